@@ -1,0 +1,19 @@
+# Tables under tools/ are made into C++ data by the scripts beside them; each script writes one file.
+# house_generate(OUTPUT SCRIPT INPUT...)
+set(GENERATED_FILES)
+function(house_generate output script)
+  add_custom_command(OUTPUT ${GENERATED}/${output}
+    COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/${script} ${ARGN} ${GENERATED}/${output}
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/${script} ${ARGN}
+    WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/tools VERBATIM)
+  list(APPEND GENERATED_FILES ${GENERATED}/${output})
+  set(GENERATED_FILES ${GENERATED_FILES} PARENT_SCOPE)
+endfunction()
+
+file(GLOB GENERATORS CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tools/*.cmake)
+foreach(generator ${GENERATORS})
+  include(${generator})
+endforeach()
+if(GENERATED_FILES)
+  add_custom_target(generated_data DEPENDS ${GENERATED_FILES})
+endif()

@@ -1,0 +1,82 @@
+#pragma once
+// The company file: one SQLite database, readable by its owner only, with its lock file beside it. One is open at
+// a time in a process; everything that reads or writes company data works on that one.
+#include "host/storehost/error.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+class CompanyFile {
+public:
+    static constexpr std::int32_t dataVersion = 1000;
+    static constexpr std::int32_t majorVersion = 34;
+
+    // Makes a new file and opens it; ":memory:" keeps it in memory. Throws StoreError, also when there is one.
+    static CompanyFile& Create(const std::string& path, const std::string& user = "Admin");
+    // Throws StoreError with a sentence for the user: missing, foreign, damaged, made by a newer version, no rights.
+    static CompanyFile& Open(const std::string& path, const std::string& user = "Admin");
+    static void Close();
+    static CompanyFile* Active();   // null while none is open
+
+    const std::string& Path() const;   // as opened; ":memory:" for a file in memory
+    const std::string& User() const;
+    const std::string& Guid() const;   // the file's own, made with it
+    std::int32_t StoredVersion() const; // the data version found on opening
+
+    // Named single values of the file itself (realm ID and the like); "" when absent.
+    std::string GetProperty(const std::string& name) const;
+    void SetProperty(const std::string& name, const std::string& value);
+
+    // Nested host transactions. Begin takes the file's write lock with the outermost one and waits a short time for
+    // it; false = refused. End of the outermost commits; false when none is open or the file refused the commit, and
+    // then everything since the outermost begin is undone. Abort takes back everything since its own begin.
+    bool Begin();
+    bool End();
+    void Abort();
+    std::int32_t Depth() const;
+
+    // SQLite's own check of the whole file: "" when sound, else the first finding.
+    std::string CheckIntegrity();
+
+    // Called before a file of an older data version is brought up to date, with that version. The program hands in
+    // what the library wants to convert.
+    static void OnOldVersion(std::function<void(std::int32_t version)> convert);
+    // Called right after a new file was made, in its first transaction: folders add what every company has.
+    static void OnCreate(std::function<void()> fill);
+    // Called after the outermost transaction has ended, committed or not, and after close.
+    static void OnIdle(std::function<void()> call);
+
+private:
+    struct Impl;
+    friend class Statement;
+    friend struct LockTable;
+    Impl* impl_;
+    CompanyFile() = default;
+    ~CompanyFile() = default;
+};
+
+// A host transaction for a scope: undone unless End was called and answered true.
+class StoreTransaction {
+public:
+    StoreTransaction() : open_(CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
+    ~StoreTransaction() {
+        if (open_ && CompanyFile::Active()) CompanyFile::Active()->Abort();
+    }
+    StoreTransaction(const StoreTransaction&) = delete;
+    StoreTransaction& operator=(const StoreTransaction&) = delete;
+
+    explicit operator bool() const { return open_; }
+    bool End() {
+        if (!open_) return false;
+        open_ = false;
+        return CompanyFile::Active()->End();
+    }
+
+private:
+    bool open_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,178 @@
+#pragma once
+// A kind of record: a plain struct with one field table. The SQL table, loading, storing, comparing, merging and
+// the columns of queries all come from that field table.
+//
+//     struct ItemRecord { std::string name; BalType rate; DateType32 since; std::vector<Entry> entries; };
+//     const RecordTable<ItemRecord>& Items() {
+//         static const RecordTable<ItemRecord> table("item", {
+//             Column("name", &ItemRecord::name, 0x400),
+//             Column("rate", &ItemRecord::rate),
+//             Column("since", &ItemRecord::since).NullWhenZero(),
+//             ListColumn("entries", &ItemRecord::entries, entryFields),
+//         }, {"name"});
+//         return table;
+//     }
+//
+// Tables must be known before a company file is created or opened: call the function from a static object of its
+// folder (`const bool known = (Items(), true);`). Record numbers ascend from 1 and are not used again.
+#include "host/corekit/baltype.h"
+#include "host/corekit/timetype.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+enum class FieldKind : std::uint8_t {
+    Int8, UInt8, Int16, UInt16, Int32, UInt32, Int64, Text,
+    Money,  // two SQL columns: the value, and its state byte in "<name>_state"
+    Time,   // seconds; no value = NULL
+    Bytes,  // a fixed array
+    List,   // a vector of plain structs, stored as one value
+};
+
+// How a member type is stored. Folders with small value types of their own (dates) specialise it with the integer
+// kind of the same size.
+template <class T, class = void> struct StoredAs;
+template <> struct StoredAs<std::string> { static constexpr FieldKind kind = FieldKind::Text; };
+template <> struct StoredAs<BalType> { static constexpr FieldKind kind = FieldKind::Money; };
+template <> struct StoredAs<TimeType> { static constexpr FieldKind kind = FieldKind::Time; };
+template <class T, std::size_t N> struct StoredAs<std::array<T, N>, std::enable_if_t<sizeof(T) == 1>> {
+    static constexpr FieldKind kind = FieldKind::Bytes;
+};
+template <class T> struct StoredAs<T, std::enable_if_t<std::is_integral_v<T> || std::is_enum_v<T>>> {
+    static constexpr bool isSigned = [] {
+        if constexpr (std::is_enum_v<T>) return std::is_signed_v<std::underlying_type_t<T>>;
+        else return std::is_signed_v<T>;
+    }();
+    static constexpr FieldKind kind = sizeof(T) == 8   ? FieldKind::Int64
+                                      : sizeof(T) == 4 ? (isSigned ? FieldKind::Int32 : FieldKind::UInt32)
+                                      : sizeof(T) == 2 ? (isSigned ? FieldKind::Int16 : FieldKind::UInt16)
+                                                       : (isSigned ? FieldKind::Int8 : FieldKind::UInt8);
+};
+
+struct ListShape;
+
+struct Field {
+    const char* name = "";
+    FieldKind kind{};
+    std::uint32_t offset = 0;
+    std::uint32_t size = 0;
+    std::int32_t query = 0;        // column number in queries, 0 none
+    std::int32_t stateQuery = 0;   // the same for the state byte of an amount
+    bool nullWhenZero = false;     // 0 and "" are stored as no value
+    const ListShape* list = nullptr;
+
+    Field NullWhenZero() const { Field f = *this; f.nullWhenZero = true; return f; }
+    Field StateQuery(std::int32_t number) const { Field f = *this; f.stateQuery = number; return f; }
+};
+
+// The vector operations behind a list column, so that one piece of code stores them all.
+struct ListShape {
+    std::vector<Field> fields;
+    std::size_t (*count)(const void* list);
+    const void* (*at)(const void* list, std::size_t index);
+    void* (*append)(void* list);
+    void (*clear)(void* list);
+};
+
+template <class Record, class Member>
+std::uint32_t MemberOffset(Member Record::*member) {
+    alignas(Record) static const char room[sizeof(Record)] = {};
+    const auto& record = reinterpret_cast<const Record&>(room);
+    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(&(record.*member)) - room);
+}
+
+template <class Record, class Member>
+Field Column(const char* name, Member Record::*member, std::int32_t query = 0) {
+    return {name, StoredAs<Member>::kind, MemberOffset(member), sizeof(Member), query};
+}
+
+template <class Record, class Item>
+Field ListColumn(const char* name, std::vector<Item> Record::*member, std::vector<Field> itemFields) {
+    using List = std::vector<Item>;
+    auto* shape = new ListShape{
+        std::move(itemFields),
+        [](const void* list) { return static_cast<const List*>(list)->size(); },
+        [](const void* list, std::size_t i) -> const void* { return &(*static_cast<const List*>(list))[i]; },
+        [](void* list) -> void* { return &static_cast<List*>(list)->emplace_back(); },
+        [](void* list) { static_cast<List*>(list)->clear(); }};
+    return {name, FieldKind::List, MemberOffset(member), sizeof(List), 0, 0, false, shape};
+}
+
+// The part of a record table that doesn't depend on the struct.
+class TableCore {
+public:
+    TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes);
+    TableCore(const TableCore&) = delete;
+
+    const char* Name() const { return name_; }
+    const std::vector<Field>& Fields() const { return fields_; }
+    const std::vector<const char*>& Indexes() const { return indexes_; }
+
+    // Without an open file nothing is found and nothing is stored (false, 0).
+    bool Load(std::uint32_t record, void* into) const;
+    std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
+    bool Exists(std::uint32_t record) const;
+    std::uint32_t Insert(const void* from, std::uint32_t record) const;
+    bool Update(std::uint32_t record, const void* before, const void* now) const;
+    bool Delete(std::uint32_t record) const;
+    std::uint32_t Count(const char* where) const;
+    std::uint32_t Last() const;
+
+    bool Equal(const void* a, const void* b) const;
+    void Merge(const void* before, const void* mine, void* fresh) const;
+
+    static const std::vector<const TableCore*>& All();
+
+private:
+    const char* name_;
+    std::vector<Field> fields_;
+    std::vector<const char*> indexes_;
+    std::string select_, insert_;
+    friend class CompanyFile;
+};
+
+template <class T>
+class RecordTable {
+public:
+    RecordTable(const char* name, std::vector<Field> fields, std::vector<const char*> indexes = {})
+        : core_(name, std::move(fields), std::move(indexes)) {}
+
+    // False when there is no such record; throws StoreError when it cannot be read.
+    bool Load(std::uint32_t record, T& into) const { return core_.Load(record, &into); }
+    // The next record after that number, in ascending order; 0 at the end. `where` is a fixed SQL condition.
+    std::uint32_t LoadNext(std::uint32_t after, T& into, const char* where = nullptr) const {
+        return core_.LoadNext(after, &into, where);
+    }
+    bool Exists(std::uint32_t record) const { return core_.Exists(record); }
+    // Stores a new record, under the next number or a given one; 0 = not stored.
+    std::uint32_t Insert(const T& from, std::uint32_t record = 0) const { return core_.Insert(&from, record); }
+    // Writes the columns in which the two differ, and no others; false = not written.
+    bool Update(std::uint32_t record, const T& before, const T& now) const {
+        return core_.Update(record, &before, &now);
+    }
+    bool Delete(std::uint32_t record) const { return core_.Delete(record); }
+    std::uint32_t Count(const char* where = nullptr) const { return core_.Count(where); }
+    std::uint32_t Last() const { return core_.Last(); }   // highest number ever given, 0 in an empty table
+
+    bool Equal(const T& a, const T& b) const { return core_.Equal(&a, &b); }
+    // The fields that `mine` changed against `before`, laid over `fresh`.
+    T Merge(const T& before, const T& mine, T fresh) const {
+        core_.Merge(&before, &mine, &fresh);
+        return fresh;
+    }
+    const TableCore& Core() const { return core_; }
+
+private:
+    TableCore core_;
+};
+
+#pragma GCC visibility pop

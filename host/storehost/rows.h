@@ -1,0 +1,32 @@
+#pragma once
+// What queries can select: kinds of rows over the record tables. The folder that owns the rows registers them while
+// the layer loads; the query wrapper compiles its statements from here.
+#include "host/storehost/recordtable.h"
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+struct QueryColumn {
+    std::string sql;      // "t.view", or an expression
+    FieldKind kind{};
+};
+
+struct RowSource {
+    std::string from;                             // "line l JOIN trans t ON t.rec = l.trans"
+    std::string record;                           // column of the record number, the order of the rows: "l.rec"
+    std::map<std::int32_t, std::string> kinds;    // number of the kind -> its condition, "" = all rows
+    std::map<std::int32_t, QueryColumn> columns;  // by column number
+    std::string withoutDrafts;                    // condition that holds unless drafts are asked for, or ""
+
+    // Adds the columns of a table that have a number, under its alias in `from`.
+    void Add(const TableCore& table, const std::string& alias);
+};
+
+void RegisterRows(RowSource source);
+const std::vector<RowSource>& AllRows();
+
+#pragma GCC visibility pop
