@@ -1,0 +1,47 @@
+# Sourced by run, test and bench: installs what is missing, then configures and builds.
+#   prepare FOLDER [cmake options...]     build_targets FOLDER [targets...]
+set -euo pipefail
+top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+packages="g++ cmake ninja-build mold python3 openssl opensp libsqlite3-dev libcurl4-openssl-dev libssl-dev
+  libpugixml-dev libcpp-httplib-dev zlib1g-dev libboost-dev libgtest-dev libgmock-dev libbenchmark-dev"
+
+install_missing() {
+    local missing="" package
+    for package in $packages; do
+        case " $(dpkg-query -W -f='${db:Status-Status} ' "$package" 2>/dev/null || true)" in
+            *" installed "*) ;;
+            *) missing="$missing $package" ;;
+        esac
+    done
+    [ -z "$missing" ] && return
+    local as=""
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || { echo "Please install these packages first:$missing" >&2; exit 1; }
+        as=sudo
+    fi
+    echo "Installing:$missing" >&2
+    $as apt-get update -q >&2
+    DEBIAN_FRONTEND=noninteractive $as apt-get install -y -q --no-install-recommends $missing >&2
+}
+
+prepare() {
+    local folder=$1 log
+    shift
+    install_missing
+    [ -f "$folder/build.ninja" ] && return
+    mkdir -p "$folder"
+    log=$folder/configure.log
+    cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
+}
+
+# Quiet while all is well: the compiler's words only when it fails.
+build_targets() {
+    local folder=$1 log
+    shift
+    log=$folder/build.log
+    if [ -t 2 ]; then
+        ninja -C "$folder" "$@" >&2 || exit 1
+    else
+        ninja --quiet -C "$folder" "$@" >"$log" 2>&1 || { grep -v '^\[' "$log" | head -n 200 >&2; exit 1; }
+    fi
+}
