@@ -1,0 +1,55 @@
+#include "host/desk/desk.h"
+
+namespace {
+
+class SilentDesk final : public Desk {
+public:
+    std::int32_t Message(const Box& box) override { return box.defaultButton; }
+    void Form(FormDriver& form) override {
+        // A form may take neither Cancel nor its close box while work runs in it; it then closes by itself.
+        if (form.IsOpen() && !form.Press(52))
+            form.CloseBox();
+    }
+    void Wizard(WizardDriver& wizard) override { wizard.Cancel(); }
+    void Page(PageDriver& page) override { page.Close(); }
+    bool Dialog(const std::string&, Values&) override { return false; }
+};
+
+SilentDesk& Silent() {
+    static SilentDesk desk;
+    return desk;
+}
+
+constinit Desk* current = nullptr;
+
+} // namespace
+
+void Desk::Changed(FormDriver&) {}
+
+bool Desk::Working(const Progress&) {
+    return true;
+}
+
+std::span<const WindowInfo> Desk::OpenWindows() {
+    return {};
+}
+
+bool Desk::CloseWindows(const std::set<std::int32_t>&) {
+    return true;
+}
+
+bool Desk::SupportKeyHeld() {
+    return false;
+}
+
+void Desk::Place(Window, std::int32_t, Rect) {}
+
+Desk* SetDesk(Desk* desk) {
+    Desk* former = current;
+    current = desk;
+    return former;
+}
+
+Desk& GetDesk() {
+    return current ? *current : Silent();
+}

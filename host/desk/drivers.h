@@ -1,0 +1,93 @@
+#pragma once
+// What a desk gets of an open form, wizard or web page: everything a user would see there, and everything a user
+// could do. An action answers false when it has no effect: the object is missing, hidden, disabled or refused it.
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+enum class ObjectKind : std::uint8_t {
+    Label, Edit, Button, CheckBox, RadioButton, List, PickList, Choice, Table, Progress, Picture, Area, Group,
+};
+
+class FormDriver {
+public:
+    virtual ~FormDriver() = default;
+
+    virtual Module Source() const = 0;
+    virtual std::int16_t Number() const = 0;
+    virtual Window GetWindow() const = 0;
+    virtual std::string Title() const = 0;
+    virtual bool IsOpen() const = 0;
+    virtual bool IsVisible() const = 0;
+
+    // The objects of the form, or of the pane that is shown, in their order.
+    virtual std::vector<std::int16_t> Objects() const = 0;
+    virtual bool Has(std::int16_t object) const = 0;
+    virtual ObjectKind Kind(std::int16_t object) const = 0;
+    virtual std::string Text(std::int16_t object) const = 0;
+    virtual bool IsShown(std::int16_t object) const = 0;
+    virtual bool IsEnabled(std::int16_t object) const = 0;
+    virtual bool IsTicked(std::int16_t object) const = 0;
+    // Steps done of a progress bar, position of a pick list's choice.
+    virtual std::int32_t Value(std::int16_t object) const = 0;
+    virtual std::vector<std::string> Choices(std::int16_t object) const = 0;
+    virtual std::int32_t Rows(std::int16_t object) const = 0;
+    virtual std::int32_t Columns(std::int16_t object) const = 0;
+    virtual std::string Cell(std::int16_t object, std::int32_t row, std::int32_t column) const = 0;
+
+    virtual bool Type(std::int16_t object, const std::string& text) = 0;
+    virtual bool PickRecord(std::int16_t object, const std::string& name) = 0;
+    virtual bool Tick(std::int16_t object, bool on) = 0;
+    virtual bool Choose(std::int16_t object, std::int32_t position) = 0;
+    virtual bool EditCell(std::int16_t object, std::int32_t row, std::int32_t column, const std::string& text) = 0;
+    virtual bool ClickRow(std::int16_t object, std::int32_t row, std::int32_t column = 0) = 0;
+    virtual bool Press(std::int16_t object) = 0;
+    virtual bool CloseBox() = 0;
+};
+
+class WizardDriver : public FormDriver {
+public:
+    virtual std::int16_t Pane() const = 0;
+    // Whether Next, Back and Finish are on at this pane, and what the button beside them reads (Leave or Cancel).
+    virtual bool CanNext() const = 0;
+    virtual bool CanBack() const = 0;
+    virtual bool CanFinish() const = 0;
+    virtual std::string LeaveText() const = 0;
+    virtual std::string FinishText() const = 0;
+    virtual std::string HelpTopic() const = 0;
+
+    virtual bool Next() = 0;
+    virtual bool Back() = 0;
+    virtual bool Finish() = 0;
+    virtual bool Cancel() = 0;
+    virtual bool Esc() = 0;
+    // A single key in the field that has the focus, or in the wizard when none has it.
+    virtual bool Key(std::int16_t code) = 0;
+};
+
+class PageDriver {
+public:
+    virtual ~PageDriver() = default;
+
+    virtual std::string Address() const = 0;
+    // Headers and body can hold secrets: never log or store them.
+    virtual std::string Headers() const = 0;
+    virtual std::string Body() const = 0;
+    virtual std::string Title() const = 0;
+    virtual Size PageSize() const = 0;
+    virtual std::map<std::string, std::string> Arguments() const = 0;
+    virtual bool IsOpen() const = 0;
+
+    // The page wants to go to another address; false = refused.
+    virtual bool GoTo(const std::string& url) = 0;
+    // The page has come in; its text as HTML.
+    virtual void Ready(const std::string& html) = 0;
+    virtual void Close() = 0;
+};
+
+#pragma GCC visibility pop
