@@ -1,10 +1,11 @@
 # Tables under tools/ are made into C++ data by the scripts beside them; each script writes one file.
-# house_generate(OUTPUT SCRIPT INPUT...)
+# house_generate(OUTPUT SCRIPT INPUT...); the inputs lie beside the script.
 set(GENERATED_FILES)
 function(house_generate output script)
+  list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/tools/ OUTPUT_VARIABLE inputs)
   add_custom_command(OUTPUT ${GENERATED}/${output}
     COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/${script} ${ARGN} ${GENERATED}/${output}
-    DEPENDS ${CMAKE_SOURCE_DIR}/tools/${script} ${ARGN}
+    DEPENDS ${CMAKE_SOURCE_DIR}/tools/${script} ${inputs}
     WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}/tools VERBATIM)
   list(APPEND GENERATED_FILES ${GENERATED}/${output})
   set(GENERATED_FILES ${GENERATED_FILES} PARENT_SCOPE)

@@ -1,0 +1,46 @@
+#pragma once
+// Forms as the resources describe them: their objects and, for wizards, their panes with neighbours.
+#include "host/desk/drivers.h"
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <span>
+#include <string_view>
+
+#pragma GCC visibility push(default)
+
+struct ObjectDef {
+    std::int16_t number = 0;
+    ObjectKind kind = ObjectKind::Label;
+    std::string_view text;
+    std::int32_t value = 0;   // what a radio button gives its field
+    std::int32_t room = 0;    // longest text of a field, 0 = any
+    bool closes = false;      // a button that closes the form
+    bool needsChoice = false; // ... and only when every choice of the form is made
+    bool hidden = false;      // until the form's procedure shows it
+    bool disabled = false;
+};
+
+struct PaneDef {
+    std::int16_t number = 0;
+    std::int16_t prev = 0;    // 0 = none: Back is off
+    std::int16_t next = 0;    // 0 = none: Finish takes the place of Next
+    std::string_view title;
+    std::span<const ObjectDef> objects;
+};
+
+struct FormDef {
+    Module module = Module::None;
+    std::int16_t number = 0;
+    std::string_view title;
+    std::span<const ObjectDef> objects; // of a plain form
+    std::span<const PaneDef> panes;     // of a wizard; the first one is shown first
+
+    explicit operator bool() const { return module != Module::None; }
+    const PaneDef* Pane(std::int16_t wanted) const;
+};
+
+// An unknown form answers an empty one, which reads as false.
+const FormDef& ResourceForm(Module module, std::int16_t form);
+
+#pragma GCC visibility pop

@@ -1,0 +1,32 @@
+#pragma once
+// Pick lists: texts with a number each, in the order in which the user sees them.
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <utility>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// One block of Util::GetMemoryManager, which takes it back. The texts lie behind the items.
+struct PickListTag {
+    struct Item {
+        std::int32_t id;
+        const char* text;
+    };
+    std::int32_t count = 0;
+    Item* items = nullptr;
+
+    std::span<const Item> Items() const { return {items, static_cast<std::size_t>(count)}; }
+};
+
+using PickListEntries = std::vector<std::pair<std::int32_t, std::string>>;
+
+// Null when there is no memory.
+PickListTag* NewPickList(const PickListEntries& entries);
+// The entries of a list of the resources; none for an unknown one.
+PickListEntries ResourcePickList(Module module, std::int32_t list);
+
+#pragma GCC visibility pop

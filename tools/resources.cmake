@@ -1,0 +1,1 @@
+house_generate(wageassets/resourcedata.inc make_resources.py texts.md forms.md)
