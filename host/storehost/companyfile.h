@@ -14,7 +14,8 @@ public:
     static constexpr std::int32_t dataVersion = 1000;
     static constexpr std::int32_t majorVersion = 34;
 
-    // Makes a new file and opens it; ":memory:" keeps it in memory. Throws StoreError, also when there is one.
+    // Makes a new file and opens it; ":memory:" keeps it in memory. Throws StoreError, also when there is one. Here
+    // and in Open a file that is still open is closed first.
     static CompanyFile& Create(const std::string& path, const std::string& user = "Admin");
     // Throws StoreError with a sentence for the user: missing, foreign, damaged, made by a newer version, no rights.
     static CompanyFile& Open(const std::string& path, const std::string& user = "Admin");
@@ -50,12 +51,15 @@ public:
     static void OnIdle(std::function<void()> call);
 
 private:
-    struct Impl;
-    friend class Statement;
-    friend struct LockTable;
-    Impl* impl_;
     CompanyFile() = default;
     ~CompanyFile() = default;
+};
+
+// A table that holds no records of a field table: the statements that make it, each with "IF NOT EXISTS". Known
+// from a static object of the folder that owns it; every company file then has it.
+class PlainTable {
+public:
+    explicit PlainTable(const char* sql);
 };
 
 // A host transaction for a scope: undone unless End was called and answered true.

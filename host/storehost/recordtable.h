@@ -5,10 +5,10 @@
 //     struct ItemRecord { std::string name; BalType rate; DateType32 since; std::vector<Entry> entries; };
 //     const RecordTable<ItemRecord>& Items() {
 //         static const RecordTable<ItemRecord> table("item", {
-//             Column("name", &ItemRecord::name, 0x400),
-//             Column("rate", &ItemRecord::rate),
-//             Column("since", &ItemRecord::since).NullWhenZero(),
-//             ListColumn("entries", &ItemRecord::entries, entryFields),
+//             FieldOf("name", &ItemRecord::name, 0x400),
+//             FieldOf("rate", &ItemRecord::rate),
+//             FieldOf("since", &ItemRecord::since).NullWhenZero(),
+//             ListFieldOf("entries", &ItemRecord::entries, entryFields),
 //         }, {"name"});
 //         return table;
 //     }
@@ -23,7 +23,7 @@
 #include <array>
 #include <cstddef>
 #include <cstdint>
-#include <initializer_list>
+#include <memory>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -68,7 +68,7 @@ struct Field {
     std::int32_t query = 0;        // column number in queries, 0 none
     std::int32_t stateQuery = 0;   // the same for the state byte of an amount
     bool nullWhenZero = false;     // 0 and "" are stored as no value
-    const ListShape* list = nullptr;
+    std::shared_ptr<const ListShape> list = nullptr;
 
     Field NullWhenZero() const { Field f = *this; f.nullWhenZero = true; return f; }
     Field StateQuery(std::int32_t number) const { Field f = *this; f.stateQuery = number; return f; }
@@ -85,25 +85,31 @@ struct ListShape {
 
 template <class Record, class Member>
 std::uint32_t MemberOffset(Member Record::*member) {
-    alignas(Record) static const char room[sizeof(Record)] = {};
-    const auto& record = reinterpret_cast<const Record&>(room);
-    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(&(record.*member)) - room);
+    union Room {   // a place to measure in; no record is ever made there
+        char byte;
+        Record record;
+        Room() : byte(0) {}
+        ~Room() {}
+    };
+    static const Room room;
+    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(&(room.record.*member)) -
+                                      reinterpret_cast<const char*>(&room));
 }
 
 template <class Record, class Member>
-Field Column(const char* name, Member Record::*member, std::int32_t query = 0) {
+Field FieldOf(const char* name, Member Record::*member, std::int32_t query = 0) {
     return {name, StoredAs<Member>::kind, MemberOffset(member), sizeof(Member), query};
 }
 
 template <class Record, class Item>
-Field ListColumn(const char* name, std::vector<Item> Record::*member, std::vector<Field> itemFields) {
+Field ListFieldOf(const char* name, std::vector<Item> Record::*member, std::vector<Field> itemFields) {
     using List = std::vector<Item>;
-    auto* shape = new ListShape{
+    auto shape = std::make_shared<const ListShape>(ListShape{
         std::move(itemFields),
         [](const void* list) { return static_cast<const List*>(list)->size(); },
         [](const void* list, std::size_t i) -> const void* { return &(*static_cast<const List*>(list))[i]; },
         [](void* list) -> void* { return &static_cast<List*>(list)->emplace_back(); },
-        [](void* list) { static_cast<List*>(list)->clear(); }};
+        [](void* list) { static_cast<List*>(list)->clear(); }});
     return {name, FieldKind::List, MemberOffset(member), sizeof(List), 0, 0, false, shape};
 }
 
@@ -111,7 +117,9 @@ Field ListColumn(const char* name, std::vector<Item> Record::*member, std::vecto
 class TableCore {
 public:
     TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes);
+    ~TableCore();
     TableCore(const TableCore&) = delete;
+    TableCore& operator=(const TableCore&) = delete;
 
     const char* Name() const { return name_; }
     const std::vector<Field>& Fields() const { return fields_; }
@@ -119,6 +127,7 @@ public:
 
     // Without an open file nothing is found and nothing is stored (false, 0).
     bool Load(std::uint32_t record, void* into) const;
+    bool LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const;
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
     bool Exists(std::uint32_t record) const;
     std::uint32_t Insert(const void* from, std::uint32_t record) const;
@@ -148,6 +157,11 @@ public:
 
     // False when there is no such record; throws StoreError when it cannot be read.
     bool Load(std::uint32_t record, T& into) const { return core_.Load(record, &into); }
+    // One member alone, for records of which callers want little at a time.
+    template <class Member>
+    bool LoadMember(std::uint32_t record, Member T::*member, Member& into) const {
+        return core_.LoadMember(record, MemberOffset(member), &into);
+    }
     // The next record after that number, in ascending order; 0 at the end. `where` is a fixed SQL condition.
     std::uint32_t LoadNext(std::uint32_t after, T& into, const char* where = nullptr) const {
         return core_.LoadNext(after, &into, where);

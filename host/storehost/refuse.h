@@ -24,5 +24,7 @@ void ClearRefusals();
 
 // For the owners of operations: 0 = go on, else the status with which this one is refused.
 std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing);
+// Whether any refusal waits; spares the question above on the roads that run often.
+bool HasRefusals();
 
 #pragma GCC visibility pop

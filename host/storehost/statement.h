@@ -1,11 +1,16 @@
 #pragma once
 // One SQL statement on the open company file. The text holds "?" for every value; values are only ever bound.
 // Prepared statements are kept by the file, so that making the same one again costs a look-up.
+//
+// A statement that stands on a row reads the file as it was when it began, and holds up whoever writes. For a walk
+// that changes records use RecordTable::LoadNext, or read the numbers first.
 #include <cstdint>
 #include <string>
 #include <string_view>
 
 #pragma GCC visibility push(default)
+
+struct PreparedStatement;
 
 class Statement {
 public:
@@ -15,14 +20,15 @@ public:
     Statement(const Statement&) = delete;
     Statement& operator=(const Statement&) = delete;
 
-    // Places count from 1. Texts and bytes are copied.
+    // Places count from 1. Texts and bytes are copied. Binding a value also goes back to before the first row.
     Statement& Bind(int place, std::int64_t value);
     Statement& Bind(int place, std::string_view text);
     Statement& Bind(int place, const char* text) { return Bind(place, std::string_view(text)); }
     Statement& BindBytes(int place, std::string_view bytes);
     Statement& BindNull(int place);
 
-    // True while it stands on a row. A statement that gives no rows is run by one call.
+    // True while it stands on a row, then false until it is begun anew. A statement that gives no rows is run by
+    // one call.
     bool Step();
     // Back to before the first row; bound values stay.
     void Reset();
@@ -34,9 +40,7 @@ public:
     int Columns() const;
 
 private:
-    struct Prepared;
-    friend class CompanyFile;
-    Prepared* prepared_;
+    PreparedStatement* prepared_;
 };
 
 // Runs a statement once, for its effect.

@@ -1,0 +1,324 @@
+#include "host/storehost/companyfile.h"
+
+#include "host/storehost/database.h"
+#include "host/storehost/holds.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "host/windows/paths.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <filesystem>
+#include <vector>
+
+namespace {
+constexpr std::int32_t fileMark = 0x436F4669;   // tells a company file from any other SQLite database
+
+std::unique_ptr<Database>& Opened() {
+    static auto& database = *new std::unique_ptr<Database>;   // outlives every static object that asks for it
+    return database;
+}
+
+// The lists live as long as the process: static objects enter themselves while it starts.
+std::vector<std::function<void(std::int32_t)>>& Converters() {
+    static auto& calls = *new std::vector<std::function<void(std::int32_t)>>;
+    return calls;
+}
+std::vector<std::function<void()>>& Fillers() {
+    static auto& calls = *new std::vector<std::function<void()>>;
+    return calls;
+}
+std::vector<std::function<void()>>& IdleCalls() {
+    static auto& calls = *new std::vector<std::function<void()>>;
+    return calls;
+}
+
+void TellIdle() {
+    FreeEndedHolds();
+    for (std::size_t i = 0; i < IdleCalls().size(); ++i) IdleCalls()[i]();
+}
+
+std::string FreshGuid() {
+    std::array<unsigned char, 16> bytes;
+    sqlite3_randomness(static_cast<int>(bytes.size()), bytes.data());
+    bytes[6] = static_cast<unsigned char>((bytes[6] & 0x0F) | 0x40);
+    bytes[8] = static_cast<unsigned char>((bytes[8] & 0x3F) | 0x80);
+    std::string guid;
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+        if (i == 4 || i == 6 || i == 8 || i == 10) guid += '-';
+        guid += "0123456789abcdef"[bytes[i] >> 4];
+        guid += "0123456789abcdef"[bytes[i] & 15];
+    }
+    return guid;
+}
+
+std::string InQuotes(const std::string& path) {
+    return "\"" + path.substr(path.find_last_of("\\/") + 1) + "\"";
+}
+
+[[noreturn]] void Fail(StoreError::Kind kind, const std::string& sentence) {
+    throw StoreError(kind, sentence);
+}
+
+// The real path, through links: two users who came by different ways must meet at the same lock file.
+std::string FindFile(const std::string& path) {
+    std::error_code error;
+    const std::filesystem::path real = std::filesystem::canonical(NativePath(path.c_str()), error);
+    if (error == std::errc::permission_denied) {
+        Fail(StoreError::Kind::NotOpened, "You have no rights to the folder of " + InQuotes(path) + ".");
+    }
+    if (error) Fail(StoreError::Kind::NoFile, "There is no company file " + InQuotes(path) + ".");
+    struct stat found {};
+    if (stat(real.c_str(), &found) != 0) Fail(StoreError::Kind::NoFile, "There is no company file " + InQuotes(path) + ".");
+    if (S_ISDIR(found.st_mode)) {
+        Fail(StoreError::Kind::NotOpened, InQuotes(path) + " is a folder, not a company file.");
+    }
+    if (!S_ISREG(found.st_mode)) Fail(StoreError::Kind::Foreign, InQuotes(path) + " is not a company file.");
+    if (found.st_size == 0) Fail(StoreError::Kind::Foreign, InQuotes(path) + " is empty; it is not a company file.");
+    if (access(real.c_str(), R_OK | W_OK) != 0) {
+        Fail(StoreError::Kind::NotOpened, "You may not open " + InQuotes(path) + ": the rights to read and write it "
+                                          "are missing.");
+    }
+    // A copy may have come with wider rights; payroll data is for its owner only.
+    if (found.st_uid == geteuid() && (found.st_mode & 077) != 0) chmod(real.c_str(), 0600);
+    return real.string();
+}
+
+std::string MakeFile(const std::string& path) {
+    const std::filesystem::path real = NativePath(path.c_str());
+    const int file = open(real.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
+    if (file < 0 && errno == EEXIST) {
+        Fail(StoreError::Kind::NotOpened, "There is already a file " + InQuotes(path) + ".");
+    }
+    if (file < 0 && (errno == ENOSPC || errno == EDQUOT)) {
+        Fail(StoreError::Kind::Full, "The disk is full. " + InQuotes(path) + " was not made.");
+    }
+    if (file < 0) {
+        Fail(StoreError::Kind::NotOpened, InQuotes(path) + " cannot be made there. Check the folder and your rights "
+                                          "to it.");
+    }
+    close(file);
+    return std::filesystem::canonical(real).string();
+}
+
+void SetUp(Database& database) {
+    // Full: what was committed is on the disk also after a power cut.
+    database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY;");
+    if (!database.InMemory()) database.Run("PRAGMA journal_mode=WAL;");
+}
+
+void StoreProperty(const std::string& name, const std::string& value) {
+    RunSql("INSERT INTO property(name, value) VALUES(?, ?) ON CONFLICT(name) DO UPDATE SET value = excluded.value",
+           name, value);
+}
+
+// Runs inside the one transaction that makes or updates the file, so that a crash leaves the old state.
+class Change {
+public:
+    Change() {
+        Database& database = *Opened();
+        database.Run("BEGIN IMMEDIATE");
+        database.depth = 1;
+    }
+    ~Change() {
+        if (Opened() && Opened()->depth > 0) CompanyFile::Active()->Abort();
+    }
+    void End() {
+        Database& database = *Opened();
+        database.Run("COMMIT");
+        database.depth = 0;
+        TellIdle();
+    }
+};
+
+void Fill() {
+    Database& database = *Opened();
+    Change change;
+    CreateSchema(database);
+    database.Run(("PRAGMA application_id=" + std::to_string(fileMark)).c_str());
+    database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
+    database.guid = FreshGuid();
+    database.storedVersion = CompanyFile::dataVersion;
+    StoreProperty("guid", database.guid);
+    StoreProperty("schema", SchemaMark());
+    for (std::size_t i = 0; i < Fillers().size(); ++i) Fillers()[i]();
+    change.End();
+}
+
+void Examine(Database& database) {
+    if (database.Number("PRAGMA application_id") != fileMark) {
+        Fail(StoreError::Kind::Foreign, InQuotes(database.path) + " is not a company file.");
+    }
+    database.storedVersion = static_cast<std::int32_t>(database.Number("PRAGMA user_version"));
+    if (database.storedVersion > CompanyFile::dataVersion) {
+        Fail(StoreError::Kind::Newer, InQuotes(database.path) +
+                                          " was made by a newer version of the program. Update the program to open it.");
+    }
+}
+
+void BringUpToDate() {
+    Database& database = *Opened();
+    const std::string mark = SchemaMark();
+    const bool old = database.storedVersion < CompanyFile::dataVersion;
+    if (!old && CompanyFile::Active()->GetProperty("schema") == mark) return;
+    Change change;
+    CompleteSchema(database);
+    if (old) {
+        for (std::size_t i = 0; i < Converters().size(); ++i) Converters()[i](database.storedVersion);
+        database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
+    }
+    StoreProperty("schema", mark);
+    change.End();
+}
+
+// The sentence names the file, whatever part of opening found the fault.
+[[noreturn]] void GiveUp(const StoreError& error, const std::string& path) {
+    CompanyFile::Close();
+    switch (error.GetKind()) {
+    case StoreError::Kind::Damaged:
+        Fail(error.GetKind(), "The company file " + InQuotes(path) + " is damaged. Restore a backup copy.");
+    case StoreError::Kind::Foreign:
+        Fail(error.GetKind(), InQuotes(path) + " is not a company file.");
+    default:
+        throw error;
+    }
+}
+} // namespace
+
+Database* ActiveDatabase() {
+    return Opened().get();
+}
+
+Database& OpenDatabase() {
+    if (!Opened()) Fail(StoreError::Kind::NoFile, "No company file is open.");
+    return *Opened();
+}
+
+CompanyFile& CompanyFile::Create(const std::string& path, const std::string& user) {
+    Close();
+    const bool inMemory = path == ":memory:";
+    const std::string real = inMemory ? path : MakeFile(path);
+    try {
+        Opened() = std::make_unique<Database>(real, path, user);
+        SetUp(*Opened());
+        if (!inMemory) OpenLockFile(real, user);
+        Fill();
+    } catch (...) {
+        Close();
+        if (!inMemory) {
+            unlink(real.c_str());
+            unlink((real + ".lock").c_str());
+        }
+        throw;
+    }
+    return *Active();
+}
+
+CompanyFile& CompanyFile::Open(const std::string& path, const std::string& user) {
+    Close();
+    const std::string real = FindFile(path);
+    try {
+        Opened() = std::make_unique<Database>(real, path, user);
+        Examine(*Opened());
+        SetUp(*Opened());
+        OpenLockFile(real, user);
+        BringUpToDate();
+        Opened()->guid = Active()->GetProperty("guid");
+    } catch (const StoreError& error) {
+        GiveUp(error, path);
+    } catch (...) {
+        Close();
+        throw;
+    }
+    return *Active();
+}
+
+void CompanyFile::Close() {
+    if (!Opened()) return;
+    while (Opened()->depth > 0) Active()->Abort();
+    CloseLockFile();
+    Opened().reset();
+    TellIdle();
+}
+
+CompanyFile* CompanyFile::Active() {
+    static CompanyFile file;
+    return Opened() ? &file : nullptr;
+}
+
+const std::string& CompanyFile::Path() const { return OpenDatabase().path; }
+const std::string& CompanyFile::User() const { return OpenDatabase().user; }
+const std::string& CompanyFile::Guid() const { return OpenDatabase().guid; }
+std::int32_t CompanyFile::StoredVersion() const { return OpenDatabase().storedVersion; }
+std::int32_t CompanyFile::Depth() const { return OpenDatabase().depth; }
+
+std::string CompanyFile::GetProperty(const std::string& name) const {
+    Statement statement("SELECT value FROM property WHERE name = ?");
+    statement.Bind(1, name);
+    return statement.Step() ? std::string(statement.Text(0)) : std::string();
+}
+
+void CompanyFile::SetProperty(const std::string& name, const std::string& value) {
+    StoreProperty(name, value);
+}
+
+bool CompanyFile::Begin() {
+    Database& database = OpenDatabase();
+    if (HasRefusals() && IsRefused(StoreOperation::Begin, {}) != 0) return false;
+    if (database.LostTransaction()) return false;
+    const char* sql = database.depth == 0 ? "BEGIN IMMEDIATE" : "SAVEPOINT inside";
+    if (sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr) != SQLITE_OK) return false;
+    ++database.depth;
+    return true;
+}
+
+bool CompanyFile::End() {
+    Database& database = OpenDatabase();
+    if (database.depth == 0) return false;
+    const bool refused = HasRefusals() && IsRefused(StoreOperation::End, {}) != 0;
+    const char* sql = database.depth == 1 ? "COMMIT" : "RELEASE inside";
+    if (refused || database.LostTransaction() ||
+        sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr) != SQLITE_OK) {
+        Abort();
+        return false;
+    }
+    if (--database.depth == 0) TellIdle();
+    return true;
+}
+
+void CompanyFile::Abort() {
+    Database& database = OpenDatabase();
+    if (database.depth == 0) return;
+    if (!database.LostTransaction()) {
+        sqlite3_exec(database.handle, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside", nullptr,
+                     nullptr, nullptr);
+    }
+    ++database.aborts;
+    if (--database.depth == 0) TellIdle();
+}
+
+std::string CompanyFile::CheckIntegrity() {
+    try {
+        Statement statement("PRAGMA integrity_check(1)");
+        if (!statement.Step()) return "The check gave no answer.";
+        return statement.Text(0) == "ok" ? std::string() : std::string(statement.Text(0));
+    } catch (const StoreError& error) {
+        return error.what();
+    }
+}
+
+void CompanyFile::OnOldVersion(std::function<void(std::int32_t version)> convert) {
+    Converters().push_back(std::move(convert));
+}
+
+void CompanyFile::OnCreate(std::function<void()> fill) {
+    Fillers().push_back(std::move(fill));
+}
+
+void CompanyFile::OnIdle(std::function<void()> call) {
+    IdleCalls().push_back(std::move(call));
+}

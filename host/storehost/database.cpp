@@ -1,0 +1,143 @@
+#include "host/storehost/database.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+
+namespace {
+constexpr int busyMilliseconds = 2000;   // how long a write waits for another user's
+constexpr std::size_t keptStatements = 600;
+
+// Nobody's view or trigger in a file from elsewhere runs with our rights.
+void Harden(sqlite3* handle) {
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
+    sqlite3_db_config(handle, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
+}
+} // namespace
+
+Database::Database(std::string realPath, std::string givenPath, std::string userName)
+    : realPath(std::move(realPath)), path(std::move(givenPath)), user(std::move(userName)) {
+    const int result = sqlite3_open_v2(this->realPath.c_str(), &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX,
+                                       nullptr);
+    if (result != SQLITE_OK) {
+        const StoreError error = ErrorOf(handle, result);
+        sqlite3_close(handle);
+        throw error;
+    }
+    sqlite3_extended_result_codes(handle, 1);
+    sqlite3_busy_timeout(handle, busyMilliseconds);
+    Harden(handle);
+}
+
+Database::~Database() {
+    for (auto& [sql, same] : statements_) {
+        for (auto& statement : same) {
+            sqlite3_finalize(statement->handle);
+            statement->handle = nullptr;
+            if (statement->taken) statement.release();   // its user deletes it
+        }
+    }
+    sqlite3_close(handle);
+}
+
+PreparedStatement* Database::Take(std::string_view sql) {
+    auto found = statements_.find(sql);
+    if (found == statements_.end()) {
+        if (prepared_ >= keptStatements) DropUnused();
+        found = statements_.emplace(std::string(sql), SameText()).first;
+    }
+    for (auto& statement : found->second) {
+        if (statement->taken) continue;
+        statement->taken = true;
+        return statement.get();
+    }
+    auto fresh = std::make_unique<PreparedStatement>();
+    const int result = sqlite3_prepare_v3(handle, sql.data(), static_cast<int>(sql.size()), SQLITE_PREPARE_PERSISTENT,
+                                          &fresh->handle, nullptr);
+    if (result != SQLITE_OK) throw ErrorOf(handle, result);
+    fresh->taken = true;
+    fresh->writes = sqlite3_stmt_readonly(fresh->handle) == 0;
+    ++prepared_;
+    return found->second.emplace_back(std::move(fresh)).get();
+}
+
+void Database::GiveBack(PreparedStatement* statement) {
+    sqlite3_reset(statement->handle);
+    sqlite3_clear_bindings(statement->handle);
+    statement->state = PreparedStatement::State::Fresh;
+    statement->taken = false;
+}
+
+bool Database::Step(PreparedStatement& statement) {
+    if (statement.state == PreparedStatement::State::Finished) return false;
+    if (statement.writes && LostTransaction()) {
+        throw StoreError(StoreError::Kind::Failed,
+                         "The change was not stored, because an earlier one of the same operation failed.");
+    }
+    const int result = sqlite3_step(statement.handle);
+    if (result == SQLITE_ROW) {
+        statement.state = PreparedStatement::State::OnRow;
+        return true;
+    }
+    if (result != SQLITE_DONE) {
+        const StoreError error = ErrorOf(handle, result);
+        sqlite3_reset(statement.handle);
+        statement.state = PreparedStatement::State::Finished;
+        throw error;
+    }
+    sqlite3_reset(statement.handle);   // lets go of the file's state at once
+    statement.state = PreparedStatement::State::Finished;
+    return false;
+}
+
+void Database::Run(const char* sql) {
+    const int result = sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK) throw ErrorOf(handle, result);
+}
+
+std::int64_t Database::Number(const char* sql) {
+    PreparedStatement* statement = Take(sql);
+    struct Back {
+        Database& database;
+        PreparedStatement* statement;
+        ~Back() { database.GiveBack(statement); }
+    } back{*this, statement};
+    return Step(*statement) ? sqlite3_column_int64(statement->handle, 0) : 0;
+}
+
+void Database::DropUnused() {
+    for (auto entry = statements_.begin(); entry != statements_.end();) {
+        prepared_ -= std::erase_if(entry->second, [](const auto& statement) { return !statement->taken; });
+        entry = entry->second.empty() ? statements_.erase(entry) : std::next(entry);
+    }
+}
+
+StoreError ErrorOf(sqlite3* handle, int result) {
+    using Kind = StoreError::Kind;
+    const int systemError = handle ? sqlite3_system_errno(handle) : 0;
+    const int kind = result & 0xFF;
+    if (kind == SQLITE_FULL ||
+        (kind == SQLITE_IOERR && (systemError == ENOSPC || systemError == EDQUOT || systemError == EFBIG))) {
+        return {Kind::Full, "The disk that holds the company file is full. The change was not stored."};
+    }
+    switch (kind) {
+    case SQLITE_CORRUPT:
+        return {Kind::Damaged, "The company file is damaged. Restore a backup copy."};
+    case SQLITE_NOTADB:
+        return {Kind::Foreign, "This file is not a company file."};
+    case SQLITE_BUSY:
+    case SQLITE_LOCKED:
+        return {Kind::Busy, "Another user is changing the company file. Try again in a moment."};
+    case SQLITE_CANTOPEN:
+    case SQLITE_PERM:
+    case SQLITE_READONLY:
+        return {Kind::NotOpened, "The company file cannot be opened for writing. Check your rights to the file and "
+                                 "its folder."};
+    case SQLITE_IOERR:
+        return {Kind::Failed, "The disk that holds the company file cannot be read or written" +
+                                  (systemError ? std::string(": ") + std::strerror(systemError) : std::string()) + "."};
+    default:
+        return {Kind::Failed, std::string("The company file could not do this: ") +
+                                  (handle ? sqlite3_errmsg(handle) : sqlite3_errstr(result)) + "."};
+    }
+}

@@ -1,0 +1,86 @@
+#pragma once
+// SQLite behind the open company file: its handle, its prepared statements, its open host transactions. Only this
+// folder includes it. All of it is used on one thread, as the whole application is.
+#include "host/storehost/error.h"
+
+#include <sqlite3.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+struct PreparedStatement {
+    enum class State : std::uint8_t { Fresh, OnRow, Finished };
+
+    sqlite3_stmt* handle = nullptr;   // null once its file was closed
+    State state = State::Fresh;
+    bool taken = false;
+    bool writes = false;
+
+    ~PreparedStatement() { sqlite3_finalize(handle); }
+};
+
+class Database {
+public:
+    // Opens the SQLite file; nothing is read or written yet.
+    Database(std::string realPath, std::string givenPath, std::string userName);
+    ~Database();
+    Database(const Database&) = delete;
+    Database& operator=(const Database&) = delete;
+
+    // A statement that nobody else uses right now; walks over the same text may nest.
+    PreparedStatement* Take(std::string_view sql);
+    void GiveBack(PreparedStatement* statement);
+    // One step: true on a row. Throws what went wrong.
+    bool Step(PreparedStatement& statement);
+
+    // The text is a fixed one of ours and may hold several statements.
+    void Run(const char* sql);
+    std::int64_t Number(const char* sql);
+
+    // A disk that is full, or damage, makes SQLite take back a whole transaction at once.
+    bool LostTransaction() const { return depth > 0 && sqlite3_get_autocommit(handle) != 0; }
+
+    bool InMemory() const { return path == ":memory:"; }
+
+    sqlite3* handle = nullptr;
+    const std::string realPath;
+    const std::string path;
+    const std::string user;
+    std::string guid;
+    std::int32_t storedVersion = 0;
+    std::int32_t depth = 0;    // of open host transactions
+    std::uint32_t aborts = 0;  // how often something was taken back
+
+private:
+    void DropUnused();
+
+    struct TextHash {
+        using is_transparent = void;
+        std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>{}(text); }
+    };
+    using SameText = std::vector<std::unique_ptr<PreparedStatement>>;
+    std::unordered_map<std::string, SameText, TextHash, std::equal_to<>> statements_;
+    std::size_t prepared_ = 0;
+};
+
+// The open file's, or null.
+Database* ActiveDatabase();
+// Throws when none is open.
+Database& OpenDatabase();
+
+// What SQLite answered, as a sentence for the user.
+StoreError ErrorOf(sqlite3* handle, int result);
+
+class TableCore;
+
+// The tables, columns and indexes of this program: all of them in a new file, those that an older file lacks, or
+// those of one table that became known late.
+void CreateSchema(Database& database);
+void CompleteSchema(Database& database);
+void CompleteTable(Database& database, const TableCore& table);
+// Changes whenever they do. A file keeps the mark, so that opening it costs one look-up.
+std::string SchemaMark();

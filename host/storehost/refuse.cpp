@@ -1,0 +1,53 @@
+#include "host/storehost/refuse.h"
+
+#include <vector>
+
+namespace {
+struct Refusal {
+    StoreOperation operation;
+    StoreThing thing;
+    std::int32_t times;
+    std::int32_t status;
+    std::int32_t skip;
+};
+
+std::vector<Refusal>& Refusals() {
+    static std::vector<Refusal> refusals;
+    return refusals;
+}
+
+bool Matches(const StoreThing& wanted, const StoreThing& thing) {
+    return (wanted.table.empty() || wanted.table == thing.table) &&
+           (wanted.record == 0 || wanted.record == thing.record) &&
+           (wanted.lock == LockKind{} || wanted.lock == thing.lock) &&
+           (wanted.group == 0 || wanted.group == thing.group);
+}
+} // namespace
+
+void Refuse(StoreOperation operation, const StoreThing& thing, std::int32_t times, std::int32_t status,
+            std::int32_t skip) {
+    if (times != 0) Refusals().push_back({operation, thing, times, status, skip});
+}
+
+void ClearRefusals() {
+    Refusals().clear();
+}
+
+std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing) {
+    auto& refusals = Refusals();
+    for (auto refusal = refusals.begin(); refusal != refusals.end(); ++refusal) {
+        if (refusal->operation != operation || !Matches(refusal->thing, thing)) continue;
+        if (refusal->skip > 0) {
+            --refusal->skip;
+            continue;
+        }
+        const std::int32_t status = refusal->status;
+        if (refusal->times > 0 && --refusal->times == 0) refusals.erase(refusal);
+        return status;
+    }
+    return 0;
+}
+
+bool HasRefusals() {
+    return !Refusals().empty();
+}

@@ -1,0 +1,125 @@
+// The tables of a company file, made from the field tables. An older file gets what it lacks on opening.
+#include "host/storehost/database.h"
+#include "host/storehost/recordtable.h"
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+
+namespace {
+std::vector<const char*>& PlainTables() {
+    static auto& tables = *new std::vector<const char*>;
+    return tables;
+}
+
+// Everything but what may be absent has a value, so that conditions find it.
+std::string ColumnSql(const Field& field) {
+    const std::string name = '"' + std::string(field.name) + '"';
+    const char* rule = field.nullWhenZero ? "" : " NOT NULL DEFAULT 0";
+    switch (field.kind) {
+    case FieldKind::Text:
+        return name + (field.nullWhenZero ? " TEXT" : " TEXT NOT NULL DEFAULT ''");
+    case FieldKind::Time:
+        return name + " INTEGER";
+    case FieldKind::Bytes:
+    case FieldKind::List:
+        return name + " BLOB";
+    default:
+        return name + " INTEGER" + rule;
+    }
+}
+
+std::string StateColumnSql(const Field& field) {
+    return '"' + std::string(field.name) + "_state\" INTEGER NOT NULL DEFAULT " + std::to_string(BalType::NotEntered);
+}
+
+struct ColumnDefinition {
+    std::string name;
+    std::string sql;
+};
+
+std::vector<ColumnDefinition> ColumnsOf(const TableCore& table) {
+    std::vector<ColumnDefinition> columns;
+    for (const Field& field : table.Fields()) {
+        columns.push_back({field.name, ColumnSql(field)});
+        if (field.kind == FieldKind::Money) {
+            columns.push_back({std::string(field.name) + "_state", StateColumnSql(field)});
+        }
+    }
+    return columns;
+}
+
+std::string TableSql(const TableCore& table) {
+    std::string sql = "CREATE TABLE IF NOT EXISTS \"" + std::string(table.Name()) +
+                      "\"(rec INTEGER PRIMARY KEY AUTOINCREMENT";
+    for (const ColumnDefinition& column : ColumnsOf(table)) sql += ", " + column.sql;
+    return sql + ");";
+}
+
+std::string IndexSql(const TableCore& table) {
+    std::string sql;
+    for (const char* columns : table.Indexes()) {
+        std::string name = std::string(table.Name()) + "_by_";
+        for (const char* c = columns; *c; ++c) {
+            if (std::isalnum(static_cast<unsigned char>(*c)) || *c == '_') name += *c;
+            else if (name.back() != '_') name += '_';
+        }
+        sql += "CREATE INDEX IF NOT EXISTS \"" + name + "\" ON \"" + table.Name() + "\"(" + columns + ");";
+    }
+    return sql;
+}
+
+void AddColumns(Database& database, const TableCore& table) {
+    std::set<std::string> present;
+    const std::string list = "SELECT name FROM pragma_table_info('" + std::string(table.Name()) + "')";
+    sqlite3_exec(
+        database.handle, list.c_str(),
+        [](void* names, int, char** values, char**) {
+            static_cast<std::set<std::string>*>(names)->insert(values[0]);
+            return 0;
+        },
+        &present, nullptr);
+    for (const ColumnDefinition& column : ColumnsOf(table)) {
+        if (present.contains(column.name)) continue;
+        database.Run(("ALTER TABLE \"" + std::string(table.Name()) + "\" ADD COLUMN " + column.sql).c_str());
+    }
+}
+
+const char* const propertySql =
+    "CREATE TABLE IF NOT EXISTS property(name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;";
+
+std::string WholeSchema() {
+    std::string sql = propertySql;
+    for (const char* table : PlainTables()) sql += table;
+    for (const TableCore* table : TableCore::All()) sql += TableSql(*table);
+    for (const TableCore* table : TableCore::All()) sql += IndexSql(*table);
+    return sql;
+}
+} // namespace
+
+PlainTable::PlainTable(const char* sql) {
+    PlainTables().push_back(sql);
+}
+
+void CompleteTable(Database& database, const TableCore& table) {
+    database.Run(TableSql(table).c_str());
+    AddColumns(database, table);
+    database.Run(IndexSql(table).c_str());
+}
+
+void CreateSchema(Database& database) {
+    database.Run(WholeSchema().c_str());
+}
+
+void CompleteSchema(Database& database) {
+    database.Run(propertySql);
+    for (const char* table : PlainTables()) database.Run(table);
+    for (const TableCore* table : TableCore::All()) CompleteTable(database, *table);
+}
+
+// Eight bytes are enough to tell one program version from the next; a chance match would need the same table names.
+std::string SchemaMark() {
+    std::uint64_t hash = 0xcbf29ce484222325u;
+    for (const char c : WholeSchema()) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+    return std::to_string(hash);
+}

@@ -1,0 +1,78 @@
+#include "host/storehost/statement.h"
+
+#include "host/storehost/database.h"
+
+namespace {
+sqlite3_stmt* Begun(PreparedStatement& statement) {
+    if (!statement.handle) throw StoreError(StoreError::Kind::NoFile, "The company file was closed meanwhile.");
+    if (statement.state != PreparedStatement::State::Fresh) {
+        sqlite3_reset(statement.handle);
+        statement.state = PreparedStatement::State::Fresh;
+    }
+    return statement.handle;
+}
+
+void Check(int result, sqlite3_stmt* handle) {
+    if (result != SQLITE_OK) throw ErrorOf(sqlite3_db_handle(handle), result);
+}
+} // namespace
+
+Statement::Statement(std::string_view sql) : prepared_(OpenDatabase().Take(sql)) {}
+
+Statement::~Statement() {
+    if (!prepared_->handle) delete prepared_;   // the file went first
+    else ActiveDatabase()->GiveBack(prepared_);
+}
+
+Statement& Statement::Bind(int place, std::int64_t value) {
+    sqlite3_stmt* handle = Begun(*prepared_);
+    Check(sqlite3_bind_int64(handle, place, value), handle);
+    return *this;
+}
+
+Statement& Statement::Bind(int place, std::string_view text) {
+    sqlite3_stmt* handle = Begun(*prepared_);
+    Check(sqlite3_bind_text64(handle, place, text.data() ? text.data() : "", text.size(), SQLITE_TRANSIENT, SQLITE_UTF8),
+          handle);
+    return *this;
+}
+
+Statement& Statement::BindBytes(int place, std::string_view bytes) {
+    sqlite3_stmt* handle = Begun(*prepared_);
+    Check(sqlite3_bind_blob64(handle, place, bytes.data() ? bytes.data() : "", bytes.size(), SQLITE_TRANSIENT), handle);
+    return *this;
+}
+
+Statement& Statement::BindNull(int place) {
+    sqlite3_stmt* handle = Begun(*prepared_);
+    Check(sqlite3_bind_null(handle, place), handle);
+    return *this;
+}
+
+bool Statement::Step() {
+    if (!prepared_->handle) throw StoreError(StoreError::Kind::NoFile, "The company file was closed meanwhile.");
+    return ActiveDatabase()->Step(*prepared_);
+}
+
+void Statement::Reset() {
+    if (prepared_->handle) Begun(*prepared_);
+}
+
+// Without a row, SQLite answers as for a column without a value.
+bool Statement::IsNull(int column) const {
+    return sqlite3_column_type(prepared_->handle, column) == SQLITE_NULL;
+}
+
+std::int64_t Statement::Int(int column) const {
+    return sqlite3_column_int64(prepared_->handle, column);
+}
+
+std::string_view Statement::Text(int column) const {
+    const void* text = sqlite3_column_blob(prepared_->handle, column);
+    if (!text) return {};
+    return {static_cast<const char*>(text), static_cast<std::size_t>(sqlite3_column_bytes(prepared_->handle, column))};
+}
+
+int Statement::Columns() const {
+    return sqlite3_column_count(prepared_->handle);
+}
