@@ -1,5 +1,7 @@
 #include "host/desk/desk.h"
 
+#include <utility>
+
 namespace {
 
 class SilentDesk final : public Desk {
@@ -18,6 +20,11 @@ public:
 SilentDesk& Silent() {
     static SilentDesk desk;
     return desk;
+}
+
+std::function<void(Window, std::int32_t)>& PlaceListener() {
+    static std::function<void(Window, std::int32_t)> listener;
+    return listener;
 }
 
 constinit Desk* current = nullptr;
@@ -42,7 +49,17 @@ bool Desk::SupportKeyHeld() {
     return false;
 }
 
-void Desk::Place(Window, std::int32_t, Rect) {}
+void Desk::Placed(Window, std::int32_t, Rect) {}
+
+void Desk::Place(Window window, std::int32_t show, Rect where) {
+    if (PlaceListener())
+        PlaceListener()(window, show);
+    Placed(window, show, where);
+}
+
+void OnPlace(std::function<void(Window, std::int32_t)> call) {
+    PlaceListener() = std::move(call);
+}
 
 Desk* SetDesk(Desk* desk) {
     Desk* former = current;

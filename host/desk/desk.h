@@ -5,6 +5,7 @@
 #include "host/desk/types.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <set>
 #include <span>
@@ -75,8 +76,15 @@ public:
     // Closes those of the given kinds, all for an empty set; false = one stayed open.
     virtual bool CloseWindows(const std::set<std::int32_t>& kinds);
     virtual bool SupportKeyHeld();
-    virtual void Place(Window window, std::int32_t show, Rect where);
+    // The application shows, moves or redraws one of its windows; a hidden form becomes visible.
+    void Place(Window window, std::int32_t show, Rect where);
+
+protected:
+    virtual void Placed(Window window, std::int32_t show, Rect where);
 };
+
+// For the owner of the open forms: hears of every window that is placed, before the desk does.
+void OnPlace(std::function<void(Window window, std::int32_t show)> call);
 
 // Replaces the desk, null by the silent one, and gives the former one back (null for the silent one). The caller
 // keeps the desk alive while it is in use. The silent desk answers default buttons and cancels all else.
