@@ -1,6 +1,8 @@
 #include "host/storehost/companyfile.h"
 
+#include "host/corekit/log.h"
 #include "host/storehost/database.h"
+#include "host/storehost/filemgr.h"
 #include "host/storehost/holds.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
@@ -58,6 +60,17 @@ std::string FreshGuid() {
 
 std::string InQuotes(const std::string& path) {
     return "\"" + path.substr(path.find_last_of("\\/") + 1) + "\"";
+}
+
+std::string& LastSentence() {
+    static std::string sentence;
+    return sentence;
+}
+
+// What a file that was just opened starts with.
+void StartAnew() {
+    LastSentence().clear();
+    DBMgr::TheConnection() = {};
 }
 
 [[noreturn]] void Fail(StoreError::Kind kind, const std::string& sentence) {
@@ -135,6 +148,12 @@ public:
     }
 };
 
+bool Succeeds(Database& database, const char* sql) {
+    const int result = sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr);
+    if (result != SQLITE_OK) CompanyFile::Report(ErrorOf(database.handle, result));
+    return result == SQLITE_OK;
+}
+
 void Fill() {
     Database& database = *Opened();
     Change change;
@@ -206,6 +225,7 @@ CompanyFile& CompanyFile::Create(const std::string& path, const std::string& use
         Opened() = std::make_unique<Database>(real, path, user);
         SetUp(*Opened());
         if (!inMemory) OpenLockFile(real, user);
+        StartAnew();
         Fill();
     } catch (...) {
         Close();
@@ -226,6 +246,7 @@ CompanyFile& CompanyFile::Open(const std::string& path, const std::string& user)
         Examine(*Opened());
         SetUp(*Opened());
         OpenLockFile(real, user);
+        StartAnew();
         BringUpToDate();
         Opened()->guid = Active()->GetProperty("guid");
     } catch (const StoreError& error) {
@@ -270,8 +291,7 @@ bool CompanyFile::Begin() {
     Database& database = OpenDatabase();
     if (HasRefusals() && IsRefused(StoreOperation::Begin, {}) != 0) return false;
     if (database.LostTransaction()) return false;
-    const char* sql = database.depth == 0 ? "BEGIN IMMEDIATE" : "SAVEPOINT inside";
-    if (sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr) != SQLITE_OK) return false;
+    if (!Succeeds(database, database.depth == 0 ? "BEGIN IMMEDIATE" : "SAVEPOINT inside")) return false;
     ++database.depth;
     return true;
 }
@@ -280,9 +300,8 @@ bool CompanyFile::End() {
     Database& database = OpenDatabase();
     if (database.depth == 0) return false;
     const bool refused = HasRefusals() && IsRefused(StoreOperation::End, {}) != 0;
-    const char* sql = database.depth == 1 ? "COMMIT" : "RELEASE inside";
     if (refused || database.LostTransaction() ||
-        sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr) != SQLITE_OK) {
+        !Succeeds(database, database.depth == 1 ? "COMMIT" : "RELEASE inside")) {
         Abort();
         return false;
     }
@@ -294,11 +313,35 @@ void CompanyFile::Abort() {
     Database& database = OpenDatabase();
     if (database.depth == 0) return;
     if (!database.LostTransaction()) {
-        sqlite3_exec(database.handle, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside", nullptr,
-                     nullptr, nullptr);
+        Succeeds(database, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside");
     }
     ++database.aborts;
     if (--database.depth == 0) TellIdle();
+}
+
+std::string CompanyFile::GuidOf(const std::string& path) {
+    const Database* open = ActiveDatabase();
+    if (open && (path == open->path || (path.empty() && open->InMemory()))) return open->guid;
+    try {
+        Database other(FindFile(path), path, {});
+        Examine(other);
+        PreparedStatement* find = other.Take("SELECT value FROM property WHERE name = 'guid'");
+        std::string guid;
+        if (other.Step(*find)) guid = reinterpret_cast<const char*>(sqlite3_column_text(find->handle, 0));
+        other.GiveBack(find);
+        return guid;
+    } catch (const StoreError&) {
+        return {};
+    }
+}
+
+void CompanyFile::Report(const StoreError& error) {
+    LastSentence() = error.what();
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(error.what());
+}
+
+const std::string& CompanyFile::LastError() {
+    return LastSentence();
 }
 
 std::string CompanyFile::CheckIntegrity() {

@@ -39,6 +39,13 @@ public:
     void Abort();
     std::int32_t Depth() const;
 
+    // The ID of any company file, without opening it; "" when it is none.
+    static std::string GuidOf(const std::string& path);
+
+    // For operations that answer a failure with a value: the sentence goes to the log and stays here as the last one.
+    static void Report(const StoreError& error);
+    static const std::string& LastError();   // "" when nothing has failed since the file was opened
+
     // SQLite's own check of the whole file: "" when sound, else the first finding.
     std::string CheckIntegrity();
 

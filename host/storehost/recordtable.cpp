@@ -158,6 +158,28 @@ std::string InsertSql(const std::string& table, const std::vector<Field>& fields
 bool IsRefusedHere(StoreOperation operation, const char* table, std::uint32_t record) {
     return HasRefusals() && IsRefused(operation, {.table = table, .record = record}) != 0;
 }
+std::string ChangedColumns(const std::vector<Field>& fields, const void* before, const void* now) {
+    std::string columns;
+    for (const Field& field : fields) {
+        if (SameMember(field, before, now)) continue;
+        columns.append(columns.empty() ? "\"" : ", \"").append(field.name).append("\" = ?");
+        if (field.kind == FieldKind::Money) columns.append(", \"").append(field.name).append("_state\" = ?");
+    }
+    return columns;
+}
+
+// Runs a write; what goes wrong is reported, and the answer is false or 0.
+template <class Work>
+auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(std::declval<Database&>())) {
+    Database* database = ActiveDatabase();
+    if (!database || IsRefusedHere(StoreOperation::Write, table, record)) return {};
+    try {
+        return work(*database);
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        return {};
+    }
+}
 } // namespace
 
 TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes)
@@ -225,43 +247,38 @@ bool TableCore::Exists(std::uint32_t record) const {
 }
 
 std::uint32_t TableCore::Insert(const void* from, std::uint32_t record) const {
-    Database* database = ActiveDatabase();
-    if (!database || IsRefusedHere(StoreOperation::Write, name_, record)) return 0;
-    Call call(*database, insert_);
-    if (record != 0) call.Number(1, record);
-    int place = 2;
-    for (const Field& field : fields_) place = BindMember(call.Handle(), place, field, from);
-    call.Step();
-    return static_cast<std::uint32_t>(sqlite3_last_insert_rowid(database->handle));
+    return Write(name_, record, [&](Database& database) {
+        Call call(database, insert_);
+        if (record != 0) call.Number(1, record);
+        int place = 2;
+        for (const Field& field : fields_) place = BindMember(call.Handle(), place, field, from);
+        call.Step();
+        return static_cast<std::uint32_t>(sqlite3_last_insert_rowid(database.handle));
+    });
 }
 
 bool TableCore::Update(std::uint32_t record, const void* before, const void* now) const {
-    Database* database = ActiveDatabase();
-    if (!database || IsRefusedHere(StoreOperation::Write, name_, record)) return false;
-    std::string columns;
-    for (const Field& field : fields_) {
-        if (SameMember(field, before, now)) continue;
-        columns.append(columns.empty() ? "\"" : ", \"").append(field.name).append("\" = ?");
-        if (field.kind == FieldKind::Money) columns.append(", \"").append(field.name).append("_state\" = ?");
-    }
-    if (columns.empty()) return Exists(record);
-    Call call(*database, "UPDATE \"" + std::string(name_) + "\" SET " + columns + " WHERE rec = ?");
-    int place = 1;
-    for (const Field& field : fields_) {
-        if (!SameMember(field, before, now)) place = BindMember(call.Handle(), place, field, now);
-    }
-    call.Number(place, record);
-    call.Step();
-    return sqlite3_changes(database->handle) == 1;
+    return Write(name_, record, [&](Database& database) {
+        const std::string columns = ChangedColumns(fields_, before, now);
+        if (columns.empty()) return Exists(record);
+        Call call(database, "UPDATE \"" + std::string(name_) + "\" SET " + columns + " WHERE rec = ?");
+        int place = 1;
+        for (const Field& field : fields_) {
+            if (!SameMember(field, before, now)) place = BindMember(call.Handle(), place, field, now);
+        }
+        call.Number(place, record);
+        call.Step();
+        return sqlite3_changes(database.handle) == 1;
+    });
 }
 
 bool TableCore::Delete(std::uint32_t record) const {
-    Database* database = ActiveDatabase();
-    if (!database || IsRefusedHere(StoreOperation::Write, name_, record)) return false;
-    Call call(*database, "DELETE FROM \"" + std::string(name_) + "\" WHERE rec = ?");
-    call.Number(1, record);
-    call.Step();
-    return sqlite3_changes(database->handle) == 1;
+    return Write(name_, record, [&](Database& database) {
+        Call call(database, "DELETE FROM \"" + std::string(name_) + "\" WHERE rec = ?");
+        call.Number(1, record);
+        call.Step();
+        return sqlite3_changes(database.handle) == 1;
+    });
 }
 
 std::uint32_t TableCore::Count(const char* where) const {

@@ -26,6 +26,7 @@
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #pragma GCC visibility push(default)
@@ -125,7 +126,8 @@ public:
     const std::vector<Field>& Fields() const { return fields_; }
     const std::vector<const char*>& Indexes() const { return indexes_; }
 
-    // Without an open file nothing is found and nothing is stored (false, 0).
+    // Without an open file nothing is found and nothing is stored (false, 0). A read that fails throws StoreError; a
+    // write that fails answers so, and CompanyFile::LastError says why.
     bool Load(std::uint32_t record, void* into) const;
     bool LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const;
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
@@ -146,7 +148,6 @@ private:
     std::vector<Field> fields_;
     std::vector<const char*> indexes_;
     std::string select_, insert_;
-    friend class CompanyFile;
 };
 
 template <class T>

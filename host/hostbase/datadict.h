@@ -1,0 +1,65 @@
+#pragma once
+// A data dictionary describes a memory image field by field, so that it can be kept in the company file without its
+// gaps: the fields in dictionary order, little-endian, each list as its elements.
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#pragma GCC visibility push(default)
+
+struct VXDataDict {
+    std::int64_t kind;
+    std::int64_t length;
+    std::int64_t offset;
+};
+
+enum DataDictKind : std::int64_t {
+    dictEnd = 0,
+    dictText = 1,          // length = width with the terminator
+    dictInteger = 2,       // 2 bytes unless length says otherwise
+    dictLong = 4,
+    dictDate = 10,
+    dictOldAmount = 11,    // amounts have 9 bytes; length 6 = the form of old files
+    dictAmount = 12,
+    dictEnumeration = 14,
+    dictFlag = 19,
+    dictByte = 20,
+    dictArray = 27,        // length = number of elements; their fields follow up to dictEndOfElement
+    dictEndOfElement = 31, // length = size of an element
+    dictAllocator = 41,    // length = address of the next list's DataDictAllocator
+    dictList = 42,         // length = offset of the int32 count, offset = that of the list pointer; fields follow
+};
+
+// Frees the old list and answers a new one of zeroed elements, null for a count below 1.
+using DataDictAllocator = void* (*)(std::int32_t count, void* oldList);
+
+// Keeps the table's address only, so that it may be built while the library loads. The number means nothing.
+class DataDictInfo {
+public:
+    constexpr DataDictInfo(const VXDataDict* table, std::int32_t) : table_(table) {}
+    const VXDataDict* Table() const { return table_; }
+
+private:
+    const VXDataDict* table_;
+};
+
+// An image with its dictionary; the caller keeps both alive. With a stored layout the bytes are read in that one,
+// and its fields go in order into the fields of `layout`: records of old files come in so.
+class DataDictRecordBuffer {
+public:
+    DataDictRecordBuffer(void* image, const DataDictInfo& layout, const DataDictInfo* storedLayout = nullptr)
+        : image_(image), layout_(&layout), stored_(storedLayout) {}
+
+    // Nothing for an image whose counts and lists do not agree.
+    std::optional<std::string> Pack() const;
+    // False for bytes that do not fit the dictionary; the image stays as it was.
+    bool Unpack(std::string_view bytes) const;
+
+private:
+    void* image_;
+    const DataDictInfo* layout_;
+    const DataDictInfo* stored_;
+};
+
+#pragma GCC visibility pop

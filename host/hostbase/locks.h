@@ -1,0 +1,152 @@
+#pragma once
+// Locks as callers know them: on raw records, list elements, transactions and single-user features. Each thing has
+// one lock, whatever object takes it; the rules are storehost's.
+#include "host/corekit/tstring.h"
+#include "host/storehost/locks.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// A handle of a list of records.
+struct EdListTag {
+    std::int32_t type = 0;
+};
+
+// Why a lock was refused. Callers set it to this state before each use and copy it into their messages.
+struct LockReturnInfoType {
+    std::int32_t lockStatus = 0;   // 3 = held elsewhere
+    std::int32_t holder = -1;      // process number
+    const void* unused = nullptr;
+};
+static_assert(sizeof(LockReturnInfoType) == 16);
+inline constexpr std::int32_t RECORD_IN_USE = 3;
+
+Util::TString WhoHasTheLock(const LockReturnInfoType& info);   // the holder's user name
+
+// The hold, or an empty one with the reason in `info`, which may be null.
+LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info);
+inline LockHold TakeTransLock(std::uint32_t transaction, LockReturnInfoType* info) {
+    return TakeLock({LockKind::Transaction, 0, transaction}, info);
+}
+
+// The lock on one record. A copy is unheld; an assignment frees the target's own hold and copies none.
+class CLockBase {
+public:
+    CLockBase() = default;
+    CLockBase(const CLockBase&) {}
+    CLockBase& operator=(const CLockBase& other) {
+        if (this != &other) Unlock();
+        return *this;
+    }
+    void Unlock() { hold_.Release(); }
+    bool IsHeld() const { return static_cast<bool>(hold_); }
+
+protected:
+    LockHold hold_;
+};
+
+class CRecordLock : public CLockBase {
+public:
+    bool AcquireLock(LockReturnInfoType* info, std::int32_t file, std::int32_t table, std::int32_t record,
+                     std::int32_t type);
+};
+
+// How often and how long apart an internal lock is tried again.
+struct CInternalLock {
+    static std::int32_t GetInternalLockRetryCount();
+    static std::int32_t GetInternalLockDelayMs();
+    static void SetInternalLockRetry(std::int32_t count = 3, std::int32_t delayMs = 500);
+};
+
+// A feature that one user at a time may run: 52 payroll checkup, 56 sign-up, 60 workers-compensation wizard.
+class ASingleUserOnlyFeature {
+public:
+    bool AcquireLock(std::int32_t feature);
+    void Release() { hold_.Release(); }
+
+private:
+    LockHold hold_;
+};
+
+// ---- lists of locks
+// An operation collects its locks in lists and frees each list at once. A refused Add answers null and leaves the
+// list as it was; adding a thing again answers the lock that is there.
+
+struct EdListItemLock {
+    std::int32_t listType = 0;
+    std::uint32_t record = 0;
+    LockHold hold;
+};
+struct TransLock {
+    std::uint32_t transaction = 0;
+    LockHold hold;
+};
+struct TargLock {   // a line's lock is that of its transaction
+    std::uint32_t line = 0;
+    std::int32_t view = 0;
+    std::uint32_t transaction = 0;
+    LockHold hold;
+};
+
+template <class Lock, class Self>
+class LockList {
+public:
+    static Self* AcquireLock(LockReturnInfoType*) { return new Self; }
+    void Release() { delete static_cast<Self*>(this); }   // frees every lock and the list
+    std::size_t Count() const { return locks_.size(); }
+
+protected:
+    template <class Test>
+    Lock* Find(Test test) const {
+        const auto found = std::find_if(locks_.begin(), locks_.end(), [&](const auto& lock) { return test(*lock); });
+        return found == locks_.end() ? nullptr : found->get();
+    }
+    Lock* Keep(Lock lock) {
+        if (!lock.hold) return nullptr;
+        return locks_.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
+    }
+
+private:
+    std::vector<std::unique_ptr<Lock>> locks_;
+};
+
+template <class Self>
+class ListElementLocks : public LockList<EdListItemLock, Self> {
+public:
+    EdListItemLock* Add(LockReturnInfoType* info, const EdListTag* list, std::uint32_t record) {
+        if (!list) return nullptr;
+        if (EdListItemLock* lock = Get(list->type, record)) return lock;
+        const LockThing thing{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
+        return this->Keep({list->type, record, TakeLock(thing, info)});
+    }
+    template <class Element>
+    EdListItemLock* GetLockForItem(const Element& element) const {
+        return Get(element.GetListType(), static_cast<std::uint32_t>(element.GetRecNum()));
+    }
+
+private:
+    EdListItemLock* Get(std::int32_t type, std::uint32_t record) const {
+        return this->Find([&](const EdListItemLock& lock) { return lock.listType == type && lock.record == record; });
+    }
+};
+class EdListWriteLockList : public ListElementLocks<EdListWriteLockList> {};
+class EdListInternalLockList : public ListElementLocks<EdListInternalLockList> {};
+
+class TransLockList : public LockList<TransLock, TransLockList> {
+public:
+    TransLock* Add(LockReturnInfoType* info, std::uint32_t transaction, std::int32_t unused = 0);
+    TransLock* GetLockForTrans(std::uint32_t transaction) const;
+};
+
+class TargLockList : public LockList<TargLock, TargLockList> {
+public:
+    TargLock* Add(LockReturnInfoType* info, std::uint32_t line, std::int32_t unused, std::int32_t view,
+                  std::uint32_t transaction);
+    TargLock* GetLockForTarg(std::uint32_t line) const;
+};
+
+#pragma GCC visibility pop

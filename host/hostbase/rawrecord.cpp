@@ -1,0 +1,127 @@
+#include "host/hostbase/rawrecord.h"
+
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+const PlainTable rawTable(
+    "CREATE TABLE IF NOT EXISTS raw(file INTEGER NOT NULL, tab INTEGER NOT NULL, rec INTEGER NOT NULL, "
+    "bytes BLOB NOT NULL, PRIMARY KEY(file, tab, rec)) WITHOUT ROWID;");
+
+bool IsRefusedHere(StoreOperation operation, std::uint32_t record) {
+    return HasRefusals() && IsRefused(operation, {.table = "raw", .record = record}) != 0;
+}
+
+std::uint8_t* Bytes(std::string& text) {
+    return reinterpret_cast<std::uint8_t*>(text.data());
+}
+
+// A failure is told to the log; the caller gets the call's own answer for it.
+template <class Answer, class Work>
+Answer OrElse(Answer failed, Work work) {
+    if (!CompanyFile::Active()) return failed;
+    try {
+        return work();
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        return failed;
+    }
+}
+} // namespace
+
+bool DBRecord::Exists() const {
+    return OrElse(false, [&] {
+        Statement find("SELECT 1 FROM raw WHERE file = ? AND tab = ? AND rec = ?");
+        return find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+    });
+}
+
+std::uint32_t DBRecord::GetSize() const {
+    return OrElse(0u, [&] {
+        Statement size("SELECT length(bytes) FROM raw WHERE file = ? AND tab = ? AND rec = ?");
+        size.Bind(1, file_).Bind(2, table_).Bind(3, record_);
+        return size.Step() ? static_cast<std::uint32_t>(size.Int(0)) : 0u;
+    });
+}
+
+std::int32_t DBRecord::Fetch(std::string& bytes) const {
+    if (!CompanyFile::Active()) return dbNone;
+    return OrElse<std::int32_t>(dbUnreadable, [&]() -> std::int32_t {
+        Statement find("SELECT bytes FROM raw WHERE file = ? AND tab = ? AND rec = ?");
+        if (!find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step()) return dbNone;
+        if (IsRefusedHere(StoreOperation::Read, record_)) return dbUnreadable;
+        bytes = find.Text(0);
+        if (callback_ && !callback_->OnRead(Bytes(bytes), static_cast<std::uint32_t>(bytes.size()))) return dbUnreadable;
+        return dbFound;
+    });
+}
+
+std::int32_t DBRecord::Read(const DataDictRecordBuffer& into) const {
+    std::string bytes;
+    const std::int32_t result = Fetch(bytes);
+    if (result != dbFound) return result;
+    return into.Unpack(bytes) ? dbFound : dbUnreadable;
+}
+
+std::int32_t DBRecord::Read(void* into, std::uint32_t size) const {
+    std::string bytes;
+    const std::int32_t result = Fetch(bytes);
+    if (result == dbFound) std::memcpy(into, bytes.data(), std::min<std::size_t>(size, bytes.size()));
+    return result;
+}
+
+bool DBRecord::Store(std::string bytes) const {
+    return OrElse(false, [&] {
+        if (IsRefusedHere(StoreOperation::Write, record_)) return false;
+        if (callback_ && !callback_->OnWrite(Bytes(bytes), static_cast<std::uint32_t>(bytes.size()))) return false;
+        Statement store("REPLACE INTO raw(file, tab, rec, bytes) VALUES(?, ?, ?, ?)");
+        store.Bind(1, file_).Bind(2, table_).Bind(3, record_).BindBytes(4, bytes).Step();
+        return true;
+    });
+}
+
+bool DBRecord::Write(const DataDictRecordBuffer& from) const {
+    std::optional<std::string> bytes = from.Pack();
+    return bytes && Store(std::move(*bytes));
+}
+
+bool DBRecord::Write(const void* from, std::uint32_t size) const {
+    return Store({static_cast<const char*>(from), size});
+}
+
+bool DBRecord::Delete() const {
+    return OrElse(false, [&] {
+        if (IsRefusedHere(StoreOperation::Write, record_)) return false;
+        Statement remove("DELETE FROM raw WHERE file = ? AND tab = ? AND rec = ? RETURNING 1");
+        return remove.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+    });
+}
+
+std::int32_t DBKey::Find(std::uint32_t from) {
+    return OrElse<std::int32_t>(dbNone, [&]() -> std::int32_t {
+        Statement next("SELECT rec FROM raw WHERE file = 1 AND tab = ? AND rec >= ? ORDER BY rec LIMIT 1");
+        if (!next.Bind(1, table_).Bind(2, from).Step()) return dbNone;
+        record_ = static_cast<std::uint32_t>(next.Int(0));
+        return dbFound;
+    });
+}
+
+std::int32_t DBKey::First() {
+    return Find(0);
+}
+
+std::int32_t DBKey::Next() {
+    return record_ == UINT32_MAX ? dbNone : Find(record_ + 1);
+}
+
+std::uint32_t DBKey::GetLastRecNum() const {
+    return OrElse(0u, [&] {
+        Statement last("SELECT max(rec) FROM raw WHERE file = 1 AND tab = ?");
+        last.Bind(1, table_).Step();
+        return static_cast<std::uint32_t>(last.Int(0));
+    });
+}

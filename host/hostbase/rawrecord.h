@@ -1,0 +1,65 @@
+#pragma once
+// Byte strings in the company file, each under a file, a table and a record number.
+#include "host/hostbase/datadict.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+enum DBResult : std::int32_t {
+    dbFound = 100,
+    dbNone = 200,
+    dbUnreadable = 300,   // stored, but damaged, or not what the dictionary says
+};
+
+// Sees the stored bytes, never the image, after they are read and before they are written. False fails the call.
+class DBCallback {
+public:
+    virtual ~DBCallback() = default;
+    virtual bool OnRead(std::uint8_t* bytes, std::uint32_t length) = 0;
+    virtual bool OnWrite(std::uint8_t* bytes, std::uint32_t length) = 0;
+};
+
+class DBRecord {
+public:
+    DBRecord(std::int32_t file, std::int32_t table, std::uint32_t record, DBCallback* callback = nullptr)
+        : file_(file), table_(table), record_(record), callback_(callback) {}
+    DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {}   // of a file without tables
+
+    bool Exists() const;
+    std::uint32_t GetSize() const;
+    std::int32_t Read(const DataDictRecordBuffer& into) const;
+    std::int32_t Read(void* into, std::uint32_t size) const;   // copies at most that many bytes
+    bool Write(const DataDictRecordBuffer& from) const;        // new, or in place of the old one
+    bool Write(const void* from, std::uint32_t size) const;
+    bool Delete() const;
+
+private:
+    std::int32_t Fetch(std::string& bytes) const;
+    bool Store(std::string bytes) const;
+
+    std::int32_t file_;
+    std::int32_t table_;
+    std::uint32_t record_;
+    DBCallback* callback_;
+};
+
+// Walks one table of file 1 in ascending record number. A copy moves on its own.
+class DBKey {
+public:
+    explicit DBKey(std::int32_t table) : table_(table) {}
+
+    std::int32_t First();
+    std::int32_t Next();   // also after the record under it was deleted
+    std::uint32_t GetRecNum() const { return record_; }
+    std::uint32_t GetLastRecNum() const;   // highest number stored, 0 in an empty table
+
+private:
+    std::int32_t Find(std::uint32_t from);
+
+    std::int32_t table_;
+    std::uint32_t record_ = 0;
+};
+
+#pragma GCC visibility pop

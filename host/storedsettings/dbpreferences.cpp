@@ -1,0 +1,70 @@
+#include "host/storedsettings/dbpreferences.h"
+
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+
+#include <optional>
+
+namespace {
+const PlainTable preferences(
+    "CREATE TABLE IF NOT EXISTS preference(user TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL, "
+    "PRIMARY KEY(user, name)) WITHOUT ROWID;");
+
+constexpr std::string_view company;   // what belongs to no single user
+
+bool IsRefusedHere(StoreOperation operation) {
+    return HasRefusals() && IsRefused(operation, {.table = "preference"}) != 0;
+}
+
+std::optional<std::string> Find(std::string_view user, Util::TextView name) {
+    if (!CompanyFile::Active() || IsRefusedHere(StoreOperation::Read)) return std::nullopt;
+    try {
+        Statement find("SELECT value FROM preference WHERE user = ? AND name = ?");
+        if (find.Bind(1, user).Bind(2, name).Step()) return std::string(find.Text(0));
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+    }
+    return std::nullopt;
+}
+
+template <class Text>
+Util::Status Get(std::string_view user, Util::TextView name, Text& out) {
+    const std::optional<std::string> value = Find(user, name);
+    if (!value) return Util::Status::GetFailed();
+    out = *value;
+    return Util::Status::GetSucceeded();
+}
+
+Util::Status Set(std::string_view user, Util::TextView name, Util::TextView text) {
+    if (!CompanyFile::Active() || IsRefusedHere(StoreOperation::Write)) return Util::Status::GetFailed();
+    try {
+        RunSql("REPLACE INTO preference(user, name, value) VALUES(?, ?, ?)", user, name, text);
+        return Util::Status::GetSucceeded();
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        return Util::Status::GetFailed();
+    }
+}
+
+// Names of users are never empty here, so that none meets the company's own.
+std::string User() {
+    return CompanyFile::Active() ? "@" + CompanyFile::Active()->User() : std::string();
+}
+} // namespace
+
+Util::Status DBPreferences::GetCompanyDBPreference(Util::TextView name, Util::TString& out) {
+    return Get(company, name, out);
+}
+Util::Status DBPreferences::GetCompanyDBPreference(Util::TextView name, std::string& out) {
+    return Get(company, name, out);
+}
+Util::Status DBPreferences::SetCompanyDBPreference(Util::TextView name, Util::TextView text) {
+    return Set(company, name, text);
+}
+Util::Status DBPreferences::GetUserDBPreference(Util::TextView name, Util::TString& out) {
+    return Get(User(), name, out);
+}
+Util::Status DBPreferences::SetUserDBPreference(Util::TextView name, Util::TextView text) {
+    return Set(User(), name, text);
+}
