@@ -1,0 +1,338 @@
+#include "host/windows/http.h"
+
+#include "host/windows/paths.h"
+
+#include <algorithm>
+#include <chrono>
+#include <curl/curl.h>
+#include <memory>
+#include <strings.h>
+
+namespace {
+
+using namespace std::chrono_literals;
+using SteadyClock = std::chrono::steady_clock;
+
+// Progress is told at least every 100 ms: at the first look after `interval`.
+constexpr auto interval = 50ms;
+constexpr auto look = 40ms;
+constexpr std::size_t longestMessage = 2000;
+
+struct State {
+    std::string authorities; // PEM
+    std::function<void()> onWait;
+    std::int32_t failure = 0;
+    std::int32_t failures = 0;
+    bool recording = false;
+    std::vector<HttpRequest> sent;
+};
+State& Client() {
+    static State state;
+    return state;
+}
+
+using Handle = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
+using Multi = std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)>;
+using Lines = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
+using Address = std::unique_ptr<CURLU, decltype(&curl_url_cleanup)>;
+
+HttpReply Failed(HttpFailure failure, std::string message) {
+    HttpReply reply;
+    reply.failure = failure;
+    reply.message = std::move(message);
+    reply.message.resize(std::min(reply.message.size(), longestMessage));
+    return reply;
+}
+
+std::string Part(const Address& address, CURLUPart part) {
+    char* text = nullptr;
+    if (curl_url_get(address.get(), part, &text, 0) != CURLUE_OK) return {};
+    std::string value = text;
+    curl_free(text);
+    return value;
+}
+
+bool IsLoopback(const std::string& host) {
+    return strcasecmp(host.c_str(), "localhost") == 0 || host.compare(0, 4, "127.") == 0 || host == "[::1]";
+}
+
+bool HasLine(const std::vector<std::string>& lines, std::string_view name) {
+    return std::any_of(lines.begin(), lines.end(), [&](const std::string& line) {
+        return line.size() > name.size() && line[name.size()] == ':' &&
+               strncasecmp(line.c_str(), name.data(), name.size()) == 0;
+    });
+}
+
+std::vector<std::string> HeaderLines(std::string_view headers) {
+    std::vector<std::string> lines;
+    while (!headers.empty()) {
+        const auto end = std::min(headers.find("\r\n"), headers.size());
+        if (end > 0) lines.emplace_back(headers.substr(0, end));
+        headers.remove_prefix(std::min(end + 2, headers.size()));
+    }
+    return lines;
+}
+
+void Add(Lines& list, const std::string& line) {
+    if (curl_slist* longer = curl_slist_append(list.get(), line.c_str())) {
+        (void)list.release();
+        list.reset(longer);
+    }
+}
+
+// The lines as curl takes them: it drops one without a value unless it ends with ";", and adds some of its own
+// unless they are named without one.
+Lines ForCurl(const std::vector<std::string>& lines) {
+    Lines list(nullptr, curl_slist_free_all);
+    for (const std::string& line : lines) {
+        const auto colon = line.find(':');
+        const bool empty = colon != std::string::npos && line.find_first_not_of(" \t", colon + 1) == std::string::npos;
+        Add(list, empty ? line.substr(0, colon) + ';' : line);
+    }
+    for (const char* own : {"Accept", "Content-Type", "Expect"})
+        if (!HasLine(lines, own)) Add(list, std::string(own) + ':');
+    return list;
+}
+
+// One request on its way.
+class Transfer {
+public:
+    Transfer(const HttpRequest& request, const std::string& url, const std::string& host)
+        : request_(request), lines_(ForCurl(HeaderLines(request.headers))), handle_(curl_easy_init(), curl_easy_cleanup),
+          multi_(curl_multi_init(), curl_multi_cleanup) {
+        if (!handle_ || !multi_) throw std::bad_alloc();
+        Set(CURLOPT_URL, url.c_str());
+        SetUp(host);
+    }
+    ~Transfer() { curl_multi_remove_handle(multi_.get(), handle_.get()); }
+    Transfer(const Transfer&) = delete;
+    Transfer& operator=(const Transfer&) = delete;
+
+    HttpReply Run();
+
+private:
+    template <typename Value>
+    void Set(CURLoption option, Value value) {
+        curl_easy_setopt(handle_.get(), option, value);
+    }
+    void SetUp(const std::string& host);
+    void SetMethod();
+    void SetTrust();
+
+    static std::size_t TakeHeader(char* data, std::size_t, std::size_t size, void* self);
+    static std::size_t TakeBody(char* data, std::size_t, std::size_t size, void* self);
+
+    curl_off_t Number(CURLINFO what) const {
+        curl_off_t value = 0;
+        curl_easy_getinfo(handle_.get(), what, &value);
+        return value;
+    }
+    bool Report(bool last);
+    bool StandsStill();
+    bool GoOn();
+    HttpReply Finish(CURLcode result);
+    HttpReply Break(HttpFailure failure, std::string message);
+
+    const HttpRequest& request_;
+    Lines lines_;
+    Handle handle_;
+    Multi multi_;
+    HttpReply reply_;
+    bool headersWhole_ = false;
+    bool tooLong_ = false;
+    std::uint64_t moved_ = 0;
+    SteadyClock::time_point movedAt_ = SteadyClock::now();
+    SteadyClock::time_point reportedAt_{};
+    HttpPhase phase_ = HttpPhase::Sending;
+};
+
+void Transfer::SetUp(const std::string& host) {
+    Set(CURLOPT_PROTOCOLS_STR, "https");
+    Set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
+    Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
+    Set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(request_.connectLimit));
+    if (IsLoopback(host)) Set(CURLOPT_NOPROXY, "*");
+    Set(CURLOPT_HTTPHEADER, lines_.get());
+    Set(CURLOPT_HEADERFUNCTION, &TakeHeader);
+    Set(CURLOPT_HEADERDATA, this);
+    Set(CURLOPT_WRITEFUNCTION, &TakeBody);
+    Set(CURLOPT_WRITEDATA, this);
+    SetMethod();
+    SetTrust();
+}
+
+void Transfer::SetMethod() {
+    const bool post = !request_.body.empty() || request_.method == "POST" || request_.method == "PUT";
+    if (post) {
+        Set(CURLOPT_POST, 1L);
+        Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
+        Set(CURLOPT_POSTFIELDS, request_.body.data());
+    }
+    if (request_.method == "HEAD")
+        Set(CURLOPT_NOBODY, 1L);
+    else if (request_.method != (post ? "POST" : "GET"))
+        Set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+}
+
+void Transfer::SetTrust() {
+    std::string& authorities = Client().authorities;
+    if (authorities.empty()) return;
+    // Ours take the place of the system's file of authorities; its folder still holds them all.
+    curl_blob blob{authorities.data(), authorities.size(), CURL_BLOB_COPY};
+    Set(CURLOPT_CAINFO_BLOB, &blob);
+    Set(CURLOPT_CAPATH, "/etc/ssl/certs");
+}
+
+std::size_t Transfer::TakeHeader(char* data, std::size_t, std::size_t size, void* self) {
+    auto& transfer = *static_cast<Transfer*>(self);
+    std::string_view line(data, size);
+    while (!line.empty() && (line.back() == '\r' || line.back() == '\n')) line.remove_suffix(1);
+    if (line.substr(0, 5) == "HTTP/") {
+        transfer.reply_.headers.clear();
+        transfer.headersWhole_ = false;
+        return size;
+    }
+    if (line.empty()) transfer.headersWhole_ = true;
+    const auto colon = line.find(':');
+    if (colon == std::string_view::npos) return size;
+    const auto value = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
+    transfer.reply_.headers.emplace_back(line.substr(0, colon), line.substr(value));
+    return size;
+}
+
+std::size_t Transfer::TakeBody(char* data, std::size_t, std::size_t size, void* self) {
+    auto& transfer = *static_cast<Transfer*>(self);
+    std::string& body = transfer.reply_.body;
+    transfer.tooLong_ = size > transfer.request_.replyLimit - body.size();
+    if (transfer.tooLong_) return 0;
+    body.append(data, size);
+    return size;
+}
+
+// Tells the callback where the transfer stands. What it answers to the last report no longer matters: the reply is
+// there, and the server has acted on the request.
+bool Transfer::Report(bool last) {
+    const auto now = SteadyClock::now();
+    const auto sent = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_UPLOAD_T));
+    const auto received = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_DOWNLOAD_T));
+    const bool sending = !last && received == 0 && sent < request_.body.size();
+    const bool turns = !sending && phase_ == HttpPhase::Sending;
+    if (sent + received != moved_) movedAt_ = now;
+    moved_ = sent + received;
+    if (!last && !turns && now - reportedAt_ < interval) return true;
+
+    const auto call = [&](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
+        if (Client().onWait) Client().onWait();
+        return !request_.progress || request_.progress(phase, soFar, total);
+    };
+    bool goOn = true;
+    if (sending || turns) goOn = call(HttpPhase::Sending, sent, request_.body.size());
+    if (!sending && goOn) {
+        const auto total = std::max<curl_off_t>(0, Number(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T));
+        goOn = call(HttpPhase::Receiving, received, static_cast<std::uint64_t>(total));
+        phase_ = HttpPhase::Receiving;
+    }
+    reportedAt_ = SteadyClock::now();
+    movedAt_ += reportedAt_ - now; // the time that a user took is no standstill
+    return goOn;
+}
+
+// While the connection is being made its own limit holds.
+bool Transfer::StandsStill() {
+    if (Number(CURLINFO_PRETRANSFER_TIME_T) == 0) movedAt_ = SteadyClock::now();
+    return SteadyClock::now() - movedAt_ > std::chrono::milliseconds(request_.standstillLimit);
+}
+
+HttpReply Transfer::Break(HttpFailure failure, std::string message) {
+    HttpReply reply = Failed(failure, std::move(message));
+    if (!headersWhole_) return reply;
+    long status = 0;
+    curl_easy_getinfo(handle_.get(), CURLINFO_RESPONSE_CODE, &status);
+    reply.status = static_cast<std::int32_t>(status);
+    reply.headers = std::move(reply_.headers);
+    reply.body = std::move(reply_.body);
+    return reply;
+}
+
+HttpReply Transfer::Finish(CURLcode result) {
+    if (tooLong_) return Break(HttpTransport, "The reply is too long.");
+    // The general text of the code: that of the single case names the host.
+    if (result != CURLE_OK) return Break(HttpTransport, curl_easy_strerror(result));
+    if (!headersWhole_) return Break(HttpTransport, "The reply broke off.");
+    Report(true);
+    return Break(HttpReplied, "");
+}
+
+HttpReply Transfer::Run() {
+    curl_multi_add_handle(multi_.get(), handle_.get());
+    for (int running = 1; running;) {
+        if (const CURLMcode code = curl_multi_perform(multi_.get(), &running); code != CURLM_OK)
+            return Break(HttpTransport, curl_multi_strerror(code));
+        if (!running) break;
+        if (!Report(false)) return Break(HttpCancelled, "The transfer was cancelled.");
+        if (StandsStill()) return Break(HttpTransport, "The time limit was reached.");
+        curl_multi_poll(multi_.get(), nullptr, 0, static_cast<int>(look.count()), nullptr);
+    }
+    int left = 0;
+    const CURLMsg* message = curl_multi_info_read(multi_.get(), &left);
+    return Finish(message ? message->data.result : CURLE_RECV_ERROR);
+}
+
+} // namespace
+
+std::optional<std::string> HttpReply::Header(std::string_view name) const {
+    for (const auto& [found, value] : headers)
+        if (found.size() == name.size() && strncasecmp(found.data(), name.data(), name.size()) == 0) return value;
+    return {};
+}
+
+HttpReply HttpClient::Send(const HttpRequest& request) {
+    static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
+    State& client = Client();
+    if (client.recording) client.sent.push_back(request);
+    if (client.failures > 0) {
+        --client.failures;
+        return Failed(static_cast<HttpFailure>(client.failure), "A test asked for this failure.");
+    }
+    const Address address(curl_url(), curl_url_cleanup);
+    if (ready != CURLE_OK || !address) return Failed(HttpTransport, "The network library is not ready.");
+    if (curl_url_set(address.get(), CURLUPART_URL, request.url.c_str(), CURLU_URLENCODE) != CURLUE_OK ||
+        Part(address, CURLUPART_SCHEME) != "https")
+        return Failed(HttpBadAddress, "The address is not a secure one.");
+    // A line end inside a value would begin a header line that nobody wrote.
+    for (const std::string& line : HeaderLines(request.headers))
+        if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
+            return Failed(HttpTransport, "A header line holds a line end.");
+    return Transfer(request, Part(address, CURLUPART_URL), Part(address, CURLUPART_HOST)).Run();
+}
+
+bool HttpClient::TrustAuthority(const std::string& path) {
+    const auto text = ReadWholeFile(path.c_str());
+    if (!text || text->find("-----BEGIN CERTIFICATE-----") == std::string::npos) return false;
+    if (Client().authorities.find(*text) == std::string::npos) Client().authorities += *text + '\n';
+    return true;
+}
+
+void HttpClient::OnWait(std::function<void()> call) {
+    Client().onWait = std::move(call);
+}
+
+void HttpClient::Fail(std::int32_t failure, std::int32_t times) {
+    Client().failure = failure;
+    Client().failures = times;
+}
+
+void HttpClient::Record(bool on) {
+    Client().recording = on;
+    Client().sent.clear();
+}
+
+const std::vector<HttpRequest>& HttpClient::Sent() {
+    return Client().sent;
+}
+
+void HttpClient::Reset() {
+    const auto onWait = std::move(Client().onWait);
+    Client() = {};
+    Client().onWait = onWait;
+}

@@ -1,0 +1,71 @@
+#pragma once
+// Libraries loaded at run time by name. A table, filled by the program or a test, comes first; then a shared object
+// of that name in the application's own folder or below it. A missing one is a normal state.
+#include <any>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <typeinfo>
+
+#pragma GCC visibility push(default)
+
+struct Library;
+
+// The name without regard to case, ".dll" standing for ".so". Null when missing.
+Library* LoadLibraryA(const char* name);
+void FreeLibrary(Library* library);
+
+// What stands behind an entry: of the table, or of a shared object, whose signature cannot be checked.
+struct LibraryEntry {
+    const std::any* function = nullptr;
+    void* address = nullptr;
+};
+LibraryEntry FindEntry(Library* library, const char* entry);
+
+// Empty when the entry is missing or has another signature.
+template <typename Signature>
+std::function<Signature> GetProcAddress(Library* library, const char* entry) {
+    const LibraryEntry found = FindEntry(library, entry);
+    if (found.address) return reinterpret_cast<Signature*>(found.address);
+    const auto* function = std::any_cast<std::function<Signature>>(found.function);
+    return function ? *function : std::function<Signature>();
+}
+
+class LibraryTable {
+public:
+    template <typename Signature>
+    static void Set(const char* name, const char* entry, std::function<Signature> function) {
+        Put(name, entry, std::any(std::move(function)));
+    }
+    static void Add(const char* name);                      // a library, as yet without entries
+    static void Remove(const char* name);                   // the whole library
+    static void Remove(const char* name, const char* entry);
+    static void Reset();
+
+    // Loads and releases so far, by name; "" = of all libraries.
+    static std::int32_t Loads(const char* name = "");
+    static std::int32_t Releases(const char* name = "");
+
+private:
+    static void Put(const char* name, const char* entry, std::any function);
+};
+
+// A library for a scope.
+class LoadedLibrary {
+public:
+    explicit LoadedLibrary(const char* name) : library_(LoadLibraryA(name)) {}
+    ~LoadedLibrary() { FreeLibrary(library_); }
+    LoadedLibrary(const LoadedLibrary&) = delete;
+    LoadedLibrary& operator=(const LoadedLibrary&) = delete;
+
+    explicit operator bool() const { return library_ != nullptr; }
+    template <typename Signature>
+    std::function<Signature> Entry(const char* entry) const {
+        return GetProcAddress<Signature>(library_, entry);
+    }
+
+private:
+    Library* library_;
+};
+
+#pragma GCC visibility pop

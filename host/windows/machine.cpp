@@ -1,0 +1,144 @@
+#include "host/windows/machine.h"
+
+#include "host/desk/desk.h"
+#include "host/windows/paths.h"
+
+#include <algorithm>
+#include <cctype>
+#include <fstream>
+#include <map>
+#include <thread>
+
+namespace {
+
+struct State {
+    bool connected = true;
+    std::optional<MemoryStatus> memory;
+    std::map<std::string, std::vector<std::string>> printers;
+    std::vector<std::pair<std::string, std::string>> registry; // full key, its default value
+    std::map<std::string, std::int32_t> versions;
+    std::optional<std::uint32_t> startAnswer;
+    std::vector<std::string> started;
+};
+State& Machine() {
+    static State state;
+    return state;
+}
+
+std::string Lower(std::string text) {
+    for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    return text;
+}
+
+MemoryStatus ReadMemory() {
+    std::ifstream file("/proc/meminfo");
+    MemoryStatus memory;
+    std::string name;
+    std::uint64_t kilobytes = 0;
+    for (std::string unit; file >> name >> kilobytes && std::getline(file, unit);) {
+        if (name == "MemTotal:") memory.total = kilobytes * 1024;
+        if (name == "MemAvailable:") memory.free = kilobytes * 1024;
+    }
+    return memory;
+}
+
+// The last text in quotes is the document; before it stands the program, which may be in quotes too.
+std::string DocumentOf(const std::string& command) {
+    const auto end = command.rfind('"');
+    if (end == std::string::npos || end == 0) return {};
+    const auto begin = command.rfind('"', end - 1);
+    return begin == std::string::npos ? "" : command.substr(begin + 1, end - begin - 1);
+}
+
+bool HasPrinter() {
+    return std::any_of(Machine().printers.begin(), Machine().printers.end(),
+                       [](const auto& list) { return !list.second.empty(); });
+}
+
+} // namespace
+
+bool InternetGetConnectedState() {
+    return Machine().connected;
+}
+
+void SetConnected(bool connected) {
+    Machine().connected = connected;
+}
+
+MemoryStatus GlobalMemoryStatus() {
+    return Machine().memory ? *Machine().memory : ReadMemory();
+}
+
+void SetMemoryStatus(std::optional<MemoryStatus> memory) {
+    Machine().memory = memory;
+}
+
+SystemInfo GetSystemInfo() {
+    return {std::max(1u, std::thread::hardware_concurrency())};
+}
+
+std::vector<std::string> Printers(const std::string& list) {
+    const auto found = Machine().printers.find(Lower(list));
+    return found == Machine().printers.end() ? std::vector<std::string>() : found->second;
+}
+
+void SetPrinters(const std::string& list, std::vector<std::string> names) {
+    Machine().printers[Lower(list)] = std::move(names);
+}
+
+std::optional<std::string> RegistryValue(const char* key) {
+    const std::string wanted = Lower(key ? key : "");
+    for (const auto& [name, value] : Machine().registry)
+        if (Lower(name) == wanted) return value;
+    return {};
+}
+
+std::vector<std::string> RegistrySubkeys(const char* key) {
+    const std::string above = Lower(key ? key : "") + '\\';
+    std::vector<std::string> names;
+    for (const auto& [name, value] : Machine().registry) {
+        if (Lower(name).compare(0, above.size(), above) != 0) continue;
+        std::string below = name.substr(above.size(), name.find('\\', above.size()) - above.size());
+        const auto same = [&](const std::string& other) { return Lower(other) == Lower(below); };
+        if (std::none_of(names.begin(), names.end(), same)) names.push_back(std::move(below));
+    }
+    return names;
+}
+
+void SetRegistryValue(const std::string& key, const std::string& value) {
+    std::erase_if(Machine().registry, [&](const auto& entry) { return Lower(entry.first) == Lower(key); });
+    Machine().registry.emplace_back(key, value);
+}
+
+std::int32_t ProductMajorVersion(const char* path) {
+    const auto found = Machine().versions.find(Lower(path ? path : ""));
+    return found == Machine().versions.end() ? -1 : found->second;
+}
+
+void SetProductMajorVersion(const std::string& path, std::int32_t version) {
+    Machine().versions[Lower(path)] = version;
+}
+
+std::uint32_t WinExec(const char* command, std::uint32_t) {
+    const std::string line = command ? command : "";
+    Machine().started.push_back(line);
+    if (Machine().startAnswer) return *Machine().startAnswer;
+    const std::string document = DocumentOf(line);
+    if (!IsFile(document.c_str())) return 2;
+    if (line.compare(0, 9, "write /p ") == 0 && !HasPrinter()) return 31;
+    Values values{{"command", line}, {"path", document}};
+    GetDesk().Dialog("show_file", values);
+    return 33;
+}
+
+void SetWinExecAnswer(std::optional<std::uint32_t> answer) {
+    Machine().startAnswer = answer;
+}
+
+std::vector<std::string> StartedCommands() {
+    return Machine().started;
+}
+
+void ResetMachine() {
+    Machine() = {};
+}

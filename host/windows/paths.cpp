@@ -1,0 +1,189 @@
+#include "host/windows/paths.h"
+
+#include <algorithm>
+#include <cctype>
+#include <strings.h>
+#include <utility>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct State {
+    std::vector<Drive> drives;
+    fs::path appFolder; // real; empty until set
+    std::optional<std::string> tempFolder;
+    bool drivesRefused = false;
+};
+State& Places() {
+    static State state;
+    return state;
+}
+
+bool IsSeparator(char letter) {
+    return letter == '\\' || letter == '/';
+}
+
+std::vector<std::string> Parts(std::string_view path) {
+    std::vector<std::string> parts;
+    while (!path.empty()) {
+        const auto end = std::min(path.find_first_of("\\/"), path.size());
+        if (end > 0 && path.substr(0, end) != ".") parts.emplace_back(path.substr(0, end));
+        path.remove_prefix(std::min(end + 1, path.size()));
+    }
+    return parts;
+}
+
+// The drives in use: the table, or the one drive over the application's folder.
+std::vector<Drive> Table() {
+    if (!Places().drives.empty()) return Places().drives;
+    std::error_code ignored;
+    const fs::path& folder = Places().appFolder;
+    return {{"C:\\", folder.empty() ? fs::current_path(ignored) : folder}};
+}
+
+std::optional<Drive> FindDrive(char letter) {
+    for (Drive& drive : Table())
+        if (std::toupper(static_cast<unsigned char>(drive.root[0])) == std::toupper(static_cast<unsigned char>(letter)))
+            return std::move(drive);
+    return {};
+}
+
+bool IsThere(const fs::path& path) {
+    std::error_code ignored;
+    return fs::exists(fs::symlink_status(path, ignored));
+}
+
+// The entry of this folder that has the name but for its letter case; the first by spelling when there are several.
+std::optional<std::string> SameName(const fs::path& folder, const std::string& name) {
+    std::optional<std::string> found;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::string candidate = entry->path().filename().string();
+        if (strcasecmp(candidate.c_str(), name.c_str()) == 0 && (!found || candidate < *found))
+            found = std::move(candidate);
+    }
+    return found;
+}
+
+fs::path LookUp(const fs::path& start, const std::vector<std::string>& parts) {
+    fs::path literal = start;
+    for (const auto& part : parts) literal /= part;
+    if (IsThere(literal)) return literal;
+    fs::path found = start;
+    bool lost = false;
+    for (const auto& part : parts) {
+        if (!lost && part != ".." && !IsThere(found / part)) {
+            if (const auto name = SameName(found, part)) {
+                found /= *name;
+                continue;
+            }
+            lost = true;
+        }
+        found /= part;
+    }
+    return found;
+}
+
+// On a drive nothing leads above its root.
+std::vector<std::string> WithoutClimbing(const std::vector<std::string>& parts) {
+    std::vector<std::string> inside;
+    for (const auto& part : parts) {
+        if (part != "..")
+            inside.push_back(part);
+        else if (!inside.empty())
+            inside.pop_back();
+    }
+    return inside;
+}
+
+std::string WithBackslashes(std::string text) {
+    std::replace(text.begin(), text.end(), '/', '\\');
+    return text;
+}
+
+std::string WithEnd(std::string folder) {
+    if (!folder.empty() && !IsSeparator(folder.back())) folder += '\\';
+    return folder;
+}
+
+} // namespace
+
+fs::path NativePath(const char* path) {
+    const std::string_view text(path ? path : "");
+    if (text.size() >= 2 && text[1] == ':') {
+        const auto drive = FindDrive(text[0]);
+        if (!drive || !drive->ready) return {};
+        return LookUp(drive->folder, WithoutClimbing(Parts(text.substr(2))));
+    }
+    return LookUp(!text.empty() && IsSeparator(text[0]) ? "/" : "", Parts(text));
+}
+
+std::string HostPath(const fs::path& real) {
+    if (real.empty()) return {};
+    std::error_code ignored;
+    const fs::path whole = fs::absolute(real, ignored).lexically_normal();
+    std::string best;
+    std::size_t depth = 0;
+    for (const Drive& drive : Table()) {
+        const fs::path folder = (fs::absolute(drive.folder, ignored) / "").lexically_normal();
+        const fs::path rest = whole.lexically_relative(folder);
+        const std::string inside = rest == "." ? "" : rest.string();
+        if (rest.empty() || *rest.begin() == ".." || folder.string().size() <= depth) continue;
+        depth = folder.string().size();
+        best = drive.root + WithBackslashes(inside);
+    }
+    return depth ? best : WithBackslashes(whole.string());
+}
+
+std::string AppFolder() {
+    return WithEnd(HostPath(Places().appFolder));
+}
+
+void SetAppFolder(const std::string& folder) {
+    std::error_code ignored;
+    Places().appFolder = folder.empty() ? fs::path() : fs::absolute(NativePath(folder.c_str()), ignored);
+}
+
+std::string TempFolder() {
+    if (Places().tempFolder) return WithEnd(*Places().tempFolder);
+    const fs::path folder = NativePath("C:\\Temp");
+    std::error_code error;
+    if (fs::create_directory(folder, error)) fs::permissions(folder, fs::perms::owner_all, error);
+    return error || !fs::is_directory(folder, error) ? "" : "C:\\Temp\\";
+}
+
+std::string CurrentFolder() {
+    std::error_code ignored;
+    return HostPath(fs::current_path(ignored));
+}
+
+std::optional<std::vector<Drive>> Drives() {
+    if (Places().drivesRefused) return {};
+    return Table();
+}
+
+std::uint32_t GetDriveTypeA(const char* root) {
+    const auto drive = root && *root ? FindDrive(*root) : std::optional<Drive>();
+    return drive ? drive->type : 1;
+}
+
+void SetDrives(std::vector<Drive> drives) {
+    std::sort(drives.begin(), drives.end(), [](const Drive& a, const Drive& b) { return a.root < b.root; });
+    for (Drive& drive : drives) drive.root = WithEnd(drive.root);
+    Places().drives = std::move(drives);
+}
+
+void RefuseDrives(bool refuse) {
+    Places().drivesRefused = refuse;
+}
+
+void SetTempFolder(std::optional<std::string> folder) {
+    Places().tempFolder = std::move(folder);
+}
+
+void ResetPaths() {
+    Places() = {};
+    SetLastError(0);
+}

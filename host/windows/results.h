@@ -1,0 +1,86 @@
+#pragma once
+// Results and wide texts of calls that answer in codes: negative = failure.
+#include <cstdint>
+#include <cstring>
+#include <exception>
+#include <string>
+#include <string_view>
+#include <strings.h>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+using HRESULT = std::int32_t;
+
+inline constexpr HRESULT S_OK = 0;
+inline constexpr HRESULT S_FALSE = 1;
+inline constexpr HRESULT E_NOTIMPL = static_cast<HRESULT>(0x80004001u);
+inline constexpr HRESULT E_POINTER = static_cast<HRESULT>(0x80004003u);
+inline constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005u);
+inline constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057u);
+inline constexpr HRESULT E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000Eu);
+
+constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
+constexpr bool FAILED(HRESULT result) { return result < 0; }
+// The low half; 1223 there = the user cancelled.
+constexpr std::int32_t HRESULT_CODE(HRESULT result) { return result & 0xFFFF; }
+
+// A failed call of an outside object. Its message goes into log lines only.
+class _com_error : public std::exception {
+public:
+    explicit _com_error(HRESULT error);
+    HRESULT Error() const { return error_; }
+    const char* ErrorMessage() const { return message_.c_str(); }
+    const char* what() const noexcept override { return message_.c_str(); }
+
+private:
+    HRESULT error_;
+    std::string message_;
+};
+
+// Throws a _com_error. A test may let it return; the caller then answers the code.
+void RaiseComError(HRESULT error);
+void LetComErrorsReturn(bool on);
+
+// Wide text is UTF-16, zero-terminated. Who is given a BSTR frees it.
+using BSTR = char16_t*;
+BSTR SysAllocString(const char16_t* text);
+void SysFreeString(BSTR text);
+std::int64_t OpenStrings(); // given out and not freed yet
+
+// Between UTF-8 and UTF-16; what cannot be read becomes U+FFFD.
+std::u16string WideText(std::string_view text);
+std::string NarrowText(std::u16string_view text);
+
+// An owned BSTR, made from wide or 8-bit text and readable as both.
+class _bstr_t {
+public:
+    _bstr_t() = default;
+    _bstr_t(const char* text) : _bstr_t(std::string(text ? text : "")) {}
+    _bstr_t(const char16_t* text) : _bstr_t(std::u16string(text ? text : u"")) {}
+    _bstr_t(const std::string& text) : wide_(WideText(text)), narrow_(text) {}
+    _bstr_t(const std::u16string& text) : wide_(text), narrow_(NarrowText(text)) {}
+
+    operator const char16_t*() const { return wide_.c_str(); }
+    operator const char*() const { return narrow_.c_str(); }
+    std::uint32_t length() const { return static_cast<std::uint32_t>(wide_.size()); }
+    BSTR copy() const { return SysAllocString(wide_.c_str()); }
+    bool operator==(const _bstr_t& other) const { return wide_ == other.wide_; }
+
+private:
+    std::u16string wide_;
+    std::string narrow_;
+};
+
+using ByteArray = std::vector<std::uint8_t>;
+using CString = std::string;
+namespace ATL {
+using CStringT = std::string;
+}
+
+inline int _stricmp(const char* a, const char* b) { return strcasecmp(a, b); }
+inline int _strnicmp(const char* a, const char* b, std::uint64_t count) { return strncasecmp(a, b, count); }
+inline int lstrcmpiA(const char* a, const char* b) { return strcasecmp(a, b); }
+inline char* lstrcpyA(char* to, const char* from) { return std::strcpy(to, from); }
+
+#pragma GCC visibility pop

@@ -1,0 +1,33 @@
+#pragma once
+// Message boxes, windows and pictures of the platform. What a user would see goes to the desk.
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// Flags 0 or 64 (information); the only button is OK, answer 1.
+std::int32_t MessageBoxA(const char* message, const char* caption, std::uint32_t flags);
+
+// Asks the first open window of that title, in any letter case, to close. False when there is none or it stayed.
+bool CloseOwnedWindow(const char* title);
+std::vector<std::string> WindowsAskedToClose(); // for tests: the titles, in order
+
+void ShowWindow(Window window, std::int32_t show);
+void UpdateWindow(Window window);
+void SetWindowPos(Window window, Rect where, std::uint32_t flags);
+
+std::uint32_t GetSysColor(std::int32_t index);
+Size DesktopSize();
+void SetDesktopSize(Size size); // for tests; {} = the usual one
+
+// A picture of the resources; 0 = none. Who loads one gives it back, by either call.
+using Picture = std::uint32_t;
+Picture LoadImageA(Module module, std::int32_t number);
+void DestroyIcon(Picture picture);
+void DeleteObject(Picture picture);
+std::int32_t OpenPictures(); // loaded and not given back yet
+
+#pragma GCC visibility pop

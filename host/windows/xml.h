@@ -1,0 +1,61 @@
+#pragma once
+// An XML document to read. No DTD and no outside entity is ever loaded, and no namespace is resolved: names compare
+// as written, prefix included.
+#include "host/windows/results.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace pugi {
+struct xml_node_struct;
+}
+
+#pragma GCC visibility push(default)
+
+struct XmlAttribute {
+    std::string name;
+    std::string value;
+};
+
+// An element; empty when nothing matched. Valid as long as its document, and until that loads another text.
+class XmlNode {
+public:
+    XmlNode() = default;
+    explicit XmlNode(pugi::xml_node_struct* node) : node_(node) {}
+    explicit operator bool() const { return node_ != nullptr; }
+
+    std::string name() const;
+    std::string baseName() const; // without prefix
+    std::string text() const;     // of the element and all below it
+    std::vector<XmlAttribute> attributes() const;
+    std::string attribute(const char* name) const; // "" when absent
+    std::vector<XmlNode> children() const; // the elements right below
+
+private:
+    pugi::xml_node_struct* node_ = nullptr;
+};
+
+class XmlDocument {
+public:
+    XmlDocument();
+    ~XmlDocument();
+    XmlDocument(const XmlDocument&) = delete;
+    XmlDocument& operator=(const XmlDocument&) = delete;
+
+    HRESULT loadXML(const char* text); // S_FALSE when not well-formed; the document is empty then
+    XmlNode documentElement() const;
+    // "//" and a name, anywhere in the document, then the names of children: "//S:Envelope/S:Body".
+    XmlNode selectSingleNode(const char* path) const;
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+};
+
+namespace Util::MSXML_XML {
+std::unique_ptr<XmlDocument> CreateDOMDocumentPtr(); // null = creation failed
+}
+void RefuseXmlDocuments(bool refuse); // for tests
+
+#pragma GCC visibility pop

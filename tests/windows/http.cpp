@@ -1,0 +1,196 @@
+#include "host/windows/http.h"
+
+#include "tests/windows/httpsserver.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Wire = HttpsServer::Wire;
+using Asked = HttpsServer::Request;
+
+class Http : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile())); }
+    void TearDown() override { HttpClient::Reset(); }
+};
+
+HttpsServer::Handler Answering(std::string answer) {
+    return [answer](const Asked&, Wire& wire) { wire.Send(answer); };
+}
+
+std::string Lines(const std::string& head) {
+    return head.substr(head.find("\r\n") + 2);
+}
+
+TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
+    HttpsServer server(Answering(HttpsServer::Answer(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
+    std::string body(300000, 'b');
+    body[5] = '\0';
+    HttpRequest request{"POST", server.Url("/a b?c=d"), "B-Second: 2\r\na-first:  spaced \r\nEmpty:", body};
+    const HttpReply reply = HttpClient::Send(request);
+    EXPECT_EQ(reply.failure, HttpReplied) << reply.message;
+    EXPECT_EQ(reply.status, 201);
+    EXPECT_EQ(reply.body, "<answer/>");
+    EXPECT_EQ(reply.Header("x-token"), "one");
+    EXPECT_EQ(reply.Header("X-EMPTY"), "");
+    EXPECT_FALSE(reply.Header("X-Other"));
+    ASSERT_EQ(server.Requests().size(), 1u);
+    const Asked asked = server.Requests()[0];
+    EXPECT_EQ(asked.Line(), "POST /a%20b?c=d HTTP/1.1");
+    EXPECT_EQ(asked.body, body);
+    const std::string host = "Host: " + server.Url("").substr(8) + "\r\n";
+    EXPECT_EQ(Lines(asked.head), host + "B-Second: 2\r\na-first:  spaced \r\nEmpty:\r\nContent-Length: 300000\r\n");
+}
+
+TEST_F(Http, FollowsNoRedirectAndKeepsNoCookie) {
+    HttpsServer server(Answering(HttpsServer::Answer(302, "", "Location: /other\r\nSet-Cookie: a=b\r\n")));
+    EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
+    EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
+    ASSERT_EQ(server.Requests().size(), 2u);
+    EXPECT_EQ(server.Requests()[1].head.find("Cookie"), std::string::npos);
+}
+
+TEST_F(Http, RefusesWhatIsNoSecureAddress) {
+    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+    for (const std::string& url : {server.Url("/", "http"), std::string("ftp://localhost/"), std::string("localhost"),
+                                   std::string("https://"), std::string(), std::string("file:///etc/passwd")})
+        EXPECT_EQ(HttpClient::Send({"GET", url}).failure, HttpBadAddress) << url;
+    EXPECT_TRUE(server.Requests().empty());
+}
+
+TEST_F(Http, RefusesForeignCertificatesAndOtherHosts) {
+    const TestCertificate foreign("Foreign Authority");
+    HttpsServer stranger(Answering(HttpsServer::Answer(200, "")), "localhost", foreign);
+    HttpsServer other(Answering(HttpsServer::Answer(200, "")), "other.example");
+    for (HttpsServer* server : {&stranger, &other}) {
+        const HttpReply reply = HttpClient::Send({"POST", server->Url("/?pin=1234"), "", "secret"});
+        EXPECT_EQ(reply.failure, HttpTransport);
+        EXPECT_FALSE(reply.message.empty());
+        EXPECT_EQ(reply.message.find("localhost"), std::string::npos) << reply.message;
+        EXPECT_TRUE(server->Requests().empty());
+    }
+}
+
+TEST_F(Http, TrustsNoAuthorityThatIsNotThere) {
+    EXPECT_FALSE(HttpClient::TrustAuthority("/no/such/file.pem"));
+    EXPECT_FALSE(HttpClient::TrustAuthority(SOURCE_FOLDER "/CMakeLists.txt"));
+    HttpClient::Reset();
+    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+    EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).failure, HttpTransport);
+}
+
+// Status, header lines and what came of the body stay when the body breaks off, and only then.
+TEST_F(Http, TellsWhatCameOfABrokenReply) {
+    struct Case {
+        const char* answer;
+        std::int32_t status;
+        const char* body;
+    };
+    for (const Case& broken : {Case{"HTTP/1.1 502 Bad\r\nX-Code: 7\r\nContent-Length: 100\r\n\r\npart", 502, "part"},
+                               Case{"HTTP/1.1 200 OK\r\nX-Co", 0, ""}, Case{"", 0, ""}}) {
+        HttpsServer server(Answering(broken.answer));
+        const HttpReply reply = HttpClient::Send({"GET", server.Url()});
+        EXPECT_EQ(reply.failure, HttpTransport) << broken.answer;
+        EXPECT_EQ(reply.status, broken.status);
+        EXPECT_EQ(reply.body, broken.body);
+        EXPECT_EQ(reply.Header("X-Code").has_value(), broken.status == 502);
+    }
+}
+
+TEST_F(Http, EndsAtTheLimits) {
+    const HttpsServer::Handler endless = [](const Asked&, Wire& wire) {
+        wire.Send("HTTP/1.1 200 OK\r\n\r\n");
+        while (wire.Send(std::string(10000, 'x'))) {}
+    };
+    const HttpsServer::Handler silent = [](const Asked&, Wire& wire) { wire.Wait(5000); };
+    const HttpsServer::Handler slow = [](const Asked&, Wire& wire) {
+        wire.Send("HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n");
+        for (int piece = 0; piece < 8; ++piece) {
+            wire.Wait(100);
+            wire.Send("x");
+        }
+    };
+    HttpRequest request;
+    request.standstillLimit = 400;
+    request.replyLimit = 100000;
+    {
+        HttpsServer server(endless);
+        request.url = server.Url();
+        const HttpReply reply = HttpClient::Send(request);
+        EXPECT_EQ(reply.failure, HttpTransport);
+        EXPECT_EQ(reply.message, "The reply is too long.");
+        EXPECT_LE(reply.body.size(), 100000u);
+    }
+    {
+        HttpsServer server(silent);
+        request.url = server.Url();
+        EXPECT_EQ(HttpClient::Send(request).message, "The time limit was reached.");
+    }
+    HttpsServer server(slow); // takes longer than the limit, but never stands still that long
+    request.url = server.Url();
+    EXPECT_EQ(HttpClient::Send(request).body, "xxxxxxxx");
+}
+
+TEST_F(Http, ReportsProgressWhileNothingMovesAndCancels) {
+    HttpsServer server([](const Asked&, Wire& wire) {
+        wire.Wait(600);
+        wire.Send(HttpsServer::Answer(200, "done"));
+    });
+    std::int32_t waits = 0;
+    HttpClient::OnWait([&] { ++waits; });
+    struct Step {
+        HttpPhase phase;
+        std::uint64_t soFar, total;
+        std::chrono::steady_clock::time_point at;
+    };
+    std::vector<Step> steps;
+    HttpRequest request{"POST", server.Url(), "", "12345"};
+    request.progress = [&](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
+        steps.push_back({phase, soFar, total, std::chrono::steady_clock::now()});
+        return true;
+    };
+    EXPECT_EQ(HttpClient::Send(request).body, "done");
+    ASSERT_GE(steps.size(), 6u);
+    EXPECT_EQ(static_cast<std::size_t>(waits), steps.size());
+    EXPECT_EQ(steps.front().phase, HttpPhase::Sending);
+    EXPECT_EQ(steps.back().phase, HttpPhase::Receiving);
+    EXPECT_EQ(steps.back().soFar, 4u);
+    EXPECT_EQ(steps.back().total, 4u);
+    for (std::size_t at = 1; at < steps.size(); ++at) {
+        EXPECT_LT(steps[at].at - steps[at - 1].at, std::chrono::milliseconds(150)); // 100 and a busy machine
+        EXPECT_LE(steps[at - 1].phase, steps[at].phase);
+    }
+    const auto begin = std::chrono::steady_clock::now();
+    request.progress = [&](HttpPhase, std::uint64_t, std::uint64_t) {
+        return std::chrono::steady_clock::now() - begin < std::chrono::milliseconds(200);
+    };
+    EXPECT_EQ(HttpClient::Send(request).failure, HttpCancelled);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(500));
+    HttpClient::OnWait({});
+}
+
+TEST_F(Http, RefusesAHeaderLineThatHidesAnother) {
+    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+    EXPECT_EQ(HttpClient::Send({"GET", server.Url(), "Authorization: x\nEvil: y"}).failure, HttpTransport);
+    EXPECT_TRUE(server.Requests().empty());
+}
+
+TEST_F(Http, ReachesLoopbackPastAProxy) {
+    setenv("https_proxy", "http://127.0.0.1:1", 1);
+    HttpsServer server(Answering(HttpsServer::Answer(200, "direct")));
+    EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).body, "direct");
+    unsetenv("https_proxy");
+}
+
+TEST_F(Http, FailsOnDemandAndRemembersRequests) {
+    HttpClient::Record(true);
+    HttpClient::Fail(HttpNoConnection, 2);
+    EXPECT_EQ(HttpClient::Send({"GET", "https://localhost:1/"}).failure, HttpNoConnection);
+    EXPECT_EQ(HttpClient::Send({"GET", "https://localhost:1/", "A: b"}).failure, HttpNoConnection);
+    EXPECT_EQ(HttpClient::Send({"GET", "https://localhost:1/"}).failure, HttpTransport);
+    ASSERT_EQ(HttpClient::Sent().size(), 3u);
+    EXPECT_EQ(HttpClient::Sent()[1].headers, "A: b");
+}
+
+} // namespace

@@ -1,0 +1,193 @@
+#pragma once
+// A small HTTPS server on the loopback address, with an authority made for it. Each connection carries one request;
+// the test's handler writes the answer, whole or in pieces.
+#include <arpa/inet.h>
+#include <atomic>
+#include <chrono>
+#include <csignal>
+#include <cstdint>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <netinet/in.h>
+#include <openssl/pem.h>
+#include <openssl/ssl.h>
+#include <openssl/x509v3.h>
+#include <poll.h>
+#include <stdexcept>
+#include <string>
+#include <sys/socket.h>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+// A certificate with its key: an authority, or a server's signed by one.
+class TestCertificate {
+public:
+    explicit TestCertificate(const std::string& name, const TestCertificate* authority = nullptr)
+        : key_(EVP_EC_gen("P-256"), EVP_PKEY_free), certificate_(X509_new(), X509_free) {
+        X509* x = certificate_.get();
+        X509_set_version(x, 2);
+        ASN1_INTEGER_set(X509_get_serialNumber(x), authority ? 2 : 1);
+        X509_gmtime_adj(X509_getm_notBefore(x), -3600);
+        X509_gmtime_adj(X509_getm_notAfter(x), 86400);
+        X509_set_pubkey(x, key_.get());
+        X509_NAME_add_entry_by_txt(X509_get_subject_name(x), "CN", MBSTRING_ASC,
+                                   reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1, 0);
+        X509_set_issuer_name(x, X509_get_subject_name(authority ? authority->certificate_.get() : x));
+        Extend(NID_basic_constraints, authority ? "CA:FALSE" : "critical,CA:TRUE");
+        if (authority) Extend(NID_subject_alt_name, "DNS:" + name);
+        X509_sign(x, (authority ? authority : this)->key_.get(), EVP_sha256());
+    }
+
+    X509* Get() const { return certificate_.get(); }
+    EVP_PKEY* Key() const { return key_.get(); }
+
+    void Write(const std::filesystem::path& path) const {
+        const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "w"), std::fclose);
+        PEM_write_X509(file.get(), certificate_.get());
+    }
+
+private:
+    void Extend(int kind, const std::string& value) {
+        X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, kind, value.c_str());
+        X509_add_ext(certificate_.get(), extension, -1);
+        X509_EXTENSION_free(extension);
+    }
+
+    std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key_;
+    std::unique_ptr<X509, decltype(&X509_free)> certificate_;
+};
+
+class HttpsServer {
+public:
+    struct Request {
+        std::string head; // request line and header lines
+        std::string body;
+        std::string Line() const { return head.substr(0, head.find("\r\n")); }
+    };
+
+    // What the handler writes to. Send answers false when the client has gone.
+    class Wire {
+    public:
+        Wire(SSL* ssl, const std::atomic<bool>& stops) : ssl_(ssl), stops_(stops) {}
+        bool Send(const std::string& bytes) {
+            return !stops_ && SSL_write(ssl_, bytes.data(), static_cast<int>(bytes.size())) > 0;
+        }
+        void Wait(std::int32_t milliseconds) const {
+            for (; milliseconds > 0 && !stops_; milliseconds -= 10)
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+
+    private:
+        SSL* ssl_;
+        const std::atomic<bool>& stops_;
+    };
+    using Handler = std::function<void(const Request&, Wire&)>;
+
+    static std::string Answer(std::int32_t status, const std::string& body, const std::string& headers = "") {
+        return "HTTP/1.1 " + std::to_string(status) + " X\r\n" + headers + "Content-Length: " +
+               std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n" + body;
+    }
+
+    explicit HttpsServer(Handler handler, const std::string& host = "localhost",
+                         const TestCertificate& authority = Authority())
+        : handler_(std::move(handler)), certificate_(host, &authority), context_(SSL_CTX_new(TLS_server_method()), SSL_CTX_free) {
+        std::signal(SIGPIPE, SIG_IGN);
+        SSL_CTX_use_certificate(context_.get(), certificate_.Get());
+        SSL_CTX_use_PrivateKey(context_.get(), certificate_.Key());
+        listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        socklen_t size = sizeof address;
+        if (bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0 || listen(listener_, 16) != 0 ||
+            getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size) != 0)
+            throw std::runtime_error("The test server has no port.");
+        port_ = ntohs(address.sin_port);
+        thread_ = std::thread([this] { Serve(); });
+    }
+    ~HttpsServer() {
+        stops_ = true;
+        thread_.join();
+        close(listener_);
+    }
+    HttpsServer(const HttpsServer&) = delete;
+    HttpsServer& operator=(const HttpsServer&) = delete;
+
+    std::string Url(const std::string& path = "/", const std::string& scheme = "https") const {
+        return scheme + "://localhost:" + std::to_string(port_) + path;
+    }
+    std::vector<Request> Requests() {
+        const std::lock_guard lock(mutex_);
+        return requests_;
+    }
+
+    // The authority that all servers have unless they are given another, and a file with its certificate.
+    static const TestCertificate& Authority() {
+        static const TestCertificate authority("Test Authority");
+        return authority;
+    }
+    static std::string AuthorityFile() {
+        static const struct File {
+            std::filesystem::path path = std::filesystem::temp_directory_path() /
+                                         ("authority-" + std::to_string(getpid()) + ".pem");
+            File() { Authority().Write(path); }
+            ~File() { std::filesystem::remove(path); }
+        } file;
+        return file.path.string();
+    }
+
+private:
+    void Serve() {
+        while (!stops_) {
+            pollfd waiting{listener_, POLLIN, 0};
+            if (poll(&waiting, 1, 20) <= 0) continue;
+            const int line = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
+            if (line < 0) continue;
+            const timeval limit{5, 0};
+            setsockopt(line, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+            setsockopt(line, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+            const std::unique_ptr<SSL, decltype(&SSL_free)> ssl(SSL_new(context_.get()), SSL_free);
+            SSL_set_fd(ssl.get(), line);
+            if (SSL_accept(ssl.get()) == 1) Talk(ssl.get());
+            close(line);
+        }
+    }
+
+    void Talk(SSL* ssl) {
+        Request request;
+        std::string got;
+        std::size_t end = std::string::npos;
+        std::size_t length = 0;
+        while (end == std::string::npos || got.size() < end + 4 + length) {
+            char buffer[16384];
+            const int count = SSL_read(ssl, buffer, sizeof buffer);
+            if (count <= 0) return;
+            got.append(buffer, static_cast<std::size_t>(count));
+            if (end != std::string::npos || (end = got.find("\r\n\r\n")) == std::string::npos) continue;
+            const auto at = got.find("Content-Length: ");
+            if (at < end) length = std::stoul(got.substr(at + 16));
+        }
+        request.head = got.substr(0, end + 2);
+        request.body = got.substr(end + 4);
+        {
+            const std::lock_guard lock(mutex_);
+            requests_.push_back(request);
+        }
+        Wire wire(ssl, stops_);
+        handler_(request, wire);
+        SSL_shutdown(ssl);
+    }
+
+    Handler handler_;
+    TestCertificate certificate_;
+    std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context_;
+    int listener_ = -1;
+    std::uint16_t port_ = 0;
+    std::atomic<bool> stops_ = false;
+    std::mutex mutex_;
+    std::vector<Request> requests_;
+    std::thread thread_;
+};
