@@ -1,0 +1,28 @@
+#pragma once
+// Rules on which records of a list the user may see. There are none unless some were set.
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <set>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+// The records that are refused in one list; with an empty set the rules apply and refuse nothing.
+struct AccessRules {
+    std::int32_t listType = 0; // 2 = employees
+    std::set<std::int32_t> refused;
+    std::string reason;
+    bool available = true; // getInstance answers null when not
+};
+
+class DLPEngine {
+public:
+    static bool ISDLPApplicableForType(std::int32_t listType, std::int32_t use, Util::TString* reason);
+    static DLPEngine* getInstance();
+    bool IsAccessAllowed(std::int32_t listType, std::int32_t record, std::int32_t use);
+
+    static void SetRules(AccessRules rules); // {} = none
+};
+
+#pragma GCC visibility pop
