@@ -85,7 +85,9 @@ def read_forms(path):
         for one in number.split(", "):
             shared = current["objects"].items
             if match := re.search(r"as in (\d+)", what):
-                shared = shared + panes[int(match[1]), int(one)]["objects"].items
+                others = panes[int(match[1]), int(one)]["objects"].items
+                numbers = [item["number"] for item in others]
+                shared = [item for item in shared if item["number"] not in numbers] + others
             pane = {"number": int(one), "title": text, "prev": 0, "next": 0, "help": '""',
                     "objects": Objects(shared)}
             if text == '""' and "as in" in what:

@@ -1,0 +1,97 @@
+#include "host/corekit/memory.h"
+#include "host/corekit/resources.h"
+#include "host/wageassets/resources.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+TEST(Resources, TextsByModuleListAndEntry) {
+    EXPECT_EQ(ResourceText(GetVXPInstance(), 10193, 20), " (%d of %d)"); // blanks at the ends count
+    EXPECT_EQ(ResourceText(GetVXPInstance(), 10175, 343), "There is no filing status.\n");
+    EXPECT_EQ(ResourceText(GetVXWinInstance(), 2100, 123), "In Use");
+    EXPECT_EQ(ResourceText(GetVXPInstance(), 2100, 123), ""); // another library's list
+    EXPECT_FALSE(FindResourceText(GetVXPInstance(), 10193, 21));
+    EXPECT_FALSE(FindResourceText(Module::None, 10193, 1));
+}
+
+TEST(Resources, TheTextTypeReadsThem) {
+    Util::TString text("kept");
+    text.LoadStringA(GetVXPInstance(), 10175, 128);
+    EXPECT_EQ(text, "LastSyncToken");
+    Util::Status status;
+    text = "kept";
+    Util::GetResourceManager()->LoadString(status, GetVXPInstance(), 10175, 1, text);
+    EXPECT_EQ(text, "kept");
+}
+
+TEST(Resources, ReplacedAndWatchedByTests) {
+    std::vector<ResourceKey> asked;
+    const ResourceKey section{Module::Payroll, 10175, 129};
+    SetResourceText(section, std::nullopt);
+    WatchResourceTexts(&asked);
+    EXPECT_FALSE(FindResourceText(Module::Payroll, 10175, 129));
+    WatchResourceTexts(nullptr);
+    ResetResourceTexts();
+    EXPECT_EQ(FindResourceText(Module::Payroll, 10175, 129), "NextIDs");
+    EXPECT_EQ(asked, std::vector{section});
+}
+
+TEST(Resources, MessagesWithTheirAnswers) {
+    const auto message = FindResourceMessage(GetVXPInstance(), 455);
+    ASSERT_TRUE(message);
+    ASSERT_EQ(message->answers.size(), 3u);
+    EXPECT_EQ(message->answers[0], std::pair(std::int32_t{58}, std::string("Start Again")));
+    EXPECT_TRUE(FindResourceMessage(GetVXWinInstance(), 345)->answers.empty());
+    EXPECT_FALSE(FindResourceMessage(GetVXWinInstance(), 455));
+}
+
+TEST(Resources, PickListIsOneBlockThatTheMemoryManagerTakesBack) {
+    const std::int64_t before = Util::OpenBlocks();
+    PickListTag* list = NewPickList(ResourcePickList(Module::Lists, 1331));
+    ASSERT_TRUE(list);
+    ASSERT_EQ(list->Items().size(), 4u);
+    EXPECT_EQ(list->Items()[2].id, 3);
+    EXPECT_STREQ(list->Items()[2].text, "Divorced");
+    Util::GetMemoryManager()->Free(list);
+    EXPECT_EQ(Util::OpenBlocks(), before);
+    Util::RefuseAllocate(1);
+    EXPECT_FALSE(NewPickList({{1, "One"}}));
+}
+
+TEST(Forms, ButtonsCloseOnlyWhereTheTableSaysSo) {
+    const FormDef& reset = ResourceForm(GetVXPInstance(), 8365);
+    ASSERT_TRUE(reset);
+    for (const ObjectDef& object : reset.objects)
+        EXPECT_EQ(object.closes, object.number == 51) << object.number;
+    EXPECT_FALSE(ResourceForm(GetVXWinInstance(), 8365));
+}
+
+// Every neighbour is a pane of the same form, and no object stands on a pane twice.
+TEST(Forms, PanesLeadToPanes) {
+    for (std::int16_t number : {9000, 19901, 19902, 19903, 20020, 20090, 20091}) {
+        const FormDef& form = ResourceForm(GetVXPInstance(), number);
+        ASSERT_FALSE(form.panes.empty()) << number;
+        for (const PaneDef& pane : form.panes) {
+            EXPECT_TRUE(!pane.prev || form.Pane(pane.prev)) << number << "/" << pane.number;
+            EXPECT_TRUE(!pane.next || form.Pane(pane.next)) << number << "/" << pane.number;
+            std::set<std::int16_t> seen;
+            for (const ObjectDef& object : pane.objects)
+                EXPECT_TRUE(seen.insert(object.number).second) << number << "/" << pane.number << "/" << object.number;
+        }
+    }
+}
+
+TEST(Forms, SignUpSharesPanesWithTheCheckup) {
+    const PaneDef* mine = ResourceForm(GetVXPInstance(), 20020).Pane(19971);
+    ASSERT_TRUE(mine);
+    EXPECT_EQ(mine->title, "Merge Items into %s");
+    EXPECT_EQ(mine->prev, 20012);
+    EXPECT_TRUE(std::ranges::find(mine->objects, 18347, &ObjectDef::number) != mine->objects.end());
+    EXPECT_EQ(ResourceForm(GetVXPInstance(), 19901).panes.data(), ResourceForm(GetVXPInstance(), 20020).panes.data());
+}
+
+} // namespace
