@@ -1,0 +1,73 @@
+#pragma once
+// Accounts of the chart of accounts. Every company has the special ones.
+#include "host/corekit/baltype.h"
+#include "host/corekit/tstring.h"
+#include "host/recordstore/element.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+enum AccountType : std::int16_t {
+    BankAccount = 0,
+    OtherAssetAccount = 2,
+    OtherLiabilityAccount = 7,
+    EquityAccount = 9,
+    ExpenseAccount = 12,
+};
+
+enum SpecialAccount : std::int16_t {
+    OpeningBalances = 1,
+    PayrollLiabilities = 11,
+    PayrollExpenses = 12,
+    DirectDepositLiabilities = 18,
+    ServiceCustomerAsset = 21,   // holds applied excess tax funds
+};
+
+struct AccountRecord : ListRecord {
+    std::int16_t type = BankAccount;
+    std::int16_t special = 0;
+    std::string number;          // 25; never part of a name
+    std::string bankName;        // 31
+    std::string routingNumber;
+    std::int32_t ePayKind = 0;   // 0 none, 1 checking, 2 other
+    std::uint8_t foreignCurrency = 0;
+
+    static const RecordTable<AccountRecord>& Table();
+};
+
+class CAccnt : public CAbstractEdListElement {
+public:
+    explicit CAccnt(std::int32_t record = 0, std::int32_t feature = 1);
+    CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature);   // stands on that special account
+
+    std::int32_t GetListType() const override;
+
+    std::int16_t GetType() const { return account_->type; }
+    void SetType(std::int16_t type) { account_.Edit().type = type; }
+    bool DoAccntTypesMatch(std::int16_t type, std::int16_t = 0) const { return account_->type == type; }
+    Util::TString GetAccountNumber() const { return account_->number; }
+    Util::TString GetQualifiedNameNoANum() const { return GetQualifiedName(); }
+    Util::TString GetBankName() const { return account_->bankName; }
+    Util::TString GetRoutingNumber() const { return account_->routingNumber; }
+    std::int32_t GetPayrollEFPBankAccountType() const { return account_->ePayKind; }
+    BalType GetEndingBalance() const;   // follows the transactions
+    bool IsForeignCurrency() const { return account_->foreignCurrency != 0; }
+    bool IsSpecial(std::int16_t kind) const { return account_->special == kind; }
+
+    // The account as it stands in the file, without what was changed on this object.
+    CAccnt GetStoredVersion() const { return CAccnt(GetRecNum()); }
+    static CAccnt FindSpecial(std::int16_t kind, std::int32_t action = 0, std::int32_t = 0, void* currency = nullptr);
+
+    const AccountRecord& Fields() const { return *account_; }
+    AccountRecord& EditFields() { return account_.Edit(); }
+
+protected:
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &account_ : nullptr; }
+    void SetItemType(std::int16_t type) override { SetType(type); }
+
+    Stored<AccountRecord> account_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,80 @@
+#include "host/ledgerentries/customfields.h"
+
+#include "host/recordstore/element.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+namespace {
+struct Definition {
+    std::string label;
+    std::uint8_t forCustomers = 0;
+    std::uint8_t forVendors = 0;
+    std::uint8_t forEmployees = 0;
+};
+
+struct Definitions {
+    std::vector<Definition> fields;
+};
+
+const RecordTable<Definitions>& Table() {
+    static const RecordTable<Definitions> table("custom_name_fields", {
+        ListFieldOf("fields", &Definitions::fields, {
+            FieldOf("label", &Definition::label),
+            FieldOf("for_customers", &Definition::forCustomers),
+            FieldOf("for_vendors", &Definition::forVendors),
+            FieldOf("for_employees", &Definition::forEmployees),
+        }),
+    });
+    return table;
+}
+[[maybe_unused]] const bool known = (Table(), true);
+
+constexpr std::uint32_t theRecord = 1;
+constexpr std::int16_t employeeKind = 3;
+
+void Fill(CustomNameField& field, const Definition& definition) {
+    const std::string label = CutToWidth(definition.label, sizeof field.label - 1);
+    std::copy_n(label.begin(), std::min(label.size(), sizeof field.label - 1), field.label);
+    field.forCustomers = definition.forCustomers;
+    field.forVendors = definition.forVendors;
+    field.forEmployees = definition.forEmployees;
+}
+} // namespace
+
+bool GetCustomNameFields(CustomNameFields* fields) {
+    if (!fields) return false;
+    *fields = {};
+    Definitions stored;
+    if (!Table().Load(theRecord, stored)) return true;   // nobody has defined any
+    const std::size_t count = std::min<std::size_t>(stored.fields.size(), CustomNameFields::count);
+    for (std::size_t i = 0; i < count; ++i) Fill(fields->fields[i], stored.fields[i]);
+    return true;
+}
+
+bool SaveCustomNameFields(const CustomNameFields* fields) {
+    if (!fields) return false;
+    Definitions now;
+    for (const CustomNameField& field : fields->fields) {
+        const auto* end = std::find(std::begin(field.label), std::end(field.label), '\0');
+        now.fields.push_back({std::string(std::begin(field.label), end), field.forCustomers, field.forVendors,
+                              field.forEmployees});
+    }
+    Definitions before;
+    if (Table().Load(theRecord, before)) return Table().Update(theRecord, before, now);
+    return Table().Insert(now, theRecord) != 0;
+}
+
+void CustomFieldsRefresh() {}
+
+std::int32_t CCustomFieldDefs::CustomDictIndexInUse(std::int16_t position, std::int16_t kind) const {
+    if (position < 0 || position >= CustomNameFields::count) return -1;
+    const CustomNameField& field = fields_.fields[position];
+    const std::uint8_t uses[] = {field.forCustomers, field.forVendors, field.forEmployees};
+    return kind >= 1 && kind <= employeeKind && uses[kind - 1] ? position : -1;
+}
+
+Util::TString CCustomFieldDefs::GetNameCustomDictLabel(std::int32_t index, bool) const {
+    return index >= 0 && index < CustomNameFields::count ? fields_.fields[index].label : "";
+}

@@ -1,0 +1,206 @@
+#include "host/ledgerentries/payitem.h"
+
+#include "host/hostbase/storeddate.h"
+#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/testing.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/rows.h"
+
+#include <algorithm>
+
+namespace {
+[[maybe_unused]] const bool known = [] {
+    RegisterList({payItemList, "payroll item list", [] { return &PayItemRecord::Table().Core(); },
+                  [](std::int32_t record) -> std::unique_ptr<CAbstractEdListElement> {
+                      return std::make_unique<CCPayItem>(record);
+                  }});
+    RowSource rows{.from = "pay_item p", .record = "p.rec", .kinds = {{256, "p.deleted = 0"}}};
+    rows.Add(PayItemRecord::Table().Core(), "p");
+    rows.columns[0x483] = {"p.rec", FieldKind::UInt32};
+    rows.columns[0x2D3] = {"0", FieldKind::Int32};
+    RegisterRows(std::move(rows));
+    return true;
+}();
+
+struct SpecialLaw {
+    std::int16_t special;
+    std::int16_t law;
+};
+constexpr SpecialLaw specialLaws[] = {
+    {SocialSecurityEmployee, 61}, {SocialSecurityCompany, 62}, {MedicareEmployee, 63}, {MedicareCompany, 64}};
+constexpr std::int16_t unemploymentWithCredit = 65;
+constexpr std::int16_t unemploymentWithoutCredit = 66;
+
+// A reference to another record; one that is none, or not stored yet, is no reference.
+std::uint32_t Reference(const CAbstractEdListElement& element) {
+    return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
+}
+} // namespace
+
+const RecordTable<PayItemRecord>& PayItemRecord::Table() {
+    static const RecordTable<PayItemRecord> table("pay_item", ListFields({
+        FieldOf("type", &PayItemRecord::type),
+        FieldOf("special", &PayItemRecord::special, 0x618),
+        FieldOf("detail_type", &PayItemRecord::detailType),
+        FieldOf("tax_law", &PayItemRecord::taxLaw),
+        FieldOf("state", &PayItemRecord::state),
+        FieldOf("locality", &PayItemRecord::locality),
+        FieldOf("employee_paid", &PayItemRecord::employeePaid),
+        FieldOf("service_id", &PayItemRecord::serviceId, 0x95).NullWhenZero(),
+        FieldOf("to_send", &PayItemRecord::toSend, 0x364),
+        FieldOf("on_service", &PayItemRecord::onService),
+        FieldOf("deposit_frequency", &PayItemRecord::depositFrequency),
+        FieldOf("default_amount", &PayItemRecord::defaultAmount),
+        ListFieldOf("former_rates", &PayItemRecord::formerRates, {
+            FieldOf("rate", &RateChangeTag::rate),
+            FieldOf("date", &RateChangeTag::date),
+        }),
+        ListFieldOf("quarterly_rates", &PayItemRecord::quarterlyRates, {
+            FieldOf("year", &QuarterlyRates::year),
+            FieldOf("first", &QuarterlyRates::first),
+            FieldOf("second", &QuarterlyRates::second),
+            FieldOf("third", &QuarterlyRates::third),
+            FieldOf("fourth", &QuarterlyRates::fourth),
+        }),
+        FieldOf("wage_limit", &PayItemRecord::limit),
+        FieldOf("adjust_gross", &PayItemRecord::adjustGross),
+        FieldOf("based_on_quantity", &PayItemRecord::basedOnQuantity),
+        FieldOf("quantity_kind", &PayItemRecord::quantityKind),
+        FieldOf("allocate_cost", &PayItemRecord::allocateCost),
+        FieldOf("expense_account", &PayItemRecord::expenseAccount),
+        FieldOf("liability_account", &PayItemRecord::liabilityAccount),
+        FieldOf("tax_authority", &PayItemRecord::taxAuthority),
+        FieldOf("state_id", &PayItemRecord::stateId),
+        FieldOf("w2_tracking", &PayItemRecord::w2Tracking),
+        FieldOf("overtime_multiplier", &PayItemRecord::overtimeMultiplier),
+        FieldOf("futa_credit", &PayItemRecord::futaCredit),
+        FieldOf("policy_expiry", &PayItemRecord::policyExpiry),
+        FieldOf("rule_frequency", &PayItemRecord::ruleFrequency),
+        FieldOf("non_annual", &PayItemRecord::nonAnnual),
+        FieldOf("has_pay_schedule", &PayItemRecord::hasPaySchedule),
+        FieldOf("pay_schedule_number", &PayItemRecord::payScheduleNumber),
+        FieldOf("pay_schedule_date", &PayItemRecord::payScheduleDate),
+        ListFieldOf("affected_taxes", &PayItemRecord::affectedTaxes, {FieldOf("item", &AffectedTax::item)}),
+    }), {"name", "special"});
+    return table;
+}
+
+CPayItem::CPayItem(std::int32_t record, std::int32_t) {
+    Start(record);
+}
+
+std::int32_t CPayItem::GetListType() const {
+    return payItemList;
+}
+
+// ---- fields
+
+std::int32_t CPayItem::GetDetailType() const {
+    return IsTax() ? GetTaxLaw() : item_->detailType;
+}
+
+std::int16_t CPayItem::GetTaxLaw() const {
+    const PayItemRecord& item = *item_;
+    if (item.taxLaw) return item.taxLaw;
+    const auto found = std::ranges::find(specialLaws, item.special, &SpecialLaw::special);
+    if (found != std::end(specialLaws)) return found->law;
+    if (item.special == FederalUnemployment) return item.futaCredit ? unemploymentWithCredit : unemploymentWithoutCredit;
+    if (!IsTax()) return 0;
+    if (item.locality == otherLocalTax) return otherLocalTax;
+    return Ask().taxLaw ? Ask().taxLaw(*this) : std::int16_t{0};
+}
+
+void CPayItem::SetPayrollServiceID() {
+    SetPayrollServiceID(Ask().newPayItemId ? Ask().newPayItemId() : std::int16_t{0});
+}
+
+std::uint8_t CPayItem::GetOnPayrollService() const {
+    return item_->onService < 0 ? IsTax() : item_->onService != 0;
+}
+
+void CPayItem::SetDepositFrequency(Util::TextView text) {
+    item_.Edit().depositFrequency = text;
+}
+
+void CPayItem::SetStateID(Util::TextView text) {
+    item_.Edit().stateId = CutToWidth(text, 20);
+}
+
+void CPayItem::SetExpenseAccount(const CAccnt& account) {
+    item_.Edit().expenseAccount = Reference(account);
+}
+
+void CPayItem::SetLiabilityAccount(const CAccnt& account) {
+    item_.Edit().liabilityAccount = Reference(account);
+}
+
+void CPayItem::SetTaxAuthority(const CName& agency) {
+    item_.Edit().taxAuthority = Reference(agency);
+}
+
+// ---- rates
+
+BalType CPayItem::GetTaxRate(DateType32 date) const {
+    ++LedgerTests::taxRateCalls;
+    return GetDefaultAmount(date);
+}
+
+RateChangeTag CPayItem::GetHistoricalRate(std::int16_t index) const {
+    const auto& rates = item_->formerRates;
+    return index >= 0 && static_cast<std::size_t>(index) < rates.size() ? rates[index] : RateChangeTag{};
+}
+
+void CPayItem::GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const {
+    const auto found = std::ranges::find(item_->quarterlyRates, year, &QuarterlyRates::year);
+    const QuarterlyRates of = found == item_->quarterlyRates.end() ? QuarterlyRates{} : *found;
+    std::ranges::copy(std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates);
+}
+
+void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]) {
+    auto& years = item_.Edit().quarterlyRates;
+    std::erase_if(years, [&](const QuarterlyRates& of) { return of.year == year; });
+    years.push_back({year, rates[0], rates[1], rates[2], rates[3]});
+}
+
+// ---- what follows from the fields
+
+bool CPayItem::AffectsTax(std::int32_t taxItem) const {
+    return taxItem > 0 && std::ranges::any_of(item_->affectedTaxes, [&](const AffectedTax& tax) {
+        return tax.item == static_cast<std::uint32_t>(taxItem);
+    });
+}
+
+bool CPayItem::IsSelfAdjustingTax() const {
+    return IsTax() && Ask().isSelfAdjusting && Ask().isSelfAdjusting(GetTaxLaw());
+}
+
+bool CPayItem::IsQuarterlySelfAdjustingTax() const {
+    return IsTax() && Ask().isQuarterlySelfAdjusting && Ask().isQuarterlySelfAdjusting(GetTaxLaw());
+}
+
+VxEnumerations::StateType CPayItem::GetLocalityState(std::int16_t locality) {
+    return Ask().localityState ? Ask().localityState(locality) : 0;
+}
+
+bool PayItemIsSick(const CCPayItem& item) {
+    return item.GetSpecial() == SalarySick || item.GetSpecial() == HourlySick;
+}
+
+bool PayItemIsVacation(const CCPayItem& item) {
+    return item.GetSpecial() == SalaryVacation || item.GetSpecial() == HourlyVacation;
+}
+
+bool PayItemIsOvertime(const CCPayItem& item) {
+    const BalType multiplier = item.GetOTMultiplier();
+    return item.GetPayItemType() == HourlyItem && multiplier.IsNonZero() && multiplier != BalType_ONE_DOLLAR;
+}
+
+bool PayItemIsRegular(const CCPayItem& item) {
+    const std::int16_t type = item.GetPayItemType();
+    return (type == SalaryItem || type == HourlyItem) && !PayItemIsOvertime(item) && !PayItemIsSick(item) &&
+           !PayItemIsVacation(item);
+}
+
+EdListTag* GetPayItemListPtr() {
+    return EdListTypeToList(payItemList);
+}

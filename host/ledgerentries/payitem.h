@@ -1,0 +1,248 @@
+#pragma once
+// Payroll items: everything that a paycheck can list, from the salary to the local tax.
+#include "host/corekit/baltype.h"
+#include "host/corekit/status.h"
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/enums.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/recordstore/element.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+enum PayItemKind : std::int16_t {
+    SalaryItem = 0,
+    HourlyItem = 1,
+    CommissionItem = 2,
+    AdditionItem = 3,
+    DeductionItem = 4,
+    ContributionItem = 5,   // of the company
+    FederalTaxItem = 6,
+    StateWithholdingItem = 7,
+    StateDisabilityItem = 8,
+    StateUnemploymentItem = 9,
+    OtherTaxItem = 10,      // local
+    DirectDepositItem = 11,
+    BonusItem = 12,
+};
+
+enum SpecialPayItem : std::int16_t {
+    MedicareCompany = 1,
+    SocialSecurityCompany = 2,
+    MedicareEmployee = 3,
+    SocialSecurityEmployee = 4,
+    FederalWithholding = 5,
+    FederalUnemployment = 6,
+    SpecialSalary = 7,
+    SalarySick = 8,
+    SalaryVacation = 9,
+    HourlySick = 10,
+    HourlyVacation = 11,
+    AdvanceEarnedIncomeCredit = 12,
+    DirectDeposit = 13,
+    WorkersComp = 14,
+};
+
+inline constexpr std::int16_t otherLocalTax = 177;   // a locality that several items may have
+
+// A rate that was in force until its sunset date; a zero date ends the list.
+struct RateChangeTag {
+    BalType rate;
+    DateType32 date;
+};
+
+struct QuarterlyRates {
+    std::int32_t year = 0;
+    BalType first, second, third, fourth;
+};
+
+struct AffectedTax {
+    std::uint32_t item = 0;
+};
+
+struct PayItemRecord : ListRecord {
+    std::int16_t type = SalaryItem;
+    std::int16_t special = 0;
+    std::int32_t detailType = 0;
+    std::int16_t taxLaw = 0;               // 0: follows from the other fields
+    VxEnumerations::StateType state = 0;
+    std::int16_t locality = 0;
+    std::uint8_t employeePaid = 0;
+    std::int16_t serviceId = 0;
+    std::uint8_t toSend = 0;
+    std::int8_t onService = -1;            // -1: follows from the type
+    std::string depositFrequency;
+    BalType defaultAmount;
+    std::vector<RateChangeTag> formerRates;
+    std::vector<QuarterlyRates> quarterlyRates;
+    BalType limit;
+    std::uint8_t adjustGross = 0;
+    std::uint8_t basedOnQuantity = 0;
+    std::int16_t quantityKind = 0;         // 0 not hours, 1 regular and overtime hours, others all hours
+    std::uint8_t allocateCost = 0;
+    std::uint32_t expenseAccount = 0;
+    std::uint32_t liabilityAccount = 0;
+    std::uint32_t taxAuthority = 0;
+    std::string stateId;                   // 20; the company's account number at the agency
+    std::int16_t w2Tracking = 0;
+    BalType overtimeMultiplier;
+    std::uint8_t futaCredit = 0;
+    DateType32 policyExpiry;
+    std::string ruleFrequency;             // of the payment template
+    std::uint8_t nonAnnual = 0;
+    std::uint8_t hasPaySchedule = 0;
+    std::int16_t payScheduleNumber = 0;
+    DateType32 payScheduleDate;
+    std::vector<AffectedTax> affectedTaxes;
+
+    static const RecordTable<PayItemRecord>& Table();
+};
+
+class CPaymentTemplate {
+public:
+    explicit CPaymentTemplate(std::string frequency) : frequency_(std::move(frequency)) {}
+    Util::TString GetRulesFrequencyID() const { return frequency_; }
+
+private:
+    std::string frequency_;
+};
+
+class CPayItem : public CAbstractEdListElement {
+public:
+    explicit CPayItem(std::int32_t record = 0, std::int32_t feature = 1);
+
+    std::int32_t GetListType() const override;
+
+    std::int16_t GetPayItemType() const { return item_->type; }
+    void SetPayItemType(std::int16_t type) { item_.Edit().type = type; }
+    std::int16_t GetSpecial() const { return item_->special; }
+    void SetSpecial(std::int16_t special) { item_.Edit().special = special; }
+    std::int32_t GetDetailType() const;   // a tax item answers its tax law
+    std::int16_t GetTaxLaw() const;       // 0 none, may be negative
+    VxEnumerations::StateType GetState() const { return item_->state; }
+    void SetState(VxEnumerations::StateType state) { item_.Edit().state = state; }
+    std::int16_t GetLocality() const { return item_->locality; }
+    void SetLocality(std::int16_t locality) { item_.Edit().locality = locality; }
+    std::uint8_t GetIsEmployeeRec() const { return item_->employeePaid; }
+    void SetIsEmployeeRec(std::uint8_t flag) { item_.Edit().employeePaid = flag; }
+
+    std::int16_t GetPayrollServiceID() const { return item_->serviceId; }
+    void SetPayrollServiceID(std::int16_t id) { item_.Edit().serviceId = id; }
+    void SetPayrollServiceID();           // always a new one
+    std::uint8_t GetToSend() const { return item_->toSend; }
+    void SetToSend(std::uint8_t flag) { item_.Edit().toSend = flag; }
+    std::uint8_t GetOnPayrollService() const;
+    void SetOnPayrollService(std::uint8_t flag) { item_.Edit().onService = flag ? 1 : 0; }
+    Util::TString GetDepositFrequency() const { return item_->depositFrequency; }
+    void SetDepositFrequency(Util::TextView text);
+
+    BalType GetDefaultAmount(DateType32 = {}) const { return item_->defaultAmount; }
+    void SetDefaultAmount(BalType amount) { item_.Edit().defaultAmount = amount; }
+    BalType GetTaxRate(DateType32 date) const;
+    RateChangeTag GetHistoricalRate(std::int16_t index) const;
+    void ClearHistoricalRates() { item_.Edit().formerRates.clear(); }
+    void AddHistoricalRate(BalType rate, DateType32 sunset) { item_.Edit().formerRates.push_back({rate, sunset}); }
+    void GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const;   // January to March first
+    void GetQuarterlyTaxRates(DateType32 date, BalType (&rates)[4]) const { GetQuarterlyTaxRates(date.GetYear(), rates); }
+    void SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]);
+    BalType GetLimit(DateType32 = {}) const { return item_->limit; }
+    void SetLimit(BalType limit) { item_.Edit().limit = limit; }
+    std::uint8_t GetAdjustGross() const { return item_->adjustGross; }
+    void SetAdjustGross(std::uint8_t flag) { item_.Edit().adjustGross = flag; }
+    std::uint8_t GetBasedOnQuantity() const { return item_->basedOnQuantity; }
+    void SetBasedOnQuantity(std::uint8_t flag) { item_.Edit().basedOnQuantity = flag; }
+    std::int16_t GetQuantityKind() const { return item_->quantityKind; }
+    std::uint8_t GetAllocateCost() const { return item_->allocateCost; }
+    void SetAllocateCost(std::uint8_t flag) { item_.Edit().allocateCost = flag; }
+    BalType GetOTMultiplier() const { return item_->overtimeMultiplier; }
+    void SetOTMultiplier(BalType multiplier) { item_.Edit().overtimeMultiplier = multiplier; }
+
+    // Each may be none.
+    CAccnt GetExpenseAccount() const { return CAccnt(static_cast<std::int32_t>(item_->expenseAccount)); }
+    void SetExpenseAccount(const CAccnt& account);
+    CAccnt GetLiabilityAccount() const { return CAccnt(static_cast<std::int32_t>(item_->liabilityAccount)); }
+    void SetLiabilityAccount(const CAccnt& account);
+    CName GetTaxAuthority() const { return CName(static_cast<std::int32_t>(item_->taxAuthority)); }
+    void SetTaxAuthority(const CName& agency);
+    Util::TString GetStateID() const { return item_->stateId; }
+    void SetStateID(Util::TextView text);
+
+    std::int16_t GetW2Tracking() const { return item_->w2Tracking; }
+    void SetW2Tracking(std::int16_t tracking) { item_.Edit().w2Tracking = tracking; }
+    std::uint8_t GetFUTA_Credit() const { return item_->futaCredit; }
+    void SetFUTA_Credit(std::uint8_t flag) { item_.Edit().futaCredit = flag; }
+    DateType32 GetPolicyExpiryDate() const { return item_->policyExpiry; }
+    void SetPolicyExpiryDate(DateType32 date) { item_.Edit().policyExpiry = date; }
+    CPaymentTemplate GetPaymentTemplate() const { return CPaymentTemplate(item_->ruleFrequency); }
+    std::uint8_t GetIsNonAnnual() const { return item_->nonAnnual; }
+    std::uint8_t GetHasPaySchedule() const { return item_->hasPaySchedule; }
+    std::int16_t GetPayScheduleNumber() const { return item_->payScheduleNumber; }
+    DateType32 GetPayScheduleDate() const { return item_->payScheduleDate; }
+
+    bool IsTax() const { return item_->type >= FederalTaxItem && item_->type <= OtherTaxItem; }
+    bool IsLocalTax() const { return item_->type == OtherTaxItem; }
+    bool IsCompanyPaidTax() const { return IsTax() && !item_->employeePaid; }
+    bool IsDirDep() const { return item_->type == DirectDepositItem; }
+    bool AffectsTaxes() const { return !item_->affectedTaxes.empty(); }
+    bool AffectsTax(std::int32_t taxItem) const;
+    bool IsSelfAdjustingTax() const;
+    bool IsQuarterlySelfAdjustingTax() const;
+    static VxEnumerations::StateType GetLocalityState(std::int16_t locality);
+
+    const PayItemRecord& Fields() const { return *item_; }
+    PayItemRecord& EditFields() { return item_.Edit(); }
+
+protected:
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &item_ : nullptr; }
+    std::int32_t NameWidth() const override { return 31; }
+    bool HasParents() const override { return false; }
+    void SetItemType(std::int16_t type) override { SetPayItemType(type); }
+
+    Stored<PayItemRecord> item_;
+};
+
+class CCPayItem : public CPayItem {
+public:
+    explicit CCPayItem(std::int32_t record = 0, std::int32_t feature = 1) : CPayItem(record, feature) {}
+    CCPayItem(const CPayItem& item) : CPayItem(item) {}
+
+    // These stand on the item that they find, or on none, and answer the object itself. Never ask an object that is
+    // being filled.
+    CCPayItem& FindSpecialPayItem(std::int16_t special);
+    // Member: 1 company-paid, 2 employee-paid, 3 either.
+    CCPayItem& FindStatePayItem(std::int16_t type, VxEnumerations::StateType state, std::int16_t member);
+    CCPayItem& FindLocalityPayItem();   // by the locality that was set on the object
+
+    static bool AnyOvertimeItemsExist();
+
+    static constexpr auto nameTaken = static_cast<std::int32_t>(0x80040805);
+    void SetUniqueName(Util::TextView text);   // adds a number when the name is taken
+    Util::Status ValidateName(Util::TextView text) const;   // nameTaken, or another failure for an empty one
+    // Fills in what a stored item must have: (0, 0, 0) for an existing one, (1, 0, 0) for a new one.
+    void FixDiskRecord(std::int32_t isNew, std::int32_t = 0, std::int32_t = 0);
+    bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite);   // false = good
+    std::int32_t SetupPaymentTemplate();
+    std::int32_t SetDefaultTaxability();    // on a stored item; not negative = good
+    void TaxSetDefaultItems();              // a stored tax item joins the items that affect every tax
+
+    std::int32_t CanMerge(const CCPayItem& into) const;   // 0 = can
+};
+
+// Afterwards special item 13, or all special items, exist; existing ones stay.
+void SetStartupDDItem();
+void SetStartupPayItem(std::int32_t = 0);
+void RewriteFUTA(std::int16_t credit);   // the credit flag of the federal unemployment item
+
+EdListTag* GetPayItemListPtr();
+
+bool PayItemIsSick(const CCPayItem& item);
+bool PayItemIsVacation(const CCPayItem& item);
+bool PayItemIsOvertime(const CCPayItem& item);
+bool PayItemIsRegular(const CCPayItem& item);
+
+#pragma GCC visibility pop

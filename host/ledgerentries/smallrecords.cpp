@@ -1,0 +1,57 @@
+#include "host/ledgerentries/smallrecords.h"
+
+#include "host/recordstore/lists.h"
+
+namespace {
+template <class Element, class Record>
+void Register(std::int32_t type, const char* name) {
+    RegisterList({type, name, [] { return &Record::Table().Core(); },
+                  [](std::int32_t record) -> std::unique_ptr<CAbstractEdListElement> {
+                      return std::make_unique<Element>(record);
+                  }});
+}
+
+[[maybe_unused]] const bool known = [] {
+    Register<CClass, ClassRecord>(classList, "class list");
+    Register<CItem, ItemRecord>(itemList, "item list");
+    Register<CWorkersCompCode, WorkersCompRecord>(workersCompList, "workers comp code list");
+    Register<CSalesRep, SalesRepRecord>(salesRepList, "sales rep list");
+    return true;
+}();
+} // namespace
+
+const RecordTable<ClassRecord>& ClassRecord::Table() {
+    static const RecordTable<ClassRecord> table("class", ListFields({}), {"name"});
+    return table;
+}
+
+const RecordTable<ItemRecord>& ItemRecord::Table() {
+    static const RecordTable<ItemRecord> table("item", ListFields({FieldOf("type", &ItemRecord::type)}), {"name"});
+    return table;
+}
+
+const RecordTable<WorkersCompRecord>& WorkersCompRecord::Table() {
+    static const RecordTable<WorkersCompRecord> table("workers_comp_code",
+                                                      ListFields({FieldOf("exempt", &WorkersCompRecord::exempt)}),
+                                                      {"name"});
+    return table;
+}
+
+const RecordTable<SalesRepRecord>& SalesRepRecord::Table() {
+    static const RecordTable<SalesRepRecord> table(
+        "sales_rep", ListFields({FieldOf("associated_name", &SalesRepRecord::associatedName)}));
+    return table;
+}
+
+std::int32_t CClass::GetListType() const { return classList; }
+std::int32_t CItem::GetListType() const { return itemList; }
+std::int32_t CWorkersCompCode::GetListType() const { return workersCompList; }
+std::int32_t CSalesRep::GetListType() const { return salesRepList; }
+
+void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
+    rep_.Edit().associatedName = static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0);
+}
+
+EdListTag* GetWorkersCompCodeListPtr() {
+    return EdListTypeToList(workersCompList);
+}

@@ -1,0 +1,345 @@
+#include "host/recordstore/element.h"
+
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/corekit/status.h"
+#include "host/hostbase/locks.h"
+#include "host/hostbase/payloads.h"
+#include "host/recordstore/lists.h"
+#include "host/recordstore/testing.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/statement.h"
+#include "host/windows/clock.h"
+
+#include <algorithm>
+
+namespace {
+constexpr std::int32_t deepestName = 50;   // parents of a record; more are a circle
+
+std::string Quoted(const TableCore& table) {
+    return '"' + std::string(table.Name()) + '"';
+}
+
+LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t record, LockReturnInfoType* info) {
+    return TakeLock({LockKind::ListElement, static_cast<std::uint16_t>(element.GetListType()),
+                     static_cast<std::uint32_t>(record)}, info);
+}
+
+// Works on the file; what cannot be read or written counts as refused, and the log says why.
+template <class Work> bool Attempt(Work work) {
+    try {
+        return work();
+    } catch (const StoreError& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(error.what());
+        return false;
+    }
+}
+} // namespace
+
+CAbstractEdListElement::CAbstractEdListElement(const CAbstractEdListElement& other)
+    : record_(other.record_), stored_(other.stored_) {}
+
+CAbstractEdListElement& CAbstractEdListElement::operator=(const CAbstractEdListElement& other) {
+    if (this == &other) return *this;
+    CAbstractEdListElement::ReleaseWriteLock();
+    record_ = other.record_;
+    stored_ = other.stored_;
+    return *this;
+}
+
+const ListRecord& CAbstractEdListElement::Common() const {
+    return *const_cast<CAbstractEdListElement*>(this)->Part(0)->Common();
+}
+
+ListRecord& CAbstractEdListElement::EditCommon() {
+    return *Part(0)->EditCommon();
+}
+
+// ---- standing on a record
+
+void CAbstractEdListElement::Start(std::int32_t record) {
+    if (record != record_) CAbstractEdListElement::ReleaseWriteLock();
+    record_ = record;
+    stored_ = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record, 0); });
+    if (stored_) return;
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Clear();
+}
+
+bool CAbstractEdListElement::ReadParts(std::int32_t record, std::int32_t from) {
+    for (std::int32_t i = from; RecordPart* part = Part(i); ++i) {
+        // Further parts may have no row yet: the record was made as a simpler kind.
+        if (!part->Read(static_cast<std::uint32_t>(record)) && i == 0) return false;
+    }
+    return Fits();
+}
+
+std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* where) {
+    CAbstractEdListElement::ReleaseWriteLock();
+    stored_ = false;
+    do {
+        record_ = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
+        after = record_;
+        stored_ = record_ != 0 && ReadParts(record_, 1);
+    } while (record_ != 0 && !stored_);
+    if (!stored_) Start(0);
+    return record_;
+}
+
+void CAbstractEdListElement::SetRecNum(std::int32_t record) {
+    Start(record);
+}
+
+bool CAbstractEdListElement::IsValid() const {
+    return stored_ && !Common().deleted;
+}
+
+std::uint8_t CAbstractEdListElement::IsNotNew() const {
+    return record_ > 0 && record_ != newRecord;
+}
+
+// ---- what every record has
+
+std::int64_t CAbstractEdListElement::GetTimeStamp() const {
+    return Common().created;
+}
+
+std::int64_t CAbstractEdListElement::GetModTimeStamp() const {
+    return Common().modified;
+}
+
+Util::TString CAbstractEdListElement::GetName() const {
+    return Common().name;
+}
+
+void CAbstractEdListElement::SetName(Util::TextView name, ChangeCallback*) {
+    EditCommon().name = CutToWidth(name, NameWidth());
+}
+
+void CAbstractEdListElement::SetIsHidden(bool hidden, ChangeCallback*) {
+    EditCommon().hidden = hidden;
+}
+
+bool CAbstractEdListElement::GetIsHidden() const {
+    return Common().hidden != 0;
+}
+
+Util::Status CAbstractEdListElement::GetExportableID(std::int32_t& id) const {
+    if (!IsNotNew()) return Util::Status::GetFailed();
+    id = record_;
+    return Util::Status::GetSucceeded();
+}
+
+bool CAbstractEdListElement::ExportableIDToRecNum(const EdListTag* list, std::int32_t id, std::int32_t& record) {
+    const std::unique_ptr<CAbstractEdListElement> element = MakeListElement(list, id);
+    if (!element || !element->IsValid()) return false;
+    record = id;
+    return true;
+}
+
+Util::TString CAbstractEdListElement::GetListID() const {
+    if (!IsNotNew()) return {};
+    return Util::FormatText("%lX-%ld", record_, static_cast<std::int32_t>(Common().created));
+}
+
+// ---- names
+
+Util::TString CAbstractEdListElement::GetQualifiedName() const {
+    std::string name = Common().name;
+    std::uint32_t parent = Common().parent;
+    if (!parent) return name;
+    Attempt([&] {
+        const TableCore& table = const_cast<CAbstractEdListElement*>(this)->Part(0)->Table();
+        Statement above("SELECT name, parent FROM " + Quoted(table) + " WHERE rec = ?");
+        for (std::int32_t depth = 0; parent && depth < deepestName; ++depth) {
+            if (!above.Bind(1, parent).Step()) break;
+            name = std::string(above.Text(0)) + ':' + name;
+            parent = static_cast<std::uint32_t>(above.Int(1));
+        }
+        return true;
+    });
+    return name;
+}
+
+std::int32_t CAbstractEdListElement::FindName(std::string_view name, std::uint32_t parent, bool anyKind) const {
+    const TableCore& table = const_cast<CAbstractEdListElement*>(this)->Part(0)->Table();
+    std::string sql = "SELECT rec FROM " + Quoted(table) + " WHERE name = ? AND parent = ? AND deleted = 0 AND rec <> ?";
+    if (const char* condition = anyKind ? nullptr : Condition()) sql += std::string(" AND ") + condition;
+    Statement find(sql + " ORDER BY rec LIMIT 1");
+    find.Bind(1, name).Bind(2, parent).Bind(3, anyKind ? record_ : 0);
+    return find.Step() ? static_cast<std::int32_t>(find.Int(0)) : 0;
+}
+
+// A name may hold a ":" itself, so the longest one is tried first.
+std::int32_t CAbstractEdListElement::FindQualified(std::string_view name, std::uint32_t parent) const {
+    if (const std::int32_t record = FindName(name, parent, false)) return record;
+    if (!HasParents()) return 0;
+    for (std::size_t end = name.rfind(':'); end != std::string_view::npos && end > 0; end = name.rfind(':', end - 1)) {
+        const std::int32_t above = FindName(name.substr(0, end), parent, false);
+        if (!above) continue;
+        if (const std::int32_t record = FindQualified(name.substr(end + 1), static_cast<std::uint32_t>(above))) {
+            return record;
+        }
+    }
+    return 0;
+}
+
+bool CAbstractEdListElement::StringToItem(Util::TextView qualifiedName, std::int32_t) {
+    std::int32_t record = 0;
+    if (!qualifiedName.empty() && CompanyFile::Active()) {
+        Attempt([&] { return (record = FindQualified(qualifiedName, 0)) != 0; });
+    }
+    SetRecNum(record);
+    return IsValid();
+}
+
+std::int32_t CAbstractEdListElement::Validate(void*, void*) {
+    if (const std::int32_t fault = ListTests::Fault(*this)) return fault;
+    if (Common().name.empty()) return -1;
+    return NameIsUnique() && IsNameTaken(Common().name) ? -1 : 0;
+}
+
+bool CAbstractEdListElement::IsNameTaken(std::string_view name) const {
+    return !Attempt([&] { return FindName(name, Common().parent, true) == 0; });
+}
+
+// ---- locks
+
+bool CAbstractEdListElement::AcquireWriteLock(LockReturnInfoType* info) {
+    if (locked_) return true;
+    if (record_ == newRecord) return locked_ = true;
+    if (!IsValid()) return false;
+    LockHold hold = TakeElementLock(*this, record_, info);
+    if (!hold) return false;
+    const bool read = Attempt([&] {
+        for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
+            if (!part->Refresh(static_cast<std::uint32_t>(record_)) && i == 0) return false;
+        }
+        return true;
+    });
+    if (!read || !IsValid()) return false;   // deleted meanwhile
+    lock_ = std::move(hold);
+    return locked_ = true;
+}
+
+void CAbstractEdListElement::ReleaseWriteLock() {
+    locked_ = false;
+    lock_.Release();
+}
+
+// ---- writing
+
+bool CAbstractEdListElement::WriteToDisk(std::int32_t) {
+    return Attempt([&] { return record_ == newRecord ? StoreNew() : StoreChanges(); });
+}
+
+bool CAbstractEdListElement::Save(void*, std::int32_t, void*) {
+    return WriteToDisk(record_ == newRecord ? 1 : 2);
+}
+
+bool CAbstractEdListElement::StoreNew() {
+    StoreTransaction transaction;
+    if (!transaction) return false;
+    ListRecord& common = EditCommon();
+    common.created = common.modified = Clock::Seconds();
+    const std::uint32_t record = Part(0)->Insert(0);
+    if (!record) return false;
+    for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
+        if (!part->Insert(record)) return false;
+    }
+    // An object that was locked as a new one now holds the record itself, before anybody else can see it.
+    LockHold hold;
+    if (locked_) hold = TakeElementLock(*this, static_cast<std::int32_t>(record), nullptr);
+    if (!transaction.End()) return false;
+    lock_ = std::move(hold);
+    record_ = static_cast<std::int32_t>(record);
+    stored_ = true;
+    Settle();
+    return true;
+}
+
+bool CAbstractEdListElement::StoreChanges() {
+    if (!IsValid()) return false;
+    ListRecord& common = EditCommon();
+    common.modified = std::max(Clock::Seconds(), common.modified + 1);
+    const auto record = static_cast<std::uint32_t>(record_);
+    if (!Part(1)) {
+        if (!Part(0)->Update(record)) return false;
+    } else {
+        StoreTransaction transaction;
+        for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
+            if (!transaction || !part->Update(record)) return false;
+        }
+        if (!transaction.End()) return false;
+    }
+    Settle();
+    return true;
+}
+
+void CAbstractEdListElement::Settle() {
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle();
+    ListTests::Written(*this);
+    const CNotifyDataEdListElement written{GetListType()};
+    CNotify<CNotifyDataEdListElement>::NotifyAll(&written);
+}
+
+bool CAbstractEdListElement::SaveQualifiedName(Util::TextView fullName, std::int16_t type) {
+    const std::string whole(fullName);
+    const std::size_t colon = HasParents() ? whole.rfind(':') : std::string::npos;
+    return Attempt([&] {
+        StoreTransaction transaction;
+        if (!transaction) return false;
+        std::uint32_t parent = 0;
+        if (colon != std::string::npos && !(parent = MakeParent(whole.substr(0, colon), type))) return false;
+        SetItemType(type);
+        SetName(colon == std::string::npos ? whole : whole.substr(colon + 1));
+        EditCommon().parent = parent;
+        return Validate() >= 0 && Save() && transaction.End();
+    });
+}
+
+std::uint32_t CAbstractEdListElement::MakeParent(const std::string& fullName, std::int16_t type) const {
+    const std::unique_ptr<CAbstractEdListElement> parent = MakeListElement(EdListTypeToList(GetListType()), 0);
+    if (!parent) return 0;
+    if (!parent->StringToItem(fullName)) {
+        parent->SetRecNum(newRecord);
+        if (!parent->SaveQualifiedName(fullName, type)) return 0;
+    }
+    return static_cast<std::uint32_t>(parent->GetRecNum());
+}
+
+void CAbstractEdListElement::ClearNeedsToBeWritten() {
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Undo();
+}
+
+bool CAbstractEdListElement::NeedsToBeWritten() const {
+    auto* self = const_cast<CAbstractEdListElement*>(this);
+    for (std::int32_t i = 0; RecordPart* part = self->Part(i); ++i) {
+        if (part->IsChanged()) return true;
+    }
+    return false;
+}
+
+bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int32_t) {
+    if (!IsValid() || !IsNotNew()) return false;
+    const LockHold hold = TakeElementLock(*this, record_, nullptr);
+    if (!hold) return false;
+    ClearNeedsToBeWritten();
+    EditCommon().deleted = 1;
+    const bool done = Attempt([&] { return Part(0)->Update(static_cast<std::uint32_t>(record_)); });
+    if (!done) {
+        ClearNeedsToBeWritten();
+        return false;
+    }
+    Settle();
+    return true;
+}
+
+std::string CutToWidth(std::string_view text, std::int32_t characters) {
+    if (characters <= 0) return std::string(text);
+    std::size_t end = 0;
+    for (; end < text.size(); ++end) {
+        const bool starts = (static_cast<unsigned char>(text[end]) & 0xC0) != 0x80;   // of a UTF-8 character
+        if (starts && characters-- == 0) break;
+    }
+    return std::string(text.substr(0, end));
+}

@@ -1,0 +1,128 @@
+#include "host/recordstore/lists.h"
+
+#include "host/hostbase/locks.h"
+#include "host/storehost/companyfile.h"
+
+#include <map>
+
+namespace {
+struct KnownList {
+    ListKind kind;
+    EdListTag handle;
+};
+
+std::map<std::int32_t, KnownList>& KnownLists() {
+    static auto& lists = *new std::map<std::int32_t, KnownList>{
+        {unusedList, {{unusedList, "list"}, {unusedList}}},
+        {reportsList, {{reportsList, "report list"}, {reportsList}}},
+    };
+    return lists;
+}
+
+std::int32_t reportsCount = 0;
+
+const ListKind* KindOf(const EdListTag* list) {
+    if (!list) return nullptr;
+    const auto found = KnownLists().find(list->type);
+    return found == KnownLists().end() ? nullptr : &found->second.kind;
+}
+
+const TableCore* TableOf(const EdListTag* list) {
+    const ListKind* kind = KindOf(list);
+    return kind && kind->table && CompanyFile::Active() ? kind->table() : nullptr;
+}
+
+// View 3 of the names are the employees.
+const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hide) {
+    if (type == nameList && view == 3) {
+        return hide ? "deleted = 0 AND type = 2 AND hidden = 0" : "deleted = 0 AND type = 2";
+    }
+    return hide ? "deleted = 0 AND hidden = 0" : "deleted = 0";
+}
+} // namespace
+
+void RegisterList(const ListKind& kind) {
+    KnownLists()[kind.type] = {kind, {kind.type}};
+}
+
+EdListTag* EdListTypeToList(std::int32_t type) {
+    const auto found = KnownLists().find(type);
+    return found == KnownLists().end() ? nullptr : &found->second.handle;
+}
+
+// ---- walking
+
+EdListViewIter::EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide)
+    : list_(list), where_(list ? ViewCondition(list->type, view, hide) : "") {}
+
+std::int32_t EdListViewIter::GetTotal() const {
+    if (list_ && list_->type == reportsList) return reportsCount;
+    const TableCore* table = TableOf(list_);
+    return table ? static_cast<std::int32_t>(table->Count(where_)) : 0;
+}
+
+void EdListViewIter::First(CAbstractEdListElement& element) {
+    at_ = 0;
+    Next(element);
+}
+
+void EdListViewIter::Next(CAbstractEdListElement& element) {
+    if (!TableOf(list_) || element.GetListType() != list_->type) return element.SetRecNum(0);
+    at_ = element.ReadNext(at_, where_);
+}
+
+// ---- about a list
+
+std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) {
+    return EdListViewIter(list, view, 1).GetTotal();
+}
+
+std::int32_t EdListGetFileCount(const EdListTag* list) {
+    const TableCore* table = TableOf(list);
+    return table ? static_cast<std::int32_t>(table->Last()) : 0;
+}
+
+std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element) {
+    return element.GetRecNum();
+}
+
+void EdListRefreshList(const EdListTag*, std::int32_t) {}
+
+Util::TString EdListGetListName(const EdListTag* list, std::int32_t) {
+    const ListKind* kind = KindOf(list);
+    return kind ? kind->name : "";
+}
+
+Util::TString EdListGetUnqualifiedName(Util::TextView fullName) {
+    const std::size_t colon = fullName.rfind(':');
+    return colon == std::string_view::npos ? fullName : fullName.substr(colon + 1);
+}
+
+std::unique_ptr<CAbstractEdListElement> MakeListElement(const EdListTag* list, std::int32_t record) {
+    const ListKind* kind = KindOf(list);
+    return kind && kind->make ? kind->make(record) : nullptr;
+}
+
+CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32_t record, std::int32_t) {
+    return MakeListElement(list, record).release();
+}
+
+void SetReportsListCount(std::int32_t count) {
+    reportsCount = count;
+}
+
+// ---- locking a list
+
+struct EdListLock {
+    LockHold hold;
+};
+
+EdListLock* EdListLockList(const EdListTag* list, LockReturnInfoType* info) {
+    if (!list) return nullptr;
+    LockHold hold = TakeLock({LockKind::List, static_cast<std::uint16_t>(list->type), 0}, info);
+    return hold ? new EdListLock{std::move(hold)} : nullptr;
+}
+
+void EdListReleaseLockList(EdListLock* lock) {
+    delete lock;
+}
