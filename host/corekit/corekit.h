@@ -1,0 +1,18 @@
+#pragma once
+// Everything of this folder.
+#include "host/corekit/baltype.h"
+#include "host/corekit/factories.h"
+#include "host/corekit/filemonitor.h"
+#include "host/corekit/files.h"
+#include "host/corekit/folders.h"
+#include "host/corekit/format.h"
+#include "host/corekit/functor.h"
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/corekit/memory.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/corekit/resources.h"
+#include "host/corekit/status.h"
+#include "host/corekit/text.h"
+#include "host/corekit/timetype.h"
+#include "host/corekit/tstring.h"

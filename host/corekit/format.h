@@ -1,0 +1,71 @@
+#pragma once
+// Formatting after the manner of printf, with the widths that this system's formats were written for: `l` stands for
+// 32 bits, `ll` and `I64` for 64. In the typed forms each number is brought to the width that its specifier names,
+// a text may be of any text type, and nothing is read that was not handed in.
+#include "host/corekit/memory.h"
+
+#include <cstdarg>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <type_traits>
+
+#pragma GCC visibility push(default)
+
+namespace Util {
+
+class FormatArgument {
+public:
+    enum class Kind : std::uint8_t { None, Signed, Unsigned, Real, Text, Pointer };
+
+    FormatArgument() = default;
+    template <class T> FormatArgument(const T& value) {
+        using Plain = std::decay_t<T>;
+        if constexpr (std::is_enum_v<Plain>) {
+            *this = FormatArgument(static_cast<std::underlying_type_t<Plain>>(value));
+        } else if constexpr (std::is_floating_point_v<Plain>) {
+            kind = Kind::Real;
+            real = static_cast<double>(value);
+        } else if constexpr (std::is_integral_v<Plain>) {
+            kind = std::is_signed_v<Plain> ? Kind::Signed : Kind::Unsigned;
+            number = static_cast<std::uint64_t>(value);
+        } else if constexpr (std::is_convertible_v<const T&, const char*>) {
+            kind = Kind::Text;
+            text = value; // null is written as "(null)"
+        } else if constexpr (std::is_convertible_v<const T&, std::string_view>) {
+            const std::string_view view = value;
+            kind = Kind::Text;
+            text = view.data() ? view.data() : "";
+            length = static_cast<std::int64_t>(view.size());
+        } else {
+            static_assert(std::is_pointer_v<Plain>, "neither a number nor a text");
+            kind = Kind::Pointer;
+            number = reinterpret_cast<std::uintptr_t>(value);
+        }
+    }
+
+    Kind kind = Kind::None;
+    std::uint64_t number = 0;
+    double real = 0;
+    const char* text = nullptr;
+    std::int64_t length = -1; // -1 = up to the terminator
+};
+
+std::string FormatList(const char* format, const FormatArgument* arguments, std::uint64_t count);
+
+template <class... Arguments>
+std::string FormatText(const char* format, const Arguments&... arguments) {
+    const FormatArgument list[] = {FormatArgument(arguments)..., FormatArgument()};
+    return FormatList(format, list, sizeof...(Arguments));
+}
+
+// The same in memory of the memory manager, which also frees it; null = there was no format.
+template <class... Arguments>
+char* FormatTyped(const char* format, const Arguments&... arguments) {
+    return format ? GiveText(FormatText(format, arguments...)) : nullptr;
+}
+char* FormatStringV(const char* format, std::va_list arguments);
+
+} // namespace Util
+
+#pragma GCC visibility pop

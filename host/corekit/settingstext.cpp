@@ -1,0 +1,137 @@
+#include "host/corekit/settingstext.h"
+
+#include <algorithm>
+#include <set>
+#include <strings.h>
+
+namespace {
+
+constexpr std::string_view blanks = " \t\r\v\f";
+
+std::string_view Trimmed(std::string_view text) {
+    const std::size_t first = text.find_first_not_of(blanks);
+    if (first == std::string_view::npos) return {};
+    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+std::string_view WithoutQuotes(std::string_view text) {
+    const bool quoted = text.size() >= 2 && (text[0] == '"' || text[0] == '\'') && text.back() == text[0];
+    return quoted ? text.substr(1, text.size() - 2) : text;
+}
+
+bool Same(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+}
+
+struct Before {
+    bool operator()(std::string_view a, std::string_view b) const {
+        const int order = strncasecmp(a.data(), b.data(), std::min(a.size(), b.size()));
+        return order ? order < 0 : a.size() < b.size();
+    }
+};
+
+// A value that would begin or end a line with blanks keeps them in quotes; line ends would begin a new key.
+std::string Line(std::string_view key, std::string_view value) {
+    std::string line(key);
+    line += '=';
+    const std::size_t start = line.size();
+    line += value;
+    std::replace_if(line.begin() + static_cast<std::ptrdiff_t>(start), line.end(),
+                    [](char letter) { return letter == '\n' || letter == '\r'; }, ' ');
+    if (Trimmed(std::string_view(line).substr(start)).size() == value.size()) return line;
+    return line.insert(start, 1, '"') + '"';
+}
+
+} // namespace
+
+SettingsText::SettingsText(std::string content) : content_(std::move(content)) {
+    constexpr std::string_view mark = "\xEF\xBB\xBF"; // some editors begin a file with it
+    std::size_t start = content_.starts_with(mark) ? mark.size() : 0;
+    while (start < content_.size()) {
+        const std::size_t end = std::min(content_.find('\n', start), content_.size());
+        Take(start, end > start && content_[end - 1] == '\r' ? end - 1 : end);
+        start = end + 1;
+    }
+}
+
+void SettingsText::Take(std::size_t start, std::size_t end) {
+    const std::string_view line = Trimmed(std::string_view(content_).substr(start, end - start));
+    if (line.empty()) return;
+    if (line[0] == '[') {
+        const std::size_t close = line.find(']');
+        sections_.push_back({Trimmed(line.substr(1, std::min(close, line.size()) - 1)), end, {}});
+        return;
+    }
+    if (sections_.empty()) return;
+    sections_.back().end = end;
+    const std::size_t equals = line.find('=');
+    if (line[0] == ';' || equals == 0 || equals == std::string_view::npos) return;
+    sections_.back().entries.push_back(
+        {Trimmed(line.substr(0, equals)), WithoutQuotes(Trimmed(line.substr(equals + 1))), start, end});
+}
+
+const SettingsText::Section* SettingsText::FindSection(std::string_view name) const {
+    const auto found = std::find_if(sections_.begin(), sections_.end(),
+                                    [name = Trimmed(name)](const Section& section) { return Same(section.name, name); });
+    return found == sections_.end() ? nullptr : &*found;
+}
+
+const std::string_view* SettingsText::Find(std::string_view section, std::string_view key) const {
+    const Section* found = FindSection(section);
+    if (!found) return nullptr;
+    key = Trimmed(key);
+    for (const Entry& entry : found->entries)
+        if (Same(entry.key, key)) return &entry.value;
+    return nullptr;
+}
+
+std::vector<std::string_view> SettingsText::Sections() const {
+    std::set<std::string_view, Before> seen;
+    std::vector<std::string_view> names;
+    for (const Section& section : sections_)
+        if (!section.name.empty() && seen.insert(section.name).second) names.push_back(section.name);
+    return names;
+}
+
+std::vector<std::string_view> SettingsText::Keys(std::string_view section) const {
+    std::set<std::string_view, Before> seen;
+    std::vector<std::string_view> names;
+    if (const Section* found = FindSection(section))
+        for (const Entry& entry : found->entries)
+            if (seen.insert(entry.key).second) names.push_back(entry.key);
+    return names;
+}
+
+std::string SettingsText::With(std::string_view section, std::string_view key, std::string_view value) const {
+    const std::string lineEnd = content_.find("\r\n") == std::string::npos ? "\n" : "\r\n";
+    std::string text = content_;
+    const Section* found = FindSection(section);
+    if (!found) {
+        if (!text.empty() && text.back() != '\n') text += lineEnd;
+        return text.append("[").append(Trimmed(section)).append("]").append(lineEnd)
+            .append(Line(Trimmed(key), value)).append(lineEnd);
+    }
+    for (const Entry& entry : found->entries)
+        if (Same(entry.key, Trimmed(key)))
+            return text.replace(entry.start, entry.end - entry.start, Line(entry.key, value));
+    return text.insert(found->end, lineEnd + Line(Trimmed(key), value));
+}
+
+std::string SettingsText::Without(std::string_view section, std::string_view key) const {
+    std::string text = content_;
+    const Section* found = FindSection(section);
+    if (!found) return text;
+    for (auto entry = found->entries.rbegin(); entry != found->entries.rend(); ++entry) { // doubled ones too
+        if (!Same(entry->key, Trimmed(key))) continue;
+        const std::size_t next = std::min(text.find('\n', entry->end), text.size() - 1) + 1;
+        text.erase(entry->start, next - entry->start);
+    }
+    return text;
+}
+
+bool SettingsText::CanName(std::string_view section, std::string_view key) {
+    section = Trimmed(section);
+    key = Trimmed(key);
+    return !section.empty() && section.find_first_of("]\r\n") == std::string_view::npos && !key.empty() &&
+           key.find_first_of("=\r\n") == std::string_view::npos && key[0] != ';' && key[0] != '[';
+}

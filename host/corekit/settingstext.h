@@ -1,0 +1,51 @@
+#pragma once
+// The text of a settings file, taken apart into sections and keys, and changed line by line.
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class SettingsText {
+public:
+    explicit SettingsText(std::string content);
+    SettingsText(const SettingsText&) = delete;
+    SettingsText& operator=(const SettingsText&) = delete;
+
+    const std::string& Content() const { return content_; }
+
+    // Null when it isn't there; the first of doubled ones.
+    const std::string_view* Find(std::string_view section, std::string_view key) const;
+    // Each name once, in the order of the file.
+    std::vector<std::string_view> Sections() const;
+    std::vector<std::string_view> Keys(std::string_view section) const;
+
+    // The whole text with one key set or without it. The name must pass CanName.
+    std::string With(std::string_view section, std::string_view key, std::string_view value) const;
+    std::string Without(std::string_view section, std::string_view key) const;
+
+    // Whether a section or key of that name would be found again.
+    static bool CanName(std::string_view section, std::string_view key);
+
+private:
+    struct Entry {
+        std::string_view key;
+        std::string_view value;
+        std::size_t start; // of its line
+        std::size_t end;   // of its line, without the line end
+    };
+    struct Section {
+        std::string_view name;
+        std::size_t end; // where its next key goes: behind its last line that isn't blank
+        std::vector<Entry> entries;
+    };
+
+    void Take(std::size_t start, std::size_t end);
+    const Section* FindSection(std::string_view name) const;
+
+    std::string content_;
+    std::vector<Section> sections_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,27 @@
+#pragma once
+// Where in the program something was said: it goes with every log line, check, message box and error report.
+// HERE stands for the four arguments that such calls take: file, line, function and its signature.
+#include <cstdint>
+
+#define HERE __FILE__, __LINE__, __func__, __PRETTY_FUNCTION__
+
+#pragma GCC visibility push(default)
+
+namespace Util {
+
+struct SourceContext {
+    constexpr SourceContext() = default;
+    // The texts must stay, as literals do.
+    constexpr SourceContext(const char* file, std::int32_t line, const char* function, const char* signature)
+        : file(file ? file : ""), line(line), function(function ? function : ""),
+          signature(signature ? signature : "") {}
+
+    const char* file = "";
+    std::int32_t line = 0;
+    const char* function = "";
+    const char* signature = "";
+};
+
+} // namespace Util
+
+#pragma GCC visibility pop

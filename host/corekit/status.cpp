@@ -1,0 +1,108 @@
+#include "host/corekit/status.h"
+
+#include "host/corekit/log.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace Util {
+
+struct Status::Details {
+    TString message;
+    std::vector<std::pair<std::string, boost::any>> attributes;
+
+    const boost::any* Find(std::string_view name) const {
+        for (const auto& [known, value] : attributes)
+            if (known == name) return &value;
+        return nullptr;
+    }
+};
+
+namespace {
+
+std::vector<TString (*)(const boost::any&)>& Writers() {
+    static auto& writers = *new std::vector<TString (*)(const boost::any&)>;
+    return writers;
+}
+
+std::string Written(const boost::any& value) {
+    if (const auto* number = boost::any_cast<std::int64_t>(&value)) return std::to_string(*number);
+    if (const auto* number = boost::any_cast<std::int32_t>(&value)) return std::to_string(*number);
+    if (const auto* number = boost::any_cast<std::uint32_t>(&value)) return std::to_string(*number);
+    if (const auto* number = boost::any_cast<std::uint64_t>(&value)) return std::to_string(*number);
+    if (const auto* truth = boost::any_cast<bool>(&value)) return *truth ? "true" : "false";
+    if (const auto* text = boost::any_cast<TString>(&value)) return *text;
+    if (const auto* text = boost::any_cast<std::string>(&value)) return *text;
+    for (const auto write : Writers())
+        if (const TString text = write(value); !text.IsEmpty()) return text;
+    return {};
+}
+
+} // namespace
+
+void TellAttributeText(TString (*write)(const boost::any& value)) {
+    Writers().push_back(write);
+}
+
+Status::Details& Status::OwnDetails() {
+    if (!details_) details_ = std::make_shared<Details>();
+    else if (details_.use_count() > 1) details_ = std::make_shared<Details>(*details_);
+    return *details_;
+}
+
+void Status::SetMessage(const TString& message) {
+    OwnDetails().message = message;
+}
+
+void Status::SetAttribute(const char* name, const boost::any& value) {
+    auto& attributes = OwnDetails().attributes;
+    const std::string key = name ? name : "";
+    const auto known = std::find_if(attributes.begin(), attributes.end(),
+                                    [&key](const auto& attribute) { return attribute.first == key; });
+    if (known != attributes.end()) known->second = value;
+    else attributes.emplace_back(key, value);
+}
+
+boost::any Status::GetAttribute(const char* name) const {
+    const boost::any* value = details_ && name ? details_->Find(name) : nullptr;
+    return value ? *value : boost::any();
+}
+
+bool Status::GetBoolAttribute(const char* name) const {
+    const boost::any value = GetAttribute(name);
+    const bool* truth = boost::any_cast<bool>(&value);
+    return truth && *truth;
+}
+
+TString Status::GetStatusMessage() const {
+    if (!details_) return {};
+    std::string_view rest = details_->message;
+    if (details_->attributes.empty() || rest.find('%') == std::string_view::npos) return details_->message;
+    std::string out;
+    for (std::size_t start; (start = rest.find('%')) != std::string_view::npos;) {
+        const std::size_t end = rest.find('%', start + 1);
+        if (end == std::string_view::npos) break;
+        const boost::any* value = details_->Find(rest.substr(start + 1, end - start - 1));
+        out += rest.substr(0, value ? start : end); // a lone "%" may stand before the name's own one
+        if (value) out += Written(*value);
+        rest.remove_prefix(value ? end + 1 : end);
+    }
+    return TString(out.append(rest));
+}
+
+StatusHistory& GetStatusHistory() {
+    static StatusHistory& history = *new StatusHistory;
+    return history;
+}
+
+void LocalOps::ReportStatus(const Status& status) const {
+    GetStatusHistory().SetLastStatus(status);
+    if (status.Succeeded()) return;
+    const TString message = status.GetStatusMessage();
+    GetOps().MessageFunctor(LogError, 5, place_.file, place_.line, place_.function, place_.signature)(
+        message.IsEmpty() ? "Status %d" : "Status %d: %s", status.GetCode(), message);
+}
+
+} // namespace Util

@@ -1,0 +1,97 @@
+#pragma once
+// The outcome of an operation: a code, and for those who show it a message with named values in it. Codes from 0 up
+// are successes.
+#include "host/corekit/sourcecontext.h"
+#include "host/corekit/tstring.h"
+
+#include <boost/any.hpp>
+
+#include <concepts>
+#include <cstdint>
+#include <memory>
+
+#pragma GCC visibility push(default)
+
+namespace Util {
+
+class Status {
+public:
+    static constexpr std::int32_t Done = 0;
+    static constexpr std::int32_t NotUsed = 1;      // there was nothing to run on
+    static constexpr std::int32_t NothingToDo = 3;  // or nothing found
+    static constexpr std::int32_t NotStored = 6042; // nothing is stored under that number
+    static constexpr std::int32_t NoActionRequired = 20000;
+    static constexpr std::int32_t Failure = -1;
+    static constexpr std::int32_t UnknownKind = -8;
+    static constexpr std::int32_t IllegalActivationDate = -20002;
+
+    Status(std::int32_t code = Done) : code_(code) {}
+
+    std::int32_t GetCode() const { return code_; }
+    void SetCode(std::int32_t code) { code_ = code; }
+
+    // "%name%" in the message stands for the attribute of that name. A message is never a format.
+    void SetMessage(const TString& message);
+    TString GetStatusMessage() const;
+
+    void SetAttribute(const char* name, const boost::any& value);
+    template <class T>
+        requires(!std::same_as<T, boost::any>)
+    void SetAttribute(const char* name, const T& value) {
+        if constexpr (std::integral<T> && !std::same_as<T, bool>) {
+            SetAttribute(name, boost::any(static_cast<std::int64_t>(value)));
+        } else if constexpr (std::convertible_to<const T&, const char*>) {
+            SetAttribute(name, boost::any(TString(value)));
+        } else {
+            SetAttribute(name, boost::any(value));
+        }
+    }
+    boost::any GetAttribute(const char* name) const; // empty when there is none
+    bool GetBoolAttribute(const char* name) const;
+
+    bool Succeeded() const { return code_ >= 0; }
+    static bool Succeeded(const Status& status) { return status.code_ >= 0; }
+    static bool Failed(const Status& status) { return status.code_ < 0; }
+
+    static Status GetSucceeded() { return Done; }
+    static Status GetFailed() { return Failure; }
+    static Status GetNotUsed() { return NotUsed; }
+
+    bool operator==(const Status& other) const { return code_ == other.code_; }
+
+private:
+    struct Details;
+    Details& OwnDetails();
+
+    std::int32_t code_;
+    std::shared_ptr<Details> details_; // none for most; copies share them until one is changed
+};
+
+// How a value of another kind than number, truth or text reads in a message; its folder tells it here.
+// `write` answers an empty text for kinds that it doesn't know.
+void TellAttributeText(TString (*write)(const boost::any& value));
+
+// What was last reported in this process.
+class StatusHistory {
+public:
+    Status GetLastStatus() const { return last_; }
+    void SetLastStatus(const Status& status) { last_ = status; }
+
+private:
+    Status last_;
+};
+StatusHistory& GetStatusHistory();
+
+// Reports outcomes of the operation at that place.
+class LocalOps {
+public:
+    explicit LocalOps(const SourceContext& place) : place_(place) {}
+    void ReportStatus(const Status& status) const; // remembers it, and logs a failure
+
+private:
+    SourceContext place_;
+};
+
+} // namespace Util
+
+#pragma GCC visibility pop

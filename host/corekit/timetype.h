@@ -1,0 +1,21 @@
+#pragma once
+// A length of time worked, in seconds.
+#include "host/corekit/baltype.h"
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+struct TimeType {
+    std::int32_t seconds = 0;
+    std::uint8_t flag = 1; // 1 with 0 seconds = no value
+
+    constexpr bool HasValue() const { return flag != 1 || seconds != 0; }
+    constexpr bool operator==(const TimeType&) const = default;
+};
+
+// Hours as a quantity and back, exact to the second; no value is an empty amount.
+BalType TimeType2BalType(TimeType time);
+TimeType BalType2TimeType(BalType hours);
+
+#pragma GCC visibility pop

@@ -1,0 +1,269 @@
+#include "host/corekit/tstring.h"
+
+#include "host/corekit/memory.h"
+#include "host/corekit/resources.h"
+#include "host/corekit/status.h"
+#include "host/corekit/text.h"
+
+#include <algorithm>
+#include <cctype>
+#include <new>
+#include <ostream>
+#include <utility>
+
+namespace Util {
+
+namespace {
+
+struct Header {
+    std::uint16_t holders;
+    std::uint8_t flags;
+    std::uint8_t overhead;
+    std::uint32_t unused;
+    std::uint64_t length;
+    std::uint64_t size;
+    std::uint32_t guard;
+    std::uint32_t unusedToo;
+};
+static_assert(sizeof(Header) == 32);
+
+constexpr std::uint8_t isStatic = 0x08;
+constexpr std::uint32_t guardWord = 0xfdfdfdfd;
+constexpr std::uint64_t overhead = 36;
+constexpr std::uint16_t mostHolders = 0xFFFF;
+
+Header& Of(char* text) {
+    return *reinterpret_cast<Header*>(text - sizeof(Header));
+}
+
+void CloseBlock(Header& block, std::uint64_t size) {
+    block.size = size;
+    std::memcpy(reinterpret_cast<char*>(&block) + size - sizeof guardWord, &guardWord, sizeof guardWord);
+}
+
+// A block of one holder with an empty text.
+char* NewBlock(std::uint64_t size) {
+    auto& block = *static_cast<Header*>(TStringAllocatorMemAllocate(size));
+    block.holders = 1;
+    block.flags = 0x01;
+    block.overhead = overhead;
+    block.length = 1;
+    block.guard = guardWord;
+    CloseBlock(block, size);
+    char* text = reinterpret_cast<char*>(&block + 1);
+    *text = 0;
+    return text;
+}
+
+constexpr std::uint64_t RoundUp(std::uint64_t number, std::uint64_t step) {
+    return (number + step - 1) / step * step;
+}
+
+// The first `length` characters of the text, in a block for `room` of them.
+char* NewText(const char* text, std::uint64_t length, std::uint64_t room) {
+    if (room > INT64_MAX) throw std::bad_alloc();
+    char* copy = NewBlock(RoundUp(room + 1 + overhead, 2));
+    std::memcpy(copy, text, length);
+    copy[length] = 0;
+    Of(copy).length = length + 1;
+    return copy;
+}
+
+// Doubling from 32 up to a page, then whole pages, so that repeated appends are cheap.
+std::uint64_t GrowTo(std::uint64_t need) {
+    if (need > 4096) return (need & ~std::uint64_t{4095}) + 4096;
+    std::uint64_t capacity = 32;
+    while (capacity < need) capacity *= 2;
+    return capacity;
+}
+
+} // namespace
+
+constinit char* TString::empty_ = nullptr;
+
+char* TString::MakeEmptyRep() {
+    empty_ = NewBlock(38);
+    Of(empty_).flags |= isStatic;
+    return empty_;
+}
+
+char* TString::Share(const TString& other) {
+    if (!other.text_) return GetEmptyRep();
+    Header& block = Of(other.text_);
+    if (block.flags & isStatic) return other.text_;
+    if (block.holders == mostHolders) return NewText(other.text_, other.GetLength(), other.GetLength());
+    ++block.holders;
+    return other.text_;
+}
+
+void TString::Drop() noexcept {
+    if (!text_) return;
+    Header& block = Of(text_);
+    if (block.flags & isStatic) return;
+    if (block.holders > 1) {
+        --block.holders;
+    } else {
+        TStringAllocatorMemRelease(&block, block.size);
+    }
+}
+
+TString::TString(const char* text, std::uint64_t count) {
+    const std::uint64_t length = !text ? 0 : count ? strnlen(text, count) : std::strlen(text);
+    text_ = length ? NewText(text, length, count ? count : length) : GetEmptyRep();
+}
+
+TString::TString(std::string_view text) {
+    const std::uint64_t length = std::min(text.find('\0'), text.size());
+    text_ = length ? NewText(text.data(), length, length) : GetEmptyRep();
+}
+
+TString& TString::operator=(const TString& other) {
+    if (text_ == other.text_) return *this;
+    char* shared = Share(other);
+    Drop();
+    text_ = shared;
+    return *this;
+}
+
+TString& TString::operator=(TString&& other) noexcept {
+    std::swap(text_, other.text_);
+    return *this;
+}
+
+TString& TString::operator+=(const TString& other) {
+    const std::uint64_t length = GetLength();
+    const std::uint64_t added = other.GetLength();
+    if (!added) return *this;
+    if (!length) return *this = other;
+    MakeWritable(false, length + added + 1);
+    std::memcpy(text_ + length, other.text_, added); // only now: the other may be this one
+    text_[length + added] = 0;
+    Of(text_).length = length + added + 1;
+    return *this;
+}
+
+TString& TString::operator+=(const char* text) {
+    if (!text || !*text) return *this;
+    const std::uint64_t length = GetLength();
+    const std::uint64_t added = std::strlen(text);
+    const auto place = reinterpret_cast<std::uintptr_t>(text) - reinterpret_cast<std::uintptr_t>(text_);
+    const bool inside = text_ && place < length;
+    MakeWritable(length == 0, length + added + 1);
+    std::memcpy(text_ + length, inside ? text_ + place : text, added);
+    text_[length + added] = 0;
+    Of(text_).length = length + added + 1;
+    return *this;
+}
+
+void TString::MakeWritable(bool discard, std::uint64_t need) {
+    if (!text_) text_ = GetEmptyRep();
+    Header& old = Of(text_);
+    const bool fixed = old.flags & isStatic;
+    if (fixed || (discard && old.holders > 1)) {
+        char* fresh = NewBlock(RoundUp(std::max<std::uint64_t>(need, 1) + overhead, 2));
+        Drop();
+        text_ = fresh;
+        return;
+    }
+    if (old.holders > 1) {
+        const std::uint64_t capacity = RoundUp(GrowTo(std::max(need, old.length)), 16);
+        char* fresh = NewBlock(std::max(capacity + overhead, old.size));
+        const std::uint64_t size = Of(fresh).size;
+        std::memcpy(&Of(fresh), &old, old.size - sizeof guardWord);
+        Of(fresh).holders = 1;
+        CloseBlock(Of(fresh), size);
+        Drop();
+        text_ = fresh;
+        return;
+    }
+    if (need <= old.size - old.overhead) return;
+    const std::uint64_t size = old.overhead + RoundUp(GrowTo(need), 16);
+    void* block = &old;
+    if (!GetMemoryManager()->Resize(block, size)) throw std::bad_alloc();
+    text_ = static_cast<char*>(block) + sizeof(Header);
+    CloseBlock(Of(text_), size);
+}
+
+void TString::Release() {
+    Drop();
+    text_ = nullptr;
+    text_ = GetEmptyRep();
+}
+
+void TString::Empty() {
+    if (IsEmpty()) {
+        if (!text_) text_ = GetEmptyRep();
+        return;
+    }
+    MakeWritable(true, 1);
+    *text_ = 0;
+    Of(text_).length = 1;
+}
+
+void TString::TrimLeft() {
+    if (!std::isspace(static_cast<unsigned char>(*c_str()))) return;
+    MakeWritable(false, GetLength() + 1);
+    Util::TrimLeft(text_);
+    Of(text_).length = std::strlen(text_) + 1;
+}
+
+void TString::TrimRight() {
+    if (IsEmpty() || !std::isspace(static_cast<unsigned char>(text_[GetLength() - 1]))) return;
+    MakeWritable(false, GetLength() + 1);
+    Util::TrimRight(text_);
+    Of(text_).length = std::strlen(text_) + 1;
+}
+
+void TString::Wipe() {
+    if (text_ && !(Of(text_).flags & isStatic)) {
+        explicit_bzero(text_, Of(text_).size - overhead);
+        Of(text_).length = 1;
+    }
+    Release();
+}
+
+void TString::TakeFormatted(char* text) {
+    if (!text) return;
+    const std::uint64_t length = std::strlen(text);
+    if (length) {
+        MakeWritable(true, length + 1);
+        std::memcpy(text_, text, length + 1);
+        Of(text_).length = length + 1;
+    } else {
+        Release();
+    }
+    GetMemoryManager()->Free(text);
+}
+
+void TString::LoadStringA(Module module, std::int16_t list, std::int16_t entry) {
+    const LocalOps ops{SourceContext(HERE)};
+    Status status;
+    TString loaded;
+    status = GetResourceManager()->LoadString(status, module, list, entry, loaded, 319);
+    if (status.Succeeded()) *this = loaded;
+    ops.ReportStatus(status);
+}
+
+std::int64_t TString::Tokenize(const char* delimiters, std::vector<TString>& tokens) const {
+    const TString kept = *this; // the list may hold this very string
+    const char* set = delimiters ? delimiters : "";
+    tokens.clear();
+    for (const char* at = kept.c_str() + std::strspn(kept.c_str(), set); *at; at += std::strspn(at, set)) {
+        const std::uint64_t length = std::strcspn(at, set);
+        tokens.emplace_back(at, length);
+        at += length;
+    }
+    return static_cast<std::int64_t>(tokens.size());
+}
+
+TString Join(std::string_view a, std::string_view b) {
+    std::string both;
+    both.reserve(a.size() + b.size());
+    return TString(both.append(a).append(b));
+}
+
+std::ostream& operator<<(std::ostream& out, const TString& text) {
+    return out << std::string_view(text);
+}
+
+} // namespace Util

@@ -1,0 +1,116 @@
+#pragma once
+// The text type of the host's interfaces: one pointer into a counted block that copies share until one of them is
+// changed. A text ends at its first zero byte; null reads as empty. Strings belong to the host's thread.
+//
+// A block: u16 holders, u8 flags (0x01, 0x08 = static: never counted, never freed), u8 overhead 36, 4 bytes unused,
+// u64 length with the terminator, u64 size of the block, u32 guard, 4 bytes unused; the text at 32; a guard at the end.
+#include "host/corekit/format.h"
+#include "host/desk/types.h"
+
+#include <compare>
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <iosfwd>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+namespace Util {
+
+void* TStringAllocatorMemAllocate(std::uint64_t& size); // exactly that size; throws std::bad_alloc
+void TStringAllocatorMemRelease(void* block, std::uint64_t size);
+
+// Any text as an argument, without a copy.
+class TextView : public std::string_view {
+public:
+    constexpr TextView() = default;
+    constexpr TextView(const char* text) : std::string_view(text ? std::string_view(text) : std::string_view()) {}
+    template <class T>
+        requires(std::convertible_to<const T&, std::string_view> && !std::convertible_to<const T&, const char*>)
+    constexpr TextView(const T& text) : std::string_view(static_cast<std::string_view>(text)) {}
+};
+
+class TString {
+public:
+    TString() : text_(GetEmptyRep()) {}
+    TString(const TString& other) : text_(Share(other)) {}
+    TString(TString&& other) noexcept : text_(other.text_) { other.text_ = nullptr; }
+    TString(const char* text, std::uint64_t count = 0); // count 0 = the whole text
+    TString(std::string_view text);
+    TString(const std::string& text) : TString(std::string_view(text)) {}
+    TString(std::nullptr_t) : TString() {}
+    ~TString() { Drop(); }
+
+    TString& operator=(const TString& other);
+    TString& operator=(TString&& other) noexcept;
+    TString& operator+=(const TString& other);
+    TString& operator+=(const char* text); // may lie inside this string
+    TString& operator+=(const std::string& text) { return *this += text.c_str(); }
+
+    const char* c_str() const { return text_ ? text_ : ""; }
+    std::uint64_t GetLength() const {
+        if (!text_) return 0;
+        std::uint64_t length;
+        std::memcpy(&length, text_ - 24, sizeof length);
+        return length ? length - 1 : 0;
+    }
+    bool IsEmpty() const { return GetLength() == 0; }
+    std::string str() const { return {c_str(), GetLength()}; }
+    operator std::string() const { return str(); }
+    operator std::string_view() const { return {c_str(), GetLength()}; }
+
+    void Release(); // empty, and the block given back
+    void Empty();
+    void TrimLeft();
+    void TrimRight();
+    // Makes the block this string's own, with room for so many bytes, terminator included.
+    void MakeWritable(bool discard, std::uint64_t need);
+    // Overwrites the characters, whoever shares them, and releases the block. For secrets.
+    void Wipe();
+
+    // As printf; the arguments may be this string's own text. Without a format the string stays as it is.
+    template <class... Arguments> void Format(TString format, const Arguments&... arguments) {
+        TakeFormatted(FormatTyped(format.c_str(), arguments...));
+    }
+    void LoadStringA(Module module, std::int16_t list, std::int16_t entry); // unknown entry: stays as it is
+    std::int64_t Tokenize(const char* delimiters, std::vector<TString>& tokens) const;
+
+    static char* GetEmptyRep() { return empty_ ? empty_ : MakeEmptyRep(); }
+
+private:
+    static char* MakeEmptyRep();
+    static char* Share(const TString& other);
+    void Drop() noexcept;
+    void TakeFormatted(char* text);
+
+    static char* empty_;
+    char* text_;
+};
+
+// By unsigned bytes, so that a string can key a map.
+template <class T>
+concept Textual = !std::same_as<T, TString> && std::convertible_to<const T&, TextView>;
+inline bool operator==(const TString& a, const TString& b) { return std::string_view(a) == std::string_view(b); }
+inline std::strong_ordering operator<=>(const TString& a, const TString& b) {
+    return std::string_view(a) <=> std::string_view(b);
+}
+template <Textual T> bool operator==(const TString& a, const T& b) {
+    return std::string_view(a) == std::string_view(TextView(b));
+}
+template <Textual T> std::strong_ordering operator<=>(const TString& a, const T& b) {
+    return std::string_view(a) <=> std::string_view(TextView(b));
+}
+
+TString Join(std::string_view a, std::string_view b);
+inline TString operator+(const TString& a, const TString& b) { return Join(a, b); }
+template <Textual T> TString operator+(const TString& a, const T& b) { return Join(a, TextView(b)); }
+template <Textual T> TString operator+(const T& a, const TString& b) { return Join(TextView(a), b); }
+
+std::ostream& operator<<(std::ostream& out, const TString& text);
+
+} // namespace Util
+
+#pragma GCC visibility pop

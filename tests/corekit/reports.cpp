@@ -1,0 +1,113 @@
+#include "host/corekit/log.h"
+#include "host/corekit/status.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <sstream>
+
+using testing::ElementsAre;
+using Util::Status;
+
+namespace Wizard {
+struct Pane {
+    bool Leave(std::vector<int>) {
+        Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)("PS_INFO: %ld of %s ", std::int64_t{7}, "nine");
+        return true;
+    }
+};
+} // namespace Wizard
+
+TEST(Log, KeepsLinesWithTheirPlace) {
+    Util::GetOps().MessageFunctor(4, 5, HERE)("before any sink");
+    const Util::LogCapture log;
+    Wizard::Pane().Leave({});
+    Util::GetOps().MessageFunctor(0, 6, "dir/esgservices.cpp", 12, "PSOnStatusChange", "")
+        .Plain("100%s from outside\r\n");
+    ASSERT_EQ(log.lines.size(), 2u);
+    EXPECT_EQ(log.lines[0].text, "PS_INFO: 7 of nine ");
+    EXPECT_EQ(log.lines[0].level, 1);
+    EXPECT_EQ(log.lines[0].eventType, 5);
+    EXPECT_EQ(log.lines[0].file, "reports");
+    EXPECT_EQ(log.lines[0].function, "Wizard::Pane::Leave");
+    EXPECT_EQ(log.lines[1].text, "100%s from outside\r\n");
+    EXPECT_EQ(log.lines[1].file, "esgservices");
+    EXPECT_EQ(log.lines[1].line, 12);
+    EXPECT_EQ(log.lines[1].function, "PSOnStatusChange");
+}
+
+TEST(Log, SinksMayComeAndGoWhileALineIsTold) {
+    std::int32_t told = 0;
+    auto second = std::make_unique<Util::LogSink>([&told](const Util::LogLine&) { ++told; });
+    std::unique_ptr<Util::LogSink> first;
+    {
+        const Util::LogSink ends([&second](const Util::LogLine&) { second.reset(); });
+        Util::GetOps().MessageFunctor(2, 5, HERE)("x");
+        Util::GetOps().MessageFunctor(2, 5, HERE)("y");
+    }
+    EXPECT_EQ(told, 1);
+}
+
+TEST(Log, File) {
+    const std::string path = "/tmp/corekitlog" + std::to_string(getpid());
+    ASSERT_TRUE(Util::LogToFile(path, Util::LogWarning));
+    Util::GetOps().MessageFunctor(2, 5, HERE)("too small");
+    Util::GetOps().MessageFunctor(3, 5, HERE)("tax table is old");
+    ASSERT_TRUE(Util::LogToFile(""));
+    Util::GetOps().MessageFunctor(3, 5, HERE)("closed");
+    std::stringstream text;
+    text << std::ifstream(path).rdbuf();
+    std::filesystem::remove(path);
+    EXPECT_THAT(text.str(), testing::MatchesRegex("[^\n]* 3 reports:[^\n]*: tax table is old\n"));
+    EXPECT_FALSE(Util::LogToFile("/none/at/all"));
+}
+
+TEST(Verify, ReportsTheExpression) {
+    const Util::LogCapture log;
+    EXPECT_FALSE(Util::Ops::Verify("buf != NULL", HERE));
+    Util::Ops::SetVerifyAnswer(true);
+    EXPECT_TRUE(Util::Ops::Verify("FALSE", HERE));
+    Util::Ops::SetVerifyAnswer(false);
+    EXPECT_THAT(log.checks, ElementsAre("buf != NULL", "FALSE"));
+    EXPECT_EQ(log.Count(Util::LogError), 2);
+}
+
+TEST(Status, MessageNamesItsAttributes) {
+    Status status(3);
+    status.SetMessage("100% of %count% for %name%, %unknown% 5%");
+    status.SetAttribute("count", 7);
+    status.SetAttribute("name", "%count% %s");
+    const Status copy = status;
+    status.SetAttribute("count", -8);
+    EXPECT_EQ(copy.GetStatusMessage(), "100% of 7 for %count% %s, %unknown% 5%");
+    EXPECT_EQ(status.GetStatusMessage(), "100% of -8 for %count% %s, %unknown% 5%");
+    EXPECT_EQ(boost::any_cast<std::int64_t>(copy.GetAttribute("count")), 7);
+}
+
+TEST(Status, Attributes) {
+    struct Day { std::int32_t number; };
+    Status status;
+    status.SetAttribute("unsent", true);
+    status.SetAttribute("oldest", Day{5});
+    EXPECT_TRUE(status.GetBoolAttribute("unsent"));
+    EXPECT_FALSE(status.GetBoolAttribute("oldest"));
+    EXPECT_FALSE(status.GetBoolAttribute("none"));
+    EXPECT_EQ(boost::any_cast<Day>(status.GetAttribute("oldest")).number, 5);
+    EXPECT_TRUE(status.GetAttribute("none").empty());
+}
+
+TEST(Status, LastOneReported) {
+    const Util::LogCapture log;
+    const Util::LocalOps ops{Util::SourceContext(HERE)};
+    EXPECT_TRUE(Status::GetNotUsed().Succeeded());
+    ops.ReportStatus(Status::GetNotUsed());
+    EXPECT_TRUE(log.lines.empty());
+    Status failed = Status::GetFailed();
+    failed.SetMessage("no luck with 5%d");
+    ops.ReportStatus(failed);
+    EXPECT_EQ(Util::GetStatusHistory().GetLastStatus().GetStatusMessage(), "no luck with 5%d");
+    ASSERT_EQ(log.lines.size(), 1u);
+    EXPECT_EQ(log.lines[0].level, 4);
+    EXPECT_EQ(log.lines[0].text, "Status -1: no luck with 5%d");
+    ops.ReportStatus({});
+}
