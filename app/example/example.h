@@ -1,0 +1,29 @@
+#pragma once
+// The example companies that the program, the tests and the benchmarks share. They are made by code, the same each
+// time but for the dates, and are no sample files: everything that works for a real company works for them.
+//
+// The bakery has people of every kind, payroll items of every type, a quarter of paychecks, the payments of what was
+// owed for it, and vendors. Its newest payroll is dated a week ahead. The garage is smaller, and nobody there is paid
+// by direct deposit.
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace example {
+
+struct Size {
+    std::int32_t employees = 8;
+    std::int32_t payDates = 7;      // every two weeks, back from the newest one
+    DateType32 newest;              // without it a week from today
+};
+
+// Each makes the company file and leaves it open. Throws StoreError when it cannot be written.
+void MakeBakery(const std::string& path, const Size& size = {});
+void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
+
+// The pay dates of a size, oldest first.
+std::vector<DateType32> PayDates(const Size& size);
+
+}

@@ -1,0 +1,302 @@
+// Paychecks of the example companies, worked out to the cent, and the payments that settle what they left owing.
+#include "app/example/people.h"
+
+#include "host/entryeditor/paylines.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/storehost/error.h"
+
+#include <array>
+#include <cstdio>
+#include <map>
+#include <optional>
+
+namespace example {
+namespace {
+
+struct Line {
+    std::int32_t item = 0;
+    std::int64_t cents = 0;        // as the paycheck shows it: taxes and deductions are positive here
+    std::int64_t taxable = 0;      // of a tax: what is taxed after the limit
+    std::int64_t income = 0;       // of a tax: all that is subject to it
+    std::int32_t minutes = 0;
+    std::int64_t rate = 0;
+};
+
+struct TaxPlan {
+    std::int32_t Items::*item;
+    std::int64_t millionths;
+    std::int64_t limit;            // of the year's wages, 0 none
+    bool employeePaid;
+};
+
+constexpr TaxPlan taxes[] = {
+    {&Items::federalWithholding, 112'000, 0, true},
+    {&Items::socialSecurity, 62'000, 168'600'00, true},
+    {&Items::medicare, 14'500, 0, true},
+    {&Items::stateWithholding, 48'000, 0, true},
+    {&Items::stateDisability, 5'000, 0, true},
+    {&Items::cityTax, 31'000, 0, true},
+    {&Items::socialSecurityCompany, 62'000, 168'600'00, false},
+    {&Items::medicareCompany, 14'500, 0, false},
+    {&Items::unemployment, 6'000, 7'000'00, false},
+    {&Items::stateUnemployment, 41'000, 12'500'00, false},
+    {&Items::otherLocalTax, 3'400, 0, false},
+};
+
+std::int64_t Share(std::int64_t cents, std::int64_t millionths) {
+    return (cents * millionths + 500'000) / 1'000'000;
+}
+
+std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_t number, DateType32 date) {
+    const auto hours = [&](std::int32_t item, std::int32_t count, std::int64_t rate) {
+        return Line{.item = item, .cents = rate * count, .minutes = count * 60, .rate = rate};
+    };
+    switch (person.job) {
+    case Job::Owner:
+        return {{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26}};
+    case Job::Seller: {
+        std::vector<Line> lines{{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26},
+                                {.item = items.commission, .cents = 150'00 + number % 7 * 21'35}};
+        if (date.GetMonth() == 12) lines.push_back({.item = items.bonus, .cents = 250'00});
+        return lines;
+    }
+    case Job::Baker:
+        if (number % 3 == 1) return {hours(items.hourly, 72, person.rate), hours(items.hourlySick, 8, person.rate)};
+        return {hours(items.hourly, 80, person.rate), hours(items.overtime, 1 + number % 5, person.rate * 3 / 2)};
+    case Job::Clerk:
+        return {hours(items.hourly, 76, person.rate), {.item = items.tips, .cents = 63'10 + number % 4 * 8'05}};
+    case Job::Left:
+        if (number % 4 == 2) return {hours(items.hourly, 40, person.rate), hours(items.hourlyVacation, 40, person.rate)};
+        return {hours(items.hourly, 80, person.rate)};
+    case Job::Apprentice: return {hours(items.hourly, 40, person.rate)};
+    case Job::Driver: return {hours(items.hourly, 64 + number % 3 * 8, person.rate)};
+    case Job::Helper: return {hours(items.hourly, 24, person.rate)};
+    }
+    return {};
+}
+
+class Payroll {
+public:
+    Payroll(const Company& company, const std::vector<DateType32>& dates) : company_(company), dates_(dates) {}
+
+    void Pay(std::size_t person, std::int32_t number, DateType32 date);
+    void PayAgencies(DateType32 until);
+    void OpeningBalance(const Person& person, DateType32 date);
+    void Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date, std::int64_t cents);
+
+private:
+    CCalcPayItem& Item(std::int32_t record);
+    void Add(TransTag& trans, const Person& person, const Line& line, BalType amount, std::int64_t before = 0);
+    void Finish(TransTag& trans, const Person* person, std::int32_t account);
+    void Start(TransTag& trans, TViewType view, DateType32 date);
+    void Deposit(TransTag& trans, const Person& person, std::int64_t net);
+    void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { owed_[DateToMonth(date)][item] += cents; }
+    std::int64_t& YearToDate(std::size_t person, std::int32_t item, DateType32 date);
+
+    const Company& company_;
+    const std::vector<DateType32>& dates_;
+    std::map<std::int32_t, CCalcPayItem> items_;
+    std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> owed_;   // month, item
+    std::vector<std::map<std::int32_t, std::int64_t>> years_;
+    std::int32_t year_ = 0;
+    std::int32_t check_ = 1001;
+};
+
+CCalcPayItem& Payroll::Item(std::int32_t record) {
+    const auto found = items_.find(record);
+    if (found != items_.end()) return found->second;
+    CCalcPayItem item;
+    item.SetPayItem(CCPayItem(record));
+    return items_.emplace(record, item).first->second;
+}
+
+std::int64_t& Payroll::YearToDate(std::size_t person, std::int32_t item, DateType32 date) {
+    if (date.GetYear() != year_) {
+        years_.assign(company_.people.size(), {});
+        year_ = date.GetYear();
+    }
+    return years_[person][item];
+}
+
+void Payroll::Start(TransTag& trans, TViewType view, DateType32 date) {
+    trans.Clear();
+    trans.SetTotTargets(0);
+    TransRecord& head = trans.GetMaster()->Fields();
+    head.view = view;
+    head.date = date;
+}
+
+void Payroll::Add(TransTag& trans, const Person& person, const Line& line, BalType amount, std::int64_t before) {
+    CCalcPayItem& item = Item(line.item);
+    item.amount = amount;
+    item.wageBase = item.taxableWages = item.tipsWageBase = item.rate = BalType();
+    item.hours = TimeType();
+    item.ytdBefore = BalFromCents(before);
+    if (item.IsTax()) {
+        item.wageBase = BalFromCents(line.taxable);
+        item.taxableWages = BalFromCents(line.income);
+    }
+    if (line.rate != 0) item.rate = BalFromCents(line.rate);
+    if (line.minutes != 0) item.hours = TimeType{line.minutes * 60, 0};
+    const std::int32_t first = trans.GetNumTargets() + 1;
+    AddItemTargets(trans, item);
+    for (std::int32_t i = first; i <= trans.GetNumTargets(); ++i) {
+        LineRecord& added = trans.GetTarget(i)->Fields();
+        added.name = static_cast<std::uint32_t>(person.record);
+        added.payClass = static_cast<std::uint32_t>(company_.department);
+    }
+}
+
+void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account) {
+    LineRecord& own = trans.GetTarget(0)->Fields();
+    if (person) own.name = static_cast<std::uint32_t>(person->record);
+    own.account = static_cast<std::uint32_t>(account);
+    own.payClass = static_cast<std::uint32_t>(company_.department);
+    own.amount = BalancingAmount(trans);
+    if (StoreTrans(trans) == 0) throw StoreError(StoreError::Kind::Failed, "A transaction could not be written.");
+}
+
+// Two accounts: the fixed sum goes to the first, the rest to the second.
+void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
+    const std::int64_t fixed = person.job == Job::Owner ? 500'00 : 0;
+    const auto part = [&](const char* bank, const char* routing, std::int32_t first, std::int16_t kind, std::int64_t cents) {
+        Add(trans, person, {.item = company_.items.directDeposit, .cents = cents}, BalFromCents(-cents));
+        LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
+        char number[27];
+        const auto index = static_cast<std::int32_t>(&person - company_.people.data());
+        std::snprintf(number, sizeof number, "40%07d", first + index);
+        line.ddAccountName = bank;
+        line.ddRoutingNumber = routing;
+        line.ddAccountNumber = number;
+        line.ddAccountKind = kind;
+        line.rate = BalFromCents(cents);
+    };
+    if (fixed != 0) part("Harbor Savings", "021000021", 7000, 2, fixed);
+    part("First Mill Bank", "011401533", 1000, 1, net - fixed);
+}
+
+void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
+    const Person& person = company_.people[index];
+    const Items& items = company_.items;
+    TransTag trans;
+    Start(trans, TVIEW_PAYCHECK, date);
+    TransRecord& head = trans.GetMaster()->Fields();
+    head.payPeriodEnd = DateSub(date, 5);
+    head.payPeriodBegin = DateSub(date, 18);
+    if (!person.directDeposit) head.document = std::to_string(check_++);
+
+    std::int64_t gross = 0, net = 0;
+    const auto add = [&](const Line& line, std::int64_t cents) {
+        std::int64_t& year = YearToDate(index, line.item, date);
+        Add(trans, person, line, BalFromCents(cents), year);
+        year += cents;
+    };
+    for (const Line& line : Earnings(items, person, number, date)) {
+        add(line, line.cents);
+        gross += line.cents;
+    }
+    net = gross;
+    const auto pay = [&](std::int32_t item, std::int64_t cents) {   // beside the wages
+        add({.item = item, .cents = cents}, cents);
+        net += cents;
+    };
+    if (person.job == Job::Driver) pay(items.mileage, 31'20 + number % 5 * 4'15);
+    if (person.job == Job::Owner || person.job == Job::Baker) {
+        pay(items.health, -42'50);
+        Owe(items.health, date, 42'50);
+    }
+    if (person.job == Job::Owner) {
+        pay(items.retirement, -Share(gross, 50'000));
+        add({.item = items.retirementMatch}, Share(gross, 25'000));
+        Owe(items.retirement, date, Share(gross, 50'000));
+        Owe(items.retirementMatch, date, Share(gross, 25'000));
+    }
+    for (const TaxPlan& tax : taxes) {
+        const std::int32_t item = items.*tax.item;
+        std::int64_t& wages = YearToDate(index, -item, date);   // what was taxed so far, beside the tax itself
+        const std::int64_t taxable = tax.limit == 0 ? gross : std::max<std::int64_t>(0, std::min(gross, tax.limit - wages));
+        wages += taxable;
+        const std::int64_t cents = Share(taxable, tax.millionths);
+        add({.item = item, .taxable = taxable, .income = gross}, tax.employeePaid ? -cents : cents);
+        if (tax.employeePaid) net -= cents;
+        Owe(item, date, cents);
+    }
+    if (person.directDeposit) Deposit(trans, person, net);
+    Finish(trans, &person, company_.accounts.bank);
+}
+
+// One check for each agency and month that is over, written on the 15th of the next one.
+void Payroll::PayAgencies(DateType32 until) {
+    for (const auto& [month, items] : owed_) {
+        const DateType32 thru = MonthToDate(month, 1);
+        const DateType32 date = DateAdd(thru, 15);
+        if (until < date) continue;
+        for (const std::int32_t agency : {company_.treasury, company_.state, company_.insurer}) {
+            TransTag trans;
+            Start(trans, TVIEW_LIABCHECK, date);
+            trans.GetMaster()->Fields().thruDate = thru;
+            trans.GetMaster()->Fields().document = std::to_string(check_++);
+            for (const auto& [record, cents] : items) {
+                CCalcPayItem& item = Item(record);
+                if (item.GetTaxAuthority().GetRecNum() != agency || cents == 0) continue;
+                TargType& line = trans.AddTarget();
+                line.Fields().payItem = static_cast<std::uint32_t>(record);
+                line.Fields().hasPayItem = 1;
+                line.Fields().account = item.Fields().liabilityAccount;
+                line.Fields().name = static_cast<std::uint32_t>(agency);
+                line.Fields().amount = BalFromCents(cents);
+            }
+            if (trans.GetNumTargets() == 0) continue;
+            Person payee{.record = agency};
+            Finish(trans, &payee, company_.accounts.bank);
+        }
+    }
+}
+
+void Payroll::OpeningBalance(const Person& person, DateType32 date) {
+    TransTag trans;
+    Start(trans, TVIEW_BEGINBALCHECK, date);
+    trans.GetMaster()->Fields().payPeriodBegin = DateSub(date, 13);
+    trans.GetMaster()->Fields().payPeriodEnd = date;
+    const std::int64_t gross = person.rate;
+    Add(trans, person, {.item = company_.items.salary, .cents = gross, .rate = person.rate}, BalFromCents(gross));
+    const std::int64_t tax = Share(gross, 112'000);
+    Add(trans, person, {.item = company_.items.federalWithholding, .taxable = gross, .income = gross}, BalFromCents(-tax));
+    for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().isBeginBal = 1;
+    Finish(trans, &person, company_.accounts.equity);
+}
+
+void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date,
+                         std::int64_t cents) {
+    TransTag trans;
+    Start(trans, view, date);
+    trans.GetMaster()->Fields().thruDate = date;
+    Add(trans, person, {.item = company_.items.stateWithholding}, BalFromCents(cents));
+    for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().liabAdjustType = type;
+    Finish(trans, &person, view == TVIEW_REFUNDCHECK ? company_.accounts.bank : company_.accounts.expenses);
+}
+
+}
+
+void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
+    if (dates.empty() || company.people.empty()) return;
+    BulkStore bulk;
+    Payroll payroll(company, dates);
+    payroll.OpeningBalance(company.people.front(), DateSub(dates.front(), 14));
+    for (std::size_t d = 0; d < dates.size(); ++d) {
+        for (std::size_t i = 0; i < company.people.size(); ++i) {
+            const Person& person = company.people[i];
+            const bool gone = (!person.released.IsZero() && person.released < dates[d]) ||
+                              (person.inactive && d > 0 && d >= dates.size() / 2);
+            if (!gone) payroll.Pay(i, static_cast<std::int32_t>(d + i), dates[d]);
+        }
+    }
+    const DateType32 today = DateSub(dates.back(), 7);
+    payroll.PayAgencies(today);
+    payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, company.people.front(), DateSub(today, 10), -12'40);
+    payroll.Correction(TVIEW_REFUNDCHECK, LIABADJUST_REFUND, company.people.front(), DateSub(today, 8), -12'40);
+    if (!bulk.Finish()) throw StoreError(StoreError::Kind::Failed, "The employees' totals could not be written.");
+}
+
+}

@@ -1,0 +1,53 @@
+#pragma once
+// What the example companies are made of: payroll items and people by their part in the company, with the pay that a
+// paycheck of each is worked out from.
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace example {
+
+// Record numbers of the payroll items.
+struct Items {
+    std::int32_t salary, salarySick, salaryVacation, hourly, overtime, hourlySick, hourlyVacation;
+    std::int32_t commission, bonus, tips, mileage;
+    std::int32_t health, retirement, retirementMatch;
+    std::int32_t federalWithholding, socialSecurity, socialSecurityCompany, medicare, medicareCompany, unemployment;
+    std::int32_t stateWithholding, stateDisability, stateUnemployment, cityTax, otherLocalTax;
+    std::int32_t directDeposit;
+};
+
+enum class Job : std::uint8_t { Owner, Baker, Clerk, Apprentice, Left, Seller, Driver, Helper };
+
+struct Person {
+    std::int32_t record = 0;
+    Job job{};
+    std::int64_t rate = 0;         // cents an hour, or a pay period
+    bool directDeposit = false;
+    bool inactive = false;
+    DateType32 hired, released;
+    std::int32_t allowances = 0;
+};
+
+struct Accounts {
+    std::int32_t bank, expenses, liabilities, depositLiabilities, equity;
+};
+
+struct Company {
+    Items items{};
+    Accounts accounts{};
+    std::vector<Person> people;
+    std::int32_t treasury = 0, state = 0, insurer = 0;   // vendors that are owed
+    std::int32_t department = 0;                         // class of the paychecks
+};
+
+Items MakeItems(const Accounts& accounts, const Company& company);
+std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType32 first, DateType32 newest,
+                               const Items& items);
+
+// Paychecks on each date, the payments of what they left owing, an opening balance, an adjustment and a refund.
+void MakePayroll(const Company& company, const std::vector<DateType32>& dates);
+
+}

@@ -1,0 +1,72 @@
+// A small host application on the terminal: it loads the payroll library, opens an example company and does with it
+// what a user would do.
+#include "app/commands.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/storehost/error.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <filesystem>
+#include <iostream>
+
+namespace {
+
+int Help(const Words&) {
+    std::cout << "./run [step] [company]\n\n";
+    for (const Command& command : Commands()) {
+        std::printf("  %-9s %-18s %s%s\n", command.name, command.arguments, command.help,
+                    command.main ? " (without a word)" : "");
+    }
+    std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n";
+    return 0;
+}
+
+constexpr Command commands[] = {
+    {"show", "[company]", "people, payroll items and the last payroll", ShowCompany, true},
+    {"reset", "", "throws away what was kept, so that the examples start anew", ResetState},
+    {"help", "", "this list", Help},
+};
+
+const Command& Find(const Words& words) {
+    const auto found = std::ranges::find_if(
+        commands, [&](const Command& command) { return words.empty() ? command.main : words.front() == command.name; });
+    if (found == std::end(commands)) {
+        throw UsageError("There is no step \"" + words.front() + "\". ./run help lists them.");
+    }
+    return *found;
+}
+
+}
+
+std::span<const Command> Commands() {
+    return commands;
+}
+
+int ResetState(const Words& arguments) {
+    if (!arguments.empty()) throw UsageError("reset takes no arguments.");
+    std::filesystem::remove_all(state::Folder());
+    std::cout << "The examples start anew.\n";
+    return 0;
+}
+
+int main(int count, char** values) {
+    TerminalDesk desk;
+    const DeskInUse used(desk);
+    try {
+        Words words(values + 1, values + count);
+        const Command& command = Find(words);
+        if (!words.empty()) words.erase(words.begin());
+        const int result = command.run(words);
+        desk.EndLine();
+        return result;
+    } catch (const UsageError& error) {
+        desk.EndLine();
+        std::cerr << error.what() << "\n";
+        return 2;
+    } catch (const std::exception& error) {
+        desk.EndLine();
+        std::cerr << error.what() << "\n";
+        return 1;
+    }
+}

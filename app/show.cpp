@@ -1,0 +1,105 @@
+// Shows a company as its owner would want to see it: who works there, what is paid, the last payroll.
+#include "app/commands.h"
+#include "app/state.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+
+#include <cstdio>
+#include <iostream>
+
+namespace {
+
+std::string Standing(const CPayrollEmployee& employee) {
+    if (VXPEmpHasBeenReleased(employee)) return "left " + DateToString(employee.GetReleaseDate(), 2).str();
+    return employee.GetIsHidden() ? "inactive" : "active";
+}
+
+void ShowPeople() {
+    std::cout << "\nPeople\n";
+    EdListViewIter people(GetNameListPtr(), 3, 0);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+        std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
+                    employee.GetUseDirDep() ? "direct deposit" : "check");
+    }
+}
+
+const char* KindOf(const CCPayItem& item) {
+    constexpr const char* kinds[] = {"salary",       "hourly wage",    "commission",          "addition",
+                                     "deduction",    "company's part", "federal tax",         "state withholding",
+                                     "disability",   "unemployment",   "local tax",           "direct deposit",
+                                     "bonus"};
+    const std::int16_t type = item.GetPayItemType();
+    return type >= 0 && type < std::ssize(kinds) ? kinds[type] : "";
+}
+
+void ShowItems() {
+    std::cout << "\nPayroll items\n";
+    EdListViewIter items(GetPayItemListPtr(), 0, 1);
+    CCPayItem item;
+    for (items.First(item); item.IsValid(); items.Next(item)) {
+        std::printf("  %-32s %-18s %s\n", item.GetName().c_str(), KindOf(item),
+                    Money2Str(item.GetDefaultAmount()).c_str());
+    }
+}
+
+constexpr ColumnId paycheckDate{253 * 65536 + 1784};
+
+DateType32 LastPayDate() {
+    DQEWrapper query;
+    query.SetTrans(253);
+    query.SetSelect(paycheckDate, 4);
+    return Util::Status::Succeeded(query.DoQuery()) && query.First() ? query.GetDateType(0) : DateType32();
+}
+
+// What each person gets: by check the amount of the check, by direct deposit what goes to the bank.
+void ShowLastPayroll() {
+    const DateType32 date = LastPayDate();
+    if (date.IsZero()) {
+        std::cout << "\nNobody has been paid yet.\n";
+        return;
+    }
+    std::cout << "\nPayroll of " << DateToString(date, 2).str() << "\n";
+    DQEWrapper query;
+    query.SetTrans(254);
+    query.SetSelect(ColumnId(254 * 65536 + 491));
+    query.SetSelect(ColumnId(254 * 65536 + 1155));
+    query.SetSelect(ColumnId(254 * 65536 + 107));
+    query.SetSelect(ColumnId(254 * 65536 + 110));
+    query.SetSelect(ColumnId(254 * 65536 + 283));
+    query.SetStatement(ColumnId(254 * 65536 + 1784), SelectOp::Equal, date);
+    if (!Util::Status::Succeeded(query.DoQuery())) throw std::runtime_error("The payroll could not be read.");
+
+    const std::int32_t deposit = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
+    std::map<std::int32_t, std::pair<BalType, BalType>> people;   // net pay, of it by direct deposit
+    for (bool more = query.First(); more; more = query.Next()) {
+        if (query.GetInt(4) != 0) continue;   // what the company pays on top
+        auto& [net, paid] = people[query.GetListElementIDType(0)];
+        const BalType amount = query.GetBalType(2, 3);
+        if (query.GetInt(1) == deposit) BalSubtractPtr(&paid, &amount);
+        else BalAddPtr(&net, &amount);
+    }
+    BalType total;
+    for (const auto& [record, pay] : people) {
+        std::printf("  %-24s %12s  %s\n", CPayrollEmployee(record).GetName().c_str(), Money2Str(pay.first).c_str(),
+                    pay.second.IsNonZero() ? "direct deposit" : "check");
+        BalAddPtr(&total, &pay.first);
+    }
+    std::printf("  %-24s %12s\n", "together", Money2Str(total).c_str());
+}
+
+}
+
+int ShowCompany(const Words& arguments) {
+    if (arguments.size() > 1) throw UsageError("show takes one company at most.");
+    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
+    ShowPeople();
+    ShowItems();
+    ShowLastPayroll();
+    return 0;
+}

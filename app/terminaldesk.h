@@ -1,0 +1,24 @@
+#pragma once
+// The desk on a terminal: boxes as text, questions answered by typing, work as one line that moves. When nobody can
+// answer, because the input isn't a terminal, a question takes its default.
+#include "host/desk/desk.h"
+
+#include <string>
+
+class TerminalDesk : public Desk {
+public:
+    std::int32_t Message(const Box& box) override;
+    void Form(FormDriver& form) override;
+    void Changed(FormDriver& form) override;
+    void Wizard(WizardDriver& wizard) override;
+    void Page(PageDriver& page) override;
+    bool Working(const Progress& progress) override;
+    bool Dialog(const std::string& name, Values& values) override;
+
+    // Ends the line that shows running work, so that other text starts on its own.
+    void EndLine();
+
+private:
+    void ShowStep(const std::string& text);
+    std::string shown_;
+};

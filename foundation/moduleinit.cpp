@@ -1,0 +1,31 @@
+#include "include/foundation/moduleinit.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/hostshell/application.h"
+#include "host/recordstore/lists.h"
+
+namespace {
+
+constinit ModuleHandles handles;
+
+}
+
+std::vector<std::string> UnloadHelper::vLibNames;
+
+int VXPSInitModule() {
+    handles.preferences = PrefGetPrefHandle();
+    handles.metrics = VXGetSystemMetrics();
+    handles.accounts = EdListTypeToList(1);
+    handles.names = EdListTypeToList(2);
+    handles.list4 = EdListTypeToList(4);
+    return 0;
+}
+
+const ModuleHandles& GetModuleHandles() {
+    return handles;
+}
+
+// Nothing here is loaded late, so there is nothing to release but the names themselves.
+void UnloadHelper::UnloadAll() {
+    vLibNames.clear();
+}
