@@ -1,0 +1,81 @@
+#pragma once
+// Commands of the application: each has a full name such as "vxw:vxhelp" and runs with named values. Menus, pages and
+// the library start them by name.
+#include "host/commandhub/arguments.h"
+#include "host/commandhub/constrictors.h"
+#include "host/corekit/tstring.h"
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class VXCommandMap;
+
+class VXCommand {
+public:
+    VXCommand(const Util::TString& fullName, const Util::TString& description, const Util::TString& = {});
+    // Bound to a constrictor from the start.
+    VXCommand(const Util::TString& fullName, const Util::TString&, const Util::TString&, const Util::TString&,
+              const Util::TString&, const Util::TString& constrictorName, const Util::TString&);
+    virtual ~VXCommand() = default;
+    VXCommand(const VXCommand&) = delete;
+    VXCommand& operator=(const VXCommand&) = delete;
+
+    virtual Util::TString VisibleName() const { return visibleName_; }
+    virtual void SetVisibleName(const Util::TString& name) { visibleName_ = name; }
+    virtual Util::TString Tooltip() const { return tooltip_; }
+    virtual void SetTooltip(const Util::TString& text) { tooltip_ = text; }
+    virtual Util::TString HelpDescription() const { return help_; }
+    virtual void SetHelpDescription(const Util::TString& text) { help_ = text; }
+    virtual std::int32_t SmallBitmap() const { return 0; }
+    virtual std::int32_t LargeBitmap() const { return 0; }
+    virtual std::int32_t Execute(const CArguments& arguments, const VXCommandMap* map) const;
+    virtual std::int32_t ExecuteRestAPI(const CArguments& arguments, const VXCommandMap* map) const {
+        return Execute(arguments, map);
+    }
+    virtual bool IsConstricted() const; // refused by one of its constrictors
+    virtual bool IsExecutableFromModalState(const CArguments&, const VXCommandMap*) const { return false; }
+    virtual bool RequiresInternetConnection() const { return false; }
+    virtual bool DoesThisCommandSupercede(const VXCommand&) const { return false; }
+
+    Util::TString FullName() const { return fullName_; }
+    bool AddConstrictors(const AConstrictorList& list);
+
+private:
+    Util::TString fullName_, visibleName_, tooltip_, help_;
+    std::vector<AConstrictorList> constrictors_;
+};
+
+using CommandHandler = std::function<std::int32_t(const CArguments&, const VXCommandMap*)>;
+
+// A command around any callable.
+class VXGenericCommand : public VXCommand {
+public:
+    VXGenericCommand(Module module, const Util::TString& nameWithoutScheme, CommandHandler handler);
+    VXGenericCommand(const Util::TString& fullName, const Util::TString& description, const Util::TString&,
+                     CommandHandler handler);
+    std::int32_t Execute(const CArguments& arguments, const VXCommandMap* map) const override;
+
+private:
+    CommandHandler handler_;
+};
+
+// The commands by name. The map owns what it took.
+class VXCommandMap {
+public:
+    bool Add(VXCommand* command); // false for null and for a name that is there; the caller then keeps it
+    VXCommand* Find(const Util::TString& fullName) const;
+    void Clear(); // for tests
+
+private:
+    std::map<std::string, std::unique_ptr<VXCommand>> commands_;
+};
+VXCommandMap* VXCommands();
+
+#pragma GCC visibility pop

@@ -1,0 +1,71 @@
+// The commands that the application itself serves. The program adds those that need its own windows.
+#include "host/commandhub/page.h"
+#include "host/commandhub/runner.h"
+#include "host/desk/desk.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/windows/results.h"
+
+#include <strings.h>
+
+namespace {
+
+constexpr std::int32_t pageShown = 1;
+
+bool IsYes(const std::string& text) {
+    return strcasecmp(text.c_str(), "y") == 0 || strcasecmp(text.c_str(), "yes") == 0;
+}
+
+std::int32_t Browse(const CArguments& arguments, const VXCommandMap*) {
+    CommandPageSetup page;
+    page.address = arguments.FindAnyCase("url");
+    page.title = arguments.FindAnyCase("title");
+    if (page.title.empty()) page.title = arguments.FindAnyCase("WindowTitle");
+    page.modal = IsYes(arguments.FindAnyCase("modal"));
+    page.arguments = arguments;
+    if (page.address.empty()) return E_FAIL;
+    ShowCommandPage(page);
+    return pageShown;
+}
+
+// Help topics are pages of the help's own address.
+std::int32_t Help(const CArguments& arguments, const VXCommandMap*) {
+    const std::string topic = arguments.FindAnyCase("hapid");
+    if (strcasecmp(arguments.FindAnyCase("action").c_str(), "close") == 0) {
+        CloseCommandPages("help:" + topic);
+        return S_OK;
+    }
+    if (topic.empty() || topic == "HAP_NO_HAP_ID") return S_OK;
+    ShowCommandPage({"help:" + topic, "Help", false, arguments});
+    return S_OK;
+}
+
+// 0 = the user went through the plug-in's steps.
+std::int32_t RunPlugin(const CArguments& arguments, const VXCommandMap*) {
+    Values values{{"pluginid", arguments.FindAnyCase("pluginid")},
+                  {"plugincontext", arguments.FindAnyCase("plugincontext")}};
+    return GetDesk().Dialog("plugin", values) ? S_OK : E_FAIL;
+}
+
+// The plug-in that moves a company to another platform is not installed: the send goes on.
+std::int32_t GoOn(const CArguments&, const VXCommandMap*) {
+    return 1;
+}
+
+// Once a provider's assignment has ended, nobody asks for it again.
+std::int32_t RememberUnassigned(const CArguments& arguments, const VXCommandMap*) {
+    const Util::TString key = arguments.GetString("key");
+    return !key.IsEmpty() && DBPreferences::SetCompanyDBPreference(key, "T").Succeeded() ? S_OK : E_FAIL;
+}
+
+const bool registered = [] {
+    SetHostCommand("vxw:vxbrowser", Browse);
+    SetHostCommand("vxw:browser", Browse);
+    SetHostCommand("vxw:launchBrowser", Browse);
+    SetHostCommand("vxw:vxhelp", Help);
+    SetHostCommand("vxw:launch_appshell_plugin", RunPlugin);
+    SetHostCommand("vxw:ltooplugin", GoOn);
+    SetHostCommand("vxw:HCM401KUnassignCommand", RememberUnassigned);
+    return true;
+}();
+
+} // namespace
