@@ -1,0 +1,83 @@
+#include "host/hostbase/addresses.h"
+
+#include "host/hostbase/codes.h"
+#include "host/hostbase/states.h"
+
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+std::string Trimmed(std::string_view text) {
+    constexpr const char* blanks = " \t\r";
+    const std::size_t from = text.find_first_not_of(blanks);
+    if (from == std::string_view::npos) return {};
+    return std::string(text.substr(from, text.find_last_not_of(blanks) - from + 1));
+}
+
+std::vector<std::string> Lines(std::string_view block) {
+    std::vector<std::string> lines;
+    while (!block.empty()) {
+        const std::size_t end = std::min(block.find('\n'), block.size());
+        if (std::string line = Trimmed(block.substr(0, end)); !line.empty()) lines.push_back(std::move(line));
+        block.remove_prefix(std::min(end + 1, block.size()));
+    }
+    return lines;
+}
+
+// Cuts the last word off and answers it.
+std::string TakeLastWord(std::string& text) {
+    const std::size_t blank = text.find_last_of(" ,");
+    const std::size_t from = blank == std::string::npos ? 0 : blank + 1;
+    std::string word = text.substr(from);
+    text = Trimmed(std::string_view(text).substr(0, from));
+    return word;
+}
+
+}
+
+AddressBlockParser::AddressBlockParser(Util::TextView block) {
+    std::vector<std::string> lines = Lines(block);
+    if (lines.empty()) return;
+
+    std::string rest = lines.back();
+    std::string word = TakeLastWord(rest);
+    if (IsValidZipUS(word)) {
+        zip_ = std::exchange(word, {});
+        if (!rest.empty()) word = TakeLastWord(rest);
+    }
+    if (GetStateTypeFromString(word)) state_ = std::exchange(word, {});
+    if (!zip_.empty() || !state_.empty()) {
+        city_ = Trimmed(rest + (word.empty() ? "" : " " + word));
+        if (city_.ends_with(',')) city_ = Trimmed(std::string_view(city_).substr(0, city_.size() - 1));
+        lines.pop_back();
+    }
+    if (!lines.empty()) addr1_ = lines[0];
+    for (std::size_t i = 1; i < lines.size(); ++i) addr2_ += (addr2_.empty() ? "" : " ") + lines[i];
+}
+
+std::array<Util::TString, 4> ComposeAddrBlockFromAddrFields(const std::vector<Util::TString>& streetLines,
+                                                            const Util::TString& city, const Util::TString& state,
+                                                            const Util::TString& zip) {
+    std::string last = city;
+    if (!state.IsEmpty()) last += (last.empty() ? "" : ", ") + state.str();
+    if (!zip.IsEmpty()) last += (last.empty() ? "" : " ") + zip.str();
+
+    std::array<Util::TString, 4> lines;
+    std::size_t count = 0;
+    for (const Util::TString& street : streetLines) {
+        if (!street.IsEmpty() && count < 3) lines[count++] = street;
+    }
+    lines[count] = last;
+    return lines;
+}
+
+Util::TString GetFormalStreetAddr(const Util::TString& line1, const Util::TString& line2, const Util::TString& line3,
+                                  const Util::TString&, const Util::TString&, const Util::TString&) {
+    std::string street;
+    for (const Util::TString* line : {&line1, &line2, &line3}) {
+        if (!line->IsEmpty()) street += (street.empty() ? "" : " ") + line->str();
+    }
+    return street;
+}

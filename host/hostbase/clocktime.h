@@ -1,0 +1,40 @@
+#pragma once
+// Points in time: seconds since 1970 UTC in 32 bits, all from the one clock, and the texts in which they travel.
+#include "host/corekit/timetype.h"
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+#include <ctime>
+
+#pragma GCC visibility push(default)
+
+std::uint32_t GetVXSystemTime();
+std::uint32_t GetVXRealSystemTime();
+Util::TString GetVXSystemTimeString();   // now as "YYYYMMDDhhmmss.000", UTC
+
+class SystemTimeAndTimeTConverter {
+public:
+    static void ClassInit() {}
+    static std::uint32_t time();
+    static std::uint32_t timestamp(Util::TextView text);   // reads GetVXSystemTimeString's form; 0 = unreadable
+    static std::tm gmtime(std::uint32_t seconds);
+};
+
+// A local date with a time of day, and the local date of a time.
+std::uint32_t DateToDateAndTime(DateType32 date, std::int32_t hour, std::int32_t minute, std::int32_t second);
+DateType32 DateAndTimeToDate(std::uint32_t seconds);
+Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t format);   // "MM/DD/YYYY HH:MM:SS", local
+
+// Hours as queries give them: "H:MM:SS".
+class DMTimeType {
+public:
+    explicit DMTimeType(const Util::TString& text) : text_(text) {}
+    operator TimeType() const;   // no value for a text that is none
+
+private:
+    Util::TString text_;
+};
+Util::TString TimeToString(TimeType time);
+
+#pragma GCC visibility pop

@@ -1,0 +1,101 @@
+#pragma once
+// The calendar date of company data. A date is one 32-bit number, year * 65536 + month * 256 + day, so that raw
+// values compare like the calendar. The number 0 is "no date"; it lies before every real one.
+#include "host/corekit/tstring.h"
+
+#include <compare>
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+class DateType32 {
+public:
+    constexpr DateType32() = default;
+    constexpr DateType32(std::int32_t month, std::int32_t day, std::int32_t year) { Set(month, day, year); }
+    static constexpr DateType32 FromRaw(std::uint32_t raw) {
+        DateType32 date;
+        date.raw_ = raw;
+        return date;
+    }
+    static const DateType32 TheNullDate;
+
+    // A year of 0 is allowed and lies before every real one.
+    constexpr void Set(std::int32_t month, std::int32_t day, std::int32_t year) {
+        raw_ = (static_cast<std::uint32_t>(year) & 0xFFFF) << 16 | (static_cast<std::uint32_t>(month) & 0xFF) << 8 |
+               (static_cast<std::uint32_t>(day) & 0xFF);
+    }
+    // The day of a time stamp: zone 1 = local, 0 = UTC.
+    void Set(std::uint32_t seconds, std::int32_t zone);
+    constexpr void SetDay(std::int32_t day) { Set(GetMonth(), day, GetYear()); }
+    constexpr void SetZero() { raw_ = 0; }
+    constexpr void SetHigh() { Set(12, 31, 9999); }
+
+    constexpr std::int32_t GetYear() const { return static_cast<std::int32_t>(raw_ >> 16); }
+    constexpr std::int32_t GetFullYear() const { return GetYear(); }
+    constexpr std::int32_t GetMonth() const { return static_cast<std::int32_t>(raw_ >> 8 & 0xFF); }
+    constexpr std::int32_t GetDay() const { return static_cast<std::int32_t>(raw_ & 0xFF); }
+    constexpr bool IsZero() const { return raw_ == 0; }
+    // A real calendar date; the zero date is none.
+    bool IsValid() const;
+    std::uint8_t ValidDate() const { return IsValid(); }
+
+    constexpr std::uint32_t Raw() const { return raw_; }
+    constexpr std::uint32_t AsTaxDate() const { return raw_; }   // tax laws count on the same scale
+
+    constexpr std::int32_t Compare(const DateType32& other) const {
+        return raw_ < other.raw_ ? -1 : raw_ > other.raw_ ? 1 : 0;
+    }
+    constexpr auto operator<=>(const DateType32&) const = default;
+
+private:
+    std::uint32_t raw_ = 0;
+};
+static_assert(sizeof(DateType32) == 4);
+
+inline constexpr DateType32 DateType32::TheNullDate{};
+inline constexpr DateType32 NullDate{};
+inline constexpr DateType32 LowDate{1, 1, 1900};
+
+DateType32 CreateDate(std::int32_t month, std::int32_t day, std::int32_t year);
+bool LegalDate(DateType32 date, std::int32_t = 0, std::int32_t = 0);
+DateType32 GetSystemDate();   // today, local
+
+// A date that is none stays as it is.
+DateType32 DateAdd(DateType32 date, std::int32_t days);
+DateType32 DateSub(DateType32 date, std::int32_t days);
+DateType32 IncDate(DateType32 date);
+std::int32_t DateMinusDate(DateType32 end, DateType32 begin);   // in days
+bool DateInRange(DateType32 date, DateType32 from, DateType32 to);   // both ends included
+DateType32 SameDayLastYear(DateType32 date);   // 29 February gives the 28th
+
+// Quarters and months are numbered through the years (year * 4 + 0 to 3, year * 12 + 0 to 11), so that they can be
+// counted with; 0 for the zero date. Back from a number: 0 = its first day, 1 = its last.
+std::int32_t DateToQuarter(DateType32 date);
+DateType32 QuarterToDate(std::int32_t quarter, std::int32_t last);
+std::int32_t DateToMonth(DateType32 date);
+DateType32 MonthToDate(std::int32_t month, std::int32_t last);
+DateType32 BeginningOfYear(DateType32 date, std::int32_t kind = 0);   // kind 0 = calendar year
+DateType32 EndOfYear(DateType32 date, std::int32_t kind = 0);
+DateType32 FirstDateOfCalYear(DateType32 date);
+
+// Monday to Friday without the federal holidays; one on a Sunday is kept on Monday, one on a Saturday not moved.
+bool DateIsBusinessDay(DateType32 date);
+
+// "MM/DD/YYYY", "" for the zero date. Every year format has four digits: stored texts must read back.
+Util::TString DateToString(DateType32 date, std::int32_t yearFormat);
+void FormatDate(char* out, DateType32 date, std::int32_t format);   // the same text; takes 11 bytes
+// Reads "MM/DD/YYYY", also with single digits, and "YYYY-MM-DD". Refused: `out` is unchanged, or the zero date.
+bool StringToDate(Util::TextView text, DateType32& out);
+DateType32 StringToDate(Util::TextView text);
+
+// The date as canned queries take it: "YYYY-MM-DD".
+class DMDateType {
+public:
+    explicit DMDateType(DateType32 date) : date_(date) {}
+    Util::TString GetString() const;
+
+private:
+    DateType32 date_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,48 @@
+#include "host/hostbase/errors.h"
+
+#include "host/corekit/log.h"
+#include "host/desk/desk.h"
+
+#include <utility>
+
+namespace {
+
+constexpr std::int32_t outOfMemory = 8;
+
+std::vector<ReportedError>& Reported() {
+    static std::vector<ReportedError> errors;
+    return errors;
+}
+
+void Report(const ReportedError& error, const Util::SourceContext& where, bool show) {
+    constexpr std::size_t mostKept = 1000;
+    if (Reported().size() < mostKept) Reported().push_back(error);
+    const std::string text = Util::FormatText("Error %d (%d, %d)", error.error, error.detail, error.number);
+    Util::GetOps()
+        .MessageFunctor(error.fatal ? Util::LogFatal : Util::LogError, 5, where.file, where.line, where.function,
+                        where.signature)
+        .Plain(text);
+    if (!show) return;
+    Box box;
+    box.kind = BoxKind::Stop;
+    box.icon = 3;
+    box.text = text;
+    box.place = where.function;
+    GetDesk().Message(box);
+}
+
+}
+
+void ErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number,
+                  std::int32_t, std::int32_t showKind) {
+    Report({error, detail, number, false}, where, showKind == 1);
+}
+
+void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail,
+                       std::int32_t number) {
+    Report({error, detail, number, true}, where, true);
+}
+
+void MemFailAbort() { Report({outOfMemory, 0, 0, true}, Util::SourceContext(HERE), true); }
+
+std::vector<ReportedError> TakeReportedErrors() { return std::exchange(Reported(), {}); }

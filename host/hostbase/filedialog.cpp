@@ -1,0 +1,30 @@
+#include "host/hostbase/filedialog.h"
+
+#include "host/desk/desk.h"
+#include "host/hostbase/files.h"
+
+#include <string>
+
+void CFileOpenDlgExtBase::EnableTemplate(Module module, std::int16_t dialog) {
+    module_ = module;
+    template_ = dialog;
+}
+
+bool DoFileOpenDlg(Window, const char* title, const char*, const char*, Util::TString& path, std::int32_t,
+                   const char*, CFileOpenDlgExtBase* extension) {
+    constexpr std::int32_t opens = 1, goesAway = 2, help = 3;
+    if (extension) extension->Initialize(Module::Main);
+    Util::TString folder, name;
+    GlueSplitIntoPathAndFilename(path.c_str(), folder, name);
+    Values values{{"title", title ? title : ""}, {"folder", folder}, {"path", path}};
+
+    if (extension) extension->Tell(opens);
+    const bool chosen = GetDesk().Dialog("file", values);
+    if (extension && values.contains("help")) extension->Tell(help);
+    if (extension) extension->Tell(goesAway);
+    if (!chosen || values["path"].empty()) return false;
+    path = values["path"];
+    return true;
+}
+
+Util::TString GetFileDialogHapID() { return "FileOpen"; }

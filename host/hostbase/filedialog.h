@@ -1,0 +1,34 @@
+#pragma once
+// The dialog in which the user picks a file to open. An extension may add to it and hears when it opens and closes.
+#include "host/corekit/tstring.h"
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <functional>
+
+#pragma GCC visibility push(default)
+
+class CFileOpenDlgExtBase {
+public:
+    virtual ~CFileOpenDlgExtBase() = default;
+    virtual void Initialize(Module) {}   // called before the dialog opens
+
+    void EnableTemplate(Module module, std::int16_t dialog);
+    // Hears 1 the dialog opens, 2 it goes away, 3 help is asked for.
+    void SetHook(std::function<void(std::int32_t message)> hook) { hook_ = std::move(hook); }
+    void Tell(std::int32_t message) const {
+        if (hook_) hook_(message);
+    }
+
+private:
+    std::function<void(std::int32_t)> hook_;
+    Module module_ = Module::None;
+    std::int16_t template_ = 0;
+};
+
+// False = cancelled; then `path` stays as it was. It comes in as the path to start with.
+bool DoFileOpenDlg(Window window, const char* title, const char* typeText, const char* defaultExtension,
+                   Util::TString& path, std::int32_t option, const char* helpId, CFileOpenDlgExtBase* extension);
+Util::TString GetFileDialogHapID();
+
+#pragma GCC visibility pop

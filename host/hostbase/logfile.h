@@ -1,0 +1,34 @@
+#pragma once
+// A text file of notes for the user, in the application's own folder.
+#include "host/corekit/format.h"
+#include "host/corekit/tstring.h"
+
+#include <cstdio>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+class CLogFile {
+public:
+    CLogFile() = default;
+    ~CLogFile() { Close(); }
+    CLogFile(const CLogFile&) = delete;
+    CLogFile& operator=(const CLogFile&) = delete;
+
+    bool Open(Util::TextView name);   // goes on where the file ended
+    void Clear();
+    // While closed nothing is written.
+    template <class... Arguments>
+    void Print(const char* format, const Arguments&... arguments) {
+        if (file_) Write(Util::FormatText(format, arguments...));
+    }
+    void Close();
+    Util::TString GetFileName() const { return path_; }
+
+private:
+    void Write(const std::string& text);
+    std::FILE* file_ = nullptr;
+    std::string path_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,58 @@
+#include "host/hostbase/money.h"
+
+#include "host/corekit/format.h"
+#include "host/hostbase/texts.h"
+
+#include <charconv>
+#include <string>
+
+namespace {
+
+// "1234567" -> "1,234,567"
+std::string WithSeparators(std::string digits) {
+    for (std::size_t at = digits.size(); at > 3;) digits.insert(at -= 3, ",");
+    return digits;
+}
+
+// Leaves two decimals at least.
+void DropZeros(std::string& text) {
+    const std::size_t two = text.find('.') + 3;
+    while (text.size() > two && text.back() == '0') text.pop_back();
+}
+
+}
+
+Util::TString Money2Str(const BalType& amount, std::uint32_t flags) {
+    if (amount.flags & (BalType::NoValue | BalType::NotValid)) return {};
+    const bool asData = (flags & MoneyAsData) != 0;
+    std::int64_t whole = 0;
+    std::uint32_t fraction = 0;
+    BalKind kind{};
+    ExtractBal(amount, whole, fraction, kind);
+
+    std::string text = std::to_string(whole);
+    if (!asData) text = WithSeparators(std::move(text));
+    text += Util::FormatText(kind == BalQuantity ? ".%05u" : ".%02u", fraction);
+    DropZeros(text);
+    if (amount.IsNegative()) text.insert(0, "-");
+    if (amount.IsPercentage() && !asData) text += '%';
+    return text;
+}
+
+void Money2Str(char* out, const BalType& amount, std::uint32_t flags) { CopyText(out, 32, Money2Str(amount, flags)); }
+
+void Float2String(float value, char* out, std::int32_t) {
+    char digits[64] = {};
+    // The shortest digits that are this number, so that 7.65 doesn't show how it is kept.
+    auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed).ptr;
+    std::string text(digits, end);
+    std::size_t point = text.find('.');
+    if (point == std::string::npos) {
+        point = text.size();
+        text += '.';
+    }
+    if (text.size() - point - 1 > 5) text = Util::FormatText("%.5f", static_cast<double>(value));
+    while (text.size() - point - 1 < 2) text += '0';
+    DropZeros(text);
+    CopyText(out, 32, text);
+}

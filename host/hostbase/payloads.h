@@ -1,0 +1,35 @@
+#pragma once
+// What the host announces and asks of everybody who listens.
+#include "host/hostbase/notify.h"
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+// The company file has closed.
+struct CNotifyDataSystemClosed {};
+
+// A list record was written or deleted.
+struct CNotifyDataEdListElement {
+    std::int32_t listType = 0;
+};
+
+// The state of a subscribed service has changed.
+struct CNotifyFlexSubsSvcStatusChange {
+    void NotifyAll() const { CNotify<CNotifyFlexSubsSvcStatusChange>::NotifyAll(this); }
+};
+
+// Content free: only its address is passed on.
+struct CNotifyHrOrganizerSvcStatusChange {};
+
+// A company file of an older version is about to be updated.
+class ApproveFileOpenBeforeUpdate {
+public:
+    explicit ApproveFileOpenBeforeUpdate(std::int32_t majorVersion) : majorVersion_(majorVersion) {}
+    std::int32_t GetMajorVersion() const { return majorVersion_; }   // the file's
+
+private:
+    std::int32_t majorVersion_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,48 @@
+#pragma once
+// The installed product: its name and version, its settings files, and the code by which its pages know where a
+// visitor came from.
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+Util::TString GetVXDataIniFileName();    // the data settings file
+Util::TString GetVXDebugIniFileName();   // the debug settings file
+// A numbered value of the data settings file; (9901, 2) is "check for payroll patches".
+Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextView fallback);
+
+using CResString = Util::TString;
+void UtilGetProdName(Util::TString& out, bool, bool, bool);
+
+struct CVXSysVersion {
+    std::int32_t releaseKind = 4;
+    std::int32_t major = 34;
+    std::int32_t minor = 0;
+    std::int32_t build = 0;
+    Util::TString GetText() const;   // "34.0"
+};
+CVXSysVersion GetCurrentSystemVersion();
+void SetCurrentSystemVersion(const CVXSysVersion& version);   // for tests
+
+// The parts that are not empty joined by "_": letters, digits and "_" only. One current code a process.
+class CTrackCode {
+public:
+    static void SetTrackCode(const Util::TString& a, const Util::TString& b, const Util::TString& c);
+    static Util::TString GetTrackCode();
+    static Util::TString CreateTrackCode(const Util::TString& a, const Util::TString& b, const Util::TString& c);
+};
+
+// What the application was started with; null when that says nothing.
+class CAppParameters {
+public:
+    static CAppParameters* Instance();
+    static void Set(const char* stratum);   // null = none
+    Util::TString GetStratumName() const { return stratum_; }
+
+private:
+    Util::TString stratum_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,155 @@
+#include "host/hostbase/query.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/querysql.h"
+#include "host/storehost/companyfile.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <utility>
+
+namespace {
+
+constexpr std::int32_t withDrafts = -9988;
+constexpr std::int32_t payrollKinds[] = {247, 248, 249, 250, 253, 254};
+
+std::uint32_t queriesRun = 0;
+QueryFailure nextFailure = QueryFailure::None;
+std::uint32_t queriesBeforeFailure = 0;
+
+QueryFailure TakeFailure() {
+    if (nextFailure == QueryFailure::None || queriesBeforeFailure-- > 0) return QueryFailure::None;
+    return std::exchange(nextFailure, QueryFailure::None);
+}
+
+bool IsKnownColumn(ColumnId column) {
+    return std::ranges::any_of(AllRows(), [&](const RowSource& rows) { return rows.columns.contains(column.Column()); });
+}
+
+}
+
+struct DQEWrapper::Impl {
+    QuerySpec asked;
+    QueryRows rows;
+    std::int64_t current = -1;
+
+    // Null without a current row or for a column that was not selected.
+    const QueryColumnData* Column(std::int32_t column) const {
+        if (current < 0 || current >= rows.count) return nullptr;
+        if (column < 0 || column >= static_cast<std::int32_t>(rows.columns.size())) return nullptr;
+        return &rows.columns[column];
+    }
+    std::int64_t Number(std::int32_t column) const {
+        const QueryColumnData* data = Column(column);
+        return data && data->Kind() != FieldKind::Text ? data->Number(current) : 0;
+    }
+};
+
+DQEWrapper::DQEWrapper(bool) : impl_(std::make_unique<Impl>()) {}
+DQEWrapper::~DQEWrapper() = default;
+DQEWrapper::DQEWrapper(DQEWrapper&&) noexcept = default;
+DQEWrapper& DQEWrapper::operator=(DQEWrapper&&) noexcept = default;
+
+void DQEWrapper::SetTrans(std::int32_t kind) {
+    if (kind == withDrafts) impl_->asked.drafts = true;
+    else impl_->asked.kinds.push_back(kind);
+}
+
+void DQEWrapper::SetTransForPayroll() {
+    for (std::int32_t kind : payrollKinds) SetTrans(kind);
+}
+
+Util::Status DQEWrapper::SetSelect(ColumnId column, std::int32_t aggregation) {
+    impl_->asked.selects.push_back({column, aggregation});
+    return IsKnownColumn(column) ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
+}
+
+DQEWrapper::Statement DQEWrapper::SetStatement(ColumnId column, SelectOp op, const QueryValue& value) {
+    impl_->asked.conditions.push_back({op, column, value, -1, -1, false, nullptr});
+    return Statement(static_cast<std::int32_t>(impl_->asked.conditions.size()) - 1);
+}
+
+DQEWrapper::Statement DQEWrapper::SetStatement(Statement a, SelectOp op, Statement b) {
+    auto& conditions = impl_->asked.conditions;
+    conditions[a.number_].used = conditions[b.number_].used = true;
+    conditions.push_back({op, {}, 0, a.number_, b.number_, false, nullptr});
+    return Statement(static_cast<std::int32_t>(conditions.size()) - 1);
+}
+
+void DQEWrapper::SetSorting(ColumnId column, std::int32_t direction) {
+    impl_->asked.sorts.push_back({column, direction == 2});
+}
+
+void DQEWrapper::SetExistsOnly() { impl_->asked.existsOnly = true; }
+
+Util::Status DQEWrapper::DoQuery() {
+    ++queriesRun;
+    impl_->rows = {};
+    impl_->current = -1;
+    const QueryFailure failure = TakeFailure();
+    if (failure == QueryFailure::Throws) throw std::runtime_error("The query failed.");
+    const auto sql = CompileQuery(impl_->asked);
+    if (failure == QueryFailure::Fails || !sql || !CompanyFile::Active()) return Util::Status::GetFailed();
+    try {
+        impl_->rows = RunQuery(*sql);
+        return Util::Status::GetSucceeded();
+    } catch (const StoreError& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("A query of the company file failed: %s", error.what());
+        return Util::Status::GetFailed();
+    }
+}
+
+bool DQEWrapper::ResultExists() const { return impl_->rows.count > 0; }
+
+bool DQEWrapper::First() {
+    impl_->current = 0;
+    return impl_->rows.count > 0;
+}
+
+bool DQEWrapper::Next() {
+    if (impl_->current < impl_->rows.count) ++impl_->current;
+    return impl_->current < impl_->rows.count;
+}
+
+bool DQEWrapper::Last() {
+    impl_->current = impl_->rows.count - 1;
+    return impl_->rows.count > 0;
+}
+
+bool DQEWrapper::Prev() {
+    if (impl_->current >= 0) --impl_->current;
+    return impl_->current >= 0;
+}
+
+bool DQEWrapper::HasValue(std::int32_t column) const {
+    const QueryColumnData* data = impl_->Column(column);
+    return data && data->HasValue(impl_->current);
+}
+
+std::int32_t DQEWrapper::GetInt(std::int32_t column) const {
+    return static_cast<std::int32_t>(impl_->Number(column));
+}
+
+Util::TString DQEWrapper::GetText(std::int32_t column) const {
+    if (!HasValue(column)) return {};
+    const QueryColumnData& data = *impl_->Column(column);
+    if (data.Kind() == FieldKind::Text) return data.Text(impl_->current);
+    if (data.Kind() == FieldKind::Time) return TimeToString({GetInt(column), 0});
+    return {};
+}
+
+BalType DQEWrapper::GetBalType(std::int32_t amount, std::int32_t state) const {
+    return {static_cast<std::uint8_t>(impl_->Number(state)), impl_->Number(amount)};
+}
+
+BalType DQEWrapper::GetRate(std::int32_t rate, std::int32_t state, std::int32_t) const {
+    return GetBalType(rate, state);
+}
+
+std::uint32_t QueriesRun() { return queriesRun; }
+
+void FailQuery(QueryFailure failure, std::uint32_t skip) {
+    nextFailure = failure;
+    queriesBeforeFailure = skip;
+}

@@ -1,0 +1,73 @@
+#include "host/hostbase/queryresult.h"
+
+#include "host/storehost/statement.h"
+
+#include <cstring>
+
+namespace {
+
+std::uint8_t WidthOf(FieldKind kind) {
+    switch (kind) {
+    case FieldKind::Int8:
+    case FieldKind::UInt8: return 1;
+    case FieldKind::Int16:
+    case FieldKind::UInt16: return 2;
+    case FieldKind::Int32:
+    case FieldKind::UInt32:
+    case FieldKind::Time: return 4;
+    default: return 8;
+    }
+}
+
+template <class T>
+std::int64_t Read(const char* at) {
+    T value;
+    std::memcpy(&value, at, sizeof value);
+    return static_cast<std::int64_t>(value);
+}
+
+}
+
+QueryColumnData::QueryColumnData(FieldKind kind) : kind_(kind), width_(WidthOf(kind)) {}
+
+void QueryColumnData::Append(const Statement& row, int column) {
+    if (kind_ == FieldKind::Text) {
+        texts_ += row.Text(column);
+        if (row.IsNull(column)) missing_.resize(count_ + 1), missing_[count_] = true;
+        return AppendNumber(static_cast<std::int64_t>(texts_.size()));
+    }
+    const std::int64_t value = row.Int(column);
+    if (value == 0 && row.IsNull(column)) missing_.resize(count_ + 1), missing_[count_] = true;
+    AppendNumber(value);
+}
+
+void QueryColumnData::AppendNumber(std::int64_t value) {
+    const std::size_t place = count_++ % blockRows;
+    if (place == 0) blocks_.push_back(std::make_unique_for_overwrite<char[]>(blockRows * width_));
+    char* at = blocks_.back().get() + place * width_;
+    switch (width_) {   // little-endian: the low bytes come first
+    case 1: std::memcpy(at, &value, 1); break;
+    case 2: std::memcpy(at, &value, 2); break;
+    case 4: std::memcpy(at, &value, 4); break;
+    default: std::memcpy(at, &value, 8);
+    }
+}
+
+std::int64_t QueryColumnData::Number(std::size_t row) const {
+    const char* at = blocks_[row / blockRows].get() + row % blockRows * width_;
+    switch (kind_) {
+    case FieldKind::Int8: return Read<std::int8_t>(at);
+    case FieldKind::UInt8: return Read<std::uint8_t>(at);
+    case FieldKind::Int16: return Read<std::int16_t>(at);
+    case FieldKind::UInt16: return Read<std::uint16_t>(at);
+    case FieldKind::UInt32: return Read<std::uint32_t>(at);
+    case FieldKind::Int32:
+    case FieldKind::Time: return Read<std::int32_t>(at);
+    default: return Read<std::int64_t>(at);
+    }
+}
+
+std::string_view QueryColumnData::Text(std::size_t row) const {
+    const std::size_t from = row ? static_cast<std::size_t>(Number(row - 1)) : 0;
+    return std::string_view(texts_).substr(from, static_cast<std::size_t>(Number(row)) - from);
+}

@@ -1,0 +1,37 @@
+#pragma once
+// The rows that a query gave, kept column by column in as many bytes as each value needs.
+#include "host/storehost/recordtable.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Statement;
+
+class QueryColumnData {
+public:
+    explicit QueryColumnData(FieldKind kind);
+
+    FieldKind Kind() const { return kind_; }
+    void Append(const Statement& row, int column);
+    void Finish() { texts_.shrink_to_fit(); }
+
+    bool HasValue(std::size_t row) const { return row >= missing_.size() || !missing_[row]; }
+    std::int64_t Number(std::size_t row) const;
+    std::string_view Text(std::size_t row) const;
+
+private:
+    static constexpr std::size_t blockRows = 4096;
+
+    void AppendNumber(std::int64_t value);
+
+    FieldKind kind_;
+    std::uint8_t width_;                              // bytes of a number, or of the end of a text
+    std::size_t count_ = 0;
+    std::vector<std::unique_ptr<char[]>> blocks_;     // numbers, or the ends of texts
+    std::string texts_;                               // one behind the other
+    std::vector<bool> missing_;                       // up to the last row without a value
+};

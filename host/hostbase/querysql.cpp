@@ -1,0 +1,246 @@
+#include "host/hostbase/querysql.h"
+
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <charconv>
+#include <set>
+#include <string_view>
+
+namespace {
+
+constexpr std::int32_t lastGeneralKind = 3;   // upper halves up to this one name no kind of rows
+
+struct Refused {};
+
+const char* Comparison(SelectOp op) {
+    switch (op) {
+    case SelectOp::Equal: return " = ";
+    case SelectOp::NotEqual: return " <> ";
+    case SelectOp::Greater: return " > ";
+    case SelectOp::Less: return " < ";
+    case SelectOp::AtLeast: return " >= ";
+    case SelectOp::AtMost: return " <= ";
+    default: throw Refused();
+    }
+}
+
+// "(5, 9, 12)" as a JSON array, so that lists of any length are one bound value.
+std::string JsonList(std::string_view text) {
+    const auto skipBlanks = [&] { text.remove_prefix(std::min(text.find_first_not_of(' '), text.size())); };
+    const auto take = [&](char letter) {
+        skipBlanks();
+        if (!text.starts_with(letter)) return false;
+        text.remove_prefix(1);
+        return true;
+    };
+    std::string list = "[";
+    if (!take('(')) throw Refused();
+    for (bool end = take(')'); !end;) {
+        skipBlanks();
+        std::int64_t number = 0;
+        const auto [stop, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (error != std::errc()) throw Refused();
+        text.remove_prefix(static_cast<std::size_t>(stop - text.data()));
+        list += std::to_string(number);
+        end = take(')');
+        if (!end && !take(',')) throw Refused();
+        if (!end) list += ',';
+    }
+    skipBlanks();
+    if (!text.empty()) throw Refused();
+    return list + "]";
+}
+
+class Compiler {
+public:
+    Compiler(const QuerySpec& query, const RowSource& rows, const std::vector<std::int32_t>& kinds)
+        : query_(query), rows_(rows), kinds_(kinds) {}
+
+    QuerySql Compile() {
+        if (query_.selects.empty()) throw Refused();
+        const std::string selects = Selects();
+        sql_.text = "SELECT " + selects + " FROM " + rows_.from + " WHERE " + Kinds();
+        if (!query_.drafts && !rows_.withoutDrafts.empty()) sql_.text += " AND (" + rows_.withoutDrafts + ")";
+        for (const QuerySpec::Condition& condition : query_.conditions) {
+            if (!condition.used) sql_.text += " AND " + Text(condition);
+        }
+        sql_.text += Groups() + Order();
+        if (query_.existsOnly) sql_.text += " LIMIT 1";
+        return std::move(sql_);
+    }
+
+private:
+    const QueryColumn& Column(ColumnId id) const {
+        const auto found = rows_.columns.find(id.Column());
+        if (found == rows_.columns.end()) throw Refused();
+        return found->second;
+    }
+
+    std::string Selects() {
+        std::string text;
+        for (const QuerySpec::Select& select : query_.selects) {
+            const QueryColumn& column = Column(select.column);
+            if (!text.empty()) text += ", ";
+            switch (select.aggregation) {
+            case 0: text += column.sql; break;
+            case 2: text += "COUNT(" + column.sql + ")"; break;
+            case 3: text += "MIN(" + column.sql + ")"; break;
+            case 4: text += "MAX(" + column.sql + ")"; break;
+            default: throw Refused();
+            }
+            sql_.kinds.push_back(select.aggregation == 2 ? FieldKind::Int32 : column.kind);
+            aggregated_ = aggregated_ || select.aggregation != 0;
+        }
+        return text;
+    }
+
+    std::string Kinds() const {
+        std::set<std::string_view> conditions;
+        for (std::int32_t kind : kinds_) conditions.insert(rows_.kinds.at(kind));
+        if (conditions.contains("")) return "1";
+        std::string text;
+        for (std::string_view condition : conditions) text.append(text.empty() ? "(" : " OR ").append(condition);
+        return text + ")";
+    }
+
+    std::string Bound(std::variant<std::int64_t, std::string> value) {
+        sql_.values.push_back(std::move(value));
+        return "?";
+    }
+
+    std::string Text(const QuerySpec::Condition& condition) {
+        if (!condition.column) {
+            const auto part = [&](std::int32_t number) { return Text(query_.conditions[number]); };
+            const std::string a = part(condition.a);
+            return "(" + a + (condition.op == SelectOp::And ? " AND " : " OR ") + part(condition.b) + ")";
+        }
+        const std::string& column = Column(*condition.column).sql;
+        if (condition.among) return Among(column, condition);
+        const auto& value = condition.value.Get();
+        if (const auto* other = std::get_if<ColumnId>(&value)) {
+            return "(" + column + Comparison(condition.op) + Column(*other).sql + ")";
+        }
+        if (const auto* number = std::get_if<std::int64_t>(&value)) {
+            return "(" + column + Comparison(condition.op) + Bound(*number) + ")";
+        }
+        return WithText(column, condition.op, std::get<std::string>(value));
+    }
+
+    std::string Among(const std::string& column, const QuerySpec::Condition& condition) {
+        auto other = CompileQuery(*condition.among);
+        if (!other) throw Refused();
+        for (auto& value : other->values) sql_.values.push_back(std::move(value));
+        return "(" + column + (condition.op == SelectOp::In ? " IN (" : " NOT IN (") + other->text + "))";
+    }
+
+    std::string WithText(const std::string& column, SelectOp op, const std::string& text) {
+        const std::string list = " IN (SELECT value FROM json_each(";
+        switch (op) {
+        case SelectOp::In: return "(" + column + list + Bound(JsonList(text)) + ")))";
+        case SelectOp::NotIn:
+            return "(" + column + " IS NOT NULL AND " + column + " NOT" + list + Bound(JsonList(text)) + ")))";
+        case SelectOp::BeginsWith: {
+            const std::string length = Bound(text);
+            return "(substr(" + column + ", 1, length(" + length + ")) = " + Bound(text) + ")";
+        }
+        case SelectOp::Is:
+        case SelectOp::IsNot:
+            if (text != "NULL") throw Refused();
+            return "(" + column + (op == SelectOp::Is ? " IS NULL)" : " IS NOT NULL)");
+        default: return "(" + column + Comparison(op) + Bound(text) + ")";
+        }
+    }
+
+    std::string Groups() const {
+        std::string text;
+        if (!aggregated_) return text;
+        for (const QuerySpec::Select& select : query_.selects) {
+            if (select.aggregation == 0) text += (text.empty() ? " GROUP BY " : ", ") + Column(select.column).sql;
+        }
+        return text;
+    }
+
+    // Grouped rows are sorted by what they show, and come in the order of their first records.
+    std::string Order() const {
+        std::string text = " ORDER BY ";
+        for (const QuerySpec::Sort& sort : query_.sorts) {
+            const auto shown = std::find_if(query_.selects.begin(), query_.selects.end(), [&](const auto& select) {
+                return select.column.Column() == sort.column.Column();
+            });
+            const std::string& column = Column(sort.column).sql;
+            if (!aggregated_) text += column;
+            else if (shown == query_.selects.end()) text += "MIN(" + column + ")";
+            else text += std::to_string(shown - query_.selects.begin() + 1);
+            text += sort.descending ? " DESC, " : ", ";
+        }
+        return text + (aggregated_ ? "MIN(" + rows_.record + ")" : rows_.record);
+    }
+
+    const QuerySpec& query_;
+    const RowSource& rows_;
+    const std::vector<std::int32_t>& kinds_;
+    QuerySql sql_;
+    bool aggregated_ = false;
+};
+
+// The kinds for which the query's column numbers were written.
+std::vector<std::int32_t> KindsOfColumns(const QuerySpec& query) {
+    std::vector<std::int32_t> kinds;
+    const auto add = [&](ColumnId column) {
+        if (column.Kind() > lastGeneralKind && std::ranges::find(kinds, column.Kind()) == kinds.end()) {
+            kinds.push_back(column.Kind());
+        }
+    };
+    for (const auto& select : query.selects) add(select.column);
+    for (const auto& condition : query.conditions) {
+        if (condition.column) add(*condition.column);
+    }
+    for (const auto& sort : query.sorts) add(sort.column);
+    return kinds;
+}
+
+}
+
+const RowSource* RowsOf(const std::vector<std::int32_t>& kinds) {
+    if (kinds.empty()) return nullptr;
+    const auto& all = AllRows();
+    const auto found = std::find_if(all.rbegin(), all.rend(), [&](const RowSource& rows) {
+        return std::ranges::all_of(kinds, [&](std::int32_t kind) { return rows.kinds.contains(kind); });
+    });
+    return found == all.rend() ? nullptr : &*found;
+}
+
+std::optional<QuerySql> CompileQuery(const QuerySpec& query) {
+    const std::vector<std::int32_t> kinds = query.kinds.empty() ? KindsOfColumns(query) : query.kinds;
+    const RowSource* rows = RowsOf(kinds);
+    if (!rows) return {};
+    try {
+        return Compiler(query, *rows, kinds).Compile();
+    } catch (const Refused&) {
+        return {};
+    }
+}
+
+void BindValues(Statement& statement, const QuerySql& sql) {
+    int place = 0;
+    for (const auto& value : sql.values) {
+        ++place;
+        if (const auto* number = std::get_if<std::int64_t>(&value)) statement.Bind(place, *number);
+        else statement.Bind(place, std::string_view(std::get<std::string>(value)));
+    }
+}
+
+QueryRows RunQuery(const QuerySql& sql) {
+    Statement statement(sql.text);
+    BindValues(statement, sql);
+    QueryRows rows;
+    for (FieldKind kind : sql.kinds) rows.columns.emplace_back(kind);
+    const int count = static_cast<int>(rows.columns.size());
+    while (statement.Step()) {
+        for (int column = 0; column < count; ++column) rows.columns[column].Append(statement, column);
+        ++rows.count;
+    }
+    for (QueryColumnData& column : rows.columns) column.Finish();
+    return rows;
+}

@@ -1,0 +1,69 @@
+#include "host/hostbase/switches.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/corekit/text.h"
+#include "host/hostbase/product.h"
+
+#include <exception>
+
+namespace {
+
+bool IsOn(const std::string& value) {
+    for (const char* on : {"1", "Y", "TRUE"}) {
+        if (Util::CompareStrings(value, on, Util::CaseIgnored) == 0) return true;
+    }
+    return false;
+}
+
+// What cannot be read is as if it were not there: nothing is turned on by an accident.
+std::string Remote(const Util::TString& section, const Util::TString& key) {
+    std::string value;
+    try {
+        FileSystem::DCE::GetValue(section, key, value);
+    } catch (const std::exception&) {
+        return {};
+    }
+    return value;
+}
+
+}
+
+KillSwitchHelper& KillSwitchHelper::getInstance() {
+    static KillSwitchHelper helper;
+    return helper;
+}
+
+Util::TString KillSwitchHelper::GetKeyValueFromIniOrDCE(const Util::TString& section, const Util::TString& key) const {
+    if (const auto value = ReadSetting(GetVXDataIniFileName(), section, key)) return *value;
+    return Remote(section, key);
+}
+
+bool KillSwitchHelper::IsFeatureEnabled(const Util::TString& section, const Util::TString& key) const {
+    return IsOn(GetKeyValueFromIniOrDCE(section, key));
+}
+
+bool KillSwitchHelper::IsFeatureKeyExistAndEnabled(const Util::TString& section, const Util::TString& key) const {
+    return IsFeatureEnabled(section, key);
+}
+
+bool KillSwitchHelper::IsFeatureEnabledInDCE(const Util::TString& section, const Util::TString& key) const {
+    return IsOn(Remote(section, key));
+}
+
+TVQExperimentHelper& TVQExperimentHelper::getInstance() {
+    static TVQExperimentHelper helper;
+    return helper;
+}
+
+std::int32_t TVQExperimentHelper::getValue(std::int32_t) const { return value_; }
+
+bool TVQExperimentHelper::IsFeatureAvailableInTvq(const Util::TString& experiment, std::int32_t value) const {
+    const auto found = values_.find(experiment);
+    return found != values_.end() && found->second == value;
+}
+
+void TVQExperimentHelper::Clear() {
+    values_.clear();
+    value_ = 0;
+}

@@ -1,0 +1,59 @@
+#include "host/hostbase/working.h"
+
+#include "host/desk/desk.h"
+#include "host/hostbase/texts.h"
+#include "host/windows/messagequeue.h"
+
+#include <vector>
+
+namespace {
+
+constexpr std::int32_t canCancel = 17;
+
+std::vector<Progress>& Dialogs() {
+    static std::vector<Progress> dialogs;
+    return dialogs;
+}
+
+std::vector<WorkingShown>* watched = nullptr;
+
+// Waiting messages run, but not without end: one that posts itself again would keep the work from going on.
+void ServeMessages() {
+    for (std::int32_t left = 100; left > 0 && MessageQueue::PeekMessageA(); --left) {
+        if (MessageQueue::GetMessageA() != 1) return;
+        MessageQueue::DispatchMessageA();
+    }
+}
+
+}
+
+void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style) {
+    Progress progress;
+    progress.caption = GetIndStringC(module, list, entry);
+    progress.total = total;
+    progress.canCancel = style == canCancel;
+    progress.module = module;
+    progress.list = list;
+    progress.entry = entry;
+    Dialogs().push_back(std::move(progress));
+}
+
+bool Percent(std::int32_t steps, bool) {
+    if (Dialogs().empty()) return true;
+    Dialogs().back().done += steps;
+    const Progress shown = Dialogs().back();
+    const bool goOn = GetDesk().Working(shown) || !shown.canCancel;
+    ServeMessages();
+    return goOn;
+}
+
+void EndWorking() {
+    if (Dialogs().empty()) return;
+    const Progress& ended = Dialogs().back();
+    if (watched) watched->push_back({ended.module, ended.list, ended.entry, ended.total, ended.done});
+    Dialogs().pop_back();
+}
+
+std::int32_t OpenWorkingDialogs() { return static_cast<std::int32_t>(Dialogs().size()); }
+
+void WatchWorkingDialogs(std::vector<WorkingShown>* ended) { watched = ended; }

@@ -1,0 +1,41 @@
+#pragma once
+// The working dialog: shows how far a long piece of work is and lets the user cancel some kinds of it. Dialogs nest;
+// the innermost one is shown.
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// Opens a dialog with a text of the resources. Style 17 can be cancelled. A total is a guess: 0 is allowed, and it
+// need not be reached.
+void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style);
+// Goes on by so many steps and lets waiting messages run; false = the user cancelled. Without a dialog: true.
+bool Percent(std::int32_t steps, bool = false);
+void EndWorking();
+
+// A working dialog for a scope.
+class WorkingDialog {
+public:
+    WorkingDialog(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style) {
+        DoWorking(module, total, list, entry, style);
+    }
+    ~WorkingDialog() { EndWorking(); }
+    WorkingDialog(const WorkingDialog&) = delete;
+    WorkingDialog& operator=(const WorkingDialog&) = delete;
+};
+
+std::int32_t OpenWorkingDialogs();   // how many are up
+
+// For tests: every dialog that ends from now on is added to `ended`; null = no longer.
+struct WorkingShown {
+    Module module = Module::None;
+    std::int32_t list = 0;
+    std::int32_t entry = 0;
+    std::int32_t total = 0;
+    std::int32_t steps = 0;
+};
+void WatchWorkingDialogs(std::vector<WorkingShown>* ended);
+
+#pragma GCC visibility pop
