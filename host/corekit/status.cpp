@@ -22,29 +22,15 @@ struct Status::Details {
 
 namespace {
 
-std::vector<TString (*)(const boost::any&)>& Writers() {
-    static auto& writers = *new std::vector<TString (*)(const boost::any&)>;
-    return writers;
-}
-
 std::string Written(const boost::any& value) {
     if (const auto* number = boost::any_cast<std::int64_t>(&value)) return std::to_string(*number);
     if (const auto* number = boost::any_cast<std::int32_t>(&value)) return std::to_string(*number);
-    if (const auto* number = boost::any_cast<std::uint32_t>(&value)) return std::to_string(*number);
-    if (const auto* number = boost::any_cast<std::uint64_t>(&value)) return std::to_string(*number);
     if (const auto* truth = boost::any_cast<bool>(&value)) return *truth ? "true" : "false";
     if (const auto* text = boost::any_cast<TString>(&value)) return *text;
-    if (const auto* text = boost::any_cast<std::string>(&value)) return *text;
-    for (const auto write : Writers())
-        if (const TString text = write(value); !text.IsEmpty()) return text;
-    return {};
+    return {}; // what else there may be is for those who asked for it
 }
 
 } // namespace
-
-void TellAttributeText(TString (*write)(const boost::any& value)) {
-    Writers().push_back(write);
-}
 
 Status::Details& Status::OwnDetails() {
     if (!details_) details_ = std::make_shared<Details>();

@@ -9,6 +9,7 @@
 #include <concepts>
 #include <cstdint>
 #include <memory>
+#include <type_traits>
 
 #pragma GCC visibility push(default)
 
@@ -34,14 +35,15 @@ public:
     void SetMessage(const TString& message);
     TString GetStatusMessage() const;
 
+    // Numbers and enumerations are kept as 64-bit ones, which is how they come back.
     void SetAttribute(const char* name, const boost::any& value);
     template <class T>
         requires(!std::same_as<T, boost::any>)
     void SetAttribute(const char* name, const T& value) {
-        if constexpr (std::integral<T> && !std::same_as<T, bool>) {
+        if constexpr ((std::integral<T> && !std::same_as<T, bool>) || std::is_enum_v<T>) {
             SetAttribute(name, boost::any(static_cast<std::int64_t>(value)));
-        } else if constexpr (std::convertible_to<const T&, const char*>) {
-            SetAttribute(name, boost::any(TString(value)));
+        } else if constexpr (std::convertible_to<const T&, TextView>) {
+            SetAttribute(name, boost::any(TString(TextView(value))));
         } else {
             SetAttribute(name, boost::any(value));
         }
@@ -66,10 +68,6 @@ private:
     std::int32_t code_;
     std::shared_ptr<Details> details_; // none for most; copies share them until one is changed
 };
-
-// How a value of another kind than number, truth or text reads in a message; its folder tells it here.
-// `write` answers an empty text for kinds that it doesn't know.
-void TellAttributeText(TString (*write)(const boost::any& value));
 
 // What was last reported in this process.
 class StatusHistory {

@@ -82,6 +82,12 @@ TEST(Status, MessageNamesItsAttributes) {
     EXPECT_EQ(copy.GetStatusMessage(), "100% of 7 for %count% %s, %unknown% 5%");
     EXPECT_EQ(status.GetStatusMessage(), "100% of -8 for %count% %s, %unknown% 5%");
     EXPECT_EQ(boost::any_cast<std::int64_t>(copy.GetAttribute("count")), 7);
+
+    enum class View : std::uint8_t { Bill = 9 };
+    status.SetMessage("%view% %who%");
+    status.SetAttribute("view", View::Bill);
+    status.SetAttribute("who", std::string("Ann"));
+    EXPECT_EQ(status.GetStatusMessage(), "9 Ann");
 }
 
 TEST(Status, Attributes) {
