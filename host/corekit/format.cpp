@@ -95,7 +95,7 @@ void PrintText(std::string& out, const Specifier& how, std::string_view text) {
 std::string_view TextOf(const FormatArgument& argument, std::int32_t precision) {
     if (!argument.text) return "(null)";
     const std::size_t most = precision < 0 ? std::string_view::npos : static_cast<std::size_t>(precision);
-    if (argument.length >= 0) return std::string_view(argument.text, static_cast<std::size_t>(argument.length)).substr(0, most);
+    if (argument.length >= 0) return {argument.text, std::min(static_cast<std::size_t>(argument.length), most)};
     return {argument.text, precision < 0 ? std::strlen(argument.text) : strnlen(argument.text, most)};
 }
 

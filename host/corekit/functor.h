@@ -11,7 +11,8 @@
 class CBFunctor0 {
 public:
     CBFunctor0() = default;
-    template <class T, class Base> CBFunctor0(T* object, void (Base::*member)()) : object_(static_cast<Base*>(object)) {
+    template <class T, class Base>
+    CBFunctor0(T* object, void (Base::*member)()) : object_(static_cast<Base*>(object)) {
         static_assert(sizeof member <= sizeof member_);
         std::memcpy(member_.data(), &member, sizeof member);
         call_ = [](const CBFunctor0& self) {

@@ -139,9 +139,10 @@ bool LogToFile(const std::string& path, std::int32_t level) {
     Log().file = std::make_unique<LogSink>([file, level](const LogLine& line) {
         if (line.level < level) return;
         const SystemTime now = GetSystemTime();
-        const std::string text = FormatText("%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month,
-                                            now.day, now.hour, now.minute, now.second, now.millisecond, line.level,
-                                            line.file, line.line, line.function, line.text);
+        const std::string text =
+            FormatText("%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour,
+                       now.minute, now.second, now.millisecond, line.level, line.file, line.line, line.function,
+                       line.text);
         // One write a line, so that processes can share the file. A full disk stops no work.
         [[maybe_unused]] const auto written = write(*file, text.data(), text.size());
     });

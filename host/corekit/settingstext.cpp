@@ -71,8 +71,9 @@ void SettingsText::Take(std::size_t start, std::size_t end) {
 }
 
 const SettingsText::Section* SettingsText::FindSection(std::string_view name) const {
+    name = Trimmed(name);
     const auto found = std::find_if(sections_.begin(), sections_.end(),
-                                    [name = Trimmed(name)](const Section& section) { return Same(section.name, name); });
+                                    [name](const Section& section) { return Same(section.name, name); });
     return found == sections_.end() ? nullptr : &*found;
 }
 

@@ -2,8 +2,9 @@
 // The text type of the host's interfaces: one pointer into a counted block that copies share until one of them is
 // changed. A text ends at its first zero byte; null reads as empty. Strings belong to the host's thread.
 //
-// A block: u16 holders, u8 flags (0x01, 0x08 = static: never counted, never freed), u8 overhead 36, 4 bytes unused,
-// u64 length with the terminator, u64 size of the block, u32 guard, 4 bytes unused; the text at 32; a guard at the end.
+// A block: u16 holders, u8 flags (0x01, 0x08 = static: never counted, never freed), u8 overhead 36, 4 bytes
+// unused, u64 length with the terminator, u64 size of the block, u32 guard, 4 bytes unused; the text at 32; a guard
+// at the end.
 #include "host/corekit/format.h"
 #include "host/desk/types.h"
 

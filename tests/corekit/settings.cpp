@@ -29,8 +29,8 @@ protected:
     std::string Whole() const { return ReadWholeFile(path.c_str()).value_or("(none)"); }
     std::string Get(const char* section, const char* key, std::uint32_t size = 100) const {
         std::string out(size, '#');
-        const std::uint32_t length =
-            _UtilGetPrivateProfileString(section, key, "(default)", out.data(), size, path.c_str(), __FILE__, __LINE__);
+        const std::uint32_t length = _UtilGetPrivateProfileString(section, key, "(default)", out.data(), size,
+                                                                  path.c_str(), __FILE__, __LINE__);
         EXPECT_EQ(out[length], 0);
         return out.substr(0, length);
     }
@@ -47,8 +47,8 @@ using namespace std::string_literals;
 } // namespace
 
 TEST_F(Settings, Reads) {
-    Put("\xEF\xBB\xBFstray=1\r\n[ Payroll ]\r\n; note=1\r\n Name = \"  Ann  \" \r\nEMPTY=\r\nname=second\r\nUrl=a=b;c\r\n"
-        "no value\r\n=nameless\r\n[Other]\r\nx='1'\r\n[payroll]\r\nlate=1");
+    Put("\xEF\xBB\xBFstray=1\r\n[ Payroll ]\r\n; note=1\r\n Name = \"  Ann  \" \r\nEMPTY=\r\n"
+        "name=second\r\nUrl=a=b;c\r\nno value\r\n=nameless\r\n[Other]\r\nx='1'\r\n[payroll]\r\nlate=1");
     const std::tuple<const char*, const char*, const char*> cases[] = {
         {"PAYROLL", "name", "  Ann  "}, {"Payroll", "Empty", ""},         {"Payroll", "url", "a=b;c"},
         {"Payroll", "; note", "(default)"}, {"Payroll", "late", "(default)"}, {"Other", "X", "1"},
@@ -190,8 +190,8 @@ TEST_F(Settings, ProcessesShareAFile) {
 // Damaged and odd files: reading stays in bounds, and what is set is read back with all else as it was.
 TEST(SettingsText, AnyText) {
     std::mt19937 random(4);
-    const std::string pieces[] = {"[A]", "[", "]", "=", "x", "X=1", "\n", "\r\n", ";", "\"", "'", " ", "\t", "[b]\ny=2\n",
-                                  "\xEF\xBB\xBF", "\0"s, "x=\"q\"", "\xFF"};
+    const std::string pieces[] = {"[A]", "[", "]", "=", "x", "X=1", "\n", "\r\n", ";", "\"", "'", " ", "\t",
+                                  "[b]\ny=2\n", "\xEF\xBB\xBF", "\0"s, "x=\"q\"", "\xFF"};
     for (std::int32_t round = 0; round < 20000; ++round) {
         std::string content;
         for (std::uint32_t i = random() % 12; i > 0; --i) content += pieces[random() % std::size(pieces)];
