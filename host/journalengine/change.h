@@ -1,0 +1,39 @@
+#pragma once
+// Changing fields of one stored line, or of its header, under the transaction's lock.
+#include "host/journalengine/transtag.h"
+
+#include <cstdint>
+#include <memory>
+
+#pragma GCC visibility push(default)
+
+struct TargLock;
+
+class CTargChange {
+public:
+    // One change to a line, run under a lock that is already held.
+    class TargChangeUnit {
+    public:
+        virtual ~TargChangeUnit() = default;
+        virtual bool Execute(TargType* line) = 0;   // false: nothing is stored
+    };
+
+    explicit CTargChange(std::int32_t notificationMode = 0);
+    ~CTargChange();   // what was not ended is not stored
+    CTargChange(const CTargChange&) = delete;
+    CTargChange& operator=(const CTargChange&) = delete;
+
+    // Null when the line is missing or its transaction locked elsewhere.
+    TargType* StartExclusiveMode(std::uint32_t line, TViewType view = 0);
+    // Stores the line and frees the lock.
+    bool EndWithoutRippleOnAccnts();
+
+    // 0 = done and stored.
+    static std::int32_t ExecuteChangeUnit(TargLock* held, std::unique_ptr<TargChangeUnit> unit);
+
+private:
+    struct State;
+    std::unique_ptr<State> state_;
+};
+
+#pragma GCC visibility pop

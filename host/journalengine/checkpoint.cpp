@@ -1,0 +1,57 @@
+#include "host/journalengine/checkpoint.h"
+
+#include "host/recordstore/element.h"
+
+namespace {
+std::vector<ProblemCheckpoint::Finding>& TheFindings() {
+    static std::vector<ProblemCheckpoint::Finding> findings;
+    return findings;
+}
+} // namespace
+
+ProblemCheckpoint::ProblemCheckpoint(const char* file, std::int32_t line, const char* function,
+                                     const char* signature) {
+    place_.file = file ? file : "";
+    place_.line = line;
+    place_.function = function ? function : "";
+    place_.signature = signature ? signature : "";
+}
+
+void ProblemCheckpoint::Record(const CAbstractEdListElement& record) {
+    Finding finding = place_;
+    finding.kind = Kind::Record;
+    finding.list = record.GetListType();
+    finding.record = static_cast<std::uint32_t>(record.GetRecNum());
+    TheFindings().push_back(std::move(finding));
+}
+
+void ProblemCheckpoint::ProblemFixed(std::int32_t value, std::nullptr_t) {
+    AddNumbered(Kind::Fixed, static_cast<std::uint32_t>(value), {});
+}
+
+void ProblemCheckpoint::ProblemNotFixable() {
+    AddText(Kind::NotFixable, {});
+}
+
+void ProblemCheckpoint::AddText(Kind kind, std::string text) {
+    Finding finding = place_;
+    finding.kind = kind;
+    finding.text = std::move(text);
+    TheFindings().push_back(std::move(finding));
+}
+
+void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector<std::string> values) {
+    Finding finding = place_;
+    finding.kind = kind;
+    finding.number = number;
+    finding.values = std::move(values);
+    TheFindings().push_back(std::move(finding));
+}
+
+const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() {
+    return TheFindings();
+}
+
+void ProblemCheckpoint::ClearFindings() {
+    TheFindings().clear();
+}

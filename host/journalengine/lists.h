@@ -1,0 +1,66 @@
+#pragma once
+// Lists of transaction lines by criteria, walked through a callback.
+#include "host/journalengine/transtag.h"
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+struct TCritType {
+    enum : std::int32_t { allKinds = 0, anyPayrollView = 6, givenViews = 13 };
+    enum : std::uint32_t { ownLinesOnly = 0x8 };
+    enum : std::int32_t { byRecord = 0, byPayrollServiceID = 9 };
+
+    DateType32 dateFrom, dateTo;     // zero = open
+    std::int32_t kind = allKinds;
+    std::set<TViewType> views;
+    std::uint32_t flags = 0;
+    std::int32_t sortCode = byRecord;
+};
+
+TCritType* GetTCrit();   // null possible
+void DefaultTCrit(TCritType* criteria);
+void FreeTCrit(TCritType* criteria);
+struct FreeTCritCall {
+    void operator()(TCritType* criteria) const { FreeTCrit(criteria); }
+};
+using TCritHolder = std::unique_ptr<TCritType, FreeTCritCall>;
+
+TCritType TCritEditNew();
+void EditToCrit(const TCritType& from, TCritType* to);
+
+// The date of the latest transaction; false when there is none.
+bool GetLatestTransDate(DateType32& date);
+
+using TxListProc = void (*)(TxList* list, std::int32_t message);
+
+struct TxList {
+    enum : std::int32_t { readLater = 8, readWhileMade = 9 };
+    enum : std::int32_t { lineMessage = 260 };
+    enum : std::uint32_t { stop = 0x1000 };
+
+    std::int32_t count = 0;    // of lines
+    void* refValue = nullptr;
+    std::uint32_t flags = 0;   // the callback sets `stop` to end the walk
+
+    // Behind the list
+    TxListProc proc = nullptr;
+    std::vector<std::uint32_t> lines;
+    std::size_t current = 0;
+    std::unique_ptr<TargType> line;   // read on demand
+};
+
+// Without a callback the lines are only counted. Null = could not be made.
+TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListProc proc, void* ref);
+bool TxListRead(TxList* list);              // hands every line to the callback
+bool TxListTargReadNeeds(TxList* list);     // reads the current line
+void CloseTxList(TxList* list);
+struct CloseTxListCall {
+    void operator()(TxList* list) const { CloseTxList(list); }
+};
+using TxListHolder = std::unique_ptr<TxList, CloseTxListCall>;
+
+#pragma GCC visibility pop

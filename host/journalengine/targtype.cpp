@@ -1,0 +1,180 @@
+#include "host/journalengine/targtype.h"
+
+#include "host/corekit/tstring.h"
+#include "host/journalengine/lists.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/storehost/statement.h"
+
+namespace {
+constexpr std::int32_t documentWidth = 23;
+
+template <class Element> Element ElementOf(std::uint32_t record) {
+    return Element(static_cast<std::int32_t>(record));
+}
+
+std::uint32_t NumberOf(const CAbstractEdListElement& element) {
+    return static_cast<std::uint32_t>(element.GetRecNum());
+}
+
+// The record number of a transaction's own line, 0 = none.
+std::uint32_t OwnLineOf(std::uint32_t trans) {
+    if (trans == 0 || !CompanyFile::Active()) return 0;
+    Statement statement("SELECT rec FROM line WHERE trans = ? AND position = 0");
+    return statement.Bind(1, trans).Step() ? static_cast<std::uint32_t>(statement.Int(0)) : 0;
+}
+} // namespace
+
+bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
+    TransRecord found;
+    if (!TransTable().Load(trans, found) || found.recordKind != recordKind) return false;
+    fields_ = std::move(found);
+    recNum_ = trans;
+    stored_ = true;
+    return true;
+} catch (const StoreError&) {
+    return false;
+}
+
+Util::TString MasterType::GetRefNumber() const {
+    return fields_.document;
+}
+
+TargType::TargType(std::int32_t, std::int32_t, TViewType view)
+    : own_(std::make_unique<MasterType>()), master_(own_.get()) {
+    Head().view = view;
+}
+
+TargType::TargType(std::uint32_t line, std::int32_t feature, std::int32_t option, TViewType view)
+    : TargType(feature, option, view) {
+    Read(line, option, view);
+}
+
+TargType::TargType(const TargType& other)
+    : own_(std::make_unique<MasterType>(*other.master_)), master_(own_.get()), recNum_(other.recNum_),
+      key_(other.key_), readUnderLock_(other.readUnderLock_), line_(other.line_) {}
+
+TargType& TargType::operator=(const TargType& other) {
+    if (this == &other) return *this;
+    recNum_ = other.recNum_;
+    if (own_) {
+        *own_ = *other.master_;
+        readUnderLock_ = other.readUnderLock_;
+        line_ = other.line_;
+    } else {
+        const std::int32_t position = line_.position;
+        line_ = other.line_;
+        line_.position = position;
+    }
+    return *this;
+}
+
+TargType::~TargType() = default;
+
+bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32_t) try {
+    TargType found(1, 0, view);
+    const bool read = LineTable().Load(line, found.line_) && TransTable().Load(found.line_.trans, found.Head());
+    if (read) {
+        found.recNum_ = line;
+        found.master_->recNum_ = found.line_.trans;
+        found.master_->stored_ = true;
+    }
+    *this = read ? found : TargType(1, 0, view);
+    return read;
+} catch (const StoreError&) {
+    *this = TargType(1, 0, view);
+    return false;
+}
+
+bool TargType::ReadFromMaster(std::uint32_t trans, TViewType view) try {
+    return Read(OwnLineOf(trans), 0, view);
+} catch (const StoreError&) {
+    return Read(0, 0, view);
+}
+
+bool TargType::SetThisTarg(TxList& list) {
+    if (!TxListTargReadNeeds(&list)) return false;
+    *this = *list.line;
+    return true;
+}
+
+std::uint32_t TargType::GetSourceTargNum() const try {
+    return line_.position == 0 ? recNum_ : OwnLineOf(master_->recNum_);
+} catch (const StoreError&) {
+    return 0;
+}
+
+Util::TString TargType::GetDocument() const {
+    return Head().document;
+}
+
+std::int32_t TargType::SetDocument(const char* number) {
+    Head().document = CutToWidth(number ? number : "", documentWidth);
+    return 0;
+}
+
+CName TargType::GetName() const {
+    return ElementOf<CName>(line_.name);
+}
+
+std::int32_t TargType::SetName(const CName& name) {
+    line_.name = NumberOf(name);
+    if (line_.position == 0) Head().payee = line_.name;
+    return 0;
+}
+
+CName TargType::GetSiblingName() const {
+    CName name = GetName();
+    if (name.GetRecNum() != 0 && name.GetType() == EmployeeName) return name;
+    CName payee = ElementOf<CName>(Head().payee);
+    return payee.GetRecNum() != 0 && payee.GetType() == EmployeeName ? payee : CName();
+}
+
+CAccnt TargType::GetAccount() const {
+    return ElementOf<CAccnt>(line_.account);
+}
+
+std::int32_t TargType::SetAccount(const CAccnt& account) {
+    line_.account = NumberOf(account);
+    return 0;
+}
+
+CCPayItem TargType::GetPayItem() const {
+    return ElementOf<CCPayItem>(line_.payItem);
+}
+
+std::int32_t TargType::SetPayItem(const CCPayItem& item) {
+    line_.payItem = NumberOf(item);
+    return 0;
+}
+
+CClass TargType::GetClass() const {
+    return ElementOf<CClass>(line_.payClass);
+}
+
+std::int32_t TargType::SetClass(const CClass& payClass) {
+    line_.payClass = NumberOf(payClass);
+    return 0;
+}
+
+Util::TString TargType::GetStrMemo() const {
+    return line_.memo;
+}
+
+std::int32_t TargType::SetStrMemo(const char* memo) {
+    line_.memo = memo ? memo : "";
+    return 0;
+}
+
+std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {
+    std::uint32_t trans = 0;
+    return LineTable().LoadMember(line, &LineRecord::trans, trans) ? trans : 0;
+} catch (const StoreError&) {
+    return 0;
+}
+
+bool SourceTargIsVoid(const TargType& line) {
+    return line.Head().isVoid;
+}

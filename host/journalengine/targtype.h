@@ -1,0 +1,157 @@
+#pragma once
+// One line of a transaction ("target"). Line 0 is the transaction's own line, lines 1 and up are its payroll item or
+// account lines. A line also shows the header of its transaction, which all its lines share. Two numbers must not be
+// mixed up: the line's record number and the transaction's ("master").
+//
+// A line that stands alone, read by its number or copied from a transaction, has a header copy of its own. A line of a
+// transaction that is assigned to takes the other's own fields and keeps its header. Setters change memory only;
+// StoreTrans or CTargChange writes.
+#include "host/journalengine/records.h"
+
+#include <cstdint>
+#include <memory>
+
+#pragma GCC visibility push(default)
+
+class CAccnt;
+class CClass;
+class CCPayItem;
+class CName;
+class TransTag;
+struct TxList;
+namespace Util {
+class TString;
+}
+
+// The header of a transaction.
+class MasterType {
+public:
+    // False when there is none, or one of another kind.
+    bool Read(std::uint32_t trans, std::int32_t recordKind);
+
+    std::uint32_t GetRecNum() const { return recNum_; }
+    DateType32 GetDate() const { return fields_.date; }
+    std::int32_t SetDate(DateType32 date) { fields_.date = date; return 0; }
+    std::uint32_t GetTimeStamp() const { return fields_.timeStamp; }
+    std::uint32_t GetModTime() const { return fields_.modTime; }
+    Util::TString GetRefNumber() const;
+
+    TransRecord& Fields() { return fields_; }
+    const TransRecord& Fields() const { return fields_; }
+
+private:
+    friend class TargType;
+    friend class TransTag;
+    std::uint32_t recNum_ = 0;
+    bool stored_ = false;   // stands for a row in the file
+    TransRecord fields_;
+};
+
+class TargType {
+public:
+    explicit TargType(std::int32_t feature = 1, std::int32_t option = 0, TViewType view = 0);
+    TargType(std::uint32_t line, std::int32_t feature, std::int32_t option, TViewType view);
+    TargType(const TargType& other);
+    TargType& operator=(const TargType& other);
+    ~TargType();
+
+    // False when there is no such line; the object then stands on none. The view is a hint, the stored one counts.
+    bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = 0, std::int32_t failSafe = 0);
+    bool ReadFromMaster(std::uint32_t trans, TViewType view = 0);   // stands on its line 0
+    bool SetThisTarg(TxList& list);                                 // the list's current line
+
+    std::uint32_t GetRecNum() const { return recNum_; }
+    std::uint32_t GetMasterRecNum() const { return master_->recNum_; }
+    std::uint32_t GetSourceTargNum() const;   // line 0's record number
+    bool IsPayrollPmt() const { return ViewIsPayment(GetView()); }
+    bool IsPayrollAccrual() const { return ViewIsAccrual(GetView()); }
+    // Line 0 of a stored record: read again while the write lock was held.
+    bool GetReadUnderLock() const { return readUnderLock_; }
+    void SetReadUnderLock(bool under) { readUnderLock_ = under; }
+
+    // The transaction's
+    TViewType GetView() const { return Head().view; }
+    TViewType GetTargToLinkView() const { return Head().view; }
+    DateType32 GetDate() const { return Head().date; }
+    std::int32_t SetDate(DateType32 date) { Head().date = date; return 0; }
+    DateType32 GetThruDate() const { return Head().thruDate; }
+    std::int32_t SetThruDate(DateType32 date) { Head().thruDate = date; return 0; }
+    Util::TString GetDocument() const;
+    std::int32_t SetDocument(const char* number);
+    bool GetToBePrinted() const { return Head().toBePrinted; }
+    std::int32_t SetToBePrinted(bool print) { Head().toBePrinted = print; return 0; }
+    std::uint32_t GetPayrollServiceID() const { return Head().payrollServiceID; }
+    std::int32_t SetPayrollServiceID(std::uint32_t id) { Head().payrollServiceID = id; return 0; }
+    bool GetOnService() const { return Head().onService; }
+    std::int32_t SetOnService(bool on) { Head().onService = on; return 0; }
+    OnlineStateType GetOnlineState() const { return Head().onlineState; }
+    std::int32_t SetOnlineState(OnlineStateType state) { Head().onlineState = state; return 0; }
+    std::uint8_t GetPayrollEverSent() const { return Head().payrollEverSent; }
+    std::int32_t SetPayrollEverSent(std::uint8_t sent) { Head().payrollEverSent = sent; return 0; }
+
+    // The line's own
+    CName GetName() const;
+    std::int32_t SetName(const CName& name);
+    CName GetSiblingName() const;   // the employee: the line's name when it is one, else line 0's, else none
+    CAccnt GetAccount() const;
+    std::int32_t SetAccount(const CAccnt& account);
+    CCPayItem GetPayItem() const;
+    std::int32_t SetPayItem(const CCPayItem& item);
+    std::uint8_t GetMajorPayItem() const { return line_.major; }
+    std::int32_t SetMajorPayItem(std::uint8_t major) { line_.major = major; return 0; }
+    std::uint8_t GetMinorPayItem() const { return line_.minor; }
+    std::int32_t SetMinorPayItem(std::uint8_t minor) { line_.minor = minor; return 0; }
+    std::uint8_t GetHasPayItem() const { return line_.hasPayItem; }
+    std::int32_t SetHasPayItem(std::uint8_t has) { line_.hasPayItem = has; return 0; }
+    std::uint8_t GetIsBeginBal() const { return line_.isBeginBal; }
+    std::int32_t SetIsBeginBal(std::uint8_t is) { line_.isBeginBal = is; return 0; }
+    std::int8_t GetCleared() const { return line_.cleared; }
+    std::int32_t SetCleared(std::int8_t cleared) { line_.cleared = cleared; return 0; }
+    DateType32 GetReconcileDate() const { return line_.reconcileDate; }
+    std::int32_t SetReconcileDate(DateType32 date) { line_.reconcileDate = date; return 0; }
+    LiabAdjustTypeType GetLiabAdjustType() const { return line_.liabAdjustType; }
+    std::int32_t SetLiabAdjustType(LiabAdjustTypeType type) { line_.liabAdjustType = type; return 0; }
+    BalType GetAmount() const { return line_.amount; }
+    std::int32_t SetAllAmounts(const BalType& amount) { line_.amount = amount; return 0; }
+    BalType GetWageBase() const { return line_.wageBase; }
+    std::int32_t SetWageBase(const BalType& amount) { line_.wageBase = amount; return 0; }
+    BalType GetIncomeSubjectToTax() const { return line_.incomeSubjectToTax; }
+    std::int32_t SetIncomeSubjectToTax(const BalType& amount) { line_.incomeSubjectToTax = amount; return 0; }
+    BalType GetTipsWageBase() const { return line_.tipsWageBase; }
+    std::int32_t SetTipsWageBase(const BalType& amount) { line_.tipsWageBase = amount; return 0; }
+    BalType GetQuantity() const { return line_.quantity; }
+    std::int32_t SetQuantity(const BalType& quantity) { line_.quantity = quantity; return 0; }
+    TimeType GetHours() const { return line_.hours; }
+    std::int32_t SetHours(TimeType hours) { line_.hours = hours; return 0; }
+    CClass GetClass() const;
+    std::int32_t SetClass(const CClass& payClass);
+    Util::TString GetStrMemo() const;
+    std::int32_t SetStrMemo(const char* memo);
+
+    // The rows behind the line, for the layer itself and for bulk writing.
+    LineRecord& Fields() { return line_; }
+    const LineRecord& Fields() const { return line_; }
+    TransRecord& Head() { return master_->fields_; }
+    const TransRecord& Head() const { return master_->fields_; }
+    // Chooses the number under which a new line will be stored.
+    void SetRecNum(std::uint32_t line) { recNum_ = line; }
+    // Stays with the line as long as its transaction is in memory, wherever it moves.
+    std::uint32_t GetKey() const { return key_; }
+
+private:
+    friend class TransTag;
+    TargType(MasterType* shared, std::uint32_t key) : master_(shared), key_(key) {}
+
+    std::unique_ptr<MasterType> own_;   // null in a line of a TransTag, which has the header
+    MasterType* master_;
+    std::uint32_t recNum_ = 0;
+    std::uint32_t key_ = 0;
+    bool readUnderLock_ = false;
+    LineRecord line_;
+};
+
+// The transaction of a line; 0 = no such line.
+std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType view = 0);
+bool SourceTargIsVoid(const TargType& line);
+
+#pragma GCC visibility pop

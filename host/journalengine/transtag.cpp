@@ -1,0 +1,133 @@
+#include "host/journalengine/transtag.h"
+
+#include "host/hostbase/locks.h"
+#include "host/journalengine/faults.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <set>
+
+TransTag& TransTag::operator=(const TransTag& other) {
+    if (this == &other) return *this;
+    master_ = other.master_;
+    lastKey_ = other.lastKey_;
+    lines_.clear();
+    lines_.reserve(other.lines_.size());
+    for (const auto& line : other.lines_) {
+        lines_.emplace_back(new TargType(&master_, line->key_));
+        *lines_.back() = *line;
+        lines_.back()->line_.position = line->line_.position;
+        lines_.back()->readUnderLock_ = line->readUnderLock_;
+    }
+    return *this;
+}
+
+void TransTag::Clear() {
+    master_ = MasterType();
+    lines_.clear();
+}
+
+void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines) {
+    master_.recNum_ = trans;
+    master_.stored_ = true;
+    master_.fields_ = head;
+    for (std::size_t i = 0; i < lines.size(); ++i) lines_[i]->recNum_ = lines[i];
+}
+
+bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std::int32_t, TViewType, std::int32_t) {
+    if (!buffer) return false;
+    buffer->Clear();
+    try {
+        if (!TransTable().Load(trans, buffer->master_.fields_)) return false;
+        std::vector<std::uint32_t> numbers;
+        Statement statement("SELECT rec FROM line WHERE trans = ? ORDER BY position");
+        for (statement.Bind(1, trans); statement.Step();) {
+            numbers.push_back(static_cast<std::uint32_t>(statement.Int(0)));
+        }
+        for (const std::uint32_t number : numbers) {
+            TargType& line = buffer->AddTarget();
+            const std::int32_t position = line.line_.position;
+            if (!LineTable().Load(number, line.line_)) throw StoreError(StoreError::Kind::Failed, "A line is gone.");
+            line.line_.position = position;
+            line.recNum_ = number;
+        }
+    } catch (const StoreError&) {
+        buffer->Clear();
+        return false;
+    }
+    buffer->master_.recNum_ = trans;
+    buffer->master_.stored_ = true;
+    return true;
+}
+
+TargType* TransTag::GetTarget(std::int32_t index) {
+    return index >= 0 && index <= GetNumTargets() ? lines_[static_cast<std::size_t>(index)].get() : nullptr;
+}
+
+const TargType* TransTag::GetTarget(std::int32_t index) const {
+    return const_cast<TransTag*>(this)->GetTarget(index);
+}
+
+TargType& TransTag::AddTarget() {
+    lines_.emplace_back(new TargType(&master_, ++lastKey_));
+    lines_.back()->line_.position = GetNumTargets();
+    return *lines_.back();
+}
+
+bool TransTag::SetTotTargets(std::int32_t last) {
+    if (last < -1) return false;
+    while (GetNumTargets() < last) AddTarget();
+    DeleteTargs(last + 1);
+    return true;
+}
+
+void TransTag::DeleteTargs(std::int32_t from) {
+    if (from >= 0 && from <= GetNumTargets()) lines_.resize(static_cast<std::size_t>(from));
+}
+
+void TransTag::DeleteOne(std::int32_t index) {
+    if (!GetTarget(index)) return;
+    lines_.erase(lines_.begin() + index);
+    for (std::int32_t i = index; i <= GetNumTargets(); ++i) GetTarget(i)->line_.position = i;
+}
+
+bool TransTag::AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const {
+    std::set<std::pair<std::int32_t, std::uint32_t>> named;
+    for (const auto& line : lines_) {
+        named.insert({accountList, line->line_.account});
+        named.insert({nameList, line->line_.name});
+        named.insert({payItemList, line->line_.payItem});
+    }
+    return std::all_of(named.begin(), named.end(), [&](const auto& element) {
+        return element.second == 0 || list->Add(info, EdListTypeToList(element.first), element.second);
+    });
+}
+
+bool TransTag::AcquireTransLock(LockReturnInfoType* info, std::int32_t) {
+    if (!master_.stored_) return true;
+    lock_ = TakeTransLock(master_.recNum_, info);
+    return static_cast<bool>(lock_);
+}
+
+TransTag* NewTrans(std::int32_t) {
+    if (TakeRefusal("NewTrans") != 0) return nullptr;
+    CountBuffer(1);
+    return new TransTag;
+}
+
+void FreeTrans(TransTag* trans) {
+    if (!trans) return;
+    CountBuffer(-1);
+    delete trans;
+}
+
+bool HasDirectDepositTarget(const TransTag& trans) {
+    for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
+        if (trans.GetTarget(i)->Fields().payItem != 0 && trans.GetTarget(i)->GetPayItem().IsDirDep()) return true;
+    }
+    return false;
+}

@@ -1,0 +1,115 @@
+#pragma once
+// One transaction in memory: its header and its lines. StoreTrans is the one function that writes a transaction.
+#include "host/journalengine/targtype.h"
+#include "host/storehost/locks.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class EdListInternalLockList;
+struct TransLock;
+struct LockReturnInfoType;
+struct TEditTag;
+
+class TransTag {
+public:
+    TransTag() = default;
+    TransTag(const TransTag& other) { *this = other; }
+    TransTag& operator=(const TransTag& other);   // the record only; a lock stays where it is
+
+    // Without a held lock it reads without one. False for a missing record; the buffer is then empty.
+    static bool ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock* held = nullptr, std::int32_t option = 0,
+                          TViewType view = 0, std::int32_t failSafe = 0);
+
+    // Index of the LAST line, so loops run from 0 to it inclusive; -1 = empty.
+    std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(lines_.size()) - 1; }
+    // Null outside. A line stays where it is while others are added or removed behind it.
+    TargType* GetTarget(std::int32_t index);
+    const TargType* GetTarget(std::int32_t index) const;
+    TargType* GetTargetByIndex(std::int32_t index) { return GetTarget(index); }
+    const TargType* GetTargetByIndex(std::int32_t index) const { return GetTarget(index); }
+    MasterType* GetMaster() { return &master_; }
+    const MasterType* GetMaster() const { return &master_; }
+
+    // Sets what GetNumTargets answers; new lines are empty.
+    bool SetTotTargets(std::int32_t last);
+    // Removes that line and all after it.
+    void DeleteTargs(std::int32_t from);
+    void DeleteOne(std::int32_t index);
+    TargType& AddTarget();   // a new line at the end
+
+    // Internal locks on every account, name and payroll item of the lines. Refused: false, `info` filled.
+    bool AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const;
+    // The transaction's lock, held as long as this buffer; a new transaction always gets it.
+    bool AcquireTransLock(LockReturnInfoType* info, std::int32_t option = 0);
+    // Stores the edit buffer, new or over the old one.
+    bool Record(TEditTag* edit, std::int32_t option = 0, const void* action = nullptr);
+
+    // Chooses the number under which a new transaction will be stored.
+    void SetRecNum(std::uint32_t trans) { master_.recNum_ = trans; }
+    // Stands for a transaction of the company file.
+    bool IsStored() const { return master_.stored_; }
+    // After writing: the numbers that were given, and the header with all that followed from it.
+    void TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
+    void Clear();
+
+private:
+    MasterType master_;
+    std::vector<std::unique_ptr<TargType>> lines_;
+    std::uint32_t lastKey_ = 0;
+    LockHold lock_;
+};
+
+TransTag* NewTrans(std::int32_t feature = 1);   // null = no buffer
+void FreeTrans(TransTag* trans);
+struct FreeTransCall {
+    void operator()(TransTag* trans) const { FreeTrans(trans); }
+};
+using TransHolder = std::unique_ptr<TransTag, FreeTransCall>;
+
+// Writes the transaction, new or over the stored one: only the columns that differ, in a host transaction of its
+// own that a failure undoes. Gives it and its new lines their numbers. Answers the transaction's number, 0 = nothing
+// was written.
+std::uint32_t StoreTrans(TransTag& trans);
+
+// `mine` with what others stored since `before` was read: fields and lines that `mine` changed stay.
+void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh);
+
+// Deletes header and lines; false when missing or locked by another process.
+bool RemoveTrans(std::int32_t exclusive, std::uint32_t trans, std::int32_t option = 0, std::int32_t unused = 0);
+
+bool HasDirectDepositTarget(const TransTag& trans);
+
+// A later folder keeps the employee's last check. It is told of every paycheck whose date or payee was written, and
+// writes only when the check comes after the stored one, by date and then by number. False = could not write.
+using LastCheckCall = std::function<bool(std::uint32_t employee, DateType32 date, std::uint32_t trans)>;
+void SetLastCheckCall(LastCheckCall call);
+
+// A later folder keeps year-to-date records. It is told, inside the host transaction, which employees' payroll items
+// have other lines in a year than before. False = could not write.
+struct PayYear {
+    std::uint32_t employee = 0;   // 0 = the company
+    std::uint32_t payItem = 0;
+    std::int32_t year = 0;
+    auto operator<=>(const PayYear&) const = default;
+};
+using PayYearCall = std::function<bool(std::span<const PayYear> changed)>;
+void SetPayYearCall(PayYearCall call);
+
+// While one lives, StoreTrans collects what both calls above must hear, and Finish tells it once for all. For writing
+// many transactions inside one host transaction. Without Finish nothing is told: the host transaction is given up.
+class BulkStore {
+public:
+    BulkStore();
+    ~BulkStore();
+    BulkStore(const BulkStore&) = delete;
+    BulkStore& operator=(const BulkStore&) = delete;
+    bool Finish();
+};
+
+#pragma GCC visibility pop
