@@ -1,0 +1,48 @@
+#pragma once
+// The application around the library: the open company file, its mode, its folders and its frame window.
+#include "host/corekit/tstring.h"
+#include "host/desk/types.h"
+#include "host/windows/paths.h"
+
+#include <cstdint>
+#include <optional>
+
+#pragma GCC visibility push(default)
+
+bool SystemIsOpen(); // a company file is open
+bool MultiUserMode();
+void SetMultiUserMode(std::int32_t on); // only 0, which switches it off, has an effect
+bool IsServerMode(std::int32_t);        // runs as database server
+
+Util::TString GetDataFilename();     // path of the open file, with backslashes; "" in memory or without one
+GlueFSSpecTag* GetVXCurDataFSSpec(); // the same place; never null
+Util::TString GetStartupDir();       // the program's folder, with a backslash at the end
+
+struct SystemMetricsTag {
+    std::int32_t screenWidth = 0;
+    std::int32_t screenHeight = 0;
+};
+SystemMetricsTag* VXGetSystemMetrics(); // stays valid for the life of the process
+Window GetVXFrameWind();
+
+// With `apply` 0 whether a patch waits; with 1 installs it, and true then means that the program must quit.
+bool CheckForPatch(std::int32_t, std::int32_t apply, std::int32_t);
+std::int32_t VxQuit(); // 1 = the program ends
+
+// What the program and tests set.
+struct ApplicationState {
+    std::optional<bool> isOpen; // nothing = as the company file is
+    bool multiUser = false;
+    bool serverMode = false;
+    Window frame = 1;
+    bool patchWaits = false;
+    bool patchInstalled = false;
+    bool canQuit = true;
+};
+ApplicationState& GetApplicationState();
+
+// Announced by the program: the file is open and ready, and the file is about to close.
+struct NotifyFileOpenAfterOpenComplete {};
+struct CNotifyDataCloseSystem {};
+
+#pragma GCC visibility pop

@@ -1,0 +1,192 @@
+#include "host/hostshell/delivery.h"
+
+#include "host/corekit/inifile.h"
+#include "host/hostshell/package.h"
+#include "host/windows/clock.h"
+#include "host/windows/paths.h"
+
+#include <cerrno>
+#include <ctime>
+#include <fstream>
+#include <memory>
+#include <optional>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+struct State {
+    DeliveryService::Work work;
+    DeliveryService::Script script;
+    std::map<std::string, std::map<std::string, std::string>> values; // as long as there is no folder for the file
+    std::string patchChannel = "Patch34";
+};
+State& Service() {
+    static State state;
+    return state;
+}
+
+constexpr char pendingSection[] = "Pending packages"; // path = channel
+
+std::string SettingsFile() {
+    return AppFolder().empty() ? "" : AppFolder() + "Channels.ini";
+}
+
+std::vector<std::string> Keys(const char* section) {
+    std::vector<std::string> keys;
+    if (SettingsFile().empty()) {
+        for (const auto& [key, value] : Service().values[section]) keys.push_back(key);
+        return keys;
+    }
+    std::string list(65536, '\0');
+    const std::uint32_t size = _UtilGetPrivateProfileString(section, nullptr, "", list.data(),
+                                                            static_cast<std::uint32_t>(list.size()),
+                                                            SettingsFile().c_str(), __FILE__, __LINE__);
+    for (std::size_t at = 0; at < size && list[at]; at += keys.back().size() + 1) keys.emplace_back(&list[at]);
+    return keys;
+}
+
+// Everything is written beside its place first: when that fails, no file has changed.
+std::uint32_t PutInPlace(const std::vector<PackageFile>& files) {
+    struct Place {
+        fs::path target;
+        fs::path fresh;
+        ~Place() {
+            std::error_code ignored;
+            if (!fresh.empty()) fs::remove(fresh, ignored);
+        }
+    };
+    std::vector<std::unique_ptr<Place>> places;
+    std::error_code error;
+    for (const PackageFile& file : files) {
+        const fs::path target = NativePath((AppFolder() + file.path).c_str());
+        fs::create_directories(target.parent_path(), error);
+        if (error) return FileError(target, error.value());
+        places.push_back(std::make_unique<Place>(target, target.string() + ".new"));
+        std::ofstream out(places.back()->fresh, std::ios::binary | std::ios::trunc);
+        out.write(file.content.data(), static_cast<std::streamsize>(file.content.size()));
+        out.close();
+        if (!out) return FileError(target, errno);
+    }
+    for (const auto& place : places) {
+        fs::rename(place->fresh, place->target, error);
+        if (error) return FileError(place->target, error.value());
+        place->fresh.clear();
+    }
+    return 0;
+}
+
+void Forget(const std::string& path) {
+    DeliveryService::SetValue(pendingSection, path, "");
+    std::error_code ignored;
+    fs::remove(NativePath(path.c_str()), ignored);
+}
+
+} // namespace
+
+std::int32_t DeliveryService::InstallPackage(const std::string& path, const std::string& channel) {
+    const auto bytes = ReadWholeFile(path.c_str());
+    const auto key = ReadWholeFile((AppFolder() + "Channels.pub").c_str());
+    const auto package = bytes && key && !AppFolder().empty() ? ReadPackage(*bytes, *key) : std::nullopt;
+    if (!package || package->channel != channel) {
+        Forget(path);
+        return foreignPackage;
+    }
+    // A full disk or the like: the package stays and can be tried again.
+    if (const std::uint32_t error = PutInPlace(package->files))
+        return static_cast<std::int32_t>(0x80070000u + error);
+    Forget(path);
+    SetValue(channel, "Edition", package->edition);
+    SetValue(channel, "FetchAll", "");
+    SetUpdatedToday(channel);
+    return 0;
+}
+
+void DeliveryService::AddPending(const std::string& path, const std::string& channel) {
+    SetValue(pendingSection, path, channel);
+}
+
+std::vector<std::string> DeliveryService::Pending(const std::string& channel) {
+    std::vector<std::string> paths;
+    for (const std::string& path : Keys(pendingSection))
+        if (channel.empty() || Value(pendingSection, path) == channel) paths.push_back(path);
+    return paths;
+}
+
+std::string DeliveryService::PendingChannel(const std::string& path) {
+    return Value(pendingSection, path);
+}
+
+std::string DeliveryService::DownloadFolder() {
+    return AppFolder() + "Download";
+}
+
+std::string DeliveryService::KnownEdition(const std::string& channel) {
+    return Value(channel, "FetchAll").empty() ? Value(channel, "Edition") : "";
+}
+
+void DeliveryService::SetUpdatedToday(const std::string& channel) {
+    const std::time_t now = Clock::Seconds();
+    std::tm local{};
+    localtime_r(&now, &local);
+    char text[16];
+    std::strftime(text, sizeof text, "%Y_%m_%d", &local);
+    SetValue(channel, "LastUpdate", text);
+}
+
+std::string DeliveryService::Value(const std::string& channel, const std::string& key) {
+    if (!SettingsFile().empty()) return ReadSetting(SettingsFile(), channel, key).value_or("");
+    const auto& values = Service().values[channel];
+    const auto found = values.find(key);
+    return found == values.end() ? "" : found->second;
+}
+
+void DeliveryService::SetValue(const std::string& channel, const std::string& key, const std::string& value) {
+    if (!SettingsFile().empty()) {
+        _UtilWritePrivateProfileString(channel.c_str(), key.c_str(), value.empty() ? nullptr : value.c_str(),
+                                       SettingsFile().c_str(), __FILE__, __LINE__);
+        return;
+    }
+    if (value.empty())
+        Service().values[channel].erase(key);
+    else
+        Service().values[channel][key] = value;
+}
+
+void DeliveryService::SetPatchChannel(const std::string& name) {
+    Service().patchChannel = name;
+}
+
+DeliveryService::Work& DeliveryService::GetWork() {
+    return Service().work;
+}
+
+DeliveryService::Script& DeliveryService::GetScript() {
+    return Service().script;
+}
+
+void DeliveryService::Reset() {
+    Service() = {};
+}
+
+DeliverySystemChannelMap& DeliverySystemChannelMap::Instance() {
+    static DeliverySystemChannelMap map;
+    return map;
+}
+
+Util::TString DeliverySystemChannelMap::GetPatchChannelName() const {
+    return Util::TString(Service().patchChannel);
+}
+
+Util::TString DeliverySystemChannelMap::MapPatchNameInChannelList(const Util::TString& list) const {
+    std::string mapped;
+    std::string_view rest(list);
+    for (bool more = true; more;) {
+        const std::string_view name = rest.substr(0, rest.find('~'));
+        mapped += name == "Patch" ? std::string_view(Service().patchChannel) : name;
+        more = name.size() < rest.size();
+        if (more) mapped += '~';
+        rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+    }
+    return Util::TString(mapped);
+}

@@ -1,0 +1,177 @@
+// The calls to the delivery service.
+#include "host/corekit/folders.h"
+#include "host/hostshell/delivery.h"
+#include "host/hostshell/package.h"
+#include "host/windows/messagequeue.h"
+#include "host/windows/paths.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char global[] = "DeliveryService";
+constexpr char importCommand[] = "cmd=importvxcfileonly~";
+constexpr std::int32_t importFailed = 15200; // nothing to import
+
+// Notes the call and answers the status that a test wants for it, 0 = carry it out.
+std::int32_t Begin(const std::string& operation, const std::string& argument = "") {
+    DeliveryService::Script& script = DeliveryService::GetScript();
+    script.calls.push_back(argument.empty() ? operation : operation + ' ' + argument);
+    const auto failure = script.failures.find(operation);
+    return failure == script.failures.end() ? 0 : failure->second;
+}
+
+std::int32_t Give(const std::string& value, char* text, std::int32_t size) {
+    if (!text || size <= 0) return static_cast<std::int32_t>(0x80070057u);
+    std::snprintf(text, static_cast<std::size_t>(size), "%s", value.c_str());
+    return 0;
+}
+
+// The package of this channel that was copied last into the component folder.
+std::string LatestPackage(const std::string& channel) {
+    const std::string folder = Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(1).str();
+    std::string latest;
+    fs::file_time_type when{};
+    std::error_code error;
+    for (fs::directory_iterator entry(NativePath(folder.c_str()), error), end; !error && entry != end;
+         entry.increment(error)) {
+        const std::string path = folder + entry->path().filename().string();
+        if (!entry->is_regular_file(error) || ClaimedChannel(path) != channel) continue;
+        const auto written = entry->last_write_time(error);
+        if (!latest.empty() && written <= when) continue;
+        latest = path;
+        when = written;
+    }
+    return latest;
+}
+
+void Import(const std::string& channel) {
+    const std::string package = LatestPackage(channel);
+    const std::int32_t status = package.empty() ? importFailed : DeliveryService::InstallPackage(package, channel);
+    DeliveryService::SetValue(channel, "Error", std::to_string(status & 0xFFFF));
+    --DeliveryService::GetWork().imports;
+}
+
+} // namespace
+
+std::int32_t DeliverySystemServiceManager::ResetChannel(const Util::TString& name) {
+    if (const std::int32_t status = Begin("ResetChannel", name)) return status;
+    DeliveryService::SetValue(name, "FetchAll", "1");
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::GetLastUpdate(const Util::TString& name, char* text, std::int32_t size) {
+    const std::int32_t status = Begin("GetLastUpdate", name);
+    return status ? status : Give(DeliveryService::Value(name, "LastUpdate"), text, size);
+}
+
+std::int32_t DeliverySystemServiceManager::GetInstallPending(const Util::TString& name, std::int32_t* count) {
+    if (const std::int32_t status = Begin("GetInstallPending", name)) return status;
+    auto& scripted = DeliveryService::GetScript().pending;
+    const auto found = scripted.find(name);
+    *count = found != scripted.end() ? found->second : static_cast<std::int32_t>(DeliveryService::Pending(name).size());
+    if (found != scripted.end() && found->second > 0) --found->second;
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::Install() {
+    std::int32_t status = Begin("Install");
+    if (status) return status;
+    for (const std::string& path : DeliveryService::Pending("")) {
+        const std::int32_t result = DeliveryService::InstallPackage(path, DeliveryService::PendingChannel(path));
+        if (result < 0 && status == 0) status = result;
+    }
+    return status;
+}
+
+std::int32_t DeliverySystemServiceManager::GetEdition(const Util::TString& name, char* text, std::int32_t size) {
+    const std::int32_t status = Begin("GetEdition", name);
+    return status ? status : Give(DeliveryService::Value(name, "Edition"), text, size);
+}
+
+std::int32_t DeliverySystemServiceManager::GetSharedDownloadDir(char* path, std::int32_t size, std::int32_t*) {
+    const std::int32_t status = Begin("GetSharedDownloadDir");
+    return status ? status : Give(DeliveryService::DownloadFolder(), path, size);
+}
+
+std::int32_t DeliverySystemServiceManager::GetGlobalBackgroundDownloadEnabled(bool* on) {
+    if (const std::int32_t status = Begin("GetGlobalBackgroundDownloadEnabled")) return status;
+    *on = DeliveryService::Value(global, "Background") != "0";
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::SetGlobalBackgroundDownloadEnabled(bool on) {
+    if (const std::int32_t status = Begin("SetGlobalBackgroundDownloadEnabled", on ? "1" : "0")) return status;
+    DeliveryService::GetWork().background = on;
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::SetCommitBackgroundState() {
+    if (const std::int32_t status = Begin("SetCommitBackgroundState")) return status;
+    DeliveryService::SetValue(global, "Background", DeliveryService::GetWork().background ? "1" : "0");
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::CancelUpdates() {
+    return Begin("CancelUpdates");
+}
+
+std::int32_t DeliverySystemServiceManager::UpdateNow(const Util::TString& command) {
+    if (const std::int32_t status = Begin("UpdateNow", command)) return status;
+    const std::string text = command;
+    if (text.rfind(importCommand, 0) != 0) return static_cast<std::int32_t>(0x80070057u);
+    ++DeliveryService::GetWork().imports;
+    MessageQueue::Post([channel = text.substr(sizeof importCommand - 1)] { Import(channel); });
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::GetUpdateNowBusy(bool* busy) {
+    if (const std::int32_t status = Begin("GetUpdateNowBusy")) return status;
+    std::int32_t& left = DeliveryService::GetScript().busyAnswers;
+    *busy = left > 0 || DeliveryService::GetWork().imports > 0;
+    if (left > 0) --left;
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManager::GetError(const Util::TString& name, std::int32_t* error) {
+    if (const std::int32_t status = Begin("GetError", name)) return status;
+    const auto& scripted = DeliveryService::GetScript().errors;
+    const auto found = scripted.find(name);
+    *error = found != scripted.end() ? found->second : std::atoi(DeliveryService::Value(name, "Error").c_str());
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::SetCurrentChannel(const Util::TString& name) {
+    if (const std::int32_t status = Begin("SetCurrentChannel", name)) return status;
+    channel_ = name;
+    changes_.clear();
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::Set(const char* operation, const char* key, bool on) {
+    if (const std::int32_t status = Begin(operation, on ? "1" : "0")) return status;
+    changes_[key] = on ? "1" : "0";
+    return 0;
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::SetChannelBackgroundDownloadEnabled(bool on) {
+    return Set("SetChannelBackgroundDownloadEnabled", "Background", on);
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::SetChannelActive(bool on) {
+    return Set("SetChannelActive", "Active", on);
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::SetChannelHidden(bool on) {
+    return Set("SetChannelHidden", "Hidden", on);
+}
+
+std::int32_t DeliverySystemServiceManagerChannel::SetCommitService(const Util::TString& name) {
+    if (const std::int32_t status = Begin("SetCommitService", name)) return status;
+    for (const auto& [key, value] : changes_) DeliveryService::SetValue(channel_, key, value);
+    changes_.clear();
+    return 0;
+}

@@ -1,0 +1,80 @@
+#include "host/hostshell/messages.h"
+
+#include "host/windows/messagequeue.h"
+
+#include <deque>
+#include <utility>
+
+// A place in the queue; empty once its message has run or gone away.
+struct AppMsg::Ticket {
+    AppMsg* message = nullptr;
+    bool sequenced = false;
+};
+
+namespace {
+
+using Tickets = std::deque<std::shared_ptr<AppMsg::Ticket>>;
+
+// Outlives static objects: messages may still wait while the process ends.
+Tickets& Waiting() {
+    static auto& tickets = *new Tickets;
+    return tickets;
+}
+
+constinit bool runsSequenced = false;
+
+// Takes the message out of its place and hands it over.
+std::unique_ptr<AppMsg> Take(const std::shared_ptr<AppMsg::Ticket>& ticket) {
+    std::erase(Waiting(), ticket);
+    return std::unique_ptr<AppMsg>(std::exchange(ticket->message, nullptr));
+}
+
+void Run(const std::shared_ptr<AppMsg::Ticket>& ticket) {
+    if (const auto message = Take(ticket)) message->ProcessMsg();
+}
+
+std::shared_ptr<AppMsg::Ticket> Queue(AppMsg* message, bool sequenced) {
+    auto ticket = std::make_shared<AppMsg::Ticket>(message, sequenced);
+    Waiting().push_back(ticket);
+    return ticket;
+}
+
+struct Running {
+    Running() { runsSequenced = true; }
+    ~Running() { runsSequenced = false; }
+};
+
+} // namespace
+
+AppMsg::AppMsg(const void*) : ticket_(Queue(this, false)) {
+    MessageQueue::Post([ticket = ticket_] { Run(ticket); });
+}
+
+AppMsg::AppMsg(Sequenced) : ticket_(Queue(this, true)) {}
+
+AppMsg::~AppMsg() {
+    if (!ticket_ || !ticket_->message) return;
+    ticket_->message = nullptr;
+    std::erase(Waiting(), ticket_);
+}
+
+bool RunNextSequenced() {
+    if (runsSequenced) return false;
+    for (const auto& ticket : Waiting()) {
+        if (!ticket->sequenced) continue;
+        const Running running;
+        Run(std::shared_ptr(ticket));
+        return true;
+    }
+    return false;
+}
+
+std::vector<AppMsg*> WaitingMessages() {
+    std::vector<AppMsg*> messages;
+    for (const auto& ticket : Waiting()) messages.push_back(ticket->message);
+    return messages;
+}
+
+void DropMessages() {
+    while (!Waiting().empty()) Take(std::shared_ptr(Waiting().front()));
+}

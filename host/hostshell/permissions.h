@@ -1,0 +1,39 @@
+#pragma once
+// What the signed-in user may do, by feature and action numbers. All is granted and approved unless it was refused.
+#include "host/corekit/status.h"
+
+#include <cstdint>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// `tell` = the user asked for the action and may hear why it is refused.
+bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool tell);
+
+// Asks whether a feature may be started now.
+class ApproveLaunchFeature {
+public:
+    ApproveLaunchFeature(std::int32_t feature, std::int32_t action, bool tell)
+        : feature_(feature), action_(action), tell_(tell) {}
+    Util::Status ApproveAll() const;
+
+private:
+    std::int32_t feature_;
+    std::int32_t action_;
+    bool tell_;
+};
+
+// For the program and for tests.
+void SetPermission(std::int32_t feature, std::int32_t action, bool granted);
+void SetLaunchApproval(std::int32_t feature, bool approved);
+struct PermissionQuestion {
+    std::int32_t feature = 0;
+    std::int32_t action = 0;
+    bool launch = false;
+    bool tell = false;
+    bool operator==(const PermissionQuestion&) const = default;
+};
+std::vector<PermissionQuestion> PermissionsAsked(); // the latest 1000
+void ResetPermissions();
+
+#pragma GCC visibility pop

@@ -1,0 +1,44 @@
+#include "host/hostshell/tokenstore.h"
+
+#include <stdexcept>
+
+SimpleAuthTokenStore& SimpleAuthTokenStore::GetInstance() {
+    static SimpleAuthTokenStore store;
+    return store;
+}
+
+const SimpleAuthTokenStore::Entry* SimpleAuthTokenStore::Find(const Util::TString& name) const {
+    if (throws_) throw std::runtime_error("The token store cannot be read.");
+    const auto found = entries_.find(name.str());
+    return found == entries_.end() ? nullptr : &found->second;
+}
+
+bool SimpleAuthTokenStore::GetSimpleAuthToken(const Util::TString& name, Util::TString& token) {
+    const Entry* entry = Find(name);
+    if (!entry || entry->token.empty()) return false;
+    token = Util::TString(entry->token);
+    return true;
+}
+
+bool SimpleAuthTokenStore::GetAttribute(const Util::TString& name, const Util::TString& attribute,
+                                        Util::TString& value) {
+    const Entry* entry = Find(name);
+    if (!entry) return false;
+    const auto found = entry->attributes.find(attribute.str());
+    if (found == entry->attributes.end()) return false;
+    value = Util::TString(found->second);
+    return true;
+}
+
+void SimpleAuthTokenStore::Set(const std::string& name, Entry entry) {
+    entries_[name] = std::move(entry);
+}
+
+void SimpleAuthTokenStore::Fail(bool throws) {
+    throws_ = throws;
+}
+
+void SimpleAuthTokenStore::Reset() {
+    entries_.clear();
+    throws_ = false;
+}
