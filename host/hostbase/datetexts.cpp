@@ -1,6 +1,6 @@
 #include "host/hostbase/dates.h"
 
-#include "host/corekit/status.h"
+#include "host/corekit/format.h"
 
 #include <array>
 #include <charconv>
@@ -46,12 +46,6 @@ std::optional<DateType32> Read(std::string_view text) {
     if (!date.IsValid()) return {};
     return date;
 }
-
-// Dates in the messages of a status.
-const bool known = (Util::TellAttributeText([](const boost::any& value) -> Util::TString {
-                        const auto* date = boost::any_cast<DateType32>(&value);
-                        return date ? DateToString(*date, 2) : Util::TString();
-                    }), true);
 
 }
 

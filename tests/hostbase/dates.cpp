@@ -75,11 +75,9 @@ TEST(Dates, TextsReadBack) {
     EXPECT_EQ(kept, D(2000, 1, 1));
 }
 
-TEST(Dates, StandInStatusMessages) {
+TEST(Dates, ComeBackFromAStatus) {
     Util::Status status;
-    status.SetMessage("since %day%");
     status.SetAttribute("day", D(2024, 3, 7));
-    EXPECT_EQ(status.GetStatusMessage(), "since 03/07/2024");
     EXPECT_EQ(boost::any_cast<DateType32>(status.GetAttribute("day")), D(2024, 3, 7));
 }
 

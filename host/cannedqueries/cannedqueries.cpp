@@ -1,0 +1,241 @@
+#include "host/cannedqueries/cannedqueries.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/codes.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/querysql.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace DQE {
+
+namespace {
+
+constexpr ColumnId transaction{1786}, ownLine{1677}, employee{491}, createdAt{1760};
+constexpr ColumnId onlineState{1080}, isVoid{884}, serviceId{149}, effectiveDate{1151}, date{1784};
+constexpr ColumnId payItem{1155}, itemSpecial{0x618};   // the second one on payroll items
+
+enum class Deposit : std::uint8_t { Any, Regular, Direct };
+
+struct Test {
+    ColumnId column;
+    SelectOp op;
+    const char* parameter;   // null: compared with 1
+};
+constexpr Test sendState{onlineState, SelectOp::Equal, "paramItemSendState"};
+constexpr Test voidState{isVoid, SelectOp::Equal, "paramItemIsVoid"};
+constexpr Test marked{onlineState, SelectOp::Equal, nullptr};
+constexpr Test validDate{effectiveDate, SelectOp::AtLeast, "lastValidSvcDate"};
+constexpr Test newToService{serviceId, SelectOp::AtLeast, "nextServerPaycheckId"};
+
+}
+
+struct CannedQuery {
+    const char* name;
+    std::vector<QuerySpec::Select> gives;   // none: it sets the online state to 0
+    Deposit deposit;
+    std::vector<Test> tests;                // all of them on the transaction
+};
+
+namespace {
+
+const std::vector<CannedQuery>& Queries() {
+    constexpr std::int32_t smallest = 3;
+    const std::vector<QuerySpec::Select> both = {{transaction, 0}, {ownLine, 0}}, one = {{transaction, 0}};
+    static const std::vector<CannedQuery> queries = {
+        {"RegularOrVoidedPaychecks", both, Deposit::Regular, {sendState, voidState}},
+        {"RegularAndVoidPaychecks", both, Deposit::Regular, {sendState}},
+        {"DirectDepositOrVoidedPaychecks", both, Deposit::Direct, {sendState, voidState}},
+        {"DirectDepositAndVoidPaychecks", both, Deposit::Direct, {sendState}},
+        {"AllRegularAndDirectDepositOrVoidedPaychecks", both, Deposit::Any, {sendState, voidState}},
+        {"AllPaychecks", both, Deposit::Any, {sendState}},
+        {"FindOldestUnsentPaycheck", {{createdAt, smallest}}, Deposit::Regular,
+         {marked, {createdAt, SelectOp::AtLeast, "svcActiveTms"}}},
+        {"ExistsPaychecksToSendForOstrelService", one, Deposit::Any, {marked, validDate, newToService}},
+        {"ExistsPaychecksToSendForNonOstrelService", one, Deposit::Direct, {marked, validDate, newToService}},
+        {"EmployeesThatHavePaychecksToSend", {{employee, 0}}, Deposit::Any, {marked, validDate}},
+        {"ResetOnlineState_Paychecks", {}, Deposit::Any, {marked, {date, SelectOp::Less, "paramDateBefore"}}},
+    };
+    return queries;
+}
+
+constexpr const char* depositCode = "paramDDSpecialCode";
+constexpr std::string_view dateParameters[] = {"lastValidSvcDate", "paramDateBefore"};
+constexpr std::string_view numberParameters[] = {"paramItemSendState", "paramItemIsVoid", depositCode,
+                                                 "nextServerPaycheckId", "svcActiveTms"};
+
+bool IsDate(std::string_view name) { return std::ranges::find(dateParameters, name) != std::end(dateParameters); }
+
+using Parameters = std::map<std::string, std::string, std::less<>>;
+
+struct Fault {
+    CannedFault fault = CannedFault::None;
+    std::size_t column = 0;
+};
+std::map<std::string, Fault, std::less<>> faults;
+std::map<std::string, Parameters, std::less<>> lastParameters;
+
+Fault FaultOf(std::string_view name) {
+    const auto found = faults.find(name);
+    return found == faults.end() ? Fault() : found->second;
+}
+
+struct Unreadable {};
+
+std::int64_t ValueOf(const Parameters& parameters, const char* name) {
+    const auto found = parameters.find(name);
+    if (found == parameters.end()) throw Unreadable();
+    DateType32 day;
+    std::uint32_t number = 0;
+    if (IsDate(name) ? !StringToDate(found->second, day)
+                     : !StringToVXTypeConverter::StringToLong(found->second, number)) {
+        throw Unreadable();
+    }
+    return IsDate(name) ? day.Raw() : number;
+}
+
+void AddTests(QuerySpec& spec, const CannedQuery& query, const Parameters& parameters) {
+    for (const Test& test : query.tests) {
+        spec.conditions.push_back({test.op, test.column, test.parameter ? ValueOf(parameters, test.parameter) : 1});
+    }
+}
+
+void AddAmong(QuerySpec& spec, ColumnId column, SelectOp op, QuerySpec other) {
+    spec.conditions.push_back({op, column, 0, -1, -1, false, std::make_shared<QuerySpec>(std::move(other))});
+}
+
+// The transactions that have a line with the direct-deposit item, whatever its amount. They are tested here too, so
+// that few lines are looked at.
+QuerySpec DirectDeposits(const CannedQuery& query, const Parameters& parameters) {
+    QuerySpec items;
+    items.kinds = {256};
+    items.selects = {{payItem, 0}};
+    items.conditions = {{SelectOp::Equal, itemSpecial, ValueOf(parameters, depositCode)}};
+    QuerySpec lines;
+    lines.kinds = {254};
+    lines.selects = {{transaction, 0}};
+    AddTests(lines, query, parameters);
+    AddAmong(lines, payItem, SelectOp::In, std::move(items));
+    return lines;
+}
+
+QuerySpec SpecOf(const CannedQuery& query, const Parameters& parameters) {
+    QuerySpec spec;
+    spec.kinds = {253};
+    spec.selects = query.gives;
+    for (const QuerySpec::Select& select : query.gives) {
+        if (select.aggregation == 0) spec.sorts.push_back({select.column, false});
+    }
+    AddTests(spec, query, parameters);
+    if (query.deposit != Deposit::Any) {
+        AddAmong(spec, transaction, query.deposit == Deposit::Direct ? SelectOp::In : SelectOp::NotIn,
+                 DirectDeposits(query, parameters));
+    }
+    return spec;
+}
+
+std::vector<IDBRow> RowsOf(const QueryRows& found, const Fault& fault) {
+    std::vector<IDBRow> rows;
+    for (std::int64_t row = 0; row < found.count; ++row) {
+        if (!found.columns[0].HasValue(row)) continue;   // the smallest of nothing
+        std::vector<IDBColumn> columns;
+        for (const QueryColumnData& column : found.columns) {
+            const bool empty = fault.fault == CannedFault::EmptyColumn && fault.column == columns.size();
+            if (empty || !column.HasValue(row)) columns.emplace_back();
+            else columns.emplace_back(static_cast<std::uint32_t>(column.Number(row)));
+        }
+        rows.emplace_back(std::move(columns));
+    }
+    return rows;
+}
+
+// Rows come in the order of their first column.
+void KeepEachOnce(std::vector<IDBRow>& rows) {
+    const auto rest = std::ranges::unique(rows, {}, [](IDBRow& row) { return row.GetColumn(0)->GetInt(); });
+    rows.erase(rest.begin(), rest.end());
+}
+
+// The table behind a column of the paychecks' rows, and its name there.
+std::string ColumnOfTable(ColumnId column, std::string& table) {
+    const std::string& from = ::RowsOf({253})->from;
+    for (const TableCore* core : TableCore::All()) {
+        if (from.find(core->Name()) == std::string::npos) continue;
+        for (const Field& field : core->Fields()) {
+            if (field.query != column.Column()) continue;
+            table = core->Name();
+            return field.name;
+        }
+    }
+    throw Unreadable();
+}
+
+void ResetOnlineState(const QuerySpec& which) {
+    std::string table;
+    const std::string column = ColumnOfTable(onlineState, table);
+    if (IsRefused(StoreOperation::Write, {.table = table})) {
+        throw StoreError(StoreError::Kind::Refused, "The paychecks cannot be changed.");
+    }
+    QuerySql sql = CompileQuery(which).value();
+    sql.text = "UPDATE \"" + table + "\" SET \"" + column + "\" = 0 WHERE rec IN (" + sql.text + ")";
+    Statement statement(sql.text);
+    BindValues(statement, sql);
+    while (statement.Step()) {
+    }
+}
+
+}
+
+Util::Status IDBDynamicCannedQuery::SetParameter(Util::TextView name, Util::TextView text) {
+    if (!IsDate(name) && std::ranges::find(numberParameters, std::string_view(name)) == std::end(numberParameters)) {
+        return Util::Status::GetFailed();
+    }
+    parameters_[std::string(name)] = text;
+    return Util::Status::GetSucceeded();
+}
+
+Util::Status IDBDynamicCannedQuery::Execute() {
+    rows_.reset();
+    lastParameters[query_.name] = parameters_;
+    const Fault fault = FaultOf(query_.name);
+    if (fault.fault == CannedFault::RunFails || !CompanyFile::Active()) return Util::Status::GetFailed();
+    try {
+        QuerySpec spec = SpecOf(query_, parameters_);
+        if (query_.gives.empty()) {
+            spec.selects = {{transaction, 0}};
+            ResetOnlineState(spec);
+            return Util::Status::GetSucceeded();
+        }
+        const auto sql = CompileQuery(spec);
+        if (!sql) return Util::Status::GetFailed();
+        auto rows = std::make_shared<std::vector<IDBRow>>(RowsOf(RunQuery(*sql), fault));
+        KeepEachOnce(*rows);
+        rows_ = std::move(rows);
+        return Util::Status::GetSucceeded();
+    } catch (const Unreadable&) {
+        return Util::Status::GetFailed();
+    } catch (const StoreError& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("%s failed: %s", query_.name, error.what());
+        return Util::Status::GetFailed();
+    }
+}
+
+IDBDynamicCannedQuery* DQEFactory::GetDQECannedObject(const void*, Util::TextView name) {
+    if (FaultOf(name).fault == CannedFault::Unknown) return nullptr;
+    const auto found = std::ranges::find(Queries(), std::string_view(name), &CannedQuery::name);
+    return found == Queries().end() ? nullptr : new IDBDynamicCannedQuery(*found);
+}
+
+void SetCannedFault(const std::string& name, CannedFault fault, std::int32_t column) {
+    faults[name] = {fault, static_cast<std::size_t>(column)};
+}
+
+void ClearCannedFaults() { faults.clear(); }
+
+std::map<std::string, std::string, std::less<>> LastCannedParameters(const std::string& name) {
+    const auto found = lastParameters.find(name);
+    return found == lastParameters.end() ? Parameters() : found->second;
+}
+
+}
