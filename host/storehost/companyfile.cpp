@@ -121,7 +121,9 @@ std::string MakeFile(const std::string& path) {
 void SetUp(Database& database) {
     // Full: what was committed is on the disk also after a power cut.
     database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY;");
-    if (!database.InMemory()) database.Run("PRAGMA journal_mode=WAL;");
+    if (database.InMemory()) return;
+    database.Run("PRAGMA journal_mode=WAL;");
+    database.WatchOthers();
 }
 
 void StoreProperty(const std::string& name, const std::string& value) {
@@ -315,7 +317,7 @@ void CompanyFile::Abort() {
     if (!database.LostTransaction()) {
         Succeeds(database, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside");
     }
-    ++database.aborts;
+    database.TakenBack();
     if (--database.depth == 0) TellIdle();
 }
 

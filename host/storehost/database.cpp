@@ -90,6 +90,32 @@ bool Database::Step(PreparedStatement& statement) {
     return false;
 }
 
+// The index of SQLite's write-ahead log begins with 48 bytes that every commit changes, and lies in memory that all
+// processes share: looking at them costs nothing, where asking SQLite costs several system calls.
+void Database::WatchOthers() {
+    constexpr int indexPage = 32768;
+    sqlite3_file* file = nullptr;
+    volatile void* page = nullptr;
+    Number("SELECT count(*) FROM sqlite_schema WHERE 0");   // makes SQLite open the index
+    if (sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK && file && file->pMethods &&
+        file->pMethods->iVersion >= 2 && file->pMethods->xShmMap(file, 0, indexPage, 0, &page) == SQLITE_OK) {
+        index_ = static_cast<const volatile char*>(page);
+    }
+}
+
+std::uint64_t Database::Version() {
+    static std::uint64_t last = 0;
+    IndexHead head{};
+    if (index_) std::copy_n(index_, head.size(), head.begin());
+    const std::int64_t changes = sqlite3_total_changes64(handle);
+    const bool unsure = !index_ && !InMemory();
+    if (changed_ || unsure || changes != seenChanges_ || head != seenHead_) version_ = ++last;
+    changed_ = false;
+    seenChanges_ = changes;
+    seenHead_ = head;
+    return version_;
+}
+
 void Database::Run(const char* sql) {
     const int result = sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
     if (result != SQLITE_OK) throw ErrorOf(handle, result);

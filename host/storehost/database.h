@@ -5,6 +5,7 @@
 
 #include <sqlite3.h>
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -44,6 +45,11 @@ public:
     // A disk that is full, or damage, makes SQLite take back a whole transaction at once.
     bool LostTransaction() const { return depth > 0 && sqlite3_get_autocommit(handle) != 0; }
 
+    // Changes with everything that anybody stores or takes back; the number never comes again in this process.
+    std::uint64_t Version();
+    // Whether a read that begins now sees the newest state. While a statement stands on a row, it sees that one's.
+    bool SeesNewest() const { return depth > 0 || sqlite3_txn_state(handle, "main") == SQLITE_TXN_NONE; }
+
     bool InMemory() const { return path == ":memory:"; }
 
     sqlite3* handle = nullptr;
@@ -53,7 +59,10 @@ public:
     std::string guid;
     std::int32_t storedVersion = 0;
     std::int32_t depth = 0;    // of open host transactions
-    std::uint32_t aborts = 0;  // how often something was taken back
+
+    // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
+    void WatchOthers();
+    void TakenBack() { changed_ = true; }
 
 private:
     void DropUnused();
@@ -65,6 +74,13 @@ private:
     using SameText = std::vector<std::unique_ptr<PreparedStatement>>;
     std::unordered_map<std::string, SameText, TextHash, std::equal_to<>> statements_;
     std::size_t prepared_ = 0;
+
+    using IndexHead = std::array<char, 48>;
+    const volatile char* index_ = nullptr;
+    IndexHead seenHead_{};
+    std::int64_t seenChanges_ = -1;
+    bool changed_ = true;
+    std::uint64_t version_ = 0;
 };
 
 // The open file's, or null.

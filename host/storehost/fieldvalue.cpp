@@ -85,6 +85,14 @@ void CopyMember(const Field& field, const void* from, void* to) {
     }
 }
 
+void MoveMember(const Field& field, void* from, void* to) {
+    switch (field.kind) {
+    case FieldKind::Text: MemberAs<std::string>(to, field).swap(MemberAs<std::string>(from, field)); break;
+    case FieldKind::List: field.list->swap(MemberAt(to, field), MemberAt(from, field)); break;
+    default: CopyMember(field, from, to);
+    }
+}
+
 namespace {
 void PutNumber(std::string& out, std::uint64_t value) {
     for (; value >= 0x80; value >>= 7) out += static_cast<char>(value | 0x80);

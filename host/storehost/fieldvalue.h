@@ -27,6 +27,8 @@ bool SetIntegerAt(void* record, const Field& field, std::int64_t value);
 
 bool SameMember(const Field& field, const void* a, const void* b);
 void CopyMember(const Field& field, const void* from, void* to);
+// Leaves something else in `from`; texts and lists change hands without a copy.
+void MoveMember(const Field& field, void* from, void* to);
 
 // A list as one value: the number of elements, then each with its length and its fields in order. Numbers take as
 // many bytes as they need; later versions may append fields. An empty list is "".

@@ -34,6 +34,7 @@ struct LockFile {
     int file = -1;   // the one descriptor: closing any other would free every lock of the process
     std::int32_t opening = 0;   // counts the files that were opened, so that a late release frees nothing of a newer one
     std::map<LockThing, std::int32_t> holds;   // 0 = waits for the end of the host transaction
+    std::map<std::int32_t, std::string> met;   // who refused us a lock: he may be gone when a message names him
 };
 
 LockFile& Locks() {
@@ -131,6 +132,7 @@ LockAnswer TakeLock(const LockThing& thing) {
             if (answer.holder == 0) continue;   // freed just now
             answer.status = 3;
             answer.holderName = LockHolderName(answer.holder);
+            Locks().met[answer.holder] = answer.holderName;
             return answer;
         }
     }
@@ -153,7 +155,8 @@ std::string LockHolderName(std::int32_t process) {
         const bool theirs = seat.process == process && (process == getpid() || HolderOf(i) == process);
         if (theirs) return {seat.user, strnlen(seat.user, sizeof seat.user)};
     }
-    return {};
+    const auto met = Locks().met.find(process);
+    return met == Locks().met.end() ? std::string() : met->second;
 }
 
 void OpenLockFile(const std::string& companyFile, const std::string& user) {
@@ -172,6 +175,7 @@ void CloseLockFile() {
     if (locks.file >= 0) close(locks.file);
     locks.file = -1;
     locks.holds.clear();
+    locks.met.clear();
     ++locks.opening;
 }
 

@@ -2,6 +2,7 @@
 
 #include "host/storehost/database.h"
 #include "host/storehost/fieldvalue.h"
+#include "host/storehost/readahead.h"
 
 #include <algorithm>
 #include <cstring>
@@ -180,10 +181,38 @@ auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(
         return {};
     }
 }
+
+void Refill(Database& database, const TableCore& table, std::string sql, const ReadAhead& ahead, ReadAhead::Walk& walk) {
+    if (!walk.where.empty()) (sql += " > ? AND (").append(walk.where).append(") ORDER BY rec LIMIT ?");
+    else sql += " > ? ORDER BY rec LIMIT ?";
+    const std::uint64_t version = database.SeesNewest() ? database.Version() : 0;
+    const std::size_t wanted = version == 0 ? 1 : walk.wanted;
+    walk.numbers.clear();
+    walk.next = 0;
+    walk.version = 0;
+    walk.atEnd = false;
+    Call call(database, sql);
+    call.Number(1, walk.at);
+    call.Number(2, static_cast<std::int64_t>(wanted));
+    try {
+        while (walk.numbers.size() < wanted) {
+            walk.atEnd = !call.Step();
+            if (walk.atEnd) break;
+            const auto record = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
+            ReadRecord(call.Handle(), table, record, ahead.RecordAt(walk, walk.numbers.size()));
+            walk.numbers.push_back(record);
+        }
+        walk.wanted = std::min(wanted * 4, ReadAhead::most);
+    } catch (const StoreError&) {
+        if (walk.numbers.empty()) throw;   // else the walk meets the fault when it has come there
+        walk.wanted = 1;
+    }
+    walk.version = version;
+}
 } // namespace
 
-TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes)
-    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)) {
+TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
+    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)), ahead_(std::make_unique<ReadAhead>(room)) {
     const std::string table = '"' + std::string(name) + '"';
     select_ = "SELECT " + Columns(fields_) + " FROM " + table + " WHERE rec";
     insert_ = InsertSql(table, fields_);
@@ -203,39 +232,40 @@ bool TableCore::Load(std::uint32_t record, void* into) const {
     Database* database = ActiveDatabase();
     if (!database) return false;
     if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
+    ReadAhead::Place& place = ahead_->PlaceOf(record);
+    const std::uint64_t version = database->Version();
+    if (place.record == record && place.version == version) {
+        for (const Field& field : fields_) CopyMember(field, place.copy, into);
+        return true;
+    }
+    const bool newest = database->SeesNewest();
     Call call(*database, select_ + " = ?");
     call.Number(1, record);
     if (!call.Step()) return false;
     ReadRecord(call.Handle(), *this, record, into);
-    return true;
-}
-
-bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const {
-    Database* database = ActiveDatabase();
-    if (!database) return false;
-    if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
-    Field field = *std::find_if(fields_.begin(), fields_.end(), [&](const Field& f) { return f.offset == offset; });
-    field.offset = 0;
-    Call call(*database, "SELECT " + Columns({field}) + " FROM \"" + name_ + "\" WHERE rec = ?");
-    call.Number(1, record);
-    if (!call.Step()) return false;
-    int column = 1;
-    if (!ReadMember(call.Handle(), column, field, member)) throw DamagedRecord(name_, record);
+    if (newest) {
+        place.version = 0;   // while it is neither the old record nor the new one
+        for (const Field& field : fields_) CopyMember(field, into, place.copy);
+        place.record = record;
+        place.version = version;
+    }
     return true;
 }
 
 std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* where) const {
     Database* database = ActiveDatabase();
     if (!database) return 0;
-    std::string sql = select_ + " > ?";
-    if (where) sql.append(" AND (").append(where).append(")");
-    Call call(*database, sql.append(" ORDER BY rec LIMIT 1"));
-    call.Number(1, after);
-    if (!call.Step()) return 0;
-    const auto record = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
+    ReadAhead::Walk& walk = ahead_->Find(after, where ? where : "");
+    const std::uint64_t version = database->Version();
+    if (walk.version != version) walk.wanted = 1;
+    if (walk.version != version || (walk.next == walk.numbers.size() && !walk.atEnd)) Refill(*database, *this, select_, *ahead_, walk);
+    if (walk.next == walk.numbers.size()) return 0;
+    const std::uint32_t record = walk.numbers[walk.next];
     if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
-    ReadRecord(call.Handle(), *this, record, into);
-    return record;
+    void* from = ahead_->RecordAt(walk, walk.next);
+    for (const Field& field : fields_) MoveMember(field, from, into);
+    ++walk.next;
+    return walk.at = record;
 }
 
 bool TableCore::Exists(std::uint32_t record) const {

@@ -82,6 +82,13 @@ struct ListShape {
     const void* (*at)(const void* list, std::size_t index);
     void* (*append)(void* list);
     void (*clear)(void* list);
+    void (*swap)(void* a, void* b);
+};
+
+// Room for records whose type only the table itself knows.
+struct RecordRoom {
+    std::size_t size;
+    std::shared_ptr<void> (*make)(std::size_t count);
 };
 
 template <class Record, class Member>
@@ -110,14 +117,25 @@ Field ListFieldOf(const char* name, std::vector<Item> Record::*member, std::vect
         [](const void* list) { return static_cast<const List*>(list)->size(); },
         [](const void* list, std::size_t i) -> const void* { return &(*static_cast<const List*>(list))[i]; },
         [](void* list) -> void* { return &static_cast<List*>(list)->emplace_back(); },
-        [](void* list) { static_cast<List*>(list)->clear(); }});
+        [](void* list) { static_cast<List*>(list)->clear(); },
+        [](void* a, void* b) { static_cast<List*>(a)->swap(*static_cast<List*>(b)); }});
     return {name, FieldKind::List, MemberOffset(member), sizeof(List), 0, 0, false, shape};
 }
+
+template <class T>
+RecordRoom RoomFor() {
+    return {sizeof(T), [](std::size_t count) -> std::shared_ptr<void> {
+                auto records = std::make_shared<std::vector<T>>(count);
+                return {records, records->data()};
+            }};
+}
+
+class ReadAhead;
 
 // The part of a record table that doesn't depend on the struct.
 class TableCore {
 public:
-    TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes);
+    TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room);
     ~TableCore();
     TableCore(const TableCore&) = delete;
     TableCore& operator=(const TableCore&) = delete;
@@ -148,13 +166,14 @@ private:
     std::vector<Field> fields_;
     std::vector<const char*> indexes_;
     std::string select_, insert_;
+    std::unique_ptr<ReadAhead> ahead_;
 };
 
 template <class T>
 class RecordTable {
 public:
     RecordTable(const char* name, std::vector<Field> fields, std::vector<const char*> indexes = {})
-        : core_(name, std::move(fields), std::move(indexes)) {}
+        : core_(name, std::move(fields), std::move(indexes), RoomFor<T>()) {}
 
     // False when there is no such record; throws StoreError when it cannot be read.
     bool Load(std::uint32_t record, T& into) const { return core_.Load(record, &into); }

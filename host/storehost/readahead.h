@@ -1,0 +1,51 @@
+#pragma once
+// Reading one record costs a look-up in the file, most of it for asking whether another process has changed
+// something. So a walk that goes on from where it was reads some records ahead, and each table remembers some records
+// that were loaded by number. Both are good as long as nobody has changed the file since.
+#include "host/storehost/recordtable.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class ReadAhead {
+public:
+    struct Walk {
+        std::string where;
+        std::uint32_t at = 0;         // the record handed out last
+        std::uint64_t version = 0;    // of the file, when the numbers were read; 0 = they are not good again
+        std::vector<std::uint32_t> numbers;
+        std::size_t next = 0;         // of them
+        bool atEnd = false;           // no records follow them
+        std::size_t wanted = 1;       // how many to read the next time: few for a walk that soon stops
+        std::shared_ptr<void> room;   // for `most` records
+    };
+
+    explicit ReadAhead(RecordRoom room) : room_(room) {}
+
+    // The walk that stands there, else a new one in place of the one not used for longest.
+    Walk& Find(std::uint32_t after, std::string_view where);
+    void* RecordAt(const Walk& walk, std::size_t index) const {
+        return static_cast<char*>(walk.room.get()) + index * room_.size;
+    }
+
+    static constexpr std::size_t most = 64;
+
+    // The place where a record is remembered; others share it.
+    struct Place {
+        std::uint32_t record = 0;
+        std::uint64_t version = 0;   // of the file, when it was read
+        void* copy = nullptr;
+    };
+    Place& PlaceOf(std::uint32_t record);
+
+private:
+    static constexpr std::size_t mostWalks = 4;   // over one table at a time
+
+    RecordRoom room_;
+    std::vector<Walk> walks_;   // the one used last stands first
+    std::vector<Place> places_;
+    std::shared_ptr<void> copies_;
+};

@@ -1,0 +1,154 @@
+#include "tests/storehost/otheruser.h"
+
+#include "host/storehost/companyfile.h"
+#include "host/storehost/locks.h"
+#include "host/storehost/statement.h"
+#include "tests/storehost/sample.h"
+
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <sstream>
+#include <vector>
+
+namespace {
+constexpr int childLine = 3;
+constexpr const char* childMark = "STORE_CHILD";
+
+std::string ReadLine(int line) {
+    std::string text;
+    for (char c; read(line, &c, 1) == 1;) {
+        if (c == '\n') return text;
+        text += c;
+    }
+    return {};
+}
+
+void WriteLine(int line, std::string text) {
+    text += '\n';
+    if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return;   // the reader sees the end of the line
+}
+
+std::string YesNo(bool yes) {
+    return yes ? "yes" : "no";
+}
+
+std::string Lock(std::istringstream& words, std::vector<LockHold>& holds) {
+    std::uint32_t kind = 0, group = 0, record = 0;
+    words >> kind >> group >> record;
+    LockAnswer answer = TakeLock({static_cast<LockKind>(kind), static_cast<std::uint16_t>(group), record});
+    if (!answer.hold) return "no " + std::to_string(answer.status) + " " + answer.holderName;
+    holds.push_back(std::move(answer.hold));
+    return "yes";
+}
+
+std::string Insert(std::istringstream& words) {
+    int count = 0;
+    std::size_t size = 0;
+    words >> count >> size;
+    SampleRecord record;
+    record.name = std::string(size, 'x');
+    for (int i = 0; i < count; ++i) {
+        if (Samples().Insert(record) == 0) return CompanyFile::LastError();
+    }
+    return "yes";
+}
+
+// Two records in each transaction, over and over: whoever looks finds an even number.
+std::string PairsForEver() {
+    for (SampleRecord record;;) {
+        StoreTransaction transaction;
+        Samples().Insert(record);
+        record.name.assign(5000, 'p');
+        Samples().Insert(record);
+        transaction.End();
+    }
+}
+
+std::string LimitFiles(std::istringstream& words) {
+    rlimit limit{};
+    words >> limit.rlim_cur;
+    limit.rlim_max = limit.rlim_cur;
+    std::signal(SIGXFSZ, SIG_IGN);
+    return YesNo(setrlimit(RLIMIT_FSIZE, &limit) == 0);
+}
+
+std::string Do(const std::string& command, std::vector<LockHold>& holds) {
+    std::istringstream words(command);
+    std::string verb, path, user;
+    words >> verb;
+    if (verb == "open" && words >> user && std::getline(words >> std::ws, path)) return CompanyFile::Open(path, user), "yes";
+    if (verb == "close") return CompanyFile::Close(), "yes";
+    if (verb == "lock") return Lock(words, holds);
+    if (verb == "free") return holds.clear(), "yes";
+    if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
+    if (verb == "end") return YesNo(CompanyFile::Active()->End());
+    if (verb == "insert") return Insert(words);
+    if (verb == "count") return std::to_string(Samples().Count());
+    if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";
+    if (verb == "pairs") return PairsForEver();
+    if (verb == "limit") return LimitFiles(words);
+    if (verb == "nobody") return YesNo(setgid(65534) == 0 && setuid(65534) == 0);
+    return "unknown command";
+}
+} // namespace
+
+// Not a test: what the other process runs.
+TEST(OtherUser, DISABLED_Works) {
+    if (!std::getenv(childMark)) GTEST_SKIP();
+    Samples();
+    std::vector<LockHold> holds;
+    for (std::string command = ReadLine(childLine); !command.empty(); command = ReadLine(childLine)) {
+        try {
+            WriteLine(childLine, Do(command, holds));
+        } catch (const std::exception& error) {
+            WriteLine(childLine, error.what());
+        }
+    }
+    _exit(0);
+}
+
+OtherUser::OtherUser() {
+    int ends[2];
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) std::abort();
+    process_ = fork();
+    if (process_ == 0) {
+        dup2(ends[1], childLine);
+        setenv(childMark, "1", 1);
+        const int quiet = open("/dev/null", O_WRONLY);
+        dup2(quiet, STDOUT_FILENO);
+        execl("/proc/self/exe", "test", "--gtest_also_run_disabled_tests", "--gtest_filter=OtherUser.DISABLED_Works",
+              nullptr);
+        _exit(1);
+    }
+    close(ends[1]);
+    line_ = ends[0];
+}
+
+OtherUser::~OtherUser() {
+    Kill();
+    close(line_);
+}
+
+void OtherUser::Tell(const std::string& command) {
+    WriteLine(line_, command);
+}
+
+std::string OtherUser::Ask(const std::string& command) {
+    Tell(command);
+    return ReadLine(line_);
+}
+
+void OtherUser::Kill() {
+    if (process_ <= 0) return;
+    kill(process_, SIGKILL);
+    waitpid(process_, nullptr, 0);
+    process_ = -1;
+}

@@ -1,0 +1,23 @@
+#pragma once
+// Another process that works on the same company file: this test program started again, doing what it is told.
+#include <sys/types.h>
+
+#include <string>
+
+class OtherUser {
+public:
+    OtherUser();
+    ~OtherUser();
+    OtherUser(const OtherUser&) = delete;
+    OtherUser& operator=(const OtherUser&) = delete;
+
+    // Sends a command and waits for the answer; "" when the process has died of it.
+    std::string Ask(const std::string& command);
+    void Tell(const std::string& command);   // without waiting
+    void Kill();                             // as a crash would, and waits until it is gone
+    pid_t Process() const { return process_; }
+
+private:
+    pid_t process_ = -1;
+    int line_ = -1;
+};
