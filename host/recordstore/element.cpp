@@ -60,13 +60,13 @@ ListRecord& CAbstractEdListElement::EditCommon() {
 void CAbstractEdListElement::Start(std::int32_t record) {
     if (record != record_) CAbstractEdListElement::ReleaseWriteLock();
     record_ = record;
-    stored_ = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record, 0); });
+    stored_ = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record); });
     if (stored_) return;
     for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Clear();
 }
 
-bool CAbstractEdListElement::ReadParts(std::int32_t record, std::int32_t from) {
-    for (std::int32_t i = from; RecordPart* part = Part(i); ++i) {
+bool CAbstractEdListElement::ReadParts(std::int32_t record) {
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
         // Further parts may have no row yet: the record was made as a simpler kind.
         if (!part->Read(static_cast<std::uint32_t>(record)) && i == 0) return false;
     }
@@ -78,11 +78,21 @@ std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* wh
     stored_ = false;
     do {
         record_ = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
+        stored_ = record_ != 0 && ReadBeside(after);
         after = record_;
-        stored_ = record_ != 0 && ReadParts(record_, 1);
     } while (record_ != 0 && !stored_);
     if (!stored_) Start(0);
     return record_;
+}
+
+// The further parts are walked along, since that reads many at once; where their tables have other records in
+// between, they are looked up.
+bool CAbstractEdListElement::ReadBeside(std::int32_t after) {
+    const auto record = static_cast<std::uint32_t>(record_);
+    for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
+        if (part->ReadNext(static_cast<std::uint32_t>(after), nullptr) != record) part->Read(record);
+    }
+    return Fits();
 }
 
 void CAbstractEdListElement::SetRecNum(std::int32_t record) {

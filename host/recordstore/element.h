@@ -116,7 +116,8 @@ private:
     std::int32_t FindName(std::string_view name, std::uint32_t parent, bool anyKind) const;
     std::int32_t FindQualified(std::string_view name, std::uint32_t parent) const;
     std::uint32_t MakeParent(const std::string& fullName, std::int16_t type) const;
-    bool ReadParts(std::int32_t record, std::int32_t from);
+    bool ReadParts(std::int32_t record);
+    bool ReadBeside(std::int32_t after);
     bool StoreNew();
     bool StoreChanges();
     void Settle();   // after every write
