@@ -1,5 +1,7 @@
 // Message queue, run-time libraries, identifiers, sealed texts, wide text, XML.
+#include "host/windows/alertstore.h"
 #include "host/windows/crypto.h"
+#include "host/windows/html.h"
 #include "host/windows/identifiers.h"
 #include "host/windows/libraries.h"
 #include "host/windows/messagequeue.h"
@@ -193,6 +195,39 @@ TEST(Xml, RefusesWhatIsNoDocument) {
     XmlDocument document; // outside entities stay what they are
     EXPECT_EQ(document.loadXML("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>"), S_OK);
     EXPECT_EQ(document.documentElement().text(), "&x;");
+}
+
+TEST(Html, ReadsElementsAsABrowserWould) {
+    HtmlDocument document;
+    ASSERT_EQ(document.write("<!DOCTYPE html><!-- <b id=no> --><HTML><body class=main><script>if (a<b) '</b>'</script>"
+                             "<p>one<br/>two <b EFTPSack='1 &lt; 2'>27&#48;&euro;</b><img src=\"a>b\" hidden><p>three</p>"), S_OK);
+    ASSERT_EQ(document.write(" a < b</body>"), S_OK);
+    const auto elements = document.Elements();
+    std::string names;
+    for (const HtmlElement& element : elements) names += element.Name() + ' ';
+    EXPECT_EQ(names, "html body script p br b img p ");
+    EXPECT_EQ(elements[1].InnerText(), "onetwo 270&euro;three a < b");
+    EXPECT_EQ(elements[1].Attribute("CLASS"), "main");
+    EXPECT_EQ(elements[5].Attribute("EFTPSACK"), "1 < 2");
+    EXPECT_EQ(elements[5].InnerText(), "270&euro;");
+    EXPECT_EQ(elements[6].Attribute("src"), "a>b");
+    EXPECT_EQ(elements[6].Attribute("hidden"), "");
+    EXPECT_FALSE(elements[6].Attribute("class"));
+    for (const char* broken : {"<", "<a", "<a b", "<a b=", "<a b='", "</", "</a", "<!--", "<script>", "&", "&;", "&#;"}) {
+        HtmlDocument page;
+        page.write(broken);
+        EXPECT_LE(page.Elements().size(), 1u) << broken;
+    }
+}
+
+TEST(Alerts, AreFoundInTheirProfile) {
+    AlertStore::AddAlert("", "late", {{"origin", "payroll"}});
+    EXPECT_TRUE(AlertStore::AlertExists(payrollAlertProfile, "late"));
+    EXPECT_FALSE(AlertStore::AlertExists("{other}", "late"));
+    AlertStore::Fail(E_FAIL);
+    EXPECT_THROW(AlertStore::AlertExists(payrollAlertProfile, "late"), _com_error);
+    AlertStore::Reset();
+    EXPECT_FALSE(AlertStore::AlertExists(payrollAlertProfile, "late"));
 }
 
 } // namespace
