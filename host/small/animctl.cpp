@@ -1,0 +1,34 @@
+#include "host/small/animctl.h"
+
+namespace {
+
+std::vector<std::int32_t>& States() {
+    static std::vector<std::int32_t> states;
+    return states;
+}
+
+// Above the numbers that the desk gives to its windows.
+constexpr Window firstControl = 0x40000000;
+constinit Window lastControl = firstControl;
+
+} // namespace
+
+Window CA_CreateAnimationCtl(Window, std::int16_t) {
+    States().clear();
+    return ++lastControl;
+}
+
+void CA_InitAnimationCtlMoved(Window, std::uint32_t, std::int32_t, std::uint32_t, std::int32_t, std::int32_t,
+                              std::int32_t) {}
+
+std::int32_t CA_GetAnimationWidth(Window) {
+    return 272;
+}
+
+void CA_SetAnimationState(Window, std::int32_t state) {
+    States().push_back(state);
+}
+
+std::vector<std::int32_t> AnimationStates() {
+    return States();
+}

@@ -1,0 +1,19 @@
+#pragma once
+// The animation in the progress form. Nothing moves: its states are kept to be read back.
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+Window CA_CreateAnimationCtl(Window parent, std::int16_t animation);
+void CA_InitAnimationCtlMoved(Window control, std::uint32_t picture, std::int32_t, std::uint32_t face, std::int32_t,
+                              std::int32_t, std::int32_t);
+std::int32_t CA_GetAnimationWidth(Window control);
+// 1 start, 2 sending, 3 other phases, 4 receiving, 5 ended or cancelled.
+void CA_SetAnimationState(Window control, std::int32_t state);
+
+std::vector<std::int32_t> AnimationStates(); // since the last control was made
+
+#pragma GCC visibility pop

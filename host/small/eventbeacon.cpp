@@ -1,0 +1,68 @@
+#include "host/small/eventbeacon.h"
+
+#include "host/corekit/factories.h"
+
+namespace {
+
+struct State {
+    std::vector<TrackingLine> lines;
+    std::function<void(const TrackingLine&)> take;
+    bool on = true;
+    bool there = true;
+};
+State& Tracking() {
+    static State& state = *new State; // lines may still come while the process ends
+    return state;
+}
+
+class Keeper final : public EventReceiver {
+public:
+    bool IsTrackingOn() override { return Tracking().on; }
+    void Send(std::int32_t category, const char* line, std::int32_t) override {
+        TrackingLine entry{category, line ? line : ""};
+        if (Tracking().take)
+            Tracking().take(entry);
+        else
+            Tracking().lines.push_back(std::move(entry));
+    }
+};
+
+class Functions final : public Tracking_FunctionsInterface {
+public:
+    EventReceiver* GetEventReceiver() override { return Tracking().there ? &keeper_ : nullptr; }
+
+private:
+    Keeper keeper_;
+};
+
+class Factory final : public Util::IFactory {
+public:
+    void* Create(Util::ArgumentPacket*) override { return static_cast<Tracking_FunctionsInterface*>(new Functions); }
+};
+
+} // namespace
+
+void TrackingLines::Register(bool on) {
+    static Factory& factory = *new Factory;
+    Util::FactoryRegistrar::Register(Util::trackingFactory, Util::trackingLibrary, on ? &factory : nullptr);
+}
+
+void TrackingLines::SendTo(std::function<void(const TrackingLine&)> take) {
+    Tracking().take = std::move(take);
+}
+
+const std::vector<TrackingLine>& TrackingLines::All() {
+    return Tracking().lines;
+}
+
+void TrackingLines::Clear() {
+    Tracking().lines.clear();
+}
+
+void TrackingLines::SwitchTracking(bool on) {
+    Tracking().on = on;
+}
+
+void TrackingLines::HaveReceiver(bool there) {
+    Tracking().there = there;
+}

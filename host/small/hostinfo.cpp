@@ -1,0 +1,121 @@
+#include "host/small/hostinfo.h"
+
+#include "host/storehost/companyfile.h"
+#include "host/storehost/statement.h"
+#include "host/windows/clock.h"
+#include "host/windows/machine.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <sys/stat.h>
+
+namespace {
+
+struct State {
+    License license;
+    std::int32_t remindersOff = 0;
+    std::string toBackUp;
+    std::vector<std::string> backups;
+};
+State& Info() {
+    static State state;
+    return state;
+}
+
+// A company without records of a kind may lack its table.
+std::int64_t Count(const std::string& tableAndCondition) {
+    try {
+        Statement count("SELECT count(*) FROM " + tableAndCondition);
+        return count.Step() ? count.Int(0) : 0;
+    } catch (const StoreError&) {
+        return 0;
+    }
+}
+
+Util::TString CountText(const std::string& tableAndCondition) {
+    return Util::TString(std::to_string(Count(tableAndCondition)));
+}
+
+std::string BackupName(const std::string& file) {
+    const SystemTime now = GetSystemTime();
+    char mark[40];
+    std::snprintf(mark, sizeof mark, " %04d%02d%02d-%02d%02d%02d%03d", now.year, now.month, now.day, now.hour,
+                  now.minute, now.second, now.millisecond);
+    return file + mark + ".backup";
+}
+
+} // namespace
+
+Util::TString LicenseUtility::GetInstallNo() {
+    return Util::TString(Info().license.installNumber);
+}
+
+Util::TString LicenseUtility::GetLicenseNumber() {
+    return Util::TString(Info().license.licenseNumber);
+}
+
+Util::TString LicenseUtility::GetFlavor() {
+    return Util::TString(Info().license.flavor);
+}
+
+void SetLicense(License license) {
+    Info().license = std::move(license);
+}
+
+void DisableReminders() {
+    ++Info().remindersOff;
+}
+
+void EnableReminders(std::int32_t) {
+    --Info().remindersOff;
+}
+
+std::int32_t RemindersDisabled() {
+    return Info().remindersOff;
+}
+
+void AuditTrailSave::BackupCompanyFile(GlueFSSpecTag* file) {
+    Info().toBackUp = file ? file->GetPath() : "";
+}
+
+bool DoBackup(std::int32_t) {
+    if (Info().toBackUp.empty() || !CompanyFile::Active()) return false;
+    const std::string backup = BackupName(Info().toBackUp);
+    const std::filesystem::path real = NativePath(backup.c_str());
+    // The store writes into an empty file that is there; this one is its owner's alone.
+    if (!CreateNewFile(backup.c_str()) || chmod(real.c_str(), S_IRUSR | S_IWUSR) != 0) return false;
+    try {
+        RunSql("VACUUM INTO ?", real.string());
+    } catch (const StoreError&) {
+        std::error_code ignored;
+        std::filesystem::remove(real, ignored);
+        return false;
+    }
+    Info().backups.push_back(backup);
+    return true;
+}
+
+std::vector<std::string> BackupsMade() {
+    return Info().backups;
+}
+
+void GetF2Data(F2Data& out) {
+    out = {};
+    const CompanyFile* file = CompanyFile::Active();
+    if (!file) return;
+    out.totalAccounts = CountText("account WHERE deleted = 0");
+    out.totalNames = CountText("name WHERE deleted = 0");
+    out.totalCustomers = CountText("name WHERE deleted = 0 AND type = 0");
+    out.totalVendors = CountText("name WHERE deleted = 0 AND type = 1");
+    out.totalEmployees = CountText("name WHERE deleted = 0 AND type = 2");
+    out.totalOtherNames = CountText("name WHERE deleted = 0 AND type > 2");
+    out.totalItems = CountText("item WHERE deleted = 0");
+    out.totalClasses = CountText("class WHERE deleted = 0");
+    out.totalSalesReps = CountText("sales_rep WHERE deleted = 0");
+    out.totalPayrollItems = CountText("pay_item WHERE deleted = 0");
+    out.totalWorkersCompCodes = CountText("workers_comp_code WHERE deleted = 0");
+    out.totalTargets = static_cast<std::int32_t>(Count("line"));
+    out.totalTransactions = static_cast<std::int32_t>(Count("trans"));
+    out.schemaVersion = Util::TString(std::to_string(file->StoredVersion()));
+    out.totalNumberOfLoggedUsers = 1;
+}

@@ -1,0 +1,13 @@
+#include "host/small/netstate.h"
+
+namespace {
+constinit std::int32_t count = 0;
+}
+
+void ICDisconnect(std::int32_t) {
+    ++count;
+}
+
+std::int32_t Disconnects() {
+    return count;
+}

@@ -1,0 +1,10 @@
+#pragma once
+// The application's internet connection, which nobody holds open here: ending it is only counted.
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+void ICDisconnect(std::int32_t);
+std::int32_t Disconnects(); // so far
+
+#pragma GCC visibility pop

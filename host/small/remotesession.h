@@ -1,0 +1,47 @@
+#pragma once
+// The application's online services: connection, PIN prompt, downloads of update channels, and the few pages and
+// dialogs around them.
+#include "host/corekit/tstring.h"
+#include "host/desk/types.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// With `dial` 1 also tries to connect, and tells the user when that fails.
+bool OLPayrollCheckICConnection(std::int32_t dial);
+bool WarnIfNotConnected(); // tells the user when there is no connection
+bool IsHttpUrl(const Util::TString& url, std::int32_t);
+
+// Asks for the PIN: up to 25 characters and the terminator. False = cancelled. No copy is kept.
+bool OLPayrollGetPin(char* pin, std::int32_t);
+Util::TString GetPINSignature(); // a secret
+void SetPINSignature(const std::string& signature);
+
+// Fetches and installs what is new in these channels, named with "~" between them, while the user waits. A failure is
+// 0x80070000 and a code: 1223 the user cancelled, 12029 no connection, 411 refused, 15299 a foreign package.
+std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TString& label1,
+                                  const Util::TString& label2, const Util::TString& label3);
+
+bool OLPChangeDebugSettingOk(const Util::TString& what); // the user confirms test settings
+void OLUpdateConfigure();
+void OLPayrollService(bool, bool); // starts an online payroll send: opens the Send Center
+void OLPayrollLundaMsgs();
+void LaunchBrowser(Window parent, const Util::TString& page, bool, bool, bool);
+
+// What the program, or a later folder, does for the two above.
+void OnOpenSendCenter(std::function<void()> open);
+void OnLaunchBrowser(std::function<void(const std::string& page)> show);
+
+// For tests: whether dialling brings a connection; the result of each download, which then fetches nothing; and the
+// channels that were asked for.
+void SetDialling(bool connects);
+void SetDownloadResult(std::optional<std::int32_t> result);
+std::vector<std::string> DownloadsAsked();
+void ResetRemoteSession();
+
+#pragma GCC visibility pop

@@ -1,0 +1,43 @@
+#include "host/small/hostinfo.h"
+
+#include "host/hostshell/application.h"
+#include "host/storehost/companyfile.h"
+#include "tests/hostshell/packages.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+namespace {
+
+TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
+    const Publisher publisher;
+    const ApplicationFolder folder(publisher);
+    EXPECT_FALSE(DoBackup(3401));
+    CompanyFile::Create("C:\\company.vxw").SetProperty("mark", "kept");
+    const std::string guid = CompanyFile::Active()->Guid();
+    AuditTrailSave::BackupCompanyFile(GetVXCurDataFSSpec());
+    ASSERT_TRUE(DoBackup(3401));
+    CompanyFile::Active()->SetProperty("mark", "changed");
+    CompanyFile::Close();
+    ASSERT_EQ(BackupsMade().size(), 1u);
+    struct stat facts{};
+    ASSERT_EQ(stat(NativePath(BackupsMade()[0].c_str()).c_str(), &facts), 0);
+    EXPECT_EQ(facts.st_mode & 0777, 0600u);
+    const CompanyFile& copy = CompanyFile::Open(BackupsMade()[0]);
+    EXPECT_EQ(copy.GetProperty("mark"), "kept");
+    EXPECT_EQ(copy.Guid(), guid);
+    CompanyFile::Close();
+}
+
+TEST(HostInfo, CountsWhatTheStoreHolds) {
+    F2Data data;
+    GetF2Data(data);
+    EXPECT_TRUE(data.totalEmployees.IsEmpty());
+    CompanyFile::Create(":memory:");
+    GetF2Data(data);
+    EXPECT_EQ(data.totalEmployees.str(), "0");
+    EXPECT_EQ(data.totalTransactions, 0);
+    CompanyFile::Close();
+}
+
+} // namespace
