@@ -1,0 +1,29 @@
+#pragma once
+// How an agency wants to be paid electronically: a small list that the program fills.
+#include "host/corekit/tstring.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+class EPayRules {
+public:
+    explicit EPayRules(std::uint32_t record = 0);
+
+    // Adds a record; codes: 0 the rules' identifier ("GA-GAV-PAYMENT"), 1 and 2 further ones.
+    static EPayRules Add(const std::string& name, const std::array<std::string, 3>& codes);
+
+    bool IsValid() const { return record_ != 0; }
+    std::uint32_t GetRecNum() const { return record_; }
+    Util::TString GetCode(std::int32_t index) const;
+    Util::TString GetName() const;
+
+private:
+    std::uint32_t record_ = 0;
+    std::string name_;
+    std::array<std::string, 3> codes_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,128 @@
+// The fields that every transaction object shows: of the header, and of line 0.
+#include "host/corekit/tstring.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/postings/epayrules.h"
+#include "host/postings/setter.h"
+#include "host/recordstore/element.h"
+
+namespace {
+constexpr std::int32_t statusWidth = 32;
+constexpr std::int32_t reasonWidth = 32;
+
+std::string Cut(const char* text, std::int32_t width) {
+    return CutToWidth(text ? text : "", width);
+}
+} // namespace
+
+std::int32_t CTransaction::SetDate(DateType32 date) {
+    return Set("SetDate", [&] { Head().date = date; });
+}
+std::int32_t CTransaction::SetThruDate(DateType32 date) {
+    return Set("SetThruDate", [&] { Head().thruDate = date; });
+}
+Util::TString CTransaction::GetDocument() const {
+    return Head().document;
+}
+std::int32_t CTransaction::SetDocument(const char* number) {
+    return Set("SetDocument", [&] { Own().SetDocument(number); });
+}
+std::int32_t CTransaction::SetToBePrinted(bool print) {
+    return Set("SetToBePrinted", [&] { Head().toBePrinted = print; });
+}
+std::int32_t CTransaction::SetPayrollServiceID(std::uint32_t id) {
+    return Set("SetPayrollServiceID", [&] { Head().payrollServiceID = id; });
+}
+std::int32_t CTransaction::SetOnService(bool on) {
+    return Set("SetOnService", [&] { Head().onService = on; });
+}
+std::int32_t CTransaction::SetOnlineState(OnlineStateType state) {
+    return Set("SetOnlineState", [&] { Head().onlineState = state; });
+}
+std::int32_t CTransaction::SetPayrollEverSent(std::uint8_t sent) {
+    return Set("SetPayrollEverSent", [&] { Head().payrollEverSent = sent; });
+}
+std::int32_t CTransaction::SetDraft(bool draft) {
+    return Set("SetDraft", [&] { Head().isDraft = draft; });
+}
+
+std::int32_t CTransaction::SetVendorDirectDeposit(bool by) {
+    return Set("SetVendorDirectDeposit", [&] { Head().vendorDirectDeposit = by; });
+}
+std::int32_t CTransaction::SetDirectDepositStatus(std::int32_t status) {
+    return Set("SetDirectDepositStatus", [&] { Head().directDepositStatus = status; });
+}
+Util::TString CTransaction::GetDirectDepositGuid() const {
+    return Head().directDepositGuid;
+}
+std::int32_t CTransaction::SetDirectDepositGuid(const char* guid) {
+    return Set("SetDirectDepositGuid", [&] { Head().directDepositGuid = guid ? guid : ""; });
+}
+std::int32_t CTransaction::SetBankAccountId(std::int32_t id) {
+    return Set("SetBankAccountId", [&] { Head().bankAccountId = id; });
+}
+
+std::int32_t CTransaction::SetEfpServerId(std::uint32_t id) {
+    return Set("SetEfpServerId", [&] { Head().efpServerId = id; });
+}
+Util::TString CTransaction::GetEPayStatus() const {
+    return Head().ePayStatus;
+}
+std::int32_t CTransaction::SetEPayStatus(const char* status) {
+    return Set("SetEPayStatus", [&] { Head().ePayStatus = Cut(status, statusWidth); });
+}
+std::int32_t CTransaction::SetEPayAmount(const BalType& amount) {
+    return Set("SetEPayAmount", [&] { Head().ePayAmount = amount; });
+}
+std::int32_t CTransaction::SetEPayOtherAmount(const BalType& amount) {
+    return Set("SetEPayOtherAmount", [&] { Head().ePayOtherAmount = amount; });
+}
+Util::TString CTransaction::GetPaymentReasonCode() const {
+    return Head().paymentReasonCode;
+}
+std::int32_t CTransaction::SetPaymentReasonCode(const char* code) {
+    return Set("SetPaymentReasonCode", [&] { Head().paymentReasonCode = Cut(code, reasonWidth); });
+}
+std::int32_t CTransaction::SetEPaySubmit(bool submit) {
+    return Set("SetEPaySubmit", [&] { Head().ePaySubmit = submit; });
+}
+const EPayRules& CTransaction::GetEPayRules() const {
+    if (!rules_ || rules_->GetRecNum() != Head().ePayRules) rules_ = std::make_unique<EPayRules>(Head().ePayRules);
+    return *rules_;
+}
+std::int32_t CTransaction::SetEPayRules(const EPayRules& rules) {
+    return Set("SetEPayRules", [&] { Head().ePayRules = rules.GetRecNum(); });
+}
+
+BalType CTransaction::GetAmount() {
+    return edit_->GetTrans()->GetTarget(0)->GetAmount();
+}
+std::int32_t CTransaction::SetAmount(const BalType& amount) {
+    return Set("SetAmount", [&] { Own().SetAllAmounts(amount); });
+}
+CName CTransaction::GetPayee() const {
+    return Own().GetName();
+}
+std::int32_t CTransaction::SetPayee(const CName& payee) {
+    return Set("SetPayee", [&] { Own().SetName(payee); });
+}
+CAccnt CTransaction::GetAccount() const {
+    return Own().GetAccount();
+}
+std::int32_t CTransaction::SetAccount(const CAccnt& account) {
+    return Set("SetAccount", [&] { Own().SetAccount(account); });
+}
+CClass CTransaction::GetClass() const {
+    return Own().GetClass();
+}
+std::int32_t CTransaction::SetClass(const CClass& payClass) {
+    return Set("SetClass", [&] { Own().SetClass(payClass); });
+}
+const char* CTransaction::GetMemo() const {
+    const std::string& memo = Own().Fields().memo;
+    return memo.empty() ? nullptr : memo.c_str();
+}
+std::int32_t CTransaction::SetMemo(const char* memo) {
+    return Set("SetMemo", [&] { Own().SetStrMemo(memo); });
+}

@@ -1,0 +1,322 @@
+#include "host/postings/paycheck.h"
+
+#include "host/entryeditor/paylines.h"
+#include "host/journalengine/faults.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/setter.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <map>
+
+// A pay-item line and how it stands in the current record.
+struct CCalcPayrollTransaction::PayLine {
+    std::unique_ptr<CCalcPayItem> item = std::make_unique<CCalcPayItem>();
+    std::int32_t madeAs = 0;
+    std::vector<std::uint32_t> keys;   // of its one or two lines, the major one first
+    LineRecord seen;                   // what the item said when it was read or booked
+    bool booked = false;
+
+    bool IsChanged() const { return !booked || !LineTable().Equal(seen, LineOf(*item)); }
+};
+
+namespace {
+constexpr std::int32_t companyTaxList = 9;
+
+std::int32_t KindOf(std::int16_t itemType) {
+    static constexpr std::array<std::int32_t, 13> kinds = {0, 1, 20, 13, 13, 13, 6, 6, 6, 6, 13, 11, 20};
+    return itemType >= 0 && itemType < 13 ? kinds[static_cast<std::size_t>(itemType)] : -1;
+}
+
+bool IsWorkersComp(const CCalcPayItem& item) {
+    return item.GetRecNum() != 0 && item.GetSpecial() == WorkersComp;
+}
+
+std::int32_t IndexOf(const TransTag& trans, std::uint32_t key) {
+    std::int32_t i = trans.GetNumTargets();
+    while (i >= 0 && trans.GetTarget(i)->GetKey() != key) --i;
+    return i;
+}
+
+// What the employee had of each payroll item in the year before a paycheck.
+std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::uint32_t self) {
+    Statement statement("SELECT l.payItem, sum(l.amount) FROM trans t CROSS JOIN line l ON l.trans = t.rec "
+                        "WHERE t.payee = ? AND t.payrollDate BETWEEN ? AND ? AND t.rec <> ? AND t.isDraft = 0 "
+                        "AND t.view IN (20, 22, 23, 28) AND l.payItem IS NOT NULL AND l.minor = 0 GROUP BY l.payItem");
+    statement.Bind(1, head.payee).Bind(2, BeginningOfYear(head.date).Raw()).Bind(3, head.date.Raw()).Bind(4, self);
+    std::map<std::uint32_t, std::int64_t> sums;
+    while (statement.Step()) sums[static_cast<std::uint32_t>(statement.Int(0))] = statement.Int(1);
+    return sums;
+}
+} // namespace
+
+CCalcPayItem* CCalcList::First() {
+    next_ = 0;
+    return Next();
+}
+
+CCalcPayItem* CCalcList::Next() {
+    return next_ < lines_.size() ? lines_[next_++] : nullptr;
+}
+
+CCalcPayrollTransaction::CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
+    : CPayrollTransaction(std::move(confirm), view) {}
+
+CCalcPayrollTransaction::~CCalcPayrollTransaction() {
+    edit_->OnRead(nullptr);
+}
+
+std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTransaction::Lines() {
+    if (!read_) ReadLines();
+    return lines_;
+}
+
+bool CCalcPayrollTransaction::IsKnown(std::uint32_t key) const {
+    return std::any_of(lines_.begin(), lines_.end(), [&](const auto& line) {
+        return std::find(line->keys.begin(), line->keys.end(), key) != line->keys.end();
+    });
+}
+
+// Joins the halves of each pair; lines without payroll item are none of ours.
+void CCalcPayrollTransaction::ReadLines() {
+    read_ = true;
+    const TransTag& trans = edit_->Current();
+    for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i) {
+        const TargType& stored = *trans.GetTarget(i);
+        const LineRecord& fields = stored.Fields();
+        if (fields.payItem == 0 || IsKnown(stored.GetKey())) continue;
+        if (fields.minor) {
+            const auto major = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
+                return line->keys.size() == 1 && line->seen.payItem == fields.payItem && IsCompanyPaid(*line->item);
+            });
+            if (major != lines_.end()) (*major)->keys.push_back(stored.GetKey());
+            continue;
+        }
+        auto line = std::make_unique<PayLine>();
+        ReadItem(fields, *line->item);
+        line->madeAs = KindOf(line->item->GetPayItemType());
+        line->keys = {stored.GetKey()};
+        line->seen = LineOf(*line->item);
+        line->booked = true;
+        lines_.push_back(std::move(line));
+    }
+}
+
+// The record was read or written anew. All that was changed on the items stands in it already.
+void CCalcPayrollTransaction::Loaded() {
+    if (!read_) return;
+    const TransTag& trans = edit_->Current();
+    for (std::size_t i = 0; i < lines_.size();) {
+        PayLine& line = *lines_[i];
+        const TargType* stored = line.booked ? trans.GetTarget(IndexOf(trans, line.keys[0])) : nullptr;
+        if (line.booked && !stored) {
+            gone_.push_back(std::move(lines_[i]));
+            lines_.erase(lines_.begin() + static_cast<std::ptrdiff_t>(i));
+            continue;
+        }
+        if (stored && stored->Fields().payItem != 0) {
+            ReadItem(stored->Fields(), *line.item);
+            line.seen = LineOf(*line.item);
+        }
+        ++i;
+    }
+    ReadLines();   // what others added
+}
+
+void CCalcPayrollTransaction::Bring() {
+    bool changed = false;
+    for (const auto& line : lines_) {
+        if (!line->IsChanged()) continue;
+        Book(*line);
+        changed = true;
+    }
+    if (changed) Own().SetAllAmounts(BalancingAmount(edit_->Current()));
+}
+
+void CCalcPayrollTransaction::Book(PayLine& line) {
+    TransTag& trans = edit_->Current();
+    std::vector<std::uint32_t> keys;
+    for (LineRecord& fields : BookItem(*line.item)) {
+        const std::size_t n = keys.size();
+        const std::int32_t at = n < line.keys.size() ? IndexOf(trans, line.keys[n]) : -1;
+        TargType& target = at >= 0 ? *trans.GetTarget(at) : trans.AddTarget();
+        LineRecord& old = target.Fields();
+        fields.trans = old.trans;
+        fields.position = old.position;
+        fields.name = Own().Fields().name;
+        fields.cleared = old.cleared;
+        fields.reconcileDate = old.reconcileDate;
+        fields.isBeginBal = old.isBeginBal;
+        fields.liabAdjustType = old.liabAdjustType;
+        old = std::move(fields);
+        keys.push_back(target.GetKey());
+    }
+    for (std::size_t n = keys.size(); n < line.keys.size(); ++n) trans.DeleteOne(IndexOf(trans, line.keys[n]));
+    line.keys = std::move(keys);
+    line.seen = LineOf(*line.item);
+    line.booked = true;
+}
+
+bool CCalcPayrollTransaction::Prepare() try {
+    FillYearToDate();
+    return true;
+} catch (const StoreError&) {
+    return false;
+}
+
+void CCalcPayrollTransaction::FillYearToDate() {
+    const TransTag& trans = edit_->Current();
+    std::vector<CCalcPayItem*> open;
+    for (const auto& line : lines_) {
+        const bool isNew = !line->booked || trans.GetTarget(IndexOf(trans, line->keys[0]))->GetRecNum() == 0;
+        if (isNew && line->item->GetRecNum() != 0 && (line->item->ytdBefore.flags & BalType::NotEntered)) {
+            open.push_back(line->item.get());
+        }
+    }
+    if (open.empty() || Head().payee == 0) return;
+    const std::map<std::uint32_t, std::int64_t> sums = YearToDate(Head(), GetRecNum());
+    for (CCalcPayItem* item : open) {
+        const auto sum = sums.find(static_cast<std::uint32_t>(item->GetRecNum()));
+        item->ytdBefore = BalFromCents(sum == sums.end() ? 0 : sum->second);
+    }
+}
+
+template <class Test> std::vector<CCalcPayItem*> CCalcPayrollTransaction::Select(Test test) {
+    std::vector<CCalcPayItem*> found;
+    for (const auto& line : Lines()) {
+        if (test(*line)) found.push_back(line->item.get());
+    }
+    return found;
+}
+
+namespace {
+CCalcPayItem* Nth(const std::vector<CCalcPayItem*>& items, std::int32_t n) {
+    return n >= 0 && n < static_cast<std::int32_t>(items.size()) ? items[static_cast<std::size_t>(n)] : nullptr;
+}
+
+template <class Line> bool IsOfKind(const Line& line, std::int32_t kind) {
+    if (line.item->GetRecNum() == 0) return line.madeAs == kind;
+    return !IsWorkersComp(*line.item) && KindOf(line.item->GetPayItemType()) == kind;
+}
+} // namespace
+
+std::int32_t CCalcPayrollTransaction::GetNumPayLines(std::int32_t kind) {
+    return static_cast<std::int32_t>(Select([&](const PayLine& line) { return IsOfKind(line, kind); }).size());
+}
+
+CCalcPayItem* CCalcPayrollTransaction::GetPayLine(std::int32_t kind, std::int32_t n) {
+    return Nth(Select([&](const PayLine& line) { return IsOfKind(line, kind); }), n);
+}
+
+CCalcPayItem* CCalcPayrollTransaction::NewPayLine(std::int32_t kind) {
+    if (TakeRefusal("NewPayLine") != 0) return nullptr;
+    auto line = std::make_unique<PayLine>();
+    line->madeAs = kind == newHourlyLine ? hourlyLines : kind;
+    line->item->payClass = GetClass();
+    Lines().push_back(std::move(line));
+    return lines_.back()->item.get();
+}
+
+std::int32_t CCalcPayrollTransaction::NumWorkersCompItem() {
+    return static_cast<std::int32_t>(Select([](const PayLine& line) { return IsWorkersComp(*line.item); }).size());
+}
+
+CCalcPayItem* CCalcPayrollTransaction::GetNthWorkersCompItem(std::int32_t n) {
+    return Nth(Select([](const PayLine& line) { return IsWorkersComp(*line.item); }), n);
+}
+
+CCalcList& CCalcPayrollTransaction::GetCalcList(std::int32_t kind) {
+    list_.lines_ = Select([&](const PayLine& line) {
+        return kind == companyTaxList && line.item->GetRecNum() != 0 && line.item->IsCompanyPaidTax();
+    });
+    list_.next_ = 0;
+    return list_;
+}
+
+BalType CCalcPayrollTransaction::GetIncomeSubjectToTax(const CCalcPayItem& tax, std::int32_t) {
+    BalType sum = BalFromCents(0);
+    for (const CCalcPayItem* item : Select([](const PayLine& line) { return line.item->GetRecNum() != 0; })) {
+        const std::int16_t type = item->GetPayItemType();
+        const bool isWage = type == SalaryItem || type == HourlyItem || type == CommissionItem || type == BonusItem;
+        const bool adjusts = type == AdditionItem || type == DeductionItem || type == ContributionItem;
+        if (isWage || (adjusts && item->AddToGross(tax))) sum = BalAdd(sum, item->amount);
+    }
+    return sum;
+}
+
+std::int32_t CCalcPayrollTransaction::SetPayPeriodBegin(DateType32 date) {
+    return Set("SetPayPeriodBegin", [&] { Head().payPeriodBegin = date; });
+}
+
+std::int32_t CCalcPayrollTransaction::SetPayPeriodEnd(DateType32 date) {
+    return Set("SetPayPeriodEnd", [&] { Head().payPeriodEnd = date; });
+}
+
+std::int32_t CCalcPayrollTransaction::SetPayee(const CName& payee) {
+    return Set("SetPayee", [&] {
+        TransTag& trans = edit_->Current();
+        for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->SetName(payee);
+    });
+}
+
+std::int32_t CPaycheck::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CPaycheck>& out, std::int32_t) {
+    return Make<CPaycheck>(trans, std::move(confirm), out);
+}
+
+CPaycheck::CPaycheck(std::unique_ptr<TXNConfirm> confirm)
+    : CCalcPayrollTransaction(std::move(confirm), TVIEW_PAYCHECK) {}
+
+void CPaycheck::GetClassNameA(char (&name)[112]) {
+    std::strcpy(name, "CPaycheck");
+}
+
+std::int32_t CPaycheck::IsClass(const char* name) const {
+    return name && std::strcmp(name, "CPaycheck") == 0 ? 0 : CTransaction::IsClass(name);
+}
+
+bool CPaycheck::Accepts(const TransRecord& head) const {
+    return head.view == TVIEW_PAYCHECK;
+}
+
+std::int32_t CPaycheck::SetSickHoursAccrued(TimeType hours) {
+    return Set("SetSickHoursAccrued", [&] { Head().sickAccrued = hours; });
+}
+
+std::int32_t CPaycheck::SetVacationHoursAccrued(TimeType hours) {
+    return Set("SetVacationHoursAccrued", [&] { Head().vacationAccrued = hours; });
+}
+
+std::int32_t CPaycheck::SetFromCancelledRun(bool cancelled) {
+    return Set("SetFromCancelledRun", [&] { Head().cancelledRun = cancelled; });
+}
+
+std::int32_t CBeginBal::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CBeginBal>& out, std::int32_t) {
+    return Make<CBeginBal>(trans, std::move(confirm), out);
+}
+
+CBeginBal::CBeginBal(std::unique_ptr<TXNConfirm> confirm)
+    : CCalcPayrollTransaction(std::move(confirm), TVIEW_BEGINBALCHECK) {}
+
+void CBeginBal::GetClassNameA(char (&name)[112]) {
+    std::strcpy(name, "CBeginBal");
+}
+
+std::int32_t CBeginBal::IsClass(const char* name) const {
+    return name && std::strcmp(name, "CBeginBal") == 0 ? 0 : CTransaction::IsClass(name);
+}
+
+bool CBeginBal::Accepts(const TransRecord& head) const {
+    return head.view == TVIEW_BEGINBALCHECK;
+}
+
+std::int32_t CBeginBal::SetMarkingExempt(bool exempt) {
+    return Set("SetMarkingExempt", [&] { Head().markingExempt = exempt; });
+}
+
+std::int32_t CBeginBal::SetAccountNotFound(bool missing) {
+    return Set("SetAccountNotFound", [&] { Head().accountNotFound = missing; });
+}

@@ -1,0 +1,124 @@
+#pragma once
+// Paychecks and opening balances: transactions whose lines come from payroll items. Their lines are read and changed
+// as pay-item lines; a pair of expense and liability line shows as one.
+#include "host/postings/transaction.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// A walk over some of a transaction's pay-item lines.
+class CCalcList {
+public:
+    CCalcPayItem* First();
+    CCalcPayItem* Next();   // null at the end
+
+private:
+    friend class CCalcPayrollTransaction;
+    std::vector<CCalcPayItem*> lines_;
+    std::size_t next_ = 0;
+};
+
+class CCalcPayrollTransaction : public CPayrollTransaction {
+public:
+    // Kinds of pay-item lines; a line's kind follows its payroll item's type.
+    enum : std::int32_t {
+        salaryLines = 0,
+        hourlyLines = 1,
+        taxLines = 6,
+        depositLines = 11,
+        otherLines = 13,       // additions, deductions, contributions, local taxes
+        newHourlyLine = 14,    // only to make one
+        commissionLines = 20,  // commissions and bonuses
+    };
+
+    ~CCalcPayrollTransaction() override;
+
+    std::int32_t GetNumPayLines(std::int32_t kind);
+    CCalcPayItem* GetPayLine(std::int32_t kind, std::int32_t n);   // from 0; null past the end
+    // Null = none could be made. The line starts with the transaction's class; the transaction owns it.
+    CCalcPayItem* NewPayLine(std::int32_t kind);
+    std::int32_t NumWorkersCompItem();
+    CCalcPayItem* GetNthWorkersCompItem(std::int32_t n);
+    CCalcList& GetCalcList(std::int32_t kind);   // 9 = the company-paid taxes
+
+    // What of the pay counts for that tax.
+    BalType GetIncomeSubjectToTax(const CCalcPayItem& tax, std::int32_t mode = 2);
+    virtual BalType GetNetAmount() = 0;   // the amount as the payroll service has it
+
+    DateType32 GetPayPeriodBegin() const { return Head().payPeriodBegin; }
+    std::int32_t SetPayPeriodBegin(DateType32 date);
+    DateType32 GetPayPeriodEnd() const { return Head().payPeriodEnd; }
+    std::int32_t SetPayPeriodEnd(DateType32 date);
+    std::int32_t SetPayee(const CName& payee) override;   // every line carries it
+
+    BalType salaryTotal;
+
+protected:
+    CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view);
+    void Loaded() override;
+    void Bring() override;
+    bool Prepare() override;
+
+private:
+    struct PayLine;
+    // The lines, read on first use. Those that others removed from the file stay alive behind them.
+    std::vector<std::unique_ptr<PayLine>>& Lines();
+    template <class Test> std::vector<CCalcPayItem*> Select(Test test);
+    void ReadLines();
+    bool IsKnown(std::uint32_t key) const;
+    void Book(PayLine& line);
+    void FillYearToDate();
+
+    std::vector<std::unique_ptr<PayLine>> lines_, gone_;
+    bool read_ = false;
+    CCalcList list_;
+};
+
+class CPaycheck : public CCalcPayrollTransaction {
+public:
+    static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CPaycheck>& out, std::int32_t feature = 1);
+    static void GetClassNameA(char (&name)[112]);
+    std::int32_t IsClass(const char* name) const override;
+    BalType GetNetAmount() override { return -GetAmount(); }
+
+    TimeType GetSickHoursAccrued() const { return Head().sickAccrued; }
+    std::int32_t SetSickHoursAccrued(TimeType hours);
+    TimeType GetVacationHoursAccrued() const { return Head().vacationAccrued; }
+    std::int32_t SetVacationHoursAccrued(TimeType hours);
+    bool GetFromCancelledRun() const { return Head().cancelledRun; }
+    std::int32_t SetFromCancelledRun(bool cancelled);
+
+protected:
+    bool Accepts(const TransRecord& head) const override;
+
+private:
+    friend class CTransaction;
+    explicit CPaycheck(std::unique_ptr<TXNConfirm> confirm);
+};
+
+class CBeginBal : public CCalcPayrollTransaction {
+public:
+    static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CBeginBal>& out, std::int32_t feature = 1);
+    static void GetClassNameA(char (&name)[112]);
+    std::int32_t IsClass(const char* name) const override;
+    BalType GetNetAmount() override { return GetAmount(); }
+
+    bool IsMarkingExempt() const { return Head().markingExempt; }
+    std::int32_t SetMarkingExempt(bool exempt);
+    bool GetAccountNotFound() const { return Head().accountNotFound; }
+    std::int32_t SetAccountNotFound(bool missing);
+
+protected:
+    bool Accepts(const TransRecord& head) const override;
+
+private:
+    friend class CTransaction;
+    explicit CBeginBal(std::unique_ptr<TXNConfirm> confirm);
+};
+
+#pragma GCC visibility pop

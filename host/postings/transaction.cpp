@@ -1,0 +1,124 @@
+#include "host/postings/transaction.h"
+
+#include "host/corekit/tstring.h"
+#include "host/journalengine/faults.h"
+#include "host/postings/check.h"
+#include "host/postings/epayrules.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+
+namespace {
+constexpr std::int32_t noSuchClass = static_cast<std::int32_t>(0x80004002);
+
+bool okToCreateBlankCheck = false;
+} // namespace
+
+std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                                  std::unique_ptr<CTransaction>& out, std::int32_t, TViewType view) {
+    TransRecord head;
+    head.view = view;
+    try {
+        if (trans != 0 && !TransTable().Load(trans, head)) return operationFailed;
+    } catch (const StoreError&) {
+        return operationFailed;
+    }
+    const auto make = [&](auto made) {
+        using Made = typename decltype(made)::type;
+        const std::int32_t result = Make<Made>(trans, std::move(confirm), out);
+        if (result >= 0 && trans == 0) out->edit_->SetView(view);
+        return result;
+    };
+    switch (head.view) {
+    case TVIEW_PAYCHECK: return make(std::type_identity<CPaycheck>());
+    case TVIEW_BEGINBALCHECK: return make(std::type_identity<CBeginBal>());
+    case TVIEW_LIABCHECK:
+    case TVIEW_EFPLIABCHECK: return make(std::type_identity<CLiabilityCheck>());
+    case TVIEW_LIABADJUST:
+    case TVIEW_CARRYOVER:
+    case TVIEW_PRIORPMT: return make(std::type_identity<CLiabilityAdjust>());
+    case TVIEW_REFUNDCHECK: return make(std::type_identity<CLiabilityRefund>());
+    default: break;
+    }
+    if (head.recordKind == RECKIND_CHECK) return make(std::type_identity<CCheck>());
+    return make(std::type_identity<CTransaction>());
+}
+
+CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
+    : edit_(new TEditTag), confirm_(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
+    CountBuffer(1);   // counted down as the edit buffer is freed
+    edit_->SetView(view);
+    edit_->OnRead([this] { Bring(); });
+}
+
+CTransaction::~CTransaction() = default;
+
+std::int32_t CTransaction::Load(std::uint32_t trans) {
+    if (trans == 0) return 0;
+    if (!edit_->Fill(trans) || edit_->Current().GetNumTargets() < 0 || !Accepts(Head())) return operationFailed;
+    Loaded();
+    return 0;
+}
+
+std::int32_t CTransaction::GetEditState() const {
+    return edit_->GetStoredTrans() ? 1 : 0;
+}
+
+bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
+    if (HoldsWriteLock()) return true;
+    if (!edit_->Lock(info)) return false;
+    Loaded();
+    return true;
+}
+
+void CTransaction::ReleaseWriteLock() {
+    edit_->Unlock();
+}
+
+std::int32_t CTransaction::Save() {
+    const bool held = HoldsWriteLock();
+    if (!held && !AcquireWriteLock()) return operationFailed;
+    const bool stored = Prepare() && edit_->Store();
+    if (stored) Loaded();
+    if (!held) ReleaseWriteLock();
+    return stored ? 0 : operationFailed;
+}
+
+std::int32_t CTransaction::Delete() {
+    return edit_->Remove() ? 0 : operationFailed;
+}
+
+std::int32_t CTransaction::Void() {
+    TransTag& trans = *edit_->GetTrans();
+    const BalType nothing = BalFromCents(0);
+    for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
+        LineRecord& line = trans.GetTarget(i)->Fields();
+        line.amount = line.wageBase = line.incomeSubjectToTax = line.tipsWageBase = nothing;
+    }
+    TransRecord& head = Head();
+    head.isVoid = true;
+    // The service takes back a vendor payment that it has; one that it never got is no longer its business.
+    if (head.vendorDirectDeposit && head.directDepositStatus == 1) head.directDepositStatus = 3;
+    else if (head.directDepositStatus == 0) head.vendorDirectDeposit = false;
+    Loaded();
+    return 0;
+}
+
+std::int32_t CTransaction::IsClass(const char*) const {
+    return noSuchClass;
+}
+
+std::int32_t CTransaction::GetNumLines() {
+    return edit_->GetTrans()->GetNumTargets() + 1;
+}
+
+TargType* CTransaction::GetLine(std::int32_t index) {
+    return edit_->GetTrans()->GetTarget(index);
+}
+
+Util::TString CTransaction::GetListID() const {
+    return Util::FormatText("%lu-%lu", GetRecNum(), GetTimeStamp());
+}
+
+void CPayrollTransaction::SetOkToCreateBlankCheck() { okToCreateBlankCheck = true; }
+void CPayrollTransaction::ResetOkToCreateBlankCheck() { okToCreateBlankCheck = false; }
+bool CPayrollTransaction::GetOkToCreateBlankCheck() { return okToCreateBlankCheck; }

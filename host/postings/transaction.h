@@ -1,0 +1,153 @@
+#pragma once
+// Transaction objects. One stands for a transaction of the company file, or for a new one, and owns the edit buffer
+// in which it is changed. Setters change memory; Save stores what was changed, and only that. Destroying the object
+// frees its lock and drops what was not saved.
+//
+// Operations and setters answer 0 when done and a negative code when refused or failed.
+#include "host/confirmkit/confirm.h"
+#include "host/entryeditor/tedit.h"
+
+#include <cstdint>
+#include <memory>
+
+#pragma GCC visibility push(default)
+
+class EPayRules;
+
+class CTransaction {
+public:
+    // Record 0 starts a new transaction. Makes the class that the stored view asks for; `out` is set exactly when the
+    // answer is not negative.
+    static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                               std::unique_ptr<CTransaction>& out, std::int32_t feature = 1, TViewType view = 0);
+    virtual ~CTransaction();
+    CTransaction(const CTransaction&) = delete;
+    CTransaction& operator=(const CTransaction&) = delete;
+
+    std::int32_t GetEditState() const;   // 0 never recorded, 1 recorded
+    // Reads the stored record again; what was set on the object stays. A new transaction always gets it.
+    bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
+    bool HoldsWriteLock() const { return edit_->IsLocked(); }
+    void ReleaseWriteLock();             // what was not saved is never stored
+    std::int32_t Save();                 // without a held lock it takes and frees one
+    std::int32_t Delete();               // a success frees the lock; the object stays readable
+    std::int32_t Void();
+
+    TEditTag* GetTEditHandle() { return edit_.get(); }
+    TXNConfirm& GetConfirm() { return *confirm_; }
+    // 0 when the object is of that class, else 0x80004002.
+    virtual std::int32_t IsClass(const char* name) const;
+
+    std::int32_t GetNumLines();          // counts line 0
+    TargType* GetLine(std::int32_t index);   // from 0; null past the end
+    TargType& GetAccountLine() { return Own(); }
+
+    // Of the whole transaction
+    std::uint32_t GetRecNum() const { return edit_->GetRecNum(); }
+    Util::TString GetListID() const;     // record number and creation stamp, "%lu-%lu"
+    TViewType GetView() const { return Head().view; }
+    std::int32_t GetRecordKind() const { return Head().recordKind; }
+    std::uint32_t GetTimeStamp() const { return Head().timeStamp; }
+    std::uint32_t GetModTime() const { return Head().modTime; }
+    DateType32 GetDate() const { return Head().date; }
+    std::int32_t SetDate(DateType32 date);
+    DateType32 GetPeriodDate() const { return PayrollDateOf(Head()); }
+    DateType32 GetThruDate() const { return Head().thruDate; }
+    std::int32_t SetThruDate(DateType32 date);
+    Util::TString GetDocument() const;
+    std::int32_t SetDocument(const char* number);
+    bool GetToBePrinted() const { return Head().toBePrinted; }
+    std::int32_t SetToBePrinted(bool print);
+    std::uint32_t GetPayrollServiceID() const { return Head().payrollServiceID; }
+    std::int32_t SetPayrollServiceID(std::uint32_t id);
+    bool GetOnService() const { return Head().onService; }
+    std::int32_t SetOnService(bool on);
+    OnlineStateType GetOnlineState() const { return Head().onlineState; }
+    std::int32_t SetOnlineState(OnlineStateType state);
+    std::uint8_t GetPayrollEverSent() const { return Head().payrollEverSent; }
+    std::int32_t SetPayrollEverSent(std::uint8_t sent);
+    bool IsVoid() const { return Head().isVoid; }
+    bool IsDraft() const { return Head().isDraft; }   // a pending paycheck
+    std::int32_t SetDraft(bool draft);
+
+    // Payment by the service or an agency's electronic channel
+    bool GetVendorDirectDeposit() const { return Head().vendorDirectDeposit; }
+    std::int32_t SetVendorDirectDeposit(bool by);
+    std::int32_t GetDirectDepositStatus() const { return Head().directDepositStatus; }
+    std::int32_t SetDirectDepositStatus(std::int32_t status);
+    Util::TString GetDirectDepositGuid() const;
+    std::int32_t SetDirectDepositGuid(const char* guid);
+    std::int32_t GetBankAccountId() const { return Head().bankAccountId; }
+    std::int32_t SetBankAccountId(std::int32_t id);
+    std::uint32_t GetEfpServerId() const { return Head().efpServerId; }
+    std::int32_t SetEfpServerId(std::uint32_t id);
+    Util::TString GetEPayStatus() const;
+    std::int32_t SetEPayStatus(const char* status);
+    BalType GetEPayAmount() const { return Head().ePayAmount; }
+    std::int32_t SetEPayAmount(const BalType& amount);
+    BalType GetEPayOtherAmount() const { return Head().ePayOtherAmount; }
+    std::int32_t SetEPayOtherAmount(const BalType& amount);
+    Util::TString GetPaymentReasonCode() const;
+    std::int32_t SetPaymentReasonCode(const char* code);
+    bool GetEPaySubmit() const { return Head().ePaySubmit; }
+    std::int32_t SetEPaySubmit(bool submit);
+    const EPayRules& GetEPayRules() const;   // may be invalid
+    std::int32_t SetEPayRules(const EPayRules& rules);
+
+    // Of line 0
+    BalType GetAmount();   // as booked
+    std::int32_t SetAmount(const BalType& amount);
+    CName GetPayee() const;
+    virtual std::int32_t SetPayee(const CName& payee);
+    CAccnt GetAccount() const;
+    std::int32_t SetAccount(const CAccnt& account);
+    CClass GetClass() const;
+    std::int32_t SetClass(const CClass& payClass);
+    const char* GetMemo() const;   // null when there is none
+    std::int32_t SetMemo(const char* memo);
+
+protected:
+    explicit CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view = TVIEW_NONE);
+
+    // Creates a `Made`, which is or derives from what the caller asked for.
+    template <class Made, class Asked>
+    static std::int32_t Make(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm, std::unique_ptr<Asked>& out) {
+        std::unique_ptr<Made> made(new Made(std::move(confirm)));
+        const std::int32_t result = made->CTransaction::Load(trans);
+        if (result >= 0) out = std::move(made);
+        return result;
+    }
+
+    virtual bool Accepts(const TransRecord&) const { return true; }
+    // For classes that keep changes beside the current record: it was read, merged or written; they go into it; it is
+    // about to be stored.
+    virtual void Loaded() {}
+    virtual void Bring() {}
+    virtual bool Prepare() { return true; }
+
+    TransRecord& Head() const { return edit_->Current().GetMaster()->Fields(); }
+    TargType& Own() const { return *edit_->Current().GetTarget(0); }   // line 0
+    // Every setter goes through here: tests have one refused by its name.
+    template <class Change> static std::int32_t Set(const char* setter, Change change);
+
+    TEditHolder edit_;
+
+private:
+    std::int32_t Load(std::uint32_t trans);
+
+    std::unique_ptr<TXNConfirm> confirm_;
+    mutable std::unique_ptr<EPayRules> rules_;
+};
+
+class CPayrollTransaction : public CTransaction {
+public:
+    // One switch for the whole process.
+    static void SetOkToCreateBlankCheck();
+    static void ResetOkToCreateBlankCheck();
+    static bool GetOkToCreateBlankCheck();
+
+protected:
+    using CTransaction::CTransaction;
+};
+
+#pragma GCC visibility pop

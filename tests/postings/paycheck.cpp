@@ -1,0 +1,279 @@
+// Paychecks as objects: lines by payroll item, saving only what was changed, voiding, deleting.
+#include "host/corekit/tstring.h"
+#include "host/hostbase/locks.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/check.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+#include "tests/journalengine/company.h"
+
+namespace {
+const DateType32 may(5, 15, 2025);
+
+std::unique_ptr<CPaycheck> Open(std::uint32_t trans) {
+    std::unique_ptr<CPaycheck> check;
+    EXPECT_GE(CPaycheck::Create(trans, std::make_unique<TXNConfirm>(), check), 0);
+    return check;
+}
+
+struct Checks : Company {
+    CCalcPayItem* Add(CPaycheck& check, std::int32_t kind, std::uint32_t item, std::int64_t amount) const {
+        CCalcPayItem* line = check.NewPayLine(kind);
+        line->SetPayItem(CCPayItem(static_cast<std::int32_t>(item)));
+        line->amount = BalFromCents(amount);
+        return line;
+    }
+    std::unique_ptr<CPaycheck> New(DateType32 date) const {
+        std::unique_ptr<CPaycheck> check = Open(0);
+        check->SetPayee(CName(static_cast<std::int32_t>(employee)));
+        check->SetAccount(CAccnt(static_cast<std::int32_t>(bank)));
+        check->SetDate(date);
+        Add(*check, CPaycheck::salaryLines, salary, 100'000);
+        Add(*check, CPaycheck::taxLines, federalTax, -15'000);
+        Add(*check, CPaycheck::taxLines, companyTax, 1'450)->wageBase = BalFromCents(100'000);
+        Add(*check, CPaycheck::otherLines, pension, 2'000);
+        Add(*check, CPaycheck::depositLines, deposit, -20'000);
+        return check;
+    }
+};
+
+TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    EXPECT_EQ(check->GetEditState(), 0);
+    EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000));   // before it is saved
+    EXPECT_EQ(check->GetNetAmount(), BalFromCents(65'000));
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_EQ(check->GetEditState(), 1);
+    EXPECT_FALSE(check->HoldsWriteLock());
+
+    const TransTag stored = ReadStored(check->GetRecNum());
+    EXPECT_EQ(SumOf(stored), 0);
+    EXPECT_TRUE(HasDirectDepositTarget(stored));
+    std::vector<std::tuple<std::uint32_t, int, int, std::int64_t, std::uint32_t>> lines;
+    for (std::int32_t i = 0; i <= stored.GetNumTargets(); ++i) {
+        const LineRecord& line = stored.GetTarget(i)->Fields();
+        EXPECT_EQ(line.name, employee);
+        lines.emplace_back(line.payItem, line.major, line.minor, line.amount.value, line.account);
+    }
+    const std::uint32_t expense = Special(PayrollExpenses), liability = Special(PayrollLiabilities);
+    EXPECT_EQ(lines, (decltype(lines){{0u, 0, 0, -65'000, bank},
+                                      {salary, 0, 0, 100'000, expense},
+                                      {federalTax, 0, 0, -15'000, liability},
+                                      {companyTax, 1, 0, 1'450, expense},
+                                      {companyTax, 0, 1, -1'450, liability},
+                                      {pension, 1, 0, 2'000, expense},
+                                      {pension, 0, 1, -2'000, liability},
+                                      {deposit, 0, 0, -20'000, liability}}));
+    EXPECT_EQ(stored.GetTarget(3)->GetWageBase(), stored.GetTarget(4)->GetWageBase());
+}
+
+TEST_F(Checks, LinesAreHandedOutByKind) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    check = Open(check->GetRecNum());
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::salaryLines), 1);
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::taxLines), 2);
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::otherLines), 1);
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::depositLines), 1);
+    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 1)->amount, BalFromCents(1'450));
+    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 2), nullptr);
+    CCalcList& companyTaxes = check->GetCalcList(9);
+    EXPECT_EQ(companyTaxes.First(), check->GetPayLine(CPaycheck::taxLines, 1));
+    EXPECT_EQ(companyTaxes.Next(), nullptr);
+    EXPECT_EQ(check->GetIncomeSubjectToTax(*companyTaxes.First()), BalFromCents(100'000));
+}
+
+TEST_F(Checks, MarksAndMemosNeverRebook) {
+    // Booked by hand, in ways that the pair rule would not choose.
+    TransTag odd = Paycheck(may);
+    odd.GetTarget(0)->SetAllAmounts(BalFromCents(-1));
+    odd.GetTarget(1)->Fields().account = bank;
+    const std::uint32_t number = StoreTrans(odd);
+    const TransTag before = ReadStored(number);
+
+    std::unique_ptr<CPaycheck> check = Open(number);
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::taxLines), 2);   // read, not changed
+    check->SetPayrollServiceID(57);
+    check->SetOnlineState(ONLINE_TO_SEND);
+    check->SetMemo("Direct deposit");
+    ASSERT_EQ(check->Save(), 0);
+
+    const TransTag after = ReadStored(number);
+    EXPECT_EQ(after.GetTarget(0)->GetPayrollServiceID(), 57u);
+    for (std::int32_t i = 0; i <= before.GetNumTargets(); ++i) {
+        LineRecord line = after.GetTarget(i)->Fields();
+        if (i == 0) line.memo.clear();
+        EXPECT_EQ(after.GetTarget(i)->GetRecNum(), before.GetTarget(i)->GetRecNum());
+        EXPECT_TRUE(LineTable().Equal(before.GetTarget(i)->Fields(), line)) << i;
+    }
+}
+
+TEST_F(Checks, ChangedLineIsBookedAnewAndBalanced) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    const TransTag before = ReadStored(check->GetRecNum());
+    check->GetPayLine(CPaycheck::taxLines, 1)->amount = BalFromCents(1'500);
+    check->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(110'000);
+    EXPECT_EQ(check->GetAmount(), BalFromCents(-75'000));
+    EXPECT_EQ(check->GetTEditHandle()->GetTrans()->GetTarget(4)->GetAmount(), BalFromCents(-1'500));
+    EXPECT_EQ(check->GetTEditHandle()->GetStoredTrans()->GetTarget(4)->GetAmount(), BalFromCents(-1'450));
+    ASSERT_EQ(check->Save(), 0);
+    const TransTag after = ReadStored(check->GetRecNum());
+    EXPECT_EQ(SumOf(after), 0);
+    EXPECT_EQ(after.GetNumTargets(), before.GetNumTargets());
+    for (std::int32_t i = 0; i <= after.GetNumTargets(); ++i) {
+        EXPECT_EQ(after.GetTarget(i)->GetRecNum(), before.GetTarget(i)->GetRecNum());
+    }
+    // A line that no longer is a pair gives up its second half.
+    check->GetPayLine(CPaycheck::otherLines, 0)->SetPayItem(CCPayItem(static_cast<std::int32_t>(federalTax)));
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetNumTargets(), before.GetNumTargets() - 1);
+    EXPECT_EQ(SumOf(ReadStored(check->GetRecNum())), 0);
+}
+
+TEST_F(Checks, TwoUsersOfOnePaycheckLoseNothing) {
+    std::unique_ptr<CPaycheck> mine = New(may);
+    ASSERT_EQ(mine->Save(), 0);
+    std::unique_ptr<CPaycheck> theirs = Open(mine->GetRecNum());
+    mine->SetMemo("mine");
+    theirs->SetDocument("1001");
+    theirs->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(120'000);
+    ASSERT_EQ(theirs->Save(), 0);
+    CCalcPayItem* salaryLine = mine->GetPayLine(CPaycheck::salaryLines, 0);
+    ASSERT_TRUE(mine->AcquireWriteLock());
+    EXPECT_EQ(salaryLine->amount, BalFromCents(120'000));
+    ASSERT_EQ(mine->Save(), 0);
+    EXPECT_TRUE(mine->HoldsWriteLock());
+    const TransTag stored = ReadStored(mine->GetRecNum());
+    EXPECT_EQ(stored.GetTarget(0)->GetStrMemo(), "mine");
+    EXPECT_EQ(stored.GetTarget(0)->GetDocument(), "1001");
+    EXPECT_EQ(stored.GetTarget(0)->GetAmount(), BalFromCents(-85'000));
+}
+
+TEST_F(Checks, YearToDateComesFromEarlierPaychecksUnlessSet) {
+    ASSERT_EQ(New(DateType32(12, 15, 2024))->Save(), 0);
+    ASSERT_EQ(New(DateType32(4, 15, 2025))->Save(), 0);
+    ASSERT_EQ(New(DateType32(6, 15, 2025))->Save(), 0);
+    std::unique_ptr<CPaycheck> check = New(may);
+    check->GetPayLine(CPaycheck::taxLines, 0)->ytdBefore = BalFromCents(-99);
+    ASSERT_EQ(check->Save(), 0);
+    check = Open(check->GetRecNum());
+    EXPECT_EQ(check->GetPayLine(CPaycheck::salaryLines, 0)->ytdBefore, BalFromCents(100'000));
+    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 0)->ytdBefore, BalFromCents(-99));
+    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 1)->ytdBefore, BalFromCents(1'450));   // the pair counts once
+}
+
+TEST_F(Checks, VoidKeepsTheLinesAndClearsTheirAmounts) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    ASSERT_EQ(check->Void(), 0);
+    EXPECT_EQ(check->GetPayLine(CPaycheck::salaryLines, 0)->amount, BalFromCents(0));
+    EXPECT_FALSE(check->GetTEditHandle()->GetStoredTrans()->GetMaster()->Fields().isVoid);
+    ASSERT_EQ(check->Save(), 0);
+    const TransTag stored = ReadStored(check->GetRecNum());
+    EXPECT_EQ(stored.GetNumTargets(), 7);
+    EXPECT_TRUE(SourceTargIsVoid(*stored.GetTarget(0)));
+    for (std::int32_t i = 0; i <= 7; ++i) {
+        EXPECT_FALSE(stored.GetTarget(i)->GetAmount().IsNonZero());
+        EXPECT_FALSE(stored.GetTarget(i)->GetWageBase().IsNonZero());
+    }
+}
+
+TEST_F(Checks, DeletedPaycheckStaysReadableAndCannotComeBack) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    EXPECT_LT(check->Delete(), 0);   // never recorded
+    ASSERT_EQ(check->Save(), 0);
+    const std::uint32_t number = check->GetRecNum();
+    ASSERT_TRUE(check->AcquireWriteLock());
+    EXPECT_EQ(check->Delete(), 0);
+    EXPECT_FALSE(check->HoldsWriteLock());
+    EXPECT_EQ(check->GetRecNum(), number);
+    EXPECT_EQ(check->GetPayLine(CPaycheck::salaryLines, 0)->amount, BalFromCents(100'000));
+    EXPECT_LT(check->Save(), 0);
+    EXPECT_EQ(TransTable().Count(), 0u);
+}
+
+TEST_F(Checks, RefusedLockLoadAndSave) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    const std::uint32_t number = check->GetRecNum();
+    check->SetMemo("changed");
+
+    Refuse(StoreOperation::Lock, {.record = number, .lock = LockKind::Transaction}, 2);
+    LockReturnInfoType info;
+    EXPECT_FALSE(check->AcquireWriteLock(&info));
+    EXPECT_EQ(info.lockStatus, RECORD_IN_USE);
+    EXPECT_LT(check->Save(), 0);
+    Refuse(StoreOperation::Write, {.table = "trans", .record = number});
+    EXPECT_LT(check->Save(), 0);
+    EXPECT_EQ(ReadStored(number).GetTarget(0)->GetStrMemo(), "");
+    EXPECT_FALSE(check->HoldsWriteLock());
+    EXPECT_EQ(check->Save(), 0);   // the change is still there
+    EXPECT_EQ(ReadStored(number).GetTarget(0)->GetStrMemo(), "changed");
+
+    std::unique_ptr<CPaycheck> none;
+    Refuse(StoreOperation::Read, {.table = "trans", .record = number});
+    EXPECT_LT(CPaycheck::Create(number, std::make_unique<TXNConfirm>(), none), 0);
+    EXPECT_LT(CPaycheck::Create(4711, std::make_unique<TXNConfirm>(), none), 0);
+    EXPECT_EQ(none, nullptr);
+}
+
+TEST_F(Checks, EachViewHasItsClass) {
+    const auto make = [&](TViewType view, std::int32_t kind) {
+        TransTag trans = Paycheck(may);
+        trans.GetMaster()->Fields().view = view;
+        trans.GetMaster()->Fields().recordKind = kind;
+        std::unique_ptr<CTransaction> made;
+        EXPECT_GE(CTransaction::Create(StoreTrans(trans), std::make_unique<TXNConfirm>(), made), 0);
+        EXPECT_EQ(made->GetView(), view);
+        return made;
+    };
+    EXPECT_TRUE(dynamic_cast<CPaycheck*>(make(TVIEW_PAYCHECK, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CBeginBal*>(make(TVIEW_BEGINBALCHECK, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CLiabilityCheck*>(make(TVIEW_EFPLIABCHECK, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CLiabilityAdjust*>(make(TVIEW_CARRYOVER, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CLiabilityAdjust*>(make(TVIEW_PRIORPMT, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CLiabilityRefund*>(make(TVIEW_REFUNDCHECK, 0).get()));
+    EXPECT_TRUE(dynamic_cast<CCheck*>(make(TVIEW_NONE, RECKIND_CHECK).get()));
+    EXPECT_FALSE(dynamic_cast<CCheck*>(make(TVIEW_NONE, RECKIND_BILLPMTCHECK).get()));
+
+    char name[112];
+    CPaycheck::GetClassNameA(name);
+    EXPECT_EQ(make(TVIEW_PAYCHECK, 0)->IsClass(name), 0);
+    EXPECT_LT(make(TVIEW_BEGINBALCHECK, 0)->IsClass(name), 0);
+    std::unique_ptr<CPaycheck> other;
+    EXPECT_LT(CPaycheck::Create(make(TVIEW_BEGINBALCHECK, 0)->GetRecNum(), std::make_unique<TXNConfirm>(), other), 0);
+}
+
+TEST_F(Checks, VendorPaymentIsTakenBackOnlyWhenItWasSent) {
+    struct Case {
+        std::int32_t status;
+        std::int32_t statusAfter;
+        bool stillByService;
+    };
+    for (const Case& c : {Case{0, 0, false}, Case{1, 3, true}}) {
+        std::unique_ptr<CCheck> check;
+        ASSERT_GE(CCheck::Create(0, std::make_unique<TXNConfirm>(), check), 0);
+        check->SetVendorDirectDeposit(true);
+        check->SetDirectDepositStatus(c.status);
+        check->AddLine()->SetAllAmounts(BalFromCents(2'500));
+        ASSERT_EQ(check->Save(), 0);
+        EXPECT_EQ(check->GetAmount(), BalFromCents(-2'500));
+        EXPECT_EQ(check->Void(), 0);
+        EXPECT_EQ(check->GetDirectDepositStatus(), c.statusAfter);
+        EXPECT_EQ(check->GetVendorDirectDeposit(), c.stillByService);
+    }
+}
+
+TEST_F(Checks, PaymentIsFoundByItsFilingNumber) {
+    std::unique_ptr<CLiabilityCheck> check;
+    ASSERT_GE(CLiabilityCheck::Create(0, nullptr, check), 0);
+    check->SetEfpServerId(31);
+    ASSERT_EQ(check->Save(), 0);
+    std::uint32_t found = 1;
+    EXPECT_EQ(CLiabilityCheck::GetTransactionByEfpServerId(0, found), 0);
+    EXPECT_EQ(found, 0u);
+    EXPECT_EQ(CLiabilityCheck::GetTransactionByEfpServerId(31, found), 0);
+    EXPECT_EQ(found, check->GetRecNum());
+}
+} // namespace
