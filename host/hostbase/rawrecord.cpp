@@ -97,7 +97,10 @@ bool DBRecord::Delete() const {
     return OrElse(false, [&] {
         if (IsRefusedHere(StoreOperation::Write, record_)) return false;
         Statement remove("DELETE FROM raw WHERE file = ? AND tab = ? AND rec = ? RETURNING 1");
-        return remove.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+        const bool found = remove.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+        while (remove.Step()) {   // stored when it has come to its end
+        }
+        return found;
     });
 }
 

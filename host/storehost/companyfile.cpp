@@ -120,7 +120,8 @@ std::string MakeFile(const std::string& path) {
 
 void SetUp(Database& database) {
     // Full: what was committed is on the disk also after a power cut.
-    database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY;");
+    database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY; "
+                 "PRAGMA cache_size=-32000;");   // KiB, taken as they are needed
     if (database.InMemory()) return;
     database.Run("PRAGMA journal_mode=WAL;");
     database.WatchOthers();
@@ -151,15 +152,16 @@ public:
 };
 
 bool Succeeds(Database& database, const char* sql) {
-    const int result = sqlite3_exec(database.handle, sql, nullptr, nullptr, nullptr);
+    const int result = database.Try(sql);
     if (result != SQLITE_OK) CompanyFile::Report(ErrorOf(database.handle, result));
     return result == SQLITE_OK;
 }
 
 void Fill() {
     Database& database = *Opened();
+    if (database.InMemory()) CopySchema(database);
     Change change;
-    CreateSchema(database);
+    if (!database.InMemory()) CreateSchema(database);
     database.Run(("PRAGMA application_id=" + std::to_string(fileMark)).c_str());
     database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
     database.guid = FreshGuid();

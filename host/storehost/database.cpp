@@ -74,6 +74,7 @@ bool Database::Step(PreparedStatement& statement) {
         throw StoreError(StoreError::Kind::Failed,
                          "The change was not stored, because an earlier one of the same operation failed.");
     }
+    errno = 0;   // told from what others left there when the step fails
     const int result = sqlite3_step(statement.handle);
     if (result == SQLITE_ROW) {
         statement.state = PreparedStatement::State::OnRow;
@@ -116,8 +117,13 @@ std::uint64_t Database::Version() {
     return version_;
 }
 
+int Database::Try(const char* sql) {
+    errno = 0;
+    return sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+}
+
 void Database::Run(const char* sql) {
-    const int result = sqlite3_exec(handle, sql, nullptr, nullptr, nullptr);
+    const int result = Try(sql);
     if (result != SQLITE_OK) throw ErrorOf(handle, result);
 }
 
@@ -140,7 +146,9 @@ void Database::DropUnused() {
 
 StoreError ErrorOf(sqlite3* handle, int result) {
     using Kind = StoreError::Kind;
-    const int systemError = handle ? sqlite3_system_errno(handle) : 0;
+    const int lastError = errno;
+    const int told = handle ? sqlite3_system_errno(handle) : 0;   // not for the log's file
+    const int systemError = told != 0 ? told : lastError;
     const int kind = result & 0xFF;
     if (kind == SQLITE_FULL ||
         (kind == SQLITE_IOERR && (systemError == ENOSPC || systemError == EDQUOT || systemError == EFBIG))) {

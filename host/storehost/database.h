@@ -40,6 +40,7 @@ public:
 
     // The text is a fixed one of ours and may hold several statements.
     void Run(const char* sql);
+    int Try(const char* sql);   // the same, answering what SQLite answered
     std::int64_t Number(const char* sql);
 
     // A disk that is full, or damage, makes SQLite take back a whole transaction at once.
@@ -96,7 +97,9 @@ class TableCore;
 // The tables, columns and indexes of this program: all of them in a new file, those that an older file lacks, or
 // those of one table that became known late.
 void CreateSchema(Database& database);
+void CopySchema(Database& database);   // the same for an empty file in memory, of which tests make thousands
 void CompleteSchema(Database& database);
 void CompleteTable(Database& database, const TableCore& table);
 // Changes whenever they do. A file keeps the mark, so that opening it costs one look-up.
 std::string SchemaMark();
+void SchemaChanged();   // a table has become known, or is gone

@@ -54,7 +54,7 @@ bool SetByte(int type, off_t byte) {
     return result == 0;
 }
 
-// The process that holds the byte; 0 = nobody else.
+// The process that holds the byte; 0 = nobody else, -1 = one that this system does not know.
 std::int32_t HolderOf(off_t byte) {
     struct flock lock {};
     lock.l_type = F_WRLCK;
@@ -62,7 +62,7 @@ std::int32_t HolderOf(off_t byte) {
     lock.l_start = byte;
     lock.l_len = 1;
     if (fcntl(Locks().file, F_GETLK, &lock) != 0 || lock.l_type == F_UNLCK) return 0;
-    return lock.l_pid;
+    return lock.l_pid > 0 ? lock.l_pid : -1;
 }
 
 // Takes the first free seat; one whose process died is free, since its byte is.
@@ -118,6 +118,17 @@ void LockHold::Release() {
     token_.reset();
 }
 
+namespace {
+// The disk or network drive has no locks to give; trying again does not help.
+LockAnswer Failed() {
+    CompanyFile::Report({StoreError::Kind::Failed, std::string("The lock file beside the company file does not work: ") +
+                                                       std::strerror(errno) + "."});
+    LockAnswer answer;
+    answer.status = 1;
+    return answer;
+}
+} // namespace
+
 LockAnswer TakeLock(const LockThing& thing) {
     LockAnswer answer;
     if (!CompanyFile::Active()) return answer;
@@ -128,6 +139,7 @@ LockAnswer TakeLock(const LockThing& thing) {
     const LockFile& locks = Locks();
     if (locks.file >= 0 && !locks.holds.contains(thing)) {
         while (!SetByte(F_WRLCK, ByteOf(thing))) {
+            if (errno != EACCES && errno != EAGAIN) return Failed();
             answer.holder = HolderOf(ByteOf(thing));
             if (answer.holder == 0) continue;   // freed just now
             answer.status = 3;

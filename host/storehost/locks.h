@@ -45,7 +45,7 @@ private:
 
 struct LockAnswer {
     LockHold hold;             // empty: refused
-    std::int32_t status = 0;   // 3 = held elsewhere; 0 with an empty hold = no file is open
+    std::int32_t status = 0;   // 3 = held elsewhere, 1 = no lock can be had; 0 with an empty hold = no file is open
     std::int32_t holder = -1;  // process number
     std::string holderName;    // the user who has it
 };

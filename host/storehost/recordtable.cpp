@@ -217,38 +217,51 @@ TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<co
     select_ = "SELECT " + Columns(fields_) + " FROM " + table + " WHERE rec";
     insert_ = InsertSql(table, fields_);
     Known().push_back(this);
+    SchemaChanged();
     if (ActiveDatabase()) CompleteTable(*ActiveDatabase(), *this);
 }
 
 TableCore::~TableCore() {
     std::erase(Known(), this);
+    SchemaChanged();
 }
 
 const std::vector<const TableCore*>& TableCore::All() {
     return Known();
 }
 
-bool TableCore::Load(std::uint32_t record, void* into) const {
+const void* TableCore::Fetch(std::uint32_t record) const {
     Database* database = ActiveDatabase();
-    if (!database) return false;
+    if (!database) return nullptr;
     if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
     ReadAhead::Place& place = ahead_->PlaceOf(record);
     const std::uint64_t version = database->Version();
-    if (place.record == record && place.version == version) {
-        for (const Field& field : fields_) CopyMember(field, place.copy, into);
-        return true;
-    }
+    if (place.record == record && place.version == version) return place.copy;
     const bool newest = database->SeesNewest();
     Call call(*database, select_ + " = ?");
     call.Number(1, record);
-    if (!call.Step()) return false;
-    ReadRecord(call.Handle(), *this, record, into);
-    if (newest) {
-        place.version = 0;   // while it is neither the old record nor the new one
-        for (const Field& field : fields_) CopyMember(field, into, place.copy);
-        place.record = record;
-        place.version = version;
-    }
+    if (!call.Step()) return nullptr;
+    place.version = 0;   // while it is neither the old record nor the new one
+    ReadRecord(call.Handle(), *this, record, place.copy);
+    place.record = record;
+    if (newest) place.version = version;
+    return place.copy;
+}
+
+bool TableCore::Load(std::uint32_t record, void* into) const {
+    const void* copy = Fetch(record);
+    if (!copy) return false;
+    for (const Field& field : fields_) CopyMember(field, copy, into);
+    return true;
+}
+
+bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const {
+    const void* copy = Fetch(record);
+    if (!copy) return false;
+    Field field = *std::find_if(fields_.begin(), fields_.end(), [&](const Field& f) { return f.offset == offset; });
+    const void* from = MemberAt(copy, field);
+    field.offset = 0;
+    CopyMember(field, from, member);
     return true;
 }
 

@@ -162,6 +162,9 @@ public:
     static const std::vector<const TableCore*>& All();
 
 private:
+    // The remembered copy of a record, read anew when the file has changed since; null when there is none.
+    const void* Fetch(std::uint32_t record) const;
+
     const char* name_;
     std::vector<Field> fields_;
     std::vector<const char*> indexes_;

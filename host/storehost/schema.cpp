@@ -12,6 +12,9 @@ std::vector<const char*>& PlainTables() {
     return tables;
 }
 
+// Grows whenever a table becomes known or goes.
+std::uint64_t tablesKnown = 0;
+
 // Everything but what may be absent has a value, so that conditions find it.
 std::string ColumnSql(const Field& field) {
     const std::string name = '"' + std::string(field.name) + '"';
@@ -99,6 +102,11 @@ std::string WholeSchema() {
 
 PlainTable::PlainTable(const char* sql) {
     PlainTables().push_back(sql);
+    SchemaChanged();
+}
+
+void SchemaChanged() {
+    ++tablesKnown;
 }
 
 void CompleteTable(Database& database, const TableCore& table) {
@@ -111,6 +119,20 @@ void CreateSchema(Database& database) {
     database.Run(WholeSchema().c_str());
 }
 
+void CopySchema(Database& database) {
+    static std::unique_ptr<Database> model;
+    static std::uint64_t modelOf = 0;
+    if (!model || modelOf != tablesKnown) {
+        model = std::make_unique<Database>(":memory:", ":memory:", "");
+        CreateSchema(*model);
+        modelOf = tablesKnown;
+    }
+    sqlite3_backup* copy = sqlite3_backup_init(database.handle, "main", model->handle, "main");
+    sqlite3_backup_step(copy, -1);
+    const int result = sqlite3_backup_finish(copy);
+    if (result != SQLITE_OK) throw ErrorOf(database.handle, result);
+}
+
 void CompleteSchema(Database& database) {
     database.Run(propertySql);
     for (const char* table : PlainTables()) database.Run(table);
@@ -119,7 +141,11 @@ void CompleteSchema(Database& database) {
 
 // Eight bytes are enough to tell one program version from the next; a chance match would need the same table names.
 std::string SchemaMark() {
-    std::uint64_t hash = 0xcbf29ce484222325u;
-    for (const char c : WholeSchema()) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+    static std::uint64_t hash = 0, hashOf = 0;
+    if (hashOf != tablesKnown) {
+        hash = 0xcbf29ce484222325u;
+        for (const char c : WholeSchema()) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+        hashOf = tablesKnown;
+    }
     return std::to_string(hash);
 }

@@ -1,0 +1,255 @@
+#include "host/storehost/companyfile.h"
+
+#include "host/storehost/database.h"
+#include "host/storehost/statement.h"
+#include "tests/storehost/folder.h"
+#include "tests/storehost/otheruser.h"
+
+#include <sys/stat.h>
+
+#include <fstream>
+
+namespace {
+using Files = OnDisk;
+
+// The sentence with which a file is refused, "" when it opens.
+std::string Refusal(const std::string& path, StoreError::Kind kind) {
+    try {
+        CompanyFile::Open(path);
+        return {};
+    } catch (const StoreError& error) {
+        EXPECT_EQ(error.GetKind(), kind) << error.what();
+        EXPECT_EQ(CompanyFile::Active(), nullptr);
+        return error.what();
+    }
+}
+
+void WriteFile(const std::string& path, const std::string& bytes) {
+    std::ofstream(path, std::ios::binary) << bytes;
+}
+
+TEST_F(Files, StayAsTheyWereClosed) {
+    CompanyFile& made = CompanyFile::Create(path, "Anna");
+    const std::string guid = made.Guid();
+    EXPECT_EQ(guid.size(), 36u);
+    made.SetProperty("realm", "9130350");
+    SampleRecord record;
+    record.name = "Müller";
+    EXPECT_EQ(Samples().Insert(record), 1u);
+    CompanyFile::Close();
+    EXPECT_EQ(CompanyFile::Active(), nullptr);
+    EXPECT_EQ(CompanyFile::GuidOf(path), guid);
+
+    const CompanyFile& opened = CompanyFile::Open(path, "Bert");
+    EXPECT_EQ(opened.User(), "Bert");
+    EXPECT_EQ(opened.Guid(), guid);
+    EXPECT_EQ(CompanyFile::GuidOf(path), guid);
+    EXPECT_EQ(opened.GetProperty("realm"), "9130350");
+    EXPECT_EQ(opened.GetProperty("none"), "");
+    SampleRecord back;
+    EXPECT_TRUE(Samples().Load(1, back));
+    EXPECT_EQ(back.name, "Müller");
+}
+
+TEST_F(Files, AreForTheirOwnerOnly) {
+    const mode_t before = umask(0);
+    CompanyFile::Create(path);
+    Samples().Insert({});
+    umask(before);
+    int found = 0;
+    for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+        EXPECT_EQ(entry.status().permissions(), std::filesystem::perms::owner_read | std::filesystem::perms::owner_write)
+            << entry.path();
+        ++found;
+    }
+    EXPECT_EQ(found, 4);   // with the log, its index and the locks
+
+    CompanyFile::Close();
+    chmod(path.c_str(), 0644);
+    CompanyFile::Open(path);
+    EXPECT_EQ(std::filesystem::status(path).permissions(),
+              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+}
+
+TEST_F(Files, ThatAreNoneAreRefusedWithASentence) {
+    using Kind = StoreError::Kind;
+    EXPECT_EQ(Refusal(path, Kind::NoFile), "There is no company file \"Our Company.pay\".");
+    EXPECT_NE(Refusal(folder, Kind::NotOpened).find("is a folder"), std::string::npos);
+
+    WriteFile(path, "");
+    EXPECT_NE(Refusal(path, Kind::Foreign).find("is empty"), std::string::npos);
+    WriteFile(path, std::string(10000, 'x'));
+    EXPECT_EQ(Refusal(path, Kind::Foreign), "\"Our Company.pay\" is not a company file.");
+
+    std::filesystem::remove(path);
+    sqlite3* foreign = nullptr;
+    sqlite3_open(path.c_str(), &foreign);
+    sqlite3_exec(foreign, "CREATE TABLE property(name, value)", nullptr, nullptr, nullptr);
+    sqlite3_close(foreign);
+    EXPECT_EQ(Refusal(path, Kind::Foreign), "\"Our Company.pay\" is not a company file.");
+    EXPECT_EQ(CompanyFile::GuidOf(path), "");
+    EXPECT_EQ(CompanyFile::GuidOf(folder + "/none"), "");
+
+    EXPECT_THROW(CompanyFile::Create(path), StoreError);   // and leaves alone what is there
+    EXPECT_GT(std::filesystem::file_size(path), 0u);
+    EXPECT_THROW(CompanyFile::Create(folder + "/none/company"), StoreError);
+}
+
+TEST_F(Files, WithoutRightsAreRefusedWithASentence) {
+    CompanyFile::Create(path);
+    CompanyFile::Close();
+    std::filesystem::permissions(folder, std::filesystem::perms::all);
+    OtherUser stranger;
+    if (stranger.Ask("nobody") != "yes") GTEST_SKIP() << "needs root";
+    EXPECT_EQ(stranger.Ask("open Eve " + path),
+              "You may not open \"Our Company.pay\": the rights to read and write it are missing.");
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+    EXPECT_EQ(stranger.Ask("open Eve " + path), "You have no rights to the folder of \"Our Company.pay\".");
+}
+
+// A company with enough records that every page in the middle belongs to them.
+void MakeFullFile(const std::string& path) {
+    CompanyFile::Create(path);
+    StoreTransaction transaction;
+    SampleRecord record;
+    record.name = std::string(500, 'n');
+    for (int i = 0; i < 2000; ++i) Samples().Insert(record);
+    transaction.End();
+    CompanyFile::Close();
+}
+
+TEST_F(Files, WithDamageSaySoWhenItIsRead) {
+    MakeFullFile(path);
+    const auto size = static_cast<std::streamoff>(std::filesystem::file_size(path));
+    std::fstream file(path, std::ios::binary | std::ios::in | std::ios::out);
+    file.seekp(size / 2 / 4096 * 4096);
+    file << std::string(3 * 4096, '\xA5');
+    file.close();
+
+    CompanyFile& opened = CompanyFile::Open(path);
+    SampleRecord record;
+    EXPECT_TRUE(Samples().Load(1, record));
+    std::uint32_t last = 0;
+    try {
+        for (std::uint32_t at = 0; (at = Samples().LoadNext(at, record)) != 0;) last = at;
+        ADD_FAILURE() << "nobody noticed";
+    } catch (const StoreError& error) {
+        EXPECT_EQ(error.GetKind(), StoreError::Kind::Damaged);
+        EXPECT_STREQ(error.what(), "The company file is damaged. Restore a backup copy.");
+    }
+    EXPECT_GT(last, 500u);   // what stands before the damage can be read
+    EXPECT_NE(opened.CheckIntegrity(), "");
+}
+
+TEST_F(Files, ThatWereCutOffAreRefused) {
+    MakeFullFile(path);
+    std::filesystem::resize_file(path, 6000);
+    EXPECT_EQ(Refusal(path, StoreError::Kind::Damaged),
+              "The company file \"Our Company.pay\" is damaged. Restore a backup copy.");
+}
+
+TEST_F(Files, WithAValueThatNobodyStoredAreDamaged) {
+    CompanyFile::Create(path);
+    Samples().Insert({});
+    SampleRecord record;
+    RunSql("UPDATE sample SET small = 40000");
+    EXPECT_THROW(Samples().Load(1, record), StoreError);
+    RunSql("UPDATE sample SET small = 0, entries = x'FFFFFFFF0F01'");
+    EXPECT_THROW(Samples().Load(1, record), StoreError);
+    EXPECT_THROW(Samples().LoadNext(0, record), StoreError);
+}
+
+TEST_F(Files, OfANewerVersionAreRefusedUntouched) {
+    CompanyFile::Create(path);
+    RunSql("PRAGMA user_version = 1001");
+    CompanyFile::Close();
+    EXPECT_NE(Refusal(path, StoreError::Kind::Newer).find("newer version"), std::string::npos);
+}
+
+TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
+    static std::vector<std::int32_t> asked;
+    static bool fails = false;
+    static const bool registered = [] {
+        CompanyFile::OnOldVersion([](std::int32_t version) {
+            asked.push_back(version);
+            SampleRecord record;
+            record.name = "converted";
+            Samples().Insert(record);
+            if (fails) throw StoreError(StoreError::Kind::Refused, "The file stays as it is.");
+        });
+        return true;
+    }();
+    ASSERT_TRUE(registered);
+    asked.clear();
+
+    CompanyFile::Create(path);
+    Samples().Insert({});
+    RunSql("ALTER TABLE sample DROP COLUMN amount_state");
+    RunSql("ALTER TABLE sample DROP COLUMN hours");
+    RunSql("DROP INDEX sample_by_name");
+    RunSql("PRAGMA user_version = 699");
+    CompanyFile::Close();
+
+    fails = true;
+    EXPECT_EQ(Refusal(path, StoreError::Kind::Refused), "The file stays as it is.");
+    fails = false;
+    EXPECT_EQ(CompanyFile::Open(path).StoredVersion(), 699);
+    EXPECT_EQ(asked, (std::vector{699, 699}));
+    EXPECT_EQ(Samples().Count(), 2u);
+    SampleRecord record;
+    EXPECT_TRUE(Samples().Load(1, record));   // what was not there reads as in a new record
+    EXPECT_TRUE(Samples().Equal(record, {}));
+    EXPECT_EQ(Statement("SELECT 1 FROM sqlite_schema WHERE name = 'sample_by_name'").Step(), true);
+
+    CompanyFile::Open(path);
+    EXPECT_EQ(asked.size(), 2u);
+}
+
+// What opening reads must not grow with the company.
+TEST_F(Files, OpenAsFastWithManyRecords) {
+    const auto pagesRead = [&] {
+        CompanyFile::Open(path);
+        int pages = 0, most = 0;
+        sqlite3_db_status(ActiveDatabase()->handle, SQLITE_DBSTATUS_CACHE_MISS, &pages, &most, 0);
+        return pages;
+    };
+    CompanyFile::Create(path);
+    Samples().Insert({});
+    const int small = pagesRead();
+    {
+        StoreTransaction transaction;
+        for (int i = 0; i < 30000; ++i) Samples().Insert({});
+        transaction.End();
+    }
+    EXPECT_LE(pagesRead(), small + 3);
+}
+
+TEST_F(Files, ShowWhatOthersHaveStoredAtOnce) {
+    CompanyFile::Create(path);
+    SampleRecord record;
+    for (int i = 0; i < 30; ++i) Samples().Insert(record);
+    OtherUser other;
+    other.Ask("open Bert " + path);
+
+    std::uint32_t at = 0;
+    for (int i = 0; i < 10; ++i) at = Samples().LoadNext(at, record);   // has read ahead
+    EXPECT_TRUE(Samples().Load(3, record));
+    EXPECT_EQ(record.name, "");
+    ASSERT_EQ(other.Ask("rename"), "yes");
+    EXPECT_EQ(Samples().LoadNext(at, record), 11u);
+    EXPECT_EQ(record.name, "changed");
+    EXPECT_TRUE(Samples().Load(3, record));
+    EXPECT_EQ(record.name, "changed");
+
+    // Also after a read that began before the change.
+    RunSql("UPDATE sample SET name = ''");
+    {
+        Statement open("SELECT rec FROM sample");
+        open.Step();
+        other.Ask("rename");
+        EXPECT_TRUE(Samples().Load(3, record));
+    }
+    EXPECT_TRUE(Samples().Load(3, record));
+    EXPECT_EQ(record.name, "changed");
+}
+} // namespace
