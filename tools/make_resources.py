@@ -71,7 +71,7 @@ def read_forms(path):
         if number.startswith("**"):
             module, _, form = number.strip("*").split()
             current = {"module": MODULES[module], "number": int(form), "title": literal(text, place),
-                       "objects": Objects(), "panes": []}
+                       "objects": Objects(), "panes": [], "closeBox": "no close box" not in what}
             forms.append(current)
             target = current["objects"]
             if match := re.match(r"panes of (\d+)", what):
@@ -126,8 +126,8 @@ def write_forms(forms, out):
                     pane["number"], pane["prev"], pane["next"], pane["title"],
                     place_objects(pane["objects"].items)))
             placed[id(form["panes"])] = "%d, %d" % (start, len(panes) - start)
-        lines.append("    {%s, %d, %s, %s, %s},\n" % (
-            form["module"], form["number"], form["title"], own, placed[id(form["panes"])]))
+        lines.append("    {%s, %d, %s, %s, %s, %s},\n" % (
+            form["module"], form["number"], form["title"], own, placed[id(form["panes"])], flag(form["closeBox"])))
     out.write("constexpr ObjectDef objects[] = {\n%s};\n\n" % "".join(objects))
     out.write("constexpr PaneRow panes[] = {\n%s};\n\n" % "".join(panes))
     out.write("constexpr FormRow forms[] = {\n%s};\n" % "".join(lines))

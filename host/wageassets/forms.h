@@ -35,6 +35,7 @@ struct FormDef {
     std::string_view title;
     std::span<const ObjectDef> objects; // of a plain form
     std::span<const PaneDef> panes;     // of a wizard; the first one is shown first
+    bool closeBox = true;
 
     explicit operator bool() const { return module != Module::None; }
     const PaneDef* Pane(std::int16_t wanted) const;

@@ -53,6 +53,7 @@ struct FormRow {
     std::uint16_t objectCount;
     std::uint16_t firstPane;
     std::uint16_t paneCount;
+    bool closeBox;
 };
 
 #include "wageassets/resourcedata.inc"
@@ -77,7 +78,7 @@ struct BuiltForms {
             panes.push_back({row.number, row.prev, row.next, row.title, all.subspan(row.firstObject, row.objectCount)});
         for (const FormRow& row : ::forms)
             forms.push_back({row.module, row.number, row.title, all.subspan(row.firstObject, row.objectCount),
-                             std::span<const PaneDef>(panes).subspan(row.firstPane, row.paneCount)});
+                             std::span<const PaneDef>(panes).subspan(row.firstPane, row.paneCount), row.closeBox});
     }
 };
 

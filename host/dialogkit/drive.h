@@ -1,0 +1,103 @@
+#pragma once
+// Inside this folder: what the desk gets of an open form. A wizard's driver adds its frame to it.
+#include "host/desk/drivers.h"
+#include "host/dialogkit/openform.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+template <class Driver> class ObjectsDriver : public Driver {
+public:
+    explicit ObjectsDriver(FormWinTag& form) : form_(form.shared_from_this()) {}
+
+    Module Source() const override { return form_->def.module; }
+    std::int16_t Number() const override { return form_->def.number; }
+    Window GetWindow() const override { return form_->window; }
+    std::string Title() const override { return form_->title; }
+    bool IsOpen() const override { return form_->IsOpen(); }
+    bool IsVisible() const override { return form_->visible; }
+
+    std::vector<std::int16_t> Objects() const override {
+        std::vector<std::int16_t> numbers;
+        for (const auto& object : form_->manager->objects) numbers.push_back(object->def.number);
+        return numbers;
+    }
+    bool Has(std::int16_t object) const override { return Find(object) != nullptr; }
+    ObjectKind Kind(std::int16_t object) const override {
+        return Find(object) ? Find(object)->def.kind : ObjectKind::Label;
+    }
+    std::string Text(std::int16_t object) const override { return Find(object) ? Find(object)->text : std::string(); }
+    bool IsShown(std::int16_t object) const override { return Find(object) && Find(object)->shown; }
+    bool IsEnabled(std::int16_t object) const override { return Find(object) && Find(object)->IsEnabled(); }
+    bool IsTicked(std::int16_t object) const override { return Find(object) && Find(object)->IsTicked(); }
+    std::int32_t Value(std::int16_t object) const override {
+        return Find(object) ? static_cast<std::int32_t>(Find(object)->number) : 0;
+    }
+    std::vector<std::string> Choices(std::int16_t object) const override {
+        std::vector<std::string> texts;
+        const FormObjTag* found = Find(object);
+        if (found && found->picks)
+            for (const PickListTag::Item& item : found->picks->Items()) texts.emplace_back(item.text);
+        return texts;
+    }
+    std::int32_t Rows(std::int16_t object) const override { return Find(object) ? TableRows(*Find(object)) : 0; }
+    std::int32_t Columns(std::int16_t object) const override { return Find(object) ? TableColumns(*Find(object)) : 0; }
+    std::string Cell(std::int16_t object, std::int32_t row, std::int32_t column) const override {
+        return Find(object) ? TableCell(*Find(object), row, column) : std::string();
+    }
+
+    bool Type(std::int16_t object, const std::string& text) override {
+        return Act(object, [&](FormObjTag& field) { return field.manager.LeaveField(field, text); });
+    }
+    bool PickRecord(std::int16_t object, const std::string& name) override { return Type(object, name); }
+    bool Tick(std::int16_t object, bool on) override {
+        return Act(object, [&](FormObjTag& box) {
+            if (box.IsTicked() != on) box.manager.Tick(box, on);
+            return true;
+        });
+    }
+    bool Choose(std::int16_t object, std::int32_t position) override {
+        return Act(object, [&](FormObjTag& field) {
+            if (field.def.kind == ObjectKind::RadioButton) {
+                field.manager.Tick(field, true);
+                return true;
+            }
+            if (!field.picks || position < 0 || position >= field.picks->count) return false;
+            return field.manager.LeaveField(field, std::to_string(field.picks->items[position].id));
+        });
+    }
+    bool EditCell(std::int16_t object, std::int32_t row, std::int32_t column, const std::string& text) override {
+        return Act(object, [&](FormObjTag& table) { return TableEdit(table, row, column, text); });
+    }
+    bool ClickRow(std::int16_t object, std::int32_t row, std::int32_t column) override {
+        return Act(object, [&](FormObjTag& table) { return TableClick(table, row, column); });
+    }
+    bool Press(std::int16_t object) override {
+        return Act(object, [](FormObjTag& button) { return button.manager.Press(button); });
+    }
+    bool CloseBox() override {
+        const std::shared_ptr<FormWinTag> held = form_;
+        if (!held->IsOpen() || !held->visible) return false;
+        const bool done = held->manager->CloseBox();
+        Rest(*held);
+        return done;
+    }
+
+protected:
+    FormObjTag* Find(std::int16_t object) const { return form_->manager->Find(object); }
+
+    template <class Action> bool Act(std::int16_t number, Action action) {
+        const std::shared_ptr<FormWinTag> held = form_; // the driver itself may go while its form closes
+        FormObjTag* object = held->manager->Find(number);
+        if (!held->IsOpen() || !object || !object->TakesInput()) return false;
+        const bool done = action(*object);
+        Rest(*held);
+        return done;
+    }
+    static void Rest(FormWinTag& form) {
+        if (form.IsOpen() && !IsTellingOfChange()) form.Idle();
+    }
+
+    std::shared_ptr<FormWinTag> form_;
+};

@@ -1,0 +1,80 @@
+#include "host/dialogkit/fields.h"
+
+#include "host/hostbase/money.h"
+
+namespace {
+
+constexpr std::int64_t mostWhole = 1'000'000'000'000; // far above any payroll, far below an overflow
+
+// Digits with at most five decimals; "$", "," and blanks are passed over. Nothing when it is no number.
+struct Digits {
+    bool negative = false;
+    bool percent = false;
+    bool any = false;
+    std::int64_t whole = 0;
+    std::uint32_t fraction = 0; // hundred-thousandths
+};
+
+bool ReadDigits(const std::string& text, Digits& digits) {
+    std::int32_t decimals = -1; // -1 = before the point
+    std::uint32_t worth = 10'000;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c >= '0' && c <= '9') {
+            if (digits.percent || decimals == 5) return false;
+            digits.any = true;
+            if (decimals < 0) {
+                digits.whole = digits.whole * 10 + (c - '0');
+                if (digits.whole >= mostWhole) return false;
+                continue;
+            }
+            digits.fraction += static_cast<std::uint32_t>(c - '0') * worth;
+            worth /= 10;
+            ++decimals;
+        } else if (c == '.' && decimals < 0) {
+            decimals = 0;
+        } else if (c == '%' && digits.any && !digits.percent) {
+            digits.percent = true;
+        } else if ((c == '-' || c == '+') && !digits.any && decimals < 0) {
+            digits.negative = c == '-';
+        } else if (c != '$' && c != ',' && c != ' ') {
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+std::string ShowAmount(const BalType& amount) {
+    return Money2Str(amount);
+}
+
+bool ReadAmount(const std::string& text, bool percentage, BalType& amount) {
+    Digits digits;
+    if (!ReadDigits(text, digits)) return false;
+    if (!digits.any) {
+        if (text.find_first_not_of(' ') != std::string::npos) return false;
+        constexpr std::uint8_t emptied = BalType::NotEntered | BalType::NoValue;
+        amount = percentage ? BalType{emptied | BalType::Percentage | BalType::Quantity, 0} : refBalEmptyDollar;
+        return true;
+    }
+    if (percentage || digits.percent) {
+        amount = QntyCreate(!digits.negative, digits.whole, digits.fraction, true);
+        return true;
+    }
+    if (amount.IsQuantity()) {
+        amount = QntyCreate(!digits.negative, digits.whole, digits.fraction, false);
+        return true;
+    }
+    if (digits.fraction % 1000 != 0) return false; // there is no half cent
+    const std::int64_t cents = digits.whole * 100 + digits.fraction / 1000;
+    amount = BalFromCents(digits.negative ? -cents : cents);
+    return true;
+}
+
+bool ReadDate(const std::string& text, DateType32& date) {
+    if (text.find_first_not_of(' ') != std::string::npos) return StringToDate(text, date);
+    date.SetZero();
+    return true;
+}

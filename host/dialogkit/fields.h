@@ -1,0 +1,200 @@
+#pragma once
+// What the fields of a form stand for. A binding names an object and the value it shows and changes; the value's C++
+// type says how a typed text is read. A text is cut to its room; amounts take a sign, "$", "," and "%"; dates and
+// records are read as the company file writes them. What cannot be read is refused.
+#include "host/corekit/baltype.h"
+#include "host/corekit/functor.h"
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+#include "host/wageassets/picklist.h"
+
+#include <charconv>
+#include <concepts>
+#include <cstdint>
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <string>
+#include <type_traits>
+#include <utility>
+#include <vector>
+
+struct TableTag;
+
+#pragma GCC visibility push(default)
+
+// How one type is shown and read; `percentage` for fields of that format.
+std::string ShowAmount(const BalType& amount);
+bool ReadAmount(const std::string& text, bool percentage, BalType& amount);
+bool ReadDate(const std::string& text, DateType32& date);
+
+template <class T>
+concept RecordObject = requires(T& record, const char* name) {
+    { record.StringToItem(name) } -> std::convertible_to<bool>;
+    record.SetRecNum(0);
+};
+
+template <class T> std::string ShowValue(const T& value) {
+    if constexpr (std::same_as<T, BalType>) {
+        return ShowAmount(value);
+    } else if constexpr (std::same_as<T, DateType32>) {
+        return DateToString(value, 2);
+    } else if constexpr (RecordObject<T>) {
+        return value.IsValid() ? value.GetQualifiedName().str() : std::string();
+    } else if constexpr (std::integral<T>) {
+        return std::to_string(value);
+    } else {
+        return std::string(Util::TextView(value));
+    }
+}
+
+template <class T> bool ReadValue(const std::string& text, bool percentage, T& value) {
+    if constexpr (std::same_as<T, BalType>) {
+        return ReadAmount(text, percentage, value);
+    } else if constexpr (std::same_as<T, DateType32>) {
+        return ReadDate(text, value);
+    } else if constexpr (RecordObject<T>) {
+        if (!text.empty()) return value.StringToItem(text.c_str());
+        value.SetRecNum(0);
+        return true;
+    } else if constexpr (std::same_as<T, bool>) {
+        value = text == "1";
+        return text == "1" || text == "0";
+    } else if constexpr (std::integral<T>) {
+        T number = 0;
+        const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+        if (!text.empty() && (read.ec != std::errc() || read.ptr != text.data() + text.size())) return false;
+        value = number;
+        return true;
+    } else {
+        value = text;
+        return true;
+    }
+}
+
+// The value behind a field. A new one is first made ready, so that the form's procedure can look at it and refuse.
+class FieldValue {
+public:
+    virtual ~FieldValue() = default;
+    virtual std::string Text() const = 0;
+    virtual bool MakeReady(const std::string& text, bool percentage) = 0; // false = cannot be read
+    virtual const void* Ready() const = 0;                                // in the value's own type
+    virtual bool Store() = 0;                                             // false = refused
+    virtual void Listen(std::function<void()>) {}                         // hears of changes made elsewhere
+};
+
+template <class T> class BoundValue final : public FieldValue {
+public:
+    BoundValue(T* target, std::int64_t room) : target_(target), ready_(*target), room_(room) {}
+    std::string Text() const override { return ShowValue(*target_); }
+    bool MakeReady(const std::string& text, bool percentage) override {
+        ready_ = *target_;
+        return ReadValue(room_ > 0 && std::convertible_to<const T&, std::string>
+                             ? text.substr(0, static_cast<std::size_t>(room_)) : text, percentage, ready_);
+    }
+    const void* Ready() const override { return &ready_; }
+    bool Store() override {
+        *target_ = ready_;
+        return true;
+    }
+
+private:
+    T* target_;
+    T ready_;
+    std::int64_t room_;
+};
+
+// A buffer of so many bytes, terminator included.
+class BoundBuffer final : public FieldValue {
+public:
+    BoundBuffer(char* target, std::int64_t size) : target_(target), size_(static_cast<std::size_t>(size)) {}
+    std::string Text() const override { return size_ ? std::string(target_, strnlen(target_, size_)) : std::string(); }
+    bool MakeReady(const std::string& text, bool) override {
+        ready_ = text.substr(0, size_ ? size_ - 1 : 0);
+        return true;
+    }
+    const void* Ready() const override { return ready_.c_str(); }
+    bool Store() override {
+        if (size_) std::memcpy(target_, ready_.c_str(), ready_.size() + 1);
+        return true;
+    }
+
+private:
+    char* target_;
+    std::size_t size_;
+    std::string ready_;
+};
+
+// Binds a field to getters and setters in place of a variable. The caller owns the binder; it must outlive the form.
+// A field whose binder has `advise` reads the getter again whenever it is told to.
+template <class T> class FOBinder {
+public:
+    using Setter = std::function<std::int32_t(const T&, CBFunctor0 changed)>; // 0 = stored
+    using Getter = std::function<T&()>;
+    using Validator = std::function<bool(const T&)>;
+    using Subscriber = std::function<void(CBFunctor0)>;
+
+    FOBinder(Setter setter, Getter getter, Validator validator = {}, Subscriber advise = {}, Subscriber unadvise = {})
+        : setter(std::move(setter)), getter(std::move(getter)), validator(std::move(validator)),
+          advise(std::move(advise)), unadvise(std::move(unadvise)) {}
+
+    Setter setter;
+    Getter getter;
+    Validator validator;
+    Subscriber advise;
+    Subscriber unadvise;
+};
+
+template <class T> class BinderValue final : public FieldValue {
+public:
+    explicit BinderValue(FOBinder<T>* binder) : binder_(binder), ready_(binder->getter()) {}
+    ~BinderValue() override {
+        if (listener_ && binder_->unadvise) binder_->unadvise(Functor());
+    }
+    std::string Text() const override { return ShowValue(binder_->getter()); }
+    bool MakeReady(const std::string& text, bool percentage) override {
+        ready_ = binder_->getter();
+        return ReadValue(text, percentage, ready_) && (!binder_->validator || binder_->validator(ready_));
+    }
+    const void* Ready() const override { return &ready_; }
+    bool Store() override { return binder_->setter(ready_, listener_ ? Functor() : CBFunctor0()) == 0; }
+    void Listen(std::function<void()> listener) override {
+        if (!binder_->advise || listener_) return;
+        listener_ = std::move(listener);
+        binder_->advise(Functor());
+    }
+
+private:
+    void Changed() { listener_(); }
+    CBFunctor0 Functor() { return CBFunctor0(this, &BinderValue::Changed); }
+
+    FOBinder<T>* binder_;
+    T ready_;
+    std::function<void()> listener_;
+};
+
+// The procedure of a table: see table.h.
+using TableProc = std::function<std::int64_t(TableTag* table, std::int16_t message, std::int64_t value, void* row)>;
+
+// An object with its value; a text buffer takes its size as `extra`, a string its longest length, a table the size of
+// a row.
+struct FormBind {
+    template <class T> FormBind(std::int16_t object, T* target, std::int64_t extra = 0) : object(object), extra(extra) {
+        if constexpr (std::same_as<T, char>)
+            value = std::make_shared<BoundBuffer>(target, extra);
+        else
+            value = std::make_shared<BoundValue<T>>(target, extra);
+    }
+    template <class T> FormBind(std::int16_t object, FOBinder<T>* binder, std::int64_t extra = 0)
+        : object(object), value(std::make_shared<BinderValue<T>>(binder)), extra(extra) {}
+    FormBind(std::int16_t object, TableProc table, std::int64_t rowSize = 0)
+        : object(object), table(std::move(table)), extra(rowSize) {}
+
+    std::int16_t object;
+    std::shared_ptr<FieldValue> value;
+    TableProc table;
+    std::int64_t extra = 0;
+};
+using FormBinds = std::vector<FormBind>;
+
+#pragma GCC visibility pop

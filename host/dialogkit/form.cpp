@@ -1,0 +1,376 @@
+#include "host/dialogkit/form.h"
+
+#include "host/commandhub/runner.h"
+#include "host/corekit/log.h"
+#include "host/desk/desk.h"
+#include "host/dialogkit/drive.h"
+#include "host/dialogkit/messages.h"
+#include "host/dialogkit/openform.h"
+#include "host/dialogkit/waiting.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/http.h"
+#include "host/windows/messagequeue.h"
+#include "host/windows/screen.h"
+
+#include <algorithm>
+#include <map>
+#include <utility>
+
+namespace {
+
+constexpr std::int16_t okButton = 51;
+constexpr std::int16_t cancelButton = 52;
+
+bool tellingOfChange = false;
+
+std::map<std::int16_t, std::int32_t>& Refused() {
+    static std::map<std::int16_t, std::int32_t> forms;
+    return forms;
+}
+
+std::shared_ptr<FormWinTag>& LastClosed() {
+    static std::shared_ptr<FormWinTag> form;
+    return form;
+}
+
+// Of forms that are not modal: valid until their form closes, and a little longer.
+std::vector<std::unique_ptr<FormDriver>>& LastingDrivers() {
+    static std::vector<std::unique_ptr<FormDriver>> drivers;
+    return drivers;
+}
+
+bool IsModalFormOpen() {
+    return std::ranges::any_of(OpenForms(), [](const auto& form) { return form->modal && form->IsOpen(); });
+}
+
+// Counts, or marks, for a scope.
+template <class T> class For {
+public:
+    For(T& place, T value) : place_(place), former_(std::exchange(place, value)) {}
+    ~For() { place_ = former_; }
+    For(const For&) = delete;
+    For& operator=(const For&) = delete;
+
+private:
+    T& place_;
+    T former_;
+};
+
+// A transfer waits: the form whose work it is stays alive.
+void TellWorkingForm() {
+    for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form)
+        if ((*form)->working) return (*form)->NotifyChanged();
+}
+
+const bool connected = [] {
+    SetModalFormTest(IsModalFormOpen);
+    HttpClient::OnWait(TellWorkingForm);
+    OnPlace([](Window window, std::int32_t show) {
+        for (const auto& form : OpenForms())
+            if (form->window == window && show != 0) form->visible = true;
+    });
+    return true;
+}();
+
+// The objects of a plain form: everything goes to its procedure.
+struct PlainForm final : FormMgrTag {
+    using FormMgrTag::FormMgrTag;
+
+    std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
+        return window.Send(event, object, a, b);
+    }
+
+    bool LeaveField(FormObjTag& object, std::string text) override {
+        if (object.def.room > 0) text = text.substr(0, static_cast<std::size_t>(object.def.room));
+        if (!MakeFieldReady(object, text)) return false;
+        const void* value = object.value ? object.value->Ready() : text.c_str();
+        if (Tell(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
+        StoreField(object, text);
+        Tell(FormEvent::FieldChanged, &object, 0, 0);
+        return true;
+    }
+
+    void Tick(FormObjTag& object, bool on) override {
+        LeaveField(object, std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on));
+    }
+
+    bool Press(FormObjTag& button) override {
+        if (button.def.kind != ObjectKind::Button) return false;
+        // Only the low half of the answer counts.
+        if (static_cast<std::int16_t>(Tell(FormEvent::Press, &button, 0, 0)) != 0) return true;
+        if (!window.IsOpen() || !button.def.closes) return true;
+        if (button.def.number != okButton) window.Close(button.def.number);
+        else if (Tell(FormEvent::Ok, &button, 0, 0) != 1) Accept();
+        return true;
+    }
+
+    bool CloseBox() override {
+        if (!window.def.closeBox) return false;
+        if (Tell(FormEvent::CloseBox, nullptr, 0, 0) == 0) {
+            window.Close(cancelButton);
+            return true;
+        }
+        const bool keep = MessageContextContainer(Util::SourceContext(HERE))
+                              .YesNoMsgO(GetVXWinInstance(), 4900, window.title, 3, true) != 0;
+        if (!keep) window.Close(cancelButton);
+        else if (Tell(FormEvent::Ok, Find(okButton), 0, 0) != 1) Accept();
+        return !window.IsOpen();
+    }
+
+    void Accept() {
+        if (!window.IsOpen() || Tell(FormEvent::Accepting, nullptr, 0, 0) == 2) return;
+        Tell(FormEvent::Accepted, nullptr, 0, 0);
+        window.Close(okButton);
+    }
+};
+
+std::shared_ptr<FormWinTag> OpenForm(Module module, std::int16_t number, FormProc procedure, void* reference,
+                                     Window owner, const FormBinds& binds) {
+    const FormDef& def = ResourceForm(module, number);
+    if (!def || Refused()[number] > 0) {
+        if (def) --Refused()[number];
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Form %d cannot be made", number);
+        return nullptr;
+    }
+    LastClosed().reset();
+    std::erase_if(LastingDrivers(), [](const auto& driver) { return !driver->IsOpen(); });
+    const auto form = std::make_shared<FormWinTag>(def, std::move(procedure), reference, owner);
+    form->manager = std::make_unique<PlainForm>(*form);
+    form->manager->Build(def.objects, binds);
+    OpenForms().push_back(form);
+    return form;
+}
+
+// Built and shown; false = the procedure gave up, and the form has gone.
+bool Show(FormWinTag& form, void* data, bool hidden) {
+    if (form.Send(FormEvent::Build, nullptr, reinterpret_cast<std::int64_t>(data)) == 1 && form.IsOpen())
+        form.Close(cancelButton);
+    if (!form.IsOpen()) return false;
+    form.manager->StartTables();
+    form.Send(FormEvent::Center);
+    form.visible = !hidden;
+    return form.IsOpen();
+}
+
+void RunModal(FormWinTag& form) {
+    form.Idle();
+    if (!form.IsOpen()) return;
+    ObjectsDriver<FormDriver> driver(form);
+    GetDesk().Form(driver);
+    if (!form.IsOpen()) return;
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left form %d open", form.def.number);
+    form.Close(cancelButton);
+}
+
+// What a modal form answers: there is nothing behind it any more.
+FormWinTag* Ended() {
+    static const FormDef none;
+    static FormWinTag ended(none, {}, nullptr, 0);
+    ended.closed = true;
+    return &ended;
+}
+
+} // namespace
+
+std::vector<std::shared_ptr<FormWinTag>>& OpenForms() {
+    static std::vector<std::shared_ptr<FormWinTag>> forms;
+    return forms;
+}
+
+bool IsTellingOfChange() {
+    return tellingOfChange;
+}
+
+void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form) {
+    LastClosed() = form;
+}
+
+FormWinTag::FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner)
+    : def(def), procedure(std::move(procedure)), reference(reference), owner(owner), title(def.title) {
+    static Window last = 0;
+    window = ++last;
+}
+
+std::int64_t FormWinTag::Send(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) {
+    if (!procedure || closed) return 0;
+    std::int64_t result = 0;
+    {
+        const For inside(depth, depth + 1);
+        result = procedure(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
+    }
+    if (depth == 0 && closing) Finish();
+    return result;
+}
+
+void FormWinTag::Idle() {
+    constexpr std::int32_t most = 1000; // one that posts itself again must not keep the user waiting
+    Send(FormEvent::Idle);
+    for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
+        if (MessageQueue::GetMessageA() != 1) return Close(cancelButton); // the program ends
+        const For inside(working, true);
+        MessageQueue::DispatchMessageA();
+    }
+}
+
+void FormWinTag::Close(std::int16_t button) {
+    if (!IsOpen()) return;
+    closing = true;
+    answer = button;
+    if (depth == 0 || !modal) Finish();
+}
+
+void FormWinTag::Finish() {
+    if (std::exchange(ending, true)) return;
+    const std::shared_ptr<FormWinTag> held = shared_from_this();
+    visible = false;
+    Send(FormEvent::GoesAway);
+    manager->EndTables();
+    Send(FormEvent::Last);
+    closed = true;
+    manager->LetGo();
+    std::erase(OpenForms(), held);
+    KeepUntilNextForm(held);
+}
+
+void FormWinTag::NotifyChanged() {
+    if (!working || !IsOpen() || tellingOfChange) return;
+    const For inside(tellingOfChange, true);
+    ObjectsDriver<FormDriver> driver(*this);
+    GetDesk().Changed(driver);
+}
+
+FormWinTag* FormWinCreate(Module module, std::int16_t number, FormProc procedure, void* reference, Window owner,
+                          void* data, bool modal, std::int16_t* answer, const FormBinds& binds) {
+    const std::shared_ptr<FormWinTag> form = OpenForm(module, number, std::move(procedure), reference, owner, binds);
+    if (!form) return nullptr;
+    form->modal = modal;
+    const bool shown = Show(*form, data, false);
+    if (modal) {
+        if (shown) RunModal(*form);
+        if (answer) *answer = form->answer;
+        return Ended();
+    }
+    // The user comes to it once the caller has returned.
+    MessageQueue::Post([form] {
+        if (!form->IsOpen()) return;
+        form->Idle();
+        if (!form->IsOpen()) return;
+        LastingDrivers().push_back(std::make_unique<ObjectsDriver<FormDriver>>(*form));
+        GetDesk().Form(*LastingDrivers().back());
+    });
+    return form.get();
+}
+
+FormWinTag* FormWinCreateHidden(Module module, std::int16_t number, FormProc procedure, void* data, Window owner,
+                                bool hidden) {
+    const std::shared_ptr<FormWinTag> form = OpenForm(module, number, std::move(procedure), data, owner, {});
+    if (!form) return nullptr;
+    form->modal = true;
+    if (Show(*form, data, hidden)) RunModal(*form);
+    return Ended();
+}
+
+void FormWinClose(FormWinTag* form, std::int16_t answer, std::int16_t) {
+    // Its owner may not have noticed that the user was first.
+    const auto open = std::ranges::find(OpenForms(), form, &std::shared_ptr<FormWinTag>::get);
+    if (open != OpenForms().end()) form->Close(answer);
+}
+
+void FormWinSetTitle(FormWinTag* form, const std::string& title) {
+    if (!form) return;
+    form->title = title;
+    form->NotifyChanged();
+}
+
+Window FormWinGetWindow(FormWinTag* form) {
+    return form ? form->window : 0;
+}
+
+void* FormWinGetRefCon(FormWinTag* form) {
+    return form ? form->reference : nullptr;
+}
+
+void FormWinSetRefCon(FormWinTag* form, void* reference) {
+    if (form) form->reference = reference;
+}
+
+FormMgrTag* FormWinGetFormMgr(FormWinTag* form) {
+    return form ? form->manager.get() : nullptr;
+}
+
+bool FormWinIsEditable(FormWinTag* form) {
+    return form && form->editable;
+}
+
+void FormWinCenterWindow(FormWinTag*) {}
+
+void FormWinUpdate(FormWinTag* form) {
+    if (form) form->NotifyChanged();
+}
+
+void FormWinWarnMsg(Module module, FormWinTag* form, std::int16_t object, std::int16_t list, std::int32_t entry) {
+    WarnMsgO(Util::SourceContext(HERE), module, list, entry);
+    if (form) ObjSelect({form, object});
+}
+
+std::string FormWinGetObjTitle(FormWinTag* form, std::int16_t object, std::int32_t limit) {
+    return ObjText({form, object}, limit);
+}
+
+void FormWinSetObjTitle(FormWinTag* form, std::int16_t object, const std::string& title) {
+    ObjSetText({form, object}, title);
+}
+
+FormObjTag* FormWinGetObjHandle(FormWinTag* form, std::int16_t object) {
+    return FormMgrGetObjHandle(FormWinGetFormMgr(form), object);
+}
+
+void FormWinSetObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, bool on) {
+    FormObjTag* found = FormWinGetObjHandle(form, object);
+    if (!found) return;
+    found->format = on ? found->format | format : found->format & ~format;
+}
+
+void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, std::int16_t) {
+    FormWinSetObjFormat(form, object, format, true);
+}
+
+void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t, std::int32_t, Module) {
+    if (!manager || !manager->window.IsOpen()) return;
+    if (FormObjTag* ok = manager->Find(okButton)) manager->Press(*ok);
+}
+
+Window WMFrontWindow() {
+    for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form)
+        if ((*form)->visible) return (*form)->window;
+    return 0;
+}
+
+Window WMFrontWindow(Rect& where) {
+    const Size whole = DesktopSize(); // forms are centred, half as wide and high as the desktop
+    where = {whole.width / 4, whole.height / 4, whole.width * 3 / 4, whole.height * 3 / 4};
+    return WMFrontWindow();
+}
+
+void WaitForWindowsToClose() {
+    const std::vector<std::shared_ptr<FormWinTag>> open = OpenForms();
+    for (const auto& form : open)
+        if (form->closing) form->Finish();
+}
+
+void RefuseForm(std::int16_t form, std::int32_t times) {
+    Refused()[form] = times;
+}
+
+FormWinTag* MakeLooseForm(Module module, std::int16_t number) {
+    const FormDef& def = ResourceForm(module, number);
+    if (!def) return nullptr;
+    auto* form = new FormWinTag(def, {}, nullptr, 0);
+    form->manager = std::make_unique<PlainForm>(*form);
+    form->manager->Build(def.objects, {});
+    return form;
+}
+
+void DeleteLooseForm(FormWinTag* form) {
+    delete form;
+}

@@ -1,0 +1,135 @@
+#include "host/dialogkit/messages.h"
+
+#include "host/desk/desk.h"
+#include "host/wageassets/numbered.h"
+#include "host/wageassets/resources.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t okButtonSet = 3;
+
+std::string TextOf(Module module, std::int32_t list, const MsgText& text) {
+    return text.entry ? FindResourceText(module, list, text.entry).value_or("") : text.text;
+}
+
+std::string PlaceOf(const Util::SourceContext& ctx) {
+    return std::string(ctx.file) + ":" + std::to_string(ctx.line) + " " + ctx.function;
+}
+
+Box ListBox(const Util::SourceContext& ctx, BoxKind kind, std::int32_t icon, Module module, std::int32_t list,
+            const MsgText& text) {
+    Box box;
+    box.kind = kind;
+    box.icon = icon;
+    box.module = module;
+    box.list = list;
+    box.entry = text.entry;
+    box.text = TextOf(module, list, text);
+    box.place = PlaceOf(ctx);
+    return box;
+}
+
+// A ready text, or a message of the main application.
+void ShowApplicationMessage(const Util::SourceContext& ctx, BoxKind kind, std::int32_t icon, const MsgText& text) {
+    Box box = ListBox(ctx, kind, icon, Module::Main, 0, text);
+    if (text.entry) box.text = FindResourceMessage(Module::Main, text.entry).value_or(ResourceMessage()).text;
+    GetDesk().Message(box);
+}
+
+bool AskYesNo(Box box, const std::string& caption, bool defaultYes) {
+    box.caption = caption;
+    box.buttons = {"Yes", "No"};
+    box.defaultButton = defaultYes ? 0 : 1;
+    box.cancelButton = 1;
+    return GetDesk().Message(box) == 0;
+}
+
+std::int32_t ShowChoice(const Util::SourceContext& ctx, const Choice& choice, bool html) {
+    Box box = ListBox(ctx, BoxKind::Choice, choice.icon, choice.module, choice.list, choice.text);
+    box.caption = TextOf(choice.module, choice.list, choice.caption);
+    box.html = html;
+    if (choice.buttonSet != okButtonSet && !choice.buttons.empty()) {
+        box.buttons.clear();
+        for (const MsgText& label : choice.buttons) box.buttons.push_back(TextOf(choice.module, choice.list, label));
+    }
+    const auto last = static_cast<std::int32_t>(box.buttons.size()) - 1;
+    box.defaultButton = std::clamp(choice.defaultButton, 0, last);
+    box.cancelButton = choice.cancelButton < 0 ? last : std::min(choice.cancelButton, last);
+    return GetDesk().Message(box);
+}
+
+} // namespace
+
+void WarnMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& text) {
+    GetDesk().Message(ListBox(ctx, BoxKind::Warning, IconWarning, module, list, text));
+}
+
+void WarnMsgWithHelpO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& text,
+                      const std::string& helpTopic) {
+    Box box = ListBox(ctx, BoxKind::Warning, IconWarning, module, list, text);
+    box.helpTopic = helpTopic;
+    GetDesk().Message(box);
+}
+
+void VXWarnMsgO(const Util::SourceContext& ctx, const MsgText& text) {
+    ShowApplicationMessage(ctx, BoxKind::Warning, IconWarning, text);
+}
+
+void VXInfoMsgO(const Util::SourceContext& ctx, const MsgText& text) {
+    ShowApplicationMessage(ctx, BoxKind::Information, IconInformation, text);
+}
+
+void VXWarnMsgWithHelpO(const Util::SourceContext& ctx, const std::string& text, const std::string& helpTopic) {
+    Box box = ListBox(ctx, BoxKind::Warning, IconWarning, Module::Main, 0, text);
+    box.helpTopic = helpTopic;
+    GetDesk().Message(box);
+}
+
+std::int32_t VXActionMessageO(const Util::SourceContext& ctx, std::int32_t, Module module, std::int32_t message,
+                              const std::string& text, bool) {
+    constexpr std::size_t mostBytes = 2560;
+    return ShowNumberedMessage({module, message, text.substr(0, mostBytes), "", PlaceOf(ctx)});
+}
+
+std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module module, std::int32_t message,
+                                      const std::string& helpTopic) {
+    return ShowNumberedMessage({module, message, "", helpTopic, PlaceOf(ctx)});
+}
+
+bool ConfirmMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& caption,
+                 const MsgText& text) {
+    return AskYesNo(ListBox(ctx, BoxKind::Question, IconQuestion, module, list, text),
+                    TextOf(module, list, caption), false);
+}
+
+void MessageContextContainer::InfoMsgO(Module module, std::int16_t list, const MsgText& text) const {
+    GetDesk().Message(ListBox(ctx_, BoxKind::Information, IconInformation, module, list, text));
+}
+
+void MessageContextContainer::InfoMsgOHTML(Module module, std::int16_t list, const MsgText& caption,
+                                           const MsgText& text) const {
+    Box box = ListBox(ctx_, BoxKind::Information, IconInformation, module, list, text);
+    box.caption = TextOf(module, list, caption);
+    box.html = true;
+    GetDesk().Message(box);
+}
+
+std::int32_t MessageContextContainer::YesNoMsgO(Module module, std::int16_t list, const MsgText& caption,
+                                                const MsgText& text, bool defaultYes) const {
+    return AskYesNo(ListBox(ctx_, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption),
+                    defaultYes);
+}
+
+void MessageContextContainer::StopMsgNativeO(Module module, std::int16_t list, std::int32_t entry, Window) const {
+    GetDesk().Message(ListBox(ctx_, BoxKind::Stop, IconFailure, module, list, entry));
+}
+
+std::int32_t MessageContextContainer::VXMSG_MessageO(const Choice& choice) const {
+    return ShowChoice(ctx_, choice, false);
+}
+
+std::int32_t MessageContextContainer::VXMSG_MessageOHTML(const Choice& choice) const {
+    return ShowChoice(ctx_, choice, true);
+}

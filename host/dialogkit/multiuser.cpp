@@ -1,0 +1,31 @@
+#include "host/dialogkit/delayed.h"
+
+#include "host/desk/desk.h"
+#include "host/dialogkit/messages.h"
+#include "host/wageassets/resources.h"
+
+void MU_Message::CreateMessageStr(std::string& out) {
+    out = FindResourceText(module, resourceGroup, message).value_or("");
+}
+
+void MU_Message::ShowMessage() {
+    Box box;
+    box.kind = BoxKind::Warning;
+    box.icon = icon;
+    box.module = module;
+    box.list = resourceGroup;
+    box.entry = message;
+    box.caption = FindResourceText(module, resourceGroup, title).value_or("");
+    CreateMessageStr(box.text);
+    GetDesk().Message(box);
+}
+
+std::int32_t DelayedMultiUserMsg::ProcessMsg() {
+    if (message_) message_->ShowMessage();
+    return 0;
+}
+
+std::int32_t DelayedWarnMsg::ProcessMsg() {
+    WarnMsgO({}, module_, list_, entry_);
+    return 0;
+}

@@ -1,0 +1,126 @@
+#pragma once
+// Inside this folder: an open form with its objects. A wizard has the same, with a manager of its own for each pane.
+#include "host/dialogkit/form.h"
+#include "host/dialogkit/table.h"
+#include "host/wageassets/forms.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+struct TableTag {
+    TableTag(FormObjTag& object, TableProc procedure) : object(object), procedure(std::move(procedure)) {}
+    ~TableTag();
+    TableTag(const TableTag&) = delete;
+    TableTag& operator=(const TableTag&) = delete;
+
+    std::int64_t Ask(std::int16_t message, std::int64_t value = 0);
+    void Start(); // a buffer, the columns and the number of rows
+    bool Read(std::int32_t row);
+    void Store(std::int32_t row);
+
+    FormObjTag& object;
+    TableProc procedure;
+    void* buffer = nullptr;
+    std::vector<Column> columns;
+    std::vector<std::int32_t> hidden;
+    std::int32_t rows = 0;
+    std::int32_t current = -1;
+};
+
+struct FormObjTag {
+    FormObjTag(FormMgrTag& manager, const ObjectDef& def);
+
+    bool TakesInput() const; // visible, enabled, and its form is on the screen
+    bool IsEnabled() const;
+    bool IsTicked() const;
+    void Refresh();          // the text of the bound value
+
+    FormMgrTag& manager;
+    const ObjectDef& def;
+    std::string text;
+    bool shown;
+    bool enabled;
+    std::int64_t number = 0;       // ticked, steps done
+    std::int32_t selectedRow = -1; // of a list
+    std::int32_t format = 0;
+    std::int64_t style = 0;
+    Rect bounds;
+    std::shared_ptr<FieldValue> value;
+    const PickListTag* picks = nullptr;
+    std::unique_ptr<TableTag> table;
+    CTabList* drawnList = nullptr;
+};
+
+// The objects of a form or pane, and who hears of what the user does with them.
+struct FormMgrTag {
+    explicit FormMgrTag(FormWinTag& window) : window(window) {}
+    virtual ~FormMgrTag() = default;
+    FormMgrTag(const FormMgrTag&) = delete;
+    FormMgrTag& operator=(const FormMgrTag&) = delete;
+
+    void Build(std::span<const ObjectDef> defs, const FormBinds& binds);
+    void StartTables();
+    void EndTables();
+    void LetGo(); // of the values behind the fields: their owners may go once the form has closed
+    FormObjTag* Find(std::int16_t number) const;
+
+    virtual CWizardIF* Wizard() const { return nullptr; }
+    virtual std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a = 0, std::int64_t b = 0) = 0;
+    virtual bool LeaveField(FormObjTag& object, std::string text) = 0; // false = refused, the old value stays
+    virtual void Tick(FormObjTag& object, bool on) = 0;
+    virtual bool Press(FormObjTag& object) = 0;
+    virtual bool CloseBox() = 0;
+
+    FormWinTag& window;
+    std::vector<std::unique_ptr<FormObjTag>> objects;
+    std::int16_t selected = 0;
+};
+
+struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
+    FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner);
+
+    std::int64_t Send(FormEventType event, FormObjTag* object = nullptr, std::int64_t a = 0, std::int64_t b = 0);
+    void Idle();                          // event 77, then whatever messages wait
+    void Close(std::int16_t answer);      // now, or when the procedure has returned
+    void Finish();                        // events 5 and 29
+    void NotifyChanged();                 // to the desk, while work runs in this form
+    bool IsOpen() const { return !closing && !closed; }
+
+    const FormDef& def;
+    FormProc procedure;
+    void* reference;
+    Window owner;
+    Window window;
+    std::string title;
+    bool visible = false;
+    bool modal = false;
+    bool editable = true;
+    bool working = false; // a message runs in its loop
+    bool closing = false; // was told to close
+    bool ending = false;  // gets its last events
+    bool closed = false;
+    std::int32_t depth = 0;
+    std::int16_t answer = 0;
+    std::unique_ptr<FormMgrTag> manager;
+};
+
+// The open forms, the last one in front.
+std::vector<std::shared_ptr<FormWinTag>>& OpenForms();
+// Whether the desk was only told of a change: the work goes on after it, and no message runs.
+bool IsTellingOfChange();
+// Takes a form that was closed while something still looks at it; it goes with the next one that opens.
+void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form);
+
+// Reads a typed text into the value behind a field. False = cannot be read.
+bool MakeFieldReady(FormObjTag& object, const std::string& text);
+void StoreField(FormObjTag& object, const std::string& text);
+
+// Tables, as the driver of a form uses them.
+std::int32_t TableRows(FormObjTag& object);
+std::int32_t TableColumns(FormObjTag& object);
+std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column);
+bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const std::string& text);
+bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column);

@@ -1,0 +1,165 @@
+#include "host/dialogkit/table.h"
+
+#include "host/dialogkit/openform.h"
+
+#include <algorithm>
+
+TableTag::~TableTag() {
+    if (buffer) Ask(TableMessage::FreeBuffer, reinterpret_cast<std::int64_t>(buffer));
+}
+
+std::int64_t TableTag::Ask(std::int16_t message, std::int64_t value) {
+    return procedure ? procedure(this, message, value, buffer) : 0;
+}
+
+void TableTag::Start() {
+    if (!buffer) {
+        buffer = reinterpret_cast<void*>(Ask(TableMessage::MakeBuffer));
+        Ask(TableMessage::ClearBuffer);
+    }
+    Ask(TableMessage::Columns);
+    rows = static_cast<std::int32_t>(Ask(TableMessage::RowCount));
+    if (current >= rows) current = -1;
+}
+
+bool TableTag::Read(std::int32_t row) {
+    if (row < 0 || row >= rows) return false;
+    Ask(TableMessage::ReadRow, row);
+    return true;
+}
+
+void TableTag::Store(std::int32_t row) {
+    const bool hasBinders = std::ranges::any_of(columns, &Column::hasBinder);
+    Ask(hasBinders ? TableMessage::Activate : TableMessage::StoreRow, row);
+}
+
+bool TableSetOffsets(TableTag* table, std::span<const Column> columns) {
+    if (!table) return false;
+    table->columns.assign(columns.begin(), columns.end());
+    return true;
+}
+
+FormMgrTag* TableFormMgr(TableTag* table) {
+    return table ? &table->object.manager : nullptr;
+}
+
+std::int32_t TableCurrentRow(TableTag* table) {
+    return table ? table->current : -1;
+}
+
+void TableSelect(TableTag* table, std::int32_t row, std::int32_t) {
+    if (table && table->Read(row)) table->current = row;
+}
+
+void TableReinit(TableTag* table) {
+    if (table) table->Start();
+}
+
+void TableDataChanged(TableTag* table, std::int32_t) {
+    if (table) table->rows = static_cast<std::int32_t>(table->Ask(TableMessage::RowCount));
+}
+
+void TableHideColumn(TableTag* table, std::int32_t column) {
+    if (table) table->hidden.push_back(column);
+}
+
+void TableSetIcon(TableTag*, std::int32_t, std::uint32_t) {}
+
+TableTag* ObjTable(ObjectPlace place) {
+    return place.object ? place.object->table.get() : nullptr;
+}
+
+std::int32_t TableRows(FormObjTag& object) {
+    if (object.table) return object.table->rows;
+    if (object.drawnList) return object.drawnList->RowCount();
+    return object.def.kind == ObjectKind::List
+               ? static_cast<std::int32_t>(object.manager.Tell(FormEvent::ListCount, &object)) : 0;
+}
+
+std::int32_t TableColumns(FormObjTag& object) {
+    return object.table ? static_cast<std::int32_t>(object.table->columns.size())
+                        : object.def.kind == ObjectKind::List || object.drawnList ? 1 : 0;
+}
+
+std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column) {
+    if (row < 0 || row >= TableRows(object) || column < 0) return {};
+    if (object.drawnList) {
+        const std::unique_ptr<char[]> text(object.drawnList->GetCellText(row, column));
+        return text ? std::string(text.get()) : std::string();
+    }
+    if (!object.table) {
+        const std::int64_t text = object.manager.Tell(FormEvent::ListText, &object, row);
+        return text ? reinterpret_cast<const char*>(text) : "";
+    }
+    TableTag& table = *object.table;
+    if (column >= TableColumns(object) || std::ranges::count(table.hidden, column) || !table.Read(row)) return {};
+    const std::string text = table.columns[static_cast<std::size_t>(column)].field(table.buffer)->Text();
+    if (table.current >= 0 && table.current != row) table.Read(table.current);
+    return text;
+}
+
+bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const std::string& text) {
+    if (!object.table || column < 0 || column >= TableColumns(object)) return false;
+    TableTag& table = *object.table;
+    const Column& cell = table.columns[static_cast<std::size_t>(column)];
+    if ((cell.format & Column::ReadOnly) || table.Ask(TableMessage::IsReadOnly, row) == 1 || !table.Read(row))
+        return false;
+    table.current = row;
+    const std::shared_ptr<FieldValue> field = cell.field(table.buffer);
+    if (!field->MakeReady(text, (cell.format & 256) != 0)) return false;
+    const CellEdit edit{static_cast<std::int16_t>(column), field->Ready()};
+    if (table.Ask(TableMessage::CheckEdit, reinterpret_cast<std::int64_t>(&edit)) == 1 || !field->Store()) return false;
+    table.Store(row);
+    table.Ask(TableMessage::Clicked, column);
+    table.Store(row);
+    return true;
+}
+
+bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column) {
+    if (row < 0 || row >= TableRows(object)) return false;
+    object.selectedRow = row;
+    if (!object.table) {
+        object.manager.Tell(FormEvent::Click, &object, row, column);
+        return true;
+    }
+    TableTag& table = *object.table;
+    const bool isBox = column >= 0 && column < TableColumns(object) &&
+                       (table.columns[static_cast<std::size_t>(column)].format & 0xFF) == Column::CheckBox;
+    if (isBox) return TableEdit(object, row, column, TableCell(object, row, column) == "0" ? "1" : "0");
+    const bool wasCurrent = table.current == row;
+    table.Read(row);
+    table.current = row;
+    if (wasCurrent) table.Ask(TableMessage::Activate);
+    table.Ask(TableMessage::Clicked, column);
+    table.Store(row);
+    return true;
+}
+
+CTabList::~CTabList() {
+    if (object_) object_->drawnList = nullptr;
+}
+
+std::int64_t CTabList::FormMsgHandler(FormEventType, std::int64_t, std::int64_t) {
+    return 0;
+}
+
+void CTabList::DrawColField(ListObjDrawTag*, std::int32_t, Rect) {}
+
+char* CTabList::GetCellText(std::int32_t, std::int32_t) {
+    return nullptr;
+}
+
+void CTabList::SetFormObj(FormObjTag* object, Module, std::int16_t) {
+    object_ = object;
+    if (object) object->drawnList = this;
+}
+
+void CTabList::SetRowCount(std::int32_t rows) {
+    rows_ = rows;
+}
+
+std::int32_t CTabList::GetColJust(std::int32_t) const {
+    return 0;
+}
+
+void CTabList::DrawStr(const std::string&, Rect, std::int32_t) {}

@@ -1,0 +1,118 @@
+#pragma once
+// Tables of a form. A table asks its procedure for everything: the number of rows, a row at a time into a buffer, and
+// what to do when the user changes one. Columns count from 0.
+//
+// Order of messages: MakeBuffer, ClearBuffer, Columns, RowCount, then ReadRow for each row that is looked at. An edit:
+// IsReadOnly, ReadRow, CheckEdit, StoreRow, Clicked, and StoreRow again, since Clicked may change the buffer. At the
+// end FreeBuffer.
+#include "host/dialogkit/fields.h"
+#include "host/dialogkit/form.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+// What a table procedure is asked; anything it does not know it answers with 0.
+namespace TableMessage {
+enum : std::int16_t {
+    RowCount = 10,
+    ReadRow = 13,      // value = row, -1 = blank: copied into the buffer, or made current
+    CheckEdit = 21,    // value = address of a CellEdit; 1 = refuse, and the old value comes back
+    StoreRow = 22,     // value = row
+    Activate = 33,     // value 0; where columns have binders it stores the row, with the row as value
+    Clicked = 38,      // value = column; click or change in the current row
+    Columns = 46,      // define them with TableSetOffsets
+    Known = 73,
+    IsReadOnly = 95,   // value = row; 1 = read only
+    MakeBuffer = 98,   // the new row buffer or manager, passed as `row` from now on
+    ClearBuffer = 99,
+    FreeBuffer = 100,  // value = the buffer as well
+};
+}
+
+struct CellEdit {
+    std::int16_t column = 0;
+    const void* value = nullptr; // in the column's type
+};
+
+// A column over a member of the row buffer, or behind a binder:
+//     const Column columns[] = {Column(&Row::name), Column(&Row::rate, Column::Rate)};
+class Column {
+public:
+    static constexpr std::int32_t CheckBox = 1;
+    static constexpr std::int32_t Rate = 4352;
+    static constexpr std::int32_t ReadOnly = 0x10000;
+
+    template <class Row, class T>
+    explicit Column(T Row::* member, std::int32_t format = 0)
+        : format(format), field([member](void* row) -> std::shared_ptr<FieldValue> {
+              if constexpr (std::is_array_v<T>)
+                  return std::make_shared<BoundBuffer>(static_cast<Row*>(row)->*member, sizeof(T));
+              else
+                  return std::make_shared<BoundValue<T>>(&(static_cast<Row*>(row)->*member), 0);
+          }) {}
+    // By place in the row, as offsetof gives it.
+    static Column Text(std::size_t offset, std::int64_t width, std::int32_t format = 0) {
+        return Column(format, [offset, width](void* row) -> std::shared_ptr<FieldValue> {
+            return std::make_shared<BoundBuffer>(static_cast<char*>(row) + offset, width);
+        });
+    }
+    template <class T> static Column At(std::size_t offset, std::int32_t format = 0) {
+        return Column(format, [offset](void* row) -> std::shared_ptr<FieldValue> {
+            return std::make_shared<BoundValue<T>>(reinterpret_cast<T*>(static_cast<char*>(row) + offset), 0);
+        });
+    }
+    template <class T> explicit Column(FOBinder<T>* binder, std::int32_t format = 0)
+        : format(format), hasBinder(true), field([binder](void*) -> std::shared_ptr<FieldValue> {
+              return std::make_shared<BinderValue<T>>(binder);
+          }) {}
+
+    std::int32_t format = 0;
+    bool hasBinder = false;
+    std::function<std::shared_ptr<FieldValue>(void* row)> field;
+
+private:
+    Column(std::int32_t format, std::function<std::shared_ptr<FieldValue>(void*)> field)
+        : format(format), field(std::move(field)) {}
+};
+
+bool TableSetOffsets(TableTag* table, std::span<const Column> columns);
+
+FormMgrTag* TableFormMgr(TableTag* table);
+std::int32_t TableCurrentRow(TableTag* table); // -1 = none
+void TableSelect(TableTag* table, std::int32_t row, std::int32_t column);
+void TableReinit(TableTag* table);             // columns and number of rows again
+void TableDataChanged(TableTag* table, std::int32_t mode = 2);
+void TableHideColumn(TableTag* table, std::int32_t column);
+void TableSetIcon(TableTag* table, std::int32_t column, std::uint32_t icon);
+TableTag* ObjTable(ObjectPlace place);         // null when the object is no table
+
+// A list whose cells an object of the library draws; it attaches itself to an object of an open form.
+struct ListObjDrawTag {
+    std::int32_t row = 0;
+};
+
+class CTabList {
+public:
+    virtual ~CTabList();
+    virtual std::int64_t FormMsgHandler(FormEventType event, std::int64_t a, std::int64_t b);
+    virtual void DrawColField(ListObjDrawTag* draw, std::int32_t column, Rect where);
+    virtual char* GetCellText(std::int32_t row, std::int32_t column); // a new array; the caller frees it
+
+    void SetFormObj(FormObjTag* object, Module module, std::int16_t table);
+    void SetRowCount(std::int32_t rows);
+    std::int32_t GetColJust(std::int32_t column) const;
+    void DrawStr(const std::string& text, Rect where, std::int32_t justification);
+
+    std::int32_t RowCount() const { return rows_; }
+
+private:
+    FormObjTag* object_ = nullptr;
+    std::int32_t rows_ = 0;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,37 @@
+#pragma once
+// The list of transactions with check boxes that a form of the application shows, for those who read what the user
+// ticked.
+#include "host/journalengine/lists.h"
+
+#include <cstdint>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class FOTxlTag {
+public:
+    struct Row {
+        std::int32_t record = 0; // target record number
+        bool checked = false;
+    };
+
+    FOTxlTag() = default;
+    explicit FOTxlTag(std::vector<Row> rows);
+    void HideList() { hidden_ = true; } // for tests: its handle is null
+
+private:
+    friend TxList* FOTxlGetTxListHandle(FOTxlTag* list);
+    friend bool FOTxlGetCheck(FOTxlTag* list, std::int32_t row);
+    friend std::int32_t FOTxlGetRecNum(FOTxlTag* list, std::int32_t row);
+    const Row* At(std::int32_t row) const;
+
+    std::vector<Row> rows_;
+    TxList handle_;
+    bool hidden_ = false;
+};
+
+TxList* FOTxlGetTxListHandle(FOTxlTag* list); // null, or with its row count
+bool FOTxlGetCheck(FOTxlTag* list, std::int32_t row);
+std::int32_t FOTxlGetRecNum(FOTxlTag* list, std::int32_t row); // 0 for a row that is not there
+
+#pragma GCC visibility pop

@@ -1,0 +1,42 @@
+#include "host/dialogkit/waiting.h"
+
+namespace {
+
+std::int32_t openColors = 0;
+std::int32_t lastFont = 0;
+
+} // namespace
+
+std::int32_t WaitCursor::open_ = 0;
+
+Size GetFontMetricsPlain() {
+    return {7, 16};
+}
+
+std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) {
+    return position * unit / 4;
+}
+
+std::int16_t CreateKolvaColor(std::int32_t, std::int32_t, std::int32_t, std::int16_t) {
+    return static_cast<std::int16_t>(++openColors);
+}
+
+void DestroyKolvaColor(std::int16_t) {
+    --openColors;
+}
+
+Font GDrawCreateFont(std::int32_t, std::int32_t, const std::string&) {
+    return ++lastFont;
+}
+
+std::string GetDefFontName() {
+    return "Arial";
+}
+
+Font GetKolvaFontBold() {
+    return 1;
+}
+
+std::int32_t OpenColors() {
+    return openColors;
+}
