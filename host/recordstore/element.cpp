@@ -1,7 +1,6 @@
 #include "host/recordstore/element.h"
 
 #include "host/corekit/format.h"
-#include "host/corekit/log.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/payloads.h"
@@ -25,12 +24,12 @@ LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t rec
                      static_cast<std::uint32_t>(record)}, info);
 }
 
-// Works on the file; what cannot be read or written counts as refused, and the log says why.
+// Works on the file; what cannot be read or written counts as refused.
 template <class Work> bool Attempt(Work work) {
     try {
         return work();
     } catch (const StoreError& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(error.what());
+        CompanyFile::Report(error);
         return false;
     }
 }

@@ -27,11 +27,6 @@ const ListKind* KindOf(const EdListTag* list) {
     return found == KnownLists().end() ? nullptr : &found->second.kind;
 }
 
-const TableCore* TableOf(const EdListTag* list) {
-    const ListKind* kind = KindOf(list);
-    return kind && kind->table && CompanyFile::Active() ? kind->table() : nullptr;
-}
-
 // View 3 of the names are the employees.
 const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hide) {
     if (type == nameList && view == 3) {
@@ -50,6 +45,11 @@ EdListTag* EdListTypeToList(std::int32_t type) {
     return found == KnownLists().end() ? nullptr : &found->second.handle;
 }
 
+const TableCore* ListTable(const EdListTag* list) {
+    const ListKind* kind = KindOf(list);
+    return kind && kind->table && CompanyFile::Active() ? kind->table() : nullptr;
+}
+
 // ---- walking
 
 EdListViewIter::EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide)
@@ -57,7 +57,7 @@ EdListViewIter::EdListViewIter(const EdListTag* list, std::int16_t view, std::in
 
 std::int32_t EdListViewIter::GetTotal() const {
     if (list_ && list_->type == reportsList) return reportsCount;
-    const TableCore* table = TableOf(list_);
+    const TableCore* table = ListTable(list_);
     return table ? static_cast<std::int32_t>(table->Count(where_)) : 0;
 }
 
@@ -67,7 +67,7 @@ void EdListViewIter::First(CAbstractEdListElement& element) {
 }
 
 void EdListViewIter::Next(CAbstractEdListElement& element) {
-    if (!TableOf(list_) || element.GetListType() != list_->type) return element.SetRecNum(0);
+    if (!ListTable(list_) || element.GetListType() != list_->type) return element.SetRecNum(0);
     at_ = element.ReadNext(at_, where_);
 }
 
@@ -78,7 +78,7 @@ std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) {
 }
 
 std::int32_t EdListGetFileCount(const EdListTag* list) {
-    const TableCore* table = TableOf(list);
+    const TableCore* table = ListTable(list);
     return table ? static_cast<std::int32_t>(table->Last()) : 0;
 }
 

@@ -31,6 +31,7 @@ struct ListKind {
 void RegisterList(const ListKind& kind);
 
 EdListTag* EdListTypeToList(std::int32_t type);   // null for an unknown type
+const TableCore* ListTable(const EdListTag* list);   // of the first part; null without an open file
 
 // Walks a list in ascending record number. View 0 = all records, 3 = employees; hide 1 leaves out inactive ones.
 // Records may be written, locked or deleted during the walk.

@@ -4,10 +4,12 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <utility>
 
 namespace {
 struct Watch {
+    std::set<std::pair<std::int32_t, std::int32_t>> refusedActions;
     std::function<std::int32_t(const CAbstractEdListElement&)> fault;
     std::optional<std::map<std::pair<std::int32_t, std::int32_t>, std::int32_t>> writes;
 };
@@ -20,6 +22,14 @@ Watch& Watching() {
 
 void ListTests::SetFault(std::function<std::int32_t(const CAbstractEdListElement&)> fault) {
     Watching().fault = std::move(fault);
+}
+
+void ListTests::RefusePermission(std::int32_t listType, std::int32_t action) {
+    Watching().refusedActions.insert({listType, action});
+}
+
+bool ListTests::IsPermitted(std::int32_t listType, std::int32_t action) {
+    return !Watching().refusedActions.contains({listType, action});
 }
 
 void ListTests::CountWrites() {

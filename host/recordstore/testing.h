@@ -10,12 +10,14 @@ class CAbstractEdListElement;
 struct ListTests {
     // Answers the fault that Validate tells for a record; 0 = none.
     static void SetFault(std::function<std::int32_t(const CAbstractEdListElement&)> fault);
+    static void RefusePermission(std::int32_t listType, std::int32_t action);
     static void CountWrites();   // from now on, from 0
     static std::int32_t Writes(std::int32_t listType, std::int32_t record);
     static void Reset();
 
-    // For the records themselves.
+    // For the lists themselves.
     static std::int32_t Fault(const CAbstractEdListElement& element);
+    static bool IsPermitted(std::int32_t listType, std::int32_t action);
     static void Written(const CAbstractEdListElement& element);
 };
 

@@ -1,6 +1,7 @@
 #include "tests/ledgerentries/fixture.h"
 
 #include "host/ledgerentries/taxability.h"
+#include "host/recordstore/listactions.h"
 
 namespace {
 class PayItems : public Ledger {
@@ -229,4 +230,24 @@ TEST_F(PayItems, ALineHoldsTheItemAndItsOwnValues) {
     BalType tax;
     EXPECT_EQ(line.CalculateSelfAdjustingTaxWithoutTaxTable({}, BalFromCents(1'000'00), {}, 1, tax), 0);
     EXPECT_EQ(BalToCents(tax), 25'00);
+}
+
+TEST_F(PayItems, AMergeTakesReferencesAlong) {
+    const CCPayItem wrong = MakeItem("City wrong", OtherTaxItem);
+    const CCPayItem right = MakeItem("City", OtherTaxItem);
+    EXPECT_EQ(wrong.CanMerge(right), 0);
+    EXPECT_NE(wrong.CanMerge(wrong), 0);
+    EXPECT_NE(wrong.CanMerge(CCPayItem()), 0);
+    CCPayItem bonus = MakeItem("Bonus", BonusItem);
+    bonus.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(wrong.GetRecNum())}};
+    const CName agency = MakeName("Agency"), other = MakeName("Other agency");
+    bonus.SetTaxAuthority(agency);
+    ASSERT_TRUE(bonus.Save());
+    const ListLockHolder items(EdListLockList(GetPayItemListPtr())), names(EdListLockList(GetNameListPtr()));
+    EXPECT_EQ(EdListDoMerge(wrong, right), 0);
+    EXPECT_EQ(EdListDoMerge(agency, other), 0);
+    bonus.SetRecNum(bonus.GetRecNum());
+    EXPECT_TRUE(bonus.AffectsTax(right.GetRecNum()));
+    EXPECT_FALSE(bonus.AffectsTax(wrong.GetRecNum()));
+    EXPECT_TRUE(bonus.GetTaxAuthority() == other);
 }

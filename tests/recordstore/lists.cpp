@@ -1,7 +1,10 @@
 // List records over a kind of record of the test's own, which spans two tables.
 #include "host/corekit/status.h"
+#include "host/desk/desk.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/payloads.h"
+#include "host/hostshell/messages.h"
+#include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
@@ -350,4 +353,54 @@ TEST(ListTexts, AreCutByCharacters) {
     EXPECT_EQ(CutToWidth("Zoë Ångström", 5), "Zoë Å");
     EXPECT_EQ(CutToWidth("abc", 5), "abc");
     EXPECT_EQ(CutToWidth("abc", 0), "abc");
+}
+
+namespace {
+struct BoxDesk : Desk {
+    std::vector<std::string> texts;
+    std::string edited;
+    std::int32_t Message(const Box& box) override {
+        texts.push_back(box.text);
+        return 0;
+    }
+    void Form(FormDriver&) override {}
+    void Wizard(WizardDriver&) override {}
+    void Page(PageDriver&) override {}
+    bool Dialog(const std::string& name, Values& values) override {
+        edited = name + ' ' + values["list"];
+        return true;
+    }
+};
+} // namespace
+
+TEST_F(Lists, MergingMovesReferencesAndDeletes) {
+    Thing child(Thing::newRecord);
+    ASSERT_TRUE(child.SaveQualifiedName("old:child", 0));
+    const Thing old(1), kept(Make("kept"));
+    EXPECT_LT(EdListDoMerge(old, kept), 0);   // the list is not locked
+    EXPECT_TRUE(old.IsValid());
+    const ListLockHolder list(EdListLockList(EdListTypeToList(thingList)));
+    EXPECT_LT(EdListDoMerge(old, old), 0);
+    EXPECT_LT(EdListDoMerge(old, Thing(99)), 0);
+    Refuse(StoreOperation::Write, {.table = "thing"});   // the deletion
+    EXPECT_LT(EdListDoMerge(old, kept), 0);
+    EXPECT_EQ(Thing(child.GetRecNum()).GetQualifiedName(), "old:child");
+    EXPECT_EQ(EdListDoMerge(old, kept), 0);
+    EXPECT_EQ(Thing(child.GetRecNum()).GetQualifiedName(), "kept:child");
+    EXPECT_FALSE(Thing(1).IsValid());
+}
+
+TEST_F(Lists, MessagesAboutAListWaitForTheirTurn) {
+    BoxDesk desk;
+    const DeskInUse use(desk);
+    DelayedEdListInUseMsg("Ada %2", EdListTypeToList(thingList));
+    DelayedEdListErrorMsg(EdListTypeToList(thingList));
+    EXPECT_TRUE(desk.texts.empty());
+    while (RunNextSequenced()) {
+    }
+    ASSERT_EQ(desk.texts.size(), 2u);
+    EXPECT_NE(desk.texts[0].find("Ada %2"), std::string::npos);
+    EXPECT_NE(desk.texts[0].find("thing list"), std::string::npos);
+    EdListDoEdit(EdListTypeToList(thingList), 3);
+    EXPECT_EQ(desk.edited, "list editor 900");
 }

@@ -1,0 +1,90 @@
+#include "host/recordstore/listactions.h"
+
+#include "host/desk/desk.h"
+#include "host/hostbase/texts.h"
+#include "host/hostshell/messages.h"
+#include "host/recordstore/lists.h"
+#include "host/recordstore/testing.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+std::vector<MoveReferences>& Movers() {
+    static auto& movers = *new std::vector<MoveReferences>;
+    return movers;
+}
+
+bool HoldsList(std::int32_t type) {
+    const LockThing list{LockKind::List, static_cast<std::uint16_t>(type), 0};
+    const std::vector<LockThing> held = HeldLocks();
+    return std::ranges::find(held, list) != held.end();
+}
+
+// The texts for several users of one company.
+constexpr std::int16_t sharingTexts = 2100;
+constexpr std::int32_t lockNotTaken = 122;
+constexpr std::int32_t inUseCaption = 123;
+constexpr std::int32_t listInUse = 141;
+
+class ListMessage : public SequencedAppMsg {
+public:
+    ListMessage(std::int32_t entry, Util::TString text) : entry_(entry), text_(std::move(text)) {}
+    std::int32_t ProcessMsg() override {
+        constexpr std::int32_t otherUser = 8;
+        GetDesk().Message({.kind = BoxKind::Warning, .icon = otherUser, .module = Module::Main, .list = sharingTexts,
+                           .entry = entry_, .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
+                           .text = text_});
+        return 0;
+    }
+
+private:
+    std::int32_t entry_;
+    Util::TString text_;
+};
+} // namespace
+
+void EdListDoEdit(const EdListTag* list, std::int32_t) {
+    if (!list) return;
+    Values values{{"list", std::to_string(list->type)}};
+    GetDesk().Dialog("list editor", values);
+}
+
+void OnMerge(MoveReferences move) {
+    Movers().push_back(std::move(move));
+}
+
+std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
+    const std::int32_t type = from.GetListType();
+    if (!from.IsValid() || !into.IsValid() || from == into || into.GetListType() != type || !HoldsList(type)) return -1;
+    const EdListTag* list = EdListTypeToList(type);
+    const std::unique_ptr<CAbstractEdListElement> merged = MakeListElement(list, from.GetRecNum());
+    const auto old = static_cast<std::uint32_t>(from.GetRecNum());
+    const auto kept = static_cast<std::uint32_t>(into.GetRecNum());
+    try {
+        StoreTransaction transaction;
+        if (!transaction || !merged || !ListTable(list)) return -1;
+        RunSql("UPDATE \"" + std::string(ListTable(list)->Name()) + "\" SET parent = ? WHERE parent = ?", kept, old);
+        const bool moved = std::ranges::all_of(Movers(), [&](const auto& move) { return move(type, old, kept); });
+        return moved && merged->DeleteElement() && transaction.End() ? 0 : -1;
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        return -1;
+    }
+}
+
+bool ListPermissionAvailable(std::int32_t listType, std::int32_t, std::int32_t action, const CCPayItem&, std::int32_t,
+                             std::int32_t) {
+    return ListTests::IsPermitted(listType, action);
+}
+
+void DelayedEdListInUseMsg(Util::TextView holder, const EdListTag* list) {
+    new ListMessage(listInUse, ParamString(GetIndStringC(Module::Main, sharingTexts, listInUse), holder,
+                                           EdListGetListName(list)));
+}
+
+void DelayedEdListErrorMsg(const EdListTag*) {
+    new ListMessage(lockNotTaken, GetIndStringC(Module::Main, sharingTexts, lockNotTaken));
+}
