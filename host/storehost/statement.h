@@ -4,6 +4,7 @@
 //
 // A statement that stands on a row reads the file as it was when it began, and holds up whoever writes. For a walk
 // that changes records use RecordTable::LoadNext, or read the numbers first.
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -22,6 +23,10 @@ public:
 
     // Places count from 1. Texts and bytes are copied. Binding a value also goes back to before the first row.
     Statement& Bind(int place, std::int64_t value);
+    template <std::integral T>
+    Statement& Bind(int place, T value) {   // also a plain 0, which could be a text as well
+        return Bind(place, static_cast<std::int64_t>(value));
+    }
     Statement& Bind(int place, std::string_view text);
     Statement& Bind(int place, const char* text) { return Bind(place, std::string_view(text)); }
     Statement& BindBytes(int place, std::string_view bytes);

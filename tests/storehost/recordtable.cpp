@@ -47,4 +47,141 @@ TEST_F(RecordTables, WhatIsStoredComesBack) {
         EXPECT_EQ(back.entries.size(), record.entries.size());
     }
 }
+TEST_F(RecordTables, StoreOnlyWhatHasChanged) {
+    const SampleRecord before = Full();
+    const std::uint32_t number = Samples().Insert(before);
+    SampleRecord ours = before;
+    ours.amount.value = 5;
+    ours.entries.pop_back();
+    RunSql("UPDATE sample SET name = 'theirs', serviceid = NULL WHERE rec = ?", number);
+    EXPECT_TRUE(Samples().Update(number, before, ours));
+    SampleRecord now;
+    Samples().Load(number, now);
+    EXPECT_EQ(now.name, "theirs");
+    EXPECT_EQ(now.serviceId, 0u);
+    EXPECT_EQ(now.amount.value, 5);
+    EXPECT_EQ(now.amount.flags, before.amount.flags);
+    EXPECT_EQ(now.entries.size(), 1u);
+
+    EXPECT_TRUE(Samples().Update(number, now, now));
+    EXPECT_FALSE(Samples().Update(number + 1, now, now));
+    EXPECT_FALSE(Samples().Update(number + 1, before, ours));
+}
+
+TEST_F(RecordTables, MergeWhatTwoHaveChanged) {
+    const SampleRecord before = Full();
+    SampleRecord mine = before, fresh = before;
+    mine.name = "mine";
+    mine.entries[0].note = "mine";
+    fresh.name = fresh.code = "fresh";
+    fresh.hours = {};
+    const SampleRecord merged = Samples().Merge(before, mine, fresh);
+    EXPECT_EQ(merged.name, "mine");
+    EXPECT_EQ(merged.code, "fresh");
+    EXPECT_FALSE(merged.hours.HasValue());
+    EXPECT_EQ(merged.entries[0].note, "mine");
+    EXPECT_FALSE(Samples().Equal(before, mine));
+}
+
+TEST_F(RecordTables, NumbersAreNotUsedAgain) {
+    EXPECT_EQ(Samples().Last(), 0u);
+    EXPECT_EQ(Samples().Insert({}), 1u);
+    EXPECT_EQ(Samples().Insert({}, 7), 7u);
+    EXPECT_EQ(Samples().Insert({}, 7), 0u);   // taken
+    EXPECT_NE(CompanyFile::LastError(), "");
+    EXPECT_TRUE(Samples().Delete(7));
+    EXPECT_FALSE(Samples().Delete(7));
+    EXPECT_EQ(Samples().Insert({}), 8u);
+    EXPECT_EQ(Samples().Last(), 8u);
+    EXPECT_EQ(Samples().Count(), 2u);
+}
+
+// 300 records are more than any walk reads ahead.
+TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
+    for (int i = 1; i <= 300; ++i) {
+        SampleRecord record;
+        record.big = i;
+        record.hidden = i % 3 == 0;
+        Samples().Insert(record);
+    }
+    SampleRecord outer, inner;
+    std::int64_t sum = 0;
+    int steps = 0;
+    for (std::uint32_t at = 0; (at = Samples().LoadNext(at, outer, "hidden = 1")) != 0;) {
+        EXPECT_EQ(outer.big, at);
+        if (at % 60 == 0) {
+            for (std::uint32_t in = 0; (in = Samples().LoadNext(in, inner)) != 0;) sum += inner.big;
+        }
+        ++steps;
+    }
+    EXPECT_EQ(steps, 100);
+    EXPECT_EQ(sum, 5 * 300 * 301 / 2);
+
+    // Behind the walk's place and before it.
+    std::vector<std::uint32_t> met;
+    for (std::uint32_t at = 0; (at = Samples().LoadNext(at, outer)) != 0;) {
+        met.push_back(at);
+        if (at == 100) RunSql("DELETE FROM sample WHERE rec BETWEEN 100 AND 295");
+        if (at == 298) Samples().Insert({});
+        if (at == 299) {
+            StoreTransaction undone;
+            RunSql("DELETE FROM sample");
+            EXPECT_EQ(Samples().LoadNext(at, inner), 0u);
+        }
+    }
+    EXPECT_EQ(met.size(), 106u);
+    EXPECT_EQ(met.back(), 301u);
+}
+
+TEST_F(RecordTables, AnswerWithoutAFile) {
+    CompanyFile::Close();
+    SampleRecord record;
+    EXPECT_EQ(Samples().Insert(record), 0u);
+    EXPECT_FALSE(Samples().Update(1, record, Full()));
+    EXPECT_FALSE(Samples().Load(1, record));
+    EXPECT_EQ(Samples().LoadNext(0, record), 0u);
+    EXPECT_EQ(Samples().Count() + Samples().Last(), 0u);
+    EXPECT_THROW(RunSql("DELETE FROM sample"), StoreError);
+}
+
+TEST_F(RecordTables, CanBeRefusedByATest) {
+    Samples().Insert({});
+    Samples().Insert({});
+    SampleRecord record;
+    EXPECT_TRUE(Samples().Load(2, record));
+    Refuse(StoreOperation::Read, {.table = "sample", .record = 2}, 2);
+    EXPECT_TRUE(Samples().Load(1, record));
+    EXPECT_THROW(Samples().Load(2, record), StoreError);
+    EXPECT_THROW(Samples().LoadNext(1, record), StoreError);
+    EXPECT_EQ(Samples().LoadNext(1, record), 2u);
+    Refuse(StoreOperation::Write, {.table = "other"});
+    Refuse(StoreOperation::Write, {.table = "sample"}, 3);
+    EXPECT_EQ(Samples().Insert(record), 0u);
+    EXPECT_FALSE(Samples().Update(1, record, Full()));
+    EXPECT_FALSE(Samples().Delete(1));
+    EXPECT_TRUE(Samples().Delete(1));
+}
+
+TEST_F(RecordTables, MadeLateAreThereToo) {
+    struct Late {
+        std::string text;
+    };
+    const RecordTable<Late> table("late", {FieldOf("text", &Late::text)});
+    EXPECT_EQ(table.Insert({"now"}), 1u);
+}
+
+TEST_F(RecordTables, StatementsOutliveTheirFile) {
+    Samples().Insert({});
+    Statement statement("SELECT rec FROM sample WHERE rec > ?");
+    statement.Bind(1, 0);
+    EXPECT_TRUE(statement.Step());
+    EXPECT_EQ(statement.Int(0), 1);
+    EXPECT_FALSE(statement.Step());
+    EXPECT_FALSE(statement.Step());
+    statement.Bind(1, 0);
+    EXPECT_TRUE(statement.Step());
+    CompanyFile::Create(":memory:");
+    EXPECT_THROW(statement.Step(), StoreError);
+    EXPECT_EQ(statement.Int(0), 0);
+}
 } // namespace
