@@ -22,7 +22,6 @@
 #include <memory>
 #include <string>
 #include <type_traits>
-#include <variant>
 
 #pragma GCC visibility push(default)
 
@@ -44,21 +43,21 @@ enum class SelectOp : std::int32_t {
     Is = 29, IsNot = 30,              // with the text "NULL": has no value, has a value
 };
 
-// What a column is compared with.
-class QueryValue {
-public:
-    QueryValue(std::integral auto number) : value_(static_cast<std::int64_t>(number)) {}
+// What a column is compared with: a number (dates are one), a text, or another column.
+struct QueryValue {
+    enum class Kind : std::uint8_t { Number, Text, Column };
+
+    QueryValue(std::integral auto number) : number(static_cast<std::int64_t>(number)) {}
     template <class E> requires std::is_enum_v<E>
-    QueryValue(E number) : value_(static_cast<std::int64_t>(number)) {}
+    QueryValue(E number) : number(static_cast<std::int64_t>(number)) {}
     template <std::convertible_to<Util::TextView> T>
-    QueryValue(const T& text) : value_(std::string(Util::TextView(text))) {}
-    QueryValue(DateType32 date) : value_(static_cast<std::int64_t>(date.Raw())) {}
-    QueryValue(ColumnId column) : value_(column) {}
+    QueryValue(const T& text) : kind(Kind::Text), text(Util::TextView(text)) {}
+    QueryValue(DateType32 date) : number(date.Raw()) {}
+    QueryValue(ColumnId column) : kind(Kind::Column), number(column.value) {}
 
-    const std::variant<std::int64_t, std::string, ColumnId>& Get() const { return value_; }
-
-private:
-    std::variant<std::int64_t, std::string, ColumnId> value_;
+    Kind kind = Kind::Number;
+    std::int64_t number = 0;
+    std::string text;
 };
 
 class DQEWrapper {

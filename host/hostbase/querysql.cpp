@@ -104,7 +104,7 @@ private:
         return text + ")";
     }
 
-    std::string Bound(std::variant<std::int64_t, std::string> value) {
+    std::string Bound(QueryValue value) {
         sql_.values.push_back(std::move(value));
         return "?";
     }
@@ -117,14 +117,11 @@ private:
         }
         const std::string& column = Column(*condition.column).sql;
         if (condition.among) return Among(column, condition);
-        const auto& value = condition.value.Get();
-        if (const auto* other = std::get_if<ColumnId>(&value)) {
-            return "(" + column + Comparison(condition.op) + Column(*other).sql + ")";
-        }
-        if (const auto* number = std::get_if<std::int64_t>(&value)) {
-            return "(" + column + Comparison(condition.op) + Bound(*number) + ")";
-        }
-        return WithText(column, condition.op, std::get<std::string>(value));
+        const QueryValue& value = condition.value;
+        if (value.kind == QueryValue::Kind::Text) return WithText(column, condition.op, value.text);
+        const std::string compared = "(" + column + Comparison(condition.op);
+        if (value.kind == QueryValue::Kind::Number) return compared + Bound(value) + ")";
+        return compared + Column(ColumnId(static_cast<std::uint32_t>(value.number))).sql + ")";
     }
 
     std::string Among(const std::string& column, const QuerySpec::Condition& condition) {
@@ -224,10 +221,10 @@ std::optional<QuerySql> CompileQuery(const QuerySpec& query) {
 
 void BindValues(Statement& statement, const QuerySql& sql) {
     int place = 0;
-    for (const auto& value : sql.values) {
+    for (const QueryValue& value : sql.values) {
         ++place;
-        if (const auto* number = std::get_if<std::int64_t>(&value)) statement.Bind(place, *number);
-        else statement.Bind(place, std::string_view(std::get<std::string>(value)));
+        if (value.kind == QueryValue::Kind::Text) statement.Bind(place, std::string_view(value.text));
+        else statement.Bind(place, value.number);
     }
 }
 

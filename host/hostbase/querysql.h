@@ -9,7 +9,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <variant>
 #include <vector>
 
 struct QuerySpec {
@@ -39,7 +38,7 @@ struct QuerySpec {
 
 struct QuerySql {
     std::string text;
-    std::vector<std::variant<std::int64_t, std::string>> values;
+    std::vector<QueryValue> values;
     std::vector<FieldKind> kinds;   // of the result columns
 };
 
