@@ -39,7 +39,8 @@ struct AccountRecord : ListRecord {
 
 class CAccnt : public CAbstractEdListElement {
 public:
-    explicit CAccnt(std::int32_t record = 0, std::int32_t feature = 1);
+    CAccnt() : CAccnt(0) {}
+    explicit CAccnt(std::int32_t record, std::int32_t feature = 1);
     CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature);   // stands on that special account
 
     std::int32_t GetListType() const override;

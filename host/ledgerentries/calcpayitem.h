@@ -12,7 +12,8 @@
 
 class CCalcPayItem : public CCPayItem {
 public:
-    explicit CCalcPayItem(std::int32_t record = 0, std::int32_t feature = 1) : CCPayItem(record, feature) {}
+    CCalcPayItem() : CCalcPayItem(0) {}
+    explicit CCalcPayItem(std::int32_t record, std::int32_t feature = 1) : CCPayItem(record, feature) {}
 
     // Amounts are as booked; a company-paid pair shows the major line's.
     BalType amount;

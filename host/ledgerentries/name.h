@@ -73,7 +73,8 @@ struct NameRecord : ListRecord, EmpType {
 
 class CName : public CAbstractEdListElement {
 public:
-    explicit CName(std::int32_t record = 0, std::int32_t feature = 1);
+    CName() : CName(0) {}
+    explicit CName(std::int32_t record, std::int32_t feature = 1);
 
     std::int32_t GetListType() const override;
 

@@ -114,7 +114,8 @@ private:
 
 class CPayItem : public CAbstractEdListElement {
 public:
-    explicit CPayItem(std::int32_t record = 0, std::int32_t feature = 1);
+    CPayItem() : CPayItem(0) {}
+    explicit CPayItem(std::int32_t record, std::int32_t feature = 1);
 
     std::int32_t GetListType() const override;
 
@@ -208,7 +209,8 @@ protected:
 
 class CCPayItem : public CPayItem {
 public:
-    explicit CCPayItem(std::int32_t record = 0, std::int32_t feature = 1) : CPayItem(record, feature) {}
+    CCPayItem() : CCPayItem(0) {}
+    explicit CCPayItem(std::int32_t record, std::int32_t feature = 1) : CPayItem(record, feature) {}
     CCPayItem(const CPayItem& item) : CPayItem(item) {}
 
     // These stand on the item that they find, or on none, and answer the object itself. Never ask an object that is

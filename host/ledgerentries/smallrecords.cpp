@@ -1,6 +1,11 @@
 #include "host/ledgerentries/smallrecords.h"
 
+#include "host/corekit/log.h"
+#include "host/hostbase/money.h"
+#include "host/ledgerentries/ratehistory.h"
 #include "host/recordstore/lists.h"
+
+#include <memory>
 
 namespace {
 template <class Element, class Record>
@@ -47,6 +52,27 @@ std::int32_t CClass::GetListType() const { return classList; }
 std::int32_t CItem::GetListType() const { return itemList; }
 std::int32_t CWorkersCompCode::GetListType() const { return workersCompList; }
 std::int32_t CSalesRep::GetListType() const { return salesRepList; }
+
+bool CWorkersCompCode::GetExemptCode(CWorkersCompCode& out) {
+    EdListViewIter codes(GetWorkersCompCodeListPtr(), 0, 0);
+    for (codes.First(out); out.IsValid(); codes.Next(out)) {
+        if (out.code_->exempt) return true;
+    }
+    return false;
+}
+
+void CWorkersCompCode::DumpRateHistory() const {
+    RateHistory history(RateHistory::codeRates);
+    history.ReadFromDisk(GetRecNum());
+    EffectiveRate* entries = nullptr;
+    const std::int16_t count = history.DupRateHistory(entries);
+    const std::unique_ptr<EffectiveRate[]> owned(entries);
+    const auto trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
+    trace("%s", GetName());
+    for (std::int16_t i = 0; i < count; ++i) {
+        trace("\t%s\t%s", Money2Str(entries[i].rate, 0), DateToString(entries[i].start, 2));
+    }
+}
 
 void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
     rep_.Edit().associatedName = static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0);

@@ -15,7 +15,8 @@ struct ClassRecord : ListRecord {
 
 class CClass : public CAbstractEdListElement {
 public:
-    explicit CClass(std::int32_t record = 0, std::int32_t = 1) { Start(record); }
+    CClass() : CClass(0) {}
+    explicit CClass(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
 
 protected:
@@ -31,7 +32,8 @@ struct ItemRecord : ListRecord {
 
 class CItem : public CAbstractEdListElement {
 public:
-    explicit CItem(std::int32_t record = 0, std::int32_t = 1) { Start(record); }
+    CItem() : CItem(0) {}
+    explicit CItem(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
     std::int16_t GetType() const { return item_->type; }
     void SetType(std::int16_t type) { item_.Edit().type = type; }
@@ -50,8 +52,14 @@ struct WorkersCompRecord : ListRecord {
 
 class CWorkersCompCode : public CAbstractEdListElement {
 public:
-    explicit CWorkersCompCode(std::int32_t record = 0, std::int32_t = 1) { Start(record); }
+    CWorkersCompCode() : CWorkersCompCode(0) {}
+    explicit CWorkersCompCode(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
+    // The code of work that needs no insurance; false, and `out` stands on none, when the company has none.
+    static bool GetExemptCode(CWorkersCompCode& out);
+    void DumpRateHistory() const;   // to the trace log
+    const WorkersCompRecord& Fields() const { return *code_; }
+    WorkersCompRecord& EditFields() { return code_.Edit(); }
 
 protected:
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &code_ : nullptr; }
@@ -69,7 +77,8 @@ struct SalesRepRecord : ListRecord {
 // The initials are its name; two reps may have the same.
 class CSalesRep : public CAbstractEdListElement {
 public:
-    explicit CSalesRep(std::int32_t record = 0, std::int32_t = 1) { Start(record); }
+    CSalesRep() : CSalesRep(0) {}
+    explicit CSalesRep(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
     void SetInitials(Util::TextView text) { SetName(text); }
     CName GetAssociatedName() const { return CName(static_cast<std::int32_t>(rep_->associatedName)); }

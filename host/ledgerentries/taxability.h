@@ -3,6 +3,7 @@
 #include "host/ledgerentries/payitem.h"
 
 #include <cstdint>
+#include <string>
 #include <vector>
 
 #pragma GCC visibility push(default)
@@ -29,5 +30,41 @@ private:
 // Every tax item for wages, none for other tracking types.
 std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking);
 bool IsTaxabilitySetToDefault(const CCPayItem* item, std::uint16_t = 0, std::uint8_t = 0);
+
+// The same relation as rows over all tax items, for a user who ticks them.
+class CTaxabilityList {
+public:
+    struct Row {
+        CCPayItem item;
+        std::string name;              // 42
+        std::uint8_t affectsTax = 0;
+        std::uint8_t mayChange = 1;    // while a tracking type is chosen
+        std::uint8_t flag = 0;
+    };
+
+    void LoadFor(const CCPayItem& item);
+    bool StoreFor(const CCPayItem& item) const;
+
+    std::int32_t GetNumVisibleItems() const { return static_cast<std::int32_t>(rows_.size()); }
+    Row GetItem(std::int32_t index) const;   // an index outside is an empty row
+    void SetItem(std::int32_t index, const Row& row);
+    std::uint8_t GetAffectsTax(std::int32_t index) const { return GetItem(index).affectsTax; }
+    void SetAffectsTax(std::int32_t index, std::uint8_t flag);
+
+protected:
+    std::vector<Row> rows_;
+};
+
+// For items beside wages. The tracking type decides which taxes may be chosen.
+class CNonGrossTaxabilityList : public CTaxabilityList {
+public:
+    // A new item gets the default taxability; on others only what may change is worked out.
+    void Initialize(std::int32_t w2Tracking, bool isNew);
+    // Brings the rows in line with the tracking type; whether it changed any. Their names go behind `changes`, which
+    // is a format: a "%" in a name is doubled.
+    bool Fix(std::int32_t w2Tracking, Util::TString& changes);
+    void ListDependencies(std::int32_t, std::int32_t, Util::TString& first, Util::TString& second) const;
+    std::int32_t CheckConsistency() const;   // 0 or more = valid
+};
 
 #pragma GCC visibility pop

@@ -251,3 +251,30 @@ TEST_F(PayItems, AMergeTakesReferencesAlong) {
     EXPECT_FALSE(bonus.AffectsTax(wrong.GetRecNum()));
     EXPECT_TRUE(bonus.GetTaxAuthority() == other);
 }
+
+TEST_F(PayItems, TicksAreStoredAndWagesFixed) {
+    const CCPayItem fica = MakeItem("FICA", FederalTaxItem, SocialSecurityEmployee);
+    const CCPayItem odd = MakeItem("5% tax", OtherTaxItem);
+    const CCPayItem tips = MakeItem("Tips", AdditionItem);
+    CNonGrossTaxabilityList list;
+    list.LoadFor(tips);
+    ASSERT_EQ(list.GetNumVisibleItems(), 2);
+    EXPECT_FALSE(list.GetAffectsTax(0));
+    list.SetAffectsTax(0, 1);
+    ASSERT_TRUE(list.StoreFor(tips));
+    list.LoadFor(tips);
+    EXPECT_TRUE(list.GetAffectsTax(0));
+    EXPECT_FALSE(list.GetAffectsTax(1));
+
+    Util::TString changes = "Changed for %s:";
+    EXPECT_FALSE(list.Fix(3, changes));
+    EXPECT_EQ(changes, "Changed for %s:");
+    EXPECT_TRUE(list.Fix(wagesTracking, changes));
+    EXPECT_EQ(changes, "Changed for %s:\n5%% tax");   // still a format
+    EXPECT_FALSE(list.Fix(wagesTracking, changes));
+    list.Initialize(3, false);
+    EXPECT_TRUE(list.GetItem(1).affectsTax && list.GetItem(1).mayChange);
+    list.Initialize(3, true);
+    EXPECT_FALSE(list.GetAffectsTax(1));
+    EXPECT_FALSE(list.GetItem(7).item.IsValid());
+}

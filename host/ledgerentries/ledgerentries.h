@@ -1,0 +1,11 @@
+#pragma once
+// Every list record of the company that is no employee, and the payroll item lines of transactions.
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/ledgerentries/customfields.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/ratehistory.h"
+#include "host/ledgerentries/resources.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/ledgerentries/taxability.h"

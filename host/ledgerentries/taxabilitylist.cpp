@@ -1,0 +1,75 @@
+#include "host/ledgerentries/taxability.h"
+#include "host/ledgerentries/testing.h"
+#include "host/recordstore/lists.h"
+
+namespace {
+constexpr std::int32_t rowNameWidth = 42;
+
+void AppendName(std::string& format, const std::string& name) {
+    format += '\n';
+    for (const char c : name) format.append(c == '%' ? 2 : 1, c);
+}
+} // namespace
+
+void CTaxabilityList::LoadFor(const CCPayItem& item) {
+    rows_.clear();
+    const CPayItem stored(item.GetRecNum());
+    CCPayItem tax;
+    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    for (items.First(tax); tax.IsValid(); items.Next(tax)) {
+        if (!tax.IsTax()) continue;
+        rows_.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth),
+                         .affectsTax = stored.AffectsTax(tax.GetRecNum())});
+    }
+}
+
+bool CTaxabilityList::StoreFor(const CCPayItem& item) const {
+    PayItemTaxListHdrType taxes(item);
+    for (const Row& row : rows_) {
+        if (row.affectsTax) taxes.AddToList(row.item);
+    }
+    return taxes.Write();
+}
+
+CTaxabilityList::Row CTaxabilityList::GetItem(std::int32_t index) const {
+    return index >= 0 && index < GetNumVisibleItems() ? rows_[static_cast<std::size_t>(index)] : Row{};
+}
+
+void CTaxabilityList::SetItem(std::int32_t index, const Row& row) {
+    if (index >= 0 && index < GetNumVisibleItems()) rows_[static_cast<std::size_t>(index)] = row;
+}
+
+void CTaxabilityList::SetAffectsTax(std::int32_t index, std::uint8_t flag) {
+    if (index >= 0 && index < GetNumVisibleItems()) rows_[static_cast<std::size_t>(index)].affectsTax = flag;
+}
+
+// Wages are subject to every tax, and nobody can choose otherwise.
+void CNonGrossTaxabilityList::Initialize(std::int32_t w2Tracking, bool isNew) {
+    const bool wages = w2Tracking == wagesTracking;
+    for (Row& row : rows_) {
+        row.mayChange = !wages;
+        if (isNew) row.affectsTax = wages;
+    }
+}
+
+bool CNonGrossTaxabilityList::Fix(std::int32_t w2Tracking, Util::TString& changes) {
+    if (w2Tracking != wagesTracking) return false;
+    std::string names;
+    for (Row& row : rows_) {
+        if (row.affectsTax) continue;
+        row.affectsTax = 1;
+        AppendName(names, row.name);
+    }
+    changes += names;
+    return !names.empty();
+}
+
+void CNonGrossTaxabilityList::ListDependencies(std::int32_t, std::int32_t, Util::TString& first,
+                                               Util::TString& second) const {
+    first += LedgerTests::dependencies[0];
+    second += LedgerTests::dependencies[1];
+}
+
+std::int32_t CNonGrossTaxabilityList::CheckConsistency() const {
+    return LedgerTests::consistencyResult;
+}

@@ -1,0 +1,30 @@
+#include "host/recordstore/component.h"
+
+#include <algorithm>
+
+namespace {
+std::vector<std::unique_ptr<CElComponent>>& Registered() {
+    static auto& components = *new std::vector<std::unique_ptr<CElComponent>>;   // outlives the libraries that register
+    return components;
+}
+} // namespace
+
+bool CElComponent::InitEntry(std::int32_t entry, std::int32_t dataType, std::int32_t source, std::int16_t sourceField,
+                             std::int32_t position, std::int32_t size, std::int32_t presentation,
+                             std::int32_t dictionary, std::int16_t choiceList, std::int32_t, std::int32_t,
+                             Util::TextView name, Util::TextView) {
+    if (entry < 1 || entry > count_ || std::ranges::find(entries_, entry, &ElEntry::entry) != entries_.end()) return false;
+    entries_.push_back({entry, dataType, source, sourceField, position, size, presentation, dictionary, choiceList,
+                        std::string(name)});
+    return true;
+}
+
+void ElDictRegisterComponent(CElComponent* component) {
+    if (!component) return;
+    Registered().emplace_back(component);
+    component->InitEntries();
+}
+
+std::span<const std::unique_ptr<CElComponent>> ElDictComponents() {
+    return Registered();
+}

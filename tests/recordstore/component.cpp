@@ -1,0 +1,23 @@
+#include "host/recordstore/component.h"
+#include "host/recordstore/lists.h"
+
+#include <gtest/gtest.h>
+
+TEST(Components, DescribeEachFieldOnce) {
+    struct Component : CElComponent {
+        Component() : CElComponent(5, 5, 3, Module::Lists, EdListTypeToList(unusedList), 1) {}
+        bool InitEntries() override {
+            return InitEntry(3, 4, 2, 0, 8, 42, 2, 0, 0, 0, 14, "Job Title", "") &&
+                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, 1288, 0, 14, "Rehire", "") &&
+                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, 1288, 0, 14, "Again", "");
+        }
+    };
+    ElDictRegisterComponent(new Component);
+    ElDictRegisterComponent(nullptr);
+    ASSERT_EQ(ElDictComponents().size(), 1u);
+    CElComponent& component = *ElDictComponents()[0];
+    ASSERT_EQ(component.Entries().size(), 2u);
+    EXPECT_EQ(component.Entries()[1].name, "Rehire");
+    EXPECT_EQ(component.Entries()[1].choiceList, 1288);
+    EXPECT_FALSE(component.InitEntry(4, 2, 2, 0, 50, 4, 5, 0, 0, 0, 14, "Outside", ""));
+}
