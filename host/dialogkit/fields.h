@@ -80,7 +80,8 @@ public:
     virtual bool MakeReady(const std::string& text, bool percentage) = 0; // false = cannot be read
     virtual const void* Ready() const = 0;                                // in the value's own type
     virtual bool Store() = 0;                                             // false = refused
-    virtual void Listen(std::function<void()>) {}                         // hears of changes made elsewhere
+    virtual bool IsText() const { return false; }
+    virtual void Listen(std::function<void()>) {} // hears of changes made elsewhere; empty = no longer
 };
 
 template <class T> class BoundValue final : public FieldValue {
@@ -89,16 +90,18 @@ public:
     std::string Text() const override { return ShowValue(*target_); }
     bool MakeReady(const std::string& text, bool percentage) override {
         ready_ = *target_;
-        return ReadValue(room_ > 0 && std::convertible_to<const T&, std::string>
-                             ? text.substr(0, static_cast<std::size_t>(room_)) : text, percentage, ready_);
+        return ReadValue(isText && room_ > 0 ? text.substr(0, static_cast<std::size_t>(room_)) : text, percentage,
+                         ready_);
     }
     const void* Ready() const override { return &ready_; }
     bool Store() override {
         *target_ = ready_;
         return true;
     }
+    bool IsText() const override { return isText; }
 
 private:
+    static constexpr bool isText = std::convertible_to<const T&, std::string>;
     T* target_;
     T ready_;
     std::int64_t room_;
@@ -118,6 +121,7 @@ public:
         if (size_) std::memcpy(target_, ready_.c_str(), ready_.size() + 1);
         return true;
     }
+    bool IsText() const override { return true; }
 
 private:
     char* target_;
@@ -149,7 +153,7 @@ template <class T> class BinderValue final : public FieldValue {
 public:
     explicit BinderValue(FOBinder<T>* binder) : binder_(binder), ready_(binder->getter()) {}
     ~BinderValue() override {
-        if (listener_ && binder_->unadvise) binder_->unadvise(Functor());
+        if (advised_ && binder_->unadvise) binder_->unadvise(Functor());
     }
     std::string Text() const override { return ShowValue(binder_->getter()); }
     bool MakeReady(const std::string& text, bool percentage) override {
@@ -157,20 +161,25 @@ public:
         return ReadValue(text, percentage, ready_) && (!binder_->validator || binder_->validator(ready_));
     }
     const void* Ready() const override { return &ready_; }
-    bool Store() override { return binder_->setter(ready_, listener_ ? Functor() : CBFunctor0()) == 0; }
+    bool Store() override { return binder_->setter(ready_, advised_ ? Functor() : CBFunctor0()) == 0; }
     void Listen(std::function<void()> listener) override {
-        if (!binder_->advise || listener_) return;
         listener_ = std::move(listener);
-        binder_->advise(Functor());
+        if (!advised_ && listener_ && binder_->advise) {
+            advised_ = true;
+            binder_->advise(Functor());
+        }
     }
 
 private:
-    void Changed() { listener_(); }
+    void Changed() {
+        if (listener_) listener_();
+    }
     CBFunctor0 Functor() { return CBFunctor0(this, &BinderValue::Changed); }
 
     FOBinder<T>* binder_;
     T ready_;
     std::function<void()> listener_;
+    bool advised_ = false;
 };
 
 // The procedure of a table: see table.h.

@@ -43,17 +43,17 @@ bool IsModalFormOpen() {
     return std::ranges::any_of(OpenForms(), [](const auto& form) { return form->modal && form->IsOpen(); });
 }
 
-// Counts, or marks, for a scope.
-template <class T> class For {
+// Marks something for a scope.
+class For {
 public:
-    For(T& place, T value) : place_(place), former_(std::exchange(place, value)) {}
+    explicit For(bool& place) : place_(place), former_(std::exchange(place, true)) {}
     ~For() { place_ = former_; }
     For(const For&) = delete;
     For& operator=(const For&) = delete;
 
 private:
-    T& place_;
-    T former_;
+    bool& place_;
+    bool former_;
 };
 
 // A transfer waits: the form whose work it is stays alive.
@@ -152,14 +152,19 @@ bool Show(FormWinTag& form, void* data, bool hidden) {
     return form.IsOpen();
 }
 
-void RunModal(FormWinTag& form) {
-    form.Idle();
-    if (!form.IsOpen()) return;
-    ObjectsDriver<FormDriver> driver(form);
+// The button that closed it.
+std::int16_t RunModal(const std::shared_ptr<FormWinTag>& form, void* data, bool hidden) {
+    const OpenFormHold hold(form);
+    form->modal = true;
+    if (!Show(*form, data, hidden)) return form->answer;
+    form->Idle();
+    if (!form->IsOpen()) return form->answer;
+    ObjectsDriver<FormDriver> driver(*form);
     GetDesk().Form(driver);
-    if (!form.IsOpen()) return;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left form %d open", form.def.number);
-    form.Close(cancelButton);
+    if (!form->IsOpen()) return form->answer;
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left form %d open", form->def.number);
+    form->Close(cancelButton);
+    return form->answer;
 }
 
 // What a modal form answers: there is nothing behind it any more.
@@ -193,21 +198,17 @@ FormWinTag::FormWinTag(const FormDef& def, FormProc procedure, void* reference, 
 
 std::int64_t FormWinTag::Send(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) {
     if (!procedure || closed) return 0;
-    std::int64_t result = 0;
-    {
-        const For inside(depth, depth + 1);
-        result = procedure(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
-    }
-    if (depth == 0 && closing) Finish();
-    return result;
+    return Within([&] {
+        return procedure(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
+    });
 }
 
 void FormWinTag::Idle() {
     constexpr std::int32_t most = 1000; // one that posts itself again must not keep the user waiting
-    Send(FormEvent::Idle);
+    if (tellsIdle) Send(FormEvent::Idle);
     for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
         if (MessageQueue::GetMessageA() != 1) return Close(cancelButton); // the program ends
-        const For inside(working, true);
+        const For inside(working);
         MessageQueue::DispatchMessageA();
     }
 }
@@ -234,7 +235,7 @@ void FormWinTag::Finish() {
 
 void FormWinTag::NotifyChanged() {
     if (!working || !IsOpen() || tellingOfChange) return;
-    const For inside(tellingOfChange, true);
+    const For inside(tellingOfChange);
     ObjectsDriver<FormDriver> driver(*this);
     GetDesk().Changed(driver);
 }
@@ -243,13 +244,12 @@ FormWinTag* FormWinCreate(Module module, std::int16_t number, FormProc procedure
                           void* data, bool modal, std::int16_t* answer, const FormBinds& binds) {
     const std::shared_ptr<FormWinTag> form = OpenForm(module, number, std::move(procedure), reference, owner, binds);
     if (!form) return nullptr;
-    form->modal = modal;
-    const bool shown = Show(*form, data, false);
     if (modal) {
-        if (shown) RunModal(*form);
-        if (answer) *answer = form->answer;
+        const std::int16_t button = RunModal(form, data, false);
+        if (answer) *answer = button;
         return Ended();
     }
+    Show(*form, data, false);
     // The user comes to it once the caller has returned.
     MessageQueue::Post([form] {
         if (!form->IsOpen()) return;
@@ -265,8 +265,7 @@ FormWinTag* FormWinCreateHidden(Module module, std::int16_t number, FormProc pro
                                 bool hidden) {
     const std::shared_ptr<FormWinTag> form = OpenForm(module, number, std::move(procedure), data, owner, {});
     if (!form) return nullptr;
-    form->modal = true;
-    if (Show(*form, data, hidden)) RunModal(*form);
+    RunModal(form, data, hidden);
     return Ended();
 }
 

@@ -39,22 +39,28 @@ bool FormObjTag::IsTicked() const {
 }
 
 void FormObjTag::Refresh() {
-    if (value && !HasMark(def.kind)) text = value->Text();
+    if (!value || HasMark(def.kind)) return;
+    text = value->Text();
+    if (!picks || value->IsText()) return;
+    for (const PickListTag::Item& item : picks->Items())
+        if (std::to_string(item.id) == value->Text()) text = item.text;
 }
 
 void FormMgrTag::Build(std::span<const ObjectDef> defs, const FormBinds& binds) {
     for (const ObjectDef& def : defs) objects.push_back(std::make_unique<FormObjTag>(*this, def));
-    for (const FormBind& bind : binds) {
-        FormObjTag* object = Find(bind.object);
-        if (!object) continue;
-        if (bind.table) {
-            object->table = std::make_unique<TableTag>(*object, bind.table);
-            continue;
-        }
-        object->value = bind.value;
-        object->value->Listen([object] { object->Refresh(); });
-        object->Refresh();
+    for (const FormBind& bind : binds) Bind(bind);
+}
+
+void FormMgrTag::Bind(const FormBind& bind) {
+    FormObjTag* object = Find(bind.object);
+    if (!object) return;
+    if (bind.table) {
+        object->table = std::make_unique<TableTag>(*object, bind.table);
+        return;
     }
+    object->value = bind.value;
+    object->value->Listen([object] { object->Refresh(); });
+    object->Refresh();
 }
 
 void FormMgrTag::StartTables() {
@@ -69,6 +75,7 @@ void FormMgrTag::EndTables() {
 void FormMgrTag::LetGo() {
     EndTables();
     for (const auto& object : objects) {
+        if (object->value) object->value->Listen({});
         object->value.reset();
         object->drawnList = nullptr;
     }

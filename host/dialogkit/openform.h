@@ -62,6 +62,7 @@ struct FormMgrTag {
     FormMgrTag& operator=(const FormMgrTag&) = delete;
 
     void Build(std::span<const ObjectDef> defs, const FormBinds& binds);
+    void Bind(const FormBind& bind);
     void StartTables();
     void EndTables();
     void LetGo(); // of the values behind the fields: their owners may go once the form has closed
@@ -84,7 +85,21 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
 
     std::int64_t Send(FormEventType event, FormObjTag* object = nullptr, std::int64_t a = 0, std::int64_t b = 0);
     void Idle();                          // event 77, then whatever messages wait
-    void Close(std::int16_t answer);      // now, or when the procedure has returned
+    void Close(std::int16_t answer);      // now, or when its procedures have returned
+    // Runs code of the form's owner. A form that it closes ends after it.
+    template <class Call> auto Within(Call call) {
+        struct Inside {
+            explicit Inside(std::int32_t& depth) : depth(depth) { ++depth; }
+            ~Inside() { --depth; }
+            std::int32_t& depth;
+        };
+        const auto result = [&] {
+            const Inside inside(depth);
+            return call();
+        }();
+        if (depth == 0 && closing) Finish();
+        return result;
+    }
     void Finish();                        // events 5 and 29
     void NotifyChanged();                 // to the desk, while work runs in this form
     bool IsOpen() const { return !closing && !closed; }
@@ -98,6 +113,7 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     bool visible = false;
     bool modal = false;
     bool editable = true;
+    bool tellsIdle = true; // wizards hear no event 77
     bool working = false; // a message runs in its loop
     bool closing = false; // was told to close
     bool ending = false;  // gets its last events
@@ -109,6 +125,17 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
 
 // The open forms, the last one in front.
 std::vector<std::shared_ptr<FormWinTag>>& OpenForms();
+// A modal form for a scope: none is left behind, whatever its procedure throws.
+class OpenFormHold {
+public:
+    explicit OpenFormHold(std::shared_ptr<FormWinTag> form) : form_(std::move(form)) {}
+    ~OpenFormHold() { std::erase(OpenForms(), form_); }
+    OpenFormHold(const OpenFormHold&) = delete;
+    OpenFormHold& operator=(const OpenFormHold&) = delete;
+
+private:
+    std::shared_ptr<FormWinTag> form_;
+};
 // Whether the desk was only told of a change: the work goes on after it, and no message runs.
 bool IsTellingOfChange();
 // Takes a form that was closed while something still looks at it; it goes with the next one that opens.

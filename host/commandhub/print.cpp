@@ -1,0 +1,3 @@
+#include "host/commandhub/print.h"
+
+PrintGeneric::~PrintGeneric() = default;

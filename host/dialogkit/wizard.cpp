@@ -1,0 +1,316 @@
+#include "host/dialogkit/wizard.h"
+
+#include "host/corekit/log.h"
+#include "host/desk/desk.h"
+#include "host/dialogkit/drive.h"
+#include "host/dialogkit/openform.h"
+#include "host/wageassets/forms.h"
+
+#include <algorithm>
+#include <cstring>
+#include <memory>
+#include <vector>
+
+namespace {
+
+constexpr std::int16_t titleObject = 32000;
+constexpr std::int16_t noWayBack = -3;
+
+} // namespace
+
+// The objects of one pane; what the user does there goes to the wizard.
+struct PaneManager final : FormMgrTag {
+    PaneManager(FormWinTag& window, CWizardIF& wizard, const PaneDef& pane, const WizardFields& fields)
+        : FormMgrTag(window), wizard(wizard), pane(pane), title{.number = titleObject, .text = pane.title} {
+        objects.push_back(std::make_unique<FormObjTag>(*this, title));
+        Build(pane.objects, {});
+        for (const WizardField& field : fields) {
+            if (FormObjTag* object = Find(field.object)) object->picks = field.picks;
+            Bind(field);
+        }
+    }
+
+    CWizardIF* Wizard() const override { return &wizard; }
+
+    std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
+        return window.Within([&] {
+            return wizard.UserSubFormProc(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
+        });
+    }
+
+    // Every character is a key that the wizard may swallow or change.
+    std::string Typed(FormObjTag& object, const std::string& text) {
+        if (object.def.kind != ObjectKind::Edit) return text;
+        std::string taken;
+        for (const char character : text) {
+            KeyEvent key{static_cast<unsigned char>(character)};
+            if (!wizard.OnBeforeKey(this, pane.number, object.def.number, key)) taken += static_cast<char>(key.code);
+        }
+        return taken;
+    }
+
+    bool LeaveField(FormObjTag& object, std::string text) override {
+        selected = object.def.number;
+        if (object.picks)
+            for (const PickListTag::Item& item : object.picks->Items()) {
+                const std::string id = std::to_string(item.id);
+                if (text != item.text && text != id) continue;
+                text = object.value && object.value->IsText() ? item.text : id;
+                break;
+            }
+        std::string changeable = Typed(object, text);
+        changeable.resize(std::max<std::size_t>(changeable.size() + 1, 1024)); // the wizard may make it longer
+        const std::int16_t field = object.def.number;
+        if (!wizard.OnValidateField(pane.number, field, &object, changeable.data(), false, true)) return false;
+        changeable.resize(std::strlen(changeable.c_str()));
+        if (!MakeFieldReady(object, changeable)) return false;
+        StoreField(object, changeable);
+        Tell(FormEvent::FieldChanged, &object, 0, 0);
+        wizard.OnDataChanged(this, field);
+        return true;
+    }
+
+    void Tick(FormObjTag& object, bool on) override {
+        const std::string value = std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on);
+        if (!MakeFieldReady(object, value)) return;
+        StoreField(object, value);
+        Tell(FormEvent::Press, &object, 0, 0);
+        wizard.OnButtonClick(this, pane.number, object.def.number);
+        wizard.OnDataChanged(this, object.def.number);
+    }
+
+    bool Press(FormObjTag& button) override {
+        if (button.def.kind != ObjectKind::Button) return false;
+        Tell(FormEvent::Press, &button, 0, 0);
+        wizard.OnButtonClick(this, pane.number, button.def.number);
+        return true;
+    }
+
+    bool CloseBox() override {
+        wizard.CloseWizard();
+        return !window.IsOpen();
+    }
+
+    CWizardIF& wizard;
+    const PaneDef& pane;
+    const ObjectDef title;
+};
+
+class WizardFrame {
+public:
+    WizardFrame(const FormDef& def, Window owner, CWizardIF& wizard, const WizardFields& fields);
+    ~WizardFrame();
+    WizardFrame(const WizardFrame&) = delete;
+    WizardFrame& operator=(const WizardFrame&) = delete;
+
+    void Run();
+    void Show(std::int16_t pane);
+    void Close(); // unless the wizard keeps it open
+    bool Next();
+    bool Back();
+    bool Finish();
+
+    struct Buttons {
+        bool next = false, back = false, finish = false, leave = true;
+        std::string leaveText = "Cancel", finishText = "Finish";
+    };
+
+    CWizardIF& wizard;
+    const WizardFields& fields;
+    std::shared_ptr<FormWinTag> window;
+    Buttons buttons;
+    std::int16_t pane = 0;
+    std::string help;
+    std::int32_t delay = 0;
+
+private:
+    void SetButtons();
+
+    std::int16_t prev_ = 0;
+    std::int16_t next_ = 0;
+    std::int32_t shown_ = 0; // counts the panes
+    std::vector<std::unique_ptr<FormMgrTag>> former_; // their objects may still be at work
+};
+
+namespace {
+
+class FrameDriver final : public ObjectsDriver<WizardDriver> {
+public:
+    explicit FrameDriver(WizardFrame& frame) : ObjectsDriver(*frame.window), frame_(frame) {}
+
+    std::int16_t Pane() const override { return frame_.pane; }
+    bool CanNext() const override { return frame_.buttons.next; }
+    bool CanBack() const override { return frame_.buttons.back; }
+    bool CanFinish() const override { return frame_.buttons.finish; }
+    std::string LeaveText() const override { return frame_.buttons.leave ? frame_.buttons.leaveText : ""; }
+    std::string FinishText() const override { return frame_.buttons.finishText; }
+    std::string HelpTopic() const override { return frame_.help; }
+
+    bool Next() override {
+        return Do(frame_.buttons.next, [this] { return frame_.Next(); });
+    }
+    bool Back() override {
+        return Do(frame_.buttons.back, [this] { return frame_.Back(); });
+    }
+    bool Finish() override {
+        return Do(frame_.buttons.finish, [this] { return frame_.Finish(); });
+    }
+    bool Cancel() override {
+        return Do(frame_.buttons.leave, [this] { return Leave(frame_.wizard.OnCancel(frame_.pane)); });
+    }
+    bool Esc() override {
+        return Do(true, [this] { return Leave(frame_.wizard.OnEsc(frame_.pane)); });
+    }
+    bool Key(std::int16_t code) override {
+        return Do(true, [&] {
+            FormMgrTag& manager = *form_->manager;
+            KeyEvent key{code};
+            return manager.selected ? !frame_.wizard.OnBeforeKey(&manager, frame_.pane, manager.selected, key)
+                                    : !frame_.wizard.OnBeforeWizardKey(&manager, frame_.pane, code, key);
+        });
+    }
+
+private:
+    bool Leave(bool allowed) {
+        if (allowed) frame_.Close();
+        return !form_->IsOpen();
+    }
+    template <class Action> bool Do(bool isOn, Action action) {
+        if (!form_->IsOpen() || !isOn) return false;
+        const bool done = form_->Within(action);
+        Rest(*form_);
+        return done;
+    }
+
+    WizardFrame& frame_;
+};
+
+} // namespace
+
+WizardFrame::WizardFrame(const FormDef& def, Window owner, CWizardIF& wizard, const WizardFields& fields)
+    : wizard(wizard), fields(fields) {
+    const FormProc procedure = [&wizard](FormWinTag* form, FormEventType event, FormObjTag* object,
+                                         std::int16_t number, std::int64_t a, std::int64_t b) {
+        return wizard.UserFormProc(form, event, object, number, a, b);
+    };
+    window = std::make_shared<FormWinTag>(def, procedure, nullptr, owner);
+    window->modal = true;
+    window->tellsIdle = false;
+    window->manager = std::make_unique<PaneManager>(*window, wizard, def.panes.front(), WizardFields());
+    OpenForms().push_back(window);
+    wizard.frame_ = this;
+}
+
+WizardFrame::~WizardFrame() {
+    wizard.frame_ = nullptr;
+    std::erase(OpenForms(), window);
+}
+
+void WizardFrame::Run() {
+    wizard.OnFirstTimeSetup();
+    window->Send(FormEvent::Build);
+    window->visible = true;
+    Show(wizard.GetFirstPane(window->def.panes.front().number));
+    while (window->IsOpen()) {
+        former_.clear();
+        window->Idle();
+        if (!window->IsOpen()) break;
+        const std::int32_t before = shown_;
+        FrameDriver driver(*this);
+        GetDesk().Wizard(driver);
+        if (!window->IsOpen() || shown_ != before) continue;
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left wizard %d at pane %d",
+                                                               window->def.number, pane);
+        window->Close(0);
+    }
+}
+
+void WizardFrame::Show(std::int16_t number) {
+    if (!window->IsOpen()) return;
+    const PaneDef* def = window->def.Pane(number);
+    if (!def) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Wizard %d has no pane %d", window->def.number, number);
+        return;
+    }
+    ++shown_;
+    pane = number;
+    prev_ = def->prev;
+    next_ = def->next;
+    help.clear();
+    wizard.SetPrevNextAndHapID(pane, prev_, next_, help);
+
+    window->manager->LetGo();
+    former_.push_back(std::move(window->manager));
+    window->manager = std::make_unique<PaneManager>(*window, wizard, *def, fields);
+    FormMgrTag& manager = *window->manager;
+    manager.Tell(FormEvent::Build, nullptr);
+    manager.StartTables();
+    wizard.OnPaneCreated(&manager, number);
+    if (pane != number || !window->IsOpen()) return; // it went on at once
+    manager.Tell(FormEvent::PaneComplete, nullptr);
+    SetButtons();
+}
+
+void WizardFrame::SetButtons() {
+    buttons = {};
+    if (wizard.ShouldEnableLeaveBtn(pane)) buttons.leaveText = "Leave";
+    buttons.leave = !wizard.ShouldHideLeaveOrCancelBtn(pane);
+    buttons.next = next_ != 0;
+    buttons.back = prev_ != 0 && prev_ != noWayBack;
+    buttons.finish = wizard.ShouldEnableFinishBtn(pane) || !buttons.next;
+    if (wizard.ShouldHideFinishBtn(pane)) buttons.finish = false;
+    std::int16_t width = 0;
+    wizard.GetHasCustomFinishBtnTitle(pane, buttons.finishText, width);
+}
+
+bool WizardFrame::Next() {
+    std::int16_t next = next_;
+    const std::int16_t left = pane;
+    if (!wizard.OnValidatePane(left) || !wizard.OnNext(left, next)) return false;
+    Show(next);
+    return true;
+}
+
+bool WizardFrame::Back() {
+    std::int16_t prev = prev_;
+    wizard.OnPrev(pane, prev);
+    Show(prev);
+    return true;
+}
+
+bool WizardFrame::Finish() {
+    if (!wizard.OnValidatePane(pane) || !wizard.OnFinish(pane)) return false;
+    Close();
+    return !window->IsOpen();
+}
+
+void WizardFrame::Close() {
+    if (window->IsOpen() && window->Send(FormEvent::Accepting) != 2) window->Close(0);
+}
+
+CWizardIF::~CWizardIF() = default;
+
+void CWizardIF::DoNext(std::int16_t pane) {
+    if (frame_) frame_->Show(pane);
+}
+
+void CWizardIF::SetNextDelay(std::int32_t milliseconds) {
+    if (frame_) frame_->delay = milliseconds;
+}
+
+void CWizardIF::CloseWizard() {
+    if (frame_) frame_->Close();
+}
+
+void CWizardIF::SetWizardTitle(const std::string& title) {
+    if (frame_) FormWinSetTitle(frame_->window.get(), title);
+}
+
+void Wizard(Module module, std::int16_t form, Window owner, CWizardIF* wizard, const WizardFields& fields) {
+    const FormDef& def = ResourceForm(module, form);
+    if (!wizard || def.panes.empty()) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Wizard %d cannot be made", form);
+        return;
+    }
+    WizardFrame(def, owner, *wizard, fields).Run();
+}

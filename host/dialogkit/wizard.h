@@ -1,0 +1,85 @@
+#pragma once
+// The wizard frame: a modal window that shows one pane after the other and asks its wizard at every step. Targets of
+// fields are live both ways: panes are checked and saved from them.
+#include "host/corekit/tstring.h"
+#include "host/desk/types.h"
+#include "host/dialogkit/fields.h"
+#include "host/dialogkit/form.h"
+
+#include <cstdint>
+#include <string>
+#include <utility>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+struct KeyEvent {
+    std::int16_t code = 0; // the wizard may change it
+};
+
+class CWizardIF {
+public:
+    virtual ~CWizardIF();
+    virtual void OnButtonClick(FormMgrTag*, std::int16_t, std::int16_t) {}
+    virtual void OnPaneCreated(FormMgrTag*, std::int16_t) {}
+    // The text may be changed in place. False keeps the old value and the focus.
+    virtual bool OnValidateField(std::int16_t, std::int16_t, FormObjTag*, char*, bool, bool) { return true; }
+    virtual bool OnValidatePane(std::int16_t) { return true; }
+    virtual bool OnNext(std::int16_t, std::int16_t&) { return true; } // true = show `next`
+    virtual void OnPrev(std::int16_t, std::int16_t&) {}
+    virtual bool OnFinish(std::int16_t) { return true; }
+    virtual bool OnCancel(std::int16_t) { return true; }
+    virtual void OnDataChanged(FormMgrTag*, std::int16_t) {}
+    virtual std::int16_t OnDropListWidth(std::int16_t) { return 0; }
+    virtual std::int16_t GetFirstPane(std::int16_t pane) { return pane; }
+    // Preset from the form; prev -3 turns Back off, next 0 puts Finish in the place of Next.
+    virtual void SetPrevNextAndHapID(std::int16_t, std::int16_t&, std::int16_t&, std::string&) {}
+    virtual bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; } // true = swallow it
+    virtual bool OnBeforeWizardKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }
+    virtual void OnFirstTimeSetup() {}
+    virtual bool Editable(std::int16_t) { return true; }
+    virtual void Unlock(std::int16_t) {}
+    virtual bool Lock(std::int16_t) { return true; }
+    virtual void DoNext(std::int16_t pane); // shows it at once, without asking
+    virtual bool GetFirstPaneTitle(std::int16_t, std::string&) { return false; }
+    virtual std::int64_t UserFormProc(FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
+                                      std::int64_t) { return 0; }
+    virtual std::int64_t UserSubFormProc(FormMgrTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
+                                         std::int64_t) { return 0; }
+    virtual bool ShouldEnableFinishBtn(std::int16_t) { return false; }
+    virtual bool ShouldEnableLeaveBtn(std::int16_t) { return false; } // the button reads Leave, not Cancel
+    virtual bool ShouldHideLeaveOrCancelBtn(std::int16_t) { return false; }
+    virtual bool ShouldHideFinishBtn(std::int16_t) { return false; }
+    virtual bool GetHasCustomFinishBtnTitle(std::int16_t, std::string&, std::int16_t&) { return false; }
+    virtual bool OnEsc(std::int16_t pane) { return OnCancel(pane); }
+    virtual bool IsWizardDirty() { return false; }
+
+    void SetNextDelay(std::int32_t milliseconds); // recorded, no wait
+    void CloseWizard();
+    void SetWizardTitle(const std::string& title);
+
+private:
+    friend class WizardFrame;
+    class WizardFrame* frame_ = nullptr; // while it is shown
+};
+
+// An object of a pane with its value. A group of radio buttons has one target, which takes the value of the chosen one.
+struct WizardField : FormBind {
+    enum Kind : std::int32_t { Edit = 2, CheckBox = 6, Table = 9, Radio = 24, PickList = 32, Plain = 69 };
+
+    template <class Target>
+    WizardField(std::int16_t object, std::int32_t kind, Target target, std::int64_t extra = 0)
+        : FormBind(object, std::move(target), extra), kind(kind) {}
+    template <class T>
+    WizardField(std::int16_t object, std::int32_t kind, T* target, const PickListTag* list)
+        : FormBind(object, target), kind(kind), picks(list) {}
+
+    std::int32_t kind;
+    const PickListTag* picks = nullptr;
+};
+using WizardFields = std::vector<WizardField>;
+
+// Modal: returns when the frame has closed.
+void Wizard(Module module, std::int16_t form, Window owner, CWizardIF* wizard, const WizardFields& fields);
+
+#pragma GCC visibility pop

@@ -1,0 +1,79 @@
+#include "host/dialogkit/fields.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(Fields, AmountsAsTheyAreTyped) {
+    const BalType dollars = BalFromCents(1), hours{BalType::Quantity, 100000};
+    const BalType percent = QntyCreate(true, 5, 50000, true);
+    const struct {
+        const char* text;
+        bool percentage;
+        BalType target;
+        bool read;
+        BalType amount;
+    } cases[] = {
+        {"1,234.56", false, dollars, true, BalFromCents(123456)},
+        {"-$0.07", false, dollars, true, BalFromCents(-7)},
+        {"$ 12", false, dollars, true, BalFromCents(1200)},
+        {"1.234", false, dollars, false, {}}, // no half cents
+        {"1.375", false, hours, true, {BalType::Quantity, 137500}},
+        {"5.5%", false, dollars, true, percent},
+        {"5.5", true, dollars, true, percent},
+        {"", false, dollars, true, refBalEmptyDollar},
+        {"", true, dollars, true, {0x39, 0}},
+        {"$", false, dollars, false, {}},
+        {"-", false, dollars, false, {}},
+        {"1.2.3", false, dollars, false, {}},
+        {"1-2", false, dollars, false, {}},
+        {"5%5", false, dollars, false, {}},
+        {"12x", false, dollars, false, {}},
+        {"99999999999999999999", false, dollars, false, {}},
+    };
+    for (const auto& one : cases) {
+        BalType amount = one.target;
+        EXPECT_EQ(ReadAmount(one.text, one.percentage, amount), one.read) << one.text;
+        if (!one.read) continue;
+        EXPECT_EQ(amount.value, one.amount.value) << one.text;
+        EXPECT_EQ(amount.flags, one.amount.flags) << one.text;
+    }
+}
+
+TEST(Fields, ATextBufferKeepsItsTerminator) {
+    char name[6] = "abcde";
+    BoundBuffer field(name, sizeof name);
+    EXPECT_TRUE(field.MakeReady("123456789", false));
+    EXPECT_STREQ(static_cast<const char*>(field.Ready()), "12345");
+    EXPECT_STREQ(name, "abcde");
+    EXPECT_TRUE(field.Store());
+    EXPECT_STREQ(name, "12345");
+}
+
+TEST(Fields, BindersValidateSetAndAreToldOfChanges) {
+    CSimpleAdvisorSite site;
+    BalType rate = BalFromCents(100);
+    FOBinder<BalType> binder(
+        [&](const BalType& value, CBFunctor0 changed) {
+            rate = value;
+            site.AdviseAllExcept(changed);
+            return 0;
+        },
+        [&]() -> BalType& { return rate; }, [](const BalType& value) { return !value.IsNegative(); },
+        [&](CBFunctor0 listener) { site.Advise(listener); }, [&](CBFunctor0 listener) { site.Unadvise(listener); });
+    std::int32_t told = 0, otherTold = 0;
+    BinderValue<BalType> field(&binder);
+    field.Listen([&] { ++told; });
+    {
+        BinderValue<BalType> other(&binder);
+        other.Listen([&] { ++otherTold; });
+        EXPECT_FALSE(field.MakeReady("-1", false));
+        EXPECT_TRUE(field.MakeReady("2.50", false) && field.Store());
+        EXPECT_EQ(other.Text(), "2.50");
+    }
+    site.AdviseAll(); // the other field has gone
+    EXPECT_EQ(told, 1); // not of its own change
+    EXPECT_EQ(otherTold, 1);
+}
+
+} // namespace

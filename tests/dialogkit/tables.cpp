@@ -1,0 +1,118 @@
+#include "host/desk/scripted.h"
+#include "host/dialogkit/table.h"
+#include "host/windows/messagequeue.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+namespace {
+
+struct Row {
+    char name[8] = {};
+    BalType amount;
+    std::uint8_t marked = 0;
+};
+
+// Three rows behind a table; keeps the order of messages.
+struct Rows {
+    std::vector<Row> rows = {{"Pat", BalFromCents(100), 0}, {"Kim", BalFromCents(200), 0}, {"Lee", BalFromCents(300), 1}};
+    std::vector<std::int32_t> messages;
+    std::int32_t buffers = 0;
+
+    std::int64_t operator()(TableTag* table, std::int16_t message, std::int64_t value, void* buffer) {
+        messages.push_back(message);
+        auto* row = static_cast<Row*>(buffer);
+        const Column columns[] = {Column(&Row::name, Column::ReadOnly), Column(&Row::amount),
+                                  Column(&Row::marked, Column::CheckBox)};
+        switch (message) {
+        case TableMessage::MakeBuffer: ++buffers; return reinterpret_cast<std::int64_t>(new Row);
+        case TableMessage::ClearBuffer: *row = {}; return 1;
+        case TableMessage::Columns: return TableSetOffsets(table, columns);
+        case TableMessage::RowCount: return static_cast<std::int64_t>(rows.size());
+        case TableMessage::ReadRow: *row = rows[static_cast<std::size_t>(value)]; return 0;
+        case TableMessage::IsReadOnly: return value == 2;
+        case TableMessage::CheckEdit: {
+            const auto* edit = reinterpret_cast<const CellEdit*>(value);
+            return edit->column == 1 && static_cast<const BalType*>(edit->value)->IsNegative();
+        }
+        case TableMessage::StoreRow: rows[static_cast<std::size_t>(value)] = *row; return 0;
+        case TableMessage::Clicked: // a marked row gets its amount cleared
+            if (row->marked) row->amount = BalFromCents(0);
+            return 0;
+        case TableMessage::FreeBuffer: --buffers; delete reinterpret_cast<Row*>(value); return 1;
+        default: return 0;
+        }
+    }
+};
+
+class Tables : public ::testing::Test {
+protected:
+    void Run(std::function<void(FormDriver&)> user) {
+        desk.OnForm(32512, [&](FormDriver& form) {
+            user(form);
+            form.Press(51);
+        });
+        const TableProc procedure = [this](TableTag* table, std::int16_t message, std::int64_t value, void* row) {
+            return rows(table, message, value, row);
+        };
+        const auto nothing = [](auto...) { return std::int64_t{0}; };
+        EXPECT_TRUE(FormWinCreate(Module::Payroll, 32512, nothing, nullptr, 0, nullptr, true, nullptr,
+                                  {{32514, procedure, sizeof(Row)}}));
+        EXPECT_EQ(rows.buffers, 0);
+    }
+    ScriptedDesk desk;
+    Rows rows;
+};
+
+TEST_F(Tables, RowsAreReadThroughTheBuffer) {
+    Run([&](FormDriver& form) {
+        EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{98, 99, 46, 10}));
+        EXPECT_EQ(form.Rows(32514), 3);
+        EXPECT_EQ(form.Columns(32514), 3);
+        EXPECT_EQ(form.Cell(32514, 1, 0) + form.Cell(32514, 2, 1), "Kim3.00");
+        EXPECT_EQ(form.Cell(32514, 3, 0) + form.Cell(32514, 0, 3) + form.Cell(32514, -1, 0), "");
+    });
+}
+
+TEST_F(Tables, EditsAreCheckedStoredAndStoredAgain) {
+    Run([&](FormDriver& form) {
+        rows.messages.clear();
+        EXPECT_TRUE(form.EditCell(32514, 0, 1, "4.50"));
+        EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{95, 13, 21, 22, 38, 22}));
+        EXPECT_EQ(rows.rows[0].amount.value, 450);
+        EXPECT_FALSE(form.EditCell(32514, 0, 1, "-1")); // refused: the old value comes back
+        EXPECT_EQ(form.Cell(32514, 0, 1), "4.50");
+        EXPECT_FALSE(form.EditCell(32514, 0, 0, "Sam"));  // column read only
+        EXPECT_FALSE(form.EditCell(32514, 2, 1, "1"));    // row read only
+        EXPECT_TRUE(form.ClickRow(32514, 0, 2));          // a click ticks the box
+        EXPECT_EQ(rows.rows[0].marked, 1);
+        EXPECT_EQ(rows.rows[0].amount.value, 0);          // what Clicked changed was stored
+    });
+}
+
+TEST_F(Tables, ListsThatTheLibraryDraws) {
+    struct Names : CTabList {
+        char* GetCellText(std::int32_t row, std::int32_t column) override {
+            char* text = new char[8];
+            std::snprintf(text, 8, "%d/%d", row, column);
+            return text;
+        }
+    } names;
+    desk.OnForm(30832, [&](FormDriver& form) {
+        EXPECT_EQ(form.Rows(101), 2);
+        EXPECT_EQ(form.Cell(101, 1, 2), "1/2");
+        EXPECT_EQ(form.Rows(103), 0);
+        form.Press(51);
+    });
+    FormWinCreate(Module::Payroll, 30832, [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
+                                              std::int64_t, std::int64_t) {
+        if (event == FormEvent::Build) {
+            names.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+            names.SetRowCount(2);
+        }
+        return std::int64_t{0};
+    }, nullptr, 0, nullptr, true, nullptr);
+}
+
+} // namespace

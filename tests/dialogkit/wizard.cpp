@@ -1,0 +1,182 @@
+#include "host/desk/scripted.h"
+#include "host/dialogkit/picklists.h"
+#include "host/dialogkit/table.h"
+#include "host/dialogkit/wizard.h"
+
+#include "host/corekit/memory.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+namespace {
+
+// Writes down every call of the frame.
+class Recorded : public CWizardIF {
+public:
+    void OnButtonClick(FormMgrTag*, std::int16_t pane, std::int16_t button) override { Log("click", pane, button); }
+    void OnPaneCreated(FormMgrTag* manager, std::int16_t pane) override {
+        Log("created", pane);
+        EXPECT_EQ(FormMgrGetDataHandle(manager), this);
+        if (pane == skipped) DoNext(pane + 100);
+    }
+    bool OnValidateField(std::int16_t pane, std::int16_t field, FormObjTag*, char* text, bool, bool) override {
+        Log("field", pane, field);
+        if (std::strcmp(text, "long") == 0) std::strcpy(text, "made longer");
+        return std::strcmp(text, "bad") != 0;
+    }
+    bool OnValidatePane(std::int16_t pane) override {
+        Log("validate", pane);
+        return !refuse;
+    }
+    bool OnNext(std::int16_t pane, std::int16_t& next) override {
+        Log("next", pane, next);
+        if (pane == 300) next = 900;
+        return true;
+    }
+    void OnPrev(std::int16_t pane, std::int16_t& prev) override { Log("prev", pane, prev); }
+    bool OnFinish(std::int16_t pane) override {
+        Log("finish", pane);
+        return true;
+    }
+    bool OnCancel(std::int16_t pane) override {
+        Log("cancel", pane);
+        return !refuse;
+    }
+    void OnDataChanged(FormMgrTag*, std::int16_t field) override { Log("changed", field); }
+    void SetPrevNextAndHapID(std::int16_t pane, std::int16_t& prev, std::int16_t& next, std::string& help) override {
+        Log("neighbours", prev, next);
+        if (pane == 900) prev = -3;
+        help = "HAP";
+    }
+    bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent& key) override { return key.code == '@'; }
+    void OnFirstTimeSetup() override { log.push_back("setup"); }
+    std::int64_t UserFormProc(FormWinTag*, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
+                              std::int64_t) override {
+        Log("form", event);
+        return event == FormEvent::Accepting && keepOpen ? 2 : 0;
+    }
+    std::int64_t UserSubFormProc(FormMgrTag*, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
+                                 std::int64_t) override {
+        Log("pane", event);
+        return 0;
+    }
+
+    template <class... Numbers> void Log(std::string what, Numbers... numbers) {
+        ((what += " " + std::to_string(numbers)), ...);
+        log.push_back(what);
+    }
+    std::vector<std::string> Take() { return std::exchange(log, {}); }
+
+    std::vector<std::string> log;
+    bool refuse = false;
+    bool keepOpen = false;
+    std::int16_t skipped = 0;
+};
+
+using Log = std::vector<std::string>;
+
+TEST(WizardFrame, AsksInItsOrder) {
+    ScriptedDesk desk;
+    Recorded wizard;
+    char authority[20] = "CA board";
+    std::int32_t uses = 1;
+    std::int32_t step = 0;
+    desk.OnWizard(9000, [&](WizardDriver& frame) {
+        switch (step++) {
+        case 0:
+            EXPECT_EQ(wizard.Take(), (Log{"setup", "form 0", "neighbours 0 300", "pane 0", "created 200", "pane 148"}));
+            EXPECT_FALSE(frame.CanBack());
+            EXPECT_EQ(frame.Text(201), "CA board");
+            EXPECT_EQ(frame.Text(32000), "Tax Authority");
+            EXPECT_FALSE(frame.Type(201, "bad"));
+            EXPECT_TRUE(frame.Type(201, "lo@ng")); // the wizard swallows that key
+            EXPECT_EQ(frame.Text(201), "made longer");
+            EXPECT_EQ(wizard.Take(), (Log{"field 200 201", "field 200 201", "pane 15", "changed 201"}));
+            wizard.refuse = true;
+            EXPECT_FALSE(frame.Next());
+            EXPECT_FALSE(frame.Cancel());
+            wizard.refuse = false;
+            wizard.Take();
+            EXPECT_TRUE(frame.Next());
+            EXPECT_EQ(wizard.Take(), (Log{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300",
+                                          "pane 148"}));
+            return;
+        case 1:
+            EXPECT_EQ(frame.Pane(), 300);
+            EXPECT_TRUE(frame.Back());
+            EXPECT_EQ(wizard.Take().front(), "prev 300 200");
+            return;
+        case 2:
+            wizard.DoNext(400);
+            return;
+        case 3:
+            wizard.Take();
+            EXPECT_TRUE(frame.IsTicked(401));
+            EXPECT_TRUE(frame.Choose(402, 0));
+            EXPECT_EQ(uses, 0);
+            EXPECT_FALSE(frame.IsTicked(401));
+            EXPECT_EQ(wizard.Take(), (Log{"pane 13", "click 400 402", "changed 402"}));
+            wizard.DoNext(300);
+            return;
+        case 4:
+            EXPECT_TRUE(frame.Next()); // the wizard chose the last pane
+            return;
+        default:
+            EXPECT_EQ(frame.Pane(), 900);
+            EXPECT_FALSE(frame.CanNext() || frame.CanBack());
+            wizard.Take();
+            wizard.keepOpen = true;
+            EXPECT_FALSE(frame.Finish());
+            EXPECT_FALSE(frame.CloseBox());
+            wizard.keepOpen = false;
+            EXPECT_TRUE(frame.Finish());
+            EXPECT_EQ(wizard.Take(), (Log{"validate 900", "finish 900", "form 58", "form 58", "validate 900",
+                                          "finish 900", "form 58", "form 5", "form 29"}));
+        }
+    });
+    Wizard(Module::Payroll, 9000, 0, &wizard,
+           {{201, WizardField::Edit, authority, sizeof authority}, {401, WizardField::Radio, &uses},
+            {402, WizardField::Radio, &uses}});
+    EXPECT_EQ(desk.panes, (std::vector<std::int16_t>{200, 300, 200, 400, 300, 900}));
+    EXPECT_STREQ(authority, "made longer");
+    EXPECT_TRUE(wizard.log.empty());
+    wizard.DoNext(300); // no frame any more
+}
+
+TEST(WizardFrame, APaneMaySendTheUserOnAtOnce) {
+    ScriptedDesk desk;
+    Recorded wizard;
+    wizard.skipped = 200;
+    desk.OnWizard(9000, [&](WizardDriver& frame) {
+        EXPECT_EQ(frame.Pane(), 300);
+        EXPECT_TRUE(frame.Esc());
+    });
+    Wizard(Module::Payroll, 9000, 0, &wizard, {});
+    EXPECT_EQ(desk.panes.size(), 1u);
+}
+
+TEST(WizardFrame, PickListsShowTextsAndStoreNumbers) {
+    ScriptedDesk desk;
+    Recorded wizard;
+    std::int32_t state = 2;
+    PickListTag* list = PickListIDLoadResource(1331, Module::Lists);
+    ASSERT_EQ(PickListGetItemCount(list), 4);
+    char text[5];
+    PickListGetText(list, PickListGetItemID(list, 3), text, sizeof text);
+    EXPECT_STREQ(text, "Wido");
+    desk.OnWizard(9000, [&](WizardDriver& frame) {
+        EXPECT_EQ(frame.Text(202), "Married");
+        EXPECT_EQ(frame.Choices(202).size(), 4u);
+        EXPECT_TRUE(frame.Choose(202, 0));
+        EXPECT_EQ(frame.Text(202), "Single");
+        EXPECT_TRUE(frame.Type(202, "Divorced"));
+        EXPECT_FALSE(frame.Type(202, "Unknown"));
+        frame.Cancel();
+    });
+    Wizard(Module::Payroll, 9000, 0, &wizard, {{202, WizardField::PickList, &state, list}});
+    EXPECT_EQ(state, 3);
+    Util::GetMemoryManager()->Free(list);
+}
+
+} // namespace
