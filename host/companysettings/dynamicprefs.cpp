@@ -1,0 +1,119 @@
+#include "host/companysettings/dynamicprefs.h"
+
+#include "host/companysettings/records.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/storehost/refuse.h"
+
+#include <limits>
+
+namespace {
+std::int32_t (*countLines)() = nullptr;
+std::int32_t (*countTransactions)() = nullptr;
+
+// A list record as preferences keep it; one that isn't stored counts as none.
+std::uint32_t NumberOf(const CAbstractEdListElement& element) {
+    return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
+}
+
+// One field of one of the two records. Tests refuse it by its name.
+template <class Record, class Member, class Value>
+void WriteField(const SingleRecord<Record>& record, const char* name, Member Record::*member, const Value& value) {
+    if (IsRefused(StoreOperation::Write, {.table = name})) return;
+    record.Write([&](Record& r) { r.*member = value; });
+}
+
+// The last number is never given: there would be none to leave for the next one.
+template <class Number>
+Number TakeNumber(const char* name, Number PayrollRecord::*counter) {
+    Number taken = 0;
+    const bool written = PayrollPrefs().Write([&](PayrollRecord& record) {
+        Number& next = record.*counter;
+        if (next == std::numeric_limits<Number>::max() || IsRefused(StoreOperation::Write, {.table = name})) return;
+        taken = next == 0 ? 1 : next;
+        next = static_cast<Number>(taken + 1);
+    });
+    return written ? taken : 0;
+}
+
+const bool known = [] {
+    Ask().newPayItemId = [] { return CPayrollDynPrefs().IncLocalNextPayrollItemID(); };
+    return true;
+}();
+}
+
+std::int32_t CDynamicPrefs::GetTotTargets() const {
+    return countLines ? countLines() : 0;
+}
+
+std::int32_t CDynamicPrefs::GetTotTrans() const {
+    return countTransactions ? countTransactions() : 0;
+}
+
+void SetTransactionCounts(std::int32_t (*lines)(), std::int32_t (*transactions)()) {
+    countLines = lines;
+    countTransactions = transactions;
+}
+
+#define COMPANY_TEXT(Name, Member)                                                              \
+    Util::TString CDynamicPrefs::Get##Name() const { return CompanyPrefs().Read(&PrefsRecord::Member); } \
+    void CDynamicPrefs::Set##Name(Util::TextView text) {                                        \
+        WriteField(CompanyPrefs(), #Member, &PrefsRecord::Member, text);                        \
+    }
+COMPANY_TEXT(EmailAddress, EmailAddress)
+COMPANY_TEXT(PhoneNumber, PhoneNum)
+COMPANY_TEXT(PsTaxFormContact, PsTaxFormContact)
+COMPANY_TEXT(PsTaxFormPhone, PsTaxFormPhone)
+#undef COMPANY_TEXT
+
+#define VALUE(Type, Name)                                                                                 \
+    Type CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); }        \
+    void CPayrollDynPrefs::Set##Name(const Type& value) {                                                 \
+        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, value);                                   \
+    }
+#define COUNTER(Type, Name) \
+    VALUE(Type, Name)       \
+    Type CPayrollDynPrefs::Inc##Name() { return TakeNumber(#Name, &PayrollRecord::Name); }
+#define TEXT(Name, Width)                                                                                  \
+    Util::TString CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); } \
+    void CPayrollDynPrefs::Set##Name(Util::TextView text) {                                                \
+        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, CutToWidth(text, Width));                  \
+    }
+#define LINK(Class, Name)                                                                                  \
+    Class CPayrollDynPrefs::Get##Name() const {                                                            \
+        return Class(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::Name)));                \
+    }                                                                                                      \
+    void CPayrollDynPrefs::Set##Name(const Class& value) {                                                 \
+        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));                          \
+    }
+#include "host/companysettings/payrollfields.inc"
+#undef VALUE
+#undef COUNTER
+#undef TEXT
+#undef LINK
+
+void CPayrollDynPrefs::GetServiceLiabAccnt(CAccnt& into) const {
+    into.SetRecNum(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::ServiceLiabAccnt)));
+}
+
+void CPayrollDynPrefs::SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer) {
+    if (IsRefused(StoreOperation::Write, {.table = "ServiceLiabAccnt"})) return;
+    PayrollPrefs().Write([&](PayrollRecord& record) {
+        record.ServiceLiabAccnt = NumberOf(account);
+        record.ServiceLiabAccntNameOnServer = CutToWidth(Util::TextView(nameOnServer), 31);
+    });
+}
+
+Util::TString CPayrollDynPrefs::GetServiceLiabAccntNameOnServer() const {
+    return PayrollPrefs().Read(&PayrollRecord::ServiceLiabAccntNameOnServer);
+}
+
+std::uint32_t CPayrollDynPrefs::GetWcSetupStatus() const {
+    return PayrollPrefs().Read(&PayrollRecord::WcSetupStatus);
+}
+
+void CPayrollDynPrefs::SetWcSetupStatus(std::uint32_t flags, bool) {
+    if (IsRefused(StoreOperation::Write, {.table = "WcSetupStatus"})) return;
+    PayrollPrefs().Write([&](PayrollRecord& record) { record.WcSetupStatus |= flags; });
+}

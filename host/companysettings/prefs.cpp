@@ -1,0 +1,166 @@
+#include "host/companysettings/prefs.h"
+
+#include "host/companysettings/records.h"
+#include "host/desk/desk.h"
+#include "host/recordstore/element.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/refuse.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <stdexcept>
+
+namespace {
+bool hidden = false;
+
+// What was set in this process and not written yet: the values, and for each field that was set how it gets into
+// the record.
+class Pending {
+public:
+    template <class Member>
+    void Set(const char* name, Member PrefsRecord::*member, const Member& value) {
+        if (!CompanyFile::Active()) return;
+        values_.*member = value;
+        fields_[name] = [this, member](PrefsRecord& record) { record.*member = values_.*member; };
+    }
+    template <class Member>
+    Member Get(const char* name, Member PrefsRecord::*member) const {
+        if (!fields_.empty() && fields_.contains(name)) return values_.*member;
+        return CompanyPrefs().Read(member);
+    }
+
+    void Write(const char* onlyName = nullptr) {
+        CompanyPrefs().Write([&](PrefsRecord& record) {
+            for (const auto& [name, apply] : fields_) {
+                if (onlyName && onlyName != name) continue;
+                if (!IsRefused(StoreOperation::Write, {.table = std::string(name)})) apply(record);
+            }
+        });
+        // A field that could not be written reads as the file has it, so that its caller notices.
+        if (onlyName) fields_.erase(onlyName);
+        else fields_.clear();
+    }
+    void Forget() { fields_.clear(); }
+
+private:
+    PrefsRecord values_;
+    std::map<std::string_view, std::function<void(PrefsRecord&)>> fields_;
+};
+
+Pending& TheseFields() {
+    static Pending pending;
+    return pending;
+}
+
+const bool forgets = [] {
+    CompanyFile::OnIdle([] {
+        if (!CompanyFile::Active()) TheseFields().Forget();
+    });
+    return true;
+}();
+}
+
+#define VALUE(Type, Name)                                                                         \
+    auto PrefsTag::Get##Name() const -> Type { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
+    void PrefsTag::Set##Name(Type value) { TheseFields().Set(#Name, &PrefsRecord::Name, value); }
+#define TEXT(Name, Width)                                                                              \
+    Util::TString PrefsTag::Get##Name() const { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
+    void PrefsTag::Set##Name(Util::TextView text) {                                                    \
+        TheseFields().Set(#Name, &PrefsRecord::Name, CutToWidth(text, Width));                         \
+    }
+#include "host/companysettings/prefsfields.inc"
+#undef VALUE
+#undef TEXT
+
+void PrefsTag::GetCompanyTaxID(char (&out)[128]) const {
+    const Util::TString id = GetEmpID();
+    out[id.str().copy(out, sizeof out - 1)] = 0;
+}
+
+PrefsTag::AddressLines PrefsTag::GetAddressLines() const {
+    const std::vector<AddressLine> stored = TheseFields().Get("AddressLines", &PrefsRecord::AddressLines);
+    AddressLines lines;
+    for (std::size_t i = 0; i < std::min(stored.size(), lines.size()); ++i) lines[i] = stored[i].text;
+    return lines;
+}
+
+void PrefsTag::SetAddressLines(const AddressLines& lines) {
+    std::vector<AddressLine> stored;
+    for (const Util::TString& line : lines) stored.push_back({CutToWidth(line, 41)});
+    TheseFields().Set("AddressLines", &PrefsRecord::AddressLines, stored);
+}
+
+void PrefsTag::CopyFromEmpTemplate(EmpTemplate& into) const {
+    const std::vector<EmpTemplate> stored = TheseFields().Get("Template", &PrefsRecord::Template);
+    into = stored.empty() ? EmpTemplate() : stored.front();
+}
+
+void PrefsTag::CopyToEmpTemplate(const EmpTemplate& from) {
+    TheseFields().Set("Template", &PrefsRecord::Template, {from});
+}
+
+Util::TString PrefsTag::ReadDBPreferences(Util::TextView name) const {
+    Util::TString value;
+    DBPreferences::GetCompanyDBPreference(name, value);
+    return value;
+}
+
+void PrefsTag::WriteDBPreferences(Util::TextView name, Util::TextView value) {
+    if (!DBPreferences::SetCompanyDBPreference(name, value).Succeeded()) {
+        throw std::runtime_error("The company preference " + std::string(name) + " could not be written.");
+    }
+}
+
+PrefsTag* PrefGetPrefHandle() {
+    static PrefsTag preferences;
+    return hidden ? nullptr : &preferences;
+}
+
+PrefsTag* GetPreferences() {
+    return PrefGetPrefHandle();
+}
+
+CDynamicPrefs* GetPDynPrefs() {
+    static CDynamicPrefs preferences;
+    return hidden ? nullptr : &preferences;
+}
+
+CPayrollDynPrefs* GetPPayrollDynPrefs() {
+    static CPayrollDynPrefs preferences;
+    return hidden ? nullptr : &preferences;
+}
+
+void HidePreferences(bool hide) {
+    hidden = hide;
+}
+
+void PrefsWriteAll(std::int32_t group) {
+    if (group == 2) TheseFields().Write();
+}
+
+bool PayrollIsIntegrated() {
+    const PrefsTag* preferences = PrefGetPrefHandle();
+    return preferences && preferences->GetPayrollSetting() == 2;
+}
+
+void VXPayChangePreference(std::int16_t, const void*, bool) {
+    TheseFields().Write("PayrollSetting");
+    VXPaySetMenuState();
+}
+
+// The desk draws its menus from the preferences whenever it shows them.
+void VXPaySetMenuState() {}
+
+bool IsHomeCurrencyUSD() {
+    const PrefsTag* preferences = PrefGetPrefHandle();
+    return !preferences || !preferences->GetHomeCurrencyIsForeign();
+}
+
+bool AnyWindowsOpenSpecial(std::int32_t) {
+    return !GetDesk().OpenWindows().empty();
+}
+
+bool PrefCloseAllWindows(std::int32_t, std::int32_t) {
+    return GetDesk().CloseWindows({});
+}

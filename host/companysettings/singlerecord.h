@@ -1,0 +1,51 @@
+#pragma once
+// A record of which a company has exactly one. Its members are read from the file and written to it one at a time,
+// so that two users who change different ones don't undo each other's work.
+#include "host/storehost/recordtable.h"
+
+#include <exception>
+
+// For the log: what was not written, and why.
+void TellNotWritten(const char* table, const char* reason);
+
+template <class T>
+class SingleRecord {
+public:
+    static constexpr std::uint32_t number = 1;
+
+    explicit SingleRecord(const RecordTable<T>& table) : table_(table) {}
+
+    // A record that was never written, or no open file, reads as a new one.
+    template <class Member>
+    Member Read(Member T::*member) const {
+        Member value{};
+        if (!CompanyFile::Active() || !table_.LoadMember(number, member, value)) return T().*member;
+        return value;
+    }
+
+    // `change` sets members of the record; the file gets those that differ. False = nothing was written.
+    template <class Change>
+    bool Write(Change change) const {
+        if (!CompanyFile::Active()) return false;
+        try {
+            StoreTransaction transaction;
+            if (transaction && Store(change) && transaction.End()) return true;
+            TellNotWritten(table_.Core().Name(), "refused");
+        } catch (const std::exception& e) {
+            TellNotWritten(table_.Core().Name(), e.what());
+        }
+        return false;
+    }
+
+private:
+    template <class Change>
+    bool Store(Change& change) const {
+        T before;
+        const bool stored = table_.Load(number, before);
+        T now = before;
+        change(now);
+        return stored ? table_.Update(number, before, now) : table_.Insert(now, number) != 0;
+    }
+
+    const RecordTable<T>& table_;
+};

@@ -1,0 +1,60 @@
+#pragma once
+// The users of the company file, and which of them works in this process: the one who opened the file.
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+struct UserRecord {
+    std::string name;
+    bool owner = false;
+    bool admin = false;
+    bool accountant = false;
+    bool hasPassword = false;   // the application's sign-in knows it, not the company file
+};
+
+class CUser {
+public:
+    CUser() = default;
+    CUser(std::uint32_t id, const UserRecord& record) : id_(id), record_(record) {}
+
+    std::uint32_t GetID() const { return id_; }   // 0 = no user
+    Util::TString GetName() const { return record_.name; }
+    bool IsOwner() const { return record_.owner; }
+    bool IsAdmin() const { return record_.admin; }
+    bool IsAccountant() const { return record_.accountant; }
+    bool HasPassword() const { return record_.hasPassword; }
+
+private:
+    std::uint32_t id_ = 0;
+    UserRecord record_;
+};
+
+CUser GetCurrentUser();
+std::uint32_t GetCurrentUserID();
+Util::TString VXGetUserName(std::uint32_t id, std::int16_t list = 1);   // "" for an unknown one
+bool UserHasAPassword();
+bool CurrentUserIsOwner();
+bool CurrentUserIsAdminUser();
+
+// Every user of the file, in the order of their IDs: for (CUserIterator i; i.Next();) i.GetUser()...
+class CUserIterator {
+public:
+    bool Next();
+    const CUser& GetUser() const { return user_; }
+    std::uint32_t GetID() const { return user_.GetID(); }
+
+private:
+    CUser user_;
+};
+
+// Has the current user sign in again, when there is a password. Negative = refused.
+std::int32_t AuthenticateCurrentUser();
+
+// Adds a user, or changes the one of that name; the ID, 0 = not stored.
+std::uint32_t StoreUser(const UserRecord& user);
+
+#pragma GCC visibility pop

@@ -1,0 +1,46 @@
+#include "host/wagecalc/codes.h"
+
+#include <algorithm>
+#include <cctype>
+#include <span>
+#include <string>
+
+namespace {
+struct Code {
+    std::int32_t number;
+    const char* name;
+};
+
+constexpr Code filingStatuses[] = {{0, "SINGLE"}, {1, "MARRIED"}, {2, "JOINTLY"}, {3, "HEADOFHOUSE"},
+                                   {4, "WIDOWED"}, {5, "A"}, {6, "B"}, {7, "C"}, {8, "D"}, {9, "E"},
+                                   {10, "DEFAULT"}, {11, "X"}};
+constexpr Code payPeriods[] = {{365, "Daily"}, {52, "Weekly"}, {26, "Biweekly"}, {24, "Semimonthly"},
+                               {12, "Monthly"}, {4, "Quarterly"}, {1, "Yearly"}};
+constexpr Code accrualTypes[] = {{1, "Beginning of year"}, {2, "Every paycheck"}, {3, "Every hour"}};
+
+Util::TString NameIn(std::span<const Code> codes, std::int32_t number) {
+    const auto found = std::ranges::find(codes, number, &Code::number);
+    return found == codes.end() ? "" : found->name;
+}
+}
+
+Util::TString FilingStatusName(std::int32_t status) {
+    return NameIn(filingStatuses, status);
+}
+
+Util::TString PayPeriodName(std::int32_t periods) {
+    return NameIn(payPeriods, periods);
+}
+
+Util::TString AccrualTypeName(std::int32_t type) {
+    return NameIn(accrualTypes, type);
+}
+
+Util::TString Masked(Util::TextView number) {
+    std::string masked(number);
+    std::int32_t shown = 4;
+    for (auto c = masked.rbegin(); c != masked.rend(); ++c) {
+        if (std::isalnum(static_cast<unsigned char>(*c)) && shown-- <= 0) *c = 'X';
+    }
+    return masked;
+}

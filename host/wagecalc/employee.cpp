@@ -1,0 +1,405 @@
+#include "host/wagecalc/employee.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/addresses.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/states.h"
+#include "host/journalengine/records.h"
+#include "host/storehost/rows.h"
+#include "host/wagecalc/testing.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string_view>
+
+template <std::size_t N> struct StoredAs<char[N]> { static constexpr FieldKind kind = FieldKind::Bytes; };
+
+namespace {
+std::vector<Field> EmployeeFields() {
+    using T = EmployeeRecord;
+    return {
+#define VALUE(Type, Name) FieldOf(#Name, &T::Name),
+#define QUERIED(Type, Name, Column) FieldOf(#Name, &T::Name, Column),
+#define OPTIONAL(Type, Name, Column) FieldOf(#Name, &T::Name, Column).NullWhenZero(),
+#define TEXT(Name, Width) FieldOf(#Name, &T::Name),
+#define LINK(Class, Name) FieldOf(#Name, &T::Name),
+#include "host/wagecalc/employeefields.inc"
+#undef VALUE
+#undef QUERIED
+#undef OPTIONAL
+#undef TEXT
+#undef LINK
+        FieldOf("SUIState", &T::suiState),
+        FieldOf("SDIState", &T::sdiState),
+        ListFieldOf("Earnings", &T::earnings,
+                    {FieldOf("payItem", &T::Earning::payItem), FieldOf("amount", &T::Earning::amount)}),
+        ListFieldOf("CustomItems", &T::customItems,
+                    {FieldOf("payItem", &T::CustomItem::payItem), FieldOf("amount", &T::CustomItem::amount),
+                     FieldOf("limit", &T::CustomItem::limit)}),
+        ListFieldOf("LocalItems", &T::localItems,
+                    {FieldOf("payItem", &T::LocalItem::payItem), FieldOf("locality", &T::LocalItem::locality),
+                     FieldOf("w2LocalName", &T::LocalItem::w2LocalName),
+                     FieldOf("taxVersion", &T::LocalItem::taxVersion), FieldOf("misc1", &T::LocalItem::misc1),
+                     FieldOf("misc2", &T::LocalItem::misc2), FieldOf("misc3", &T::LocalItem::misc3)}),
+        ListFieldOf("DirDepAccts", &T::dirDepAccts,
+                    {FieldOf("name", &DirDepAcctTag::name), FieldOf("routingNumber", &DirDepAcctTag::routingNumber),
+                     FieldOf("accountNumber", &DirDepAcctTag::accountNumber), FieldOf("kind", &DirDepAcctTag::kind),
+                     FieldOf("amount", &DirDepAcctTag::amount)})};
+}
+
+const bool known = [] {
+    RowSource employees{.from = "name n LEFT JOIN employee e ON e.rec = n.rec", .record = "n.rec"};
+    const std::string condition = "n.type = 2 AND n.deleted = 0";
+    employees.kinds = {{77, condition}, {225, condition}, {231, condition}};
+    employees.columns[0x1EB] = {"n.rec", FieldKind::UInt32};
+    employees.Add(NameRecord::Table().Core(), "n");
+    employees.Add(EmployeeRecord::Table().Core(), "e");
+    RegisterRows(std::move(employees));
+    return true;
+}();
+
+template <class Item>
+bool Has(const std::vector<Item>& list, std::int16_t i) {
+    return i >= 0 && static_cast<std::size_t>(i) < list.size();
+}
+
+template <class Item, class Member>
+Member Get(const std::vector<Item>& list, std::int16_t i, Member Item::*member) {
+    return Has(list, i) ? list[static_cast<std::size_t>(i)].*member : Member();
+}
+
+template <class Item, class Member, class Value>
+void Set(Stored<EmployeeRecord>& employee, std::vector<Item> EmployeeRecord::*list, std::int16_t i,
+         Member Item::*member, const Value& value) {
+    if (Has((*employee).*list, i)) (employee.Edit().*list)[static_cast<std::size_t>(i)].*member = value;
+}
+
+template <class Item>
+void InsertAt(Stored<EmployeeRecord>& employee, std::vector<Item> EmployeeRecord::*list, std::int16_t i) {
+    std::vector<Item>& items = employee.Edit().*list;
+    items.insert(items.begin() + std::clamp<std::ptrdiff_t>(i, 0, std::ssize(items)), Item());
+}
+
+template <class Item>
+void RemoveAt(Stored<EmployeeRecord>& employee, std::vector<Item> EmployeeRecord::*list, std::int16_t i) {
+    if (Has((*employee).*list, i)) (employee.Edit().*list).erase((employee.Edit().*list).begin() + i);
+}
+
+CCPayItem Item(std::uint32_t record) {
+    return CCPayItem(static_cast<std::int32_t>(record));
+}
+
+std::uint32_t NumberOf(const CCPayItem& item) {
+    return item.IsNotNew() ? static_cast<std::uint32_t>(item.GetRecNum()) : 0;
+}
+}
+
+const RecordTable<EmployeeRecord>& EmployeeRecord::Table() {
+    static const RecordTable<EmployeeRecord> table("employee", EmployeeFields());
+    return table;
+}
+
+CPayrollEmployee::CPayrollEmployee(std::int32_t record, std::int32_t) : CName(NotStarted{}) {
+    CPayrollEmployee::SetRecNum(record);
+}
+
+CPayrollEmployee::CPayrollEmployee(const CName& name) : CPayrollEmployee(name.GetRecNum()) {}
+
+CPayrollEmployee* CPayrollEmployee::DownCast(CAbstractEdListElement* element) {
+    return dynamic_cast<CPayrollEmployee*>(element);
+}
+
+void CPayrollEmployee::SetRecNum(std::int32_t record) {
+    Start(record);
+    if (record == newRecord) SetType(EmployeeName);
+}
+
+void CPayrollEmployee::SetPayrollServiceID() {
+    CPayrollDynPrefs* preferences = GetPPayrollDynPrefs();
+    SetPayrollServiceID(preferences ? preferences->IncLocalNextEmployeeID() : std::int16_t{0});
+}
+
+// ---- lists
+
+using R = EmployeeRecord;
+
+void CPayrollEmployee::EarningsInsert(std::int16_t i) { InsertAt(employee_, &R::earnings, i); }
+void CPayrollEmployee::EarningsRemove(std::int16_t i) { RemoveAt(employee_, &R::earnings, i); }
+CCPayItem CPayrollEmployee::GetEarningsPayItem(std::int16_t i) const {
+    return Item(Get(employee_->earnings, i, &R::Earning::payItem));
+}
+void CPayrollEmployee::SetEarningsPayItem(std::int16_t i, const CCPayItem& item) {
+    Set(employee_, &R::earnings, i, &R::Earning::payItem, NumberOf(item));
+}
+BalType CPayrollEmployee::GetEarningsAmount(std::int16_t i) const {
+    return Get(employee_->earnings, i, &R::Earning::amount);
+}
+void CPayrollEmployee::SetEarningsAmount(std::int16_t i, BalType amount) {
+    Set(employee_, &R::earnings, i, &R::Earning::amount, amount);
+}
+
+void CPayrollEmployee::CustomItemsInsert(std::int16_t i) { InsertAt(employee_, &R::customItems, i); }
+void CPayrollEmployee::CustomItemsRemove(std::int16_t i) { RemoveAt(employee_, &R::customItems, i); }
+CCPayItem CPayrollEmployee::GetCustomItemsPayItem(std::int16_t i) const {
+    return Item(Get(employee_->customItems, i, &R::CustomItem::payItem));
+}
+void CPayrollEmployee::SetCustomItemsPayItem(std::int16_t i, const CCPayItem& item) {
+    Set(employee_, &R::customItems, i, &R::CustomItem::payItem, NumberOf(item));
+}
+BalType CPayrollEmployee::GetCustomItemsAmount(std::int16_t i) const {
+    return Get(employee_->customItems, i, &R::CustomItem::amount);
+}
+void CPayrollEmployee::SetCustomItemsAmount(std::int16_t i, BalType amount) {
+    Set(employee_, &R::customItems, i, &R::CustomItem::amount, amount);
+}
+BalType CPayrollEmployee::GetCustomItemsLimit(std::int16_t i) const {
+    return Get(employee_->customItems, i, &R::CustomItem::limit);
+}
+void CPayrollEmployee::SetCustomItemsLimit(std::int16_t i, BalType limit) {
+    Set(employee_, &R::customItems, i, &R::CustomItem::limit, limit);
+}
+
+void CPayrollEmployee::LocalItemsInsert(std::int16_t i) { InsertAt(employee_, &R::localItems, i); }
+void CPayrollEmployee::LocalItemsRemove(std::int16_t i) { RemoveAt(employee_, &R::localItems, i); }
+CCPayItem CPayrollEmployee::GetLocalItemsPayItem(std::int16_t i) const {
+    return Item(Get(employee_->localItems, i, &R::LocalItem::payItem));
+}
+void CPayrollEmployee::SetLocalItemsPayItem(std::int16_t i, const CCPayItem& item) {
+    Set(employee_, &R::localItems, i, &R::LocalItem::payItem, NumberOf(item));
+}
+std::int16_t CPayrollEmployee::GetLocalItemsLocality(std::int16_t i) const {
+    return Get(employee_->localItems, i, &R::LocalItem::locality);
+}
+void CPayrollEmployee::SetLocalItemsLocality(std::int16_t i, std::int16_t locality) {
+    Set(employee_, &R::localItems, i, &R::LocalItem::locality, locality);
+}
+std::int32_t CPayrollEmployee::GetLocalItemsTaxVersion(std::int16_t i) const {
+    return Get(employee_->localItems, i, &R::LocalItem::taxVersion);
+}
+void CPayrollEmployee::SetLocalItemsTaxVersion(std::int16_t i, std::int32_t version) {
+    Set(employee_, &R::localItems, i, &R::LocalItem::taxVersion, version);
+}
+
+#define LOCAL_TEXT(Name, member, Width)                                                       \
+    Util::TString CPayrollEmployee::GetLocalItems##Name(std::int16_t i) const {               \
+        return Get(employee_->localItems, i, &R::LocalItem::member);                          \
+    }                                                                                         \
+    void CPayrollEmployee::SetLocalItems##Name(std::int16_t i, Util::TextView text) {         \
+        Set(employee_, &R::localItems, i, &R::LocalItem::member, CutToWidth(text, Width)); \
+    }
+LOCAL_TEXT(W2LocalName, w2LocalName, 0)
+LOCAL_TEXT(LocalMisc1, misc1, 40)
+LOCAL_TEXT(LocalMisc2, misc2, 40)
+LOCAL_TEXT(LocalMisc3, misc3, 40)
+#undef LOCAL_TEXT
+
+std::int16_t CPayrollEmployee::GetDiskItemCount(const CCPayItem& item) const {
+    const std::uint32_t wanted = NumberOf(item);
+    if (wanted == 0) return 0;
+    const auto isIt = [wanted](const auto& entry) { return entry.payItem == wanted; };
+    return static_cast<std::int16_t>(std::ranges::count_if(employee_->earnings, isIt) +
+                                     std::ranges::count_if(employee_->customItems, isIt) +
+                                     std::ranges::count_if(employee_->localItems, isIt));
+}
+
+// ---- direct deposit
+
+void CPayrollEmployee::SetNumDirDep(std::int16_t count) {
+    employee_.Edit().dirDepAccts.resize(static_cast<std::size_t>(std::clamp<std::int16_t>(count, 0, maxDirDep)));
+}
+
+DirDepAcctTag CPayrollEmployee::GetDirDepAcct(std::int16_t i) const {
+    return Has(employee_->dirDepAccts, i) ? employee_->dirDepAccts[static_cast<std::size_t>(i)] : DirDepAcctTag();
+}
+
+void CPayrollEmployee::SetDirDepAcct(std::int16_t i, const DirDepAcctTag& account) {
+    if (i < 0 || i >= maxDirDep) return;
+    if (i >= GetNumDirDep()) SetNumDirDep(static_cast<std::int16_t>(i + 1));
+    employee_.Edit().dirDepAccts[static_cast<std::size_t>(i)] = account;
+}
+
+namespace {
+template <std::size_t size>
+std::string_view FieldText(const char (&field)[size]) {
+    return {field, strnlen(field, size)};
+}
+}
+
+Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const { return FieldText(GetDirDepAcct(i).name); }
+Util::TString CPayrollEmployee::GetDirDepRoutingNum(std::int16_t i) const {
+    return FieldText(GetDirDepAcct(i).routingNumber);
+}
+Util::TString CPayrollEmployee::GetDirDepAccntNum(std::int16_t i) const {
+    return FieldText(GetDirDepAcct(i).accountNumber);
+}
+std::int16_t CPayrollEmployee::GetDirDepAccntType(std::int16_t i) const { return GetDirDepAcct(i).kind; }
+
+// ---- HR data
+
+namespace {
+constexpr HrText emergencyName1{36, 42}, emergencyName2{78, 42};
+constexpr HrText emergencyPhone1{120, 22}, emergencyPhone2{142, 22};
+constexpr HrText jobTitle{228, 42};
+constexpr std::uint16_t emergencyRelation1 = 588, emergencyRelation2 = 592;
+}
+
+Util::TString CPayrollEmployee::GetHrJobTitle() const { return hr_.Text(jobTitle); }
+void CPayrollEmployee::SetHrJobTitle(Util::TextView text) { hr_.SetText(jobTitle, text); }
+Util::TString CPayrollEmployee::GetHrEmergencyName1() const { return hr_.Text(emergencyName1); }
+Util::TString CPayrollEmployee::GetHrEmergencyName2() const { return hr_.Text(emergencyName2); }
+Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber1() const { return hr_.Text(emergencyPhone1); }
+Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber2() const { return hr_.Text(emergencyPhone2); }
+std::int32_t CPayrollEmployee::GetHrEmergencyRelation1() const { return hr_.Number(emergencyRelation1); }
+std::int32_t CPayrollEmployee::GetHrEmergencyRelation2() const { return hr_.Number(emergencyRelation2); }
+
+// ---- paychecks
+
+namespace {
+constexpr ColumnId employeeColumn{0xFD01EB}, dateColumn{0xFD06F8}, transColumn{0xFD06FA}, voidColumn{0xFD0374};
+
+DQEWrapper PaychecksOf(const CPayrollEmployee& employee, DateType32 from, DateType32 to) {
+    DQEWrapper query;
+    query.SetTrans(253);
+    query.SetSelect(transColumn);
+    query.SetStatement(employeeColumn, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(dateColumn, SelectOp::AtLeast, from);
+    query.SetStatement(dateColumn, SelectOp::AtMost, to);
+    return query;
+}
+
+DateType32 LastDay() {
+    DateType32 last;
+    last.SetHigh();
+    return last;
+}
+}
+
+bool CPayrollEmployee::HasPayChecks() const {
+    return HasPayChecksInAPeriod(LowDate, LastDay());
+}
+
+bool CPayrollEmployee::HasPayChecksThisYear() const {
+    return HasPayChecksInAPeriod(BeginningOfYear(GetSystemDate()), EndOfYear(GetSystemDate()));
+}
+
+bool CPayrollEmployee::HasPayChecksInAPeriod(DateType32 from, DateType32 to) const {
+    if (!IsNotNew()) return false;
+    DQEWrapper query = PaychecksOf(*this, from, to);
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
+TimeType CPayrollEmployee::CalculateSickAccruedYtd(bool) const {
+    TimeType total;
+    if (!IsNotNew()) return total;
+    DQEWrapper query = PaychecksOf(*this, BeginningOfYear(GetSystemDate()), EndOfYear(GetSystemDate()));
+    query.SetStatement(voidColumn, SelectOp::Equal, 0);
+    if (!query.DoQuery().Succeeded()) return total;
+    for (bool row = query.First(); row; row = query.Next()) {
+        TimeType accrued;
+        if (!TransTable().LoadMember(query.GetTransPtrType(0), &TransRecord::sickAccrued, accrued)) continue;
+        if (accrued.HasValue()) total = {total.seconds + accrued.seconds, 0};
+    }
+    return total;
+}
+
+// ---- operations
+
+bool CPayrollEmployee::LockEmployee(void*) {
+    return AcquireWriteLock();
+}
+
+void CPayrollEmployee::UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city,
+                                     StateType state, Util::TextView zip) {
+    NameRecord& name = name_.Edit();
+    name.street1 = CutToWidth(street1, 41);
+    name.street2 = CutToWidth(street2, 41);
+    name.city = CutToWidth(city, 31);
+    name.state = state;
+    name.zip = CutToWidth(zip, 13);
+    const auto lines = ComposeAddrBlockFromAddrFields({name.street1, name.street2}, name.city,
+                                                      GetStateStringInfo(state), name.zip);
+    name.address1 = CutToWidth(lines[0], 41);
+    name.address2 = CutToWidth(lines[1], 41);
+    name.address3 = CutToWidth(lines[2], 41);
+    name.address4 = CutToWidth(lines[3], 41);
+}
+
+void CPayrollEmployee::FillFromEmpTemplate() {
+    const PrefsTag* preferences = PrefGetPrefHandle();
+    if (!preferences) return;
+    EmpTemplate from;
+    preferences->CopyFromEmpTemplate(from);
+    EmployeeRecord& to = employee_.Edit();
+    to.PayPeriod = from.payPeriod;
+    to.StateLived = from.stateLived;
+    to.StateWorked = from.stateWorked;
+    to.FedFilingStatus = from.fedFilingStatus;
+    to.SubjectToSSEC = from.subjectToSSEC;
+    to.SubjectToMCARE = from.subjectToMCARE;
+    to.SubjectToFUTA = from.subjectToFUTA;
+    to.SubjectToAEIC = from.subjectToAEIC;
+    to.TimeCardEmployee = from.usesTimeData;
+    to.TimeCardState = from.usesTimeData ? 1 : 2;
+    to.SickAccrualType = from.sickAccrualType;
+    to.ClearSick = from.clearSick;
+    to.SickHrsRate = from.sickHrsRate;
+    to.SickLimit = from.sickLimit;
+    to.VacAccrualType = from.vacAccrualType;
+    to.ClearVacation = from.clearVacation;
+    to.VacationHrsRate = from.vacationHrsRate;
+    to.VacationLimit = from.vacationLimit;
+}
+
+namespace {
+// The day before a period of whole months that ends there. A month that ends early takes its last day.
+DateType32 MonthsBefore(DateType32 end, std::int32_t months) {
+    const std::int32_t month = DateToMonth(end) - months;
+    const DateType32 last = MonthToDate(month, 1);
+    if (IncDate(end).GetDay() == 1 || end.GetDay() > last.GetDay()) return last;
+    return CreateDate(last.GetMonth(), end.GetDay(), last.GetYear());
+}
+
+// Two periods a month: one has 15 days, the other one the rest.
+DateType32 HalfMonthBegin(DateType32 end) {
+    if (IncDate(end).GetDay() == 1) return CreateDate(end.GetMonth(), 16, end.GetYear());
+    if (end.GetDay() >= 15) return DateSub(end, 14);
+    return IncDate(DateAdd(MonthsBefore(end, 1), 15));
+}
+
+DateType32 PeriodBegin(DateType32 end, std::int16_t periodsAYear) {
+    switch (periodsAYear) {
+    case 52: return DateSub(end, 6);
+    case 26: return DateSub(end, 13);
+    case 24: return HalfMonthBegin(end);
+    case 12:
+    case 4:
+    case 1: return IncDate(MonthsBefore(end, 12 / periodsAYear));
+    default: return end;
+    }
+}
+}
+
+void CPayrollEmployee::CalcPayPeriodBegin(DateType32 end, DateType32& begin, DateType32& periodEnd) const {
+    periodEnd = end;
+    begin = end.IsValid() ? PeriodBegin(end, GetPayPeriod()) : end;
+}
+
+bool CPayrollEmployee::CheckForMandatoryFields(const std::int16_t* ids) const {
+    if (const auto answer = WageTests::MandatoryFields()) return *answer;
+    for (; ids && *ids != 0; ++ids) {
+        const bool missing = *ids == 1035   ? GetTaxID().IsEmpty()
+                             : *ids == 1037 ? GetBirthDate().IsZero()
+                             : *ids == 1263 ? GetHireDate().IsZero()
+                             : *ids == 1083 ? GetStreet1().IsEmpty()
+                             : *ids == 1028 ? GetEmail().IsEmpty()
+                                            : false;
+        if (missing) return false;
+    }
+    return true;
+}
+
+bool VXPEmpHasBeenReleased(const CPayrollEmployee& employee) {
+    return employee.GetReleaseDate().GetYear() != 0;
+}

@@ -1,0 +1,242 @@
+#pragma once
+// An employee: a name with all that payroll needs to know. The record stands in the name list; its payroll fields
+// have a table of their own, under the same record number.
+#include "host/corekit/baltype.h"
+#include "host/corekit/status.h"
+#include "host/corekit/timetype.h"
+#include "host/hostbase/enums.h"
+#include "host/hostbase/storeddate.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/wagecalc/compliance.h"
+#include "host/wagecalc/hrdata.h"
+#include "host/wagecalc/payschedule.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// A bank account that an employee is paid to. Texts that fill their field have no terminator.
+struct DirDepAcctTag {
+    char name[32] = {};
+    char routingNumber[10] = {};
+    char accountNumber[27] = {};
+    std::int16_t kind = 0;   // 1 checking, 2 savings
+    BalType amount;
+};
+
+struct EmployeeRecord {
+    using StateType = VxEnumerations::StateType;
+
+    struct Earning {
+        std::uint32_t payItem = 0;
+        BalType amount;
+    };
+    struct CustomItem {
+        std::uint32_t payItem = 0;
+        BalType amount;
+        BalType limit;
+    };
+    struct LocalItem {
+        std::uint32_t payItem = 0;
+        std::int16_t locality = 0;
+        std::string w2LocalName;
+        std::int32_t taxVersion = 0;
+        std::string misc1, misc2, misc3;   // 3 may read "<code>. <county>"
+    };
+
+    EmployeeRecord() { SubjectToSWH = SubjectToSUI = SubjectToSDI = 1, FedW4Year = 1, StateTaxVersion = -1; }
+
+#define VALUE(Type, Name) Type Name{};
+#define QUERIED(Type, Name, Column) Type Name{};
+#define OPTIONAL(Type, Name, Column) Type Name{};
+#define TEXT(Name, Width) std::string Name;
+#define LINK(Class, Name) std::uint32_t Name = 0;
+#include "host/wagecalc/employeefields.inc"
+#undef VALUE
+#undef QUERIED
+#undef OPTIONAL
+#undef TEXT
+#undef LINK
+    StateType suiState = 0;   // unemployment; counts while the employee is subject to it
+    StateType sdiState = 0;   // disability
+    std::vector<Earning> earnings;
+    std::vector<CustomItem> customItems;
+    std::vector<LocalItem> localItems;
+    std::vector<DirDepAcctTag> dirDepAccts;
+
+    static const RecordTable<EmployeeRecord>& Table();
+};
+
+class CPayrollEmployee : public CName {
+public:
+    using StateType = VxEnumerations::StateType;
+    static constexpr std::int16_t maxDirDep = 9;
+
+    explicit CPayrollEmployee(std::int32_t record = 0, std::int32_t feature = 1);
+    explicit CPayrollEmployee(const CName& name);
+    // The object itself when it is an employee, else null.
+    static CPayrollEmployee* DownCast(CAbstractEdListElement* element);
+
+#define VALUE(Type, Name)                              \
+    Type Get##Name() const { return employee_->Name; } \
+    void Set##Name(Type value) { employee_.Edit().Name = value; }
+#define QUERIED(Type, Name, Column) VALUE(Type, Name)
+#define OPTIONAL(Type, Name, Column) VALUE(Type, Name)
+#define TEXT(Name, Width)                                                                          \
+    Util::TString Get##Name() const { return employee_->Name; }                                    \
+    void Set##Name(Util::TextView text) { employee_.Edit().Name = CutToWidth(text, Width); }
+#define LINK(Class, Name)                                     \
+    Class Get##Name() const { return Class(static_cast<std::int32_t>(employee_->Name)); } \
+    void Set##Name(const Class& value) { employee_.Edit().Name = static_cast<std::uint32_t>(value.GetRecNum()); }
+#include "host/wagecalc/employeefields.inc"
+#undef VALUE
+#undef QUERIED
+#undef OPTIONAL
+#undef TEXT
+#undef LINK
+
+    // Always takes a new ID; without one to be had the employee has none afterwards.
+    void SetPayrollServiceID();
+    void SetRecNum(std::int32_t record) override;
+
+    // --- lists; all indexes count from 0, an index outside reads as nothing and is not written
+    std::int16_t GetNumEarnings() const { return static_cast<std::int16_t>(employee_->earnings.size()); }
+    void EarningsInsert(std::int16_t i);
+    void EarningsRemove(std::int16_t i);
+    CCPayItem GetEarningsPayItem(std::int16_t i) const;
+    void SetEarningsPayItem(std::int16_t i, const CCPayItem& item);
+    BalType GetEarningsAmount(std::int16_t i) const;
+    void SetEarningsAmount(std::int16_t i, BalType amount);
+
+    std::int16_t GetNumCustomItems() const { return static_cast<std::int16_t>(employee_->customItems.size()); }
+    void CustomItemsInsert(std::int16_t i);
+    void CustomItemsRemove(std::int16_t i);
+    CCPayItem GetCustomItemsPayItem(std::int16_t i) const;
+    void SetCustomItemsPayItem(std::int16_t i, const CCPayItem& item);
+    BalType GetCustomItemsAmount(std::int16_t i) const;
+    void SetCustomItemsAmount(std::int16_t i, BalType amount);
+    BalType GetCustomItemsLimit(std::int16_t i) const;
+    void SetCustomItemsLimit(std::int16_t i, BalType limit);
+
+    std::int16_t GetNumLocalItems() const { return static_cast<std::int16_t>(employee_->localItems.size()); }
+    void LocalItemsInsert(std::int16_t i);
+    void LocalItemsRemove(std::int16_t i);
+    CCPayItem GetLocalItemsPayItem(std::int16_t i) const;
+    void SetLocalItemsPayItem(std::int16_t i, const CCPayItem& item);
+    std::int16_t GetLocalItemsLocality(std::int16_t i) const;
+    void SetLocalItemsLocality(std::int16_t i, std::int16_t locality);
+    Util::TString GetLocalItemsW2LocalName(std::int16_t i) const;
+    void SetLocalItemsW2LocalName(std::int16_t i, Util::TextView text);
+    std::int32_t GetLocalItemsTaxVersion(std::int16_t i) const;
+    void SetLocalItemsTaxVersion(std::int16_t i, std::int32_t version);
+    Util::TString GetLocalItemsLocalMisc1(std::int16_t i) const;
+    Util::TString GetLocalItemsLocalMisc2(std::int16_t i) const;
+    Util::TString GetLocalItemsLocalMisc3(std::int16_t i) const;
+    void SetLocalItemsLocalMisc1(std::int16_t i, Util::TextView text);
+    void SetLocalItemsLocalMisc2(std::int16_t i, Util::TextView text);
+    void SetLocalItemsLocalMisc3(std::int16_t i, Util::TextView text);
+
+    static std::int16_t GetMaxDirDep() { return maxDirDep; }
+    std::int16_t GetNumDirDep() const { return static_cast<std::int16_t>(employee_->dirDepAccts.size()); }
+    void SetNumDirDep(std::int16_t count);
+    DirDepAcctTag GetDirDepAcct(std::int16_t i) const;
+    void SetDirDepAcct(std::int16_t i, const DirDepAcctTag& account);
+    Util::TString GetDirDepBankName(std::int16_t i) const;
+    Util::TString GetDirDepRoutingNum(std::int16_t i) const;
+    Util::TString GetDirDepAccntNum(std::int16_t i) const;
+    std::int16_t GetDirDepAccntType(std::int16_t i) const;
+
+    // --- HR data: one block, whose fields the host's dictionary finds by their position
+    void* GetHrData() { return hr_.Edit().bytes.data(); }
+    Util::TString GetHrJobTitle() const;
+    void SetHrJobTitle(Util::TextView text);
+    Util::TString GetHrEmergencyName1() const;
+    Util::TString GetHrEmergencyName2() const;
+    Util::TString GetHrEmergencyPhoneNumber1() const;
+    Util::TString GetHrEmergencyPhoneNumber2() const;
+    std::int32_t GetHrEmergencyRelation1() const;
+    std::int32_t GetHrEmergencyRelation2() const;
+
+    // --- answers that follow from the fields
+    Util::TString GetSSNStr() const { return GetTaxID(); }
+    std::uint8_t GetSubjectToFWH() const { return employee_->FedFilingStatus != 11; }
+    StateType GetSWHState() const { return employee_->SubjectToSWH ? employee_->StateLived : 0; }
+    StateType GetSUIState() const { return employee_->SubjectToSUI ? employee_->suiState : 0; }
+    StateType GetSDIState() const { return employee_->SubjectToSDI ? employee_->sdiState : 0; }
+    void SetSUIState(StateType state) { employee_.Edit().suiState = state; }
+    void SetSDIState(StateType state) { employee_.Edit().sdiState = state; }
+    bool PayItemInUse(const CCPayItem& item) const { return GetDiskItemCount(item) > 0; }
+    std::int16_t GetDiskItemCount(const CCPayItem& item) const;   // in the three lists
+    bool HasPayChecks() const;
+    bool HasPayChecksThisYear() const;
+    bool HasPayChecksInAPeriod(DateType32 from, DateType32 to) const;
+    TimeType CalculateSickAccruedYtd(bool) const;   // over this year's paychecks
+    // The federal, state or local text of a tax law, 0 to 2, as a number.
+    std::int32_t GetTaxTableUFN(std::int32_t law, std::int16_t text, DateType32 date) const;
+    void GetLocalityName(const CCPayItem& item, char (&out)[132]) const;   // the local item's W-2 name
+
+    // --- operations
+    bool LockEmployee(void* form = nullptr);
+    // Sets the address and rewrites the address lines that are printed.
+    void UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city, StateType state,
+                       Util::TextView zip);
+    void FillFromEmpTemplate();   // what the company has set for new employees
+    bool CheckForMandatoryFields(const std::int16_t* ids) const;   // true = all are filled; 0 ends the list
+    // The pay period that ends there; without an end both stay unset.
+    void CalcPayPeriodBegin(DateType32 end, DateType32& begin, DateType32& periodEnd) const;
+    void VerifyEmpData(std::int32_t) {}
+
+    // What the compliance rules of a state or domain asked about the employee. Saving takes effect at once and
+    // replaces the setting of that domain, state and name.
+    void GetDomainComplianceSettingData(Util::TextView domain, std::vector<VXComplianceItemSettingGroup>& groups) const;
+    Util::Status SaveComplianceItemSetting(Util::TextView domain, Util::TextView state,
+                                           const VXComplianceItemSetting& setting, bool);
+
+    // --- ready texts of the employee list message, "" when the field is empty
+    Util::TString GetXMLDob() const;
+    Util::TString GetXMLHireDate() const;
+    Util::TString GetXMLReleaseDate() const;
+    Util::TString GetXMLMaskedEmployeeSSN() const;   // all but the last four digits
+    Util::TString GetXMLSickHrsRate() const;
+    Util::TString GetXMLSickAccrued() const;
+    Util::TString GetXMLSickLimit() const;
+    Util::TString GetXMLSickUsed() const;
+    Util::TString GetXMLSickYearBeginsOn() const;
+    Util::TString GetXMLSickAccrueAfter() const;
+    Util::TString GetXMLSickAccrualType() const;
+    Util::TString GetXMLVacationHrsRate() const;
+    Util::TString GetXMLVacationAccrued() const;
+    Util::TString GetXMLVacationLimit() const;
+    Util::TString GetXMLVacationUsed() const;
+    Util::TString GetXMLVacationYearBeginsOn() const;
+    Util::TString GetXMLVacationAccrueAfter() const;
+    Util::TString GetXMLVacAccrualType() const;
+    Util::TString GetXMLPayScheduleName() const;
+    Util::TString GetXMLPaySchedulePayPeriod() const;
+    Util::TString GetXMLPayScheduleEndDate() const;
+    Util::TString GetXMLPaySchedulePayPeriodDate() const;
+    Util::TString GetXMLPayPeriod() const;
+    Util::TString GetXMLFilingStatus() const;
+    Util::TString GetXMLFederalExtra() const;
+    Util::TString GetXMLStateFilingStatus() const;
+    Util::TString GetXMLStateExtra() const;
+
+protected:
+    RecordPart* Part(std::int32_t index) override {
+        return index == 1 ? &employee_ : index == 2 ? &hr_ : CName::Part(index);
+    }
+    const char* Condition() const override { return "type = 2"; }
+    bool Fits() const override { return GetType() == EmployeeName; }
+
+private:
+    Stored<EmployeeRecord> employee_;
+    HrPart hr_;
+};
+
+bool VXPEmpHasBeenReleased(const CPayrollEmployee& employee);
+
+#pragma GCC visibility pop

@@ -1,0 +1,245 @@
+#include "host/wagecalc/paystub.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/states.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/paycheck.h"
+#include "host/wagecalc/codes.h"
+#include "host/wagecalc/employee.h"
+
+#include <string>
+
+namespace EmployeeManagement {
+namespace {
+enum class Section { None, Earnings, PreTax, AdjustNet, Tax, Deposit, NonTaxCompany, TaxCompany };
+
+Section SectionOf(const CCPayItem& item) {
+    switch (item.GetPayItemType()) {
+    case SalaryItem:
+    case HourlyItem:
+    case CommissionItem:
+    case BonusItem: return Section::Earnings;
+    case AdditionItem: return item.AffectsTaxes() ? Section::Earnings : Section::AdjustNet;
+    case DeductionItem: return item.AffectsTaxes() ? Section::PreTax : Section::AdjustNet;
+    case ContributionItem: return item.AffectsTaxes() ? Section::TaxCompany : Section::NonTaxCompany;
+    case DirectDepositItem: return Section::Deposit;
+    default: return item.IsTax() ? Section::Tax : Section::None;
+    }
+}
+
+// An amount that never had a value counts as zero in a sum.
+struct Total {
+    BalType amount = BalFromCents(0);
+    BalType yearToDate = BalFromCents(0);
+
+    Total& operator+=(const Total& other) {
+        amount = BalAdd(amount, other.amount);
+        yearToDate = BalAdd(yearToDate, other.yearToDate);
+        return *this;
+    }
+};
+
+Util::TString AccountName(const CCPayItem& item) {
+    const CAccnt expense = item.GetExpenseAccount();
+    return (expense.IsValid() ? expense : item.GetLiabilityAccount()).GetQualifiedNameNoANum();
+}
+
+PaystubLineItem ItemOf(const CCalcPayItem& line) {
+    return {.name = line.GetName(),
+            .quantityAmount = line.quantity.HasValue() ? Money2Str(line.quantity) : Util::TString(),
+            .quantityTime = TimeToString(line.hours),
+            .rate = line.rate,
+            .currentAmount = line.amount,
+            .yearToDateAmount = BalAdd(line.amount, line.ytdBefore),
+            .incomeSubjectToTax = line.taxableWages,
+            .wageBase = line.wageBase,
+            .employeePaid = line.GetIsEmployeeRec() != 0,
+            .uniqueId = line.GetListID(),
+            .accountName = AccountName(line)};
+}
+}
+
+struct ExportablePaystubImpl::Content {
+    explicit Content(CPaycheck* check) : paycheck(check) {
+        if (!check) return;
+        employee.SetRecNum(check->GetPayee().GetRecNum());
+        using Kind = CCalcPayrollTransaction;
+        for (const std::int32_t kind :
+             {Kind::salaryLines, Kind::hourlyLines, Kind::commissionLines, Kind::taxLines, Kind::otherLines,
+              Kind::depositLines}) {
+            for (std::int32_t n = 0; n < check->GetNumPayLines(kind); ++n) Add(check->GetPayLine(kind, n));
+        }
+        for (std::int32_t n = 0; n < check->NumWorkersCompItem(); ++n) Add(check->GetNthWorkersCompItem(n));
+    }
+
+    void Add(const CCalcPayItem* line) {
+        if (!line || !line->IsValid()) return;
+        if (line->amount.IsNonZero() || BalAdd(line->amount, line->ytdBefore).IsNonZero()) lines.push_back(line);
+    }
+
+    template <class Use> void Each(Section section, Use use) const {
+        for (const CCalcPayItem* line : lines) {
+            if (SectionOf(*line) == section) use(*line);
+        }
+    }
+    std::vector<PaystubLineItem> Items(Section section) const {
+        std::vector<PaystubLineItem> items;
+        Each(section, [&](const CCalcPayItem& line) { items.push_back(ItemOf(line)); });
+        return items;
+    }
+    // What the employee gets or pays.
+    Total Sum(Section section) const {
+        Total total;
+        Each(section, [&](const CCalcPayItem& line) {
+            if (!line.IsCompanyPaidTax()) total += {line.amount, BalAdd(line.amount, line.ytdBefore)};
+        });
+        return total;
+    }
+    Total Net() const {
+        Total total = Sum(Section::Earnings);
+        for (const Section section : {Section::PreTax, Section::AdjustNet, Section::Tax}) total += Sum(section);
+        return total;
+    }
+
+    CPaycheck* paycheck;
+    CPayrollEmployee employee;
+    std::vector<const CCalcPayItem*> lines;
+    std::string companyMessage;
+};
+
+ExportablePaystubImpl::ExportablePaystubImpl(CPaycheck* paycheck) : content_(std::make_unique<Content>(paycheck)) {}
+ExportablePaystubImpl::~ExportablePaystubImpl() = default;
+
+bool ExportablePaystubImpl::IsValid() const {
+    return content_->paycheck && content_->paycheck->GetRecNum() != 0 && content_->employee.IsValid();
+}
+
+std::int32_t ExportablePaystubImpl::GetPaycheckID() const {
+    return static_cast<std::int32_t>(content_->paycheck->GetPayrollServiceID());
+}
+
+Util::TString ExportablePaystubImpl::GetUniqueID() const { return content_->paycheck->GetListID(); }
+
+Util::TString ExportablePaystubImpl::GetCheckNumber() const {
+    return content_->paycheck->GetToBePrinted() ? Util::TString() : content_->paycheck->GetDocument();
+}
+
+std::int32_t ExportablePaystubImpl::GetCreateTimeStamp() const {
+    return static_cast<std::int32_t>(content_->paycheck->GetTimeStamp());
+}
+
+std::int32_t ExportablePaystubImpl::GetModTimeStamp() const {
+    return static_cast<std::int32_t>(content_->paycheck->GetModTime());
+}
+
+void ExportablePaystubImpl::GetEmployeeInfo(PaystubEmployeeInfo& info) const {
+    const CPayrollEmployee& employee = content_->employee;
+    info.uniqueId = employee.GetListID();
+    info.firstName = employee.GetFirst();
+    info.middleName = employee.GetMi();
+    info.lastName = employee.GetLast();
+    for (std::int16_t line = 1; line <= 4; ++line) info.address.lines[line - 1u] = employee.GetAddr(line);
+    info.ssn = Masked(employee.GetTaxID());
+    info.federalFilingStatus = FilingStatusName(employee.GetFedFilingStatus());
+    info.federalFilingStatusCode = static_cast<std::int16_t>(employee.GetFedFilingStatus());
+    info.stateFilingStatus = FilingStatusName(employee.GetStateFilingStatus());
+    info.stateFilingStatusCode = static_cast<std::int16_t>(employee.GetStateFilingStatus());
+    info.federalAllowances = employee.GetFedAllowances();
+    info.stateAllowances = employee.GetStateAllowances();
+    info.federalExtra = employee.GetFedExtra();
+    info.stateExtra = employee.GetStateExtra();
+    info.taxFilingState = GetStateStringInfo(employee.GetSWHState());
+    info.createTimeStamp = static_cast<std::int32_t>(employee.GetTimeStamp());
+    info.modTimeStamp = static_cast<std::int32_t>(employee.GetModTimeStamp());
+    info.federalClaimDependents = employee.GetFedDependentAmount();
+    info.federalOtherIncome = employee.GetFedOtherIncomeAmount();
+    info.federalDeductions = employee.GetFedDeductionAmount();
+    info.federalMultipleJobs = employee.GetFedMultipleJobs() != 0;
+    info.federalW4Preference = employee.GetFedW4Year() == 2 ? "2" : "1";
+}
+
+void ExportablePaystubImpl::GetEmployerInfo(PaystubEmployerInfo& info) const {
+    const PrefsTag* company = PrefGetPrefHandle();
+    if (!company) return;
+    info.name = company->GetCompanyName();
+    info.address.lines = company->GetAddressLines();
+    info.agencyId = company->GetEmpID();
+    std::string all;
+    const auto append = [&all](const Util::TString& text) {
+        if (!text.IsEmpty()) all += (all.empty() ? "" : ", ") + text.str();
+    };
+    append(info.name);
+    for (const Util::TString& line : info.address.lines) append(line);
+    append(info.agencyId);
+    info.nameAddressFederalId = all;
+}
+
+void ExportablePaystubImpl::GetPayPeriod(PaystubPayPeriod& period) const {
+    const CPaycheck& paycheck = *content_->paycheck;
+    period = {paycheck.GetPayPeriodBegin(), paycheck.GetPayPeriodEnd(), paycheck.GetDate()};
+}
+
+BalType ExportablePaystubImpl::GetGrossPay() const { return content_->Sum(Section::Earnings).amount; }
+BalType ExportablePaystubImpl::GetYTDGrossPay() const { return content_->Sum(Section::Earnings).yearToDate; }
+BalType ExportablePaystubImpl::GetNetPay() const { return content_->Net().amount; }
+BalType ExportablePaystubImpl::GetYTDNetPay() const { return content_->Net().yearToDate; }
+BalType ExportablePaystubImpl::GetAdjustedNetPay() const { return content_->Sum(Section::AdjustNet).amount; }
+BalType ExportablePaystubImpl::GetYTDAdjustedNetPay() const { return content_->Sum(Section::AdjustNet).yearToDate; }
+BalType ExportablePaystubImpl::GetTaxes() const { return content_->Sum(Section::Tax).amount; }
+BalType ExportablePaystubImpl::GetYTDTaxes() const { return content_->Sum(Section::Tax).yearToDate; }
+BalType ExportablePaystubImpl::GetPreTaxDeductions() const { return content_->Sum(Section::PreTax).amount; }
+BalType ExportablePaystubImpl::GetYTDPreTaxDeductions() const { return content_->Sum(Section::PreTax).yearToDate; }
+
+void ExportablePaystubImpl::GetEarningsLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::Earnings);
+}
+void ExportablePaystubImpl::GetPreTaxDeductionLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::PreTax);
+}
+void ExportablePaystubImpl::GetAdjNetPayLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::AdjustNet);
+}
+void ExportablePaystubImpl::GetTaxLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::Tax);
+}
+void ExportablePaystubImpl::GetNonTaxCompanyContributionLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::NonTaxCompany);
+}
+void ExportablePaystubImpl::GetTaxCompanyContributionLineItems(std::vector<PaystubLineItem>& items) const {
+    items = content_->Items(Section::TaxCompany);
+}
+
+void ExportablePaystubImpl::GetDirectDepositLineItems(std::vector<PaystubDirectDepositLineItem>& items) const {
+    content_->Each(Section::Deposit, [&](const CCalcPayItem& line) {
+        items.push_back({line.GetName(), line.amount, line.GetListID(), AccountName(line), line.ddAccountName,
+                         line.ddRoutingNumber, Masked(line.ddAccountNumber), line.ddAccountKind});
+    });
+}
+
+void ExportablePaystubImpl::GetPaidTimeOffLineItems(std::vector<PaystubPaidTimeOffLineItem>& items) const {
+    const PrefsTag* company = PrefGetPrefHandle();
+    if (!company) return;
+    const CPayrollEmployee& employee = content_->employee;
+    const auto add = [&](const Util::TString& name, TimeType balance, TimeType used) {
+        items.push_back({name, TimeToString(balance), TimeToString(used), {}, {}});
+    };
+    if (company->GetPrintSick()) add(company->GetSickPrintAs(), employee.GetSickAccrued(), employee.GetSickUsed());
+    if (company->GetPrintVac()) {
+        add(company->GetVacPrintAs(), employee.GetVacationAccrued(), employee.GetVacationUsed());
+    }
+}
+
+void ExportablePaystubImpl::GetUserMessages(std::vector<Util::TString>& messages) const {
+    const Util::TString memo = content_->paycheck->GetMemo();
+    if (!memo.IsEmpty()) messages.push_back(memo);
+}
+
+void ExportablePaystubImpl::GetCompanyMessages(std::vector<Util::TString>& messages) const {
+    if (!content_->companyMessage.empty()) messages.push_back(content_->companyMessage);
+}
+
+void ExportablePaystubImpl::SetPaystubMessage(Util::TextView message) { content_->companyMessage = message; }
+
+} // namespace EmployeeManagement

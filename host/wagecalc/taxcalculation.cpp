@@ -1,0 +1,70 @@
+#include "host/wagecalc/taxtable.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+// The numbers of the inputs that the calculation reads.
+enum Input : std::int32_t { Law = 1, Gross = 4, ItemRate = 42, GrossBefore = 45 };
+
+BalType PerCent(double value) {
+    BalType rate = Double2Bal(value, BalQuantity);
+    rate.flags |= BalType::Percentage;
+    return rate;
+}
+
+// The part of the gross that still lies below the law's limit.
+std::int64_t WagesUnderLimit(const TaxLaw& law, std::int64_t gross, std::int64_t before) {
+    if (!law.limit || !law.limit->HasValue() || law.limit->IsPercentage()) return gross;
+    return std::clamp<std::int64_t>(BalToCents(*law.limit) - before, 0, std::max<std::int64_t>(gross, 0));
+}
+}
+
+std::int64_t TaxBaseProxy::Given(std::int32_t number) const {
+    const auto found = given_.find(number);
+    return found == given_.end() ? 0 : found->second;
+}
+
+std::optional<BalType> TaxBaseProxy::RateOf(const TaxLaw& law, bool byRateBox) const {
+    if (byRateBox && !rateBox_.empty()) return PerCent(std::strtod(rateBox_.c_str(), nullptr));
+    if (law.rateFromItem) return PerCent(static_cast<double>(Given(ItemRate)) / 1000);
+    return law.rate;
+}
+
+void TaxBaseProxy::Calculate(bool byRateBox) {
+    if (calculate_) return Take(calculate_(given_));
+    const TaxLaw* law = FindLaw(static_cast<std::int32_t>(Given(Law)));
+    const std::optional<BalType> rate = law ? RateOf(*law, byRateBox) : std::nullopt;
+    if (!rate) return Take({.error = true});
+    const std::int64_t wages = WagesUnderLimit(*law, Given(Gross), Given(GrossBefore));
+    Take({wages, BalToCents(BalMultiply(BalFromCents(wages), *rate))});
+}
+
+void TaxBaseProxy::Take(const Result& result) {
+    wages_ = result.wages;
+    tax_ = result.tax;
+    error_ = result.error;
+}
+
+void TaxBaseProxy::cc_calcsdi() {
+    Calculate(true);
+}
+
+std::int64_t TaxBaseProxy::cc_calcwhtax() {
+    Take(calculate_ ? calculate_(given_) : Result());
+    return tax_;
+}
+
+std::unique_ptr<CTaxTrackInfo> TaxBaseProxy::GetTaxTrackInfo(std::int32_t entry, std::uint32_t) const {
+    const CTaxTrackInfo* info = FindTrackInfo(entry);
+    return info ? std::make_unique<CTaxTrackInfo>(*info) : nullptr;
+}
+
+bool TaxBaseProxy::cc_GetMiscInfoOfLaw(std::int32_t, std::int32_t law, std::uint32_t taxDate, MiscInfoOfLaw& out) const {
+    const TaxLaw* found = FindLaw(law);
+    if (!found || found->effectiveBegin.IsZero()) return false;
+    const DateType32 date = DateType32::FromRaw(taxDate);
+    out = {date >= found->effectiveBegin && (found->effectiveEnd.IsZero() || date <= found->effectiveEnd),
+           found->effectiveBegin, found->effectiveEnd};
+    return true;
+}

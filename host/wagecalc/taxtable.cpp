@@ -1,0 +1,153 @@
+#include "host/wagecalc/taxtable.h"
+
+#include "host/storehost/companyfile.h"
+#include "host/storehost/statement.h"
+
+#include <algorithm>
+
+namespace {
+std::unique_ptr<CTaxTable>& Table() {
+    static std::unique_ptr<CTaxTable> table;
+    return table;
+}
+}
+
+CTaxTable* CTaxTable::GetTaxTable(bool) {
+    return Table().get();
+}
+
+CTaxTable& CTaxTable::Fill(TaxTableData data) {
+    Table() = std::make_unique<CTaxTable>();
+    Table()->data_ = std::move(data);
+    return *Table();
+}
+
+void CTaxTable::Remove() {
+    Table().reset();
+}
+
+std::int32_t CTaxTable::GetTaxTableStatus(DateType32 date) const {
+    if (date < data_.validFrom) return TooOld;
+    if (data_.validUntil.IsZero() || date <= data_.validUntil) return Usable | Current;
+    return date <= data_.graceUntil ? Usable | InGracePeriod : 0;
+}
+
+std::int32_t CTaxTable::CountLaws(std::int32_t category, std::int32_t jurisdiction) const {
+    return static_cast<std::int32_t>(std::ranges::count_if(data_.laws, [&](const TaxLaw& law) {
+        return law.category == category && law.jurisdiction == jurisdiction;
+    }));
+}
+
+const TaxLaw* CTaxTable::GetLaw(std::int32_t category, std::int32_t jurisdiction, std::int32_t index) const {
+    for (const TaxLaw& law : data_.laws) {
+        if (law.category == category && law.jurisdiction == jurisdiction && index-- == 0) return &law;
+    }
+    return nullptr;
+}
+
+const TaxLaw* CTaxTable::FindLaw(std::int32_t law) const {
+    const auto found = std::ranges::find(data_.laws, law, &TaxLaw::law);
+    return found == data_.laws.end() ? nullptr : &*found;
+}
+
+const TaxLaw* CTaxTable::FindLocality(std::int16_t locality) const {
+    const auto found = std::ranges::find(data_.laws, locality, &TaxLaw::locality);
+    return locality == 0 || found == data_.laws.end() ? nullptr : &*found;
+}
+
+bool CTaxTable::AcceptsLaw(std::int32_t law) const {
+    const TaxLaw* found = FindLaw(law);
+    return found && found->present;
+}
+
+bool CTaxTable::AppliesTo(std::int32_t law, std::int32_t jurisdiction, bool work) const {
+    const TaxLaw* found = FindLaw(law);
+    return found && found->jurisdiction == jurisdiction && (work ? found->appliesToWork : found->appliesToResident);
+}
+
+bool CTaxTable::Ask(std::int32_t law, std::int32_t question) const {
+    const TaxLaw* found = FindLaw(law);
+    if (!found) return false;
+    if (question >= NeedsMisc1 && question <= NeedsMisc3) return found->needsMisc[question - NeedsMisc1];
+    return question == RateFromItem && found->rateFromItem;
+}
+
+bool CTaxTable::ShowsRate(std::int32_t law) const {
+    const TaxLaw* found = FindLaw(law);
+    return found && found->showsRate;
+}
+
+bool CTaxTable::GetRate(std::int32_t law, BalType& rate) const {
+    const TaxLaw* found = FindLaw(law);
+    if (!found || !found->rate) return false;
+    rate = *found->rate;
+    return true;
+}
+
+bool CTaxTable::GetLimit(std::int32_t law, BalType& limit) const {
+    const TaxLaw* found = FindLaw(law);
+    if (!found || !found->limit) return false;
+    limit = *found->limit;
+    return true;
+}
+
+bool CTaxTable::StateRule(std::int32_t rule, std::int32_t jurisdiction) const {
+    const auto found = data_.stateRules.find(rule);
+    return found != data_.stateRules.end() && std::ranges::count(found->second, jurisdiction) > 0;
+}
+
+std::optional<std::int32_t> CTaxTable::GetTrackingEntry(std::int32_t w2Tracking) const {
+    if (!data_.tracking.contains(w2Tracking)) return std::nullopt;
+    return w2Tracking;
+}
+
+const CTaxTrackInfo* CTaxTable::FindTrackInfo(std::int32_t entry) const {
+    const auto found = data_.tracking.find(entry);
+    return found == data_.tracking.end() ? nullptr : &found->second;
+}
+
+std::int32_t CTaxTrackInfo::AffectsLaw(std::int32_t law) const {
+    const auto found = effects.find(law);
+    return found == effects.end() ? 16 : found->second;
+}
+
+// ---- beside the table
+
+void GetPayItemRateFromTable(std::int16_t, VxEnumerations::StateType, std::int16_t, std::int32_t, std::int16_t special,
+                             std::int32_t, BalType& rate, DateType32) {
+    constexpr std::int32_t futaWithCredit = 65;
+    if (special == 6 && Table()) Table()->GetRate(futaWithCredit, rate);
+}
+
+bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state) {
+    const std::int32_t category = type == 7 ? StateWithholdingTax : type == 8 ? DisabilityTax
+                                : type == 9 ? UnemploymentTax : OtherTax;
+    return Table() && Table()->CountLaws(category, CTaxTable::JurisdictionOfState(state)) > 0;
+}
+
+void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor) {
+    major = kind == 1;
+    minor = kind == 2;
+}
+
+void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::int16_t& count) {
+    count = 0;
+    if (!CompanyFile::Active()) return;
+    Statement read("SELECT StateLived FROM employee e JOIN name n ON n.rec = e.rec WHERE n.deleted = 0 UNION "
+                   "SELECT StateWorked FROM employee e JOIN name n ON n.rec = e.rec WHERE n.deleted = 0 ORDER BY 1");
+    while (read.Step() && count < 53) {
+        if (read.Int(0) != 0) states[count++] = static_cast<VxEnumerations::StateType>(read.Int(0));
+    }
+}
+
+namespace {
+std::string& SubscriberID() {
+    static std::string id;
+    return id;
+}
+}
+
+Util::TString CTaxTableSubscriber::GetSubscriberID() { return SubscriberID(); }
+void CTaxTableSubscriber::SetSubscriberID(Util::TextView id) { SubscriberID() = id; }
+
+void CheckForNewTaxes() {}   // items are never made from the table by themselves

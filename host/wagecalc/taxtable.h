@@ -1,0 +1,194 @@
+#pragma once
+// The tax table: one row for each tax law, and the calculation that works on them. The program fills it, or a test;
+// without one there is none.
+#include "host/corekit/baltype.h"
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/enums.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+enum TaxCategory : std::int32_t {
+    FederalWithholdingTax = 0,
+    DisabilityTax = 1,        // payroll items of type 8
+    UnemploymentTax = 2,      // 9
+    StateWithholdingTax = 3,  // 7
+    OtherTax = 9,             // 10
+};
+
+struct TaxLaw {
+    enum Flag : std::uint32_t { Required = 2, FollowsStateWorked = 128 };
+    enum : std::int32_t { EmployeePays = 2 };
+
+    std::int32_t law = 0;
+    std::string name;
+    bool present = true;
+    std::int32_t category = 0;
+    std::int32_t jurisdiction = 0;   // the number of its state; 0 = federal
+    std::int16_t locality = 0;
+    std::int32_t payer = 0;
+    std::uint32_t flags = 0;
+    std::int32_t kind = 0;           // 1, 2: the rate stored on lines may be used; 2: taxed by an amount of money
+    std::int32_t computation = 1;    // 0 = not known to the wage-base checks
+    bool selfAdjusting = false;
+    bool quarterlySelfAdjusting = false;
+    std::optional<BalType> rate;
+    std::optional<BalType> limit;    // may be empty, or a percentage
+    bool showsRate = false;          // belongs on the rates pane
+    bool needsMisc[3] = {};
+    bool rateFromItem = false;
+    bool appliesToWork = true;
+    bool appliesToResident = false;
+    DateType32 effectiveBegin;
+    DateType32 effectiveEnd;
+};
+
+enum TaxQuestion : std::int32_t { NeedsMisc1 = 42, NeedsMisc2 = 43, NeedsMisc3 = 44, RateFromItem = 256 };
+
+// What a state demands of an employee's other states.
+enum StateRuleKind : std::int32_t { DisabilityIsWithholdingState = 1, UnemploymentIsWithholdingState = 2 };
+
+// How a W-2 tracking type treats the taxes; the caller frees it.
+struct CTaxTrackInfo {
+    Util::TString description;
+    std::map<std::int32_t, std::int32_t> effects;   // by law
+
+    std::int32_t AffectsLaw(std::int32_t law) const;   // 16 and 17 are harmless for a new item
+};
+
+struct MiscInfoOfLaw {
+    bool inForce = false;
+    DateType32 effectiveBegin;
+    DateType32 effectiveEnd;
+};
+
+// The calculation. Amounts are in cents; inputs stay until they are set again.
+class TaxBaseProxy {
+public:
+    virtual ~TaxBaseProxy() = default;
+
+    void cc_setgiven(std::int32_t number, std::int64_t value) { given_[number] = value; }
+    void cc_setgiven_lwhratebox(Util::TextView rate) { rateBox_ = rate; }   // per cent
+    void cc_setecho(std::int32_t) {}
+    void cc_calcfica() { Calculate(); }
+    void cc_calcmedi() { Calculate(); }
+    void cc_calcfuta() { Calculate(); }
+    void cc_calcytdtax() { Calculate(); }
+    void cc_calcsdi();
+    std::int64_t cc_calcwhtax();
+    bool cc_haserror() const { return error_; }
+    std::int64_t cc_getwages() const { return wages_; }
+    std::int64_t cc_gettax() const { return tax_; }
+
+    std::unique_ptr<CTaxTrackInfo> GetTaxTrackInfo(std::int32_t entry, std::uint32_t taxDate) const;
+    std::unique_ptr<CTaxTrackInfo> cc_GetTaxTrackInfo(std::int32_t entry, std::uint32_t taxDate) const {
+        return GetTaxTrackInfo(entry, taxDate);
+    }
+    bool cc_GetMiscInfoOfLaw(std::int32_t kind, std::int32_t law, std::uint32_t taxDate, MiscInfoOfLaw& out) const;
+
+    // Replaces the calculation, for tests and for withholding, which has none of its own; cents.
+    struct Result {
+        std::int64_t wages = 0;
+        std::int64_t tax = 0;
+        bool error = false;
+    };
+    using Inputs = std::map<std::int32_t, std::int64_t>;
+    void SetCalculation(std::function<Result(const Inputs&)> calculate) { calculate_ = std::move(calculate); }
+    const Inputs& GetInputs() const { return given_; }
+
+protected:
+    virtual const TaxLaw* FindLaw(std::int32_t law) const = 0;
+    virtual const CTaxTrackInfo* FindTrackInfo(std::int32_t entry) const = 0;
+
+private:
+    void Calculate(bool byRateBox = false);
+    void Take(const Result& result);
+    std::optional<BalType> RateOf(const TaxLaw& law, bool byRateBox) const;
+    std::int64_t Given(std::int32_t number) const;
+
+    Inputs given_;
+    std::string rateBox_;
+    std::function<Result(const Inputs&)> calculate_;
+    std::int64_t wages_ = 0;
+    std::int64_t tax_ = 0;
+    bool error_ = false;
+};
+
+// All that the table is made of.
+struct TaxTableData {
+    std::uint32_t version = 0;
+    std::vector<TaxLaw> laws;
+    std::map<std::int32_t, CTaxTrackInfo> tracking;                 // by W-2 tracking type
+    std::map<std::int32_t, std::vector<std::int32_t>> stateRules;   // rule -> jurisdictions that have it
+    DateType32 validFrom;      // paychecks before are older than the table allows
+    DateType32 validUntil;     // zero = without end
+    DateType32 graceUntil;     // after it the table is out of date
+};
+
+class CTaxTable final : public TaxBaseProxy {
+public:
+    using StateType = VxEnumerations::StateType;
+    enum StatusBit : std::int32_t { InGracePeriod = 1, Usable = 2, Current = 4, TooOld = 8 };
+
+    static CTaxTable* GetTaxTable(bool show = false);   // null = there is none
+    static CTaxTable& Fill(TaxTableData data);
+    static void Remove();
+
+    std::uint32_t GetVersion() const { return data_.version; }   // below 1000 is shown as "none"
+    void SetVersion(std::uint32_t version) { data_.version = version; }
+    std::int32_t GetTaxTableStatus(DateType32 date) const;
+
+    // The laws of a category in a jurisdiction.
+    std::int32_t CountLaws(std::int32_t category, std::int32_t jurisdiction) const;
+    const TaxLaw* GetLaw(std::int32_t category, std::int32_t jurisdiction, std::int32_t index) const;
+    const TaxLaw* DescribeLaw(std::int32_t law) const { return FindLaw(law); }
+    bool AcceptsLaw(std::int32_t law) const;
+    bool AppliesTo(std::int32_t law, std::int32_t jurisdiction, bool work) const;
+    bool Ask(std::int32_t law, std::int32_t question) const;
+    bool ShowsRate(std::int32_t law) const;
+    bool GetRate(std::int32_t law, BalType& rate) const;     // false = there is none
+    bool GetLimit(std::int32_t law, BalType& limit) const;
+    bool StateRule(std::int32_t rule, std::int32_t jurisdiction) const;
+
+    static std::int32_t JurisdictionOfState(StateType state) { return state; }
+    static StateType StateOfJurisdiction(std::int32_t jurisdiction) { return jurisdiction; }
+    const TaxLaw* FindLocality(std::int16_t locality) const;
+
+    std::optional<std::int32_t> GetTrackingEntry(std::int32_t w2Tracking) const;
+
+private:
+    const TaxLaw* FindLaw(std::int32_t law) const override;
+    const CTaxTrackInfo* FindTrackInfo(std::int32_t entry) const override;
+
+    TaxTableData data_;
+};
+
+// --- beside the table
+
+// The lower federal unemployment rate, with credit; without a table `rate` stays.
+void GetPayItemRateFromTable(std::int16_t type, VxEnumerations::StateType state, std::int16_t locality, std::int32_t,
+                             std::int16_t special, std::int32_t, BalType& rate, DateType32 date);
+// Whether the state has a tax of that payroll item type.
+bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state);
+// Kind 1 = the major half of a company-paid pair, 2 = the minor one.
+void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor);
+// The states in which employees live or work.
+void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::int16_t& count);
+
+class CTaxTableSubscriber {
+public:
+    static Util::TString GetSubscriberID();   // may be empty
+    static void SetSubscriberID(Util::TextView id);
+};
+
+void CheckForNewTaxes();
+
+#pragma GCC visibility pop

@@ -1,0 +1,239 @@
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
+#include "host/desk/desk.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+#include <string>
+
+namespace {
+class Preferences : public testing::Test {
+protected:
+    Preferences() { CompanyFile::Create(":memory:", "Ann"); }
+    ~Preferences() override {
+        ClearRefusals();
+        HidePreferences(false);
+        CompanyFile::Close();
+    }
+
+    // What another user would see.
+    static std::string InFile(const std::string& column) {
+        Statement read("SELECT " + column + " FROM preferences");
+        return read.Step() ? std::string(read.Text(0)) : "(no record)";
+    }
+
+    PrefsTag& company = *PrefGetPrefHandle();
+    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+};
+}
+
+TEST_F(Preferences, CompanyFieldsReachTheFileWithWriteAll) {
+    company.SetLegalName("Example Ltd");
+    company.SetTaxAmtLiabQ3(BalFromCents(12345));
+    EXPECT_EQ(company.GetLegalName(), "Example Ltd");
+    EXPECT_EQ(InFile("LegalName"), "(no record)");
+
+    PrefsWriteAll(7);
+    EXPECT_EQ(InFile("LegalName"), "(no record)");
+    PrefsWriteAll(2);
+    EXPECT_EQ(InFile("LegalName"), "Example Ltd");
+    EXPECT_EQ(company.GetTaxAmtLiabQ3(), BalFromCents(12345));
+}
+
+TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
+    company.SetLegalName("Old");
+    company.SetLegalCity("Old Town");
+    company.SetLegalState(9);
+    PrefsWriteAll(2);
+
+    company.SetLegalName("Mine");
+    company.SetLegalState(9);   // set to what it is, and still meant
+    RunSql("UPDATE preferences SET LegalName = 'Theirs', LegalCity = 'New Town', LegalState = 10");
+    EXPECT_EQ(company.GetLegalCity(), "New Town");
+    EXPECT_EQ(company.GetLegalName(), "Mine");
+
+    PrefsWriteAll(2);
+    EXPECT_EQ(InFile("LegalName || '/' || LegalCity || '/' || LegalState"), "Mine/New Town/9");
+}
+
+TEST_F(Preferences, AFieldThatCannotBeWrittenReadsAsBefore) {
+    company.SetWcTrackWorkersComp(1);
+    company.SetWcPromptToAssignCode(1);
+    Refuse(StoreOperation::Write, {.table = "WcTrackWorkersComp"});
+    PrefsWriteAll(2);
+    EXPECT_EQ(company.GetWcTrackWorkersComp(), 0);
+    EXPECT_EQ(company.GetWcPromptToAssignCode(), 1);
+
+    Refuse(StoreOperation::Write, {.table = "payroll_preferences"});
+    payroll.SetWendraToken("17");
+    EXPECT_EQ(payroll.GetWendraToken(), "");
+}
+
+TEST_F(Preferences, NothingSurvivesItsFile) {
+    company.SetCompanyName("Example");
+    payroll.SetWendraToken("17");
+    CompanyFile::Close();
+    EXPECT_EQ(company.GetCompanyName(), "");
+    EXPECT_EQ(payroll.GetWendraToken(), "");
+    company.SetCompanyName("Nowhere");
+    payroll.SetLocalNextEmployeeID(5);
+    EXPECT_EQ(payroll.IncLocalNextEmployeeID(), 0);
+    EXPECT_FALSE(PayrollIsIntegrated());
+
+    CompanyFile::Create(":memory:");
+    EXPECT_EQ(company.GetCompanyName(), "");
+    EXPECT_EQ(payroll.GetLocalNextEmployeeID(), 0);
+}
+
+TEST_F(Preferences, TextsAreCutByCharacters) {
+    company.SetLegalZip("12345678901234567890");
+    EXPECT_EQ(company.GetLegalZip(), "1234567890123");
+    payroll.SetPrincipalMidIni("\u00e9\u00e9\u00e9\u00e9\u00e9\u00e9");
+    EXPECT_EQ(payroll.GetPrincipalMidIni(), "\u00e9\u00e9\u00e9\u00e9\u00e9");
+    payroll.SetWendraToken("123456789012");
+    EXPECT_EQ(payroll.GetWendraToken(), "123456789012");
+}
+
+TEST_F(Preferences, CountersGiveEachNumberOnce) {
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 1u);
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 2u);
+    EXPECT_EQ(payroll.GetLocalNextPayCheckID(), 3u);
+
+    Refuse(StoreOperation::Begin);
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 0u);
+    Refuse(StoreOperation::End);
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 0u);
+    Refuse(StoreOperation::Write, {.table = "LocalNextPayCheckID"});
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 0u);
+    EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 3u);
+
+    payroll.SetLocalNextEmployeeID(std::numeric_limits<std::int16_t>::max() - 1);
+    EXPECT_EQ(payroll.IncLocalNextEmployeeID(), 32766);
+    EXPECT_EQ(payroll.IncLocalNextEmployeeID(), 0);
+    EXPECT_EQ(payroll.GetLocalNextEmployeeID(), 32767);
+
+    CCPayItem item(CCPayItem::newRecord);
+    item.SetPayrollServiceID();
+    EXPECT_EQ(item.GetPayrollServiceID(), 1);
+    EXPECT_EQ(payroll.GetLocalNextPayrollItemID(), 2);
+}
+
+TEST_F(Preferences, ANumberTakenInAnAbandonedTransactionComesAgain) {
+    {
+        StoreTransaction outer;
+        EXPECT_EQ(payroll.IncLocalNextPayrollTxID(), 1u);
+        payroll.SetWendraSendCompanyInfo(1);
+    }
+    EXPECT_EQ(payroll.GetWendraSendCompanyInfo(), 0);
+    EXPECT_EQ(payroll.IncLocalNextPayrollTxID(), 1u);
+}
+
+TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
+    const CAccnt liabilities = CAccnt::FindSpecial(PayrollLiabilities);
+    payroll.SetServiceLiabAccnt(liabilities, "Liabilities");
+    CAccnt account;
+    payroll.GetServiceLiabAccnt(account);
+    EXPECT_EQ(account, liabilities);
+    EXPECT_EQ(payroll.GetServiceLiabAccntNameOnServer(), "Liabilities");
+    payroll.SetServiceLiabAccnt(CAccnt(), nullptr);
+    payroll.GetServiceLiabAccnt(account);
+    EXPECT_FALSE(account.IsValid());
+    EXPECT_EQ(payroll.GetServiceLiabAccntNameOnServer(), "");
+    EXPECT_FALSE(payroll.GetServiceFeesAccnt().IsValid());
+
+    CoPayAcct bank{.accountType = 1};
+    std::copy_n("0123456789", 10, bank.routingNumber);   // fills its field
+    payroll.SetServiceBankAccount(bank);
+    AContact contact;
+    std::copy_n("Ann", 3, contact.firstName);
+    payroll.SetContact(contact);
+    EXPECT_EQ(payroll.GetServiceBankAccount(), bank);
+    EXPECT_EQ(payroll.GetContact(), contact);
+
+    payroll.SetWcSetupStatus(16, false);
+    payroll.SetWcSetupStatus(1, false);
+    EXPECT_EQ(payroll.GetWcSetupStatus(), 17u);
+
+    company.SetAddressLines({"Example Ltd", "1 Main Street", "", "Springfield"});
+    EmpTemplate newEmployee;
+    newEmployee.subjectToFUTA = 0;
+    company.CopyToEmpTemplate(newEmployee);
+    PrefsWriteAll(2);
+    EXPECT_EQ(company.GetAddressLines()[3], "Springfield");
+    company.CopyFromEmpTemplate(newEmployee = {});
+    EXPECT_EQ(newEmployee.subjectToFUTA, 0);
+}
+
+TEST_F(Preferences, OneValueBehindTwoNames) {
+    company.SetEmpID("12-3456789");
+    char id[128];
+    company.GetCompanyTaxID(id);
+    EXPECT_STREQ(id, "12-3456789");
+
+    GetPDynPrefs()->SetPhoneNumber("555-0100");
+    EXPECT_EQ(company.GetPhoneNum(), "555-0100");
+
+    EXPECT_EQ(company.ReadDBPreferences("FundingModel"), "");
+    company.WriteDBPreferences("FundingModel", "5");
+    EXPECT_EQ(company.ReadDBPreferences("FundingModel"), "5");
+    Refuse(StoreOperation::Write);
+    EXPECT_THROW(company.WriteDBPreferences("FundingModel", "2"), std::exception);
+}
+
+TEST_F(Preferences, ChangingPayrollStoresThatSettingAlone) {
+    company.SetPayrollSetting(2);
+    company.SetCompanyName("Later");
+    VXPayChangePreference(1, nullptr, false);
+    EXPECT_TRUE(PayrollIsIntegrated());
+    EXPECT_EQ(InFile("PayrollSetting || CompanyName"), "2");
+
+    HidePreferences(true);
+    EXPECT_EQ(PrefGetPrefHandle(), nullptr);
+    EXPECT_FALSE(PayrollIsIntegrated());
+}
+
+namespace {
+class SignInDesk : public Desk {
+public:
+    std::int32_t Message(const Box&) override { return 0; }
+    void Form(FormDriver&) override {}
+    void Wizard(WizardDriver&) override {}
+    void Page(PageDriver&) override {}
+    bool Dialog(const std::string& name, Values& values) override {
+        asked = name + " " + values["user"];
+        return answer;
+    }
+    std::string asked;
+    bool answer = false;
+};
+}
+
+TEST_F(Preferences, WhoOpenedTheFileIsTheCurrentUser) {
+    EXPECT_TRUE(CurrentUserIsOwner());
+    EXPECT_TRUE(CurrentUserIsAdminUser());
+    EXPECT_FALSE(UserHasAPassword());
+    EXPECT_EQ(AuthenticateCurrentUser(), 0);
+
+    const std::uint32_t accountant = StoreUser({.name = "Bob", .accountant = true});
+    EXPECT_EQ(StoreUser({.name = "Ann", .hasPassword = true}), GetCurrentUserID());
+    EXPECT_FALSE(CurrentUserIsOwner());
+    EXPECT_FALSE(GetCurrentUser().IsAccountant());
+    std::string names;
+    for (CUserIterator users; users.Next();) names += VXGetUserName(users.GetID(), 1).str() + ' ';
+    EXPECT_EQ(names, "Ann Bob ");
+    EXPECT_NE(accountant, GetCurrentUserID());
+
+    SignInDesk desk;
+    const DeskInUse inUse(desk);
+    EXPECT_LT(AuthenticateCurrentUser(), 0);
+    EXPECT_EQ(desk.asked, "sign_in Ann");
+    desk.answer = true;
+    EXPECT_EQ(AuthenticateCurrentUser(), 0);
+}

@@ -1,0 +1,164 @@
+#include "host/wagecalc/paystub.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/paycheck.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "tests/wagecalc/company.h"
+
+#include <memory>
+#include <string>
+
+using namespace EmployeeManagement;
+
+namespace {
+class PaystubTest : public WageTest {
+protected:
+    PaystubTest() {
+        EXPECT_EQ(CPaycheck::Create(0, std::make_unique<TXNConfirm>(), paycheck), 0);
+        paycheck->SetPayee(CName(ann));
+        paycheck->SetDate(CreateDate(3, 15, 2024));
+    }
+
+    CCalcPayItem& AddLine(std::int32_t kind, const CCPayItem& item, std::int64_t cents, std::int64_t before = 0) {
+        CCalcPayItem& line = *paycheck->NewPayLine(kind);
+        line.SetPayItem(item);
+        line.amount = BalFromCents(cents);
+        line.ytdBefore = BalFromCents(before);
+        return line;
+    }
+
+    static std::string Names(const std::vector<PaystubLineItem>& items) {
+        std::string names;
+        for (const PaystubLineItem& item : items) names += item.name.str() + ';';
+        return names;
+    }
+
+    std::unique_ptr<CPaycheck> paycheck;
+};
+}
+
+TEST_F(PaystubTest, LinesStandInTheirSectionsAndAddUp) {
+    const CCPayItem tax = AddItem("Federal Withholding", FederalTaxItem);
+    CCPayItem pension = AddItem("Pension", DeductionItem);
+    pension.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(tax.GetRecNum())}};
+    ASSERT_TRUE(pension.WriteToDisk(2));
+    CCalcPayItem& salary = AddLine(0, AddItem("Salary", SalaryItem), 100'000, 200'000);
+    salary.hours = {40 * 3600, 0};
+    AddLine(13, pension, -5'000, -10'000);
+    AddLine(13, AddItem("Parking", DeductionItem), -1'000);
+    AddLine(13, AddItem("Insurance of the Company", ContributionItem, 0), 3'000);
+    AddLine(6, tax, -15'000, -30'000);
+    AddLine(6, AddItem("Medicare Company", FederalTaxItem, 0), 1'450);
+    AddLine(6, AddItem("Paid up", FederalTaxItem), 0, -4'000);
+    AddLine(6, AddItem("Never paid", FederalTaxItem), 0);
+    CCalcPayItem& deposit = AddLine(11, AddItem("Direct Deposit", DirectDepositItem), -79'000);
+    deposit.ddAccountNumber = "000123456789";
+    deposit.ddAccountKind = 2;
+    paycheck->SetDocument("1017");
+    ASSERT_EQ(paycheck->Save(), 0);
+
+    const ExportablePaystubImpl paystub(paycheck.get());
+    ASSERT_TRUE(paystub.IsValid());
+    EXPECT_EQ(paystub.GetCheckNumber(), "1017");
+    std::vector<PaystubLineItem> items;
+    paystub.GetEarningsLineItems(items);
+    ASSERT_EQ(Names(items), "Salary;");
+    EXPECT_EQ(items[0].yearToDateAmount, BalFromCents(300'000));
+    EXPECT_EQ(items[0].quantityTime, "40:00:00");
+    EXPECT_EQ(items[0].quantityAmount, "");
+    items.clear();
+    paystub.GetPreTaxDeductionLineItems(items);
+    EXPECT_EQ(Names(items), "Pension;");
+    items.clear();
+    paystub.GetAdjNetPayLineItems(items);
+    EXPECT_EQ(Names(items), "Parking;");
+    items.clear();
+    paystub.GetTaxLineItems(items);
+    EXPECT_EQ(Names(items), "Federal Withholding;Medicare Company;Paid up;");
+    items.clear();
+    paystub.GetNonTaxCompanyContributionLineItems(items);
+    EXPECT_EQ(Names(items), "Insurance of the Company;");
+    std::vector<PaystubDirectDepositLineItem> deposits;
+    paystub.GetDirectDepositLineItems(deposits);
+    ASSERT_EQ(deposits.size(), 1u);
+    EXPECT_EQ(deposits[0].accountNumber, "XXXXXXXX6789");
+
+    EXPECT_EQ(paystub.GetGrossPay(), BalFromCents(100'000));
+    EXPECT_EQ(paystub.GetPreTaxDeductions(), BalFromCents(-5'000));
+    EXPECT_EQ(paystub.GetTaxes(), BalFromCents(-15'000));
+    EXPECT_EQ(paystub.GetYTDTaxes(), BalFromCents(-49'000));
+    EXPECT_EQ(paystub.GetNetPay(), BalFromCents(79'000));
+}
+
+TEST_F(PaystubTest, EmployeeAndCompanyAreShownWithoutTheirSecrets) {
+    PrefsTag& company = *PrefGetPrefHandle();
+    company.SetCompanyName("Example Bakery");
+    company.SetEmpID("12-3456789");
+    company.SetAddressLines({"1 Main Street"});
+    company.SetPrintVac(1);
+    company.SetVacPrintAs("Holidays");
+    CPayrollEmployee employee(ann);
+    employee.SetTaxID("123-45-6789");
+    employee.SetFedFilingStatus(3);
+    employee.SetVacationAccrued({7200, 0});
+    ASSERT_TRUE(employee.WriteToDisk(2));
+    paycheck->SetMemo("Well done");
+    EXPECT_FALSE(ExportablePaystubImpl(paycheck.get()).IsValid());   // never recorded
+    EXPECT_FALSE(ExportablePaystubImpl(nullptr).IsValid());
+    ASSERT_EQ(paycheck->Save(), 0);
+
+    const ExportablePaystubImpl paystub(paycheck.get());
+    PaystubEmployeeInfo info;
+    paystub.GetEmployeeInfo(info);
+    EXPECT_EQ(info.ssn, "XXX-XX-6789");
+    EXPECT_EQ(info.federalFilingStatus, "HEADOFHOUSE");
+    EXPECT_EQ(info.taxFilingState, "");
+    PaystubEmployerInfo employer;
+    paystub.GetEmployerInfo(employer);
+    EXPECT_EQ(employer.nameAddressFederalId, "Example Bakery, 1 Main Street, 12-3456789");
+    std::vector<PaystubPaidTimeOffLineItem> timeOff;
+    paystub.GetPaidTimeOffLineItems(timeOff);
+    ASSERT_EQ(timeOff.size(), 1u);
+    EXPECT_EQ(timeOff[0].name, "Holidays");
+    EXPECT_EQ(timeOff[0].available, "2:00:00");
+    std::vector<Util::TString> messages;
+    paystub.GetUserMessages(messages);
+    EXPECT_EQ(messages, std::vector<Util::TString>{"Well done"});
+}
+
+TEST_F(PaystubTest, MarkingRulesSeeTheTransactionAndWhatItWas) {
+    AddLine(0, AddItem("Salary", SalaryItem), 100'000);
+    ASSERT_EQ(paycheck->Save(), 0);
+    PayrollTransactionProxy fresh(*paycheck);
+    EXPECT_FALSE(fresh.HasOldTransactionData());
+    EXPECT_FALSE(fresh.IsBeingVoided());
+    EXPECT_FALSE(fresh.HasDirectDepositTarget());
+    fresh.SetOnlineState(ONLINE_SENT);
+    fresh.SetSendAsModification(true);
+    fresh.SetSendAsModification(false);
+    EXPECT_TRUE(fresh.IsEverAccepted());
+    ASSERT_EQ(paycheck->Save(), 0);
+
+    AddLine(11, AddItem("Direct Deposit", DirectDepositItem), -100'000);
+    ASSERT_EQ(paycheck->Void(), 0);
+    const PayrollTransactionProxy proxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans());
+    EXPECT_TRUE(proxy.HasOldTransactionData());
+    EXPECT_TRUE(proxy.IsBeingVoided());
+    EXPECT_EQ(proxy.GetOldOnlineState(), ONLINE_SENT);
+    EXPECT_TRUE(proxy.WasOldEverSent());
+    EXPECT_TRUE(proxy.HasDirectDepositTarget());
+    EXPECT_EQ(proxy.GetPayee().GetName(), "Ann Example");
+    ASSERT_EQ(paycheck->Save(), 0);
+    EXPECT_FALSE(
+        PayrollTransactionProxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans()).IsBeingVoided());
+}
+
+TEST_F(PaystubTest, OneCounterGivesPaycheckNumbers) {
+    const std::unique_ptr<IPayrollServerPreferences> preferences(PreferencesFactory::GetPayrollServerPreferences());
+    EXPECT_EQ(preferences->GetNextPaycheckServiceID(), 0u);
+    preferences->SetNextPaycheckServiceID(7);
+    EXPECT_EQ(preferences->IncrementNextPaycheckServiceID(), 7u);
+    EXPECT_EQ(GetPPayrollDynPrefs()->IncLocalNextPayCheckID(), 8u);
+    EXPECT_EQ(CreateAdjustingTxns(GetSystemDate()), 1);
+}
