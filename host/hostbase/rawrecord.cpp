@@ -55,8 +55,8 @@ std::int32_t DBRecord::Fetch(std::string& bytes) const {
         if (!find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step()) return dbNone;
         if (IsRefusedHere(StoreOperation::Read, record_)) return dbUnreadable;
         bytes = find.Text(0);
-        if (callback_ && !callback_->OnRead(Bytes(bytes), static_cast<std::uint32_t>(bytes.size()))) return dbUnreadable;
-        return dbFound;
+        const auto size = static_cast<std::uint32_t>(bytes.size());
+        return !callback_ || callback_->OnRead(Bytes(bytes), size) ? dbFound : dbUnreadable;
     });
 }
 

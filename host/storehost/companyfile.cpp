@@ -84,9 +84,10 @@ std::string FindFile(const std::string& path) {
     if (error == std::errc::permission_denied) {
         Fail(StoreError::Kind::NotOpened, "You have no rights to the folder of " + InQuotes(path) + ".");
     }
-    if (error) Fail(StoreError::Kind::NoFile, "There is no company file " + InQuotes(path) + ".");
     struct stat found {};
-    if (stat(real.c_str(), &found) != 0) Fail(StoreError::Kind::NoFile, "There is no company file " + InQuotes(path) + ".");
+    if (error || stat(real.c_str(), &found) != 0) {
+        Fail(StoreError::Kind::NoFile, "There is no company file " + InQuotes(path) + ".");
+    }
     if (S_ISDIR(found.st_mode)) {
         Fail(StoreError::Kind::NotOpened, InQuotes(path) + " is a folder, not a company file.");
     }
@@ -178,8 +179,8 @@ void Examine(Database& database) {
     }
     database.storedVersion = static_cast<std::int32_t>(database.Number("PRAGMA user_version"));
     if (database.storedVersion > CompanyFile::dataVersion) {
-        Fail(StoreError::Kind::Newer, InQuotes(database.path) +
-                                          " was made by a newer version of the program. Update the program to open it.");
+        Fail(StoreError::Kind::Newer, InQuotes(database.path) + " was made by a newer version of the program. Update "
+                                                                "the program to open it.");
     }
 }
 

@@ -74,6 +74,7 @@ bool Database::Step(PreparedStatement& statement) {
         throw StoreError(StoreError::Kind::Failed,
                          "The change was not stored, because an earlier one of the same operation failed.");
     }
+    if (statement.state == PreparedStatement::State::Fresh && !IsReading()) readingSince_ = Version();
     errno = 0;   // told from what others left there when the step fails
     const int result = sqlite3_step(statement.handle);
     if (result == SQLITE_ROW) {
@@ -82,6 +83,7 @@ bool Database::Step(PreparedStatement& statement) {
     }
     if (result != SQLITE_DONE) {
         const StoreError error = ErrorOf(handle, result);
+        TakenBack();
         sqlite3_reset(statement.handle);
         statement.state = PreparedStatement::State::Finished;
         throw error;
@@ -98,10 +100,10 @@ void Database::WatchOthers() {
     sqlite3_file* file = nullptr;
     volatile void* page = nullptr;
     Number("SELECT count(*) FROM sqlite_schema WHERE 0");   // makes SQLite open the index
-    if (sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK && file && file->pMethods &&
-        file->pMethods->iVersion >= 2 && file->pMethods->xShmMap(file, 0, indexPage, 0, &page) == SQLITE_OK) {
-        index_ = static_cast<const volatile char*>(page);
-    }
+    sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    if (!file || !file->pMethods || file->pMethods->iVersion < 2) return;
+    if (file->pMethods->xShmMap(file, 0, indexPage, 0, &page) != SQLITE_OK) return;
+    index_ = static_cast<const volatile char*>(page);
 }
 
 std::uint64_t Database::Version() {
@@ -167,9 +169,10 @@ StoreError ErrorOf(sqlite3* handle, int result) {
     case SQLITE_READONLY:
         return {Kind::NotOpened, "The company file cannot be opened for writing. Check your rights to the file and "
                                  "its folder."};
-    case SQLITE_IOERR:
-        return {Kind::Failed, "The disk that holds the company file cannot be read or written" +
-                                  (systemError ? std::string(": ") + std::strerror(systemError) : std::string()) + "."};
+    case SQLITE_IOERR: {
+        const std::string reason = systemError ? std::string(": ") + std::strerror(systemError) : std::string();
+        return {Kind::Failed, "The disk that holds the company file cannot be read or written" + reason + "."};
+    }
     default:
         return {Kind::Failed, std::string("The company file could not do this: ") +
                                   (handle ? sqlite3_errmsg(handle) : sqlite3_errstr(result)) + "."};

@@ -48,8 +48,9 @@ public:
 
     // Changes with everything that anybody stores or takes back; the number never comes again in this process.
     std::uint64_t Version();
-    // Whether a read that begins now sees the newest state. While a statement stands on a row, it sees that one's.
-    bool SeesNewest() const { return depth > 0 || sqlite3_txn_state(handle, "main") == SQLITE_TXN_NONE; }
+    // Whether a read that begins now sees the newest state. While a statement stands on a row, all others see what
+    // that one sees.
+    bool SeesNewest() { return depth > 0 || !IsReading() || readingSince_ == Version(); }
 
     bool InMemory() const { return path == ":memory:"; }
 
@@ -66,6 +67,7 @@ public:
     void TakenBack() { changed_ = true; }
 
 private:
+    bool IsReading() const { return sqlite3_txn_state(handle, "main") != SQLITE_TXN_NONE; }
     void DropUnused();
 
     struct TextHash {
@@ -82,6 +84,7 @@ private:
     std::int64_t seenChanges_ = -1;
     bool changed_ = true;
     std::uint64_t version_ = 0;
+    std::uint64_t readingSince_ = 0;   // the version when the statement began that has been on a row for longest
 };
 
 // The open file's, or null.

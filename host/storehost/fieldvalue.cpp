@@ -3,23 +3,19 @@
 #include <algorithm>
 #include <cstring>
 
-std::int64_t IntegerAt(const void* record, const Field& field) {
-    switch (field.kind) {
-    case FieldKind::Int8: return MemberAs<std::int8_t>(record, field);
-    case FieldKind::UInt8: return MemberAs<std::uint8_t>(record, field);
-    case FieldKind::Int16: return MemberAs<std::int16_t>(record, field);
-    case FieldKind::UInt16: return MemberAs<std::uint16_t>(record, field);
-    case FieldKind::Int32: return MemberAs<std::int32_t>(record, field);
-    case FieldKind::UInt32: return MemberAs<std::uint32_t>(record, field);
-    default: return MemberAs<std::int64_t>(record, field);
-    }
+namespace {
+// Members are copied bytewise, since enumerations and dates are numbers only by their size.
+template <class T>
+std::int64_t GetInteger(const void* member) {
+    T value;
+    std::memcpy(&value, member, sizeof value);
+    return static_cast<std::int64_t>(value);
 }
 
-namespace {
 template <class T>
-bool SetInteger(void* record, const Field& field, std::int64_t value) {
+bool SetInteger(void* member, std::int64_t value) {
     const T narrow = static_cast<T>(value);
-    std::memcpy(MemberAt(record, field), &narrow, sizeof narrow);
+    std::memcpy(member, &narrow, sizeof narrow);
     return static_cast<std::int64_t>(narrow) == value;
 }
 
@@ -45,15 +41,30 @@ void CopyList(const Field& field, const void* from, void* to) {
 }
 } // namespace
 
-bool SetIntegerAt(void* record, const Field& field, std::int64_t value) {
+std::int64_t IntegerAt(const void* record, const Field& field) {
+    const void* member = MemberAt(record, field);
     switch (field.kind) {
-    case FieldKind::Int8: return SetInteger<std::int8_t>(record, field, value);
-    case FieldKind::UInt8: return SetInteger<std::uint8_t>(record, field, value);
-    case FieldKind::Int16: return SetInteger<std::int16_t>(record, field, value);
-    case FieldKind::UInt16: return SetInteger<std::uint16_t>(record, field, value);
-    case FieldKind::Int32: return SetInteger<std::int32_t>(record, field, value);
-    case FieldKind::UInt32: return SetInteger<std::uint32_t>(record, field, value);
-    default: return SetInteger<std::int64_t>(record, field, value);
+    case FieldKind::Int8: return GetInteger<std::int8_t>(member);
+    case FieldKind::UInt8: return GetInteger<std::uint8_t>(member);
+    case FieldKind::Int16: return GetInteger<std::int16_t>(member);
+    case FieldKind::UInt16: return GetInteger<std::uint16_t>(member);
+    case FieldKind::Int32: return GetInteger<std::int32_t>(member);
+    case FieldKind::UInt32: return GetInteger<std::uint32_t>(member);
+    default: return GetInteger<std::int64_t>(member);
+    }
+}
+
+bool SetIntegerAt(void* record, const Field& field, std::int64_t value) {
+    void* member = MemberAt(record, field);
+    if (field.isFlag) return SetInteger<std::uint8_t>(member, value != 0) && (value == 0 || value == 1);
+    switch (field.kind) {
+    case FieldKind::Int8: return SetInteger<std::int8_t>(member, value);
+    case FieldKind::UInt8: return SetInteger<std::uint8_t>(member, value);
+    case FieldKind::Int16: return SetInteger<std::int16_t>(member, value);
+    case FieldKind::UInt16: return SetInteger<std::uint16_t>(member, value);
+    case FieldKind::Int32: return SetInteger<std::int32_t>(member, value);
+    case FieldKind::UInt32: return SetInteger<std::uint32_t>(member, value);
+    default: return SetInteger<std::int64_t>(member, value);
     }
 }
 

@@ -32,7 +32,7 @@ off_t ByteOf(const LockThing& thing) {
 
 struct LockFile {
     int file = -1;   // the one descriptor: closing any other would free every lock of the process
-    std::int32_t opening = 0;   // counts the files that were opened, so that a late release frees nothing of a newer one
+    std::int32_t opening = 0;   // counts the files opened, so that a late release frees nothing of a newer one
     std::map<LockThing, std::int32_t> holds;   // 0 = waits for the end of the host transaction
     std::map<std::int32_t, std::string> met;   // who refused us a lock: he may be gone when a message names him
 };
@@ -121,8 +121,8 @@ void LockHold::Release() {
 namespace {
 // The disk or network drive has no locks to give; trying again does not help.
 LockAnswer Failed() {
-    CompanyFile::Report({StoreError::Kind::Failed, std::string("The lock file beside the company file does not work: ") +
-                                                       std::strerror(errno) + "."});
+    const std::string reason = std::strerror(errno);
+    CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason + "."});
     LockAnswer answer;
     answer.status = 1;
     return answer;
@@ -133,7 +133,8 @@ LockAnswer TakeLock(const LockThing& thing) {
     LockAnswer answer;
     if (!CompanyFile::Active()) return answer;
     if (HasRefusals()) {
-        answer.status = IsRefused(StoreOperation::Lock, {.record = thing.record, .lock = thing.kind, .group = thing.group});
+        const StoreThing wanted{.record = thing.record, .lock = thing.kind, .group = thing.group};
+        answer.status = IsRefused(StoreOperation::Lock, wanted);
         if (answer.status != 0) return answer;
     }
     const LockFile& locks = Locks();

@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+class Database;
+
 class ReadAhead {
 public:
     struct Walk {
@@ -27,6 +29,8 @@ public:
 
     // The walk that stands there, else a new one in place of the one not used for longest.
     Walk& Find(std::uint32_t after, std::string_view where);
+    // Reads the records that follow the walk's place, of the table's own "SELECT ... WHERE rec".
+    void Refill(Database& database, const TableCore& table, const std::string& select, Walk& walk) const;
     void* RecordAt(const Walk& walk, std::size_t index) const {
         return static_cast<char*>(walk.room.get()) + index * room_.size;
     }

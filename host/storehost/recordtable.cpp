@@ -1,11 +1,10 @@
 #include "host/storehost/recordtable.h"
 
-#include "host/storehost/database.h"
 #include "host/storehost/fieldvalue.h"
 #include "host/storehost/readahead.h"
+#include "host/storehost/rowcolumns.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 // Static objects of all folders enter their tables while the process starts, and some leave after ours are gone.
@@ -14,130 +13,8 @@ std::vector<const TableCore*>& Known() {
     return tables;
 }
 
-// A statement for the time of one call. Values are bound without a copy, since the record outlives the call.
-class Call {
-public:
-    Call(Database& database, std::string_view sql) : database_(database), statement_(database.Take(sql)) {}
-    ~Call() { database_.GiveBack(statement_); }
-    Call(const Call&) = delete;
-    Call& operator=(const Call&) = delete;
-
-    sqlite3_stmt* Handle() const { return statement_->handle; }
-    bool Step() { return database_.Step(*statement_); }
-    void Number(int place, std::int64_t value) { sqlite3_bind_int64(Handle(), place, value); }
-
-private:
-    Database& database_;
-    PreparedStatement* statement_;
-};
-
-StoreError DamagedRecord(const char* table, std::uint32_t record) {
-    return {StoreError::Kind::Damaged, "Record " + std::to_string(record) + " of \"" + table +
-                                           "\" in the company file is damaged. Restore a backup copy."};
-}
-
 StoreError RefusedRead() {
     return {StoreError::Kind::Refused, "The record cannot be read."};
-}
-
-bool IsZero(const Field& field, const void* record) {
-    const auto* bytes = static_cast<const char*>(MemberAt(record, field));
-    return std::all_of(bytes, bytes + field.size, [](char byte) { return byte == 0; });
-}
-
-int BindText(sqlite3_stmt* statement, int place, const Field& field, const std::string& text) {
-    if (text.empty() && field.nullWhenZero) return sqlite3_bind_null(statement, place);
-    return sqlite3_bind_text64(statement, place, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
-}
-
-int BindInteger(sqlite3_stmt* statement, int place, const Field& field, std::int64_t value) {
-    if (value == 0 && field.nullWhenZero) return sqlite3_bind_null(statement, place);
-    return sqlite3_bind_int64(statement, place, value);
-}
-
-int BindList(sqlite3_stmt* statement, int place, const Field& field, const void* record) {
-    const std::string bytes = PackList(field, record);
-    if (bytes.empty()) return sqlite3_bind_null(statement, place);
-    return sqlite3_bind_blob64(statement, place, bytes.data(), bytes.size(), SQLITE_TRANSIENT);
-}
-
-// Binds a field's value from `place` on and answers the next free place.
-int BindMember(sqlite3_stmt* statement, int place, const Field& field, const void* record) {
-    int result = SQLITE_OK;
-    switch (field.kind) {
-    case FieldKind::Text:
-        result = BindText(statement, place, field, MemberAs<std::string>(record, field));
-        break;
-    case FieldKind::Money: {
-        const auto& amount = MemberAs<BalType>(record, field);
-        result = BindInteger(statement, place, field, amount.value);
-        sqlite3_bind_int(statement, ++place, amount.flags);
-        break;
-    }
-    case FieldKind::Time: {
-        const auto& time = MemberAs<TimeType>(record, field);
-        result = time.HasValue() ? sqlite3_bind_int(statement, place, time.seconds) : sqlite3_bind_null(statement, place);
-        break;
-    }
-    case FieldKind::Bytes:
-        result = IsZero(field, record) ? sqlite3_bind_null(statement, place)
-                                       : sqlite3_bind_blob(statement, place, MemberAt(record, field),
-                                                           static_cast<int>(field.size), SQLITE_STATIC);
-        break;
-    case FieldKind::List:
-        result = BindList(statement, place, field, record);
-        break;
-    default:
-        result = BindInteger(statement, place, field, IntegerAt(record, field));
-    }
-    if (result != SQLITE_OK) throw ErrorOf(sqlite3_db_handle(statement), result);
-    return place + 1;
-}
-
-std::string_view BytesOf(sqlite3_stmt* statement, int column) {
-    const void* bytes = sqlite3_column_blob(statement, column);
-    if (!bytes) return {};
-    return {static_cast<const char*>(bytes), static_cast<std::size_t>(sqlite3_column_bytes(statement, column))};
-}
-
-bool ReadBytes(sqlite3_stmt* statement, int column, const Field& field, void* record) {
-    const std::string_view bytes = BytesOf(statement, column);
-    auto* member = static_cast<char*>(MemberAt(record, field));
-    std::memset(member, 0, field.size);
-    std::copy_n(bytes.begin(), std::min<std::size_t>(bytes.size(), field.size), member);
-    return true;
-}
-
-// False for a value that this program never stored.
-bool ReadMember(sqlite3_stmt* statement, int& column, const Field& field, void* record) {
-    const int at = column++;
-    switch (field.kind) {
-    case FieldKind::Text:
-        MemberAs<std::string>(record, field) = BytesOf(statement, at);
-        return true;
-    case FieldKind::Money:
-        MemberAs<BalType>(record, field) = {static_cast<std::uint8_t>(sqlite3_column_int(statement, column++)),
-                                            sqlite3_column_int64(statement, at)};
-        return true;
-    case FieldKind::Time: {
-        const bool empty = sqlite3_column_type(statement, at) == SQLITE_NULL;
-        MemberAs<TimeType>(record, field) = {sqlite3_column_int(statement, at), static_cast<std::uint8_t>(empty)};
-        return true;
-    }
-    case FieldKind::Bytes:
-        return ReadBytes(statement, at, field, record);
-    case FieldKind::List:
-        return UnpackList(field, BytesOf(statement, at), record);
-    default:
-        return SetIntegerAt(record, field, sqlite3_column_int64(statement, at));
-    }
-}
-
-void ReadRecord(sqlite3_stmt* statement, const TableCore& table, std::uint32_t number, void* into) {
-    int column = 1;
-    for (const Field& field : table.Fields()) {
-        if (!ReadMember(statement, column, field, into)) throw DamagedRecord(table.Name(), number);
-    }
 }
 
 std::string Columns(const std::vector<Field>& fields) {
@@ -159,6 +36,7 @@ std::string InsertSql(const std::string& table, const std::vector<Field>& fields
 bool IsRefusedHere(StoreOperation operation, const char* table, std::uint32_t record) {
     return HasRefusals() && IsRefused(operation, {.table = table, .record = record}) != 0;
 }
+
 std::string ChangedColumns(const std::vector<Field>& fields, const void* before, const void* now) {
     std::string columns;
     for (const Field& field : fields) {
@@ -182,37 +60,11 @@ auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(
     }
 }
 
-void Refill(Database& database, const TableCore& table, std::string sql, const ReadAhead& ahead, ReadAhead::Walk& walk) {
-    if (!walk.where.empty()) (sql += " > ? AND (").append(walk.where).append(") ORDER BY rec LIMIT ?");
-    else sql += " > ? ORDER BY rec LIMIT ?";
-    const std::uint64_t version = database.SeesNewest() ? database.Version() : 0;
-    const std::size_t wanted = version == 0 ? 1 : walk.wanted;
-    walk.numbers.clear();
-    walk.next = 0;
-    walk.version = 0;
-    walk.atEnd = false;
-    Call call(database, sql);
-    call.Number(1, walk.at);
-    call.Number(2, static_cast<std::int64_t>(wanted));
-    try {
-        while (walk.numbers.size() < wanted) {
-            walk.atEnd = !call.Step();
-            if (walk.atEnd) break;
-            const auto record = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
-            ReadRecord(call.Handle(), table, record, ahead.RecordAt(walk, walk.numbers.size()));
-            walk.numbers.push_back(record);
-        }
-        walk.wanted = std::min(wanted * 4, ReadAhead::most);
-    } catch (const StoreError&) {
-        if (walk.numbers.empty()) throw;   // else the walk meets the fault when it has come there
-        walk.wanted = 1;
-    }
-    walk.version = version;
-}
 } // namespace
 
 TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
-    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)), ahead_(std::make_unique<ReadAhead>(room)) {
+    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)),
+      ahead_(std::make_unique<ReadAhead>(room)) {
     const std::string table = '"' + std::string(name) + '"';
     select_ = "SELECT " + Columns(fields_) + " FROM " + table + " WHERE rec";
     insert_ = InsertSql(table, fields_);
@@ -258,11 +110,14 @@ bool TableCore::Load(std::uint32_t record, void* into) const {
 bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const {
     const void* copy = Fetch(record);
     if (!copy) return false;
-    Field field = *std::find_if(fields_.begin(), fields_.end(), [&](const Field& f) { return f.offset == offset; });
-    const void* from = MemberAt(copy, field);
-    field.offset = 0;
-    CopyMember(field, from, member);
-    return true;
+    for (Field field : fields_) {
+        if (field.offset != offset) continue;
+        const void* from = MemberAt(copy, field);
+        field.offset = 0;
+        CopyMember(field, from, member);
+        return true;
+    }
+    return false;
 }
 
 std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* where) const {
@@ -270,8 +125,9 @@ std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* w
     if (!database) return 0;
     ReadAhead::Walk& walk = ahead_->Find(after, where ? where : "");
     const std::uint64_t version = database->Version();
-    if (walk.version != version) walk.wanted = 1;
-    if (walk.version != version || (walk.next == walk.numbers.size() && !walk.atEnd)) Refill(*database, *this, select_, *ahead_, walk);
+    const bool outdated = walk.version != version;
+    if (outdated) walk.wanted = 1;
+    if (outdated || (walk.next == walk.numbers.size() && !walk.atEnd)) ahead_->Refill(*database, *this, select_, walk);
     if (walk.next == walk.numbers.size()) return 0;
     const std::uint32_t record = walk.numbers[walk.next];
     if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();

@@ -70,6 +70,7 @@ struct Field {
     std::int32_t stateQuery = 0;   // the same for the state byte of an amount
     bool nullWhenZero = false;     // 0 and "" are stored as no value
     std::shared_ptr<const ListShape> list = nullptr;
+    bool isFlag = false;           // a bool, which can hold nothing but 0 and 1
 
     Field NullWhenZero() const { Field f = *this; f.nullWhenZero = true; return f; }
     Field StateQuery(std::int32_t number) const { Field f = *this; f.stateQuery = number; return f; }
@@ -106,7 +107,8 @@ std::uint32_t MemberOffset(Member Record::*member) {
 
 template <class Record, class Member>
 Field FieldOf(const char* name, Member Record::*member, std::int32_t query = 0) {
-    return {name, StoredAs<Member>::kind, MemberOffset(member), sizeof(Member), query};
+    return {name, StoredAs<Member>::kind, MemberOffset(member), sizeof(Member), query, 0, false, nullptr,
+            std::is_same_v<Member, bool>};
 }
 
 template <class Record, class Item>

@@ -93,7 +93,7 @@ const char* const propertySql =
 
 std::string WholeSchema() {
     std::string sql = propertySql;
-    for (const char* table : PlainTables()) sql += table;
+    for (const char* table : PlainTables()) (sql += table) += ';';
     for (const TableCore* table : TableCore::All()) sql += TableSql(*table);
     for (const TableCore* table : TableCore::All()) sql += IndexSql(*table);
     return sql;

@@ -32,14 +32,15 @@ Statement& Statement::Bind(int place, std::int64_t value) {
 
 Statement& Statement::Bind(int place, std::string_view text) {
     sqlite3_stmt* handle = Begun(*prepared_);
-    Check(sqlite3_bind_text64(handle, place, text.data() ? text.data() : "", text.size(), SQLITE_TRANSIENT, SQLITE_UTF8),
-          handle);
+    const char* from = text.data() ? text.data() : "";   // without one SQLite would bind no value
+    Check(sqlite3_bind_text64(handle, place, from, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), handle);
     return *this;
 }
 
 Statement& Statement::BindBytes(int place, std::string_view bytes) {
     sqlite3_stmt* handle = Begun(*prepared_);
-    Check(sqlite3_bind_blob64(handle, place, bytes.data() ? bytes.data() : "", bytes.size(), SQLITE_TRANSIENT), handle);
+    const char* from = bytes.data() ? bytes.data() : "";
+    Check(sqlite3_bind_blob64(handle, place, from, bytes.size(), SQLITE_TRANSIENT), handle);
     return *this;
 }
 
@@ -70,7 +71,8 @@ std::int64_t Statement::Int(int column) const {
 std::string_view Statement::Text(int column) const {
     const void* text = sqlite3_column_blob(prepared_->handle, column);
     if (!text) return {};
-    return {static_cast<const char*>(text), static_cast<std::size_t>(sqlite3_column_bytes(prepared_->handle, column))};
+    const int size = sqlite3_column_bytes(prepared_->handle, column);
+    return {static_cast<const char*>(text), static_cast<std::size_t>(size)};
 }
 
 int Statement::Columns() const {

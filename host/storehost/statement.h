@@ -48,6 +48,16 @@ private:
     PreparedStatement* prepared_;
 };
 
+// All reads in this scope see one state of the file, whatever others store meanwhile, and cost less: for a record
+// with its parts. Nothing may be written in it. Throws as a statement does.
+class StoreSnapshot {
+public:
+    StoreSnapshot() { standing_.Step(); }
+
+private:
+    Statement standing_{"SELECT 1 FROM sqlite_schema LIMIT 1"};
+};
+
 // Runs a statement once, for its effect.
 template <class... Values>
 void RunSql(std::string_view sql, const Values&... values) {

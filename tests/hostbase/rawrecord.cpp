@@ -143,7 +143,9 @@ TEST_F(RawRecords, OfOldFilesComeInWithWiderAmounts) {
 
 TEST_F(RawRecords, AreWalkedInTheirOrder) {
     const std::uint8_t byte = 1;
-    for (const std::uint32_t record : {5u, 1u, 4294967295u, 3u}) EXPECT_TRUE(DBRecord(1, 325, record).Write(&byte, 1));
+    for (const std::uint32_t record : {5u, 1u, 4294967295u, 3u}) {
+        EXPECT_TRUE(DBRecord(1, 325, record).Write(&byte, 1));
+    }
     DBRecord(1, 326, 2).Write(&byte, 1);
     DBRecord(6, 325, 2).Write(&byte, 1);
 

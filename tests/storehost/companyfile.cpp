@@ -52,14 +52,14 @@ TEST_F(Files, StayAsTheyWereClosed) {
 }
 
 TEST_F(Files, AreForTheirOwnerOnly) {
+    constexpr auto ownersOnly = std::filesystem::perms::owner_read | std::filesystem::perms::owner_write;
     const mode_t before = umask(0);
     CompanyFile::Create(path);
     Samples().Insert({});
     umask(before);
     int found = 0;
     for (const auto& entry : std::filesystem::directory_iterator(folder)) {
-        EXPECT_EQ(entry.status().permissions(), std::filesystem::perms::owner_read | std::filesystem::perms::owner_write)
-            << entry.path();
+        EXPECT_EQ(entry.status().permissions(), ownersOnly) << entry.path();
         ++found;
     }
     EXPECT_EQ(found, 4);   // with the log, its index and the locks
@@ -67,8 +67,7 @@ TEST_F(Files, AreForTheirOwnerOnly) {
     CompanyFile::Close();
     chmod(path.c_str(), 0644);
     CompanyFile::Open(path);
-    EXPECT_EQ(std::filesystem::status(path).permissions(),
-              std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+    EXPECT_EQ(std::filesystem::status(path).permissions(), ownersOnly);
 }
 
 TEST_F(Files, ThatAreNoneAreRefusedWithASentence) {
@@ -154,7 +153,9 @@ TEST_F(Files, WithAValueThatNobodyStoredAreDamaged) {
     SampleRecord record;
     RunSql("UPDATE sample SET small = 40000");
     EXPECT_THROW(Samples().Load(1, record), StoreError);
-    RunSql("UPDATE sample SET small = 0, entries = x'FFFFFFFF0F01'");
+    RunSql("UPDATE sample SET small = 0, hidden = 2");
+    EXPECT_THROW(Samples().Load(1, record), StoreError);
+    RunSql("UPDATE sample SET hidden = 0, entries = x'FFFFFFFF0F01'");
     EXPECT_THROW(Samples().Load(1, record), StoreError);
     EXPECT_THROW(Samples().LoadNext(0, record), StoreError);
 }
@@ -241,14 +242,21 @@ TEST_F(Files, ShowWhatOthersHaveStoredAtOnce) {
     EXPECT_TRUE(Samples().Load(3, record));
     EXPECT_EQ(record.name, "changed");
 
-    // Also after a read that began before the change.
-    RunSql("UPDATE sample SET name = ''");
+    // But not while a snapshot keeps the old state; what it showed is forgotten with it.
+    RunSql("UPDATE sample SET name = 'old'");
     {
-        Statement open("SELECT rec FROM sample");
-        open.Step();
-        other.Ask("rename");
-        EXPECT_TRUE(Samples().Load(3, record));
+        const StoreSnapshot snapshot;
+        EXPECT_TRUE(Samples().Load(2, record));
+        ASSERT_EQ(other.Ask("rename"), "yes");
+        for (const std::uint32_t number : {2u, 3u, 3u}) {
+            EXPECT_TRUE(Samples().Load(number, record));
+            EXPECT_EQ(record.name, "old");
+        }
+        EXPECT_EQ(Samples().LoadNext(0, record), 1u);
+        EXPECT_EQ(record.name, "old");
     }
+    EXPECT_EQ(Samples().LoadNext(1, record), 2u);
+    EXPECT_EQ(record.name, "changed");
     EXPECT_TRUE(Samples().Load(3, record));
     EXPECT_EQ(record.name, "changed");
 }

@@ -32,7 +32,8 @@ TEST_F(Locks, OfTwoThingsNeverMeet) {
     CompanyFile::Create(path);
     OtherUser other;
     other.Ask("open Bert " + path);
-    for (const char* thing : {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1", "5 0 52"}) {
+    for (const char* thing : {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1",
+                              "5 0 52"}) {
         ASSERT_EQ(other.Ask(std::string("lock ") + thing), "yes");
     }
     for (const LockThing& thing : std::vector<LockThing>{{LockKind::Record, 4144, 1001},
@@ -44,7 +45,8 @@ TEST_F(Locks, OfTwoThingsNeverMeet) {
                                                          {LockKind::List, 3, 0},
                                                          {LockKind::Transaction, 0, 52},
                                                          {LockKind::Feature, 0, 1}}) {
-        EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' ' << thing.record;
+        EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' '
+                                          << thing.record;
     }
 }
 

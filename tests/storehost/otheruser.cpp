@@ -84,7 +84,9 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     std::istringstream words(command);
     std::string verb, path, user;
     words >> verb;
-    if (verb == "open" && words >> user && std::getline(words >> std::ws, path)) return CompanyFile::Open(path, user), "yes";
+    if (verb == "open" && words >> user && std::getline(words >> std::ws, path)) {
+        return CompanyFile::Open(path, user), "yes";
+    }
     if (verb == "close") return CompanyFile::Close(), "yes";
     if (verb == "lock") return Lock(words, holds);
     if (verb == "free") return holds.clear(), "yes";
