@@ -1,0 +1,46 @@
+#include "host/bankdetails/keypermissions.h"
+
+#include "host/storehost/recordtable.h"
+#include "host/storehost/rows.h"
+
+namespace {
+
+const RecordTable<KeyPermission>& Permissions() {
+    static const RecordTable<KeyPermission> table("key_permission", {
+        FieldOf("pin_reset_key", &KeyPermission::pinResetKey),
+    });
+    return table;
+}
+
+[[maybe_unused]] const bool known = [] {
+    Permissions();
+    RowSource rows{.from = "key_permission k", .record = "k.rec", .kinds = {{117, ""}}};
+    rows.columns[0x391] = {"k.rec", FieldKind::UInt32};
+    RegisterRows(std::move(rows));
+    return true;
+}();
+
+}
+
+Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
+    number_ = 0;
+    stored_ = now_ = {};
+    if (!CompanyFile::Active()) return Util::Status::GetFailed();
+    try {
+        const bool found = Permissions().Load(number, stored_);
+        number_ = number;
+        now_ = stored_;
+        return found ? Util::Status::Done : Util::Status::NotStored;
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+        return Util::Status::GetFailed();
+    }
+}
+
+Util::Status DMKeyPermissions::IDBKeyPermissions::Update() {
+    if (number_ == 0) return Util::Status::GetFailed();
+    const bool written = Permissions().Exists(number_) ? Permissions().Update(number_, stored_, now_)
+                                                       : Permissions().Insert(now_, number_) != 0;
+    if (written) stored_ = now_;
+    return written ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
+}

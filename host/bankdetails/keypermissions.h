@@ -1,0 +1,32 @@
+#pragma once
+// What a user has been given to sign in to the payroll service with. Stored under the user's ID.
+#include "host/corekit/status.h"
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+struct KeyPermission {
+    std::string pinResetKey; // lets the user choose a new service PIN
+};
+
+namespace DMKeyPermissions {
+
+class IDBKeyPermissions {
+public:
+    Util::Status Load(std::uint32_t number); // Status::NotStored, a success, when there is nothing under that number
+    Util::TString GetPinResetKey() const { return now_.pinResetKey; }
+    void SetPinResetKey(Util::TextView key) { now_.pinResetKey = key; }
+    Util::Status Update(); // of the number loaded last
+
+private:
+    std::uint32_t number_ = 0;
+    KeyPermission stored_;
+    KeyPermission now_;
+};
+
+}
+
+#pragma GCC visibility pop

@@ -1,0 +1,35 @@
+#pragma once
+// The bank account of a vendor who is paid by direct deposit.
+#include "host/corekit/status.h"
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+struct VendorAccount {
+    std::string guid;
+    std::string referenceName;
+    std::string routingNumber;
+    std::string accountNumber;
+    std::int16_t accountType = 0;
+};
+
+class DMEDLVendorBankAccountEditElement {
+public:
+    // Usable after a success other than Status::NotStored, which means that there is none under that number.
+    Util::Status Load(std::int32_t id);
+    Util::TString GetGuid() const { return account_.guid; }
+    Util::TString GetReferenceName() const { return account_.referenceName; }
+    Util::TString GetRoutingNumber() const { return account_.routingNumber; }
+    Util::TString GetAccountNumber() const { return account_.accountNumber; }
+    std::int16_t GetAccountType() const { return account_.accountType; }
+
+private:
+    VendorAccount account_;
+};
+
+std::int32_t StoreVendorAccount(const VendorAccount& account); // for the program; its number, 0 = not stored
+
+#pragma GCC visibility pop

@@ -1,0 +1,52 @@
+#pragma once
+// The payroll history: one row for each filing or payment that was sent to an agency, with what became of it.
+#include "host/corekit/status.h"
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <string>
+
+#pragma GCC visibility push(default)
+
+struct PayHistoryRow {
+    std::int16_t type = 0;            // 1 filing, 2 payment
+    std::uint32_t record = 0;         // of the tax form or liability check
+    std::string confirmationCode;
+    std::string status;
+    std::string statusMessage;
+    std::string serverTimestamp;      // "YYYYMMDDHHMMSS.000", UTC
+    std::string submitMethod;
+    std::string errorCode;
+    std::string errorMessage;
+    std::string errorHelpText;
+    std::string agencyAckNum;
+    std::string rulesIdent;
+};
+
+namespace DMPayHistory {
+
+class IDBPayHistory {
+public:
+    void SetPayrollHistoryTypeId(std::int16_t type) { row_.type = type; }
+    void SetVxRecordNumberId(std::uint32_t record) { row_.record = record; }
+    void SetConfirmationCode(Util::TextView text) { row_.confirmationCode = text; }
+    void SetStatus(Util::TextView text) { row_.status = text; }
+    void SetStatusMessage(Util::TextView text) { row_.statusMessage = text; }
+    void SetServerTimestamp(Util::TextView text) { row_.serverTimestamp = text; }
+    void SetSubmitMethod(Util::TextView text) { row_.submitMethod = text; }
+    void SetErrorCode(Util::TextView text) { row_.errorCode = text; }
+    void SetErrorMessage(Util::TextView text) { row_.errorMessage = text; }
+    void SetErrorHelpText(Util::TextView text) { row_.errorHelpText = text; }
+    void SetAgencyAckNum(Util::TextView text) { row_.agencyAckNum = text; }
+    void SetRulesIdent(Util::TextView text) { row_.rulesIdent = text; }
+
+    // Writes a new row each time; the object can be filled anew and added again.
+    Util::Status Add(void* transaction = nullptr) const;
+
+private:
+    PayHistoryRow row_;
+};
+
+}
+
+#pragma GCC visibility pop

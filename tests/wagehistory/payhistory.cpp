@@ -1,0 +1,40 @@
+#include "host/wagehistory/payhistory.h"
+
+#include "host/hostbase/query.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(PayHistory, AddsARowEachTime) {
+    CompanyFile::Create(":memory:");
+    DMPayHistory::IDBPayHistory history;
+    history.SetPayrollHistoryTypeId(2);
+    history.SetVxRecordNumberId(31);
+    history.SetStatus("VXSent");
+    ASSERT_TRUE(history.Add().Succeeded());
+    history.SetStatus("EFEReject");
+    history.SetErrorCode("17");
+    ASSERT_TRUE(history.Add().Succeeded());
+    Refuse(StoreOperation::Write, {.table = "pay_history"});
+    EXPECT_FALSE(history.Add().Succeeded());
+    ClearRefusals();
+
+    DQEWrapper rows;
+    rows.SetTrans(251);
+    rows.SetSelect(ColumnId{0x643});
+    rows.SetSelect(ColumnId{0x218});
+    rows.SetStatement(ColumnId{0x4FA}, SelectOp::Equal, 31);
+    ASSERT_TRUE(rows.DoQuery().Succeeded() && rows.First());
+    EXPECT_EQ(rows.GetText(0), "VXSent");
+    EXPECT_FALSE(rows.HasValue(1));
+    ASSERT_TRUE(rows.Next());
+    EXPECT_EQ(rows.GetText(0), "EFEReject");
+    EXPECT_EQ(rows.GetText(1), "17");
+    EXPECT_FALSE(rows.Next());
+    CompanyFile::Close();
+}
+
+}
