@@ -3,9 +3,13 @@
 #include "host/commandhub/runner.h"
 #include "host/desk/desk.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/windows/alertstore.h"
 #include "host/windows/results.h"
 
+#include <map>
+#include <string>
 #include <strings.h>
+#include <utility>
 
 namespace {
 
@@ -57,6 +61,16 @@ std::int32_t RememberUnassigned(const CArguments& arguments, const VXCommandMap*
     return !key.IsEmpty() && DBPreferences::SetCompanyDBPreference(key, "T").Succeeded() ? S_OK : E_FAIL;
 }
 
+std::int32_t StoreAlert(const CArguments& arguments, const VXCommandMap*) {
+    const Util::TString alert = arguments.GetString("name");
+    if (alert.IsEmpty()) return E_FAIL;
+    std::map<std::string, std::string> values;
+    Util::TString name, value;
+    for (std::int32_t i = 0; arguments.GetArgument(i, &name, &value); ++i) values[name] = value.str();
+    AlertStore::AddAlert(arguments.GetString("profile").c_str(), alert.c_str(), std::move(values));
+    return S_OK;
+}
+
 const bool registered = [] {
     SetHostCommand("vxw:vxbrowser", Browse);
     SetHostCommand("vxw:browser", Browse);
@@ -64,6 +78,7 @@ const bool registered = [] {
     SetHostCommand("vxw:vxhelp", Help);
     SetHostCommand("vxw:launch_appshell_plugin", RunPlugin);
     SetHostCommand("vxw:ltooplugin", GoOn);
+    SetHostCommand("vxw:new_alert", StoreAlert);
     SetHostCommand("vxw:HCM401KUnassignCommand", RememberUnassigned);
     return true;
 }();

@@ -1,8 +1,9 @@
-#include "host/commandhub/desktop.h"
 #include "host/commandhub/onetime.h"
 #include "host/commandhub/runner.h"
 #include "host/desk/scripted.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/companyfile.h"
+#include "host/windows/alertstore.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/results.h"
 
@@ -126,6 +127,26 @@ TEST_F(Commands, PagesAreShownWithTheirArguments) {
     MessageQueue::RunWaiting();
     EXPECT_EQ(desk.pages, (std::vector<std::string>{"a.htm", "help:HAP_BROKEN_LINK"}));
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:vxbrowser")), E_FAIL); // nothing to show
+}
+
+TEST_F(Commands, AlertsAndSettingsAreKept) {
+    CArguments alert;
+    alert.PutString("name", "DD_LIMIT");
+    alert.PutString("profile", "");
+    alert.PutInt("daysuntildue", 30);
+    EXPECT_EQ(ExecuteCommandInCurrentContext(CCommandAndArgs("vxw:new_alert", alert)), 0);
+    EXPECT_TRUE(AlertStore::AlertExists(payrollAlertProfile, "DD_LIMIT"));
+    EXPECT_EQ(AlertStore::Values(payrollAlertProfile, "DD_LIMIT")["daysuntildue"], "30");
+    AlertStore::Reset();
+
+    const CCommandAndArgs unassign("vxw:HCM401KUnassignCommand?key=HCM_UNASSIGNED_ON_TERMINATION");
+    EXPECT_EQ(ExecuteCommand(unassign), E_FAIL); // no company file is open
+    CompanyFile::Create(":memory:");
+    EXPECT_EQ(ExecuteCommand(unassign), 0);
+    Util::TString value;
+    DBPreferences::GetCompanyDBPreference("HCM_UNASSIGNED_ON_TERMINATION", value);
+    EXPECT_EQ(value, "T");
+    CompanyFile::Close();
 }
 
 TEST_F(Commands, OneTimeMessagesAreAskedOnceACompany) {

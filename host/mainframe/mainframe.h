@@ -1,0 +1,3 @@
+#pragma once
+// Everything of this folder.
+#include "host/mainframe/printpaystub.h"
