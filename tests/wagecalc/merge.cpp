@@ -1,0 +1,40 @@
+#include "host/recordstore/listactions.h"
+#include "host/recordstore/lists.h"
+#include "tests/wagecalc/company.h"
+
+namespace {
+using MergeTest = WageTest;
+}
+
+TEST_F(MergeTest, EmployeesAndPaycheckLinesTakeTheItemThatStays) {
+    const CCPayItem wrong = AddItem("City wrong", OtherTaxItem), city = AddItem("City", OtherTaxItem);
+    const std::int32_t both = AddEmployee("Bob");
+    for (const std::int32_t record : {ann, both}) {
+        CPayrollEmployee employee(record);
+        employee.LocalItemsInsert(0);
+        employee.SetLocalItemsPayItem(0, wrong);
+        if (record == both) {
+            employee.LocalItemsInsert(0);
+            employee.SetLocalItemsPayItem(0, city);
+        }
+        ASSERT_TRUE(employee.Save());
+    }
+    TransTag trans;
+    trans.SetTotTargets(1);
+    trans.GetMaster()->Fields().view = TVIEW_PAYCHECK;
+    trans.GetTarget(0)->SetName(CName(ann));
+    trans.GetTarget(1)->SetPayItem(wrong);
+    const std::uint32_t paycheck = StoreTrans(trans);
+    ASSERT_NE(paycheck, 0u);
+
+    const ListLockHolder items(EdListLockList(GetPayItemListPtr()));
+    ASSERT_EQ(EdListDoMerge(wrong, city), 0);
+    for (const std::int32_t record : {ann, both}) {
+        const CPayrollEmployee employee(record);
+        ASSERT_EQ(employee.GetNumLocalItems(), 1);
+        EXPECT_TRUE(employee.GetLocalItemsPayItem(0) == city);
+    }
+    TransTag stored;
+    ASSERT_TRUE(TransTag::ReadTrans(paycheck, &stored));
+    EXPECT_TRUE(stored.GetTarget(1)->GetPayItem() == city);
+}
