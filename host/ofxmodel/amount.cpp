@@ -1,0 +1,104 @@
+#include "host/ofxmodel/amount.h"
+
+#include "host/ofxmodel/dictionary.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdlib>
+#include <limits>
+
+namespace {
+
+constexpr std::int32_t mostDecimals = 18;
+
+__int128 Raised(__int128 value, std::int32_t places) {
+    for (; places > 0; --places) value *= 10;
+    return value;
+}
+
+} // namespace
+
+OEPayrollAmount::OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction) : dollar_(true) {
+    const std::int32_t decimals = std::clamp<std::int32_t>(fraction.GetDecimals(), 0, mostDecimals);
+    SetValue(Raised(whole, decimals) + fraction.GetValue(), decimals);
+}
+
+// Zeros at the end make room first, then the last decimals are rounded away.
+void OEPayrollAmount::SetValue(__int128 value, std::int32_t decimals) {
+    const auto fits = [&] { return value <= INT64_MAX && value >= -INT64_MAX; };
+    while (decimals > 0 && !fits()) {
+        const auto last = static_cast<std::int32_t>(value % 10);
+        value /= 10;
+        if (last >= 5) ++value;
+        if (last <= -5) --value;
+        --decimals;
+    }
+    value_ = fits() ? static_cast<std::int64_t>(value) : value > 0 ? INT64_MAX : -INT64_MAX;
+    decimals_ = static_cast<std::int16_t>(decimals);
+}
+
+std::int64_t OEPayrollAmount::GetDigits() const {
+    return empty_ ? 0 : std::abs(value_);
+}
+
+void OEPayrollAmount::Negate() {
+    value_ = -value_;
+}
+
+void OEPayrollAmount::Add(const OEPayrollAmount& other) {
+    if (other.empty_) return;
+    if (empty_) {
+        *this = other;
+        return;
+    }
+    const std::int32_t decimals = std::max(decimals_, other.decimals_);
+    SetValue(Raised(value_, decimals - decimals_) + Raised(other.value_, decimals - other.decimals_), decimals);
+}
+
+bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b) {
+    if (a.empty_ || b.empty_) return a.empty_ == b.empty_;
+    const std::int32_t decimals = std::max(a.decimals_, b.decimals_);
+    return Raised(a.value_, decimals - a.decimals_) == Raised(b.value_, decimals - b.decimals_);
+}
+
+OEString OEPayrollAmount::GetText() const {
+    if (empty_) return {};
+    const std::size_t least = dollar_ && !percent_ ? 2 : 0;
+    std::string digits = std::to_string(std::abs(value_));
+    std::size_t places = static_cast<std::size_t>(decimals_);
+    if (digits.size() <= places) digits.insert(0, places + 1 - digits.size(), '0');
+    for (; places > least && digits.back() == '0'; --places) digits.pop_back();
+    for (; places < least; ++places) digits += '0';
+    if (places) digits.insert(digits.size() - places, 1, '.');
+    if (value_ < 0) digits.insert(0, 1, '-');
+    if (percent_) digits += '%';
+    return digits;
+}
+
+std::optional<OEPayrollAmount> OEPayrollAmount::Read(std::string_view text) {
+    OEPayrollAmount amount;
+    if (text.empty() || text == ofx::NoValue) {
+        amount.SetEmpty();
+        return amount;
+    }
+    if (text.ends_with('%')) {
+        amount.percent_ = true;
+        text.remove_suffix(1);
+    }
+    const bool negative = text.starts_with('-');
+    if (negative || text.starts_with('+')) text.remove_prefix(1);
+    const std::size_t point = std::min(text.find('.'), text.size());
+    const std::string_view after = text.substr(std::min(point + 1, text.size()));
+    std::uint64_t digits = 0;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (at == point) continue;
+        const std::uint64_t digit = static_cast<std::uint8_t>(text[at] - '0');
+        if (digit > 9 || digits > (std::uint64_t{INT64_MAX} - digit) / 10) return std::nullopt;
+        digits = digits * 10 + digit;
+    }
+    if (text.size() == (point < text.size()) || after.size() > mostDecimals) return std::nullopt;
+    amount.value_ = negative ? -static_cast<std::int64_t>(digits) : static_cast<std::int64_t>(digits);
+    amount.decimals_ = static_cast<std::int16_t>(after.size());
+    amount.dollar_ = !amount.percent_ && after.size() <= 2;
+    return amount;
+}

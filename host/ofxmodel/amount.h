@@ -1,0 +1,62 @@
+#pragma once
+// An amount of the exchange: a decimal number that may count dollars or be a percentage. An empty amount is a value
+// too: it says "none", which is not zero.
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#pragma GCC visibility push(default)
+
+class OEPrecisionInteger {
+public:
+    OEPrecisionInteger(std::int64_t value, std::int16_t decimals) : value_(value), decimals_(decimals) {}
+    std::int64_t GetValue() const { return value_; }
+    std::int16_t GetDecimals() const { return decimals_; }
+
+private:
+    std::int64_t value_;
+    std::int16_t decimals_;
+};
+
+class OEPayrollAmount {
+public:
+    explicit OEPayrollAmount(std::int32_t type = 1) : dollar_(type == 1) {} // zero; 1 = dollars
+    OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);       // their sum, in dollars
+
+    bool IsEmpty() const { return empty_; }
+    void SetEmpty(bool empty = true) { empty_ = empty; }
+    bool IsDollar() const { return dollar_; }
+    void SetDollar(bool dollar = true) { dollar_ = dollar; }
+    bool IsPercent() const { return percent_; }
+    void SetPercent(bool percent = true) { percent_ = percent; }
+
+    std::int64_t GetDigits() const; // without sign and decimal point
+    std::int16_t GetDecimals() const { return decimals_; }
+    std::int16_t GetSign() const { return empty_ || value_ >= 0 ? 1 : -1; }
+    bool IsZero() const { return !empty_ && value_ == 0; }
+
+    void Negate();
+    void Add(const OEPayrollAmount& other); // an empty amount counts as zero; two empty ones stay empty
+
+    // The same value, whatever the decimals; an empty amount equals only another one.
+    friend bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b);
+
+    OEString GetText() const; // "12.34", "-0.5", "5.5%", "" when empty
+
+    // "" and the no-value marker read as an empty amount. Counts dollars, unless it is a percentage or has more
+    // than two decimals.
+    static std::optional<OEPayrollAmount> Read(std::string_view text);
+
+private:
+    void SetValue(__int128 value, std::int32_t decimals);
+
+    std::int64_t value_ = 0;
+    std::int16_t decimals_ = 0;
+    bool empty_ = false;
+    bool dollar_;
+    bool percent_ = false;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,110 @@
+#include "host/ofxmodel/builder.h"
+
+#include "host/ofxmodel/dictionary.h"
+#include "host/ofxmodel/file.h"
+#include "host/ofxmodel/testhooks.h"
+
+#include <cstring>
+#include <new>
+#include <utility>
+
+namespace {
+
+constexpr std::string_view lineEnds[] = {"", "\r\n", "\n"};
+
+class Writer {
+public:
+    Writer(OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked)
+        : out_(out), lineEnd_(lineEnds[lineEnd == OELineEndCrLf || lineEnd == OELineEndLf ? lineEnd : 0]),
+          masked_(masked) {}
+
+    bool Write(const OEDataObj& object) {
+        const ofx::Element* const element = ofx::FindElement(object.GetType());
+        if (!element) return false;
+        char* at = out_.Room(element->length + 4u);
+        Finish(Copy(StartTag(at, *element), lineEnd_));
+        const bool good = WriteContent(object);
+        at = out_.Room(element->length + 5u);
+        Finish(Copy(Copy(at, {element->endTag, element->length + 3u}), lineEnd_));
+        return good;
+    }
+
+    bool WriteContent(const OEDataObj& object) {
+        const OEContent& content = object.GetContent();
+        bool good = true;
+        for (const OEContent::Value& value : content.values) {
+            const ofx::Element* const element = ofx::FindElement(value.tag);
+            if (element) WriteValue(*element, content.TextOf(value));
+            else good = false;
+        }
+        for (const OEContent::Child& child : content.children) good = Write(*child.object) && good;
+        return good;
+    }
+
+private:
+    // A text grows to at most five times its length ("&amp;").
+    void WriteValue(const ofx::Element& element, std::string_view text) {
+        if (text.size() > UINT32_MAX / 8) throw std::bad_alloc();
+        char* at = StartTag(out_.Room(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
+        if (masked_ && element.secret) {
+            std::memset(at, 'x', text.size());
+            at += text.size();
+        } else if (element.kind == ofx::Kind::Text || element.kind == ofx::Kind::Texts) {
+            at = Escape(at, text);
+        } else {
+            at = Copy(at, text);
+        }
+        Finish(Copy(at, lineEnd_));
+    }
+
+    static char* Copy(char* at, std::string_view text) {
+        std::memcpy(at, text.data(), text.size());
+        return at + text.size();
+    }
+
+    static char* StartTag(char* at, const ofx::Element& element) {
+        *at++ = '<';
+        return Copy(at, {element.endTag + 2, element.length + 1u});
+    }
+
+    static char* Escape(char* at, std::string_view text) {
+        for (const char letter : text) {
+            if (letter == '&') at = Copy(at, "&amp;");
+            else if (letter == '<') at = Copy(at, "&lt;");
+            else if (letter == '>') at = Copy(at, "&gt;");
+            else *at++ = letter;
+        }
+        return at;
+    }
+
+    void Finish(char* end) { out_.Grow(static_cast<std::uint32_t>(end - out_.GetData()) - out_.GetLength()); }
+
+    OEBuffer& out_;
+    std::string_view lineEnd_;
+    bool masked_;
+};
+
+} // namespace
+
+bool WriteObject(const OEDataObj& object, OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked) {
+    Writer writer(out, lineEnd, masked);
+    // Neither a file nor an object that nobody named has a tag of its own.
+    return object.GetType() == OE_ID_UNKNOWN ? writer.WriteContent(object) : writer.Write(object);
+}
+
+OEBuilder::OEBuilder(OEBuildStringCrLfOpt lineEnd, std::int32_t) : lineEnd_(lineEnd) {}
+OEBuilder::~OEBuilder() = default;
+
+OEBuildStatus OEBuilder::Build(OEFile* file, OEBuffer* out) {
+    if (const auto forced = std::exchange(OETestHooks::Get().build, std::nullopt)) return *forced;
+    if (!file || !out) return OEBuildUnknownTag;
+    try {
+        std::string header;
+        for (const auto& [name, value] : file->GetHeaders()) header += name + ":" + value + "\r\n";
+        header += "\r\n";
+        out->Append(header.data(), static_cast<std::uint32_t>(header.size()));
+        return WriteObject(*file, *out, lineEnd_, false) ? OEBuildGood : OEBuildUnknownTag;
+    } catch (const std::bad_alloc&) {
+        return OEBuildNoMemory;
+    }
+}

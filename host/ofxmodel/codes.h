@@ -1,0 +1,56 @@
+#pragma once
+// Coded values and results of the exchange's objects. All are plain numbers, so that values that nobody knows pass
+// through.
+#include <cstdint>
+
+using OETagID = std::uint32_t; // the number of an element; OE_ID_... in tags.h
+
+using OEFederalTaxPaymentFrequency = std::uint16_t;
+using OEFederalTax = std::uint16_t;
+using OEPayrollTxType = std::uint16_t;
+using OEPayrollItemSpecialType = std::uint16_t;
+using OEStateTax = std::uint16_t;
+using OETaxFormLine = std::uint16_t;
+
+using OEBuildStatus = std::int32_t;
+enum : OEBuildStatus {
+    OEBuildGood = 0,
+    OEBuildNoMemory = 1,
+    OEBuildUnknownTag = 2, // an object without a known tag
+    OEBuildForced = 3,     // only when a test asks for it
+};
+
+using OEParseStatus = std::int32_t;
+enum : OEParseStatus {
+    OEParseGood = 0,
+    OEParseNoOfx = 1,      // no OFX block
+    OEParseCutOff = 2,     // the text ends inside an aggregate
+    OEParseNoMemory = 3,
+    OEParseStrayEnd = 4,   // an end tag without its start tag
+    OEParseBadValue = 5,   // a value that its kind cannot read
+    OEParseForced = 6,     // only when a test asks for it
+    OEParseUnknownLeft = 7, // good; elements that nobody knows were left out
+};
+
+using OENetStatus = std::int32_t;
+enum : OENetStatus {
+    OENetGood = 0,
+    OENetNoConnection = 8, // or certificate refused, or time-out
+    OENetReplyBroken = 10, // broke off, or too long
+    OENetBadAddress = 16,  // or not https
+    OENetAborted = 26,
+    OENetRefused = 27,     // the server answered with another status than 200
+};
+
+using OEOpCode = std::int32_t; // what the connection is doing
+enum : OEOpCode {
+    OEOpOpening = 0,
+    OEOpConnecting = 1,
+    OEOpSending = 2,   // bytes so far and in all come with it
+    OEOpReceiving = 3, // likewise; in all 0 = unknown
+    OEOpWaiting = 4,
+    OEOpEnded = 5,
+};
+
+using OEBuildStringCrLfOpt = std::int32_t; // line ends of a built text
+enum : OEBuildStringCrLfOpt { OENoLineEnds = 0, OELineEndCrLf = 1, OELineEndLf = 2 };

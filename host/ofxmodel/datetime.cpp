@@ -1,0 +1,136 @@
+#include "host/ofxmodel/datetime.h"
+
+#include "host/ofxmodel/dictionary.h"
+
+#include <charconv>
+#include <chrono>
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+using namespace std::chrono;
+
+constexpr std::int64_t daySeconds = 86400;
+
+std::int64_t DayOf(std::int64_t clock) {
+    return (clock >= 0 ? clock : clock - daySeconds + 1) / daySeconds;
+}
+
+year_month_day DateOf(std::int64_t clock) {
+    return sys_days(days(DayOf(clock)));
+}
+
+std::int32_t SecondOfDay(std::int64_t clock) {
+    return static_cast<std::int32_t>(clock - DayOf(clock) * daySeconds);
+}
+
+// Digits of a fixed width; -1 when something else stands there.
+std::int32_t Number(std::string_view text) {
+    std::int32_t number = 0;
+    for (const char letter : text) {
+        if (letter < '0' || letter > '9') return -1;
+        number = number * 10 + (letter - '0');
+    }
+    return number;
+}
+
+struct Zone {
+    std::int32_t offset = 0;
+    std::string_view name;
+};
+
+// "[-5:EST]", "[5.5:IST]"; hours with a fraction.
+std::optional<Zone> ReadZone(std::string_view text) {
+    if (text.empty()) return Zone{0, "GMT"};
+    if (text.size() < 2 || text.front() != '[' || text.back() != ']') return std::nullopt;
+    text = text.substr(1, text.size() - 2);
+    const std::size_t colon = std::min(text.find(':'), text.size());
+    std::string_view hours = text.substr(0, colon);
+    if (hours.starts_with('+')) hours.remove_prefix(1);
+    double offset = 0;
+    const char* const last = hours.data() + hours.size();
+    const auto [end, error] = std::from_chars(hours.data(), last, offset, std::chars_format::fixed);
+    if (error != std::errc() || end != last || !(std::abs(offset) <= 24)) return std::nullopt;
+    return Zone{static_cast<std::int32_t>(std::lround(offset * 60)), text.substr(std::min(colon + 1, text.size()))};
+}
+
+} // namespace
+
+void OEDateTimeBase::Set(std::int64_t secondsSince1970) {
+    clock_ = secondsSince1970;
+    offset_ = 0;
+    zone_ = "GMT";
+    empty_ = false;
+}
+
+void OEDateTimeBase::SetDate(std::int32_t year, std::int32_t month, std::int32_t day) {
+    SetEmpty();
+    const year_month_day date(std::chrono::year(year), std::chrono::month(static_cast<unsigned>(month)),
+                              std::chrono::day(static_cast<unsigned>(day)));
+    if (year < 1 || year > 9999 || month < 1 || month > 12 || day < 1 || day > 31 || !date.ok()) return;
+    Set(sys_days(date).time_since_epoch().count() * daySeconds);
+}
+
+void OEDateTimeBase::SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes) {
+    zone_ = name;
+    offset_ = hours * 60 + (hours < 0 ? -minutes : minutes);
+}
+
+std::int32_t OEDateTimeBase::GetFullYear() const {
+    return empty_ ? 0 : static_cast<std::int32_t>(DateOf(clock_).year());
+}
+
+std::int32_t OEDateTimeBase::GetMonth() const {
+    return empty_ ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(clock_).month()));
+}
+
+std::int32_t OEDateTimeBase::GetDay() const {
+    return empty_ ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(clock_).day()));
+}
+
+std::int32_t OEDateTimeBase::GetHour() const {
+    return SecondOfDay(clock_) / 3600;
+}
+
+std::int32_t OEDateTimeBase::GetMinute() const {
+    return SecondOfDay(clock_) / 60 % 60;
+}
+
+std::int32_t OEDateTimeBase::GetSecond() const {
+    return SecondOfDay(clock_) % 60;
+}
+
+std::int64_t OEDateTimeBase::GetTimeT() const {
+    return empty_ ? 0 : clock_ - offset_ * 60;
+}
+
+OEString OEDateTimeBase::GetText() const {
+    if (empty_) return OEString(ofx::NoValue);
+    char text[64];
+    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d[%.6g:", GetFullYear(), GetMonth(), GetDay(),
+                  GetHour(), GetMinute(), GetSecond(), offset_ / 60.0);
+    OEString whole = text;
+    whole += zone_;
+    whole += "]";
+    return whole;
+}
+
+std::optional<OEDateTimeBase> OEDateTimeBase::Read(std::string_view text) {
+    OEDateTimeBase date;
+    if (text.empty() || text == ofx::NoValue) return date;
+    const std::size_t bracket = std::min(text.find('['), text.size());
+    const std::optional<Zone> zone = ReadZone(text.substr(bracket));
+    std::string_view clock = text.substr(0, bracket);
+    if (const std::size_t point = clock.find('.'); point != clock.npos && Number(clock.substr(point + 1)) >= 0)
+        clock = clock.substr(0, point);
+    if (!zone || (clock.size() != 8 && clock.size() != 12 && clock.size() != 14) || Number(clock.substr(8)) < 0)
+        return std::nullopt;
+    date.SetDate(Number(clock.substr(0, 4)), Number(clock.substr(4, 2)), Number(clock.substr(6, 2)));
+    const auto part = [&](std::size_t at) { return clock.size() > at ? Number(clock.substr(at, 2)) : 0; };
+    if (date.empty_ || part(8) > 23 || part(10) > 59 || part(12) > 60) return std::nullopt;
+    date.clock_ += part(8) * 3600 + part(10) * 60 + part(12);
+    date.offset_ = zone->offset;
+    date.zone_ = OEString(zone->name);
+    return date;
+}

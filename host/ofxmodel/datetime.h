@@ -1,0 +1,54 @@
+#pragma once
+// A day and time of the exchange, as the clock shows it in the time zone that travels with it. It may be empty.
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#pragma GCC visibility push(default)
+
+class OEDateTimeBase {
+public:
+    void Set(std::int64_t secondsSince1970); // UTC
+    void SetDate(std::int32_t year, std::int32_t month, std::int32_t day); // at midnight; empty when no such day
+    // The clock stays as it is; GetTimeT moves.
+    void SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes);
+    void SetEmpty() { *this = OEDateTimeBase(); }
+
+    bool IsEmpty() const { return empty_; }
+    std::int32_t GetFullYear() const;
+    std::int32_t GetMonth() const;
+    std::int32_t GetDay() const;
+    std::int32_t GetHour() const;
+    std::int32_t GetMinute() const;
+    std::int32_t GetSecond() const;
+    std::int64_t GetTimeT() const; // UTC seconds since 1970; 0 when empty
+
+    friend bool operator==(const OEDateTimeBase&, const OEDateTimeBase&) = default;
+
+    OEString GetText() const; // "20240131000000[0:PST]", the no-value marker when empty
+    static std::optional<OEDateTimeBase> Read(std::string_view text); // "" and the marker read as empty
+
+private:
+    std::int64_t clock_ = 0; // seconds since 1970 on that clock
+    std::int32_t offset_ = 0; // minutes that it is ahead of UTC
+    OEString zone_;
+    bool empty_ = true;
+};
+
+class OEPayrollDateTime : public OEDateTimeBase {
+public:
+    OEPayrollDateTime() = default;
+    explicit OEPayrollDateTime(const OEDateTimeBase& other) : OEDateTimeBase(other) {}
+};
+
+class OEDateTime : public OEDateTimeBase {
+public:
+    OEDateTime() = default;
+    explicit OEDateTime(const OEDateTimeBase& other) : OEDateTimeBase(other) {}
+    void Invalidate() { SetEmpty(); }
+    bool IsValid() const { return !IsEmpty(); }
+};
+
+#pragma GCC visibility pop

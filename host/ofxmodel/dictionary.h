@@ -1,0 +1,55 @@
+#pragma once
+// The table of elements as writer, parser and required checks read it. Generated from tools/ofxtags.txt.
+#include "host/ofxmodel/codes.h"
+
+#include <array>
+#include <cstdint>
+#include <string_view>
+
+class OEDataObj;
+
+namespace ofx {
+
+enum class Kind : std::uint8_t { Text, Texts, Raw, Amount, Quantity, Date, Flag, Enum, Count, Aggregate, Switch };
+
+struct Element {
+    std::uint16_t tag;
+    Kind kind;
+    bool secret;
+    std::uint8_t length; // of the name
+    const char* name;
+    const char* endTag;
+
+    std::string_view Name() const { return {name, length}; }
+};
+
+using Mask = std::array<std::uint64_t, 5>; // a bit for each element, in their order
+
+struct Aggregate {
+    std::uint16_t tag;
+    std::uint16_t type; // the same for all aggregates of one class
+    Mask holds;
+    Mask lists;    // of these, those that come repeatedly
+    Mask required; // in the object
+    Mask wanted;   // in the file
+    OEDataObj* (*make)();
+
+    bool Holds(const Element& element) const { return Has(holds, element); }
+    bool Lists(const Element& element) const { return Has(lists, element); }
+    static bool Has(const Mask& mask, const Element& element);
+};
+
+inline constexpr OETagID OfxBlock = 2001;
+inline constexpr std::string_view NoValue = "^@~*";
+inline constexpr std::string_view EmptyText = "__OFX_EMPTY_STRING__";
+
+const Element* FindElement(OETagID tag);           // null when unknown
+const Element* FindElement(std::string_view name);
+const Aggregate* FindAggregate(OETagID tag);       // null when unknown, or a value
+inline bool SameClass(const Aggregate& a, const Aggregate& b) { return a.type == b.type; }
+
+// Required checks, as a test may have changed them.
+bool IsRequired(OETagID aggregate, OETagID element);
+bool HasRequired(const OEDataObj& object, Mask Aggregate::*which); // the object's own elements
+
+} // namespace ofx

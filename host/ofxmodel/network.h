@@ -1,0 +1,87 @@
+#pragma once
+// The connection of the exchange: one request object that posts OFX texts over https and hands over the replies.
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/codes.h"
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+class OENetAccess;
+
+class OENetRequest {
+public:
+    ~OENetRequest();
+    OENetRequest(const OENetRequest&) = delete;
+    OENetRequest& operator=(const OENetRequest&) = delete;
+
+    void SetTimeout(std::int16_t seconds) { timeout_ = seconds; } // without a byte moving; 0 = the client's own
+    void SetMode(std::int32_t mode) { mode_ = mode; }
+    bool IsSecure() const;       // only https is spoken
+    bool VerifiesServer() const; // certificate and host name are checked
+
+    OENetStatus Post(const char* url, OEBuffer* body) { return Post(url, body, nullptr); }
+    OENetStatus Post(const char* url, OEBuffer* body, const char* headers); // whole lines, each with its line end
+    bool GetResponseHeader(const char* name, OEString& out) const; // also after a refused post
+    OENetStatus ReadReply(OEBuffer* out);
+    void Abort(); // the running and every later post and read end
+
+private:
+    friend class OENetAccess;
+    explicit OENetRequest(OENetAccess& access);
+
+    struct Reply {
+        std::vector<std::pair<std::string, std::string>> headers;
+        std::string body;
+        OENetStatus read = OENetGood; // what reading the body gives
+    };
+    struct Outcome;
+    Outcome Exchange(const std::string& url, const std::string& headers, const std::string& body);
+    Outcome Played(const std::string& url, const std::string& headers, const std::string& body);
+    bool Tell(bool sending, std::uint64_t soFar, std::uint64_t total); // false once aborted
+
+    OENetAccess& access_;
+    std::int16_t timeout_ = 0;
+    std::int32_t mode_ = 0;
+    bool aborted_ = false;
+    bool waiting_ = false;
+    Reply reply_;
+};
+
+class OENetAccess {
+public:
+    OENetAccess();
+    virtual ~OENetAccess(); // deletes requests still there
+    OENetAccess(const OENetAccess&) = delete;
+    OENetAccess& operator=(const OENetAccess&) = delete;
+
+    void SetLogCallback(void (*call)(const char* message, std::int32_t severity, const char* area)) { log_ = call; }
+    void SetSessionCallback(void (*call)(OEOpCode op, void* a, void* b)) { session_ = call; }
+    void SetAgentName(const char* name) { agent_ = name ? name : ""; }
+    void SetTempFilePath(const char* path) { tempPath_ = path ? path : ""; }
+
+    OENetStatus InitConnection();
+    OENetRequest* NewNetRequest(); // may be null
+    void DeleteNetRequest(OENetRequest* request);
+    OENetStatus EndConnection();
+
+private:
+    friend class OENetRequest;
+    void Tell(OEOpCode op, std::uint64_t a = 0, std::uint64_t b = 0) const;
+    void Log(const std::string& message, std::int32_t severity) const;
+
+    void (*log_)(const char*, std::int32_t, const char*) = nullptr;
+    void (*session_)(OEOpCode, void*, void*) = nullptr;
+    std::string agent_;
+    std::string tempPath_;
+    std::vector<std::unique_ptr<OENetRequest>> requests_;
+};
+
+class ZNXNetAccess : public OENetAccess {};
+
+#pragma GCC visibility pop

@@ -1,0 +1,267 @@
+#include "host/ofxmodel/object.h"
+
+#include "host/ofxmodel/dictionary.h"
+#include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/testhooks.h"
+
+#include <algorithm>
+#include <atomic>
+#include <charconv>
+
+namespace {
+
+std::atomic<std::int32_t> liveObjects = 0;
+
+auto ValuesOf(OEContent& content, OETagID tag) {
+    return std::ranges::equal_range(content.values, tag, {}, &OEContent::Value::tag);
+}
+
+auto ValuesOf(const OEContent& content, OETagID tag) {
+    return std::ranges::equal_range(content.values, tag, {}, &OEContent::Value::tag);
+}
+
+auto ChildrenOf(OEContent& content, std::uint32_t key) {
+    return std::ranges::equal_range(content.children, key, {}, &OEContent::Child::key);
+}
+
+auto ChildrenOf(const OEContent& content, std::uint32_t key) {
+    return std::ranges::equal_range(content.children, key, {}, &OEContent::Child::key);
+}
+
+std::string_view ValueOf(const OEContent& content, OETagID tag, std::uint32_t index = 0) {
+    const auto found = ValuesOf(content, tag);
+    return index < found.size() ? content.TextOf(found[index]) : std::string_view();
+}
+
+OEContent::Value NewValue(OEContent& content, OETagID tag, std::string_view text) {
+    const auto offset = static_cast<std::uint32_t>(content.texts.size());
+    content.texts += text;
+    return {static_cast<std::uint16_t>(tag), 0, offset, static_cast<std::uint32_t>(text.size())};
+}
+
+void AddValue(OEContent& content, OETagID tag, std::string_view text) {
+    const OEContent::Value value = NewValue(content, tag, text);
+    content.values.insert(ValuesOf(content, tag).end(), value);
+}
+
+// The room of an earlier text is used again when the new one fits.
+OEContent::Value& PutValue(OEContent& content, OETagID tag, std::string_view text) {
+    const auto found = ValuesOf(content, tag);
+    if (found.empty()) return *content.values.insert(found.end(), NewValue(content, tag, text));
+    OEContent::Value& value = found.front();
+    if (text.size() > value.length) return value = NewValue(content, tag, text);
+    text.copy(content.texts.data() + value.offset, text.size());
+    value.length = static_cast<std::uint32_t>(text.size());
+    value.plain = 0;
+    return value;
+}
+
+void InsertChild(OEContent& content, std::uint32_t key, OEDataObj* child) {
+    content.children.insert(ChildrenOf(content, key).end(), {key, child});
+}
+
+OEDataObj* TakeChild(OEContent& content, std::uint32_t key, std::uint32_t index) {
+    const auto found = ChildrenOf(content, key);
+    if (index >= found.size()) return nullptr;
+    OEDataObj* const child = found[index].object;
+    content.children.erase(found.begin() + index);
+    return child;
+}
+
+// The place says under which element a child is written, as far as the child's class leaves that open.
+void Name(OEDataObj& child, OETagID tag) {
+    const ofx::Aggregate* const own = ofx::FindAggregate(child.GetType());
+    const ofx::Aggregate* const place = ofx::FindAggregate(tag);
+    if (!own || (place && ofx::SameClass(*own, *place))) child.SetType(tag);
+}
+
+} // namespace
+
+OEFactory* OEDataObj::GetFactory() {
+    static OEFactory factory;
+    return OETestHooks::Get().noFactory ? nullptr : &factory;
+}
+
+OEDataObj::OEDataObj(OETagID type) : type_(type) {
+    liveObjects.fetch_add(1, std::memory_order_relaxed);
+}
+
+OEDataObj::~OEDataObj() {
+    for (const OEContent::Child& child : content_.children) delete child.object;
+    liveObjects.fetch_sub(1, std::memory_order_relaxed);
+}
+
+std::int32_t OETestHooks::LiveObjects() {
+    return liveObjects;
+}
+
+void OEDataObj::SetTag(OETagID tag) {
+    if (!dynamic_cast<OETransRq*>(this)) return SetType(tag);
+    for (OEContent::Child& child : content_.children) {
+        child.key = tag;
+        child.object->SetType(tag);
+    }
+}
+
+bool OEDataObj::ValidateTag(OETagID element) const {
+    return !ValuesOf(content_, element).empty() || !ChildrenOf(content_, element).empty() ||
+           !ChildrenOf(content_, element | OEContent::List).empty();
+}
+
+bool OEDataObj::IsTagRequired(OETagID element) const {
+    return ofx::IsRequired(type_, element);
+}
+
+bool OEDataObj::AllRequiredPresent() const {
+    return ofx::HasRequired(*this, &ofx::Aggregate::required);
+}
+
+bool OEDataObj::AnyValidPresent() const {
+    return !content_.values.empty() || !content_.children.empty();
+}
+
+void OEDataObj::PutText(OETagID tag, const OEString& text) {
+    PutValue(content_, tag, text.View());
+}
+
+void OEDataObj::AddText(OETagID tag, const OEString& text) {
+    AddValue(content_, tag, text.View());
+}
+
+void OEDataObj::PutAmount(OETagID tag, const OEPayrollAmount& amount) {
+    const OEString text = amount.GetText();
+    PutValue(content_, tag, amount.IsEmpty() ? ofx::NoValue : text.View()).plain = !amount.IsDollar();
+}
+
+void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {
+    OEPayrollAmount none;
+    none.SetEmpty();
+    PutAmount(tag, OEPayrollAmount::Read(text.View()).value_or(none));
+}
+
+void OEDataObj::PutDate(OETagID tag, const OEDateTimeBase& date) {
+    PutValue(content_, tag, date.GetText().View());
+}
+
+void OEDataObj::PutFlag(OETagID tag, bool flag) {
+    PutValue(content_, tag, flag ? "Y" : "N");
+}
+
+void OEDataObj::PutNumber(OETagID tag, std::int32_t number) {
+    char text[12];
+    PutValue(content_, tag, {text, std::to_chars(text, text + sizeof text, number).ptr});
+}
+
+std::uint32_t OEDataObj::NumOf(OETagID tag) const {
+    return static_cast<std::uint32_t>(ValuesOf(content_, tag).size());
+}
+
+OEString OEDataObj::TextOf(OETagID tag, std::uint32_t index) const {
+    const std::string_view text = ValueOf(content_, tag, index);
+    return OEString(text.empty() && index < NumOf(tag) ? ofx::EmptyText : text);
+}
+
+bool OEDataObj::HasText(OETagID tag, const OEString& text) const {
+    return std::ranges::any_of(ValuesOf(content_, tag),
+                               [&](const auto& value) { return content_.TextOf(value) == text.View(); });
+}
+
+OEString OEDataObj::RawOf(OETagID tag) const {
+    return OEString(ValueOf(content_, tag));
+}
+
+OEPayrollAmount OEDataObj::AmountOf(OETagID tag) const {
+    const auto found = ValuesOf(content_, tag);
+    std::optional<OEPayrollAmount> amount;
+    if (!found.empty()) amount = OEPayrollAmount::Read(content_.TextOf(found.front()));
+    if (!amount) {
+        amount.emplace();
+        amount->SetEmpty();
+    } else if (found.front().plain) amount->SetDollar(false);
+    return *amount;
+}
+
+OEPayrollAmount OEDataObj::QuantityOf(OETagID tag) const {
+    OEPayrollAmount amount = AmountOf(tag);
+    amount.SetDollar(false);
+    return amount;
+}
+
+OEDateTimeBase OEDataObj::DateOf(OETagID tag) const {
+    return OEDateTimeBase::Read(ValueOf(content_, tag)).value_or(OEDateTimeBase());
+}
+
+bool OEDataObj::FlagOf(OETagID tag) const {
+    return ValueOf(content_, tag) == "Y";
+}
+
+std::int32_t OEDataObj::NumberOf(OETagID tag) const {
+    const std::string_view text = ValueOf(content_, tag);
+    std::int32_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+void OEDataObj::Give(OETagID tag, OEDataObj* child) {
+    const auto found = ChildrenOf(content_, tag);
+    if (!found.empty() && found.front().object == child) return;
+    delete TakeChild(content_, tag, 0);
+    if (!child) return;
+    Name(*child, tag);
+    InsertChild(content_, tag, child);
+}
+
+void OEDataObj::GiveEither(OETagID tag, OETagID other, OEDataObj* child) {
+    const OETagID own = child && child->GetType() == other ? other : tag;
+    const OETagID free = own == tag ? other : tag;
+    if (ChildOf(free) != child) delete Take(free);
+    else Take(free);
+    Give(own, child);
+}
+
+void OEDataObj::Add(OETagID tag, OEDataObj* child) {
+    if (!child) return;
+    Name(*child, tag);
+    InsertChild(content_, tag | OEContent::List, child);
+}
+
+void OEDataObj::AddAny(OEDataObj* child) {
+    if (child) InsertChild(content_, child->GetType() | OEContent::List, child);
+}
+
+OEDataObj* OEDataObj::ChildOf(OETagID tag) const {
+    const auto found = ChildrenOf(content_, tag);
+    return found.empty() ? nullptr : found.front().object;
+}
+
+OEDataObj* OEDataObj::EitherOf(OETagID tag, OETagID other) const {
+    OEDataObj* const child = ChildOf(tag);
+    return child ? child : ChildOf(other);
+}
+
+std::uint32_t OEDataObj::NumChildrenOf(OETagID tag) const {
+    return static_cast<std::uint32_t>(ChildrenOf(content_, tag | OEContent::List).size());
+}
+
+OEDataObj* OEDataObj::ChildOf(OETagID tag, std::uint32_t index) const {
+    const auto found = ChildrenOf(content_, tag | OEContent::List);
+    return index < found.size() ? found[index].object : nullptr;
+}
+
+OEDataObj* OEDataObj::AnyOf(std::uint32_t index) const {
+    return index < content_.children.size() ? content_.children[index].object : nullptr;
+}
+
+OEDataObj* OEDataObj::AnyOfType(OETagID type) const {
+    const auto typeOf = [](const OEContent::Child& child) { return child.object->GetType(); };
+    const auto found = std::ranges::find(content_.children, type, typeOf);
+    return found == content_.children.end() ? nullptr : found->object;
+}
+
+OEDataObj* OEDataObj::Take(OETagID tag) {
+    return TakeChild(content_, tag, 0);
+}
+
+OEDataObj* OEDataObj::Take(OETagID tag, std::uint32_t index) {
+    return TakeChild(content_, tag | OEContent::List, index);
+}

@@ -1,0 +1,12 @@
+#pragma once
+// The objects of the payroll messages, their accessors and the factory that makes them.
+#include "host/ofxmodel/object.h"
+
+#pragma GCC visibility push(default)
+
+class OEFileRq;
+class OEFileRs;
+
+#include "ofxmodel/objects.inc"
+
+#pragma GCC visibility pop

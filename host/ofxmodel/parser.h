@@ -1,0 +1,53 @@
+#pragma once
+// Reads OFX text into a file of objects, in one pass. Values may have end tags; elements that nobody knows are left
+// out and noted.
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/file.h"
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+// Something that the parser did not like; what does not apply is empty, 0 or missing.
+struct OEParseException {
+    OEString warning;
+    OETagID aggregate = OE_ID_UNKNOWN;
+    OEString invalidTag;
+    OEString tag;
+    OEString value; // secrets as x characters
+    std::optional<std::uint32_t> offset;
+};
+
+// Whether parsers keep notes at all.
+class OEParseLogger {
+public:
+    static bool IsOn();
+    static void SetOn(bool on);
+};
+
+class OESimpleParser {
+public:
+    static constexpr std::uint32_t SizeLimit = 512u << 20;
+    static constexpr std::uint32_t NoteLimit = 1000; // later ones are counted by nobody
+
+    OEParseStatus Parse(OEBuffer* text, OEFileRs* file);
+    OEParseStatus Parse(OEBuffer* text, OEFileRq* file);
+
+    void SetLogging(bool on) { logging_ = on; }
+    OEDataObj* GetFailingObject() const { return failing_; } // in the file; null after a good parse
+    std::uint32_t GetNumException() const { return static_cast<std::uint32_t>(notes_.size()); }
+    const OEParseException* GetException(std::uint32_t index) const {
+        return index < notes_.size() ? &notes_[index] : nullptr;
+    }
+
+private:
+    OEParseStatus Run(const OEBuffer* text, OEFile& file, bool request);
+
+    bool logging_ = true;
+    OEDataObj* failing_ = nullptr;
+    std::vector<OEParseException> notes_;
+};
+
+#pragma GCC visibility pop

@@ -1,0 +1,43 @@
+#pragma once
+// What is asked about whole objects and texts of the exchange.
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/codes.h"
+#include "host/ofxmodel/datetime.h"
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+class OEDataObj;
+class OEFile;
+
+class OEUtility {
+public:
+    static bool GenerateTransactionID(OEString& out); // a new GUID text
+    // Every element without which no file is sent or taken, through the whole tree.
+    static bool AllRequiredPresent(const OEFile* file);
+    // The OFX text of an object or a file, secrets as x characters: for logs and messages.
+    static OEString ObjectToString(const OEDataObj* object);
+    // Where the first value of an element stands in a built text.
+    static bool FindValue(const OEBuffer& text, OETagID element, std::uint32_t& offset, std::uint32_t& length);
+};
+
+class OETagDictionary {
+public:
+    static const char* GetName(OETagID element); // "" when unknown
+};
+
+// Values as the reports show them.
+class OEDataConversion {
+public:
+    static OEString DateTimeToString(const OEDateTimeBase& date); // MM/DD/YYYY, "" when empty
+};
+
+class OEPayrollDataConversion {
+public:
+    static OEString DirectDepositModeToString(std::uint16_t mode); // "" = no status to show
+    static OEString TaxServiceModeToString(std::uint16_t mode);
+};
+
+#pragma GCC visibility pop
