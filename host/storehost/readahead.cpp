@@ -24,13 +24,43 @@ ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
     return walks_.front();
 }
 
-ReadAhead::Place& ReadAhead::PlaceOf(std::uint32_t record) {
-    if (places_.empty()) {
-        places_.resize(most);
-        copies_ = room_.make(most);
-        for (std::size_t i = 0; i < most; ++i) places_[i].copy = static_cast<char*>(copies_.get()) + i * room_.size;
+void ReadAhead::MakePlaces() {
+    places_.resize(most);
+    copies_ = room_.make(most);
+}
+
+const void* ReadAhead::Fetch(Database& database, const TableCore& table, const std::string& select,
+                             std::uint32_t record) {
+    if (places_.empty()) MakePlaces();
+    const Place& place = places_[record % most];
+    const std::uint64_t version = database.Version();
+    const bool follows = record > asked_ && record - asked_ < most;
+    asked_ = record;
+    if (place.record == record && place.version == version) return CopyAt(record);
+
+    const bool newest = database.SeesNewest();
+    const bool inVain = place.record == record;   // read ahead, and then somebody changed the file
+    inOrder_ = follows && newest && !inVain ? std::min(inOrder_ * 4, most) : 1;
+    // Within `most` numbers no two records share a place.
+    Call call(database, select + (inOrder_ == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
+    call.Number(1, record);
+    if (inOrder_ > 1) {
+        call.Number(2, std::int64_t{record} + static_cast<std::int64_t>(most) - 1);
+        call.Number(3, static_cast<std::int64_t>(inOrder_));
     }
-    return places_[record % most];
+    bool found = false;
+    try {
+        while (call.Step()) {
+            const auto number = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
+            places_[number % most] = {number, 0};   // not good while it is being read
+            ReadRecord(call.Handle(), table, number, CopyAt(number));
+            if (newest) places_[number % most].version = version;
+            found |= number == record;
+        }
+    } catch (const StoreError&) {
+        if (!found) throw;   // else whoever asks for the damaged one meets the fault
+    }
+    return found ? CopyAt(record) : nullptr;
 }
 
 void ReadAhead::Refill(Database& database, const TableCore& table, const std::string& select, Walk& walk) const {

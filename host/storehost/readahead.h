@@ -1,7 +1,7 @@
 #pragma once
 // Reading one record costs a look-up in the file, most of it for asking whether another process has changed
-// something. So a walk that goes on from where it was reads some records ahead, and each table remembers some records
-// that were loaded by number. Both are good as long as nobody has changed the file since.
+// something. So walks read some records ahead, and so do loads by number when they come in ascending order; each
+// table also remembers some records that were loaded. All are good as long as nobody has changed the file since.
 #include "host/storehost/recordtable.h"
 
 #include <cstdint>
@@ -37,19 +37,24 @@ public:
 
     static constexpr std::size_t most = 64;
 
-    // The place where a record is remembered; others share it.
-    struct Place {
-        std::uint32_t record = 0;
-        std::uint64_t version = 0;   // of the file, when it was read
-        void* copy = nullptr;
-    };
-    Place& PlaceOf(std::uint32_t record);
+    // A copy of the record, null when there is none; good until the next call.
+    const void* Fetch(Database& database, const TableCore& table, const std::string& select, std::uint32_t record);
 
 private:
     static constexpr std::size_t mostWalks = 4;   // over one table at a time
 
+    struct Place {
+        std::uint32_t record = 0;
+        std::uint64_t version = 0;   // of the file, when it was read
+    };
+    void MakePlaces();
+    void* CopyAt(std::uint32_t record) const { return static_cast<char*>(copies_.get()) + record % most * room_.size; }
+
     RecordRoom room_;
     std::vector<Walk> walks_;   // the one used last stands first
-    std::vector<Place> places_;
+
+    std::vector<Place> places_;     // of record n: number n % most
     std::shared_ptr<void> copies_;
+    std::uint32_t asked_ = 0;       // the record fetched last
+    std::size_t inOrder_ = 1;       // how many to read when the next one asked for lies a little behind it
 };

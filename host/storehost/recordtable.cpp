@@ -86,18 +86,7 @@ const void* TableCore::Fetch(std::uint32_t record) const {
     Database* database = ActiveDatabase();
     if (!database) return nullptr;
     if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
-    ReadAhead::Place& place = ahead_->PlaceOf(record);
-    const std::uint64_t version = database->Version();
-    if (place.record == record && place.version == version) return place.copy;
-    const bool newest = database->SeesNewest();
-    Call call(*database, select_ + " = ?");
-    call.Number(1, record);
-    if (!call.Step()) return nullptr;
-    place.version = 0;   // while it is neither the old record nor the new one
-    ReadRecord(call.Handle(), *this, record, place.copy);
-    place.record = record;
-    if (newest) place.version = version;
-    return place.copy;
+    return ahead_->Fetch(*database, *this, select_, record);
 }
 
 bool TableCore::Load(std::uint32_t record, void* into) const {

@@ -133,6 +133,23 @@ TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
     EXPECT_EQ(met.back(), 301u);
 }
 
+// Loads in ascending order read ahead too; a gap must stay a gap, and a change must show.
+TEST_F(RecordTables, LoadInOrderWithGaps) {
+    SampleRecord record;
+    for (int i = 1; i <= 400; ++i) {
+        record.big = i;
+        Samples().Insert(record);
+    }
+    RunSql("DELETE FROM sample WHERE rec % 7 = 0");
+    for (std::uint32_t number = 1; number <= 410; ++number) {
+        if (number == 200) RunSql("UPDATE sample SET big = -big WHERE rec > 200");
+        const bool there = number <= 400 && number % 7 != 0;
+        ASSERT_EQ(Samples().Load(number, record), there) << number;
+        if (!there) continue;
+        ASSERT_EQ(record.big, number > 200 ? -std::int64_t{number} : std::int64_t{number});
+    }
+}
+
 TEST_F(RecordTables, AnswerWithoutAFile) {
     CompanyFile::Close();
     SampleRecord record;
