@@ -28,8 +28,8 @@ struct SpecialLaw {
 };
 constexpr SpecialLaw specialLaws[] = {
     {SocialSecurityEmployee, 61}, {SocialSecurityCompany, 62}, {MedicareEmployee, 63}, {MedicareCompany, 64}};
-constexpr std::int16_t unemploymentWithCredit = 65;
-constexpr std::int16_t unemploymentWithoutCredit = 66;
+constexpr std::int16_t withCredit = 65;   // federal unemployment
+constexpr std::int16_t withoutCredit = 66;
 
 // A reference to another record; one that is none, or not stored yet, is no reference.
 std::uint32_t Reference(const CAbstractEdListElement& element) {
@@ -104,7 +104,7 @@ std::int16_t CPayItem::GetTaxLaw() const {
     if (item.taxLaw) return item.taxLaw;
     const auto found = std::ranges::find(specialLaws, item.special, &SpecialLaw::special);
     if (found != std::end(specialLaws)) return found->law;
-    if (item.special == FederalUnemployment) return item.futaCredit ? unemploymentWithCredit : unemploymentWithoutCredit;
+    if (item.special == FederalUnemployment) return item.futaCredit ? withCredit : withoutCredit;
     if (!IsTax()) return 0;
     if (item.locality == otherLocalTax) return otherLocalTax;
     return Ask().taxLaw ? Ask().taxLaw(*this) : std::int16_t{0};

@@ -149,7 +149,9 @@ public:
     void ClearHistoricalRates() { item_.Edit().formerRates.clear(); }
     void AddHistoricalRate(BalType rate, DateType32 sunset) { item_.Edit().formerRates.push_back({rate, sunset}); }
     void GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const;   // January to March first
-    void GetQuarterlyTaxRates(DateType32 date, BalType (&rates)[4]) const { GetQuarterlyTaxRates(date.GetYear(), rates); }
+    void GetQuarterlyTaxRates(DateType32 date, BalType (&rates)[4]) const {
+        GetQuarterlyTaxRates(date.GetYear(), rates);
+    }
     void SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]);
     BalType GetLimit(DateType32 = {}) const { return item_->limit; }
     void SetLimit(BalType limit) { item_.Edit().limit = limit; }

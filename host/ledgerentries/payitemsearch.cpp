@@ -12,7 +12,8 @@ constexpr std::int32_t payItemNameWidth = 31;
 template <class... Values>
 std::int32_t FindItem(const char* condition, Values... values) {
     if (!CompanyFile::Active()) return 0;
-    Statement find("SELECT rec FROM pay_item WHERE deleted = 0 AND " + std::string(condition) + " ORDER BY rec LIMIT 1");
+    const std::string sql = "SELECT rec FROM pay_item WHERE deleted = 0 AND ";
+    Statement find(sql + condition + " ORDER BY rec LIMIT 1");
     int place = 0;
     (find.Bind(++place, static_cast<std::int64_t>(values)), ...);
     return find.Step() ? static_cast<std::int32_t>(find.Int(0)) : 0;

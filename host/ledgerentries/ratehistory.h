@@ -9,7 +9,8 @@
 
 #pragma GCC visibility push(default)
 
-inline constexpr BalType blankRate{BalType::Quantity | BalType::Percentage | BalType::NoValue | BalType::NotEntered, 0};
+inline constexpr BalType blankRate{
+    BalType::Quantity | BalType::Percentage | BalType::NoValue | BalType::NotEntered, 0};
 
 struct EffectiveRate {
     BalType rate;

@@ -4,7 +4,8 @@
 
 namespace {
 std::vector<std::unique_ptr<CElComponent>>& Registered() {
-    static auto& components = *new std::vector<std::unique_ptr<CElComponent>>;   // outlives the libraries that register
+    // Outlives the libraries that register theirs.
+    static auto& components = *new std::vector<std::unique_ptr<CElComponent>>;
     return components;
 }
 } // namespace
@@ -13,7 +14,8 @@ bool CElComponent::InitEntry(std::int32_t entry, std::int32_t dataType, std::int
                              std::int32_t position, std::int32_t size, std::int32_t presentation,
                              std::int32_t dictionary, std::int16_t choiceList, std::int32_t, std::int32_t,
                              Util::TextView name, Util::TextView) {
-    if (entry < 1 || entry > count_ || std::ranges::find(entries_, entry, &ElEntry::entry) != entries_.end()) return false;
+    const bool described = std::ranges::find(entries_, entry, &ElEntry::entry) != entries_.end();
+    if (entry < 1 || entry > count_ || described) return false;
     entries_.push_back({entry, dataType, source, sourceField, position, size, presentation, dictionary, choiceList,
                         std::string(name)});
     return true;

@@ -171,7 +171,8 @@ Util::TString CAbstractEdListElement::GetQualifiedName() const {
 
 std::int32_t CAbstractEdListElement::FindName(std::string_view name, std::uint32_t parent, bool anyKind) const {
     const TableCore& table = const_cast<CAbstractEdListElement*>(this)->Part(0)->Table();
-    std::string sql = "SELECT rec FROM " + Quoted(table) + " WHERE name = ? AND parent = ? AND deleted = 0 AND rec <> ?";
+    std::string sql = "SELECT rec FROM " + Quoted(table);
+    sql += " WHERE name = ? AND parent = ? AND deleted = 0 AND rec <> ?";
     if (const char* condition = anyKind ? nullptr : Condition()) sql += std::string(" AND ") + condition;
     Statement find(sql + " ORDER BY rec LIMIT 1");
     find.Bind(1, name).Bind(2, parent).Bind(3, anyKind ? record_ : 0);
@@ -182,7 +183,8 @@ std::int32_t CAbstractEdListElement::FindName(std::string_view name, std::uint32
 std::int32_t CAbstractEdListElement::FindQualified(std::string_view name, std::uint32_t parent) const {
     if (const std::int32_t record = FindName(name, parent, false)) return record;
     if (!HasParents()) return 0;
-    for (std::size_t end = name.rfind(':'); end != std::string_view::npos && end > 0; end = name.rfind(':', end - 1)) {
+    constexpr std::size_t none = std::string_view::npos;
+    for (std::size_t end = name.rfind(':'); end != none && end > 0; end = name.rfind(':', end - 1)) {
         const std::int32_t above = FindName(name.substr(0, end), parent, false);
         if (!above) continue;
         if (const std::int32_t record = FindQualified(name.substr(end + 1), static_cast<std::uint32_t>(above))) {

@@ -58,7 +58,8 @@ void OnMerge(MoveReferences move) {
 
 std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
     const std::int32_t type = from.GetListType();
-    if (!from.IsValid() || !into.IsValid() || from == into || into.GetListType() != type || !HoldsList(type)) return -1;
+    if (!from.IsValid() || !into.IsValid() || from == into) return -1;
+    if (into.GetListType() != type || !HoldsList(type)) return -1;
     const EdListTag* list = EdListTypeToList(type);
     const std::unique_ptr<CAbstractEdListElement> merged = MakeListElement(list, from.GetRecNum());
     const auto old = static_cast<std::uint32_t>(from.GetRecNum());

@@ -52,7 +52,8 @@ class Stored final : public RecordPart {
 public:
     Stored() = default;
     Stored(const Stored& other)
-        : now_(other.now_), read_(other.read_ ? std::make_unique<T>(*other.read_) : nullptr), missing_(other.missing_) {}
+        : now_(other.now_), read_(other.read_ ? std::make_unique<T>(*other.read_) : nullptr),
+          missing_(other.missing_) {}
     Stored& operator=(const Stored& other) {
         if (this == &other) return *this;
         now_ = other.now_;
