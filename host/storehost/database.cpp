@@ -5,7 +5,7 @@
 #include <cstring>
 
 namespace {
-constexpr int busyMilliseconds = 2000;   // how long a write waits for another user's
+constexpr int busyMilliseconds = 1000;   // how long a write waits for another user's
 constexpr std::size_t keptStatements = 600;
 
 // Nobody's view or trigger in a file from elsewhere runs with our rights.

@@ -82,6 +82,23 @@ TEST_F(Locks, FreedInATransactionStayUntilItIsStored) {
     EXPECT_EQ(other.Ask("lock 4 0 5"), "yes");
 }
 
+// Whoever gets the lock reads what the last holder wrote.
+TEST_F(Locks, LetNoChangeGetLost) {
+    CompanyFile::Create(path);
+    Samples().Insert({});
+    OtherUser first, second;
+    for (OtherUser* other : {&first, &second}) {
+        other->Ask("open Bert " + path);
+        other->Tell("countup 60");
+    }
+    CountTogether(60);
+    EXPECT_EQ(first.Ask("count"), "yes");
+    EXPECT_EQ(second.Ask("count"), "yes");
+    SampleRecord record;
+    Samples().Load(1, record);
+    EXPECT_EQ(record.big, 180);
+}
+
 TEST_F(Locks, OfAClosedFileFreeNothingInTheNext) {
     CompanyFile::Create(path);
     LockHold old = TakeLock({LockKind::Feature, 0, 52}).hold;

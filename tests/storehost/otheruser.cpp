@@ -72,6 +72,13 @@ std::string PairsForEver() {
     }
 }
 
+std::string CountUp(std::istringstream& words) {
+    int times = 0;
+    words >> times;
+    CountTogether(times);
+    return "yes";
+}
+
 std::string LimitFiles(std::istringstream& words) {
     rlimit limit{};
     words >> limit.rlim_cur;
@@ -95,12 +102,25 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     if (verb == "insert") return Insert(words);
     if (verb == "count") return std::to_string(Samples().Count());
     if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";
+    if (verb == "countup") return CountUp(words);
     if (verb == "pairs") return PairsForEver();
     if (verb == "limit") return LimitFiles(words);
     if (verb == "nobody") return YesNo(setgid(65534) == 0 && setuid(65534) == 0);
     return "unknown command";
 }
 } // namespace
+
+void CountTogether(int times) {
+    while (times > 0) {
+        const LockAnswer lock = TakeLock({LockKind::ListElement, 1, 1});
+        if (!lock.hold) continue;
+        SampleRecord before;
+        Samples().Load(1, before);
+        SampleRecord now = before;
+        ++now.big;
+        if (Samples().Update(1, before, now)) --times;
+    }
+}
 
 // Not a test: what the other process runs.
 TEST(OtherUser, DISABLED_Works) {

@@ -21,3 +21,6 @@ private:
     pid_t process_ = -1;
     int line_ = -1;
 };
+
+// Adds one to the first record so many times, each time under its lock; the other process does the same.
+void CountTogether(int times);
