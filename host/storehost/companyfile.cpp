@@ -1,6 +1,7 @@
 #include "host/storehost/companyfile.h"
 
 #include "host/corekit/log.h"
+#include "host/corekit/text.h"
 #include "host/storehost/database.h"
 #include "host/storehost/filemgr.h"
 #include "host/storehost/holds.h"
@@ -12,7 +13,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <array>
 #include <cerrno>
 #include <filesystem>
 #include <vector>
@@ -42,20 +42,6 @@ std::vector<std::function<void()>>& IdleCalls() {
 void TellIdle() {
     FreeEndedHolds();
     for (std::size_t i = 0; i < IdleCalls().size(); ++i) IdleCalls()[i]();
-}
-
-std::string FreshGuid() {
-    std::array<unsigned char, 16> bytes;
-    sqlite3_randomness(static_cast<int>(bytes.size()), bytes.data());
-    bytes[6] = static_cast<unsigned char>((bytes[6] & 0x0F) | 0x40);
-    bytes[8] = static_cast<unsigned char>((bytes[8] & 0x3F) | 0x80);
-    std::string guid;
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
-        if (i == 4 || i == 6 || i == 8 || i == 10) guid += '-';
-        guid += "0123456789abcdef"[bytes[i] >> 4];
-        guid += "0123456789abcdef"[bytes[i] & 15];
-    }
-    return guid;
 }
 
 std::string InQuotes(const std::string& path) {
@@ -165,7 +151,7 @@ void Fill() {
     if (!database.InMemory()) CreateSchema(database);
     database.Run(("PRAGMA application_id=" + std::to_string(fileMark)).c_str());
     database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
-    database.guid = FreshGuid();
+    database.guid = Util::Guid();
     database.storedVersion = CompanyFile::dataVersion;
     StoreProperty("guid", database.guid);
     StoreProperty("schema", SchemaMark());
@@ -187,11 +173,12 @@ void Examine(Database& database) {
 void BringUpToDate() {
     Database& database = *Opened();
     const std::string mark = SchemaMark();
-    const bool old = database.storedVersion < CompanyFile::dataVersion;
-    if (!old && CompanyFile::Active()->GetProperty("schema") == mark) return;
+    const auto isOld = [&] { return database.storedVersion < CompanyFile::dataVersion; };
+    if (!isOld() && CompanyFile::Active()->GetProperty("schema") == mark) return;
     Change change;
+    Examine(database);   // another user may have been faster, and nothing is converted twice
     CompleteSchema(database);
-    if (old) {
+    if (isOld()) {
         for (std::size_t i = 0; i < Converters().size(); ++i) Converters()[i](database.storedVersion);
         database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
     }

@@ -206,6 +206,22 @@ TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
     EXPECT_EQ(asked.size(), 2u);
 }
 
+// Both find the old version, one after the other may convert it.
+TEST_F(Files, AreConvertedOnceWhenTwoOpenThem) {
+    CompanyFile::Create(path);
+    RunSql("UPDATE property SET value = 'old' WHERE name = 'schema'");
+    RunSql("PRAGMA user_version = 699");
+    CompanyFile::Close();
+    OtherUser first, second;
+    for (OtherUser* user : {&first, &second}) user->Ask("convert");
+    first.Tell("open Anna " + path);
+    second.Tell("open Bert " + path);
+    EXPECT_EQ(first.Ask("count"), "yes");
+    EXPECT_EQ(second.Ask("count"), "yes");
+    CompanyFile::Open(path);
+    EXPECT_EQ(Samples().Count(), 1u);
+}
+
 // What opening reads must not grow with the company.
 TEST_F(Files, OpenAsFastWithManyRecords) {
     const auto pagesRead = [&] {

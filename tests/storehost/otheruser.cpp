@@ -79,6 +79,15 @@ std::string CountUp(std::istringstream& words) {
     return "yes";
 }
 
+// Converting an old file takes a while and leaves one record.
+std::string ConvertSlowly() {
+    CompanyFile::OnOldVersion([](std::int32_t) {
+        Samples().Insert({});
+        usleep(200000);
+    });
+    return "yes";
+}
+
 std::string LimitFiles(std::istringstream& words) {
     rlimit limit{};
     words >> limit.rlim_cur;
@@ -102,6 +111,7 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     if (verb == "insert") return Insert(words);
     if (verb == "count") return std::to_string(Samples().Count());
     if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";
+    if (verb == "convert") return ConvertSlowly();
     if (verb == "countup") return CountUp(words);
     if (verb == "pairs") return PairsForEver();
     if (verb == "limit") return LimitFiles(words);
