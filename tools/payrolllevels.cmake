@@ -1,0 +1,1 @@
+house_generate(exchange/payrolllevels.inc make_levels.py payrolllevels.txt)
