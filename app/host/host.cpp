@@ -1,15 +1,21 @@
 #include "app/host/host.h"
 
+#include "app/host/catalogue.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/factories.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/messages.h"
+#include "host/small/eventbeacon.h"
+#include "host/small/outputkit.h"
+#include "host/small/tenancy.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 #include "include/foundation/moduleinit.h"
+#include "include/service/flexsubs.h"
+#include "include/service/servicesguidefile.h"
 
 #include <filesystem>
 
@@ -26,6 +32,7 @@ void PlaceFiles(const Settings& settings) {
     fs::permissions(settings.folder, fs::perms::owner_all);
     const auto how = settings.fresh ? fs::copy_options::overwrite_existing : fs::copy_options::skip_existing;
     fs::copy(shipped, settings.folder, how | fs::copy_options::recursive);
+    PlaceCatalogue(settings.folder, settings.fresh);
 }
 
 }
@@ -33,7 +40,11 @@ void PlaceFiles(const Settings& settings) {
 void Start(const Settings& settings) {
     PlaceFiles(settings);
     SetAppFolder(settings.folder);
+    TrackingLines::Register();
+    OutputKit::Register();
+    RegisterTenancy();
     VXPSInitModule();
+    CNotifyFlexSubsSvcStatusChangeHandler::Create();
 }
 
 void OpenCompany(const std::string& path, const std::string& user) {
@@ -59,10 +70,13 @@ void CloseCompany() {
     CompanyFile::Close();
     const CNotifyDataSystemClosed closed;
     CNotify<CNotifyDataSystemClosed>::NotifyAll(&closed);
+    CleanUpServiceObjects();
 }
 
 void Stop() {
     CloseCompany();
+    CNotifyFlexSubsSvcStatusChangeHandler::Delete();
+    ServicesGuideFileMonitor::ReleaseMonitor();
     SetCommandFactory({});
     UnloadHelper::UnloadAll();
 }

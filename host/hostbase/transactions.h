@@ -2,6 +2,7 @@
 // Host transactions. They nest; the outermost takes the file's write lock and its end stores everything. An abort
 // takes back all since its own begin. Nothing is taken back without one.
 #include <cstdint>
+#include <utility>
 
 #pragma GCC visibility push(default)
 
@@ -15,6 +16,24 @@ public:
     static bool AssertOnLocks();
     static void DisableLockAssertions();
     static void EnableLockAssertions();
+};
+
+// A host transaction for a scope. What was written stays however the scope is left, unless Abort takes it back.
+class HostTransaction {
+public:
+    HostTransaction() : open_(TransactionManager::BeginTransaction()) {}
+    ~HostTransaction() { End(); }
+    HostTransaction(const HostTransaction&) = delete;
+    HostTransaction& operator=(const HostTransaction&) = delete;
+
+    explicit operator bool() const { return open_; }
+    bool End() { return std::exchange(open_, false) && TransactionManager::EndTransaction(); } // false = not stored
+    void Abort() {
+        if (std::exchange(open_, false)) TransactionManager::AbortTransaction();
+    }
+
+private:
+    bool open_;
 };
 
 #pragma GCC visibility pop

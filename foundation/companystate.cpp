@@ -1,0 +1,141 @@
+#include "include/foundation/companystate.h"
+
+#include "host/commandhub/desktop.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/product.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/switches.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/putils.h"
+#include "include/internal/addresses.h"
+#include "include/internal/cloudbridge.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+
+#include <exception>
+
+namespace {
+
+std::string SignInPage() {
+    const std::string configured =
+        KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("PayrollHcmKybLoginPlugin", "PreROAURL");
+    if (!configured.empty()) return configured;
+    const std::string host = AddressSetting("KYBHost");
+    return host.empty() ? "" : "https://" + host + "/http.halvern/KYBRealm/PreROAV2.html";
+}
+
+bool IsSignedIn() {
+    return !PayrollStatus::GetOAuth2HeaderString().IsEmpty();
+}
+
+void LogSignIn(const char* text) {
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(text);
+}
+
+// Hands every employee to `use` until that answers false. Hide 1 leaves out the inactive ones.
+template <class Use> void WalkEmployees(std::int32_t hide, Use use) {
+    EdListViewIter employees(EdListTypeToList(nameList), 3, hide);
+    CPayrollEmployee employee;
+    for (employees.First(employee); employee.IsValid() && use(employee);) employees.Next(employee);
+}
+
+} // namespace
+
+void PayrollStatus::PayrollQuickLogToSplunkAndDataLake(std::string event, std::string action, std::string accessPoint,
+                                                       std::string message) {
+    const std::string realm = GetRealmID();
+    std::string parameters = "REALMID=" + (realm.empty() ? "NoRealm" : realm) + "; ";
+    parameters += "PSID=" + GetPsid().str() + "; ";
+    if (!message.empty()) parameters += "MESSAGE=" + message + "; ";
+    TrackAction(std::move(event), std::move(action), std::move(accessPoint), std::move(parameters));
+}
+
+// The code may come from a link, so it is encoded: an "&" in it would add arguments to the page.
+Util::TString BuildTrackedHelpUrl(Util::TString code) {
+    const Util::TString track = CTrackCode::CreateTrackCode(code + "_KORVA", "", "");
+    Util::TString version;
+    PSGetAppVerString(version, true);
+    return Util::FormatText("?track=%s&version=%s %s %s", URLEncode(track.c_str(), false), "Vexley", "2024",
+                            URLEncode(version.c_str(), true));
+}
+
+Util::TString TrackAdminRealmEvent(const Util::TString& event, const Util::TString& action, bool realmExists,
+                                   bool databaseAdmin) {
+    return Util::FormatText("Event=%s,ACTION=%s,PARAMS=SYBASE_ADMIN=%s;REALM_EXISTS=%s;", event, action,
+                            databaseAdmin ? "YES" : "NO", realmExists ? "YES" : "NO");
+}
+
+bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
+    try {
+        if (source.IsEmpty()) source = "Hcm401kSync";
+        if (url.IsEmpty()) url = SignInPage();
+        if (IsSignedIn()) return true;
+        if (!IsSecureAddress(url)) {
+            LogSignIn("HCM::Duduruzur::The sign-in page has no https address");
+            return false;
+        }
+        bool signedIn = false;
+        const LibraryCall call = CallBridge<void(Window, bool, Util::TString, Util::TString)>(
+            "LaunchKYBScreen", [&](const auto& launch) {
+                launch(GetCurrentWindow(), true, source, url);
+                signedIn = IsSignedIn();
+            });
+        if (call == LibraryCall::NoLibrary) LogSignIn("HCM::Duduruzur::Failed in loading cloudgate.dll");
+        if (call == LibraryCall::NoEntry) LogSignIn("HCM::Duduruzur::Failed in getting LaunchKYBWindow function ptr");
+        return signedIn;
+    } catch (const std::exception& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("HCM::Duduruzur::Error in LaunchKYBWindow.Error:%s",
+                                                               error.what());
+    }
+    return false;
+}
+
+std::int32_t PayrollStatus::GetEmployeesMarkedToSend() {
+    std::int32_t marked = 0;
+    WalkEmployees(0, [&](const CPayrollEmployee& employee) {
+        marked += employee.GetToSend() != 0;
+        return true;
+    });
+    return marked;
+}
+
+std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
+    constexpr ColumnId onlineState{66616};
+    constexpr std::int32_t count = 2;
+    std::int32_t marked = 0;
+    try {
+        DQEWrapper paychecks(true);
+        paychecks.SetTrans(253);
+        paychecks.SetSelect(onlineState, count);
+        paychecks.SetStatement(onlineState, SelectOp::Equal, 1);
+        if (!paychecks.DoQuery().Succeeded()) return 0;
+        for (bool row = paychecks.First(); row; row = paychecks.Next()) marked += paychecks.GetInt(0);
+    } catch (const std::exception& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "PayrollStatus::GetPaychecksMarkedToSend encountered exception: %s", error.what());
+        PayrollQuickLogToSplunkAndDataLake("GET_PAYCHECKS_COUNT", "", "", "Exception_GetPaychecksMarkedToSend");
+    }
+    return marked;
+}
+
+bool PayrollStatus::IsEmployeeListEmpty() {
+    bool empty = true;
+    WalkEmployees(1, [&](const CPayrollEmployee& employee) { return empty = VXPEmpHasBeenReleased(employee); });
+    return empty;
+}
+
+bool PayrollStatus::IsFullPayrollServiceEnabled() {
+    const PrefsTag* preferences = PrefGetPrefHandle();
+    if (!preferences || preferences->GetPayrollSetting() == 0) return false;
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record && record->GetEsServiceKey()[0] != 0;
+}
+
+bool PayrollStatus::IsNewPayrollSetupActive() {
+    return !PayrollFeatureAvailable("OldPayrollSetupActive") && !PSTestServiceStatus(1, 4);
+}

@@ -1,0 +1,60 @@
+#include "include/foundation/payrolltracking.h"
+
+#include "host/corekit/factories.h"
+#include "host/corekit/log.h"
+#include "host/small/eventbeacon.h"
+#include "host/windows/identifiers.h"
+
+#include <exception>
+#include <utility>
+
+namespace {
+
+// One for the process. It stays empty when none could be made, and the next line tries again.
+const std::string& SessionId() {
+    static std::string id;
+    if (id.empty()) id = NewUuidText();
+    return id;
+}
+
+void SendLine(std::uint32_t category, const std::string& line) {
+    static Util::DeferredProxy<Tracking_FunctionsInterface> tracking(
+        "Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary, new Util::ArgumentPacket0P<void>);
+    if (EventReceiver* receiver = tracking->GetEventReceiver())
+        receiver->Send(static_cast<std::int32_t>(category), line.c_str(), 0);
+}
+
+// What goes wrong is told without the line: others compose it, and it may say too much for a log.
+template <class Send> void SendOrDrop(Send send) noexcept {
+    try {
+        try {
+            send();
+        } catch (const std::exception& error) {
+            Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Tracking line dropped: %s", error.what());
+        }
+    } catch (...) {
+    }
+}
+
+} // namespace
+
+void SendTrackingEvent(std::uint32_t category, std::string event, std::string userAction, std::string accessPoint,
+                       std::string parameters) {
+    const std::pair<const char*, const std::string&> parts[] = {
+        {"Event=", event}, {"UserAction=", userAction}, {"AccessPoint=", accessPoint}, {"PARAMS=", parameters}};
+    std::string line;
+    for (const auto& [key, text] : parts)
+        if (!text.empty()) line += key + text + ",";
+    SendLine(category, line + "SessionID=" + SessionId());
+}
+
+void TrackAction(std::string event, std::string userAction, std::string accessPoint, std::string parameters) noexcept {
+    SendOrDrop([&] {
+        SendTrackingEvent(payrollCategory, std::move(event), std::move(userAction), std::move(accessPoint),
+                          std::move(parameters));
+    });
+}
+
+void TrackPayrollEvent(std::uint32_t category, const Util::TString& line) {
+    SendOrDrop([&] { SendLine(category, line.str()); });
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Tracking lines: what users do with payroll, one line of text each, sent to the host's tracking library.
+//
+//     Event=PAYROLL_DDSEND,UserAction=SEND_TO_HALVERN,AccessPoint=SEND_PAYCHECKS,PARAMS=...,SessionID=...
+#include "host/corekit/tstring.h"
+#include "include/api.h"
+
+#include <cstdint>
+#include <string>
+
+inline constexpr std::uint32_t payrollCategory = 238;
+
+// Composes the line from the parts that are not empty and sends it. Throws a standard exception when the tracking
+// library cannot be had.
+PAYROLL_API void SendTrackingEvent(std::uint32_t category, std::string event, std::string userAction,
+                                   std::string accessPoint, std::string parameters);
+
+// The same in the payroll category for callers whose work must go on: a line that cannot be sent is dropped.
+void TrackAction(std::string event, std::string userAction, std::string accessPoint, std::string parameters) noexcept;
+
+// A ready-made line, sent as it stands or dropped; never throws.
+PAYROLL_API void TrackPayrollEvent(std::uint32_t category, const Util::TString& line);

@@ -1,0 +1,72 @@
+#pragma once
+// General payroll utilities: conversions, answers about the environment, and help for the user interface.
+#include "host/corekit/baltype.h"
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+#include "host/windows/results.h"
+#include "host/windows/screen.h"
+#include "include/api.h"
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+class CName;
+class ExternalResourceLoader;
+
+// --- conversions
+
+PAYROLL_API Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b); // "12-345"
+PAYROLL_API const char* AlphabetMap(std::int32_t number); // 1 = "A"; "" for anything but a letter
+PAYROLL_API std::uint32_t Bal2TaxTableRate(const BalType& amount);
+// An amount as a whole number and its count of decimal places: 12.50 is 125 and 1. No more than `maxDecimals` places,
+// unless that is 0. Both answer 0.
+PAYROLL_API std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,
+                                          std::uint32_t& decimals);
+PAYROLL_API std::uint32_t Bal2WholeNumberRate(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,
+                                              std::uint32_t& decimals); // per cent count in full: 5% is 5
+PAYROLL_API DateType32 MakeDateFromString(const char* text); // "MM/DD/YYYY", checked by nobody
+PAYROLL_API Util::TString GetDateTimeStamp(); // now as "YYYY-MM-DDThh:mm:ss", UTC
+PAYROLL_API Util::TString GetEmpIDDigits();   // of the federal employer ID
+
+PAYROLL_API CString URLEncode(const char* text, bool spacesAsPlus);
+CString URLEncodeSignature(const char* text, bool spacesAsPlus);
+
+// The attributes of the top element of an XML text, in their order.
+using ValuePairs = std::vector<std::pair<_bstr_t, _bstr_t>>;
+PAYROLL_API bool SetValuePairsFromXML(ValuePairs& pairs, const char16_t* xml);
+// Null when the name isn't there or has no value; the text lives as long as the pairs do.
+PAYROLL_API const char* GetValueFromValuePairs(const ValuePairs& pairs, const char* name, std::int32_t ignoreCase);
+
+// --- environment
+
+PAYROLL_API bool VXPIsCurrentlyOnline();
+PAYROLL_API std::uint8_t CheckRealmUnhealthy(); // 1 also when nobody can tell
+PAYROLL_API std::int16_t GetDataXferTimeoutInSeconds();
+PAYROLL_API std::int16_t GetSignonTimeoutInSeconds();
+PAYROLL_API std::int16_t GetUsageDataSignonTimeoutInSeconds();
+PAYROLL_API std::int16_t GetUsageDataXferTimeoutInSeconds();
+PAYROLL_API DateType32 GetPayrollTestDate(); // zero unless the data settings file has one
+PAYROLL_API Util::TString GetPsid();         // the company's user ID at the payroll service
+PAYROLL_API bool IsStateFormsAvailable();
+PAYROLL_API void TrackPayrollData(Util::TString line); // a ready-made line of the payroll category
+
+// The forms of the payroll wizards, loaded while one of them runs.
+ExternalResourceLoader* GetWizardResourceLoader();
+
+// --- user interface
+
+// The picture on paystubs, and one of the payroll resources; the caller gives it back.
+PAYROLL_API Picture GetCustomOrDefaultImage();
+PAYROLL_API Picture GetImageFromResource(std::int16_t id);
+PAYROLL_API std::uint8_t IsPrintingBrandedLogoFeatureAvailable();
+PAYROLL_API std::uint8_t IsPrintingBrandedLogoFeaturePrefEnabled();
+
+// 1 = the dates contradict each other, and the user has been warned.
+PAYROLL_API std::uint8_t HrWarnEmployeeHireOrigHireDates(DateType32 hire, DateType32 originalHire);
+PAYROLL_API std::uint8_t HrWarnEmployeeLeaveDates(DateType32 first, DateType32 second);
+PAYROLL_API bool ShouldHrGuideButtonsBeEnabled(CName* name);
+
+PAYROLL_API void ModifyToolBarPayroll(std::uint8_t add);
+PAYROLL_API void ShowMUMessageIfNecessary();
+PAYROLL_API void TurnOnPayrollPrefIfNecessary();

@@ -1,0 +1,18 @@
+#pragma once
+// The payroll form that the user has chosen, as a value that a form's field can be bound to.
+#include "host/corekit/functor.h"
+#include "include/api.h"
+
+#include <cstdint>
+
+template <class T> class FOBinder;
+
+class PAYROLL_API SelectPayrollForm {
+public:
+    const std::int16_t& GetFormA() const { return form_; }
+    std::int32_t SetFormA(const std::int16_t& form, CBFunctor0 changed = CBFunctor0()); // 0 = stored
+    FOBinder<std::int16_t>* GetFormBinder(); // the caller owns it; it must not outlive this object
+
+private:
+    std::int16_t form_ = 6;
+};

@@ -1,0 +1,53 @@
+#pragma once
+// Calls into libraries of the host that may be missing: load, find the entry, call, release. The library is released
+// on every path, also when the entry throws; nothing of it may be kept, so texts are copied inside the call.
+//
+//     bool refreshed = false;
+//     CallBridge<bool()>("RefreshOAuth2Header", [&](const auto& entry) { refreshed = entry(); });
+#include "host/corekit/text.h"
+#include "host/corekit/tstring.h"
+#include "host/windows/libraries.h"
+#include "host/windows/results.h"
+
+#include <cstdint>
+#include <functional>
+
+inline constexpr char cloudBridge[] = "cloudgate.dll";
+
+enum class LibraryCall : std::uint8_t { Done, NoLibrary, NoEntry };
+
+template <class Signature, class Use>
+LibraryCall CallLibrary(const char* library, const char* entry, Use&& use) {
+    const LoadedLibrary loaded(library);
+    if (!loaded) return LibraryCall::NoLibrary;
+    const std::function<Signature> function = loaded.Entry<Signature>(entry);
+    if (!function) return LibraryCall::NoEntry;
+    use(function);
+    return LibraryCall::Done;
+}
+
+template <class Signature, class Use>
+LibraryCall CallBridge(const char* entry, Use&& use) {
+    return CallLibrary<Signature>(cloudBridge, entry, std::forward<Use>(use));
+}
+
+// A text as the bridge takes it, for the length of a call.
+class BridgeText {
+public:
+    explicit BridgeText(const Util::TString& text) : text_(Util::AllocBSTRFromString(text)) {}
+    ~BridgeText() { SysFreeString(text_); }
+    BridgeText(const BridgeText&) = delete;
+    BridgeText& operator=(const BridgeText&) = delete;
+    BSTR* Address() { return &text_; }
+
+private:
+    BSTR text_;
+};
+
+// Asks whether the signed-in user has a role in a realm. Without a realm nothing is asked.
+inline bool AskRealmRole(const char* entry, const Util::TString& realmId) {
+    if (realmId.IsEmpty()) return false;
+    bool has = false;
+    CallBridge<std::uint8_t(BSTR*)>(entry, [&](const auto& ask) { has = ask(BridgeText(realmId).Address()) != 0; });
+    return has;
+}
