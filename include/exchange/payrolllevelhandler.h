@@ -38,8 +38,8 @@ private:
     std::span<const Field> fields_;
 };
 
-// Held by a payroll queue. Companies with direct deposit alone send either the few elements that it needs or the whole
-// payroll; while a queue lives, this is decided once, so that no request changes in the middle.
+// Held by a payroll queue. Companies with direct deposit alone send either the few elements that it needs or the
+// whole payroll; while a queue lives, this is decided once, so that no request changes in the middle.
 class PayrollLevelChoice {
 public:
     PayrollLevelChoice();

@@ -1,6 +1,6 @@
 #pragma once
-// A company with active direct deposit, but neither the tax service nor the second paycheck-viewing service, sends its
-// paychecks for direct deposit alone.
+// A company with active direct deposit, but neither the tax service nor the second paycheck-viewing service, sends
+// its paychecks for direct deposit alone.
 #include "host/corekit/tstring.h"
 #include "include/api.h"
 
