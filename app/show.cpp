@@ -10,6 +10,7 @@
 
 #include <cstdio>
 #include <iostream>
+#include <map>
 
 namespace {
 
@@ -43,7 +44,8 @@ void ShowItems() {
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) {
         std::printf("  %-32s %-18s %s\n", item.GetName().c_str(), KindOf(item),
-                    Money2Str(item.GetDefaultAmount()).c_str());
+                    
+                    item.GetDefaultAmount().IsNonZero() ? Money2Str(item.GetDefaultAmount()).c_str() : "");
     }
 }
 

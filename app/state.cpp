@@ -3,7 +3,6 @@
 #include "app/commands.h"
 #include "app/example/example.h"
 #include "app/host/host.h"
-#include "host/storehost/companyfile.h"
 
 #include <cstdlib>
 #include <filesystem>
@@ -39,7 +38,8 @@ void Make(const std::string& name, const std::string& path) {
     const std::string draft = path + ".new";
     for (const char* tail : {"", "-wal", "-shm", ".lock"}) fs::remove(draft + tail);
     name == "garage" ? example::MakeGarage(draft) : example::MakeBakery(draft);
-    CompanyFile::Close();
+    example::GiveServices();
+    host::CloseCompany();
     fs::remove(draft + ".lock");
     fs::rename(draft, path);
 }

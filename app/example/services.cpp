@@ -1,0 +1,86 @@
+// What the example companies have subscribed to. Apart from how they are made, since this needs the payroll library.
+#include "app/example/example.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/query.h"
+#include "host/storehost/error.h"
+#include "include/foundation/psmark.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+
+#include <cstring>
+#include <memory>
+
+namespace example {
+namespace {
+
+struct Subscription {
+    const char* key; // its first character is the service type
+    const char* userId;
+    std::int32_t subtype;
+};
+
+constexpr Subscription full{"4MILL-7781-20", "100200301", 3};
+constexpr Subscription basic{"4LANE-1190-08", "100200302", 1};
+
+constexpr std::int32_t paychecks = 253;
+constexpr ColumnId date{0xFD06F8};
+
+void Subscribe(const Subscription& to) {
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    LockReturnInfoType lock;
+    char key[20] = {};
+    char userId[32] = {};
+    std::strcpy(key, to.key);
+    std::strcpy(userId, to.userId);
+    if (record->AcquireLock(&lock) != 0 || record->SetEsServiceKey(key) != 0 || record->SetEsWendraUserID(userId) != 0 ||
+        record->SetEsAgreementSubType(to.subtype) != 0 || record->Write() != 0) {
+        throw StoreError(StoreError::Kind::Failed, "The example company could not be subscribed.");
+    }
+}
+
+// The latest date of a paycheck, before another one if that is given.
+DateType32 LatestPayDate(DateType32 before = {}) {
+    constexpr std::int32_t largest = 4;
+    DQEWrapper query;
+    query.SetTrans(paychecks);
+    query.SetSelect(date, largest);
+    if (!before.IsZero()) query.SetStatement(date, SelectOp::Less, before);
+    return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
+}
+
+// Everything has its number at the service, but only the payroll from that day on waits to be sent.
+void MarkSince(DateType32 first) {
+    constexpr bool numbersOnly = true;
+    bool marked = MarkPayrollServiceItems(first, false, numbersOnly);
+    DQEWrapper query;
+    query.SetTrans(paychecks);
+    query.SetSelect(ColumnId{0xFD068D}); // line
+    query.SetSelect(ColumnId{0xFD0709}); // view
+    query.SetStatement(date, SelectOp::AtLeast, first);
+    marked = marked && query.DoQuery().Succeeded();
+    for (bool row = query.First(); marked && row; row = query.Next()) {
+        marked = MarkPayrollServiceTx(query.GetUnsignedLong(0), query.GetInt(1), false);
+    }
+    if (!marked) throw StoreError(StoreError::Kind::Failed, "The payroll of the example company could not be marked.");
+}
+
+}
+
+void GiveServices() {
+    if (PrefGetPrefHandle()->GetCompanyName() == "Corner Garage") {
+        Subscribe(basic);
+        return PSOnStatusChange(FeatureCLOUD2, ESG_FS_ACTIVE, 0);
+    }
+    Subscribe(full);
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
+    const DateType32 lastOld = LatestPayDate(LatestPayDate());
+    const DateType32 first = lastOld.IsZero() ? GetSystemDate() : IncDate(lastOld);
+    GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0));
+    MarkSince(first);
+}
+
+}

@@ -1,0 +1,169 @@
+// The company file: opening a large one, and walking people and payroll lines through the host's interfaces against
+// plain SQLite reading the same columns.
+#include "benchmarks/limits.h"
+
+#include "app/example/example.h"
+#include "host/hostbase/query.h"
+#include "host/ledgerentries/name.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/recordtable.h"
+#include "host/wagecalc/employee.h"
+
+#include <benchmark/benchmark.h>
+#include <sqlite3.h>
+
+#include <filesystem>
+#include <memory>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Made once and kept, since 100,000 paychecks take a while.
+std::string Company(const std::string& name, const example::Size& size) {
+    const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
+    fs::create_directories(folder);
+    fs::permissions(folder, fs::perms::owner_all);
+    const std::string path = folder / name;
+    if (fs::exists(path)) return path;
+    std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
+    fs::remove(path + ".new");
+    example::MakeBakery(path + ".new", size);
+    CompanyFile::Close();
+    fs::rename(path + ".new", path);
+    return path;
+}
+
+const std::string& Large() {
+    static const std::string path = Company("large-2", {.employees = 1000, .payDates = 100});
+    return path;
+}
+
+const std::string& Small() {
+    static const std::string path = Company("small-2", {});
+    return path;
+}
+
+void Open(benchmark::State& state, const std::string& path) {
+    for (auto _ : state) {
+        CompanyFile::Open(path);
+        CompanyFile::Close();
+    }
+}
+
+void OpenLarge(benchmark::State& state) { Open(state, Large()); }
+void OpenSmall(benchmark::State& state) { Open(state, Small()); }
+BENCHMARK(OpenSmall)->Unit(benchmark::kMicrosecond)->Repetitions(5);
+BENCHMARK(OpenLarge)->Unit(benchmark::kMicrosecond)->Repetitions(5);
+
+struct OpenFile {
+    explicit OpenFile(const std::string& path) { CompanyFile::Open(path); }
+    ~OpenFile() { CompanyFile::Close(); }
+};
+
+using Plain = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
+Plain OpenPlain(const std::string& path) {
+    sqlite3* file = nullptr;
+    sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READONLY, nullptr);
+    return {file, sqlite3_close};
+}
+
+// Reads every column of every row, texts copied, as whoever keeps a record would.
+std::int64_t ReadAll(sqlite3* file, const std::string& sql) {
+    sqlite3_stmt* statement = nullptr;
+    if (sqlite3_prepare_v2(file, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK) return -1;
+    const int columns = sqlite3_column_count(statement);
+    std::int64_t sum = 0;
+    std::string text;
+    while (sqlite3_step(statement) == SQLITE_ROW) {
+        for (int i = 0; i < columns; ++i) {
+            const int type = sqlite3_column_type(statement, i);
+            if (type == SQLITE_INTEGER) {
+                sum += sqlite3_column_int64(statement, i);
+            } else if (type != SQLITE_NULL) {
+                const auto* bytes = static_cast<const char*>(sqlite3_column_blob(statement, i));
+                text.assign(bytes ? bytes : "", static_cast<std::size_t>(sqlite3_column_bytes(statement, i)));
+                sum += static_cast<std::int64_t>(text.size());
+            }
+        }
+    }
+    sqlite3_finalize(statement);
+    return sum;
+}
+
+void WalkEmployees(benchmark::State& state) {
+    const OpenFile open(Large());
+    for (auto _ : state) {
+        EdListViewIter people(GetNameListPtr(), 3, 0);
+        CPayrollEmployee employee;
+        std::int64_t sum = 0;
+        for (people.First(employee); employee.IsValid(); people.Next(employee)) sum += employee.GetPayPeriod();
+        benchmark::DoNotOptimize(sum);
+    }
+}
+BENCHMARK(WalkEmployees)->Unit(benchmark::kMillisecond)->Repetitions(5);
+
+void PlainEmployees(benchmark::State& state) {
+    const Plain file = OpenPlain(Large());
+    const std::string sql = std::string("SELECT * FROM ") + NameRecord::Table().Core().Name() + " JOIN " +
+                            EmployeeRecord::Table().Core().Name() + " USING (rec) ORDER BY rec";
+    for (auto _ : state) {
+        const std::int64_t sum = ReadAll(file.get(), sql);
+        if (sum < 0) state.SkipWithError("the plain query failed");
+        benchmark::DoNotOptimize(sum);
+    }
+}
+BENCHMARK(PlainEmployees)->Unit(benchmark::kMillisecond)->Repetitions(5);
+
+// A quarter in the middle of the file's years.
+DateType32 QuarterStart() {
+    return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 0);
+}
+DateType32 QuarterEnd() {
+    return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 1);
+}
+
+constexpr std::int32_t lineColumns[] = {1677, 491, 1155, 107, 110, 1887, 667, 1784};
+
+void WalkQuarter(benchmark::State& state) {
+    const OpenFile open(Large());
+    for (auto _ : state) {
+        DQEWrapper query;
+        query.SetTrans(254);
+        for (const std::int32_t column : lineColumns) query.SetSelect(ColumnId(static_cast<std::uint32_t>(column)));
+        query.SetStatement(ColumnId(1784), SelectOp::AtLeast, QuarterStart());
+        query.SetStatement(ColumnId(1784), SelectOp::AtMost, QuarterEnd());
+        const std::int64_t before = ResidentBytes();
+        if (!query.DoQuery().Succeeded()) state.SkipWithError("the query failed");
+        state.counters["KiB"] = static_cast<double>(ResidentBytes() - before) / 1024;
+        std::int64_t sum = 0, rows = 0;
+        for (bool row = query.First(); row; row = query.Next(), ++rows) {
+            sum += query.GetInt(0) + query.GetInt(1) + query.GetInt(2) + query.GetBalType(3, 4).value +
+                   query.GetBalType(5, -1).value + query.GetBalType(6, -1).value + query.GetDateType(7).GetDay();
+        }
+        state.counters["rows"] = static_cast<double>(rows);
+        benchmark::DoNotOptimize(sum);
+    }
+}
+BENCHMARK(WalkQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
+
+void PlainQuarter(benchmark::State& state) {
+    const Plain file = OpenPlain(Large());
+    const std::string sql =
+        "SELECT l.rec, l.employee, l.payItem, l.amount, l.amount_state, l.wageBase, l.incomeSubjectToTax, t.date "
+        "FROM line l JOIN trans t ON t.rec = l.trans WHERE t.view = 20 AND l.position > 0 AND t.date BETWEEN " +
+        std::to_string(QuarterStart().Raw()) + " AND " + std::to_string(QuarterEnd().Raw()) + " ORDER BY l.rec";
+    for (auto _ : state) {
+        const std::int64_t sum = ReadAll(file.get(), sql);
+        if (sum < 0) state.SkipWithError("the plain query failed");
+        benchmark::DoNotOptimize(sum);
+    }
+}
+BENCHMARK(PlainQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
+
+const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.2}) &&
+                    AddLimit({"all employees as objects, against plain SQLite", "WalkEmployees", "PlainEmployees", 3}) &&
+                    AddLimit({"the lines of a quarter, against plain SQLite", "WalkQuarter", "PlainQuarter", 3});
+
+}
