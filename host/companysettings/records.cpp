@@ -56,7 +56,15 @@ std::vector<Field> PayrollFields() {
         FieldOf("WcSetupStatus", &T::WcSetupStatus)};
 }
 
-const bool known = (CompanyPrefs(), PayrollPrefs(), true);
+const bool known = [] {
+    CompanyPrefs();
+    PayrollPrefs();
+    CompanyFile::OnCreate([] {
+        CompanyPrefs().Write([](PrefsRecord&) {});
+        PayrollPrefs().Write([](PayrollRecord&) {});
+    });
+    return true;
+}();
 }
 
 const SingleRecord<PrefsRecord>& CompanyPrefs() {

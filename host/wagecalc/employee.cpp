@@ -5,11 +5,14 @@
 #include "host/hostbase/addresses.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
+#include "host/hostbase/texts.h"
 #include "host/journalengine/records.h"
 #include "host/storehost/rows.h"
+#include "host/wagecalc/taxtable.h"
 #include "host/wagecalc/testing.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <string_view>
 
@@ -201,6 +204,25 @@ std::int16_t CPayrollEmployee::GetDiskItemCount(const CCPayItem& item) const {
     return static_cast<std::int16_t>(std::ranges::count_if(employee_->earnings, isIt) +
                                      std::ranges::count_if(employee_->customItems, isIt) +
                                      std::ranges::count_if(employee_->localItems, isIt));
+}
+
+void CPayrollEmployee::GetLocalityName(const CCPayItem& item, char (&out)[132]) const {
+    const auto entry = std::ranges::find(employee_->localItems, NumberOf(item), &R::LocalItem::payItem);
+    const bool found = NumberOf(item) != 0 && entry != employee_->localItems.end();
+    CopyText(out, sizeof out, found ? Util::TString(entry->w2LocalName) : Util::TString());
+}
+
+std::int32_t CPayrollEmployee::GetTaxTableUFN(std::int32_t law, std::int16_t text, DateType32) const {
+    if (text < 0 || text > 2) return 0;
+    const EmployeeRecord& own = *employee_;
+    const CTaxTable* table = CTaxTable::GetTaxTable();
+    const TaxLaw* described = table ? table->DescribeLaw(law) : nullptr;
+    std::array<std::string, 3> texts{own.FederalMisc1, own.FederalMisc2, own.FederalMisc3};
+    if (described && described->jurisdiction != 0) texts = {own.StateMisc1, own.StateMisc2, own.StateMisc3};
+    for (const R::LocalItem& local : own.localItems) {
+        if (Item(local.payItem).GetTaxLaw() == law) texts = {local.misc1, local.misc2, local.misc3};
+    }
+    return static_cast<std::int32_t>(std::strtol(texts[static_cast<std::size_t>(text)].c_str(), nullptr, 10));
 }
 
 // ---- direct deposit

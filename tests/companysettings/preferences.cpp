@@ -26,7 +26,7 @@ protected:
     // What another user would see.
     static std::string InFile(const std::string& column) {
         Statement read("SELECT " + column + " FROM preferences");
-        return read.Step() ? std::string(read.Text(0)) : "(no record)";
+        return read.Step() ? std::string(read.Text(0)) : "no record";
     }
 
     PrefsTag& company = *PrefGetPrefHandle();
@@ -38,10 +38,10 @@ TEST_F(Preferences, CompanyFieldsReachTheFileWithWriteAll) {
     company.SetLegalName("Example Ltd");
     company.SetTaxAmtLiabQ3(BalFromCents(12345));
     EXPECT_EQ(company.GetLegalName(), "Example Ltd");
-    EXPECT_EQ(InFile("LegalName"), "(no record)");
+    EXPECT_EQ(InFile("LegalName"), "");
 
     PrefsWriteAll(7);
-    EXPECT_EQ(InFile("LegalName"), "(no record)");
+    EXPECT_EQ(InFile("LegalName"), "");
     PrefsWriteAll(2);
     EXPECT_EQ(InFile("LegalName"), "Example Ltd");
     EXPECT_EQ(company.GetTaxAmtLiabQ3(), BalFromCents(12345));

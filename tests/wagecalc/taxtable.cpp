@@ -108,6 +108,30 @@ TEST_F(TaxTableTest, StatesOfEmployees) {
     EXPECT_EQ(states[1], ohio);
 }
 
+TEST_F(TaxTableTest, AnEmployeesTextsBelongToTheLaw) {
+    CCPayItem county = AddItem("County Tax", OtherTaxItem);
+    county.SetLocality(12);
+    ASSERT_TRUE(county.WriteToDisk(2));
+    CPayrollEmployee employee(ann);
+    employee.SetFederalMisc2("1");
+    employee.SetStateMisc1("30 hours");
+    employee.LocalItemsInsert(0);
+    employee.SetLocalItemsPayItem(0, county);
+    employee.SetLocalItemsLocalMisc3(0, "12. Marion");
+    employee.SetLocalItemsW2LocalName(0, "MARION");
+    const DateType32 today = GetSystemDate();
+    EXPECT_EQ(employee.GetTaxTableUFN(61, 1, today), 1);
+    EXPECT_EQ(employee.GetTaxTableUFN(302, 0, today), 30);
+    EXPECT_EQ(employee.GetTaxTableUFN(59, 2, today), 12);
+    EXPECT_EQ(employee.GetTaxTableUFN(59, 3, today), 0);
+
+    char name[132];
+    employee.GetLocalityName(county, name);
+    EXPECT_STREQ(name, "MARION");
+    employee.GetLocalityName(AddItem("Salary", SalaryItem), name);
+    EXPECT_STREQ(name, "");
+}
+
 TEST_F(TaxTableTest, WithoutATableThereAreNoLaws) {
     CTaxTable::Remove();
     EXPECT_EQ(CTaxTable::GetTaxTable(), nullptr);
