@@ -35,8 +35,11 @@ void Subscribe(const Subscription& to) {
     char userId[32] = {};
     std::strcpy(key, to.key);
     std::strcpy(userId, to.userId);
-    if (record->AcquireLock(&lock) != 0 || record->SetEsServiceKey(key) != 0 || record->SetEsWendraUserID(userId) != 0 ||
-        record->SetEsAgreementSubType(to.subtype) != 0 || record->Write() != 0) {
+    const bool locked = record->AcquireLock(&lock) == 0;
+    record->SetEsServiceKey(key);
+    record->SetEsWendraUserID(userId);
+    record->SetEsAgreementSubType(to.subtype);
+    if (!locked || record->Write() != 0) {
         throw StoreError(StoreError::Kind::Failed, "The example company could not be subscribed.");
     }
 }

@@ -30,7 +30,8 @@ Util::Status DMEDLVendorBankAccountEditElement::Load(std::int32_t id) {
     account_ = {};
     if (id <= 0 || !CompanyFile::Active()) return Util::Status::GetFailed();
     try {
-        return Accounts().Load(static_cast<std::uint32_t>(id), account_) ? Util::Status::Done : Util::Status::NotStored;
+        const bool found = Accounts().Load(static_cast<std::uint32_t>(id), account_);
+        return found ? Util::Status::Done : Util::Status::NotStored;
     } catch (const StoreError& error) {
         CompanyFile::Report(error);
         return Util::Status::GetFailed();

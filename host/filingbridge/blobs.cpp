@@ -52,7 +52,8 @@ std::int32_t BlobUnprotectedStorage::Save(Util::TString name, std::int32_t size,
     if (size < 0 || (size > 0 && !data)) return Util::Status::Failure;
     return Try(StoreOperation::Write, name, [&] {
         const std::string_view bytes(static_cast<const char*>(data), static_cast<std::size_t>(size));
-        Statement store("INSERT INTO blob(name, bytes) VALUES(?, ?) ON CONFLICT(name) DO UPDATE SET bytes = excluded.bytes");
+        Statement store("INSERT INTO blob(name, bytes) VALUES(?, ?) "
+                        "ON CONFLICT(name) DO UPDATE SET bytes = excluded.bytes");
         store.Bind(1, std::string_view(name)).BindBytes(2, bytes).Step();
         return 0;
     });

@@ -9,7 +9,7 @@
 // Results below 0 are failures. Names have up to 39 characters.
 class BlobUnprotectedStorage {
 public:
-    static std::int32_t Save(Util::TString name, std::int32_t size, const void* data); // new, or in place of the old one
+    static std::int32_t Save(Util::TString name, std::int32_t size, const void* data); // or replaces the old one
     static std::int32_t GetSize(Util::TString name, std::uint64_t& size);
     static std::int32_t GetData(Util::TString name, std::uint64_t& size, void* buffer); // in: room, out: bytes read
     static std::int32_t Delete(Util::TString name); // one that isn't there is no failure

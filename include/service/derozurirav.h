@@ -1,0 +1,170 @@
+#pragma once
+// The payroll service record: what the company has subscribed to, its key and user ID at the service, the status of
+// each feature, billing data. A company file has one. Readers use the cached record; a change goes like this:
+//
+//     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+//     LockReturnInfoType lock;
+//     if (record->AcquireLock(&lock) != 0) return false; // in use elsewhere
+//     record->SetEsWendraUserID(id);
+//     const bool written = record->Write() == 0;
+//     record->Unlock(); // or when the object goes
+//
+// Results are 0 or one of the codes below, but for the few that answer a count or an index.
+#include "host/corekit/tstring.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/enums.h"
+#include "host/hostbase/locks.h"
+#include "include/api.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicelevel.h"
+
+#include <cstdint>
+#include <memory>
+
+inline constexpr std::int32_t serviceNotLocked = static_cast<std::int32_t>(0x80040500);
+inline constexpr std::int32_t serviceInUse = static_cast<std::int32_t>(0x80040603);
+inline constexpr std::int32_t serviceNotWritten = static_cast<std::int32_t>(0x80040505);
+inline constexpr std::int32_t serviceFailed = static_cast<std::int32_t>(0x80004005);
+
+struct ESGServiceInfoTag;
+
+struct ESGServiceFeature {
+    char featureCode[11] = {};
+    std::int32_t featureStatus = ESG_FS_INACTIVE;
+};
+
+struct ESGSurchargeOrder {
+    DateType32 month; // its first day
+};
+
+class PAYROLL_API ESGService {
+public:
+    ESGService();
+    ESGService(const ESGService& other); // without its lock
+    ESGService& operator=(const ESGService& other);
+    virtual ~ESGService();
+
+    virtual CWendraAppNum::ServiceType GetServiceType() const = 0;
+    virtual DateType32 GetCpUsageDataSubscriptionActivationDate() const;
+    virtual std::int32_t SetCpUsageDataSubscriptionActivationDate(DateType32 date);
+    virtual std::int32_t GetRecNum() const = 0;
+    virtual void Reset(); // back to a company without a service
+
+protected:
+    virtual void SetInfo(const ESGServiceInfoTag& info);
+    virtual const ESGServiceInfoTag& GetInfo() const;
+    virtual ESGServiceInfoTag& GetInfo();
+
+public:
+    // Reads the record again, so that nothing of another user's is lost.
+    std::int32_t AcquireLock(LockReturnInfoType* info);
+    void Unlock() { lock_.Unlock(); }
+    bool IsLocked() const { return isNew_ || lock_.IsHeld(); }
+    std::int32_t Write();
+    void MarkValidAfterLoad();
+
+    // Setters answer serviceNotLocked, and change nothing, unless the record is locked or new.
+    const char (&GetEsServiceKey() const)[20];
+    std::int32_t SetEsServiceKey(char (&key)[20]); // the caller's text becomes upper case too
+    const char (&GetEsWendraUserID() const)[32];
+    std::int32_t SetEsWendraUserID(const char (&id)[32]);
+    std::int32_t GetEsAgreementSubType() const;
+    std::int32_t SetEsAgreementSubType(std::int32_t subtype); // first announces the change of the service level
+    EmployeeManagement::ServiceLevel GetServiceLevel() const;
+    const unsigned char (&GetEsFeatureUsageFlag() const)[10];
+    std::int32_t SetEsFeatureUsageFlag(const unsigned char (&flags)[10]);
+    DateType32 GetEsCCExpireDate() const;
+    std::int32_t SetEsCCExpireDate(DateType32 date);
+
+    // The feature list. Its operations change any object, but only a locked or new one can be written.
+    std::int32_t GetNumFeatures() const;
+    std::int32_t AddFeature(const char* code, std::int32_t status); // answers the new count
+    std::int32_t GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const;
+    std::int32_t GetFeatureCode(std::int32_t index, char* code) const; // takes 11 bytes
+    Util::TString GetFeatureCode(std::int32_t index) const;
+    std::int32_t GetFeatureStatus(std::int32_t index) const;
+    std::int32_t GetFeatureStatus(std::int32_t index, std::int32_t& status) const;
+    std::int32_t GetIndexByFeatureCode(const char* code) const; // in any letter case; -1 when it isn't listed
+    std::int32_t UpdateFeature(std::int32_t index, const ESGServiceFeature* feature);
+    std::int32_t UpdateFeatureCode(std::int32_t index, const char* code);
+    std::int32_t UpdateFeatureStatus(std::int32_t index, std::int32_t status);
+    void ClearFeatureList();
+
+    static void ResetServicesCache();
+
+protected:
+    class DEROzuriravList;
+    static DEROzuriravList m_ServicesList;
+
+    bool HasData() const { return hasData_; }
+    bool IsDirty() const { return isDirty_; }
+    bool IsNew() const { return isNew_; }
+    void SetHasData(bool has) { hasData_ = has; }
+    void SetDirty(bool dirty) { isDirty_ = dirty; }
+    void SetNew(bool isNew) { isNew_ = isNew; }
+
+    // Changes the image, when the record may be changed now.
+    template <class Change> std::int32_t Set(Change change);
+    std::int32_t Load();
+
+private:
+    std::int32_t AddFeature(const ESGServiceFeature* feature);
+
+    std::unique_ptr<ESGServiceInfoTag> info_;
+    CRecordLock lock_;
+    bool hasData_ = false;
+    bool isDirty_ = false;
+    bool isNew_ = true; // not in the company file yet: needs no lock
+};
+
+class PAYROLL_API ClassicPayrollService : public ESGService {
+public:
+    CWendraAppNum::ServiceType GetServiceType() const override; // by the first character of the service key
+    std::int32_t GetRecNum() const override { return 1000; }
+
+    const char (&GetCpWendraDeliverKey() const)[15];
+    std::int32_t SetCpWendraDeliverKey(const char (&key)[15]);
+    std::uint8_t GetCpAllowManualCalc() const;
+    std::int32_t SetCpAllowManualCalc(std::uint8_t allow);
+    DateType32 GetCpLastRemindDate() const;
+    std::int32_t SetCpLastRemindDate(DateType32 date);
+    PaymentMethod GetCpPaymentMethod() const;
+    std::int32_t SetCpPaymentMethod(PaymentMethod method);
+    Util::TString GetCpCcNumber() const;
+    std::int32_t SetCpCcNumber(const char* number);
+    DateType32 GetCpServiceEndDate() const;
+    std::int32_t SetCpServiceEndDate(DateType32 date);
+    DateType32 GetCpServiceNextBillDate() const;
+    std::int32_t SetCpServiceNextBillDate(DateType32 date);
+    OTLResponseStatusTag GetOTLResponseStatus() const;
+    std::int32_t GetOTLStatusLastUpdated() const;
+    std::int32_t SetOTLResponseStatus(OTLResponseStatusTag status);
+
+    std::int32_t GetNumSurchargeOrders() const;
+    ESGSurchargeOrder GetNthSurchargeOrder(std::int32_t n) const;
+    std::int32_t AddSurchargeOrder(DateType32 date); // one a month
+    std::uint8_t WasSurchargePaid(DateType32 date) const;
+
+private:
+    friend PAYROLL_API ClassicPayrollService* ClassicServiceRecordFactory();
+};
+
+// A record to change; the caller deletes it, which also frees its lock. All four answer the company's one record.
+PAYROLL_API ClassicPayrollService* ClassicServiceRecordFactory();
+PAYROLL_API ESGService* ServiceRecordFactory(const EmployeeManagement::ServiceLevel& level);
+PAYROLL_API ESGService* ServiceRecordFactory(const FSService& service);
+PAYROLL_API ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType& type);
+
+// The record to read, always as this process has last read or written it. Null when there is none; with `create` a
+// company file without one gets a blank one. Ask for it anew before each use.
+PAYROLL_API const ESGService* CachedServiceRecord(const CWendraAppNum::ServiceType& type, bool create);
+PAYROLL_API const ESGService* CachedServiceRecord(const EmployeeManagement::ServiceLevel& level, bool create);
+PAYROLL_API const ESGService* CachedServiceRecord(const FSService& service, bool create);
+PAYROLL_API const ClassicPayrollService* CachedClassicServiceRecord(); // null when it can't be read or made
+
+// Goes out before the record keeps its new subtype.
+struct PAYROLL_API CNotifyServiceLevelChanged {
+    const ESGService* record;
+    EmployeeManagement::ServiceLevel oldLevel;
+    EmployeeManagement::ServiceLevel newLevel;
+};

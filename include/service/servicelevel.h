@@ -1,0 +1,92 @@
+#pragma once
+// A service level names one offering of the payroll service: a type and, for the types 4 and 8, a subtype, which is
+// the company's agreement subtype. The services catalogue is read by it. Elsewhere it travels as one number,
+// FSService: 100 and up for type 4 with subtype 1 and up, 300 and up for type 8, else the bare type.
+#include "host/hostbase/enums.h"
+#include "include/api.h"
+
+#include <compare>
+#include <cstdint>
+#include <set>
+#include <vector>
+
+using FSService = std::int32_t;
+
+namespace EmployeeManagement {
+
+using ServiceType = CWendraAppNum::ServiceType;
+using ServiceSubType = std::int32_t;
+
+class PAYROLL_API ServiceLevel {
+public:
+    constexpr ServiceLevel() = default;
+    constexpr ServiceLevel(ServiceType type, ServiceSubType subtype) : type_(type) { SetSubType(subtype); }
+    // These three take the company's agreement subtype where the type has one and nothing else is said.
+    explicit ServiceLevel(ServiceType type);
+    explicit ServiceLevel(FSService service);
+    explicit ServiceLevel(char key); // "4", "7", "8", "D" or "E" of the catalogue's lists
+
+    constexpr ServiceType GetType() const { return type_; }
+    constexpr void SetType(ServiceType type) { type_ = type; } // the subtype stays
+    constexpr ServiceSubType GetSubType() const { return subtype_; }
+    constexpr void SetSubType(ServiceSubType subtype) { subtype_ = HasSubType(type_) ? subtype : 0; }
+
+    constexpr bool IsValid() const { return type_ != CWendraAppNum::SERVICE_NONE; }
+    constexpr bool HasValidServiceType() const { return IsValid(); }
+
+    constexpr bool operator==(const ServiceLevel&) const = default;
+    constexpr bool operator<(const ServiceLevel& other) const { return Rank() < other.Rank(); }
+
+private:
+    static constexpr bool HasSubType(ServiceType type) {
+        return type == CWendraAppNum::SERVICE_4 || type == CWendraAppNum::SERVICE_8;
+    }
+    constexpr std::int64_t Rank() const { return std::int64_t{type_} * 100 + subtype_; }
+    void InitFromKeyChar(char key);
+    static ServiceSubType FetchSubtypeFromServiceRecord();
+
+    ServiceType type_ = CWendraAppNum::SERVICE_NONE;
+    ServiceSubType subtype_ = 0;
+};
+
+PAYROLL_API FSService GetServiceFromServiceLevel(const ServiceLevel& level);
+PAYROLL_API std::set<CWendraAppNum::ServiceType> SupportedServiceLevels(); // 4, 7 and 8
+
+} // namespace EmployeeManagement
+
+// The company's own level, from its service record.
+PAYROLL_API bool IsSupportedServiceLevel();
+PAYROLL_API bool IsOnlineServiceLevel();
+PAYROLL_API bool IsDiskServiceLevel();
+PAYROLL_API FSService WhatClassicService(); // -1 without a service
+
+// The levels that an update works through, with a result for each and one action for all.
+class PAYROLL_API ServiceLevelList {
+public:
+    using ServiceLevel = EmployeeManagement::ServiceLevel;
+
+    void Add(const ServiceLevel& level) { entries_.push_back({level}); }
+    void AddUnique(const ServiceLevel& level);
+    std::int32_t Find(const ServiceLevel& level) const; // -1 also for a level without a type
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(entries_.size()); }
+    ServiceLevel GetAt(std::int32_t index) const { return At(index).level; }
+    void SetAt(std::int32_t index, const ServiceLevel& level) { At(index).level = level; }
+    void SetStatus(std::int32_t index, std::int32_t status) { At(index).status = status; }
+    std::int32_t GetResult(std::int32_t index) const { return At(index).result; }
+    void SetResult(std::int32_t index, std::int32_t result) { At(index).result = result; }
+    std::int32_t GetAction() const { return action_; }
+    void SetAction(std::int32_t action) { action_ = action; }
+
+private:
+    struct Entry {
+        ServiceLevel level;
+        std::int32_t status = 0;
+        std::int32_t result = 0;
+    };
+    Entry& At(std::int32_t index) { return entries_.at(static_cast<std::size_t>(index)); }
+    const Entry& At(std::int32_t index) const { return entries_.at(static_cast<std::size_t>(index)); }
+
+    std::vector<Entry> entries_;
+    std::int32_t action_ = 0;
+};
+using ServiceList = ServiceLevelList;

@@ -1,0 +1,133 @@
+#include "include/service/behaviours.h"
+
+#include "host/hostshell/permissions.h"
+#include "include/foundation/hcmhelper.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/internal/servicestates.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicelevel.h"
+#include "include/sync/nonddhelper.h"
+
+namespace EmployeeManagement {
+namespace {
+
+bool IsNonDDCompany() {
+    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+}
+
+bool LogsDeletions() {
+    return TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2);
+}
+
+}
+
+using Behaviours = SubscriptionDrivenBehaviors;
+
+bool Behaviours::MustDoPayrollUpgrade() const {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record && record->GetEsServiceKey()[0] != '\0' && record->GetServiceType() == CWendraAppNum::SERVICE_NONE;
+}
+
+bool Behaviours::MustDisplayPayEmployeesFirstTimeUseMessage() const { return IsFeatureActivated(FeatureUSAGERPT); }
+bool Behaviours::MustPerformUsageDataValidation() const { return IsFeatureActivated(FeatureUSAGERPT); }
+bool Behaviours::MustTrackPaychecksForUsageReporting() const { return IsFeatureActivated(FeatureUSAGERPT); }
+bool Behaviours::MustTrackPaychecksForCloudUpload() const { return CanUploadCloudData(); }
+bool Behaviours::MustHaveValidUsageDataActiveDate() const { return IsFeatureIncluded(FeatureUSAGERPT); }
+
+bool Behaviours::CanReceiveOnlineUpdates() const { return IsOnlineServiceLevel(); }
+bool Behaviours::ShouldTurnOnBackgroundChannels() const { return IsOnlineServiceLevel(); }
+bool Behaviours::ShouldDDStatusShowAsDisk() const { return IsDiskServiceLevel(); }
+bool Behaviours::ShouldRemoveActivateDDMenuItem() const { return IsDiskServiceLevel(); }
+bool Behaviours::HasSupportedSubscriptionType() const { return IsSupportedServiceLevel(); }
+bool Behaviours::CanOpenEligiblePAYWCUrl() const { return HasSupportedSubscriptionType(); }
+
+bool Behaviours::CanUploadPayrollData() const {
+    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) ||
+           IsFeatureAvailable(FeatureCLOUD2) || IsNonDDCompany();
+}
+
+bool Behaviours::CanUploadUsageData() const {
+    return IsFeatureActivated(FeatureUSAGERPT) && !IsFeatureActivated(FeatureCLOUD2) &&
+           !TaxServiceIsInUse();
+}
+
+bool Behaviours::CanUploadCloudData() const { return IsFeatureAvailable(FeatureCLOUD2); }
+bool Behaviours::CanUploadCloudOrNonDDData() const { return IsFeatureAvailable(FeatureCLOUD2) || IsNonDDCompany(); }
+bool Behaviours::ShouldDisplayManageCloudMenuItem() const { return IsFeatureIncluded(FeatureCLOUD2); }
+bool Behaviours::HasCloudFeatureActivatedInCompanyFile() const { return IsFeatureActivated(FeatureCLOUD2); }
+bool Behaviours::MustSendPaychecksFromSendCenter() const { return IsFeatureAvailable(FeatureCLOUD2); }
+bool Behaviours::MustSendPaychecksFromMessageExchange() const { return !MustSendPaychecksFromSendCenter(); }
+
+bool Behaviours::ShouldPromptForPendingPaychecks() const {
+    return AnyServiceIsActive() || IsFeatureActivated(FeatureCLOUD2);
+}
+
+bool Behaviours::CanVerifyPayrollServiceData() const {
+    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) ||
+           IsFeatureActivated(FeatureCLOUD2);
+}
+
+bool Behaviours::ShouldOnlyVerifyPayrollServiceData() const { return !TaxServiceIsActive(); }
+bool Behaviours::IsZeroPSIDInvalidForVerify() const { return TaxServiceIsActive(); }
+
+bool Behaviours::ShouldAddEmployeeToDeletedLog() const { return LogsDeletions(); }
+bool Behaviours::ShouldAddPayItemToDeletedLog() const { return LogsDeletions(); }
+bool Behaviours::ShouldAddTransToDeletedLog() const { return LogsDeletions(); }
+
+bool Behaviours::ShouldRestrictUpdateDuringSync() const {
+    return !TaxServiceIsActive() && !HcmHelper::IsGuidelineEnabledForDR();
+}
+
+bool Behaviours::ShouldWarnAboutDatesAndTotalsOnDataUpload() const {
+    return AnyServiceIsInUse();
+}
+
+bool Behaviours::IsWorkersCompEnabled() const { return IsFeatureAvailable(FeatureWC); }
+bool Behaviours::HasActivatedWorkersComp() const { return IsFeatureAvailable(FeaturePAYGOWC); }
+
+bool Behaviours::CanRemindEmployeeCreation() const {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    const ServiceLevel level(record ? record->GetServiceType() : CWendraAppNum::SERVICE_NONE);
+    return level.GetType() != CWendraAppNum::SERVICE_7 && level.GetSubType() != 4 && level.GetSubType() != 5;
+}
+
+bool Behaviours::CheckPaychecksExistForOstrel() const { return TaxServiceIsActive(); }
+bool Behaviours::DisplayToSendStatusforOstrel() const { return TaxServiceIsActive(); }
+bool Behaviours::DisplayToSendStatusforDD() const { return DirectDepositIsActive(); }
+
+bool Behaviours::HasAccessToSendData() const {
+    return DirectDepositIsActive() || TaxServiceIsActive() ||
+           IsFeatureActivated(FeatureCLOUD2) || IsFeatureActivated(FeatureDD4V);
+}
+
+bool Behaviours::CanSendW2AvalibilityNotification() const {
+    switch (PayrollStatus::GetEmailOptionForOnlineW2()) {
+    case 1: return IsFeatureActivated(FeatureSRK2);
+    case 2: return true;
+    default: return false;
+    }
+}
+
+} // namespace EmployeeManagement
+
+std::uint8_t COnlineFeatureSendStatus::showDD_ = 0;
+std::uint8_t COnlineFeatureSendStatus::showDD4V_ = 0;
+std::uint8_t COnlineFeatureSendStatus::showCloud_ = 0;
+std::uint8_t COnlineFeatureSendStatus::cloudV2_ = 0;
+std::uint8_t COnlineFeatureSendStatus::srkV2_ = 0;
+std::uint8_t COnlineFeatureSendStatus::signInFailed_ = 0;
+
+void COnlineFeatureSendStatus::Init() {
+    constexpr std::int32_t payrollSends = 41;
+    constexpr std::int32_t vendorPayments = 16;
+    const auto allowed = [](std::int32_t feature, std::int32_t action) {
+        return FeaturePermissionAvailable(feature, action, false);
+    };
+    signInFailed_ = 0;
+    cloudV2_ = srkV2_ = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
+    showDD_ = allowed(payrollSends, 0);
+    showDD4V_ = allowed(vendorPayments, 1) && allowed(vendorPayments, 3) && allowed(vendorPayments, 5) &&
+                allowed(vendorPayments, 9) && IsFeatureAvailable(FeatureDD4V);
+    showCloud_ = allowed(payrollSends, 0) && cloudV2_;
+}

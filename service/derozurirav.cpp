@@ -1,0 +1,595 @@
+#include "include/service/derozurirav.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/corekit/status.h"
+#include "host/corekit/text.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/notify.h"
+#include "host/hostbase/product.h"
+#include "host/hostshell/application.h"
+#include "host/storehost/companyfile.h"
+#include "service/derozuriravimage.h"
+
+#include <cctype>
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+
+// The log knows this file by its old name.
+#define PLACE "esgservices", __LINE__, __func__, __PRETTY_FUNCTION__
+
+namespace {
+
+constexpr std::int32_t companyData = 1;
+constexpr std::int32_t serviceTable = 48;
+
+enum class Stored : std::uint8_t { Found, Absent, Unreadable };
+
+// The record as it is in the company file now. Absent is only what the file itself denies: a record that can't be read
+// must not be taken for none, or a blank one would be written over it.
+Stored ReadImage(std::int32_t number, ESGServiceInfoTag& image) {
+    ESGServiceCallback callback;
+    const DBRecord record(companyData, serviceTable, static_cast<std::uint32_t>(number), &callback);
+    const std::int32_t result = record.Read(DataDictRecordBuffer(&image, ServiceRecordDictionary()));
+    if (result >= dbFound && result <= dbFound + 2) return Stored::Found;
+    return result == dbNone && !record.Exists() ? Stored::Absent : Stored::Unreadable;
+}
+
+bool WriteImage(std::int32_t number, ESGServiceInfoTag& image) {
+    ESGServiceCallback callback;
+    const DBRecord record(companyData, serviceTable, static_cast<std::uint32_t>(number), &callback);
+    return record.Write(DataDictRecordBuffer(&image, ServiceRecordDictionary()));
+}
+
+bool AreEqual(ESGServiceInfoTag a, ESGServiceInfoTag b) {
+    const DataDictInfo& dictionary = ServiceRecordDictionary();
+    return DataDictRecordBuffer(&a, dictionary).Pack() == DataDictRecordBuffer(&b, dictionary).Pack();
+}
+
+void TellStatus(const char* format, const Util::SourceContext& place) {
+    const Util::Ops::Message trace(Util::LogTrace, 6, place);
+    trace(format, Util::GetStatusHistory().GetLastStatus().GetStatusMessage());
+}
+
+template <std::size_t size>
+void CopyText(char (&to)[size], const char* from) {
+    const std::size_t length = from ? strnlen(from, size - 1) : 0;
+    std::memset(to, 0, size);
+    if (length > 0) std::memcpy(to, from, length);
+}
+
+ESGServiceFeature FromEntry(const FeatureEntry& entry) {
+    ESGServiceFeature feature;
+    CopyText(feature.featureCode, entry.code.data());
+    feature.featureStatus = entry.status;
+    return feature;
+}
+
+FeatureEntry ToEntry(const ESGServiceFeature& feature) {
+    FeatureEntry entry{};
+    std::copy_n(feature.featureCode, strnlen(feature.featureCode, entry.code.size() - 1), entry.code.begin());
+    entry.status = feature.featureStatus;
+    return entry;
+}
+
+DateType32 FirstOfMonth(DateType32 date) {
+    date.SetDay(1);
+    return date;
+}
+
+}
+
+// ---- the records that this process has read
+
+class ESGService::DEROzuriravList {
+public:
+    // Null when there is none. Only the first question goes to the company file.
+    const ESGServiceInfoTag* Find(std::int32_t number) {
+        const auto found = services_.find(number);
+        if (found != services_.end()) return &found->second;
+        if (absent_.contains(number) || Read(number) != Stored::Found) return nullptr;
+        return &services_.at(number);
+    }
+    bool Holds(std::int32_t number) const { return services_.contains(number); }
+
+    Stored Read(std::int32_t number) {
+        ESGServiceInfoTag image;
+        const Stored stored = ReadImage(number, image);
+        if (stored == Stored::Found) Keep(number, std::move(image));
+        if (stored == Stored::Absent && SystemIsOpen()) absent_.insert(number); // else the next company had none
+        return stored;
+    }
+
+    std::int32_t WriteService(ESGService& record);
+
+    void Clear() {
+        absent_.clear();
+        services_.clear();
+    }
+
+private:
+    void Keep(std::int32_t number, ESGServiceInfoTag image) {
+        services_[number] = std::move(image);
+        absent_.erase(number);
+    }
+
+    // Whether the file holds something that this process has neither read nor written.
+    bool HasOthersWork(std::int32_t number) const {
+        ESGServiceInfoTag stored;
+        const Stored found = ReadImage(number, stored);
+        if (found != Stored::Found) return found != Stored::Absent;
+        const auto known = services_.find(number);
+        return known == services_.end() || !AreEqual(stored, known->second);
+    }
+
+    std::map<std::int32_t, ESGServiceInfoTag> services_;
+    std::set<std::int32_t> absent_;
+};
+
+ESGService::DEROzuriravList ESGService::m_ServicesList;
+
+std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
+    TellStatus("DEROzuriravList::WriteService CurrentStatus:%s", {PLACE});
+    if (!record.IsLocked()) return serviceNotLocked;
+    if (!record.IsDirty() && !record.IsNew()) return 0;
+    const std::int32_t number = record.GetRecNum();
+    StoreTransaction transaction;
+    // A new record has no lock. Another user may have been first.
+    if (!transaction || (!record.lock_.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
+    TellStatus("DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", {PLACE});
+    if (!WriteImage(number, record.GetInfo()) || !transaction.End()) return serviceNotWritten;
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, PLACE)("DEROzuriravList::WriteService DBRecord Write succeeded");
+    Keep(number, record.GetInfo());
+    record.SetDirty(false);
+    return 0;
+}
+
+void ESGService::ResetServicesCache() {
+    m_ServicesList.Clear();
+}
+
+// ---- the record object
+
+ESGService::ESGService() : info_(std::make_unique<ESGServiceInfoTag>()) {}
+
+ESGService::ESGService(const ESGService& other)
+    : info_(std::make_unique<ESGServiceInfoTag>(*other.info_)), hasData_(other.hasData_), isDirty_(other.isDirty_),
+      isNew_(other.isNew_) {}
+
+ESGService& ESGService::operator=(const ESGService& other) {
+    if (this == &other) return *this;
+    *info_ = *other.info_;
+    lock_ = other.lock_;
+    hasData_ = other.hasData_;
+    isDirty_ = other.isDirty_;
+    isNew_ = other.isNew_;
+    return *this;
+}
+
+ESGService::~ESGService() = default;
+
+void ESGService::SetInfo(const ESGServiceInfoTag& info) {
+    *info_ = info;
+}
+
+const ESGServiceInfoTag& ESGService::GetInfo() const {
+    return *info_;
+}
+
+ESGServiceInfoTag& ESGService::GetInfo() {
+    return const_cast<ESGServiceInfoTag&>(std::as_const(*this).GetInfo());
+}
+
+std::int32_t ESGService::Load() {
+    const std::int32_t number = GetRecNum();
+    hasData_ = m_ServicesList.Read(number) == Stored::Found;
+    if (!hasData_) return serviceFailed;
+    SetInfo(*m_ServicesList.Find(number));
+    isDirty_ = false;
+    isNew_ = false;
+    return 0;
+}
+
+std::int32_t ESGService::AcquireLock(LockReturnInfoType* info) {
+    if (isNew_ && m_ServicesList.Read(GetRecNum()) == Stored::Absent) return 0;
+    if (lock_.IsHeld() || !lock_.AcquireLock(info, companyData, serviceTable, GetRecNum(), 0)) return serviceInUse;
+    const std::int32_t loaded = Load();
+    if (loaded != 0) lock_.Unlock();
+    return loaded;
+}
+
+std::int32_t ESGService::Write() {
+    EmptyFeatureCaches();
+    return m_ServicesList.WriteService(*this);
+}
+
+void ESGService::MarkValidAfterLoad() {
+    hasData_ = true;
+    isNew_ = false;
+}
+
+template <class Change>
+std::int32_t ESGService::Set(Change change) {
+    if (!IsLocked()) return serviceNotLocked;
+    change(GetInfo());
+    isDirty_ = true;
+    return 0;
+}
+
+void ESGService::Reset() {
+    Set([](ESGServiceInfoTag& info) {
+        CopyText(info.serviceKey, "");
+        info.reserved22 = 0;
+        info.formerNextBillDate = NullDate;
+        info.cardExpireDate = NullDate;
+    });
+    ClearFeatureList();
+    SetEsAgreementSubType(0);
+}
+
+DateType32 ESGService::GetCpUsageDataSubscriptionActivationDate() const {
+    return GetInfo().usageDataActivationDate;
+}
+
+std::int32_t ESGService::SetCpUsageDataSubscriptionActivationDate(DateType32 date) {
+    return Set([&](ESGServiceInfoTag& info) { info.usageDataActivationDate = date; });
+}
+
+const char (&ESGService::GetEsServiceKey() const)[20] {
+    return GetInfo().serviceKey;
+}
+
+std::int32_t ESGService::SetEsServiceKey(char (&key)[20]) {
+    return Set([&](ESGServiceInfoTag& info) {
+        for (char& letter : key) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+        CopyText(info.serviceKey, key);
+    });
+}
+
+const char (&ESGService::GetEsWendraUserID() const)[32] {
+    return GetInfo().wendraUserId;
+}
+
+std::int32_t ESGService::SetEsWendraUserID(const char (&id)[32]) {
+    return Set([&](ESGServiceInfoTag& info) { CopyText(info.wendraUserId, id); });
+}
+
+std::int32_t ESGService::GetEsAgreementSubType() const {
+    return GetInfo().agreementSubType;
+}
+
+std::int32_t ESGService::SetEsAgreementSubType(std::int32_t subtype) {
+    if (!IsLocked()) return serviceNotLocked;
+    const CNotifyServiceLevelChanged change{this, GetServiceLevel(), {GetServiceType(), subtype}};
+    if (change.oldLevel != change.newLevel) CNotify<CNotifyServiceLevelChanged>::NotifyAll(&change);
+    return Set([&](ESGServiceInfoTag& info) { info.agreementSubType = subtype; });
+}
+
+EmployeeManagement::ServiceLevel ESGService::GetServiceLevel() const {
+    return {GetServiceType(), GetEsAgreementSubType()};
+}
+
+const unsigned char (&ESGService::GetEsFeatureUsageFlag() const)[10] {
+    return GetInfo().featureUsage;
+}
+
+std::int32_t ESGService::SetEsFeatureUsageFlag(const unsigned char (&flags)[10]) {
+    return Set([&](ESGServiceInfoTag& info) { std::ranges::copy(flags, info.featureUsage); });
+}
+
+DateType32 ESGService::GetEsCCExpireDate() const {
+    return GetInfo().cardExpireDate;
+}
+
+std::int32_t ESGService::SetEsCCExpireDate(DateType32 date) {
+    return Set([&](ESGServiceInfoTag& info) { info.cardExpireDate = date; });
+}
+
+// ---- its features
+
+std::int32_t ESGService::GetNumFeatures() const {
+    return GetInfo().features.Count();
+}
+
+std::int32_t ESGService::AddFeature(const char* code, std::int32_t status) {
+    ESGServiceFeature feature;
+    CopyText(feature.featureCode, code);
+    feature.featureStatus = status;
+    return AddFeature(&feature);
+}
+
+std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
+    if (!feature) {
+        Util::Ops::Verify("serviceFeature!=NULL", PLACE);
+        return -1;
+    }
+    isDirty_ = true;
+    return GetInfo().features.Append(ToEntry(*feature)) ? GetNumFeatures() : -1;
+}
+
+std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const {
+    if (index == -1 || !feature) {
+        Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
+        return serviceFailed;
+    }
+    if (index < 0 || index >= GetNumFeatures()) return serviceFailed;
+    *feature = FromEntry(GetInfo().features.Entries()[static_cast<std::size_t>(index)]);
+    return 0;
+}
+
+std::int32_t ESGService::GetFeatureCode(std::int32_t index, char* code) const {
+    if (index == -1 || !code) {
+        Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
+        return serviceFailed;
+    }
+    ESGServiceFeature feature;
+    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    std::strcpy(code, feature.featureCode);
+    return 0;
+}
+
+Util::TString ESGService::GetFeatureCode(std::int32_t index) const {
+    ESGServiceFeature feature;
+    return index >= 0 && GetFeatureByIndex(index, &feature) == 0 ? feature.featureCode : "";
+}
+
+std::int32_t ESGService::GetFeatureStatus(std::int32_t index) const {
+    ESGServiceFeature feature;
+    return index >= 0 && GetFeatureByIndex(index, &feature) == 0 ? feature.featureStatus : ESG_FS_INACTIVE;
+}
+
+std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& status) const {
+    if (index == -1) {
+        Util::Ops::Verify("index!=-1", PLACE);
+        return serviceFailed;
+    }
+    ESGServiceFeature feature;
+    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    status = feature.featureStatus;
+    return 0;
+}
+
+std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
+    if (!code) {
+        Util::Ops::Verify("featureCode!=NULL", PLACE);
+        return -1;
+    }
+    const std::span<const FeatureEntry> features = GetInfo().features.Entries();
+    const auto found = std::ranges::find_if(features, [&](const FeatureEntry& feature) {
+        return Util::CompareStrings(feature.code.data(), code, Util::CaseIgnored) == 0;
+    });
+    return found == features.end() ? -1 : static_cast<std::int32_t>(found - features.begin());
+}
+
+std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeature* feature) {
+    if (index == -1 || !feature) {
+        Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
+        return serviceFailed;
+    }
+    if (index < 0 || index >= GetNumFeatures()) return serviceFailed;
+    GetInfo().features.Entries()[static_cast<std::size_t>(index)] = ToEntry(*feature);
+    isDirty_ = true;
+    return 0;
+}
+
+std::int32_t ESGService::UpdateFeatureCode(std::int32_t index, const char* code) {
+    if (index == -1 || !code) {
+        Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
+        return serviceFailed;
+    }
+    ESGServiceFeature feature;
+    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    CopyText(feature.featureCode, code);
+    return UpdateFeature(index, &feature);
+}
+
+std::int32_t ESGService::UpdateFeatureStatus(std::int32_t index, std::int32_t status) {
+    if (index == -1 || status < ESG_FS_INACTIVE || status > ESG_FS_VERIFIED) {
+        Util::Ops::Verify("index!=-1 && (featureStatus==ESG_FS_INACTIVE || featureStatus==ESG_FS_APPLIED_FOR || "
+                          "featureStatus==ESG_FS_VERIFIED || featureStatus==ESG_FS_ACTIVE || "
+                          "featureStatus==ESG_FS_TERMINATED)", PLACE);
+        return serviceFailed;
+    }
+    ESGServiceFeature feature;
+    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    feature.featureStatus = status;
+    return UpdateFeature(index, &feature);
+}
+
+void ESGService::ClearFeatureList() {
+    GetInfo().features.Clear();
+    isDirty_ = true;
+}
+
+// ---- the classic record
+
+CWendraAppNum::ServiceType ClassicPayrollService::GetServiceType() const {
+    if (!HasData()) return CWendraAppNum::SERVICE_NONE;
+    switch (GetEsServiceKey()[0]) {
+    case '4': return CWendraAppNum::SERVICE_4;
+    case '7': return CWendraAppNum::SERVICE_7;
+    case '8': return CWendraAppNum::SERVICE_8;
+    default: return CWendraAppNum::SERVICE_NONE;
+    }
+}
+
+const char (&ClassicPayrollService::GetCpWendraDeliverKey() const)[15] {
+    return GetInfo().deliverKey;
+}
+
+std::int32_t ClassicPayrollService::SetCpWendraDeliverKey(const char (&key)[15]) {
+    return Set([&](ESGServiceInfoTag& info) { CopyText(info.deliverKey, key); });
+}
+
+std::uint8_t ClassicPayrollService::GetCpAllowManualCalc() const {
+    const std::string always = ReadSetting(GetVXDataIniFileName(), "debugging", "ManualCalcs").value_or("N");
+    return always.starts_with('Y') || always.starts_with('y') ? 1 : GetInfo().allowManualCalc;
+}
+
+std::int32_t ClassicPayrollService::SetCpAllowManualCalc(std::uint8_t allow) {
+    return Set([&](ESGServiceInfoTag& info) { info.allowManualCalc = allow; });
+}
+
+DateType32 ClassicPayrollService::GetCpLastRemindDate() const {
+    return GetInfo().lastRemindDate;
+}
+
+std::int32_t ClassicPayrollService::SetCpLastRemindDate(DateType32 date) {
+    return Set([&](ESGServiceInfoTag& info) { info.lastRemindDate = date; });
+}
+
+PaymentMethod ClassicPayrollService::GetCpPaymentMethod() const {
+    return GetInfo().paymentMethod;
+}
+
+std::int32_t ClassicPayrollService::SetCpPaymentMethod(PaymentMethod method) {
+    return Set([&](ESGServiceInfoTag& info) { info.paymentMethod = method; });
+}
+
+Util::TString ClassicPayrollService::GetCpCcNumber() const {
+    return GetInfo().cardNumber;
+}
+
+std::int32_t ClassicPayrollService::SetCpCcNumber(const char* number) {
+    return Set([&](ESGServiceInfoTag& info) { CopyText(info.cardNumber, number); });
+}
+
+DateType32 ClassicPayrollService::GetCpServiceEndDate() const {
+    return GetInfo().serviceEndDate;
+}
+
+std::int32_t ClassicPayrollService::SetCpServiceEndDate(DateType32 date) {
+    return Set([&](ESGServiceInfoTag& info) { info.serviceEndDate = date; });
+}
+
+DateType32 ClassicPayrollService::GetCpServiceNextBillDate() const {
+    const DateType32 next = GetInfo().nextBillDate;
+    return next.IsValid() ? next : GetInfo().formerNextBillDate;
+}
+
+std::int32_t ClassicPayrollService::SetCpServiceNextBillDate(DateType32 date) {
+    return Set([&](ESGServiceInfoTag& info) { info.nextBillDate = date; });
+}
+
+OTLResponseStatusTag ClassicPayrollService::GetOTLResponseStatus() const {
+    return GetInfo().responseStatus;
+}
+
+std::int32_t ClassicPayrollService::GetOTLStatusLastUpdated() const {
+    return GetInfo().responseStatusTime;
+}
+
+std::int32_t ClassicPayrollService::SetOTLResponseStatus(OTLResponseStatusTag status) {
+    return Set([&](ESGServiceInfoTag& info) {
+        info.responseStatus = status;
+        info.responseStatusTime = static_cast<std::int32_t>(GetVXRealSystemTime());
+    });
+}
+
+std::int32_t ClassicPayrollService::GetNumSurchargeOrders() const {
+    return GetInfo().surcharges.Count();
+}
+
+ESGSurchargeOrder ClassicPayrollService::GetNthSurchargeOrder(std::int32_t n) const {
+    if (n < 0 || n >= GetNumSurchargeOrders()) return {};
+    return {GetInfo().surcharges.Entries()[static_cast<std::size_t>(n)]};
+}
+
+std::int32_t ClassicPayrollService::AddSurchargeOrder(DateType32 date) {
+    if (WasSurchargePaid(date)) return 0;
+    bool added = false;
+    const std::int32_t result = Set([&](ESGServiceInfoTag& info) {
+        Placed<DateType32> month;
+        month = FirstOfMonth(date);
+        added = info.surcharges.Append(month);
+        if (added) info.responseStatusTime = static_cast<std::int32_t>(GetVXRealSystemTime());
+    });
+    return result == 0 && !added ? serviceFailed : result;
+}
+
+std::uint8_t ClassicPayrollService::WasSurchargePaid(DateType32 date) const {
+    const DateType32 month = FirstOfMonth(date);
+    return std::ranges::any_of(GetInfo().surcharges.Entries(), [&](DateType32 paid) { return paid == month; });
+}
+
+// ---- who hands it out
+
+ClassicPayrollService* ClassicServiceRecordFactory() {
+    auto record = std::make_unique<ClassicPayrollService>();
+    ESGService::DEROzuriravList& services = ESGService::m_ServicesList;
+    const std::int32_t number = record->GetRecNum();
+    const Stored stored = services.Holds(number) ? Stored::Found : services.Read(number);
+    if (stored == Stored::Found) record->SetInfo(*services.Find(number));
+    record->SetNew(stored == Stored::Absent); // one that can't be read may not be written either
+    record->SetHasData(stored != Stored::Unreadable);
+    return record.release();
+}
+
+ESGService* ServiceRecordFactory(const EmployeeManagement::ServiceLevel&) {
+    return ClassicServiceRecordFactory();
+}
+
+ESGService* ServiceRecordFactory(const FSService& service) {
+    return ServiceRecordFactory(EmployeeManagement::ServiceLevel(service));
+}
+
+ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType&) {
+    return ClassicServiceRecordFactory();
+}
+
+namespace {
+
+// Shows the image that the process knows, whatever it is at the moment.
+template <class Record>
+class CachedService : public Record {
+public:
+    static CachedService& Get() {
+        static CachedService record;
+        return record;
+    }
+
+    const Record* Ask(bool create) {
+        const std::int32_t number = this->GetRecNum();
+        bool found = this->m_ServicesList.Find(number) != nullptr;
+        if (!found && create) found = this->m_ServicesList.Read(number) == Stored::Found || MakeBlank();
+        this->SetHasData(found);
+        return found ? this : nullptr;
+    }
+
+protected:
+    void SetInfo(const ESGServiceInfoTag&) override {}
+    const ESGServiceInfoTag& GetInfo() const override {
+        static const ESGServiceInfoTag blank;
+        const ESGServiceInfoTag* info = this->m_ServicesList.Find(this->GetRecNum());
+        return info ? *info : blank;
+    }
+
+private:
+    // Nothing is written over a record that is there; one that another user has just made will do.
+    bool MakeBlank() {
+        if (Record().Write() != 0) return this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found;
+        this->SetDirty(false);
+        this->SetNew(false);
+        return true;
+    }
+};
+
+}
+
+const ESGService* CachedServiceRecord(const CWendraAppNum::ServiceType&, bool create) {
+    return CachedService<ClassicPayrollService>::Get().Ask(create);
+}
+
+const ESGService* CachedServiceRecord(const EmployeeManagement::ServiceLevel& level, bool create) {
+    return CachedServiceRecord(level.GetType(), create);
+}
+
+const ESGService* CachedServiceRecord(const FSService&, bool create) {
+    return CachedServiceRecord(CWendraAppNum::SERVICE_NONE, create);
+}
+
+const ClassicPayrollService* CachedClassicServiceRecord() {
+    return CachedService<ClassicPayrollService>::Get().Ask(true);
+}

@@ -1,0 +1,104 @@
+#include "service/derozuriravimage.h"
+
+namespace {
+
+#define PLACE(field, offset) static_assert(offsetof(ESGServiceInfoTag, field) == offset)
+PLACE(serviceKey, 1);
+PLACE(reserved22, 22);
+PLACE(cardExpireDate, 5080);
+PLACE(formerNextBillDate, 5084);
+PLACE(wendraUserId, 5088);
+PLACE(deliverKey, 5140);
+PLACE(allowManualCalc, 5155);
+PLACE(lastRemindDate, 5158);
+PLACE(usageDataActivationDate, 5340);
+PLACE(reserved5344, 5344);
+PLACE(agreementSubType, 5430);
+PLACE(features, 5434);
+PLACE(featureUsage, 5446);
+PLACE(serviceEndDate, 5456);
+PLACE(nextBillDate, 5460);
+PLACE(paymentMethod, 5482);
+PLACE(cardNumber, 5486);
+PLACE(responseStatusTime, 5504);
+PLACE(responseStatus, 5508);
+PLACE(surcharges, 5512);
+#undef PLACE
+
+std::int64_t AddressOf(DataDictAllocator allocate) {
+    return static_cast<std::int64_t>(reinterpret_cast<std::uintptr_t>(allocate));
+}
+
+// Kind, length, offset. The order is that of the stored fields: company files depend on it.
+const VXDataDict fields[] = {
+    {dictText, 20, 1},
+    {dictInteger, 0, 22},
+    {dictDate, 0, 24},
+    {dictDate, 0, 28},
+    {dictText, 27, 32},
+    {dictText, 20, 59},
+    {dictText, 5001, 79},
+    {dictDate, 0, 5080},
+    {dictDate, 0, 5084},
+    {dictText, 32, 5088},
+    {dictText, 15, 5140},
+    {dictFlag, 0, 5155},
+    {dictFlag, 0, 5156},
+    {dictDate, 0, 5158},
+    {dictDate, 0, 5162},
+    {dictDate, 0, 5166},
+    {dictDate, 0, 5170},
+    {dictLong, 0, 5174},
+    {dictFlag, 0, 5178},
+    {dictEnumeration, 0, 5180},
+    {dictText, 31, 5184},
+    {dictText, 61, 5215},
+    {dictText, 41, 5276},
+    {dictText, 21, 5317},
+    {dictFlag, 0, 5338},
+    {dictFlag, 0, 5339},
+    {dictDate, 0, 5340},
+    {dictOldAmount, 9, 5344},
+    {dictOldAmount, 9, 5353},
+    {dictFlag, 0, 5362},
+    {dictText, 26, 5363},
+    {dictText, 32, 5389},
+    {dictLong, 0, 5422},
+    {dictLong, 0, 5426},
+    {dictText, 20, 5120},
+    {dictLong, 0, 5430},
+    {dictLong, 0, 5434},
+    {dictAllocator, AddressOf(PlacedList<FeatureEntry>::Allocate), 0},
+    {dictList, 5434, 5438},
+    {dictText, 11, 2},
+    {dictLong, 0, 14},
+    {dictEndOfElement, 20, 0},
+    {dictArray, 10, 5446},
+    {dictByte, 0, 0},
+    {dictEndOfElement, 1, 0},
+    {dictDate, 0, 5456},
+    {dictDate, 0, 5460},
+    {dictText, 17, 5464},
+    {dictEnumeration, 0, 5482},
+    {dictText, 17, 5486},
+    {dictLong, 0, 5504},
+    {dictEnumeration, 0, 5508},
+    {dictLong, 0, 5512},
+    {dictAllocator, AddressOf(PlacedList<Placed<DateType32>>::Allocate), 0},
+    {dictList, 5512, 5516},
+    {dictDate, 0, 0},
+    {dictEndOfElement, 4, 0},
+    {dictEnd, 0, 0},
+};
+
+}
+
+const DataDictInfo& ServiceRecordDictionary() {
+    static const DataDictInfo dictionary(fields, 5526);
+    return dictionary;
+}
+
+bool ESGServiceCallback::OnRead(std::uint8_t* bytes, std::uint32_t length) {
+    for (std::uint32_t i = 0; i < length; ++i) bytes[i] ^= static_cast<std::uint8_t>(i);
+    return true;
+}

@@ -1,0 +1,155 @@
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/dates.h"
+#include "host/ledgerentries/payitem.h"
+#include "include/foundation/crewlanehelper.h"
+#include "include/foundation/psids.h"
+#include "include/foundation/psmark.h"
+#include "include/internal/servicestates.h"
+#include "include/service/derozurirav.h"
+#include "include/service/flexsubs.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicesguide.h"
+#include "include/service/validate.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <set>
+
+namespace {
+
+void Report(const char* check, const char* function = "PSOnStatusChange", std::int32_t line = __builtin_LINE()) {
+    Util::Ops::Verify(check, "fsfeatures", line, function, "");
+}
+
+bool IsOff(std::int32_t status) {
+    return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED;
+}
+
+// Changes the service record under its lock. False = it is in use, or could not be written.
+template <class Change>
+bool ChangeRecord(Change change) {
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    LockReturnInfoType lock;
+    if (record->AcquireLock(&lock) != 0) return false;
+    change(*record);
+    return record->Write() == 0;
+}
+
+void ForgetTheServicesAnswers() {
+    GetPPayrollDynPrefs()->SetWendraToken("");
+    ResetServerNextIDs();
+}
+
+void DirectDepositEnds() {
+    if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
+    if (!IsFeatureAvailable(FeatureUSAGERPT)) ForgetTheServicesAnswers();
+}
+
+void DirectDepositBegins(bool initialise) {
+    SetDefaultServerIDs(false);
+    if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
+    if (initialise) PSSetDebugUserID();
+    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0);
+    CreatePayrollServiceVendor();
+}
+
+void TaxServiceBegins(bool initialise) {
+    SetDefaultServerIDs(false);
+    if (!initialise) return;
+    PSSetDebugUserID();
+    GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime());
+    if (!MarkPayrollServiceItems(GetSystemDate(), false)) Report("MarkPayrollServiceItems(GetSystemDate(),FALSE)");
+    VXWarnMsgO({HERE},
+               "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
+}
+
+// The company leaves the service: the whole record goes, direct deposit included.
+void TaxServiceEnds() {
+    if (ChangeRecord([](ClassicPayrollService& record) { record.Reset(); })) {
+        ESGService::ResetServicesCache();
+    } else {
+        Report("FALSE");
+    }
+    const auto clear = [](ClassicPayrollService&) {
+        ForgetTheServicesAnswers();
+        MarkPayrollServiceItems(GetSystemDate(), true);
+    };
+    if (!ChangeRecord(clear)) Report("FALSE");
+}
+
+void StatusHasChanged(FSFeature feature, std::int32_t status, bool initialise) {
+    if (feature == FeatureDD && status == ESG_FS_ACTIVE) DirectDepositBegins(initialise);
+    if (feature == FeatureTFP && status == ESG_FS_ACTIVE) TaxServiceBegins(initialise);
+    if (feature == FeatureTFP && IsOff(status)) TaxServiceEnds();
+    if (feature == FeatureCLOUD2 && status == ESG_FS_ACTIVE) {
+        PayrollItemAssignPSIDs(false, true);
+        EmployeeAssignPSIDs(false, true);
+    }
+}
+
+bool IsAvailableNow(const Util::TString& code) {
+    const FSFeature feature = GetFeatureFromCode(code);
+    if (feature == FeatureDD) return IsDirectDepositActive(1) != 0;
+    return feature != FeatureNone && IsOfflineFeature(code) && IsFeatureActivated(code);
+}
+
+using UsageFlags = std::array<unsigned char, 10>;
+
+UsageFlags WithFeatures(const unsigned char (&stored)[10], const std::set<Util::TString>& available) {
+    UsageFlags flags = std::to_array(stored);
+    for (const Util::TString& code : available) {
+        const auto bit = static_cast<std::uint32_t>(GetFeatureFromCode(code));
+        flags[bit / 8] = static_cast<unsigned char>(flags[bit / 8] | 1u << bit % 8);
+    }
+    return flags;
+}
+
+void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
+    const ClassicPayrollService* known = CachedClassicServiceRecord();
+    if (!known) return;
+    const auto& flags = known->GetEsFeatureUsageFlag();
+    if (std::ranges::equal(WithFeatures(flags, available), flags)) return;
+    const auto set = [&](ClassicPayrollService& record) {
+        unsigned char now[10];
+        std::ranges::copy(WithFeatures(record.GetEsFeatureUsageFlag(), available), now);
+        record.SetEsFeatureUsageFlag(now);
+    };
+    if (!ChangeRecord(set)) Report("false", "SetHasFeaturesBeenAvailable");
+}
+
+}
+
+void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise) {
+    const Util::TString code = GetCodeFromFeature(feature);
+    if (code.IsEmpty()) return;
+    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
+    if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
+
+    const auto store = [&](ClassicPayrollService& record) {
+        const std::int32_t index = record.GetIndexByFeatureCode(code.c_str());
+        if (index >= 0) {
+            record.UpdateFeatureStatus(index, newStatus);
+        } else {
+            record.AddFeature(code.c_str(), newStatus);
+        }
+    };
+    if (!ChangeRecord(store)) return Report("FALSE");
+    if (newStatus == oldStatus) return;
+    const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
+    if (feature == FeatureDD && IsOff(newStatus) && wasOn) DirectDepositEnds();
+    StatusHasChanged(feature, newStatus, initialise != 0);
+}
+
+bool UpdateFeaturesBeenAvailable() {
+    std::set<Util::TString> listed;
+    const EmployeeManagement::ServiceLevel level(WhatClassicService());
+    using EmployeeManagement::ServicesGuide;
+    if (ServicesGuide::GetESGRequestParamNames(level, RequestFeatureList, listed) != 0 || listed.empty()) return false;
+    std::erase_if(listed, [](const Util::TString& code) { return !IsAvailableNow(code); });
+    SetHasFeaturesBeenAvailable(listed);
+    return true;
+}

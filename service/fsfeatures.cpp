@@ -1,0 +1,170 @@
+#include "include/service/fsfeatures.h"
+
+#include "host/corekit/text.h"
+#include "host/hostbase/notify.h"
+#include "host/hostbase/payloads.h"
+#include "host/hostshell/application.h"
+#include "include/service/derozurirav.h"
+#include "include/service/servicesguide.h"
+#include "include/service/validate.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <map>
+#include <optional>
+#include <string>
+
+namespace {
+
+// By feature number.
+constexpr std::array<const char*, 42> codes{
+    "EFP",       "DD",        "WC",      "SF",       "PC",        "NTG",      "RTE",      "BFF",       "EFF",
+    "TFP",       "BGV",       "ATF",     "CRR",      "FP",        "MERVAN",   "TRESKD",   "TRACCT",    "OSTRL",
+    "OSTRLADV",  "MERVANDSK", "TRESKDDSK", "TRACCTDSK", "GENMRVSVC", "GENTRKSVC", "GENOSLSVC", "OSTRL7", "LUNLTD",
+    "LUNUNLTD",  "GENLUNDA",  "LIMITED", "SUBNOTIFY", "TIMEPR",   "EXPIREEIN", "SRK",     "RESETPIN",  "DD4V",
+    "XXXXXXXXXX", "USAGERPT", "CLOUD2",  "SRK2",     "PAYGOWC",   "GUIDELINE",
+};
+
+constexpr std::array<const char*, 5> statuses{"NO", "APPLIED", "ACTIVE", "TERMINATED", "VERIFIED"};
+
+// What a sample company can try.
+constexpr std::array<std::string_view, 6> sampleFeatures{"WC", "PC", "NTG", "RTE", "BFF", "EFF"};
+
+template <class Answer>
+using Cache = std::map<std::string, Answer, std::less<>>;
+Cache<std::int32_t> statusCache;
+Cache<bool> inclusionCache;
+std::optional<bool> isSample; // asking the company file takes longer than all the rest
+
+// Answers from the cache, or works the answer out and keeps it. Without a company file it would be the next one's.
+template <class Answer, class Work>
+Answer Remember(Cache<Answer>& cache, std::string_view code, Work work) {
+    const auto known = cache.find(code);
+    if (known != cache.end()) return known->second;
+    const Answer answer = work();
+    if (SystemIsOpen()) cache.insert_or_assign(std::string(code), answer);
+    return answer;
+}
+
+class FeatureCacheCloseHandler : public CNotify<CNotifyDataSystemClosed> {
+public:
+    void OnNotify(const CNotifyDataSystemClosed*) override { EmptyFeatureCaches(); }
+};
+
+const FeatureCacheCloseHandler closeHandler;
+
+template <std::size_t size>
+const char* Entry(const std::array<const char*, size>& table, std::int32_t number) {
+    const auto index = static_cast<std::size_t>(number);
+    return index < size ? table[index] : "";
+}
+
+std::string_view Code(FSFeature feature) { return Entry(codes, feature); }
+
+bool IsSample() {
+    if (isSample) return *isSample;
+    const bool sample = IsCompanySample();
+    if (SystemIsOpen()) isSample = sample;
+    return sample;
+}
+
+bool IsForSamples(std::string_view code) {
+    return std::ranges::find(sampleFeatures, code) != sampleFeatures.end();
+}
+
+bool IsIncluded(std::string_view code) {
+    if (code.empty()) return false;
+    if (IsSample()) return IsForSamples(code);
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    if (!record) return false;
+    const EmployeeManagement::ServiceLevel level = record->GetServiceLevel();
+    if (!level.IsValid()) return false;
+    return Remember(inclusionCache, code,
+                    [&] { return EmployeeManagement::ServicesGuide::IsFeatureIncluded(level, Util::TString(code)); });
+}
+
+std::int32_t FindStatus(const Util::TString& code) {
+    if (IsOfflineFeature(code)) return IsIncluded(code) ? ESG_FS_ACTIVE : ESG_FS_INACTIVE;
+    if (const ClassicPayrollService* record = CachedClassicServiceRecord()) {
+        const std::int32_t index = record->GetIndexByFeatureCode(code.c_str());
+        if (index >= 0) return record->GetFeatureStatus(index);
+    }
+    std::int32_t status = ESG_FS_INACTIVE;
+    EmployeeManagement::ServicesGuide::GetESGFeatureDefaultStatus(code, status);
+    return status;
+}
+
+std::int32_t StatusOf(std::string_view code) {
+    if (code.empty()) return ESG_FS_INACTIVE;
+    if (IsSample()) return IsForSamples(code) ? ESG_FS_ACTIVE : ESG_FS_INACTIVE;
+    return Remember(statusCache, code, [&] { return FindStatus(Util::TString(code)); });
+}
+
+bool IsActivated(std::string_view code) {
+    return IsIncluded(code) && StatusOf(code) == ESG_FS_ACTIVE;
+}
+
+// The position in a table, without regard to case.
+template <std::size_t size>
+std::int32_t Find(const std::array<const char*, size>& table, const Util::TString& text) {
+    const auto found = std::ranges::find_if(
+        table, [&](const char* entry) { return Util::CompareStrings(entry, text, Util::CaseIgnored) == 0; });
+    return found == table.end() ? -1 : static_cast<std::int32_t>(found - table.begin());
+}
+
+}
+
+void EmptyFeatureCaches() {
+    statusCache.clear();
+    inclusionCache.clear();
+    isSample.reset();
+}
+
+bool IsOfflineFeature(const Util::TString& code) {
+    const std::string type = EmployeeManagement::ServicesGuide::GetESGFeatureType(code);
+    return Util::CompareStrings(type, "Offline", Util::CaseIgnored) == 0;
+}
+
+std::int32_t GetFeatureActivationStatus(const Util::TString& code) { return StatusOf(code); }
+std::int32_t GetFeatureActivationStatus(FSFeature feature) { return StatusOf(Code(feature)); }
+bool IsFeatureIncluded(const Util::TString& code) { return IsIncluded(code); }
+bool IsFeatureIncluded(FSFeature feature) { return IsIncluded(Code(feature)); }
+bool IsFeatureActivated(const Util::TString& code) { return IsActivated(code); }
+bool IsFeatureActivated(FSFeature feature) { return IsActivated(Code(feature)); }
+bool IsFeatureAvailable(const Util::TString& code) { return IsActivated(code); }
+bool IsFeatureAvailable(FSFeature feature) { return IsActivated(Code(feature)); }
+
+bool HasFeatureBeenAvailable(FSFeature feature) {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    if (!record || Code(feature).empty()) return false;
+    const auto bit = static_cast<std::uint32_t>(feature);
+    return (record->GetEsFeatureUsageFlag()[bit / 8] >> bit % 8 & 1) != 0;
+}
+
+bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted) {
+    constexpr PSServiceType taxService = 1;
+    constexpr PSServiceType directDeposit = 2;
+    constexpr PSServiceType both = 7;
+    constexpr PSServiceStatus active = 1 << ESG_FS_ACTIVE;
+    const auto accepts = [&](std::int32_t status) {
+        return status >= ESG_FS_INACTIVE && status <= ESG_FS_VERIFIED && (accepted >> status & 1) != 0;
+    };
+    const auto taxServiceHolds = [&] { return (services & taxService) != 0 && accepts(StatusOf("TFP")); };
+    const auto directDepositHolds = [&] {
+        if ((services & directDeposit) == 0) return false;
+        const std::int32_t status = StatusOf("DD");
+        return accepts(status) || (status == ESG_FS_VERIFIED && accepted == active); // verified is as good as active
+    };
+    return services == both ? taxServiceHolds() && directDepositHolds() : taxServiceHolds() || directDepositHolds();
+}
+
+Util::TString GetCodeFromFeature(FSFeature feature) { return Code(feature); }
+
+FSFeature GetFeatureFromCode(const Util::TString& code) { return static_cast<FSFeature>(Find(codes, code)); }
+
+std::int32_t GetFeatureStatusFromText(const Util::TString& text) { return Find(statuses, text); }
+
+Util::TString GetFeatureStatusText(std::int32_t status) {
+    return Entry(statuses, status);
+}

@@ -1,0 +1,122 @@
+#include "include/service/servicelevel.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/notify.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicesguide.h"
+
+#include <algorithm>
+
+namespace {
+
+// Subtypes 1 to 99 of type 4 and of type 8 each have a hundred numbers, without the last.
+constexpr FSService firstOnline = 100;
+constexpr FSService lastOnline = 198;
+constexpr FSService firstDisk = 300;
+constexpr FSService lastDisk = 398;
+
+CWendraAppNum::ServiceType CurrentType() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record ? record->GetServiceLevel().GetType() : CWendraAppNum::SERVICE_NONE;
+}
+
+// A company that gives up usage reporting, and has no other service, is no longer in step with anything.
+class RemovingUsageDataSubscriptionHandler : public CNotify<CNotifyServiceLevelChanged> {
+public:
+    void OnNotify(const CNotifyServiceLevelChanged* change) override {
+        if (!change || AnyServiceIsInUse()) return;
+        using EmployeeManagement::ServicesGuide;
+        if (!ServicesGuide::IsFeatureIncluded(change->oldLevel, FeatureUSAGERPT)) return;
+        if (ServicesGuide::IsFeatureIncluded(change->newLevel, FeatureUSAGERPT)) return;
+        GetPPayrollDynPrefs()->SetWendraToken("");
+        ResetServerNextIDs();
+    }
+};
+
+const RemovingUsageDataSubscriptionHandler usageDataHandler;
+
+}
+
+namespace EmployeeManagement {
+
+ServiceLevel::ServiceLevel(ServiceType type)
+    : type_(type), subtype_(HasSubType(type) ? FetchSubtypeFromServiceRecord() : 0) {}
+
+ServiceLevel::ServiceLevel(FSService service) {
+    if (service >= firstOnline && service <= lastOnline) {
+        *this = {CWendraAppNum::SERVICE_4, service - firstOnline + 1};
+    } else if (service >= firstDisk && service <= lastDisk) {
+        *this = {CWendraAppNum::SERVICE_8, service - firstDisk + 1};
+    } else {
+        *this = ServiceLevel(static_cast<ServiceType>(service));
+    }
+}
+
+ServiceLevel::ServiceLevel(char key) {
+    InitFromKeyChar(key);
+}
+
+void ServiceLevel::InitFromKeyChar(char key) {
+    switch (key) {
+    case '4': *this = ServiceLevel(CWendraAppNum::SERVICE_4); break;
+    case '7': *this = ServiceLevel(CWendraAppNum::SERVICE_7); break;
+    case '8': *this = ServiceLevel(CWendraAppNum::SERVICE_8); break;
+    case 'D': *this = ServiceLevel(CWendraAppNum::SERVICE_13); break;
+    case 'E': *this = ServiceLevel(CWendraAppNum::SERVICE_14); break;
+    default: *this = {}; break;
+    }
+}
+
+ServiceSubType ServiceLevel::FetchSubtypeFromServiceRecord() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record ? record->GetEsAgreementSubType() : 0;
+}
+
+FSService GetServiceFromServiceLevel(const ServiceLevel& level) {
+    if (level.GetSubType() == 0) return level.GetType();
+    switch (level.GetType()) {
+    case CWendraAppNum::SERVICE_4: return firstOnline + level.GetSubType() - 1;
+    case CWendraAppNum::SERVICE_8: return firstDisk + level.GetSubType() - 1;
+    default: return level.GetType();
+    }
+}
+
+std::set<CWendraAppNum::ServiceType> SupportedServiceLevels() {
+    static const std::set<CWendraAppNum::ServiceType> types{CWendraAppNum::SERVICE_4, CWendraAppNum::SERVICE_7,
+                                                            CWendraAppNum::SERVICE_8};
+    return types;
+}
+
+} // namespace EmployeeManagement
+
+bool IsSupportedServiceLevel() {
+    return IsOnlineServiceLevel() || IsDiskServiceLevel();
+}
+
+bool IsOnlineServiceLevel() {
+    const CWendraAppNum::ServiceType type = CurrentType();
+    return type == CWendraAppNum::SERVICE_4 || type == CWendraAppNum::SERVICE_7;
+}
+
+bool IsDiskServiceLevel() {
+    return CurrentType() == CWendraAppNum::SERVICE_8;
+}
+
+FSService WhatClassicService() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    if (!record || !record->GetServiceLevel().IsValid()) return -1;
+    return EmployeeManagement::GetServiceFromServiceLevel(record->GetServiceLevel());
+}
+
+void ServiceLevelList::AddUnique(const ServiceLevel& level) {
+    if (!std::ranges::any_of(entries_, [&](const Entry& entry) { return entry.level == level; })) Add(level);
+}
+
+std::int32_t ServiceLevelList::Find(const ServiceLevel& level) const {
+    if (!level.IsValid()) return -1;
+    const auto found = std::ranges::find(entries_, level, &Entry::level);
+    return found == entries_.end() ? -1 : static_cast<std::int32_t>(found - entries_.begin());
+}

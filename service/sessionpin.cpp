@@ -1,0 +1,21 @@
+#include "include/service/sessionpin.h"
+
+#include <utility>
+
+namespace {
+
+Util::TString& Pin() {
+    static Util::TString pin;
+    return pin;
+}
+
+}
+
+void SetSessionPin(Util::TString pin) {
+    std::swap(Pin(), pin);
+    pin.Wipe();
+}
+
+Util::TString GetSessionPin() {
+    return Pin();
+}

@@ -1,0 +1,38 @@
+#include "include/service/validate.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/filingbridge/subscriptionstatus.h"
+#include "host/hostshell/application.h"
+#include "include/service/derozurirav.h"
+
+#include <cstdio>
+
+PayrollValidator* PayrollValidator::GetPayrollValidator() {
+    return new VexleyValidator;
+}
+
+bool PayrollValidator::IsFileSample() const {
+    return SystemIsOpen() && IsCompanySample();
+}
+
+void VexleyValidator::GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type, FSService) const {
+    std::snprintf(id, sizeof id, "%s", CSubscriptionStatus::GetInstance()->GetPayrollSubscriptionID().c_str());
+    if (!type) return;
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    *type = record ? record->GetServiceType() : CWendraAppNum::SERVICE_NONE;
+}
+
+bool IsCompanySample() {
+    const PrefsTag* preferences = PrefGetPrefHandle();
+    return preferences && preferences->GetCurrentFileIsSample() != 0;
+}
+
+bool HasPSUserID() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record && record->GetEsWendraUserID()[0] != '\0';
+}
+
+bool PayrollAllowManualCalc() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record && record->GetCpAllowManualCalc() != 0;
+}

@@ -1,0 +1,44 @@
+// The services of the example companies, which most tests of sending build on.
+#include "tests/fixture/fixture.h"
+
+#include "app/example/example.h"
+#include "host/hostbase/query.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psmark.h"
+#include "include/service/fsfeatures.h"
+
+#include <set>
+
+namespace {
+
+// The pay dates whose paychecks wait to be sent.
+std::set<DateType32> Waiting() {
+    DQEWrapper query;
+    query.SetTrans(253);
+    query.SetSelect(ColumnId{0xFD06F8});
+    query.SetStatement(ColumnId{0xFD0438}, SelectOp::Equal, 1);
+    EXPECT_TRUE(query.DoQuery().Succeeded());
+    std::set<DateType32> dates;
+    for (bool row = query.First(); row; row = query.Next()) dates.insert(query.GetDateType(0));
+    return dates;
+}
+
+}
+
+TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
+    example::GiveServices();
+    EXPECT_TRUE(PSTestServiceStatus(7, 4));
+    EXPECT_TRUE(IsFeatureActivated(FeatureTFP));
+    const std::vector<DateType32> dates = example::PayDates({});
+    EXPECT_EQ(GetOnTaxServiceDate(), IncDate(dates[dates.size() - 2]));
+    EXPECT_EQ(Waiting(), std::set<DateType32>{dates.back()});
+    EXPECT_TRUE(ExistPaychecksToSend());
+    EXPECT_TRUE(log.checks.empty());
+}
+
+TEST_F(GarageTest, UploadsToTheCloud) {
+    example::GiveServices();
+    EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
+    EXPECT_FALSE(PSTestServiceStatus(3, 22));
+    EXPECT_TRUE(log.checks.empty());
+}

@@ -1,0 +1,334 @@
+#include "include/service/fsfeatures.h"
+
+#include "app/host/catalogue.h"
+#include "app/host/host.h"
+#include "host/bankdetails/keypermissions.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
+#include "host/hostshell/application.h"
+#include "host/hostshell/permissions.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "include/service/behaviours.h"
+#include "include/service/derozurirav.h"
+#include "include/service/flexsubs.h"
+#include "include/service/servicesguidefile.h"
+#include "include/service/sessionpin.h"
+#include "include/service/validate.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <cstdio>
+#include <memory>
+#include <string>
+
+namespace {
+
+using EmployeeManagement::GetServiceFromServiceLevel;
+using EmployeeManagement::ServiceLevel;
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+// A company with a service of type 4, subtype 3, and a catalogue that knows it.
+class Features : public PayrollTest {
+protected:
+    Features() {
+        WriteCatalogue("[ServiceType4_3]\nFeatureList=DD,TFP,USAGERPT,CLOUD2,SF,WC\n"
+                       "[ServiceType4_5]\nFeatureList=DD\n"
+                       "[Feature_SF]\nType=offline\n"
+                       "[Feature_EFP]\nType=Offline\n"
+                       "[Feature_GUIDELINE]\nStatus=3\n");
+        CompanyFile::Create(Company(), "Rosa");
+        StoreUser({.name = "Rosa", .owner = true});
+        host::CompanyIsOpen();
+        Subscribe("4key", 3);
+    }
+
+    std::string Company() const { return Folder() / "company.vxw"; }
+
+    void WriteCatalogue(const std::string& body) {
+        host::WriteCatalogue(Folder().string(), body);
+        ServicesGuideFileMonitor::ReleaseMonitor();
+        EmptyFeatureCaches();
+    }
+
+    static void Subscribe(const char* key, std::int32_t subtype) {
+        const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+        LockReturnInfoType lock;
+        ASSERT_EQ(record->AcquireLock(&lock), 0);
+        char text[20] = {};
+        std::snprintf(text, sizeof text, "%s", key);
+        record->SetEsServiceKey(text);
+        record->SetEsAgreementSubType(subtype);
+        ASSERT_EQ(record->Write(), 0);
+    }
+};
+
+TEST_F(Features, DirectDepositStaysOnWhenTheCompanyIsOpenedAgain) {
+    EXPECT_FALSE(IsDirectDepositActive(1));
+    PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_TRUE(IsFeatureActivated(FeatureDD));
+
+    host::CloseCompany();
+    EXPECT_FALSE(IsDirectDepositActive(0));
+    CompanyFile::Create(":memory:");
+    host::CompanyIsOpen();
+    EXPECT_FALSE(IsDirectDepositActive(0));
+    host::CloseCompany();
+    host::OpenCompany(Company(), "Rosa");
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_TRUE(log.checks.empty());
+}
+
+TEST_F(Features, TakeTheirStatusFromTypeThenRecordThenCatalogue) {
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureGUIDELINE), ESG_FS_TERMINATED);
+    SetFeatureStatus(FeatureGUIDELINE, ESG_FS_APPLIED_FOR);
+    EXPECT_EQ(GetFeatureActivationStatus("GUIDELINE"), ESG_FS_APPLIED_FOR);
+    SetFeatureStatus(FeatureSF, ESG_FS_TERMINATED);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureSF), ESG_FS_ACTIVE);
+    SetFeatureStatus(FeatureEFP, ESG_FS_ACTIVE);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureEFP), ESG_FS_INACTIVE); // not in the level
+    SetFeatureStatus(FeatureDD4V, ESG_FS_ACTIVE);
+    EXPECT_FALSE(IsFeatureActivated(FeatureDD4V));
+    EXPECT_TRUE(IsDD4VActive());
+
+    Subscribe("", 3);
+    EXPECT_FALSE(IsFeatureIncluded(FeatureDD));
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureGUIDELINE), ESG_FS_APPLIED_FOR);
+}
+
+TEST_F(Features, AreFixedInASampleCompany) {
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    PrefGetPrefHandle()->SetCurrentFileIsSample(1);
+    EmptyFeatureCaches();
+    for (const FSFeature feature : {FeatureWC, FeaturePC, FeatureNTG, FeatureRTE, FeatureBFF, FeatureEFF}) {
+        EXPECT_TRUE(IsFeatureActivated(feature)) << feature;
+    }
+    EXPECT_FALSE(IsFeatureActivated(FeatureDD));
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_INACTIVE);
+    EXPECT_TRUE(VexleyValidator().IsFileSample());
+    GetApplicationState().isOpen = false;
+    EXPECT_FALSE(VexleyValidator().IsFileSample());
+    EXPECT_TRUE(IsCompanySample());
+}
+
+TEST_F(Features, TestServicesAgainstAMask) {
+    struct {
+        std::int32_t taxService, directDeposit;
+        PSServiceType services;
+        PSServiceStatus accepted;
+        bool holds;
+    } const cases[] = {
+        {4, 4, 2, 4, true}, // verified direct deposit counts as active
+        {4, 4, 1, 4, false},
+        {4, 4, 2, 2, false},
+        {0, 4, 2, 22, true},
+        {0, 2, 3, 4, true},
+        {0, 2, 7, 4, false},
+        {2, 2, 7, 4, true},
+        {3, 0, 1, 9, true},
+        {1, 0, 2, 18, false},
+    };
+    for (const auto& one : cases) {
+        SetFeatureStatus(FeatureTFP, one.taxService);
+        SetFeatureStatus(FeatureDD, one.directDeposit);
+        EXPECT_EQ(PSTestServiceStatus(one.services, one.accepted), one.holds)
+            << one.taxService << one.directDeposit << " " << one.services << " " << one.accepted;
+    }
+}
+
+TEST_F(Features, ChangeNothingWhileTheRecordIsInUse) {
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    Refuse(StoreOperation::Lock, {.lock = LockKind::Record});
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    EXPECT_EQ(log.checks, std::vector<std::string>{"FALSE"});
+    Refuse(StoreOperation::Write, {.table = "raw"});
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    EXPECT_EQ(log.checks.size(), 2u);
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
+    EXPECT_TRUE(HeldLocks().empty());
+}
+
+TEST_F(Features, EndOfDirectDepositForgetsTheService) {
+    Subscribe("4key", 5); // without usage reporting
+    SetFeatureStatus(FeatureDD, ESG_FS_VERIFIED);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    GetPPayrollDynPrefs()->SetServerNextEmployeeID(12);
+    PSOnStatusChange(FeatureDD, ESG_FS_INACTIVE, 0);
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextEmployeeID(), 1);
+}
+
+TEST_F(Features, EndOfTheTaxServiceEmptiesTheRecord) {
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
+    ASSERT_TRUE(PSTestServiceStatus(7, 4));
+    PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
+    EXPECT_EQ(CachedClassicServiceRecord()->GetNumFeatures(), 0);
+    EXPECT_EQ(CachedClassicServiceRecord()->GetServiceType(), CWendraAppNum::SERVICE_NONE);
+    EXPECT_FALSE(PSTestServiceStatus(3, 22));
+    EXPECT_TRUE(log.checks.empty());
+    EXPECT_TRUE(HeldLocks().empty());
+}
+
+TEST_F(Features, LevelWithoutUsageReportingClearsTheToken) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    Subscribe("4key", 5);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    Subscribe("4key", 3);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
+    Subscribe("4key", 5);
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
+}
+
+TEST_F(Features, ThatHaveBeenAvailableAreRemembered) {
+    EXPECT_FALSE(HasFeatureBeenAvailable(FeatureNone));
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+    SetFeatureStatus(FeatureCLOUD2, ESG_FS_ACTIVE);
+    EXPECT_TRUE(UpdateFeaturesBeenAvailable());
+    EXPECT_TRUE(HasFeatureBeenAvailable(FeatureDD));
+    EXPECT_TRUE(HasFeatureBeenAvailable(FeatureSF));
+    EXPECT_FALSE(HasFeatureBeenAvailable(FeatureCLOUD2)); // only those without a status of their own
+    SetFeatureStatus(FeatureDD, ESG_FS_INACTIVE);
+    EXPECT_TRUE(UpdateFeaturesBeenAvailable());
+    EXPECT_TRUE(HasFeatureBeenAvailable(FeatureDD));
+    Subscribe("8key", 3);
+    EXPECT_FALSE(UpdateFeaturesBeenAvailable());
+}
+
+TEST_F(Features, HaveCodesAndStatusTexts) {
+    for (std::int32_t i = 0; i <= FeatureGUIDELINE; ++i) {
+        const auto feature = static_cast<FSFeature>(i);
+        EXPECT_EQ(GetFeatureFromCode(GetCodeFromFeature(feature)), feature);
+    }
+    EXPECT_EQ(GetCodeFromFeature(FeatureGENLUNDA), "GENLUNDA");
+    EXPECT_EQ(GetFeatureFromCode("paygowc"), FeaturePAYGOWC);
+    EXPECT_EQ(GetFeatureFromCode("DDX"), FeatureNone);
+    EXPECT_EQ(GetFeatureStatusFromText("verified"), 4);
+    EXPECT_EQ(GetFeatureStatusFromText(""), -1);
+    EXPECT_TRUE(GetFeatureStatusText(7).IsEmpty());
+}
+
+TEST_F(Features, DecideWhatTheProgramDoes) {
+    const SubscriptionDrivenBehaviors can;
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
+    EXPECT_TRUE(can.CanUploadPayrollData());
+    EXPECT_TRUE(can.ShouldAddTransToDeletedLog());
+    EXPECT_TRUE(can.IsZeroPSIDInvalidForVerify());
+    EXPECT_TRUE(can.ShouldPromptForPendingPaychecks());
+    EXPECT_FALSE(can.ShouldOnlyVerifyPayrollServiceData());
+    EXPECT_FALSE(can.CanUploadUsageData());
+
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    EXPECT_FALSE(can.CanUploadPayrollData());
+    SetFeatureStatus(FeatureUSAGERPT, ESG_FS_ACTIVE);
+    EXPECT_TRUE(can.CanUploadUsageData());
+    EXPECT_TRUE(can.CanUploadPayrollData());
+    EXPECT_TRUE(can.CanVerifyPayrollServiceData());
+    EXPECT_FALSE(can.ShouldAddTransToDeletedLog());
+
+    SetFeatureStatus(FeatureCLOUD2, ESG_FS_ACTIVE);
+    EXPECT_FALSE(can.CanUploadUsageData());
+    EXPECT_FALSE(can.MustSendPaychecksFromMessageExchange());
+
+    struct {
+        const char* key;
+        std::int32_t subtype;
+        bool mustUpgrade, remindsOfEmployees, updatesOnline;
+    } const levels[] = {
+        {"4key", 5, false, false, true}, {"4key", 6, false, true, true}, {"7key", 6, false, false, true},
+        {"8key", 4, false, false, false}, {"5key", 4, true, true, false}, {"", 0, false, true, false},
+    };
+    for (const auto& level : levels) {
+        Subscribe(level.key, level.subtype);
+        EXPECT_EQ(can.MustDoPayrollUpgrade(), level.mustUpgrade) << level.key;
+        EXPECT_EQ(can.CanRemindEmployeeCreation(), level.remindsOfEmployees) << level.key;
+        EXPECT_EQ(can.CanReceiveOnlineUpdates(), level.updatesOnline) << level.key;
+    }
+}
+
+TEST_F(Features, DecideWhatTheSendCenterShows) {
+    SetFeatureStatus(FeatureCLOUD2, ESG_FS_ACTIVE);
+    COnlineFeatureSendStatus::Init();
+    EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+    EXPECT_TRUE(COnlineFeatureSendStatus::GetShowCloudInSendCenter());
+    EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDD4VInSendCenter());
+    SetPermission(41, 0, false);
+    COnlineFeatureSendStatus::Init();
+    EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+    EXPECT_FALSE(COnlineFeatureSendStatus::GetShowCloudInSendCenter());
+    EXPECT_TRUE(COnlineFeatureSendStatus::GetIsCloudV2Offered());
+}
+
+TEST_F(Features, EnrolmentQuestions) {
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+    EXPECT_FALSE(IsDirectDepositActive(0));
+    EXPECT_TRUE(IsDirectDepositActive(1));
+    EXPECT_TRUE(IsDirectDepositApplied());
+    SetFeatureStatus(FeatureTFP, ESG_FS_VERIFIED);
+    EXPECT_FALSE(IsDirectDepositApplied());
+    EXPECT_FALSE(IsActiveEFileAndPay());
+    WriteCatalogue("[ServiceType4_3]\nFeatureList=TRACCT\n");
+    EXPECT_TRUE(IsAccountantUser());
+    EXPECT_FALSE(IsActiveEFileAndPay());
+    SetFeatureStatus(FeatureTRACCT, ESG_FS_ACTIVE);
+    EXPECT_TRUE(IsActiveEFileAndPay());
+}
+
+TEST_F(Features, ClearPinResetKeysOfUsersOrOfAllThatAreStored) {
+    const auto keyOf = [](std::uint32_t number) {
+        DMKeyPermissions::IDBKeyPermissions permission;
+        permission.Load(number);
+        return permission.GetPinResetKey();
+    };
+    const std::uint32_t user = GetCurrentUserID();
+    for (const std::uint32_t number : {user, user + 100}) {
+        DMKeyPermissions::IDBKeyPermissions permission;
+        permission.Load(number);
+        permission.SetPinResetKey("key");
+        ASSERT_TRUE(permission.Update().Succeeded());
+    }
+    ClearPinResetKeys(false);
+    EXPECT_EQ(keyOf(user), "");
+    EXPECT_EQ(keyOf(user + 100), "key");
+    ClearPinResetKeys(true);
+    EXPECT_EQ(keyOf(user + 100), "");
+}
+
+TEST(SessionPin, LeavesNothingBehind) {
+    SetSessionPin(Util::TString(std::string("4711")));
+    const Util::TString forTheSend = GetSessionPin();
+    EXPECT_EQ(forTheSend, "4711");
+    SetSessionPin("");
+    EXPECT_TRUE(GetSessionPin().IsEmpty());
+    EXPECT_EQ(forTheSend.str().find("4711"), std::string::npos); // also gone where it was handed out
+}
+
+TEST_F(Features, LevelsHaveNumbers) {
+    for (const FSService service : {100, 198, 300, 398, 250, 7, 13}) {
+        EXPECT_EQ(GetServiceFromServiceLevel(ServiceLevel(service)), service);
+    }
+    EXPECT_EQ(ServiceLevel(FSService{4}), ServiceLevel(CWendraAppNum::SERVICE_4, 3)); // the company's subtype
+    EXPECT_EQ(ServiceLevel('8'), ServiceLevel(CWendraAppNum::SERVICE_8, 3));
+    EXPECT_EQ(ServiceLevel('E').GetType(), CWendraAppNum::SERVICE_14);
+    EXPECT_FALSE(ServiceLevel('x').IsValid());
+    EXPECT_EQ(GetServiceFromServiceLevel({CWendraAppNum::SERVICE_4, 0}), 4);
+    EXPECT_EQ(ServiceLevel(CWendraAppNum::SERVICE_7, 5).GetSubType(), 0);
+    EXPECT_TRUE(ServiceLevel(CWendraAppNum::SERVICE_4, 2) < ServiceLevel(CWendraAppNum::SERVICE_7, 0));
+    EXPECT_EQ(WhatClassicService(), 102);
+
+    ServiceLevelList list;
+    list.Add({});
+    list.AddUnique(ServiceLevel(FSService{7}));
+    list.AddUnique(ServiceLevel(FSService{7}));
+    EXPECT_EQ(list.GetCount(), 2);
+    EXPECT_EQ(list.Find({}), -1);
+    EXPECT_EQ(list.Find(ServiceLevel(FSService{7})), 1);
+}
+
+}
