@@ -1,0 +1,75 @@
+#include "include/efile/vendordatarequestsummary.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/name.h"
+#include "include/foundation/payqueries.h"
+#include "include/foundation/psdates.h"
+#include "include/service/serviceutils.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+enum Status : std::int32_t { toSend = 0, otherPending = 2, voided = 3 };
+constexpr std::int32_t daysToSend = 7;
+} // namespace
+
+void VendorDataRequestSummary::CalculateVendorRequestTotals() {
+    total_ = refBalEmptyDollar;
+    DQEWrapper checks;
+    PrepareQueryForDD4VChecks(checks);
+    if (checks.DoQuery().Succeeded()) AddPayments(checks);
+    else Util::Ops::Verify("(dqeChecks.DoQuery()).Succeeded()", HERE);
+
+    DQEWrapper billPayments;
+    PrepareQueryForDD4VBillPaymentChecks(billPayments);
+    if (billPayments.DoQuery().Succeeded()) AddPayments(billPayments);
+    else Util::Ops::Verify("(dqeBillChecks.DoQuery()).Succeeded()", HERE);
+}
+
+void VendorDataRequestSummary::AddPayments(DQEWrapper& query) {
+    for (bool row = query.First(); row; row = query.Next()) {
+        const std::uint32_t record = query.GetTransPtrType(0);
+        TransTag payment;
+        if (!TransTag::ReadTrans(record, &payment) || !payment.GetTargetByIndex(0)) continue;
+        switch (query.GetInt(1)) {
+        case toSend: AddUnsent(record, payment); break;
+        case otherPending: ++secondPending_; break;
+        case voided: voided_.push_back(record); break;
+        default: break;
+        }
+    }
+}
+
+void VendorDataRequestSummary::AddUnsent(std::uint32_t record, const TransTag& payment) {
+    const DateType32 date = payment.GetMaster()->GetDate();
+    const TargType& line = *payment.GetTargetByIndex(0);
+    const BalType amount = BalAbs(line.GetAmount());
+    std::string payee = line.GetName().GetName();
+    total_ = BalAdd(total_, amount);
+
+    if (date < DateSub(GetSystemDate(), daysToSend))
+        tooOld_.push_back({date.AsTaxDate(), DateToString(date, 2), payee, "Vendor", Money2Str(amount)});
+    if (HasTooOldPayments()) return;
+    unsent_.push_back(record);
+    late_ = late_ || date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
+    AddToRun(date, {std::move(payee), amount});
+}
+
+void VendorDataRequestSummary::AddToRun(DateType32 date, Payment payment) {
+    auto run = std::ranges::lower_bound(runs_, date, {}, &Run::date);
+    if (run == runs_.end() || run->date != date) run = runs_.insert(run, {date, {}, {}});
+    run->total = BalAdd(run->total, payment.amount);
+    run->payments.push_back(std::move(payment));
+}
+
+void VendorDataRequestSummary::GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const {
+    if (!HasTooOldPayments()) payments = unsent_;
+}
+
+void VendorDataRequestSummary::GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const {
+    if (!HasTooOldPayments()) payments = voided_;
+}
