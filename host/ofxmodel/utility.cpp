@@ -62,6 +62,11 @@ const char* OETagDictionary::GetName(OETagID element) {
     return known ? known->name : "";
 }
 
+bool OETagDictionary::IsSecret(std::string_view name) {
+    const ofx::Element* const known = ofx::FindElement(name);
+    return known && known->secret;
+}
+
 OEString OEDataConversion::DateTimeToString(const OEDateTimeBase& date) {
     if (date.IsEmpty()) return {};
     char text[32];

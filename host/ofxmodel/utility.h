@@ -6,6 +6,7 @@
 #include "host/ofxmodel/string.h"
 
 #include <cstdint>
+#include <string_view>
 
 #pragma GCC visibility push(default)
 
@@ -26,6 +27,7 @@ public:
 class OETagDictionary {
 public:
     static const char* GetName(OETagID element); // "" when unknown
+    static bool IsSecret(std::string_view name); // its value must not be shown
 };
 
 // Values as the reports show them.

@@ -1,0 +1,419 @@
+#include "include/exchange/ofxqueue.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/notify.h"
+#include "host/hostbase/payloads.h"
+#include "host/hostbase/product.h"
+#include "host/ofxmodel/file.h"
+#include "host/ofxmodel/parser.h"
+#include "host/ofxmodel/utility.h"
+#include "include/exchange/ofxtransport.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/performancemonitor.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+class COfxQueueEdListChanged : public CNotify<CNotifyDataEdListElement> {
+public:
+    explicit COfxQueueEdListChanged(COfxQueue& queue) : queue_(queue) {}
+    void OnNotify(const CNotifyDataEdListElement* change) override { queue_.OnEdListElementChanged(*change); }
+
+private:
+    COfxQueue& queue_;
+};
+
+namespace {
+
+constexpr std::uint32_t firstRoom = 0x10000;
+constexpr std::uint32_t moreRoom = 0x80000;
+
+class Flag {
+public:
+    explicit Flag(bool& flag) : flag_(flag), was_(std::exchange(flag, true)) {}
+    ~Flag() { flag_ = was_; }
+    Flag(const Flag&) = delete;
+    Flag& operator=(const Flag&) = delete;
+
+private:
+    bool& flag_;
+    bool was_;
+};
+
+// Times a step of the exchange.
+class Timing {
+public:
+    explicit Timing(const char* step) : step_(step) { PerformanceDataMonitor::AddPerformanceData(step_); }
+    ~Timing() { PerformanceDataMonitor::AddPerformanceData(step_); }
+    Timing(const Timing&) = delete;
+    Timing& operator=(const Timing&) = delete;
+
+private:
+    const char* step_;
+};
+
+// The requests in a file belong to the items of the queue, which keep them when the file goes.
+struct LeaveRequests {
+    void operator()(OEFileRq* file) const {
+        for (std::uint32_t i = file->GetNumberOfRequest(); i-- > 0;) {
+            const OERequest* const request = file->GetRequest(i);
+            for (std::uint32_t set = request->GetNumMessageSet(); set-- > 0;) Empty(*request->GetMessageSet(set));
+        }
+        delete file;
+    }
+    static void Empty(OEMessageSetRq& set) {
+        set.DisconnectSignOnRq();
+        for (std::uint32_t i = set.GetNumSync(); i-- > 0;) set.DisconnectSync(i);
+        for (std::uint32_t i = set.GetNumTrans(); i-- > 0;) set.DisconnectTrans(i);
+    }
+};
+using RequestFile = std::unique_ptr<OEFileRq, LeaveRequests>;
+
+bool IsSignOn(const COfxQueueItem& item) {
+    return item.GetOfxRequest() && item.GetOfxRequest()->GetType() == OE_ID_SONRQ;
+}
+
+void SetReplyHeaders(OEFileRs& file) {
+    const std::pair<const char*, const char*> headers[] = {
+        {"OFXHEADER", "100"}, {"DATA", OEFile::DefaultData}, {"VERSION", "102"},
+        {"SECURITY", "NONE"}, {"ENCODING", "USASCII"}, {"CHARSET", OEFile::DefaultCharset},
+        {"COMPRESSION", "NONE"}, {"OLDFILEUID", "NONE"}, {"NEWFILEUID", "NONE"},
+    };
+    for (const auto& [name, value] : headers) file.SetHeader(name, value);
+}
+
+// Secrets in the value are masked by the parser.
+std::string Described(const OEParseException& exception) {
+    std::string line = "Error in OFX Response: " + std::string(exception.warning.View());
+    const auto add = [&](const char* before, std::string_view text) {
+        if (!text.empty()) line.append(before).append(text);
+    };
+    add(" in ", OETagDictionary::GetName(exception.aggregate));
+    add(", invalid tag: ", exception.invalidTag.View());
+    add(", tag: ", exception.tag.View());
+    add(", value: ", exception.value.View());
+    if (exception.offset) add(", at offset: ", std::to_string(*exception.offset));
+    return line + "\n";
+}
+
+} // namespace
+
+bool SendPayrollErrorLogging() {
+    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "SendPayrollErrorLogging") == "Y";
+}
+
+// --- items
+
+COfxQueueItem::~COfxQueueItem() = default;
+
+std::shared_ptr<CWendraSummaryData> COfxQueueItem::GetRequestSummary() { return {}; }
+std::shared_ptr<CWendraSummaryData> COfxQueueItem::GetResponseSummary() { return {}; }
+
+bool COfxQueueItem::AddRequestToMessageSet(OERequest* request) {
+    if (m_state != REQUEST_ACTIVE) return true;
+    m_state = REQUEST_WAITING;
+    OEMessageSetRq* const set = GetRequestMessageSet(request);
+    if (!set) return false;
+    if (m_pOfxRequest->GetType() == OE_ID_SONRQ) {
+        set->DisconnectSignOnRq(); // another item's, which keeps it
+        set->SetSignOnRq(m_pOfxRequest.get());
+    } else if (IsSyncRequest()) {
+        set->AppendSync(m_pOfxRequest.get());
+    } else {
+        set->AppendTrans(m_pOfxRequest.get());
+    }
+    return true;
+}
+
+OEMessageSetRq* COfxQueueItem::GetRequestMessageSet(OERequest* request) {
+    if (!m_pOfxRequest) {
+        Util::Ops::Verify("m_pOfxRequest != OE_NULL", HERE);
+        return nullptr;
+    }
+    if (m_pOfxRequest->GetType() == OE_ID_UNKNOWN) {
+        Util::Ops::Verify("m_pOfxRequest->GetType() != OE_ID_UNKNOWN", HERE);
+        return nullptr;
+    }
+    const OETagID tag = m_queue.MsgIDToMsgSetID(m_pOfxRequest->GetType());
+    if (OEMessageSetRq* const there = request->FindMessageSet(tag)) return there;
+
+    OEFactory* const factory = OEDataObj::GetFactory();
+    OEMessageSetRq* const made = factory ? factory->NewMessageSetRq() : nullptr;
+    if (!made) {
+        Util::Ops::Verify("((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))", HERE);
+        return nullptr;
+    }
+    made->SetTag(tag);
+    request->AppendMessageSet(made);
+    return made;
+}
+
+void COfxQueueItem::Dump(std::int16_t index) {
+    constexpr const char* states[] = {"REQUEST_ACTIVE", "REQUEST_PENDING", "REQUEST_WAITING", "REQUEST_INACTIVE"};
+    std::string line = "Queue Item  " + std::to_string(index) + "  " +
+                       OEUtility::ObjectToString(m_pOfxRequest.get()).GetText() + "   m_state:" + states[m_state] +
+                       "  \n";
+    line.resize(std::min<std::size_t>(line.size(), 1000));
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", line);
+}
+
+// --- the list
+
+std::int32_t COfxQueue::CompareItems(const COfxQueueItem& a, const COfxQueueItem& b) {
+    return std::int32_t{IsSignOn(b)} - std::int32_t{IsSignOn(a)};
+}
+
+COfxQueue::COfxQueue(CompareFunction compare)
+    : compare_(compare), notifier_(std::make_unique<COfxQueueEdListChanged>(*this)),
+      parseLoggingWas_(OEParseLogger::IsOn()) {
+    if (SendPayrollErrorLogging())
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Send Payroll: OESDK Error Logging Enabled\n");
+    else OEParseLogger::SetOn(false);
+}
+
+COfxQueue::~COfxQueue() {
+    OEParseLogger::SetOn(parseLoggingWas_);
+    notifier_.reset();
+}
+
+std::uint32_t COfxQueue::AddQueueItem(std::unique_ptr<COfxQueueItem> item) {
+    const auto before = [this](const auto& a, const auto& b) { return compare_(*a, *b) < 0; };
+    const auto place = std::ranges::upper_bound(items_, item, before);
+    return static_cast<std::uint32_t>(items_.insert(place, std::move(item)) - items_.begin());
+}
+
+std::uint32_t COfxQueue::BuildAndAddItem(std::unique_ptr<COfxQueueItem> item) {
+    return item->BuildRequest() ? AddQueueItem(std::move(item)) : noIndex;
+}
+
+COfxQueueItem* COfxQueue::GetItem(std::uint32_t index) const {
+    return index < items_.size() ? items_[index].get() : nullptr;
+}
+
+std::uint32_t COfxQueue::CountActiveItems() const {
+    return static_cast<std::uint32_t>(
+        std::ranges::count(items_, REQUEST_ACTIVE, [](const auto& item) { return item->m_state; }));
+}
+
+void COfxQueue::ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds) {
+    const auto found = std::ranges::find_if(items_, [&](const auto& item) {
+        return item->m_state == REQUEST_PENDING && std::ranges::find(kinds, item->m_kind) != kinds.end();
+    });
+    if (found != items_.end()) (*found)->m_state = REQUEST_ACTIVE;
+}
+
+void COfxQueue::MarkItemsOfKind(std::int32_t kind) {
+    for (const auto& item : items_)
+        if (item->m_kind == kind) item->m_dataChanged = true;
+}
+
+void COfxQueue::Dump() {
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", GetDumpName().View());
+    std::int16_t index = 0;
+    for (const auto& item : items_) item->Dump(++index);
+}
+
+// --- sending
+
+bool COfxQueue::SendRequest() {
+    bool compress = CompressFirstRequest();
+    auto timeout = static_cast<std::int16_t>(GetDefaultTimeout());
+    if (CountActiveItems() == 0) return false;
+    do {
+        const SendResult result = SendOneRequest(compress, timeout);
+        if (result == SendFailed) return false;
+        if (result == SendGood) ActivateNextPendingRequest();
+        timeout = GetDefaultLongTimeout();
+    } while (CountActiveItems() > 0);
+    return true;
+}
+
+COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
+    if (!PreparePendingItems()) return SendFailed;
+    std::unique_ptr<OEBuffer> request;
+    {
+        const Timing timing("CreateRequestBuffer_Ofx");
+        request = BuildRequestBuffer();
+    }
+    if (!request) return SendFailed;
+    PrepareWaitingItemsToSend();
+
+    OEBuffer reply(firstRoom, moreRoom);
+    const std::int16_t limit = GetRequestSessionTimeout(timeout);
+    COfxHttpRequestManager* const manager = GetOfxHttpRequestManager();
+    if (!manager) return SendFailed;
+    {
+        const Timing timing("GetResponseFromServer_Ofx");
+        if (!manager->LoadReplyBuffer(GetServerURL().GetText(), request, &reply, limit, compress)) return SendFailed;
+    }
+    const Timing timing("ProcessResponseFromServer_Ofx");
+    return ProcessResponseBuffer(&reply) ? SendGood : SendFailed;
+}
+
+bool COfxQueue::PreparePendingItems() {
+    {
+        const Flag filling(filling_);
+        for (std::uint32_t i = 0; i < items_.size(); ++i) {
+            COfxQueueItem& item = *items_[i];
+            if (item.m_state != REQUEST_PENDING) continue;
+            currentKind_ = item.m_kind;
+            if (!item.PrepareRequestData()) return false;
+        }
+    }
+    if (refreshDue_) RefreshItemsRequestData();
+    return true;
+}
+
+std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
+    // A sign-on that a failed send left behind doesn't travel again, and may hold a wrong PIN.
+    std::erase_if(items_, [](const auto& item) { return item->m_state == REQUEST_WAITING && IsSignOn(*item); });
+    if (!AddSignOnQueueItem()) {
+        Util::Ops::Verify("AddSignOnQueueItem()", HERE);
+        return nullptr;
+    }
+    OEFactory* const factory = OEDataObj::GetFactory();
+    const RequestFile file(factory ? factory->NewFileRq() : nullptr);
+    if (!file) {
+        Util::Ops::Verify("((pFactory) && ((pOfxFileRq=pFactory->NewFileRq()) !=0))", HERE);
+        return nullptr;
+    }
+    OERequest* const request = factory->NewRequest();
+    if (!request) {
+        Util::Ops::Verify("((pFactory) && ((pOfxRequest=pFactory->NewRequest()) !=0))", HERE);
+        return nullptr;
+    }
+    file->AppendRequest(request);
+    return BuildRequestMsgSetWrappers(request) ? CreateBuffer(file.get()) : nullptr;
+}
+
+bool COfxQueue::BuildRequestMsgSetWrappers(OERequest* request) {
+    return std::ranges::all_of(items_, [&](const auto& item) { return item->AddRequestToMessageSet(request); });
+}
+
+std::unique_ptr<OEBuffer> COfxQueue::CreateBuffer(OEFileRq* file) {
+    auto buffer = std::make_unique<OEBuffer>(firstRoom, moreRoom);
+    file->SetHeader("OFXHEADER", "100");
+    file->SetHeader("DATA", OEFile::DefaultData);
+    file->SetHeader("VERSION", "102");
+    OEString message;
+    if (!CheckAllRequiredTags(file, message)) return nullptr;
+    const OEBuildStatus status = CreateBuilder()->Build(file, buffer.get());
+    return ValidBuildRequestStatus(status, buffer.get()) ? std::move(buffer) : nullptr;
+}
+
+std::unique_ptr<OEBuilder> COfxQueue::CreateBuilder() { return std::make_unique<OEBuilder>(OELineEndLf, 0); }
+
+bool COfxQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
+    if (OEUtility::AllRequiredPresent(file)) return true;
+    message = "Request file missing required tags in ";
+    message += OEUtility::ObjectToString(file);
+    return false;
+}
+
+bool COfxQueue::PrepareWaitingItemsToSend() {
+    return std::ranges::all_of(
+        items_, [](const auto& item) { return item->m_state != REQUEST_WAITING || item->PrepareToSend(); });
+}
+
+OETagID COfxQueue::MsgIDToMsgSetID(OETagID request) {
+    return request == OE_ID_SONRQ ? OE_ID_SIGNONMSGSRQV1 : OE_ID_UNKNOWN;
+}
+
+std::int32_t COfxQueue::GetDefaultTimeout() { return PayrollStatus::GetSignonTimeoutInSeconds(); }
+std::int16_t COfxQueue::GetDefaultLongTimeout() { return PayrollStatus::GetDataXferTimeoutInSeconds(); }
+
+// --- the reply
+
+bool COfxQueue::ProcessResponseBuffer(OEBuffer* reply) {
+    OESimpleParser parser;
+    if (!SendPayrollErrorLogging()) parser.SetLogging(false);
+    OEFactory* const factory = OEDataObj::GetFactory();
+    const std::unique_ptr<OEFileRs> file(factory ? factory->NewFileRs() : nullptr);
+    if (!file) {
+        Util::Ops::Verify("((pFactory) && ((pOfxFileRs=pFactory->NewFileRs()) !=0))", HERE);
+        return false;
+    }
+    SetReplyHeaders(*file);
+    const OEParseStatus status = parser.Parse(reply, file.get());
+    OEString message;
+    return CheckResponseParseStatus(&parser, status, message) && CheckAllRequiredTags(file.get(), message) &&
+           ProcessResponseObjectTree(file.get());
+}
+
+bool COfxQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus status, OEString& message) {
+    const bool readable = status == OEParseGood || status == OEParseUnknownLeft;
+    message = readable ? OEString() : OEUtility::ObjectToString(parser->GetFailingObject());
+    if (SendPayrollErrorLogging()) {
+        for (std::uint32_t i = 0; i < parser->GetNumException(); ++i)
+            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("%s", Described(*parser->GetException(i)));
+    }
+    return status == OEParseGood;
+}
+
+bool COfxQueue::CheckAllRequiredTags(OEFileRs* file, OEString& message) {
+    if (OEUtility::AllRequiredPresent(file)) return true;
+    message = OEUtility::ObjectToString(file);
+    return false;
+}
+
+bool COfxQueue::ProcessResponseObjectTree(OEFileRs* file) {
+    if (!DispatchResponses(*file)) return false;
+    RefreshItemsRequestData();
+    return true;
+}
+
+bool COfxQueue::DispatchResponses(OEFileRs& file) {
+    const Flag processing(processingResponses_);
+    if (file.GetNumberOfResponse() != 1) return false;
+    const OEResponse& response = *file.GetResponse(0);
+    for (std::uint32_t i = 0; i < response.GetNumMessageSet(); ++i) {
+        const OEMessageSetRs& set = *response.GetMessageSet(i);
+        if (set.GetSignOnRs() && !FindAndProcessResponse(set.GetSignOnRs(), SignOnResponse)) return false;
+        for (std::uint32_t sync = 0; sync < set.GetNumSync(); ++sync)
+            if (!FindAndProcessResponse(set.GetSync(sync), SyncResponse)) return false;
+        for (std::uint32_t trans = 0; trans < set.GetNumTrans(); ++trans)
+            if (!FindAndProcessResponse(set.GetTrans(trans), TransactionResponse)) return false;
+    }
+    return std::ranges::all_of(items_, [](const auto& item) { return item->CheckResponseReceived(); });
+}
+
+bool COfxQueue::FindAndProcessResponse(OEDataObj* response, AResponseType) {
+    const auto found = std::ranges::find_if(items_, [&](const auto& item) {
+        return item->m_state == REQUEST_WAITING && item->MatchRequest(response);
+    });
+    if (found == items_.end()) return HandleResponseNotMatched(response);
+
+    COfxQueueItem* const item = found->get(); // the list may change while it works
+    item->m_pOfxResponse = response;
+    const bool good = item->ProcessResponse();
+    if (good) OnQueueItemResponseDataChanged(item);
+    std::erase_if(items_, [&](const auto& other) { return other.get() == item; });
+    return good;
+}
+
+// --- changes in the company file
+
+void COfxQueue::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
+    for (std::uint32_t i = 0; i < items_.size(); ++i) items_[i]->OnEdListElementChanged(change);
+    if (!processingResponses_) RefreshItemsRequestData();
+}
+
+// What an item writes while it builds its request again may concern another one, but two must not go on for ever.
+void COfxQueue::RefreshItemsRequestData() {
+    refreshDue_ = true;
+    if (filling_) return;
+    for (std::size_t round = 0; refreshDue_ && round <= items_.size(); ++round) RefreshOnce();
+}
+
+void COfxQueue::RefreshOnce() {
+    const Flag filling(filling_);
+    refreshDue_ = false;
+    for (std::uint32_t i = 0; i < items_.size(); ++i) {
+        COfxQueueItem& item = *items_[i];
+        if (item.m_state == REQUEST_WAITING) continue; // the reply answers the request that was sent
+        currentKind_ = item.m_kind;
+        if (item.RefreshRequestData()) OnQueueItemRequestDataChanged(&item);
+    }
+}

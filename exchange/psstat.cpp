@@ -1,0 +1,203 @@
+#include "include/exchange/psstat.h"
+
+#include "host/commandhub/runner.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/texts.h"
+#include "host/recordstore/element.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/payrollstatus.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+
+namespace {
+
+constexpr std::int16_t statusTexts = 10194;
+constexpr char connectErrorHelp[] =
+    "vxw:vxhelp?action=show&hapid=HAP_PAYROLL_SERVICE_CONNECT_ERROR&scope=topic&mode=default";
+
+enum Entry : std::int32_t {
+    LogStart = 122,
+    ConnectError = 159,
+    ServerLeadIn = 203,
+    InfoLeadIn = 204,
+    ParameterLeadIn = 238,
+    HelpButton = 252,
+    CloseButton = 253,
+    ConnectErrorCaption = 254,
+    PinAccepted = 255,
+};
+
+// Entries for the user by code, kind and, further down, for the log; 0 = none.
+constexpr std::array<std::int16_t, 100> codeTexts = {
+    0,   144, 145, 146, 147, 200, 200, 200, 201, 149, // 0
+    147, 153, 147, 149, 148, 149, 200, 149, 150, 151, // 10
+    152, 153, 154, 201, 201, 201, 201, 201, 201, 155, // 20
+    156, 200, 162, 156, 157, 158, 159, 202, 202, 165, // 30
+    202, 202, 165, 202, 146, 165, 200, 165, 146, 160, // 40
+    161, 162, 163, 164, 165, 166, 167, 168, 169, 170, // 50
+    171, 172, 173, 174, 175, 176, 177, 178, 179, 180, // 60
+    181, 182, 183, 184, 185, 186, 187, 188, 189, 190, // 70
+    191, 192, 193, 194, 195, 196, 197, 0,   198, 0,   // 80
+    0,   199, 206, 241, 242, 243, 244, 245, 246, 255, // 90
+};
+constexpr std::array<std::int16_t, 18> kindTexts = {0,   130, 131, 132, 133, 134, 135, 136, 137,
+                                                    138, 139, 140, 141, 142, 143, 205, 240, 247};
+constexpr std::array<std::int16_t, 93> loggedCodes = {
+    0,   31,  32,  33,  34,  35,  36,  37,  38,  39,  // 0
+    30,  41,  42,  43,  44,  45,  46,  47,  48,  49,  // 10
+    40,  51,  52,  53,  54,  55,  56,  57,  58,  59,  // 20
+    50,  61,  62,  63,  64,  65,  66,  69,  60,  86,  // 30
+    72,  73,  74,  75,  33,  86,  78,  79,  33,  81,  // 40
+    82,  83,  84,  85,  86,  87,  88,  89,  90,  91,  // 50
+    92,  93,  94,  95,  96,  97,  98,  99,  100, 101, // 60
+    102, 103, 104, 105, 106, 107, 108, 109, 110, 111, // 70
+    112, 113, 114, 115, 116, 117, 118, 119, 120, 121, // 80
+    0,   123, 124,                                    // 90
+};
+
+std::int32_t EntryOf(const auto& table, std::int32_t number) {
+    return number >= 0 && number < std::ssize(table) ? table[static_cast<std::size_t>(number)] : 0;
+}
+
+std::string TextOf(std::int32_t entry) {
+    return entry ? GetIndStringC(GetVXPInstance(), statusTexts, entry).str() : std::string();
+}
+
+// Null empties a text, "" keeps it.
+void Replace(std::string& text, const char* other, std::int32_t limit) {
+    if (!other) text.clear();
+    else if (*other) text = CutToWidth(other, limit);
+}
+
+bool IsInformation(PSStatErrCode code) {
+    return PSStatusLog::IsStatusOK(code) || code == PSStatAborted || code == PSStatCancelled;
+}
+
+bool IsGatewayError(PSStatErrCode code) { return code >= 34 && code <= PSStatGatewayError; }
+
+void ShowConnectError() {
+    const std::int32_t answer = MessageContextContainer({HERE}).VXMSG_MessageO(
+        {.module = GetVXPInstance(), .icon = IconWarning, .buttonSet = 0, .list = statusTexts,
+         .caption = ConnectErrorCaption, .buttons = {HelpButton, CloseButton}, .text = ConnectError});
+    if (answer == 0) ExecuteCommand(CCommandAndArgs(connectErrorHelp));
+}
+
+} // namespace
+
+void PSStatusLog::Clear() {
+    const bool logging = logging_;
+    *this = PSStatusLog();
+    logging_ = logging;
+}
+
+bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info,
+                            const char* detail, const char* param) {
+    constexpr std::int32_t serverLimit = 3000;
+    const Util::Ops::Message trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
+    if (logging_ && code_ == PSStatNothing)
+        trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
+    if (code_ == PSStatSuccessWithText || code_ == PSStatAborted) return true;
+
+    desc_ = desc;
+    kind_ = kind;
+    code_ = code;
+    Replace(info_, info, 1000);
+    Replace(param_, param, 5000);
+    const bool hasRoom = CutToWidth(server_, serverLimit - 4) == server_; // for a line end and a few characters
+    if (detail && *detail && server_ != detail && hasRoom)
+        server_ = CutToWidth(server_ + (server_.empty() ? "" : "\n") + detail, serverLimit);
+
+    if (logging_) {
+        if (const std::string line = LogLine(detail); !line.empty()) trace("%s", line + "\n");
+    }
+    return IsStatusOK(code);
+}
+
+std::string PSStatusLog::LogLine(const char* detail) const {
+    const std::int32_t entries[] = {desc_ >= 1 && desc_ <= 8 ? desc_ : 0, kind_ >= 1 && kind_ <= 17 ? 8 + kind_ : 0,
+                                    EntryOf(loggedCodes, code_)};
+    std::string line;
+    if (!info_.empty() || std::ranges::any_of(entries, [](std::int32_t entry) { return entry != 0; })) {
+        line = TextOf(LogStart);
+        for (const std::int32_t entry : entries) line += TextOf(entry);
+        if (!info_.empty()) line += ", " + info_;
+    }
+    if (detail && *detail) line += std::string(",\n") + detail;
+    return line;
+}
+
+void PSStatusLog::SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) {
+    vendorKind_ = kind;
+    vendorCode_ = code;
+}
+
+void PSStatusLog::ShowStatusMessage() const {
+    if (display_ == PSShowNothing) return;
+    if (code_ == PSStatSuccessWithText && server_.empty()) return;
+    if (IsGatewayError(code_)) return ShowConnectError();
+
+    const bool checkedPin = code_ == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
+                            COfxPayrollQueue::GetTransferType() == PinCheckTransfer;
+    std::string message;
+    if (!IsInformation(code_)) message = TextOf(EntryOf(kindTexts, kind_));
+    message += TextOf(checkedPin ? PinAccepted : EntryOf(codeTexts, code_));
+    if (!info_.empty()) message += TextOf(InfoLeadIn) + info_;
+    if (!server_.empty()) message += TextOf(ServerLeadIn) + server_;
+    if (!param_.empty()) message += ParamString(TextOf(ParameterLeadIn), param_).str();
+    if (message.empty()) return;
+
+    if (!IsInformation(code_)) return VXWarnMsgO({HERE}, message);
+    if (display_ < PSShowAll) return;
+    // Whoever signs in with several factors is told by the sign-in page.
+    if (code_ == PSStatSuccess && PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
+    VXInfoMsgO({HERE}, message);
+}
+
+void PSStatusLog::ShowDD4VStatusMessage() const {
+    constexpr PSStatErrCode paymentsSent = 93;
+    const std::string message = TextOf(EntryOf(codeTexts, vendorCode_));
+    if (display_ == PSShowNothing || message.empty()) return;
+    if (vendorCode_ != paymentsSent) VXWarnMsgO({HERE}, message);
+    else if (display_ == PSShowAll) VXInfoMsgO({HERE}, message);
+}
+
+PSStatErrCode PSStatusLog::MapOEBuildToPSStat(OEBuildStatus status) {
+    constexpr std::array<std::int16_t, 4> codes = {1, 45, 46, 47};
+    const std::int32_t code = EntryOf(codes, status);
+    return code ? code : 48;
+}
+
+PSStatErrCode PSStatusLog::MapOENetToPSStat(OENetStatus status) {
+    constexpr std::array<std::int16_t, 30> codes = {1,  12, 10, 4,  15, 11, 21, 18, 9,  17, 13, 6,  5,  14, 19,
+                                                    20, 8,  16, 26, 25, 27, 23, 28, 24, 31, 7,  32, 29, 22, 30};
+    const std::int32_t code = EntryOf(codes, status);
+    return code ? code : 33;
+}
+
+PSStatErrCode PSStatusLog::MapOEParseToPSStat(OEParseStatus status) {
+    constexpr std::array<std::int16_t, 8> codes = {1, 37, 38, 39, 40, 41, 43, 1};
+    const std::int32_t code = EntryOf(codes, status);
+    return code ? code : 44;
+}
+
+PSStatErrCode PSStatusLog::MapOFXStatusToPSStat(std::int32_t code) {
+    constexpr std::int32_t codes[][2] = {
+        {0, 1},     {101, 59},  {2001, 61}, {2002, 62}, {2003, 63}, {2004, 64}, {2005, 65},  {2014, 66},
+        {2015, 67}, {2016, 68}, {2017, 69}, {2018, 70}, {2020, 71}, {2021, 72}, {3001, 78},  {3002, 74},
+        {3003, 75}, {3004, 76}, {3005, 77}, {15500, 59}, {15501, 57}, {15502, 58},
+    };
+    const auto* found = std::ranges::find(codes, code, [](const auto& row) { return row[0]; });
+    return found != std::end(codes) ? (*found)[1] : 60;
+}
+
+PSStatErrCode PSStatusLog::MapVOZStatusToPSStat(std::int64_t number) {
+    if (number == 0) return PSStatSuccess;
+    if (number >= 900000 && number <= 999999) return 34;
+    if (number >= 400000 && number <= 499999) return 35;
+    return PSStatGatewayError;
+}

@@ -1,0 +1,155 @@
+#pragma once
+// The queue of the requests of one exchange. Each item owns one request and takes the response to it. Sending runs in
+// passes: items that wait for their turn gather their data, the active ones travel in one file, sign-on first, and
+// every response of the reply goes to the first item that accepts it. Answered items leave the queue.
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/builder.h"
+#include "host/ofxmodel/codes.h"
+#include "host/ofxmodel/object.h"
+#include "host/ofxmodel/string.h"
+#include "include/api.h"
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+class COfxHttpRequestManager;
+class COfxQueue;
+class COfxQueueEdListChanged;
+class CWendraSummaryData;
+class OEFileRq;
+class OEFileRs;
+class OEMessageSetRq;
+class OERequest;
+class OESimpleParser;
+struct CNotifyDataEdListElement;
+
+enum OfxRequestState : std::int32_t {
+    REQUEST_ACTIVE = 0,   // travels in the next pass
+    REQUEST_PENDING = 1,  // gathers its data, travels in a later pass
+    REQUEST_WAITING = 2,  // sent; its response is awaited
+    REQUEST_INACTIVE = 3, // never sent
+};
+
+enum AResponseType : std::int32_t { SignOnResponse = 0, SyncResponse = 1, TransactionResponse = 2 };
+
+class PAYROLL_API COfxQueueItem {
+public:
+    COfxQueueItem(COfxQueue& queue, std::int32_t kind) : m_queue(queue), m_kind(kind) {}
+    virtual ~COfxQueueItem();
+    COfxQueueItem(const COfxQueueItem&) = delete;
+    COfxQueueItem& operator=(const COfxQueueItem&) = delete;
+
+    virtual bool BuildRequest() = 0; // makes m_pOfxRequest; false = the item is dropped
+    virtual bool PrepareRequestData() { return true; }
+    virtual bool ProcessResponse() = 0; // of m_pOfxResponse
+    virtual bool MatchRequest(const OEDataObj* response) = 0;
+    virtual std::shared_ptr<CWendraSummaryData> GetRequestSummary();
+    virtual std::shared_ptr<CWendraSummaryData> GetResponseSummary();
+    virtual void OnDataChanged(std::int32_t /*kind*/) {}
+    virtual void OnEdListElementChanged(const CNotifyDataEdListElement& /*change*/) {}
+    virtual bool RefreshRequestData() { return false; } // true = the request was built again
+    virtual bool PrepareToSend() { return true; }
+    virtual bool CheckResponseReceived() { return m_state != REQUEST_WAITING; }
+    virtual void Dump(std::int16_t index);
+    virtual bool IsSyncRequest() { return false; }
+    virtual bool AddRequestToMessageSet(OERequest* request);
+
+    std::int32_t GetKind() const { return m_kind; }
+    OfxRequestState GetState() const { return m_state; }
+    void SetState(OfxRequestState state) { m_state = state; }
+    void SetDataChanged(bool changed) { m_dataChanged = changed; }
+    OEDataObj* GetOfxRequest() const { return m_pOfxRequest.get(); }
+
+protected:
+    friend class COfxQueue;
+    OEMessageSetRq* GetRequestMessageSet(OERequest* request); // of this item's request; made when missing
+
+    std::unique_ptr<OEDataObj> m_pOfxRequest;
+    OEDataObj* m_pOfxResponse = nullptr; // lives in the parsed reply, for ProcessResponse only
+    COfxQueue& m_queue;
+    bool m_dataChanged = false; // the request must be built again before the next pass
+    OfxRequestState m_state = REQUEST_ACTIVE;
+    std::int32_t m_kind;
+};
+
+class PAYROLL_API COfxQueue {
+public:
+    static constexpr std::uint32_t noIndex = 0xFFFFFFFF;
+    // Below 0 when `a` stands before `b`; equal items keep the order in which they came.
+    using CompareFunction = std::int32_t (*)(const COfxQueueItem& a, const COfxQueueItem& b);
+    static std::int32_t CompareItems(const COfxQueueItem& a, const COfxQueueItem& b); // the sign-on first
+
+    enum SendResult : std::int32_t {
+        SendFailed = 0,
+        SendGood = 1,          // the next waiting request may follow
+        SendGoodButStop = 2,   // nothing more is activated
+    };
+
+    explicit COfxQueue(CompareFunction compare = CompareItems);
+    virtual ~COfxQueue();
+    COfxQueue(const COfxQueue&) = delete;
+    COfxQueue& operator=(const COfxQueue&) = delete;
+
+    virtual OETagID MsgIDToMsgSetID(OETagID request);
+    virtual bool SendRequest();
+    virtual bool UseLongTimeout() { return false; }
+    virtual void Dump();
+    virtual OEString GetDumpName() { return "\nOfx Queue:\n"; }
+    virtual SendResult SendOneRequest(bool& compress, std::int16_t timeout);
+    virtual void ActivateNextPendingRequest() = 0;
+    virtual std::unique_ptr<OEBuffer> BuildRequestBuffer();
+    virtual std::unique_ptr<OEBuffer> CreateBuffer(OEFileRq* file);
+    virtual bool PrepareWaitingItemsToSend();
+    virtual bool ProcessResponseBuffer(OEBuffer* reply);
+    virtual bool ProcessResponseObjectTree(OEFileRs* file);
+    virtual bool AddSignOnQueueItem() = 0;
+    virtual OEString GetServerURL() = 0;
+    virtual std::int32_t GetDefaultTimeout();     // seconds, of the first pass
+    virtual std::int16_t GetDefaultLongTimeout(); // of all others
+    virtual std::int16_t GetRequestSessionTimeout(std::int16_t /*timeout*/) { return 0; }
+    virtual std::unique_ptr<OEBuilder> CreateBuilder();
+    virtual bool CompressFirstRequest() { return false; }
+    virtual bool ValidBuildRequestStatus(OEBuildStatus status, OEBuffer* /*built*/) { return status == OEBuildGood; }
+    virtual bool CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus status, OEString& message);
+    virtual bool CheckAllRequiredTags(OEFileRs* file, OEString& message);
+    virtual bool CheckAllRequiredTags(OEFileRq* file, OEString& message);
+    virtual bool BuildRequestMsgSetWrappers(OERequest* request);
+    virtual bool HandleResponseNotMatched(OEDataObj* /*response*/) { return false; }
+    virtual void OnQueueItemRequestDataChanged(COfxQueueItem* /*item*/) {}
+    virtual void OnQueueItemResponseDataChanged(COfxQueueItem* /*item*/) {}
+    virtual COfxHttpRequestManager* GetOfxHttpRequestManager() = 0; // the queue's; may be null
+
+    using Items = std::vector<std::unique_ptr<COfxQueueItem>>;
+    const Items& GetItems() const { return items_; }
+    COfxQueueItem* GetItem(std::uint32_t index) const; // null outside the list
+    std::uint32_t AddQueueItem(std::unique_ptr<COfxQueueItem> item); // answers its place
+    // Builds the item's request first; an item that fails is dropped, and the answer is `noIndex`.
+    std::uint32_t BuildAndAddItem(std::unique_ptr<COfxQueueItem> item);
+    std::uint32_t CountActiveItems() const;
+    void ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds);
+    void MarkItemsOfKind(std::int32_t kind); // their requests must be built again
+    bool FindAndProcessResponse(OEDataObj* response, AResponseType type);
+    void RefreshItemsRequestData();
+    std::int32_t GetCurrentItemKind() const { return currentKind_; } // of the item that prepares its data
+
+private:
+    friend class COfxQueueEdListChanged;
+    void OnEdListElementChanged(const CNotifyDataEdListElement& change);
+    bool PreparePendingItems();
+    bool DispatchResponses(OEFileRs& file);
+    void RefreshOnce();
+
+    Items items_;
+    CompareFunction compare_;
+    std::int32_t currentKind_ = 0;
+    bool processingResponses_ = false;
+    bool filling_ = false;    // an item fills its request, which must not be replaced meanwhile
+    bool refreshDue_ = false; // asked for while `filling_`
+    std::unique_ptr<COfxQueueEdListChanged> notifier_;
+    bool parseLoggingWas_;
+};
+
+// Whether the developers want to see what the parser did not like.
+bool SendPayrollErrorLogging();

@@ -1,0 +1,85 @@
+#pragma once
+// The status log of one exchange with the payroll service. Each step records there how it went: which step it was,
+// what kind of error, a code, and texts for the user. At the end the session shows what was recorded last.
+//
+//     session->SetStatus(6, 2, code, "", details);
+//     return PSStatusLog::IsStatusOK(code); // not the answer of SetStatus: that is true for a code that stays
+#include "host/ofxmodel/codes.h"
+#include "include/api.h"
+
+#include <cstdint>
+#include <string>
+
+// The step: 1 opening the connection, 3 posting, 4 reading the reply, 5 building the request, 6 parsing the reply,
+// 7 processing responses, 8 aborting.
+using PSStatDesc = std::int32_t;
+
+// The kind of error: 1 network, 2 reply, 3 request, 4 sign-on, 5 to 7 payroll data, 8 enrolment, 9 responses, 12 a
+// whole pass, 14 gateway.
+using PSStatErrKind = std::int32_t;
+
+using PSStatErrCode = std::int32_t;
+enum : PSStatErrCode {
+    PSStatNothing = 0,
+    PSStatSuccess = 1,
+    PSStatSuccessWithText = 2, // stays until the log is cleared
+    PSStatStarted = 3,
+    PSStatAborted = 32, // stays likewise
+    PSStatGatewayError = 36,
+    PSStatIncompleteReply = 43,
+    PSStatNotProcessed = 49,
+    PSStatCancelled = 51,
+    PSStatUnexpectedResponse = 52,
+    PSStatNoResponse = 53,
+    PSStatNotPrepared = 54,
+};
+
+using PSStatDisplayLevel = std::int32_t;
+enum : PSStatDisplayLevel { PSShowNothing = 0, PSShowErrors = 1, PSShowAll = 2 };
+
+class PAYROLL_API PSStatusLog {
+public:
+    void Clear(); // logging stays as it is
+
+    // A null text empties what is there, an empty one keeps it; details are added to the earlier ones. Answers
+    // whether the exchange is good so far, and true when a recorded code stays.
+    bool SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info = "",
+                   const char* detail = "", const char* param = "");
+    void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code); // of the vendor payments
+
+    PSStatDesc GetStatusDescription() const { return desc_; }
+    PSStatErrKind GetErrorKind() const { return kind_; }
+    PSStatErrCode GetErrorCode() const { return code_; }
+    const std::string& GetInfoString() const { return info_; }
+    const std::string& GetServerString() const { return server_; }
+
+    bool GetEnableLogging() const { return logging_; }
+    void EnableLogging(bool on) { logging_ = on; }
+    PSStatDisplayLevel GetMsgDisplayLevel() const { return display_; }
+    void SetMsgDisplayLevel(PSStatDisplayLevel level) { display_ = level; }
+
+    void ShowStatusMessage() const;
+    void ShowDD4VStatusMessage() const;
+
+    static bool IsStatusOK(PSStatErrCode code) { return code == PSStatSuccess || code == PSStatSuccessWithText; }
+
+    static PSStatErrCode MapOEBuildToPSStat(OEBuildStatus status);
+    static PSStatErrCode MapOENetToPSStat(OENetStatus status);
+    static PSStatErrCode MapOEParseToPSStat(OEParseStatus status);
+    static PSStatErrCode MapOFXStatusToPSStat(std::int32_t code); // of a response's status
+    static PSStatErrCode MapVOZStatusToPSStat(std::int64_t number); // of the gateway's status header
+
+private:
+    std::string LogLine(const char* detail) const;
+
+    PSStatDesc desc_ = 0;
+    PSStatErrKind kind_ = 0;
+    PSStatErrCode code_ = PSStatNothing;
+    PSStatErrKind vendorKind_ = 0;
+    PSStatErrCode vendorCode_ = PSStatNothing;
+    std::string info_;
+    std::string server_;
+    std::string param_;
+    bool logging_ = false;
+    PSStatDisplayLevel display_ = PSShowAll;
+};
