@@ -25,7 +25,8 @@ std::string Read(const fs::path& path) {
 }
 
 void PlaceCatalogue(const std::string& folder, bool fresh) {
-    if (fresh || !fs::exists(Place(folder))) WriteCatalogue(folder, Read(fs::path(SHIPPED_FILES) / "../catalogue.ini"));
+    const fs::path text = fs::path(SHIPPED_FILES) / "../catalogue.ini";
+    if (fresh || !fs::exists(Place(folder))) WriteCatalogue(folder, Read(text));
 }
 
 void WriteCatalogue(const std::string& folder, std::string_view text) {

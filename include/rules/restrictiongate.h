@@ -1,0 +1,60 @@
+#pragma once
+// What the payroll service manages may not be changed freely by the user. Before each edit the host asks whether it is
+// restricted; this is the gate that all those checks share, and the support agent's ways past it: a number is shown,
+// and whoever knows its answer suspends the restrictions until the program ends.
+#include "host/dialogkit/form.h"
+#include "include/api.h"
+
+#include <cstdint>
+
+struct TEditTag;
+
+// The gate: a company is open, no download is being applied, the restrictions are not suspended.
+bool CanRestrict();
+
+// Whether restrictions of the kinds in the mask apply. 1 the tax service is active, 2 it is pending, 4 adds direct
+// deposit to those two, 8 neither service is in use, 16 direct deposit only. `orDirectDeposit` = 1 widens kind 1.
+PAYROLL_API std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit);
+PAYROLL_API std::uint8_t CanTransactionBeChangedWithoutRestrictions(TEditTag* edit);
+PAYROLL_API std::uint8_t IsFederalEmployerIDRestricted();
+
+class PAYROLL_API PSRestrictionsPasswordManager {
+public:
+    // Ask for the answer; anything but the right one ends a suspension that was on.
+    static void AttemptSuspension();
+    static void AttemptSuspensionLimitedRestrictions();
+
+    static bool IsSuspended() { return suspended_; }
+    static bool IsSuspendedLimitedRestrictions() { return limitedSuspended_; }
+    static void Unsuspend() { suspended_ = false; }
+    static void UnsuspendLimitedRestrictions() { limitedSuspended_ = false; }
+
+    // The developers' switches count only while this is on. It stays on until the program ends.
+    static bool IsQATest() { return qaTest_; }
+    static void SetQATest() { qaTest_ = true; }
+
+    static std::int64_t FormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,
+                                 std::int64_t a, std::int64_t b);
+
+private:
+    static std::uint8_t SuspensionUI();
+
+    static bool suspended_;
+    static bool limitedSuspended_;
+    static bool qaTest_;
+    static std::uint32_t challenge_; // last shown
+};
+
+class PAYROLL_API PSAuditPasswordManager {
+public:
+    // A support agent leaves a name and a case, which the company file keeps.
+    static void LoginToAuditReporting();
+
+    static std::int64_t FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag* object,
+                                          std::int16_t number, std::int64_t a, std::int64_t b);
+    static std::int64_t FormProc_CareInfo(FormWinTag* form, FormEventType event, FormObjTag* object,
+                                          std::int16_t number, std::int64_t a, std::int64_t b);
+
+private:
+    static std::uint32_t challenge_;
+};

@@ -1,0 +1,131 @@
+#pragma once
+// The services catalogue tells what each service level offers: its names, its pages and what they want to know, its
+// features and their defaults. It is one signed settings file that payroll updates keep current; every question reads
+// it anew. While it isn't signed the user is told at each question, and nothing in it is believed.
+//
+// The host asks with a buffer, which must take 1,000 bytes (1,024 for the addresses of direct deposit); this library
+// asks for texts of any length, which are empty when there is none.
+#include "host/corekit/tstring.h"
+#include "include/api.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicelevel.h"
+
+#include <cstdint>
+#include <set>
+#include <string>
+#include <vector>
+
+enum FSRequest : std::int32_t { // a page of the service, or a list of the catalogue
+    RequestNone = 0,
+    RequestSignup = 1,
+    RequestMaintenance = 2,
+    RequestStatus = 3,
+    RequestUpgrade = 5,
+    RequestActivation = 6,
+    RequestFeatureList = 7,
+    RequestUpgradeList = 8,
+    RequestSurcharge = 9,
+    RequestCardMaintenance = 10,
+    RequestPinReset = 11,
+    RequestPinAuthorisation = 12,
+    RequestPayrollView = 13,
+    RequestFeatureSync = 14,
+    RequestDDStatusView = 15,
+};
+
+enum BPUrlType : std::int32_t { // an offer beyond payroll
+    WorkersCompEligible = 0,
+    WorkersCompIneligible = 1,
+    HealthBenefit = 2,
+    LaborLawCompliance = 3,
+};
+
+enum FSServiceCat : std::int32_t { CategoryNone = 0, CategoryOnline = 3, CategoryDisk = 4 };
+
+namespace EmployeeManagement {
+
+// Results of the questions.
+enum CatalogueResult : std::int32_t {
+    CatalogueNoKey = -1, // there is no such page
+    CatalogueFound = 0,
+    CatalogueNoBuffer = 1,
+    CatalogueAbsent = 2,
+    CatalogueUnsigned = 17,
+};
+
+struct CatalogueText {
+    std::int32_t code = CatalogueAbsent;
+    std::string text; // "" unless it was found
+};
+
+// What a page wants to know.
+struct CatalogueParam {
+    std::string name;
+    std::string value; // its default, or a mark for those who fill it in
+};
+using CatalogueParams = std::vector<CatalogueParam>; // empty when there is no list
+
+class ServicesGuide {
+public:
+    // --- of a service level
+    PAYROLL_API static std::int32_t GetESGServiceName(const ServiceLevel& level, char* out);
+    static std::string GetESGServiceName(const ServiceLevel& level);
+    PAYROLL_API static std::int32_t GetESGServiceFamilyName(const ServiceLevel& level, char* out);
+    PAYROLL_API static std::int32_t GetESGBrandName(const ServiceLevel& level, char* out);
+    PAYROLL_API static std::int32_t GetESGServiceType(const ServiceLevel& level, char* out);
+    PAYROLL_API static std::int32_t GetESGServiceDescription(const ServiceLevel& level, char* out);
+    PAYROLL_API static FSServiceCat GetESGServiceCategory(const ServiceLevel& level); // kept for three seconds
+    PAYROLL_API static std::int32_t IsESGServiceExcluded(const ServiceLevel& level, const ServiceLevel& other,
+                                                         std::uint8_t& excluded);
+    PAYROLL_API static bool IsFeatureIncluded(const ServiceLevel& level, const Util::TString& code);
+    PAYROLL_API static bool IsFeatureIncluded(const ServiceLevel& level, FSFeature feature);
+
+    // --- its pages
+    PAYROLL_API static std::int32_t GetESGRequestURL(const ServiceLevel& level, FSRequest request, char* url);
+    static CatalogueText GetESGRequestURL(const ServiceLevel& level, FSRequest request);
+    static CatalogueParams GetESGRequestParams(const ServiceLevel& level, FSRequest request);
+    static std::int32_t GetESGRequestParamNames(const ServiceLevel& level, FSRequest request,
+                                                std::set<Util::TString>& names);
+
+    // --- offers beyond payroll
+    PAYROLL_API static std::int32_t GetESGBeyondPayrollUrl(BPUrlType type, char* url);
+    static std::string GetESGBeyondPayrollUrl(BPUrlType type);
+    static CatalogueParams GetESGBeyondPayrollParams(BPUrlType type);
+
+    // --- features
+    PAYROLL_API static std::vector<Util::TString> GetDefinedFeatures();
+    PAYROLL_API static std::int32_t GetESGFeatureDefaultStatus(const Util::TString& code, std::int32_t& status);
+    PAYROLL_API static std::int32_t GetESGFeatureDefaultStatus(FSFeature feature, std::int32_t& status);
+    PAYROLL_API static Util::TString GetESGFeatureDescription(FSFeature feature);
+    PAYROLL_API static std::int32_t GetESGFeatureInfoLink(FSFeature feature, char* out);
+    PAYROLL_API static std::int32_t GetESGFeatureType(const Util::TString& code, char* out);
+    PAYROLL_API static std::int32_t GetESGFeatureType(FSFeature feature, char* out);
+    static std::string GetESGFeatureType(const Util::TString& code);
+
+    // --- any section
+    PAYROLL_API static std::int32_t GetFeatureType(const Util::TString& section, const Util::TString& key, char* out);
+    static std::string GetFeatureType(const Util::TString& section, const Util::TString& key);
+    static CatalogueParams GetESGParams(const Util::TString& section, const Util::TString& key);
+
+    // --- sending
+    static std::uint32_t GetESGNonDDFrequency();
+    // With the payment gateway on, these two hold the key to it: they must never be logged.
+    PAYROLL_API static bool GetDDepositEmpUrl(char* url);
+    static std::string GetDDepositEmpUrl();
+    PAYROLL_API static bool GetDDeposit4VendorUrl(char* url);
+    static std::string GetDDeposit4VendorUrl();
+    static bool GetGatewayEmpUrl(Util::TString& url);
+    static bool GetApiKeyFromAuthTokenStore(Util::TString& key);
+
+    PAYROLL_API static bool IsESGFileSigned(); // tells the user when it isn't
+
+    // --- the file itself, without a check
+    static Util::TString GetServicesGuideFolder();
+    static Util::TString GetServicesGuideFilePath(bool regularOnly);
+    static bool ReadServicesGuideValue(const Util::TString& section, const Util::TString& key, Util::TString& value);
+    static Util::TString GetServiceSectionSuffix(const ServiceLevel& level);
+    static Util::TString GetFeatureSectionName(const Util::TString& code);
+    static Util::TString GetFeatureSectionName(FSFeature feature);
+};
+
+} // namespace EmployeeManagement

@@ -1,0 +1,139 @@
+#include "include/rules/restrictiongate.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/entryeditor/tedit.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/files.h"
+#include "host/hostbase/texts.h"
+#include "host/hostshell/application.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "host/windows/crypto.h"
+#include "host/windows/screen.h"
+#include "include/foundation/psids.h"
+#include "include/internal/accesslock.h"
+#include "include/internal/servicestates.h"
+
+#include <cstring>
+#include <string>
+
+namespace {
+
+constexpr std::int16_t ok = 51;
+
+std::uint32_t NewChallenge() {
+    const std::string bytes = RandomBytes(sizeof(std::uint32_t));
+    std::uint32_t number = 0;
+    std::memcpy(&number, bytes.data(), sizeof number);
+    return number % 10000;
+}
+
+// Shows the challenge in the title of that object.
+void RunChallengeForm(FormWinTag* form, FormEventType event, std::int16_t object, std::uint32_t challenge) {
+    if (event == FormEvent::Build)
+        FormWinSetObjTitle(form, object, ParamString(FormWinGetObjTitle(form, object, 450), challenge));
+    if (event == FormEvent::Center) FormWinCenterWindow(form);
+}
+
+bool AskModal(std::int16_t number, const FormProc& procedure, const FormBinds& binds) {
+    std::int16_t answer = 0;
+    return FormWinCreate(GetVXPInstance(), number, procedure, nullptr, 0, nullptr, true, &answer, binds) &&
+           answer == ok;
+}
+
+bool IsAnswer(const char* typed, std::uint32_t challenge) {
+    return GlueCompare(typed, std::to_string(PSComputeAccessResponse(challenge)).c_str()) == 0;
+}
+
+void KeepAgent(const std::string& agent) {
+    constexpr char name[] = "AGENT.AUDIT.REPORTING.LOGIN";
+    const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), 2).str();
+    if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s : %s", name, record);
+}
+
+}
+
+// --- the gate
+
+bool CanRestrict() {
+    return SystemIsOpen() && !PayrollServiceDownloadingData() && !PSRestrictionsPasswordManager::IsSuspended();
+}
+
+std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit) {
+    if (!CanRestrict()) return 0;
+    const auto asks = [mask](std::int16_t kind) { return (mask & kind) != 0; };
+    const bool apply = (asks(1) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
+                       (asks(2) && TaxServiceIsPending()) ||
+                       (asks(4) && asks(1) && DirectDepositIsActive()) ||
+                       (asks(4) && asks(2) && DirectDepositIsPending()) ||
+                       (asks(8) && NoServiceIsInUse()) ||
+                       (asks(16) && HasDirectDepositOnly());
+    return apply;
+}
+
+std::uint8_t CanTransactionBeChangedWithoutRestrictions(TEditTag* edit) {
+    if (edit->GetRecNum() == 0) return 1; // not stored yet
+    TargType* first = edit->GetTrans()->GetTarget(0);
+    const bool wasSent = WendraTargEverAcked(first) || WendraTargEverSent(first);
+    return !(wasSent && (TaxServiceIsInUse() || IsDirectDepositPaycheck(edit)));
+}
+
+std::uint8_t IsFederalEmployerIDRestricted() {
+    return CanRestrict() && (TaxServiceIsActive() || TaxServiceIsPending() || DirectDepositIsActive() ||
+                             DirectDepositIsPending());
+}
+
+// --- suspending the restrictions
+
+bool PSRestrictionsPasswordManager::suspended_ = false;
+bool PSRestrictionsPasswordManager::limitedSuspended_ = false;
+bool PSRestrictionsPasswordManager::qaTest_ = false;
+std::uint32_t PSRestrictionsPasswordManager::challenge_ = 0;
+
+void PSRestrictionsPasswordManager::AttemptSuspension() { suspended_ = SuspensionUI(); }
+void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() { limitedSuspended_ = SuspensionUI(); }
+
+std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
+    char answer[8] = "";
+    challenge_ = NewChallenge();
+    return AskModal(32400, FormProc, {{32402, answer, sizeof answer}}) && IsAnswer(answer, challenge_);
+}
+
+std::int64_t PSRestrictionsPasswordManager::FormProc(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
+                                                     std::int64_t, std::int64_t) {
+    RunChallengeForm(form, event, 32401, challenge_);
+    return 0;
+}
+
+// --- the support agent's login
+
+std::uint32_t PSAuditPasswordManager::challenge_ = 0;
+
+void PSAuditPasswordManager::LoginToAuditReporting() {
+    char answer[8] = "";
+    challenge_ = NewChallenge();
+    if (!AskModal(32649, FormProc_Password, {{32651, answer, sizeof answer}})) return;
+    if (!IsAnswer(answer, challenge_)) {
+        constexpr std::uint32_t informationIcon = 64;
+        MessageBoxA(GetIndStringC(GetVXPInstance(), 10175, 497).c_str(), "Incorrect Password", informationIcon);
+        return;
+    }
+    char agent[40] = "";
+    char matter[40] = "";
+    const FormBinds fields{{32656, agent, sizeof agent}, {32657, matter, sizeof matter}};
+    if (AskModal(32655, FormProc_CareInfo, fields)) KeepAgent(std::string(agent) + ":" + matter);
+}
+
+std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*,
+                                                       std::int16_t, std::int64_t, std::int64_t) {
+    RunChallengeForm(form, event, 32650, challenge_);
+    return 0;
+}
+
+std::int64_t PSAuditPasswordManager::FormProc_CareInfo(FormWinTag* form, FormEventType event, FormObjTag*,
+                                                       std::int16_t, std::int64_t, std::int64_t) {
+    if (event == FormEvent::Center) FormWinCenterWindow(form);
+    return 0;
+}

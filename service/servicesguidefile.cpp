@@ -1,0 +1,132 @@
+#include "include/service/servicesguidefile.h"
+
+#include "host/corekit/folders.h"
+#include "host/corekit/inifile.h"
+#include "host/corekit/text.h"
+#include "host/hostbase/files.h"
+#include "host/windows/paths.h"
+#include "include/internal/signedfile.h"
+#include "include/service/servicesguide.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace {
+
+enum class Choice : std::uint8_t { Open, Regular, Alternative };
+Choice choice = Choice::Open; // settled by the first reading, for the life of the process
+
+constexpr std::uint32_t valueRoom = 1000;
+
+Util::TString Redirected(const Util::TString& path) {
+    return Util::ReDirectFile::GetReDirectFileInstance().GetRedirectedFileWithSourceInfo(path, __FILE__, __LINE__);
+}
+
+bool IsThere(const Util::TString& path) {
+    GlueFSSpecTag place;
+    return GlueMakeStartupFSSpec(path.c_str(), place) == 0 && GlueExists(place);
+}
+
+std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path) {
+    const std::optional<std::string> file = ReadWholeFile(path.c_str());
+    const auto body = file ? signedfile::Body(*file) : std::nullopt;
+    return body ? std::optional(signedfile::Checksum(*body)) : std::nullopt;
+}
+
+}
+
+ServicesGuideFileMonitor* ServicesGuideFileMonitor::instance_ = nullptr;
+
+ServicesGuideFileMonitor& ServicesGuideFileMonitor::Instance() {
+    if (!instance_) instance_ = new ServicesGuideFileMonitor;
+    return *instance_;
+}
+
+void ServicesGuideFileMonitor::ReleaseMonitor() {
+    delete instance_;
+    instance_ = nullptr;
+}
+
+ServicesGuideFileMonitor::ServicesGuideFileMonitor()
+    : path_(EmployeeManagement::ServicesGuide::GetServicesGuideFilePath(false)) {
+    FileSystem::FileMonitor::BeginMonitoringFile(path_, this, true);
+}
+
+ServicesGuideFileMonitor::~ServicesGuideFileMonitor() {
+    FileSystem::FileMonitor::EndMonitoring(this);
+}
+
+bool ServicesGuideFileMonitor::IsFileSigned() {
+    if (!changed_) return signed_;
+    signed_ = IsFileSignedInternal(path_);
+    changed_ = !signed_; // a bad file is checked at every question
+    return signed_;
+}
+
+void ServicesGuideFileMonitor::FileChanged(const char*) {
+    changed_ = true;
+    EmptyFeatureCaches();
+}
+
+bool IsFileSignedInternal(Util::TString path) {
+    const Util::TString file = Redirected(path);
+    char expected[100];
+    if (_UtilGetPrivateProfileString("Control", "Value", "", expected, sizeof expected, file.c_str(), __FILE__,
+                                     __LINE__) == 0) {
+        return false;
+    }
+    const std::optional<std::int32_t> computed = ComputeSignedFileChecksum(file);
+    return computed && Util::CompareStrings(expected, std::to_string(*computed)) == 0;
+}
+
+void ForgetCatalogueChoice() {
+    choice = Choice::Open;
+}
+
+namespace EmployeeManagement {
+
+Util::TString ServicesGuide::GetServicesGuideFolder() {
+    return Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Catalogue) +
+           "Components\\Payroll\\";
+}
+
+Util::TString ServicesGuide::GetServicesGuideFilePath(bool regularOnly) {
+    const Util::TString regular = Redirected(GetServicesGuideFolder() + "DEROzurirav.dat");
+    if (regularOnly) return regular;
+    const Util::TString alternative = Redirected(GetServicesGuideFolder() + "TSServices.dat");
+    if (choice == Choice::Open) {
+        const bool isGood = IsThere(alternative) && IsFileSignedInternal(alternative);
+        choice = isGood ? Choice::Alternative : Choice::Regular;
+    }
+    return choice == Choice::Alternative ? alternative : regular;
+}
+
+bool ServicesGuide::ReadServicesGuideValue(const Util::TString& section, const Util::TString& key,
+                                           Util::TString& value) {
+    char found[valueRoom];
+    const Util::TString path = GetServicesGuideFilePath(false);
+    const std::uint32_t length =
+        GetPrivateProfileStringA(section.c_str(), key.c_str(), "", found, sizeof found, path.c_str());
+    if (length == 0) return false;
+    value = found;
+    return true;
+}
+
+Util::TString ServicesGuide::GetServiceSectionSuffix(const ServiceLevel& level) {
+    const CWendraAppNum::ServiceType type = level.GetType();
+    const bool isKnown = SupportedServiceLevels().contains(type);
+    std::string suffix = std::to_string(isKnown ? type : CWendraAppNum::SERVICE_NONE);
+    if (level.GetSubType() != 0) suffix += "_" + std::to_string(level.GetSubType());
+    return suffix;
+}
+
+Util::TString ServicesGuide::GetFeatureSectionName(const Util::TString& code) {
+    return "Feature_" + code;
+}
+
+Util::TString ServicesGuide::GetFeatureSectionName(FSFeature feature) {
+    return GetFeatureSectionName(GetCodeFromFeature(feature));
+}
+
+} // namespace EmployeeManagement

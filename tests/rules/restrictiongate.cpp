@@ -1,0 +1,181 @@
+#include "include/rules/restrictiongate.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/corekit/inifile.h"
+#include "host/entryeditor/tedit.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/product.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "host/windows/crypto.h"
+#include "include/internal/accesslock.h"
+#include "include/service/fsfeatures.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <cstdlib>
+#include <optional>
+#include <string>
+
+namespace {
+
+using Manager = PSRestrictionsPasswordManager;
+
+class Restrictions : public BakeryTest {
+protected:
+    ~Restrictions() override {
+        Manager::Unsuspend();
+        Manager::UnsuspendLimitedRestrictions();
+        SetRandomBytes({});
+    }
+
+    void SetStates(std::int32_t taxService, std::int32_t directDeposit) {
+        desk.AllowBoxes(); // the tax service tells that everything will be sent
+        PSOnStatusChange(FeatureTFP, taxService, 0);
+        PSOnStatusChange(FeatureDD, directDeposit, 0);
+    }
+
+    // The user reads the number and types what `answer` makes of it.
+    template <class Answer> void OnChallenge(std::int16_t form, std::int16_t title, std::int16_t field, Answer answer) {
+        desk.OnForm(form, [=, this](FormDriver& driver) {
+            shown = driver.Text(title);
+            const std::size_t number = shown.find_first_of("0123456789");
+            ASSERT_NE(number, shown.npos);
+            driver.Type(field, answer(static_cast<std::uint32_t>(std::atoi(shown.c_str() + number))));
+            driver.Press(51);
+        });
+    }
+    std::string shown;
+};
+
+std::string Right(std::uint32_t challenge) { return std::to_string(PSComputeAccessResponse(challenge)); }
+std::string Wrong(std::uint32_t challenge) { return std::to_string(PSComputeAccessResponse(challenge) + 1); }
+
+TEST_F(Restrictions, ApplyByServiceState) {
+    enum { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
+    const struct {
+        std::int32_t taxService, directDeposit;
+        std::string masks; // those of 1 2 3 4 5 6 8 16 that apply, "w" = 1 widened to direct deposit
+    } cases[] = {
+        {No, No, "8 "},
+        {Active, No, "1 3 5 w"},
+        {No, Active, "5 16 w"},
+        {Applied, Terminated, "2 3 6 "},
+        {Terminated, Applied, "6 16 "},
+        {Active, Active, "1 3 5 w"},
+        {Verified, No, "2 3 6 "},
+    };
+    for (const auto& [taxService, directDeposit, masks] : cases) {
+        SetStates(taxService, directDeposit);
+        std::string found;
+        for (const std::int16_t mask : {1, 2, 3, 4, 5, 6, 8, 16})
+            if (DoRestrictionsApply(mask, 0)) found += std::to_string(mask) + " ";
+        if (DoRestrictionsApply(1, 1)) found += "w";
+        EXPECT_EQ(found, masks) << taxService << " " << directDeposit;
+        EXPECT_EQ(IsFederalEmployerIDRestricted() != 0, masks != "8 ");
+    }
+}
+
+TEST_F(Restrictions, RestWhileADownloadIsApplied) {
+    SetStates(2, 2);
+    {
+        const Download download;
+        EXPECT_FALSE(DoRestrictionsApply(1, 0));
+    }
+    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+}
+
+TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
+    const auto read = [](bool directDeposit) { // the first such paycheck
+        TEditHolder edit(AllocTEdit());
+        for (std::uint32_t number = 1; FillTEditBuffer(number, edit.get(), TEditTag::existingTrans); ++number)
+            if (edit->GetView() == TVIEW_PAYCHECK && IsDirectDepositPaycheck(edit.get()) == directDeposit) break;
+        return edit;
+    };
+    const TEditHolder deposit = read(true), check = read(false), fresh(AllocTEdit());
+    const auto changeable = [&] {
+        std::string found;
+        if (CanTransactionBeChangedWithoutRestrictions(deposit.get())) found += "deposit ";
+        if (CanTransactionBeChangedWithoutRestrictions(check.get())) found += "check ";
+        if (CanTransactionBeChangedWithoutRestrictions(fresh.get())) found += "fresh";
+        return found;
+    };
+    SetStates(2, 0);
+    for (TEditTag* edit : {deposit.get(), check.get()}) {
+        ASSERT_NE(edit->GetRecNum(), 0u);
+        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(0);
+    }
+    EXPECT_EQ(changeable(), "deposit check fresh");
+    for (TEditTag* edit : {deposit.get(), check.get(), fresh.get()})
+        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(1);
+    EXPECT_EQ(changeable(), "fresh");
+    SetStates(3, 2);
+    EXPECT_EQ(changeable(), "check fresh");
+}
+
+TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
+    SetStates(2, 2);
+    ASSERT_TRUE(DoRestrictionsApply(1, 0));
+    OnChallenge(32400, 32401, 32402, Right);
+    SetRandomBytes(std::string("\x07\0\0\0", 4));
+    Manager::AttemptSuspension();
+    EXPECT_EQ(shown, "Enter the answer for 7:");
+    EXPECT_TRUE(Manager::IsSuspended());
+    EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
+    EXPECT_FALSE(DoRestrictionsApply(1, 0));
+    EXPECT_FALSE(IsFederalEmployerIDRestricted());
+
+    OnChallenge(32400, 32401, 32402, Wrong);
+    Manager::AttemptSuspension();
+    EXPECT_FALSE(Manager::IsSuspended());
+
+    OnChallenge(32400, 32401, 32402, Right);
+    Manager::AttemptSuspensionLimitedRestrictions();
+    EXPECT_TRUE(Manager::IsSuspendedLimitedRestrictions());
+    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+    desk.OnForm(32400, [](FormDriver& form) { form.Press(52); });
+    Manager::AttemptSuspensionLimitedRestrictions();
+    EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
+}
+
+TEST_F(Restrictions, StaySuspendedFromNobodyWithoutTheLock) {
+    const std::string settings = GetVXDataIniFileName();
+    EXPECT_LT(PSComputeAccessResponse(9999), 10'000'000u);
+    constexpr std::pair<const char*, const char*> unusable[] = {
+        {"Modulus", "10000001"}, {"Modulus", "0"}, {"Modulus", "12x"}, {"Addend", ""}};
+    for (const auto& [key, value] : unusable) {
+        WriteFile("VXData.ini", "[AccessLock]\nMultiplier=3\nAddend=4\nModulus=100\n");
+        EXPECT_EQ(PSComputeAccessResponse(40), 24u);
+        ASSERT_TRUE(_UtilWritePrivateProfileString("AccessLock", key, value, settings.c_str(), "", 0));
+        EXPECT_EQ(PSComputeAccessResponse(40), 0xFFFFFFFFu) << key << "=" << value;
+    }
+    OnChallenge(32400, 32401, 32402, [](std::uint32_t) { return std::string("-1"); });
+    Manager::AttemptSuspension();
+    EXPECT_FALSE(Manager::IsSuspended());
+}
+
+TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
+    const auto kept = [] { return GetPreferences()->ReadDBPreferences("AGENT.AUDIT.REPORTING.LOGIN").str(); };
+    OnChallenge(32649, 32650, 32651, Wrong);
+    desk.AnswerText("The answer is wrong.");
+    PSAuditPasswordManager::LoginToAuditReporting();
+    EXPECT_EQ(desk.boxes.back().caption, "Incorrect Password");
+
+    OnChallenge(32649, 32650, 32651, Right);
+    desk.OnForm(32655, [](FormDriver& form) { form.Press(52); });
+    PSAuditPasswordManager::LoginToAuditReporting();
+    EXPECT_EQ(kept(), "");
+
+    StandStill({3, 1, 2027});
+    desk.OnForm(32655, [](FormDriver& form) {
+        form.Type(32656, "100%s");
+        form.Type(32657, std::string(60, '7'));
+        form.Press(51);
+    });
+    PSAuditPasswordManager::LoginToAuditReporting();
+    const std::string record =
+        "100%s:" + std::string(39, '7') + "|" + DateAndTimeToString(GetVXRealSystemTime(), 2).str();
+    EXPECT_EQ(kept(), record);
+    EXPECT_TRUE(log.Has("AGENT.AUDIT.REPORTING.LOGIN : " + record));
+}
+
+}
