@@ -10,6 +10,12 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
 template <class Element> void Stand(Element& element, std::uint32_t record) {
     if (NumberOf(element) != record) element = Element(static_cast<std::int32_t>(record));
 }
+
+bool IsUsable(std::uint32_t account) {
+    constexpr std::uint8_t AccountRecord::*flag = &AccountRecord::deleted;
+    std::uint8_t deleted = 0;
+    return account != 0 && AccountRecord::Table().LoadMember(account, flag, deleted) && !deleted;
+}
 } // namespace
 
 LineRecord LineOf(const CCalcPayItem& item) {
@@ -37,16 +43,22 @@ LineRecord LineOf(const CCalcPayItem& item) {
     return line;
 }
 
+// An item that could not be read has the number, but the fields of a new one.
+bool IsRead(const CPayItem& item) {
+    return item.IsValid() || item.Fields().deleted;
+}
+
 bool IsCompanyPaid(const CPayItem& item) {
     return item.GetPayItemType() == ContributionItem || item.IsCompanyPaidTax();
 }
 
 std::vector<LineRecord> BookItem(const CCalcPayItem& item) {
     if (item.GetRecNum() == 0) return {LineRecord()};
+    if (!IsRead(item)) throw StoreError(StoreError::Kind::Failed, "A payroll item cannot be read.");
     const PayItemRecord& set = item.Fields();
     LineRecord line = LineOf(item);
     if (!IsCompanyPaid(item)) {
-        line.account = item.GetLiabilityAccount().IsValid() ? set.liabilityAccount : set.expenseAccount;
+        line.account = IsUsable(set.liabilityAccount) ? set.liabilityAccount : set.expenseAccount;
         return {line};
     }
     LineRecord minor = line;

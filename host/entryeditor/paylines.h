@@ -10,12 +10,14 @@
 class CCalcPayItem;
 class CPayItem;
 
+bool IsRead(const CPayItem& item);
 // A company contribution or a company-paid tax.
 bool IsCompanyPaid(const CPayItem& item);
 
 // What the item's line says, without where it is booked.
 LineRecord LineOf(const CCalcPayItem& item);
-// The one or two lines that the item is booked on; an empty one without a payroll item.
+// The one or two lines that the item is booked on; an empty one without a payroll item. Throws StoreError when item or
+// account cannot be read: what is booked depends on them.
 std::vector<LineRecord> BookItem(const CCalcPayItem& item);
 void AddItemTargets(TransTag& trans, const CCalcPayItem& item);
 

@@ -41,6 +41,15 @@ bool TEditTag::Lock(LockReturnInfoType* info) {
     return locked_ = true;
 }
 
+bool TEditTag::Refresh() try {
+    if (!trans_.IsStored()) return true;
+    std::uint32_t modTime = 0;
+    if (!TransTable().LoadMember(GetRecNum(), &TransRecord::modTime, modTime)) return false;
+    return modTime == stored_.GetMaster()->GetModTime() || Reread();
+} catch (const StoreError&) {
+    return false;
+}
+
 bool TEditTag::Reread() {
     TransTag fresh;
     if (!TransTag::ReadTrans(GetRecNum(), &fresh) || fresh.GetNumTargets() < 0) return false;
@@ -58,7 +67,7 @@ void TEditTag::Unlock() {
 
 bool TEditTag::Store() {
     const bool held = locked_;
-    if (!held && !Lock()) return false;
+    if (held ? !Refresh() : !Lock()) return false;
     const bool stored = StoreTrans(*GetTrans()) != 0;
     if (stored) {
         stored_ = trans_;
@@ -139,7 +148,7 @@ void TEditReleaseInternalLocks(TEditTag* edit) {
 }
 
 bool AddTargetForLiabAdjust(TEditTag* edit, const CCalcPayItem& item, const BalType& tax, DateType32 date,
-                            const char* memo, bool wageBaseOnly, LiabAdjustTypeType type) {
+                            const char* memo, bool wageBaseOnly, LiabAdjustTypeType type) try {
     if (!edit || !item.IsValid()) return false;
     CCalcPayItem adjusted = item;
     adjusted.amount = wageBaseOnly ? BalFromCents(0) : IsCompanyPaid(item) ? tax : -tax;
@@ -150,6 +159,8 @@ bool AddTargetForLiabAdjust(TEditTag* edit, const CCalcPayItem& item, const BalT
     for (std::int32_t i = first; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->SetLiabAdjustType(type);
     trans.GetMaster()->SetDate(date);
     return true;
+} catch (const StoreError&) {
+    return false;
 }
 
 bool FinishTransForLiabAdjust(TEditTag* edit, const CAccnt& account, LiabAdjustTypeType type, DateType32 date,

@@ -41,8 +41,10 @@ public:
     // A new transaction always gets it. False: held elsewhere, or gone.
     bool Lock(LockReturnInfoType* info = nullptr);
     bool IsLocked() const { return locked_; }
+    // Brings in what was stored since, as others in this process may hold the lock too. False: the transaction is gone.
+    bool Refresh();
     void Unlock();
-    // Writes the current record; without a lock it takes and frees one. False: nothing was written.
+    // Writes what was changed in the current record; without a lock it takes and frees one. False: nothing was written.
     bool Store();
     bool Remove();
     bool LockInternal(LockReturnInfoType* info = nullptr);

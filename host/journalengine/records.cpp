@@ -1,5 +1,6 @@
 #include "host/journalengine/records.h"
 
+#include "host/ledgerentries/questions.h"
 #include "host/storehost/rows.h"
 #include "host/storehost/statement.h"
 
@@ -46,7 +47,14 @@ void StartLineNumbers() {
     if (LineTable().Insert({}, before) == before) LineTable().Delete(before);
 }
 
+BalType EndingBalance(std::int32_t account) {
+    Statement statement("SELECT sum(l.amount) FROM line l JOIN trans t ON t.rec = l.trans "
+                        "WHERE l.account = ? AND t.isDraft = 0");
+    return BalFromCents(statement.Bind(1, account).Step() ? statement.Int(0) : 0);
+}
+
 const bool known = [] {
+    Ask().endingBalance = EndingBalance;
     RegisterRows(TransactionRows());
     CompanyFile::OnCreate(StartLineNumbers);
     return true;

@@ -239,30 +239,36 @@ bool BulkStore::Finish() try {
     return false;
 }
 
+namespace {
+bool IsNewMinor(const TargType* line) {
+    return line && line->GetRecNum() == 0 && line->GetMinorPayItem();
+}
+} // namespace
+
 void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
-    const auto find = [](const TransTag& trans, std::uint32_t number) -> const TargType* {
-        for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
-            if (trans.GetTarget(i)->GetRecNum() == number) return trans.GetTarget(i);
-        }
-        return nullptr;
+    const auto find = [](const TransTag& trans, std::uint32_t number) {
+        std::int32_t i = trans.GetNumTargets();
+        while (i >= 0 && trans.GetTarget(i)->GetRecNum() != number) --i;
+        return i;
     };
     TransRecord& head = mine.GetMaster()->Fields();
     head = TransTable().Merge(before.GetMaster()->Fields(), head, fresh.GetMaster()->Fields());
     for (std::int32_t i = mine.GetNumTargets(); i >= 0; --i) {
         TargType& line = *mine.GetTarget(i);
-        const TargType* was = find(before, line.GetRecNum());
+        const TargType* was = before.GetTarget(find(before, line.GetRecNum()));
         if (line.GetRecNum() == 0 || !was) continue;
-        if (const TargType* now = find(fresh, line.GetRecNum())) {
-            line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields());
-        } else if (LineTable().Equal(was->Fields(), line.Fields())) {
-            mine.DeleteOne(i);
-        } else {
-            line.SetRecNum(0);
-        }
+        const TargType* now = fresh.GetTarget(find(fresh, line.GetRecNum()));
+        if (now) line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields());
+        else mine.DeleteOne(i);   // what others took out is gone: kept, it would count beside what replaced it
     }
-    for (std::int32_t i = 0; i <= fresh.GetNumTargets(); ++i) {
+    // New lines of others stand behind the same line as there: the second half of a pair follows the first.
+    for (std::int32_t i = 1; i <= fresh.GetNumTargets(); ++i) {
         const TargType& line = *fresh.GetTarget(i);
-        if (!find(before, line.GetRecNum()) && !find(mine, line.GetRecNum())) mine.AddTarget() = line;
+        if (find(before, line.GetRecNum()) >= 0 || find(mine, line.GetRecNum()) >= 0) continue;
+        const std::int32_t behind = find(mine, fresh.GetTarget(i - 1)->GetRecNum());
+        std::int32_t place = behind >= 0 ? behind + 1 : mine.GetNumTargets() + 1;
+        while (IsNewMinor(mine.GetTarget(place))) ++place;
+        mine.InsertTarget(place) = line;
     }
     for (std::int32_t i = 0; i <= mine.GetNumTargets(); ++i) mine.GetTarget(i)->Fields().position = i;
 }

@@ -78,6 +78,16 @@ TargType& TransTag::AddTarget() {
     return *lines_.back();
 }
 
+TargType& TransTag::InsertTarget(std::int32_t index) {
+    const auto place = lines_.emplace(lines_.begin() + index, new TargType(&master_, ++lastKey_));
+    Renumber(index);
+    return **place;
+}
+
+void TransTag::Renumber(std::int32_t from) {
+    for (std::int32_t i = from; i <= GetNumTargets(); ++i) GetTarget(i)->line_.position = i;
+}
+
 bool TransTag::SetTotTargets(std::int32_t last) {
     if (last < -1) return false;
     while (GetNumTargets() < last) AddTarget();
@@ -92,7 +102,7 @@ void TransTag::DeleteTargs(std::int32_t from) {
 void TransTag::DeleteOne(std::int32_t index) {
     if (!GetTarget(index)) return;
     lines_.erase(lines_.begin() + index);
-    for (std::int32_t i = index; i <= GetNumTargets(); ++i) GetTarget(i)->line_.position = i;
+    Renumber(index);
 }
 
 bool TransTag::AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const {

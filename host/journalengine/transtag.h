@@ -42,6 +42,7 @@ public:
     void DeleteTargs(std::int32_t from);
     void DeleteOne(std::int32_t index);
     TargType& AddTarget();   // a new line at the end
+    TargType& InsertTarget(std::int32_t index);
 
     // Internal locks on every account, name and payroll item of the lines. Refused: false, `info` filled.
     bool AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const;
@@ -59,6 +60,8 @@ public:
     void Clear();
 
 private:
+    void Renumber(std::int32_t from);
+
     MasterType master_;
     std::vector<std::unique_ptr<TargType>> lines_;
     std::uint32_t lastKey_ = 0;
@@ -77,7 +80,8 @@ using TransHolder = std::unique_ptr<TransTag, FreeTransCall>;
 // was written.
 std::uint32_t StoreTrans(TransTag& trans);
 
-// `mine` with what others stored since `before` was read: fields and lines that `mine` changed stay.
+// Brings into `mine` what others stored since `before` was read. Fields that `mine` changed stay, and so do its new
+// lines.
 void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh);
 
 // Deletes header and lines; false when missing or locked by another process.

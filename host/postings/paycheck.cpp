@@ -15,11 +15,12 @@
 struct CCalcPayrollTransaction::PayLine {
     std::unique_ptr<CCalcPayItem> item = std::make_unique<CCalcPayItem>();
     std::int32_t madeAs = 0;
-    std::vector<std::uint32_t> keys;   // of its one or two lines, the major one first
+    std::vector<std::uint32_t> keys;   // of its one or two lines, the major one first; none before it is booked
     LineRecord seen;                   // what the item said when it was read or booked
-    bool booked = false;
+    bool rebook = true;                // its lines may not stand as the item says
+    bool changed = true;               // since the record stood as in the file
 
-    bool IsChanged() const { return !booked || !LineTable().Equal(seen, LineOf(*item)); }
+    bool IsOpen() const { return rebook || !LineTable().Equal(seen, LineOf(*item)); }
 };
 
 namespace {
@@ -73,25 +74,34 @@ std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTran
     return lines_;
 }
 
-bool CCalcPayrollTransaction::IsKnown(std::uint32_t key) const {
-    return std::any_of(lines_.begin(), lines_.end(), [&](const auto& line) {
+CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::OwnerOf(std::uint32_t key) const {
+    const auto owner = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
         return std::find(line->keys.begin(), line->keys.end(), key) != line->keys.end();
     });
+    return owner == lines_.end() ? nullptr : owner->get();
 }
 
-// Joins the halves of each pair; lines without payroll item are none of ours.
+// The second half of a pair follows the first. Lines that came in another order are joined by their item.
+CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::FirstHalfOf(const TargType& minor) const {
+    const LineRecord& fields = minor.Fields();
+    PayLine* before = OwnerOf(edit_->Current().GetTarget(fields.position - 1)->GetKey());
+    if (before && (before->changed || before->seen.payItem == fields.payItem)) return before;
+    const auto major = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
+        return line->keys.size() == 1 && line->seen.payItem == fields.payItem && IsCompanyPaid(*line->item);
+    });
+    return major == lines_.end() ? nullptr : major->get();
+}
+
+// Lines without payroll item are none of ours.
 void CCalcPayrollTransaction::ReadLines() {
     read_ = true;
     const TransTag& trans = edit_->Current();
     for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i) {
         const TargType& stored = *trans.GetTarget(i);
         const LineRecord& fields = stored.Fields();
-        if (fields.payItem == 0 || IsKnown(stored.GetKey())) continue;
+        if (fields.payItem == 0 || OwnerOf(stored.GetKey())) continue;
         if (fields.minor) {
-            const auto major = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
-                return line->keys.size() == 1 && line->seen.payItem == fields.payItem && IsCompanyPaid(*line->item);
-            });
-            if (major != lines_.end()) (*major)->keys.push_back(stored.GetKey());
+            if (PayLine* first = FirstHalfOf(stored)) first->keys.push_back(stored.GetKey());
             continue;
         }
         auto line = std::make_unique<PayLine>();
@@ -99,28 +109,32 @@ void CCalcPayrollTransaction::ReadLines() {
         line->madeAs = KindOf(line->item->GetPayItemType());
         line->keys = {stored.GetKey()};
         line->seen = LineOf(*line->item);
-        line->booked = true;
+        line->rebook = line->changed = false;
         lines_.push_back(std::move(line));
     }
 }
 
-// The record was read or written anew. All that was changed on the items stands in it already.
-void CCalcPayrollTransaction::Loaded() {
+// All that was changed on the items stands in the record already, maybe merged with what others stored. Then the lines
+// of a changed item are booked once more: others may have made its pair a single line.
+void CCalcPayrollTransaction::Loaded(bool asStored) {
     if (!read_) return;
     const TransTag& trans = edit_->Current();
-    for (std::size_t i = 0; i < lines_.size();) {
-        PayLine& line = *lines_[i];
-        const TargType* stored = line.booked ? trans.GetTarget(IndexOf(trans, line.keys[0])) : nullptr;
-        if (line.booked && !stored) {
-            gone_.push_back(std::move(lines_[i]));
-            lines_.erase(lines_.begin() + static_cast<std::ptrdiff_t>(i));
+    std::vector<std::unique_ptr<PayLine>> lines = std::exchange(lines_, {});
+    for (auto& line : lines) {
+        const bool isNew = line->keys.empty();
+        std::erase_if(line->keys, [&](std::uint32_t key) { return IndexOf(trans, key) < 0; });
+        if (!isNew && line->keys.empty()) {
+            gone_.push_back(std::move(line));
             continue;
         }
-        if (stored && stored->Fields().payItem != 0) {
-            ReadItem(stored->Fields(), *line.item);
-            line.seen = LineOf(*line.item);
+        const LineRecord* stored = isNew ? nullptr : &trans.GetTarget(IndexOf(trans, line->keys[0]))->Fields();
+        if (stored && stored->payItem != 0) {
+            ReadItem(*stored, *line->item);
+            line->seen = LineOf(*line->item);
         }
-        ++i;
+        if (asStored) line->changed = false;
+        line->rebook = line->changed;
+        lines_.push_back(std::move(line));
     }
     ReadLines();   // what others added
 }
@@ -128,20 +142,23 @@ void CCalcPayrollTransaction::Loaded() {
 void CCalcPayrollTransaction::Bring() {
     bool changed = false;
     for (const auto& line : lines_) {
-        if (!line->IsChanged()) continue;
-        Book(*line);
-        changed = true;
+        if (line->IsOpen()) Book(*line);
+        changed = changed || line->changed;
     }
     if (changed) Own().SetAllAmounts(BalancingAmount(edit_->Current()));
 }
 
-void CCalcPayrollTransaction::Book(PayLine& line) {
+void CCalcPayrollTransaction::Book(PayLine& line) try {
+    CCalcPayItem& item = *line.item;
+    if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum()));   // once more
     TransTag& trans = edit_->Current();
     std::vector<std::uint32_t> keys;
-    for (LineRecord& fields : BookItem(*line.item)) {
+    for (LineRecord& fields : BookItem(item)) {
         const std::size_t n = keys.size();
         const std::int32_t at = n < line.keys.size() ? IndexOf(trans, line.keys[n]) : -1;
-        TargType& target = at >= 0 ? *trans.GetTarget(at) : trans.AddTarget();
+        TargType& target = at >= 0   ? *trans.GetTarget(at)
+                           : n == 0 ? trans.AddTarget()
+                                    : trans.InsertTarget(IndexOf(trans, keys.back()) + 1);
         LineRecord& old = target.Fields();
         fields.trans = old.trans;
         fields.position = old.position;
@@ -156,12 +173,16 @@ void CCalcPayrollTransaction::Book(PayLine& line) {
     for (std::size_t n = keys.size(); n < line.keys.size(); ++n) trans.DeleteOne(IndexOf(trans, line.keys[n]));
     line.keys = std::move(keys);
     line.seen = LineOf(*line.item);
-    line.booked = true;
+    line.rebook = false;
+    line.changed = true;
+} catch (const StoreError&) {
+    // The line stays open, and nothing is stored until it can be booked.
 }
 
 bool CCalcPayrollTransaction::Prepare() try {
     FillYearToDate();
-    return true;
+    Bring();
+    return std::none_of(lines_.begin(), lines_.end(), [](const auto& line) { return line->IsOpen(); });
 } catch (const StoreError&) {
     return false;
 }
@@ -170,7 +191,7 @@ void CCalcPayrollTransaction::FillYearToDate() {
     const TransTag& trans = edit_->Current();
     std::vector<CCalcPayItem*> open;
     for (const auto& line : lines_) {
-        const bool isNew = !line->booked || trans.GetTarget(IndexOf(trans, line->keys[0]))->GetRecNum() == 0;
+        const bool isNew = line->keys.empty() || trans.GetTarget(IndexOf(trans, line->keys[0]))->GetRecNum() == 0;
         if (isNew && line->item->GetRecNum() != 0 && (line->item->ytdBefore.flags & BalType::NotEntered)) {
             open.push_back(line->item.get());
         }

@@ -58,7 +58,7 @@ public:
 
 protected:
     CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view);
-    void Loaded() override;
+    void Loaded(bool asStored) override;
     void Bring() override;
     bool Prepare() override;
 
@@ -68,7 +68,8 @@ private:
     std::vector<std::unique_ptr<PayLine>>& Lines();
     template <class Test> std::vector<CCalcPayItem*> Select(Test test);
     void ReadLines();
-    bool IsKnown(std::uint32_t key) const;
+    PayLine* OwnerOf(std::uint32_t key) const;
+    PayLine* FirstHalfOf(const TargType& minor) const;
     void Book(PayLine& line);
     void FillYearToDate();
 

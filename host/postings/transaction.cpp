@@ -55,7 +55,7 @@ CTransaction::~CTransaction() = default;
 std::int32_t CTransaction::Load(std::uint32_t trans) {
     if (trans == 0) return 0;
     if (!edit_->Fill(trans) || edit_->Current().GetNumTargets() < 0 || !Accepts(Head())) return operationFailed;
-    Loaded();
+    Loaded(true);
     return 0;
 }
 
@@ -65,9 +65,15 @@ std::int32_t CTransaction::GetEditState() const {
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
     if (HoldsWriteLock()) return true;
+    Bring();
     if (!edit_->Lock(info)) return false;
-    Loaded();
+    Merged();
     return true;
+}
+
+void CTransaction::Merged() {
+    if (voiding_) ClearAmounts();   // also what others added meanwhile
+    Loaded(false);
 }
 
 void CTransaction::ReleaseWriteLock() {
@@ -76,9 +82,14 @@ void CTransaction::ReleaseWriteLock() {
 
 std::int32_t CTransaction::Save() {
     const bool held = HoldsWriteLock();
-    if (!held && !AcquireWriteLock()) return operationFailed;
+    Bring();
+    if (held ? !edit_->Refresh() : !AcquireWriteLock()) return operationFailed;
+    Merged();
     const bool stored = Prepare() && edit_->Store();
-    if (stored) Loaded();
+    if (stored) {
+        voiding_ = false;
+        Loaded(true);
+    }
     if (!held) ReleaseWriteLock();
     return stored ? 0 : operationFailed;
 }
@@ -87,19 +98,25 @@ std::int32_t CTransaction::Delete() {
     return edit_->Remove() ? 0 : operationFailed;
 }
 
-std::int32_t CTransaction::Void() {
-    TransTag& trans = *edit_->GetTrans();
+void CTransaction::ClearAmounts() {
+    TransTag& trans = edit_->Current();
     const BalType nothing = BalFromCents(0);
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
         LineRecord& line = trans.GetTarget(i)->Fields();
         line.amount = line.wageBase = line.incomeSubjectToTax = line.tipsWageBase = nothing;
     }
+}
+
+std::int32_t CTransaction::Void() {
+    Bring();
+    ClearAmounts();
+    voiding_ = true;
     TransRecord& head = Head();
     head.isVoid = true;
     // The service takes back a vendor payment that it has; one that it never got is no longer its business.
     if (head.vendorDirectDeposit && head.directDepositStatus == 1) head.directDepositStatus = 3;
     else if (head.directDepositStatus == 0) head.vendorDirectDeposit = false;
-    Loaded();
+    Loaded(false);
     return 0;
 }
 

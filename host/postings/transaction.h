@@ -119,9 +119,9 @@ protected:
     }
 
     virtual bool Accepts(const TransRecord&) const { return true; }
-    // For classes that keep changes beside the current record: it was read, merged or written; they go into it; it is
-    // about to be stored.
-    virtual void Loaded() {}
+    // For classes that keep changes beside the current record: it stands as in the file, or was merged or changed as a
+    // whole; they go into it; it is about to be stored.
+    virtual void Loaded(bool) {}
     virtual void Bring() {}
     virtual bool Prepare() { return true; }
 
@@ -134,8 +134,11 @@ protected:
 
 private:
     std::int32_t Load(std::uint32_t trans);
+    void Merged();
+    void ClearAmounts();
 
     std::unique_ptr<TXNConfirm> confirm_;
+    bool voiding_ = false;   // voided, but not yet stored
     mutable std::unique_ptr<EPayRules> rules_;
 };
 

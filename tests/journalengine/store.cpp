@@ -40,6 +40,14 @@ TEST_F(Company, LineAndTransactionNumbersAreNeverTakenForEachOther) {
     EXPECT_EQ(none.GetNumTargets(), -1);
 }
 
+TEST_F(Company, AccountsBalanceFollowsItsLines) {
+    TransTag trans = Paycheck(may), draft = Paycheck(may);
+    draft.GetMaster()->Fields().isDraft = true;
+    StoreTrans(trans);
+    StoreTrans(draft);
+    EXPECT_EQ(CAccnt(static_cast<std::int32_t>(bank)).GetEndingBalance(), BalFromCents(-85'000));
+}
+
 TEST_F(Company, GivenNumbersAreKeptAndNotTakenTwice) {
     TransTag trans = Paycheck(may);
     trans.SetRecNum(12);

@@ -1,6 +1,7 @@
 // Paychecks as objects: lines by payroll item, saving only what was changed, voiding, deleting.
 #include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
+#include "host/journalengine/change.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/check.h"
 #include "host/postings/liability.h"
@@ -65,6 +66,40 @@ TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
                                       {pension, 0, 1, -2'000, liability},
                                       {deposit, 0, 0, -20'000, liability}}));
     EXPECT_EQ(stored.GetTarget(3)->GetWageBase(), stored.GetTarget(4)->GetWageBase());
+}
+
+TEST_F(Checks, ChangesAfterTheFirstBookingAreSavedToo) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000));
+    check->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(90'000);
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(0)->GetAmount(), BalFromCents(-55'000));
+}
+
+TEST_F(Checks, LineWhoseItemCannotBeReadIsNotBookedAsSomethingElse) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    CCalcPayItem* line = check->NewPayLine(CPaycheck::otherLines);
+    line->amount = BalFromCents(500);
+    Refuse(StoreOperation::Read, {.table = PayItemRecord::Table().Core().Name(), .record = pension}, -1);
+    line->SetPayItem(CCPayItem(static_cast<std::int32_t>(pension)));
+    EXPECT_LT(check->Save(), 0);
+    EXPECT_EQ(TransTable().Count(), 0u);
+    ClearRefusals();
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(9)->GetMinorPayItem(), 1);
+}
+
+TEST_F(Checks, LockHeldTwiceInOneProcessLosesNothing) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_TRUE(check->AcquireWriteLock());
+    ASSERT_EQ(check->Save(), 0);
+    CTargChange change(0);
+    change.StartExclusiveMode(check->GetLine(0)->GetRecNum())->SetPayrollEverSent(1);
+    ASSERT_TRUE(change.EndWithoutRippleOnAccnts());
+    check->SetMemo("sent");
+    ASSERT_EQ(check->Save(), 0);
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(0)->GetPayrollEverSent(), 1);
+    EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(0)->GetStrMemo(), "sent");
 }
 
 TEST_F(Checks, LinesAreHandedOutByKind) {
