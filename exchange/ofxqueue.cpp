@@ -181,7 +181,8 @@ COfxQueue::~COfxQueue() {
 std::uint32_t COfxQueue::AddQueueItem(std::unique_ptr<COfxQueueItem> item) {
     const auto before = [this](const auto& a, const auto& b) { return compare_(*a, *b) < 0; };
     const auto place = std::ranges::upper_bound(items_, item, before);
-    return static_cast<std::uint32_t>(items_.insert(place, std::move(item)) - items_.begin());
+    const auto added = items_.insert(place, std::move(item)); // first: it may move the list
+    return static_cast<std::uint32_t>(added - items_.begin());
 }
 
 std::uint32_t COfxQueue::BuildAndAddItem(std::unique_ptr<COfxQueueItem> item) {

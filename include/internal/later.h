@@ -3,5 +3,11 @@
 //
 // NonDDHelper::GetNonDDEligibilityStatus           not eligible                    include/sync/nonddhelper.h
 // PaycheckOnlineData::GetPaycheckRecNums           no paycheck waits               include/sync/paycheckonlinedata.h
-// COfxPayrollQueue                                 no queue exists or can be made  include/exchange/psqueue.h
-// CPayrollServiceManager, GetActive...()           no exchange is under way        include/sync/psmanage.h
+// COfxPayrollQueue::AddPayrollUsageDataQueueItem   no such request can be made     exchange/psqueue.cpp
+// CPayrollServiceManager: upload                   empty                           sync/psmanage.cpp
+// CPayrollServiceManager::UpdateVXData             changes are refused, code 49    sync/psmanage.cpp
+// PSPalvoSession: payments to vendors              none are sent                   exchange/pspalvosession.cpp
+// PspPostprocessController                         no result has come              include/webservices/psppostprocesscontroller.h
+// PayrollTracking::IsPayrollTrackingEnabled        tracking is off                 include/foundation/performancemonitor.h
+// PerformanceDataMonitor                           tracking is off                 include/foundation/performancemonitor.h
+// NonDDHelper::OAuth2HeaderForUser                 nobody is signed in             include/sync/nonddhelper.h

@@ -1,0 +1,103 @@
+#include "include/exchange/pspalvosession.h"
+
+#include "host/hostbase/texts.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/clock.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/ddsendhelper.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/foundation/performancemonitor.h"
+#include "include/sync/psmanage.h"
+
+#include <optional>
+
+PSPalvoSession* PSPalvoSession::_pPaySession = nullptr;
+
+namespace {
+
+constexpr std::int32_t phaseTexts = 10193;
+
+// Paychecks of earlier years are on their way: marked, and not yet confirmed by a good exchange.
+bool HistoricalPaychecksWait() {
+    Util::TString sent;
+    return DBPreferences::GetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", sent).Succeeded() && sent == "FALSE";
+}
+
+void TrackHistoricalPaychecks(std::uint32_t elapsed) {
+    const Util::TString realm = PayrollStatus::GetRealmID();
+    TrackAction("PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
+                Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, realm.IsEmpty() ? "NoRealm" : realm.c_str()));
+}
+
+} // namespace
+
+PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : queue_(queue) {
+    _pPaySession = this;
+}
+
+PSPalvoSession::~PSPalvoSession() {
+    if (_pPaySession == this) _pPaySession = nullptr;
+}
+
+void PSPalvoSession::SetStartTransDesc() {
+    SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 1).c_str());
+}
+
+void PSPalvoSession::SetEndTransDesc() {
+    if (_pSessionBase) _pSessionBase->SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 2).c_str());
+}
+
+void PSPalvoSession::SetWindowTitle() {
+    SetFormTitle(GetIndStringC(GetVXPInstance(), phaseTexts, 3).c_str());
+}
+
+bool PSPalvoSession::RunSession() {
+    bool good = false;
+    const bool recovering = queue_ && queue_->GetPayrollServiceManager()->m_bDisasterRecovery;
+    {
+        const StepTiming timing("SendPaychecktoPSP_Ofx");
+        SetStartTime(Clock::Seconds());
+        if (recovering) {
+            const StepTiming recovery("DisasterRecoveryMode_Ofx");
+            good = queue_->SendRequest();
+        } else {
+            good = SendEverything();
+        }
+    }
+    if (!recovering) PerformanceDataMonitor::AddData("SendToHalvernReturnValue", good ? "TRUE" : "FALSE");
+    PerformanceDataMonitor::SendPerformanceData();
+    return good;
+}
+
+bool PSPalvoSession::SendEverything() {
+    std::optional<std::uint32_t> start;
+    if (HistoricalPaychecksWait()) start = GetTickCount();
+
+    const bool good = SendPayroll();
+
+    if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
+        TrackPayrollEvent(payrollCategory, "Event=PayrollTracking, UserAction=Send to Halvern is completed");
+    if (good && HistoricalPaychecksWait()) TrackHistoricalPaychecks(start ? GetTickCount() - *start : 0);
+    DDSendHelper::UpdateTimestampOnPayrollSend();
+    return good;
+}
+
+bool PSPalvoSession::SendPayroll() {
+    if (!queue_) return false;
+    switch (COfxPayrollQueue::GetTransferType()) {
+    case BalanceFileTransfer:
+    case CloudTransfer:
+    case BackgroundTransfer:
+    case PinCheckTransfer: return queue_->SendRequest();
+    default: return queue_->GetShowDDAndUsageDataInSendCenter() && queue_->SendRequest();
+    }
+}
+
+void PSPalvoSession::ShowStatusMessage() {
+    const bool payrollShown = !queue_ || queue_->GetShowDDAndUsageDataInSendCenter() ||
+                              queue_->GetShowCloudInSendCenter() || COfxPayrollQueue::GetIsSignInFailed();
+    if (payrollShown) PSSessionBase::ShowStatusMessage();
+    if (vendorPaymentsPending_ && queue_->GetShowDD4VInSendCenter()) GetPayStatusObj().ShowDD4VStatusMessage();
+}

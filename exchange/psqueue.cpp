@@ -1,0 +1,408 @@
+#include "include/exchange/psqueue.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/texts.h"
+#include "host/ofxmodel/file.h"
+#include "host/ofxmodel/utility.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/ofxtransport.h"
+#include "include/exchange/onlinesendmanager.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqitems.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/service/behaviours.h"
+#include "include/service/sessionpin.h"
+#include "include/sync/psmanage.h"
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+COfxPayrollQueue* COfxPayrollQueue::m_pQueue = nullptr;
+
+namespace {
+
+constexpr std::int32_t phaseTexts = 10193;
+constexpr std::int32_t doneOfTotalText = 20;
+
+// Phases of an exchange that the queue itself shows.
+enum Phase : std::int32_t { ReadingReply = 10, ApplyingReply = 11, CollectingRequests = 12, BuildingRequest = 13 };
+
+PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
+
+void CannotContinue(const char* check, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogFatal, 5, place)("Cannot Continue--check for %s failed.", check);
+}
+
+PayrollServiceTransferType TypeOfCompany() {
+    static PayrollServiceTransferType last = DefaultTransfer; // when the company's service says nothing
+    if (TaxServiceIsActive()) last = OstrelTransfer;
+    else if (DirectDepositIsInUse()) last = DirectDepositTransfer;
+    else if (TaxServiceIsPending()) last = BalanceFileTransfer;
+    else if (SubscriptionDrivenBehaviors().CanUploadCloudData()) last = CloudTransfer;
+    return last;
+}
+
+std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32_t before) {
+    switch (phase) {
+    case 10: return percent / 20;
+    case 11:
+    case 15:
+    case 16:
+    case 17:
+    case 18:
+    case 19: return 5 + percent * 80 / 100;
+    case 12: return percent / 10;
+    case 14: return 10 + percent * 4 / 5;
+    case 22: return 85 + percent * 15 / 100;
+    default: return before;
+    }
+}
+
+} // namespace
+
+// --- the one queue
+
+COfxPayrollQueue* COfxPayrollQueue::CreateQueue(PayrollServiceTransferType type) {
+    if (m_pQueue) {
+        Util::Ops::Verify("m_pQueue==0", HERE);
+        CannotContinue("m_pQueue==0", {HERE});
+        return nullptr;
+    }
+    return m_pQueue = new COfxPayrollQueue(type == DefaultTransfer ? TypeOfCompany() : type);
+}
+
+void COfxPayrollQueue::DeleteQueue() {
+    delete std::exchange(m_pQueue, nullptr);
+}
+
+COfxPayrollQueue::COfxPayrollQueue(PayrollServiceTransferType type)
+    : serviceManager_(std::make_unique<CPayrollServiceManager>(this)), type_(type),
+      accessDate_(GetPPayrollDynPrefs()->GetPayrollAccessDate()) {}
+
+COfxPayrollQueue::~COfxPayrollQueue() {
+    SetSessionPin("");
+}
+
+PayrollServiceTransferType COfxPayrollQueue::GetTransferType() {
+    return m_pQueue ? m_pQueue->type_ : DefaultTransfer;
+}
+
+PayrollServiceQueueItemType COfxPayrollQueue::GetCurrentActiveQueueType() {
+    return m_pQueue ? static_cast<PayrollServiceQueueItemType>(m_pQueue->GetCurrentItemKind()) : EnrollQueueItem;
+}
+
+bool COfxPayrollQueue::GetIsSignInFailed() {
+    return GetTransferType() == PinCheckTransfer;
+}
+
+void COfxPayrollQueue::SetConnectTime(const OEDateTimeBase& time) {
+    connectTime_ = OEDateTime(time);
+}
+
+// --- items
+
+std::uint32_t COfxPayrollQueue::AddPayrollDataQueueItem(bool warnDates, bool warnTotals, bool taxReady,
+                                                        DateType32 asOf) {
+    return BuildAndAddItem(
+        std::make_unique<CPayrollDataQueueItem>(*this, warnDates, warnTotals, taxReady, asOf, true));
+}
+
+std::uint32_t COfxPayrollQueue::AddPayrollEnrollQueueItem(applyWizardData* data) {
+    return BuildAndAddItem(std::make_unique<CPayrollEnrollQueueItem>(*this, data));
+}
+
+std::uint32_t COfxPayrollQueue::AddPayrollUpdateQueueItem(std::uint8_t downloadOption) {
+    auto item = std::make_unique<CPayrollUpdateQueueItem>(*this);
+    item->SetDownloadOption(downloadOption);
+    return BuildAndAddItem(std::move(item));
+}
+
+std::uint32_t COfxPayrollQueue::AddPayrollUsageDataQueueItem() {
+    return noIndex;
+}
+
+bool COfxPayrollQueue::AddSignOnQueueItem() {
+    const bool queued = std::ranges::any_of(GetItems(), [](const auto& item) {
+        return item->GetOfxRequest() && item->GetOfxRequest()->GetType() == OE_ID_SONRQ;
+    });
+    return queued || BuildAndAddItem(std::make_unique<CPayrollSignOnQueueItem>(*this)) != noIndex;
+}
+
+COfxQueueItem* COfxPayrollQueue::FindItem(std::initializer_list<std::int32_t> kinds) const {
+    const auto found = std::ranges::find_if(
+        GetItems(), [&](const auto& item) { return std::ranges::find(kinds, item->GetKind()) != kinds.end(); });
+    return found == GetItems().end() ? nullptr : found->get();
+}
+
+COfxQueueItem* COfxPayrollQueue::GetPayrollSignOnQueueItem() const { return FindItem({SignOnQueueItem}); }
+COfxQueueItem* COfxPayrollQueue::GetPayrollDataQueueItem() const { return FindItem({DataQueueItem}); }
+COfxQueueItem* COfxPayrollQueue::GetPayrollUsageDataQueueItem() const { return FindItem({UsageDataQueueItem}); }
+COfxQueueItem* COfxPayrollQueue::GetPayrollDataOrUsageDataQueueItem() const {
+    return FindItem({UsageDataQueueItem, DataQueueItem});
+}
+
+// --- Send Center
+
+bool COfxPayrollQueue::GetShowCloudInSendCenter() const {
+    return sendManager_ && type_ == CloudTransfer && COnlineFeatureSendStatus::GetShowCloudInSendCenter() == 1;
+}
+
+bool COfxPayrollQueue::GetShowDD4VInSendCenter() const {
+    return sendManager_ && (type_ == DirectDepositTransfer || type_ == OstrelTransfer) &&
+           COnlineFeatureSendStatus::GetShowDD4VInSendCenter();
+}
+
+// Its flags limit managed sends only: enrolment and plain updates always travel.
+bool COfxPayrollQueue::GetShowDDAndUsageDataInSendCenter() const {
+    if (!sendManager_ || type_ == BalanceFileTransfer) return true;
+    return (type_ == DirectDepositTransfer || type_ == OstrelTransfer) &&
+           COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter();
+}
+
+void COfxPayrollQueue::RecordVendorResponse(const Util::TString& summary, const Util::TString& detail) {
+    if (sendManager_) sendManager_->RecordVendorResponse(summary, detail);
+}
+
+void COfxPayrollQueue::SetForcefullyCloseSendCenter(bool close) {
+    if (GetShowDD4VInSendCenter()) sendManager_->SetForcefullyCloseSendCenter(close);
+}
+
+// The Send Center reads the texts of a response here, one by one: the answered item goes right after it.
+void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
+    if (!sendManager_) return;
+    const auto tell = [this](std::int32_t group, std::initializer_list<std::int32_t> details) {
+        for (const std::int32_t detail : details) {
+            std::int16_t index = 0;
+            while (sendManager_->OnResponseDataChanged(static_cast<COnlineSendManager::ItemType>(group),
+                                                       static_cast<COnlineSendManager::ItemType>(detail), index) &&
+                   index < std::numeric_limits<std::int16_t>::max())
+                ++index;
+        }
+    };
+    if (item->GetKind() == UpdateQueueItem) tell(1, {1, 5, 6, 7, 9});
+    if (item->GetKind() == DataQueueItem) tell(2, {2, 6, 7, 11});
+}
+
+// --- passes
+
+OETagID COfxPayrollQueue::MsgIDToMsgSetID(OETagID request) {
+    if (const OETagID set = COfxQueue::MsgIDToMsgSetID(request)) return set;
+    if (request == OE_ID_HALVPS_PAYROLLENROLLTRNRQ || request == OE_ID_HALVPS_PAYROLLUPDATERQ)
+        return OE_ID_HALVPS_PAYROLLMSGSRQV1;
+    Util::Ops::Verify("0", HERE);
+    CannotContinue("0", {HERE});
+    return OE_ID_UNKNOWN;
+}
+
+bool COfxPayrollQueue::UserCancelled() {
+    if (!Session() || !Session()->DidUserCancel()) return false;
+    SetStatInfo(PSStatCancelled);
+    return true;
+}
+
+// A pass that failed must not leave a good status. What a step has found out about the failure stays.
+void COfxPayrollQueue::RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind kind) {
+    if (!Session()) return;
+    const PSStatErrCode recorded = Session()->GetPayStatusObj().GetErrorCode();
+    if (recorded != PSStatNothing && recorded != PSStatSuccess) return;
+    Session()->SetStatus(desc, kind, PSStatusLog::IsStatusOK(pending_.code) ? PSStatStarted : pending_.code);
+}
+
+bool COfxPayrollQueue::SendRequest() {
+    if (!Session()) {
+        Util::Ops::Verify("_pPaySession", HERE);
+        return false;
+    }
+    pending_ = {};
+    developerSettingsConfirmed_ = false;
+    dataStaysHere_ = false;
+    const bool good = COfxQueue::SendRequest() && !dataStaysHere_;
+    requestManager_.reset(); // the next send has another session
+    return good;
+}
+
+COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
+    serverUrl_ = PayrollExchangeURL();
+    currentItemIsData_ = false;
+    pending_ = {};
+    const SendResult result = UserCancelled() ? SendFailed : COfxQueue::SendOneRequest(compress, timeout);
+    if (result == SendFailed) RecordUnreportedFailure(5, 12);
+    return result == SendGood && pending_.code == PSStatSuccessWithText ? SendGoodButStop : result;
+}
+
+void COfxPayrollQueue::ActivateNextPendingRequest() {
+    if (SubscriptionDrivenBehaviors().CanUploadPayrollData())
+        return ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
+    const bool waits = std::ranges::any_of(GetItems(), [](const auto& item) {
+        return item->GetState() == REQUEST_PENDING &&
+               (item->GetKind() == DataQueueItem || item->GetKind() == UsageDataQueueItem);
+    });
+    if (!waits) return;
+    dataStaysHere_ = true; // the update has just ended the service
+    Session()->SetStatus(5, 12, PSStatNotPrepared);
+}
+
+std::unique_ptr<OEBuffer> COfxPayrollQueue::BuildRequestBuffer() {
+    if (UserCancelled() || !ApplyDeveloperSettings()) return nullptr;
+    std::unique_ptr<OEBuffer> buffer = COfxQueue::BuildRequestBuffer();
+    if (UserCancelled()) return nullptr;
+    SetStatInfo(PSStatNotPrepared);
+    if (!buffer) return nullptr;
+    const std::size_t start = buffer->View().find('<'); // the service wants no header lines
+    if (start == std::string_view::npos) return nullptr;
+    buffer->RemoveFront(static_cast<std::uint32_t>(start));
+    return buffer;
+}
+
+bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
+    progress_.percent = 5;
+    progress_.done = 0;
+    progress_.total = static_cast<std::int32_t>(GetItems().size());
+    SetProcessingPercent(CollectingRequests, 0, 0, 0);
+    const bool good = COfxQueue::BuildRequestMsgSetWrappers(request);
+    if (UserCancelled()) return good;
+    SetProcessingPercent(CollectingRequests, 100, 0, 0);
+    return true;
+}
+
+std::unique_ptr<OEBuffer> COfxPayrollQueue::CreateBuffer(OEFileRq* file) {
+    SetProcessingPercent(BuildingRequest, 0, 0, 0);
+    std::unique_ptr<OEBuffer> buffer = COfxQueue::CreateBuffer(file);
+    if (buffer) SetProcessingPercent(BuildingRequest, 100, 0, 0);
+    return buffer;
+}
+
+std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() {
+    return std::make_unique<OEPayrollBuilder>();
+}
+
+// The service can tell best whether it takes the request without.
+bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
+    if (!COfxQueue::CheckAllRequiredTags(file, message)) VXWarnMsgO({HERE}, message.View());
+    SetProcessingPercent(BuildingRequest, 10, 0, 0);
+    return true;
+}
+
+bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) {
+    if (!Session()) return status == OEBuildGood;
+    const PSStatErrCode code = PSStatusLog::MapOEBuildToPSStat(status);
+    Session()->SetStatus(5, 3, code);
+    if (PSStatusLog::IsStatusOK(code)) return true;
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Problem building OFX request buffer.\n");
+    return false;
+}
+
+COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
+    if (currentItemIsData_) GetPPayrollDynPrefs()->SetErrorRecoveryState(1);
+    if (requestManager_) return requestManager_.get();
+    if (!Session()) {
+        SetStatInfo(PSStatNotPrepared);
+        return nullptr;
+    }
+    requestManager_ = std::make_unique<COfxPayrollHttpRequestManager>(Session());
+    localReply_ = requestManager_->MaybeGetResponseFileName();
+    UserCancelled();
+    return requestManager_.get();
+}
+
+// --- the reply
+
+bool COfxPayrollQueue::ProcessResponseBuffer(OEBuffer* reply) {
+    SetStatInfo(PSStatStarted);
+    SetProcessingPercent(ReadingReply, 0, 0, 0);
+    const bool good = COfxQueue::ProcessResponseBuffer(reply);
+    if (!good) RecordUnreportedFailure(6, 2);
+    return good;
+}
+
+bool COfxPayrollQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus status, OEString& message) {
+    COfxQueue::CheckResponseParseStatus(parser, status, message);
+    const PSStatErrCode code = PSStatusLog::MapOEParseToPSStat(status);
+    if (Session()) {
+        SetStatInfo(code);
+        Session()->SetStatus(6, 2, code, message.GetText());
+    }
+    if (!PSStatusLog::IsStatusOK(code)) return false;
+    SetProcessingPercent(ReadingReply, 90, 0, 0);
+    return true;
+}
+
+bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRs* file, OEString& message) {
+    if (COfxQueue::CheckAllRequiredTags(file, message)) {
+        SetProcessingPercent(ReadingReply, 100, 0, 0);
+        return true;
+    }
+    SetStatInfo(PSStatIncompleteReply);
+    if (Session()) Session()->SetStatus(6, 2, PSStatIncompleteReply, message.GetText());
+    return false;
+}
+
+bool COfxPayrollQueue::ProcessResponseObjectTree(OEFileRs* file) {
+    SetStatInfo(PSStatNotProcessed);
+    SetProcessingPercent(ApplyingReply, 0, 0, 0);
+    const std::uint32_t responses = file->GetNumberOfResponse();
+    if (responses != 1) {
+        SetStatInfo(responses == 0 ? PSStatNoResponse : PSStatUnexpectedResponse);
+        return false;
+    }
+    if (!COfxQueue::ProcessResponseObjectTree(file)) return false;
+    SetProcessingPercent(ApplyingReply, 100, 0, 0);
+    if (pending_.code == PSStatSuccessWithText) return true;
+    SetStatInfo(PSStatSuccess);
+    if (Session()) Session()->SetStatus(7, 9, PSStatSuccess);
+    return true;
+}
+
+// Later versions of the service may answer more than this one asks for.
+bool COfxPayrollQueue::HandleResponseNotMatched(OEDataObj* response) {
+    if (!Session()) return true;
+    Session()->SetStatus(7, 9, PSStatUnexpectedResponse, OEUtility::ObjectToString(response).GetText());
+    Session()->SetStatus(7, 9, PSStatSuccess, nullptr);
+    return true;
+}
+
+// --- progress
+
+void COfxPayrollQueue::SetProcessingPercent(std::int32_t phase, std::int32_t percent, std::int32_t done,
+                                            std::int32_t total) {
+    if (!Session()) return;
+    percent = std::clamp(percent, 0, 100);
+    progress_.overall = OverallPercent(phase, percent, progress_.overall);
+    std::string label = GetIndStringC(GetVXPInstance(), phaseTexts, phase).str();
+    if (done >= 1 && total >= 1)
+        label += Util::FormatText(GetIndStringC(GetVXPInstance(), phaseTexts, doneOfTotalText).c_str(), done, total);
+    if (phase == BuildingRequest) Session()->HideProgressPercent(label.c_str());
+    else Session()->ShowProcessingPercent(label.c_str(), progress_.overall);
+    progress_.lastPercent = percent;
+    progress_.lastPhase = phase;
+}
+
+void COfxPayrollQueue::UpdateProgressPercentDone(std::int32_t phase, std::int32_t threshold) {
+    progress_.percent = progress_.done * 100 / std::max(progress_.total, 1);
+    if (progress_.percent > threshold)
+        SetProcessingPercent(phase, progress_.percent, progress_.done, progress_.total);
+    ++progress_.done;
+}
+
+// --- time-outs
+
+bool COfxPayrollQueue::UseLongTimeout() {
+    return longTimeout_ || IsPSTokenOutOfSynch();
+}
+
+std::int32_t COfxPayrollQueue::GetDefaultTimeout() {
+    return usageDataTimeout_ ? PayrollStatus::GetUsageDataSignonTimeoutInSeconds()
+                             : PayrollStatus::GetSignonTimeoutInSeconds();
+}
+
+std::int16_t COfxPayrollQueue::GetDefaultLongTimeout() {
+    return usageDataTimeout_ ? PayrollStatus::GetUsageDataXferTimeoutInSeconds()
+                             : PayrollStatus::GetDataXferTimeoutInSeconds();
+}

@@ -1,0 +1,127 @@
+// What developers can change about a send, in the section "PayrollService" of the data settings file, and their two
+// looks at a request and a reply without a send.
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/filingbridge/payrolllock.h"
+#include "host/hostbase/product.h"
+#include "host/hostbase/texts.h"
+#include "host/small/remotesession.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "include/exchange/ofxcopies.h"
+#include "include/exchange/ofxtransport.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqitems.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/derozurirav.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+std::string DebugSetting(const char* key) {
+    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", key).value_or("");
+}
+
+std::string ServiceUserId() {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    return record ? record->GetEsWendraUserID() : "";
+}
+
+bool StoreUserId(const std::string& userId) {
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    LockReturnInfoType info;
+    char text[32];
+    CopyText(text, sizeof text, userId);
+    if (record && record->AcquireLock(&info) == 0 && record->SetEsWendraUserID(text) == 0 && record->Write() == 0)
+        return true;
+    Util::Ops::Verify("FALSE", HERE);
+    return false;
+}
+
+// For a scope; there is none while an exchange lasts.
+class Queue {
+public:
+    Queue() : queue_(COfxPayrollQueue::CreateQueue(DefaultTransfer)) {}
+    ~Queue() {
+        if (queue_) COfxPayrollQueue::DeleteQueue();
+    }
+    Queue(const Queue&) = delete;
+    Queue& operator=(const Queue&) = delete;
+    explicit operator bool() const { return queue_ != nullptr; }
+    COfxPayrollQueue* operator->() const { return queue_; }
+    COfxPayrollQueue* Get() const { return queue_; }
+
+private:
+    COfxPayrollQueue* queue_;
+};
+
+} // namespace
+
+// They count once the user has confirmed them for this send. False = the request is not built.
+bool COfxPayrollQueue::ApplyDeveloperSettings() {
+    const std::string url = DebugSetting("DebugServerURL").substr(0, 256);
+    std::string userId = DebugSetting("DebugForceUserID").substr(0, 31);
+    if (userId == ServiceUserId()) userId.clear();
+    std::string test = DebugSetting("DebugSendTestFlag");
+    if (test != "Y" && test != "ACH" && test != "TAX") test.clear();
+    if (url.empty() && userId.empty() && test.empty()) return true;
+
+    if (!developerSettingsConfirmed_) {
+        std::string what = url.empty() ? "" : "server URL";
+        if (!userId.empty()) what += ", user ID";
+        if (!test.empty()) what += ", send testing flag";
+        if (!OLPChangeDebugSettingOk(what)) {
+            SetStatInfo(PSStatCancelled);
+            return false;
+        }
+        developerSettingsConfirmed_ = true;
+        PSRestrictionsPasswordManager::SetQATest();
+    }
+    if (!url.empty()) serverUrl_ = url;
+    if (!userId.empty() && !StoreUserId(userId)) return false;
+    if (!test.empty())
+        for (const auto& item : GetItems()) static_cast<COfxPayrollQueueItem&>(*item).SetTesting(test);
+    return true;
+}
+
+std::int16_t COfxPayrollQueue::GetRequestSessionTimeout(std::int16_t timeout) {
+    const std::uint32_t debug =
+        _UtilGetPrivateProfileInt("PayrollService", "DebugTimeout", 0, GetVXDataIniFileName().c_str());
+    if (const auto seconds = static_cast<std::int32_t>(debug); seconds > 0)
+        timeout = static_cast<std::int16_t>(std::min<std::int32_t>(seconds, std::numeric_limits<std::int16_t>::max()));
+    return UseLongTimeout() ? std::max(timeout, GetDefaultLongTimeout()) : timeout;
+}
+
+void COfxPayrollQueue::TestDataRequest() {
+    VXPLock lock;
+    LockReturnInfoType info;
+    if (!lock.LockFeature(&info, true)) return;
+    CreateAdjustingTxns(GetSystemDate());
+    const Queue queue;
+    if (!queue) return;
+    COfxQueueItem* const item = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
+    if (!item || !item->PrepareRequestData()) return;
+    if (const std::unique_ptr<OEBuffer> buffer = queue->BuildRequestBuffer())
+        ShowOfxText(*buffer, "OFX Request to Server", RequestCopyName());
+}
+
+void COfxPayrollQueue::TestUpdateResponse() {
+    VXPLock lock;
+    LockReturnInfoType info;
+    if (!lock.LockFeature(&info, true)) return;
+    const Queue queue;
+    if (!queue || !queue->AddSignOnQueueItem() || queue->AddPayrollUpdateQueueItem(1) == noIndex) return;
+    if (!PSDebugFlag("DebugOFXResponseFileLocal", false) || !PSDebugFlag("DebugIgnoreServerIDs", false)) return;
+    for (const auto& item : queue->GetItems()) item->SetState(REQUEST_WAITING);
+
+    PSPalvoSession session(queue.Get());
+    COfxHttpRequestManager* const manager = queue->GetOfxHttpRequestManager();
+    if (!manager || !queue->UsingLocalRSFile()) return;
+    auto request = std::make_unique<OEBuffer>();
+    OEBuffer reply;
+    bool compress = false;
+    if (manager->LoadReplyBuffer("unused", request, &reply, 0, compress)) queue->ProcessResponseBuffer(&reply);
+}

@@ -1,0 +1,245 @@
+#include "include/exchange/pssessionsend.h"
+
+#include "host/commandhub/runner.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/switches.h"
+#include "host/hostbase/texts.h"
+#include "host/small/remotesession.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/olsmessagehandler.h"
+#include "include/exchange/onlinesendmanager.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/foundation/psmark.h"
+#include "include/internal/addresses.h"
+#include "include/internal/cloudbridge.h"
+#include "include/service/sessionpin.h"
+#include "include/sync/nonddhelper.h"
+#include "include/sync/psmanage.h"
+
+#include <string.h>
+#include <utility>
+
+namespace {
+
+constexpr std::uint32_t pinLength = 25;
+constexpr std::uint32_t stepUpCategory = 242;
+constexpr char stepUpFlow[] = "RUNPAYROLL";
+constexpr char stepUpFeature[] = "PAYROLLKYBMFA";
+
+bool showStepUp = false; // decided before the send, used up after it
+
+// Whoever typed the PIN did so for this send.
+class PinForThisSend {
+public:
+    PinForThisSend() = default;
+    ~PinForThisSend() { SetSessionPin(""); }
+    PinForThisSend(const PinForThisSend&) = delete;
+    PinForThisSend& operator=(const PinForThisSend&) = delete;
+};
+
+// False = the user gave none.
+bool AskForPin(COLSMessageHandler* handler) {
+    char pin[pinLength + 1] = {};
+    const bool given = COnlineSendManager::GetPinFromHandler(handler, pin, pinLength);
+    pin[pinLength] = '\0';
+    if (given) SetSessionPin(pin);
+    explicit_bzero(pin, sizeof pin);
+    return given;
+}
+
+void SetUpProgressForm(COLSMessageHandler& handler, PSSessionBase& session) {
+    std::uint8_t hidden = 0;
+    std::int64_t delay = 0;
+    COLSMessage message(16);
+    message.AddParam(1, reinterpret_cast<std::int64_t>(&hidden));
+    message.AddParam(2, reinterpret_cast<std::int64_t>(&delay));
+    handler.HandleMessage(&message);
+    session.SetProgressDialogHidden(hidden);
+    session.SetDelayWaitTime(delay);
+    if (hidden) session.DisableMsgDisplay();
+}
+
+// The host's page about the move to another product; false = the user has left for it.
+bool OfferPlatformMove() {
+    const auto& switches = KillSwitchHelper::getInstance();
+    if (switches.GetKeyValueFromIniOrDCE("PayrollLegacyToOrvanta", "EnabledInSendCenter") == "0") return true;
+    CArguments arguments;
+    arguments.PutString("trackingcode", "L2OMSendAll");
+    arguments.PutString("src", "PayrollRun");
+    return ExecuteCommand({"vxw:ltooplugin", arguments}) == 1;
+}
+
+bool TakesPartInNonDDSync() {
+    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
+}
+
+bool IsStepUpValueOn(const char* key) {
+    std::string value;
+    FileSystem::DCE::GetValue(stepUpFeature, stepUpFlow, key, value);
+    return value == "1";
+}
+
+void LogFailure(const char* line, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogError, 5, place)("%s", line);
+}
+
+void LogStep(const char* line, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogTrace, 6, place)("%s", line);
+}
+
+} // namespace
+
+// --- one session
+
+bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
+    const PinForThisSend pin;
+    if (!OLPayrollCheckICConnection(1)) return false;
+    PayrollKYBMFA::InitializeShowMFAForTrxType(type_);
+    COLSMessageHandler* const handler = sendManager_ ? sendManager_->GetMessageHandler() : nullptr;
+    if (GetSessionPin().IsEmpty() && !AskForPin(handler)) return false;
+
+    accessDate_ = GetSystemDate();
+    GetPPayrollDynPrefs()->SetPayrollAccessDate(accessDate_);
+    PrefsWriteAll(7);
+
+    PSPalvoSession session(this);
+    if (handler) SetUpProgressForm(*handler, session);
+    const bool good = session.StartStatusDialog(!TakesPartInNonDDSync());
+    log = session.GetPayStatusObj();
+
+    if (OfferPlatformMove()) OpenPluginForKYBMFAAfterPayrollRun(&log);
+    return good;
+}
+
+bool COfxPayrollQueue::IsEmptyForSend() const {
+    if (GetItems().empty()) return true;
+    return Util::Ops::Verify("this->GetQueueItemCount() == 0", HERE);
+}
+
+bool COfxPayrollQueue::PSSendEnrollRequest(applyWizardData* data) {
+    if (!IsEmptyForSend() || AddPayrollEnrollQueueItem(data) == noIndex) return false;
+    PSStatusLog log;
+    return PSSessionSendRequest(log);
+}
+
+bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTotals, bool updateFlag1, bool updateFlag2,
+                                                   bool taxReady, DateType32 asOf) {
+    if (!IsEmptyForSend() || AddPayrollUpdateQueueItem(0) == noIndex) return false;
+    COfxQueueItem* const data = GetItem(AddPayrollDataQueueItem(warnDates, warnTotals, taxReady, asOf));
+    if (!data) return false;
+    data->SetState(REQUEST_PENDING);
+    serviceManager_->m_bUpdateFlag1 = updateFlag1;
+    serviceManager_->m_bUpdateFlag2 = updateFlag2;
+    PSStatusLog log;
+    return PSSessionSendRequest(log);
+}
+
+bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
+    if (!IsEmptyForSend()) return false;
+    if (AddPayrollUpdateQueueItem(1) == noIndex) {
+        Util::Ops::Verify("item != ULISTITEMID_NULL", HERE);
+        return false;
+    }
+    if (quiet) serviceManager_->m_bUpdateFlag1 = 1;
+    serviceManager_->m_bDisasterRecovery = disasterRecovery;
+    if (longTimeout) SetLongTimeout(true);
+    PSStatusLog log;
+    return PSSessionSendRequest(log);
+}
+
+// --- the second proof of identity
+
+void COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log) {
+    bool shown = false;
+    try {
+        shown = OpenPluginForKYBMFAAfterPayrollRunHelper(log);
+    } catch (...) {
+        LogFailure("OpenPluginForKYBMFAAfterPayrollRunHelper is throwing exception.", {HERE});
+    }
+    showStepUp = false;
+    if (shown || log->GetErrorCode() != PSStatSuccess || TakesPartInNonDDSync()) return;
+    // The status message leaves this to us while the step-up is on.
+    VXInfoMsgO({HERE}, GetIndStringC(GetVXPInstance(), 10194, 144));
+    LogStep("Condition to show the MFA plugin didn't satisfy.", {HERE});
+}
+
+bool COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRunHelper(const PSStatusLog* log) {
+    if (!showStepUp || log->GetErrorCode() != PSStatSuccess) return false;
+    bool launched = false;
+    try {
+        TrackPayrollEvent(stepUpCategory, "PayrollKYBMFA: Launching the KYB MFA plugin after running payroll.");
+        _bstr_t page, plugIn, context;
+        bool flag = false;
+        if (!PayrollKYBMFA::GetPlugInContextForPayroll(page, plugIn, flag, context)) return false;
+        const Util::TString name = plugIn.length() ? static_cast<const char*>(plugIn) : "OnDemandOTPPlugin";
+        CallBridge<bool(Util::TString, Util::TString, _bstr_t, _bstr_t, bool)>(
+            "performPluginStepUp", [&](const auto& entry) { launched = entry(stepUpFlow, name, page, context, flag); });
+    } catch (...) {
+        LogFailure("OpenPluginForKYBMFAAfterPayrollRun: Error occured in function.", {HERE});
+        return false;
+    }
+    if (launched) {
+        TrackPayrollEvent(stepUpCategory, "PayrollKYBMFA: Successfully launched the KYB MFA plugin");
+        TrackPayrollEvent(stepUpCategory, "TRUE");
+    } else {
+        LogStep("OpenPluginForKYBMFAAfterPayrollRun: performPluginStepUp call returned false.", {HERE});
+    }
+    return launched;
+}
+
+void PayrollKYBMFA::InitializeShowMFAForTrxType(PayrollServiceTransferType type) {
+    showStepUp = false;
+    try {
+        if (!CheckIfTheRunPayrollWithKYBMFAIsEnabled() || type != DirectDepositTransfer) return;
+        showStepUp = ExistPaychecksToSend() || OverridePaycheckExistence();
+    } catch (...) {
+        LogFailure("Exception occured in PayrollKYBMFA::InitializeShowMFAForTrxType", {HERE});
+    }
+}
+
+bool PayrollKYBMFA::CheckIfTheRunPayrollWithKYBMFAIsEnabled() {
+    try {
+        return PayrollStatus::CheckIfPayrollKYBMFAIsEnabled() && IsStepUpValueOn("ENABLED");
+    } catch (...) {
+        LogFailure("CheckIfTheRunPayrollWithKYBMFAIsEnabled from payrollKYBMFA failed to execute.", {HERE});
+        return false;
+    }
+}
+
+bool PayrollKYBMFA::OverridePaycheckExistence() {
+    try {
+        return IsStepUpValueOn("OVERRIDEPAYCHECKEXISTENCE");
+    } catch (...) {
+        LogFailure("OverridePaycheckExistence from payrollKYBMFA failed to execute.", {HERE});
+        return false;
+    }
+}
+
+bool PayrollKYBMFA::GetPlugInContextForPayroll(_bstr_t& page, _bstr_t& plugIn, bool& flag, _bstr_t& context) {
+    using Text = Util::TString;
+    bool found = false;
+    try {
+        CallBridge<bool(_bstr_t&, _bstr_t&, _bstr_t&, Text, Text, Text, Text, Text, bool&)>(
+            "GetPluginContext", [&](const auto& entry) {
+                found = entry(page, plugIn, context, stepUpFeature, ",\"OfferingRoles\" : \"Payroll_Manager\"",
+                              stepUpFlow, "", "Halvern.dvn.vexley-win-us", flag);
+            });
+    } catch (...) {
+        LogFailure("GetPlugInContextForPayroll: failed to execute", {HERE});
+        return false;
+    }
+    if (!found) {
+        LogStep("No Plugin Context available for Payroll", {HERE});
+        return false;
+    }
+    if (page.length() == 0)
+        page = "https://" + AddressSetting("StepUpHost") + "/http.halvern/KYBMFA/RunPayrollKYBMFA.html?";
+    return true;
+}

@@ -1,0 +1,132 @@
+#pragma once
+// One online connection to the payroll service, with the progress form in which the exchange runs. The form comes up,
+// a deferred message runs the exchange (RunSession) and closes the form; meanwhile the user can cancel.
+//
+// There is one session at a time. Callbacks of the network and the form's procedure find it in _pSessionBase.
+#include "host/desk/types.h"
+#include "host/dialogkit/form.h"
+#include "host/ofxmodel/codes.h"
+#include "include/api.h"
+#include "include/exchange/psstat.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+class OENetAccess;
+class OENetRequest;
+
+// What the open form carries; exists only while it is open.
+struct PSConnectionFormData {
+    bool started = false;       // the message that runs the exchange is posted
+    bool running = false;       // a cancel counts only now
+    bool runResult = false;
+    bool progressShown = false;
+    Window animation = 0;
+    Window window = 0;
+    std::uint32_t bitmap = 0;
+    std::int16_t lastPercent = 0;
+    std::int16_t lastRedrawPercent = 0; // of the whole window
+};
+
+class PAYROLL_API PSSessionBase {
+public:
+    PSSessionBase();
+    // A copy refers to the same connection and owns nothing; it doesn't become the current session.
+    PSSessionBase(const PSSessionBase& other);
+    PSSessionBase& operator=(const PSSessionBase& other);
+    virtual ~PSSessionBase();
+
+    virtual void SetStartTransDesc() {}
+    virtual void SetEndTransDesc() {}
+    virtual void SetWindowTitle() {}
+    virtual bool RunSession() = 0; // the exchange itself
+    virtual void ShowStatusMessage() { statusLog_.ShowStatusMessage(); }
+    virtual bool GetSendingString(char* buffer, std::int32_t size);
+    virtual bool GetProcessingString(char* buffer, std::int32_t size);
+
+    // --- connection; both answer null once the user has cancelled
+    OENetAccess* InitConnection();
+    OENetRequest* NewNetRequest();
+    bool EndConnection();
+    static void SessionCallback(OEOpCode op, void* a, void* b);
+
+    // --- progress form
+    bool StartStatusDialog(bool showStatusMessage); // runs the exchange and answers its result
+    void UpdateSessionStatus(OEOpCode op, void* a, void* b);
+    void SetTransactionDesc(const char* text); // at most 199 characters
+    const std::string& GetTransactionDesc() const { return description_; }
+    void ShowDescriptionAndStatus();
+    void ShowProcessingPercent(const char* text, std::int32_t percent);
+    void HideProgressPercent(const char* text);
+    void HideProgressPercent();
+    void SetBytesSoFar(std::int64_t soFar, std::int64_t total, bool reset);
+    void SetFormTitle(const char* title);
+    void ForceRedraw();
+    FormWinTag* GetFormWin() const { return form_; }
+    void SetFormWin(FormWinTag* form) { form_ = form; }
+    void SetAnimCtrl(Window control) { animation_ = control; }
+    void SetStartTime(std::int64_t seconds) { startTime_ = seconds; }
+    std::int64_t GetDelayWaitTime() const { return delayWaitTime_; }
+    void SetDelayWaitTime(std::int64_t seconds) { delayWaitTime_ = seconds; } // how long a hidden form stays hidden
+    bool GetProgressDialogHidden() const { return hidden_; }
+    void SetProgressDialogHidden(bool hidden) { hidden_ = hidden; }
+
+    // --- cancel
+    bool DidUserCancel() const { return cancelled_; }
+    bool AbortRequest();  // true = a running request was told to stop
+    bool DisableCancel(); // false = the user has cancelled already
+
+    // --- status
+    bool SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info = "",
+                   const char* detail = "", const char* param = "") {
+        return statusLog_.SetStatus(desc, kind, code, info, detail, param);
+    }
+    void ClearStatus() { statusLog_.Clear(); }
+    void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) { statusLog_.SetDD4VStatus(kind, code); }
+    void DisableMsgDisplay() { statusLog_.SetMsgDisplayLevel(PSShowNothing); }
+    void DisplayErrMsgOnly() { statusLog_.SetMsgDisplayLevel(PSShowErrors); }
+    void EnableLogging(bool on) { statusLog_.EnableLogging(on); }
+    PSStatusLog& GetPayStatusObj() { return statusLog_; }
+    static PSStatErrCode MapOEBuildToPSStat(OEBuildStatus status) { return PSStatusLog::MapOEBuildToPSStat(status); }
+    static PSStatErrCode MapOENetToPSStat(OENetStatus status) { return PSStatusLog::MapOENetToPSStat(status); }
+    static PSStatErrCode MapOEParseToPSStat(OEParseStatus status) { return PSStatusLog::MapOEParseToPSStat(status); }
+    static PSStatErrCode MapOFXStatusToPSStat(std::int32_t code) { return PSStatusLog::MapOFXStatusToPSStat(code); }
+    static PSStatErrCode MapVOZStatusToPSStat(std::int64_t number) { return PSStatusLog::MapVOZStatusToPSStat(number); }
+
+    static PSSessionBase* _pSessionBase; // the current session, or null
+
+protected:
+    virtual void CheckTimeoutForHiddenProgressDialog();
+
+private:
+    friend class PSConnectionStartMsg;
+    friend std::int64_t PSConnectionFormProc(FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
+                                             std::int64_t);
+
+    void BuildForm(FormWinTag* form);
+    void RunInForm();
+    void CancelFromForm();
+    void ShowPhase(const std::string& text, std::int32_t state);
+    void ResetProgressBar();
+    void UpdateProgressBar(std::int16_t percent);
+
+    std::int64_t startTime_; // seconds since 1970
+    std::int64_t delayWaitTime_ = 0;
+    PSConnectionFormData* formData_ = nullptr;
+    std::string description_;
+    std::int32_t bytesSoFar_ = 0;
+    std::int32_t bytesTotal_ = 0;
+    std::int32_t animationState_ = 0;
+    FormWinTag* form_ = nullptr;
+    Window animation_ = 0;
+    std::unique_ptr<OENetAccess> ownConnection_;
+    OENetAccess* connection_ = nullptr;
+    OENetRequest* request_ = nullptr;
+    bool cancelled_ = false;
+    bool hidden_ = false;
+    PSStatusLog statusLog_;
+};
+
+std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,
+                                  std::int64_t a, std::int64_t b);

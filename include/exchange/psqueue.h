@@ -1,0 +1,169 @@
+#pragma once
+// The queue of requests of one exchange with the payroll service. There is at most one at a time, and whoever creates
+// it deletes it:
+//
+//     COfxPayrollQueue* queue = COfxPayrollQueue::CreateQueue(DefaultTransfer); // null while another exchange lasts
+//     if (!queue) return false;
+//     const bool good = queue->PSSendUpdateRequestOnly(false, false, false);
+//     COfxPayrollQueue::DeleteQueue();
+//
+// Every step reports into the status log of the send session. What none has reported is added after each pass: the
+// queue's own pending status.
+#include "host/hostbase/dates.h"
+#include "host/ofxmodel/datetime.h"
+#include "include/api.h"
+#include "include/exchange/ofxqueue.h"
+#include "include/exchange/payrolllevelhandler.h"
+#include "include/exchange/psstat.h"
+#include "include/exchange/queueitemtype.h"
+#include "include/exchange/transfertype.h"
+
+#include <cstdint>
+#include <initializer_list>
+#include <memory>
+#include <string>
+
+class COfxPayrollHttpRequestManager;
+class COLSMessageHandler;
+class COnlineSendManager;
+class CPayrollServiceManager;
+namespace Util {
+class TString;
+}
+struct applyWizardData;
+
+class PAYROLL_API COfxPayrollQueue : public COfxQueue {
+public:
+    static COfxPayrollQueue* CreateQueue(PayrollServiceTransferType type); // DefaultTransfer = by the company's service
+    static void DeleteQueue();
+    static COfxPayrollQueue* GetQueue() { return m_pQueue; } // null while there is no exchange
+    static PayrollServiceTransferType GetTransferType();
+    static PayrollServiceQueueItemType GetCurrentActiveQueueType(); // of the item that prepares its data
+    static bool GetIsSignInFailed(); // the exchange only checks the user's PIN
+
+    // For developers: the next request, and how a reply from a file is taken.
+    static void TestDataRequest();
+    static void TestUpdateResponse();
+
+    ~COfxPayrollQueue() override;
+
+    // Each answers the item's place in the queue, or noIndex when its request could not be made.
+    std::uint32_t AddPayrollDataQueueItem(bool warnDates, bool warnTotals, bool taxReady, DateType32 asOf);
+    std::uint32_t AddPayrollEnrollQueueItem(applyWizardData* data);
+    std::uint32_t AddPayrollUpdateQueueItem(std::uint8_t downloadOption);
+    std::uint32_t AddPayrollUsageDataQueueItem();
+    bool AddSignOnQueueItem() override;
+
+    // The first of its kind, or null.
+    COfxQueueItem* GetPayrollSignOnQueueItem() const;
+    COfxQueueItem* GetPayrollDataQueueItem() const;
+    COfxQueueItem* GetPayrollUsageDataQueueItem() const;
+    COfxQueueItem* GetPayrollDataOrUsageDataQueueItem() const;
+
+    // What the Send Center shows of this exchange.
+    bool GetShowCloudInSendCenter() const;
+    bool GetShowDD4VInSendCenter() const;
+    bool GetShowDDAndUsageDataInSendCenter() const;
+
+    // To whoever started a managed send.
+    void RecordVendorResponse(const Util::TString& summary, const Util::TString& detail);
+    void SetForcefullyCloseSendCenter(bool close);
+
+    // --- a whole send in one session; false = failed, or the queue was not empty
+    bool PSSessionSendRequest(PSStatusLog& log); // `log` gets the session's final status
+    bool PSSendEnrollRequest(applyWizardData* data);
+    bool PSSendUpdateAndDataRequests(bool warnDates, bool warnTotals, bool updateFlag1, bool updateFlag2, bool taxReady,
+                                     DateType32 asOf);
+    bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery);
+    void OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log);
+    bool OpenPluginForKYBMFAAfterPayrollRunHelper(const PSStatusLog* log);
+
+    // --- state that managers and items share
+    CPayrollServiceManager* GetPayrollServiceManager() const { return serviceManager_.get(); }
+    COnlineSendManager* GetSendManager() const { return sendManager_; }
+    void SetSendManager(COnlineSendManager* manager) { sendManager_ = manager; } // not owned
+    DateType32 GetAccessDate() const { return accessDate_; }
+    const OEDateTime& GetConnectTime() const { return connectTime_; }
+    void SetConnectTime(const OEDateTimeBase& time);
+    void InvalidateConnectTime() { connectTime_.Invalidate(); }
+    void SetLongTimeout(bool on) { longTimeout_ = on; }
+    void SetUseUsageDataTimeout(bool on) { usageDataTimeout_ = on; }
+    bool UseUsageDataTimeout() const { return usageDataTimeout_; }
+    void SetCurrentItemIsData(bool isData) { currentItemIsData_ = isData; }
+    bool UsingLocalRSFile() const { return localReply_; } // answers come from a file, not from the service
+
+    // The pending status: recorded after a pass in which no step has reported a failure.
+    void SetStatInfo(PSStatErrCode code) { pending_.code = code; }
+    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind) { pending_ = {code, kind, pending_.desc}; }
+    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind, PSStatDesc desc) { pending_ = {code, kind, desc}; }
+    PSStatErrCode GetStatCode() const { return pending_.code; }
+
+    // --- progress: a phase is an entry of the progress texts
+    void SetProcessingPercent(std::int32_t phase, std::int32_t percent, std::int32_t done, std::int32_t total);
+    void UpdateProgressPercentDone(std::int32_t phase, std::int32_t threshold); // one more item is done
+
+    // --- COfxQueue
+    OETagID MsgIDToMsgSetID(OETagID request) override;
+    bool SendRequest() override;
+    bool UseLongTimeout() override;
+    SendResult SendOneRequest(bool& compress, std::int16_t timeout) override;
+    void ActivateNextPendingRequest() override;
+    std::unique_ptr<OEBuffer> BuildRequestBuffer() override;
+    std::unique_ptr<OEBuffer> CreateBuffer(OEFileRq* file) override;
+    bool ProcessResponseBuffer(OEBuffer* reply) override;
+    bool ProcessResponseObjectTree(OEFileRs* file) override;
+    OEString GetServerURL() override { return serverUrl_.c_str(); }
+    std::int32_t GetDefaultTimeout() override;
+    std::int16_t GetDefaultLongTimeout() override;
+    std::int16_t GetRequestSessionTimeout(std::int16_t timeout) override;
+    std::unique_ptr<OEBuilder> CreateBuilder() override;
+    bool ValidBuildRequestStatus(OEBuildStatus status, OEBuffer* built) override;
+    bool CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus status, OEString& message) override;
+    bool CheckAllRequiredTags(OEFileRs* file, OEString& message) override;
+    bool CheckAllRequiredTags(OEFileRq* file, OEString& message) override;
+    bool BuildRequestMsgSetWrappers(OERequest* request) override;
+    bool HandleResponseNotMatched(OEDataObj* response) override;
+    void OnQueueItemResponseDataChanged(COfxQueueItem* item) override;
+    COfxHttpRequestManager* GetOfxHttpRequestManager() override;
+
+private:
+    explicit COfxPayrollQueue(PayrollServiceTransferType type);
+
+    struct Status {
+        PSStatErrCode code = PSStatStarted;
+        PSStatErrKind kind = 12;
+        PSStatDesc desc = 5;
+    };
+    struct Progress {
+        std::int32_t percent = 0;
+        std::int32_t done = 0;
+        std::int32_t total = 0;
+        std::int32_t overall = 0;
+        std::int32_t lastPercent = 0;
+        std::int32_t lastPhase = 0;
+    };
+    static COfxPayrollQueue* m_pQueue;
+
+    bool UserCancelled(); // leaves code 51 behind
+    void RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind kind);
+    bool ApplyDeveloperSettings();
+    bool IsEmptyForSend() const;
+    COfxQueueItem* FindItem(std::initializer_list<std::int32_t> kinds) const;
+
+    COnlineSendManager* sendManager_ = nullptr;
+    std::unique_ptr<CPayrollServiceManager> serviceManager_;
+    std::unique_ptr<COfxPayrollHttpRequestManager> requestManager_; // uses the session: lives as long as that
+    PayrollLevelChoice levelChoice_;
+    PayrollServiceTransferType type_;
+    DateType32 accessDate_;
+    OEDateTime connectTime_;
+    std::string serverUrl_;
+    bool longTimeout_ = false;
+    bool usageDataTimeout_ = false;
+    bool currentItemIsData_ = false;
+    bool localReply_ = false;
+    bool developerSettingsConfirmed_ = false; // for this send
+    bool dataStaysHere_ = false; // the service level no longer lets it go
+    Status pending_;
+    Progress progress_;
+};

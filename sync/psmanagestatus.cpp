@@ -1,0 +1,149 @@
+// What every answer of the payroll service may bring along: the state of the company's two services, the next IDs, and
+// the token that says up to which change the company file has come.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/texts.h"
+#include "host/hostbase/transactions.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/mapping/pscutil.h"
+#include "include/service/derozurirav.h"
+#include "include/service/serviceutils.h"
+#include "include/sync/psmanage.h"
+
+#include <cstdlib>
+#include <ctime>
+#include <limits>
+
+namespace {
+
+constexpr std::int32_t messages = 10230;
+constexpr std::int32_t taxServiceEnded = 59;
+constexpr std::int32_t directDepositEnded = 60;
+constexpr std::int32_t reasonGiven = 70;
+constexpr std::int16_t lastToken = 128; // in the file that all copies of a company share
+
+std::string TerminationText(std::int32_t entry, const OEString& reason) {
+    std::string text = GetIndStringC(GetVXPInstance(), messages, entry).str();
+    if (!reason.IsEmpty()) text += GetIndStringC(GetVXPInstance(), messages, reasonGiven).str() + reason.GetText();
+    return text;
+}
+
+PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, 11, code, reason.GetText());
+    return code;
+}
+
+void LogError(const char* line, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogError, 5, place)("%s", line);
+}
+
+// The day travels as midnight UTC; the company file counts from local midnight.
+std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
+    std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
+    return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));
+}
+
+// An ID that is missing leaves the stored one.
+std::uint32_t NextId(const OEString& text, std::uint32_t stored) {
+    const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
+    return id == 0 || id > std::numeric_limits<std::uint32_t>::max() ? stored : static_cast<std::uint32_t>(id);
+}
+
+struct NextIds {
+    std::uint32_t payCheck;
+    std::uint32_t payrollTx;
+    std::uint32_t employee;
+    std::uint32_t payrollItem;
+
+    bool Fit() const {
+        constexpr std::uint32_t most = std::numeric_limits<std::int16_t>::max();
+        return employee <= most && payrollItem <= most;
+    }
+};
+
+NextIds IdsOf(const OEPayrollUpdateRs& response, const CPayrollDynPrefs& prefs) {
+    if (DebugIgnoreServerIDs())
+        return {prefs.GetLocalNextPayCheckID(), prefs.GetLocalNextPayrollTxID(),
+                static_cast<std::uint32_t>(prefs.GetLocalNextEmployeeID()),
+                static_cast<std::uint32_t>(prefs.GetLocalNextPayrollItemID())};
+    return {NextId(response.GetPayCheckNextID(), prefs.GetServerNextPayCheckID()),
+            NextId(response.GetPayrollTxNextID(), prefs.GetServerNextPayrollTxID()),
+            NextId(response.GetEmployeeNextID(), static_cast<std::uint32_t>(prefs.GetServerNextEmployeeID())),
+            NextId(response.GetPayrollItemNextID(), static_cast<std::uint32_t>(prefs.GetServerNextPayrollItemID()))};
+}
+
+void StoreToken(const OEString& token, CPayrollDynPrefs& prefs) {
+    if (token.IsEmpty() || IsOfxMarker(token) || token == "-1") return; // would count as never synchronised
+    prefs.SetWendraToken(token.View());
+    if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
+        PSWriteSharedInfo(lastToken, record->GetEsWendraUserID(), token.GetText());
+}
+
+} // namespace
+
+PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDepositStatus* status,
+                                                                OEString& message) {
+    const OEString reason = ReadOfxText(status->GetReason());
+    const OEString model = ReadOfxText(status->GetFundingModel());
+    if (!model.IsEmpty()) ProcessFundingModel(Util::TString(model.View()));
+    if (!status->ValidateTag(OE_ID_HALVPS_DIRDEPMODE)) return Recorded(PSStatSuccess, reason);
+
+    const std::uint16_t mode = status->GetDirectDepositMode();
+    if (mode > ESG_FS_VERIFIED) {
+        LogError("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n", {HERE});
+        return Recorded(PSStatNotProcessed, reason);
+    }
+    const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
+    if (!alreadyFurther) PSOnStatusChange(FeatureDD, mode, 0);
+    if (mode == ESG_FS_TERMINATED) message += TerminationText(directDepositEnded, reason) + "\n\n";
+    return Recorded(PSStatSuccess, reason);
+}
+
+PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceStatus* status, OEString& message) {
+    const OEString reason = ReadOfxText(status->GetReason());
+    if (!status->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return Recorded(PSStatSuccess, reason);
+
+    const std::uint16_t mode = status->GetTaxServiceMode();
+    if (mode > ESG_FS_VERIFIED) {
+        LogError("PS_ERROR: VX could not recognize the OFX tax service mode.\n", {HERE});
+        return Recorded(PSStatNotProcessed, reason);
+    }
+    PSOnStatusChange(FeatureTFP, mode, 0);
+    if (mode == ESG_FS_TERMINATED) message += TerminationText(taxServiceEnded, reason) + "\n";
+    if (mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
+        const OEPayrollDateTime day = status->GetDateActive();
+        if (day.IsEmpty()) {
+            Util::Ops::Verify("!ofxDt.IsEmpty()", HERE);
+            return Recorded(PSStatNotProcessed, reason);
+        }
+        GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day));
+    }
+    return Recorded(PSStatSuccess, reason);
+}
+
+bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds) {
+    HostTransaction transaction;
+    if (!transaction) return false;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    const NextIds ids = IdsOf(*response, prefs);
+    if (!ids.Fit()) return false;
+    const auto employee = static_cast<std::int16_t>(ids.employee);
+    prefs.SetServerNextPayCheckID(ids.payCheck);
+    prefs.SetServerNextPayrollTxID(ids.payrollTx);
+    prefs.SetServerNextEmployeeID(employee);
+    prefs.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.payrollItem));
+    if (raiseLocalIds && !DebugIgnoreServerIDs()) {
+        if (prefs.GetLocalNextEmployeeID() < employee) prefs.SetLocalNextEmployeeID(employee);
+        if (prefs.GetLocalNextPayCheckID() < ids.payCheck) prefs.SetLocalNextPayCheckID(ids.payCheck);
+    }
+    StoreToken(response->GetToken(), prefs);
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+        "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee, ids.payCheck,
+        ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), 'x'));
+    return transaction.End();
+}

@@ -1,0 +1,250 @@
+// Whole sends against a played service: what travels, what is kept, and what a misbehaving service must not break.
+#include "include/exchange/psqueue.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/dialogkit/openform.h"
+#include "host/windows/machine.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/sessionpin.h"
+#include "include/sync/psmanage.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr std::int16_t progressForm = 32303;
+
+class SendTest : public BakeryTest {
+public:
+    SendTest() {
+        example::GiveServices();
+        GetPPayrollDynPrefs()->SetWendraToken("17");
+        SetConnected(true);
+        desk.OnDialog("pin", [this](Values& values) {
+            values["pin"] = pin;
+            return !pin.empty();
+        });
+        desk.OnPage([](PageDriver& page) { page.Close(); }); // help about connections
+        objects = OETestHooks::LiveObjects();
+    }
+    ~SendTest() override { COfxPayrollQueue::DeleteQueue(); }
+
+    // An update, then the payroll data, as most sends go.
+    bool Send() {
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        queue->AddPayrollUpdateQueueItem(0);
+        COfxQueueItem* const data = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
+        data->SetState(REQUEST_PENDING);
+        const bool good = queue->PSSessionSendRequest(status);
+        COfxPayrollQueue::DeleteQueue();
+        return good;
+    }
+    std::string Token() const { return GetPPayrollDynPrefs()->GetWendraToken().str(); }
+
+    void ExpectNothingLeft() const {
+        EXPECT_TRUE(GetSessionPin().IsEmpty());
+        EXPECT_EQ(OETestHooks::LiveObjects(), objects);
+        EXPECT_EQ(OETestHooks::LiveRequests(), 0);
+        EXPECT_TRUE(OpenForms().empty());
+        EXPECT_EQ(PSPalvoSession::_pPaySession, nullptr);
+        EXPECT_EQ(PSSessionBase::_pSessionBase, nullptr);
+        EXPECT_EQ(GetActivePayrollServiceManager(), nullptr);
+    }
+
+    PlayedService service;
+    PSStatusLog status;
+    std::string pin = "4711";
+    std::int32_t objects = 0;
+};
+
+TEST_F(SendTest, AnUpdateThenThePayrollData) {
+    
+    desk.AllowBoxes();
+    EXPECT_TRUE(Send());
+    EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
+    ASSERT_EQ(service.Posts().size(), 2u);
+    EXPECT_FALSE(service.Has(service.Posts()[0], "<PAYROLLTRNRQ>"));
+    EXPECT_TRUE(service.Has(service.Posts()[1], "<PAYROLLTRNRQ>"));
+    for (const OETestPost& post : service.Posts()) {
+        EXPECT_EQ(post.body.front(), '<'); // no header lines
+        EXPECT_EQ(service.ValueOf(post.body, "USERPASS"), "4711");
+    }
+    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "TOKEN"), "17");
+    EXPECT_EQ(service.ValueOf(service.Posts()[1].body, "TOKEN"), "21"); // what the update has brought
+    EXPECT_EQ(Token(), "21");
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextPayCheckID(), 400u);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetErrorRecoveryState(), 0);
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetPayrollAccessDate(), GetSystemDate());
+    EXPECT_FALSE(log.Has("4711"));
+    ExpectNothingLeft();
+}
+
+// Whatever the service does, the exchange ends with a status that tells what happened, and nothing is lost.
+TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
+    using Spoil = std::function<void(OETestReply&, std::size_t)>;
+    struct Case {
+        const char* what;
+        PSStatErrCode code;
+        std::size_t posts;
+        Spoil spoil;
+        std::string token = "17"; // what is stored afterwards
+    };
+    const auto replace = [](std::size_t post, std::string from, std::string to) {
+        return [=](OETestReply& reply, std::size_t n) {
+            std::string& body = reply.body.front();
+            if (n != post) return;
+            const std::size_t at = body.find(from);
+            ASSERT_NE(at, std::string::npos) << from;
+            body.replace(at, from.size(), to);
+        };
+    };
+    const auto refused = [](const char* number) {
+        return [=](OETestReply& reply, std::size_t) {
+            reply.status = 500;
+            reply.headers = {{"Halvern-VOZ-Status", number}};
+        };
+    };
+    const auto body = [](std::string text) { return [=](OETestReply& reply, std::size_t) { reply.body = {text}; }; };
+    const Case cases[] = {
+        {"no connection", 36, 1, [](OETestReply& reply, std::size_t) { reply.noConnection = true; }},
+        {"gateway refuses", 34, 1, refused("900001")},
+        {"gateway rejects the client", 35, 1, refused("400001")},
+        {"gateway says nothing", 36, 1, refused("what?")},
+        {"breaks off", 13, 1, [](OETestReply& reply, std::size_t) { reply.breaksOff = true; }},
+        {"empty", 37, 1, body("")},
+        {"a web page", 37, 1, body("<html><body>Down for maintenance</body></html>")},
+        {"cut off", 38, 1, body("<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>0")},
+        {"two answers", 52, 1, [](OETestReply& reply, std::size_t) { reply.body.push_back(reply.body.front().substr(17)); }},
+        {"no next IDs", 43, 1, replace(1, "<PAYCHKNEXTID>400", "")},
+        {"wrong PIN", 59, 1, replace(1, "<CODE>0<SEVERITY>0", "<CODE>15500<SEVERITY>2")},
+        {"no answer to the update", 53, 1,
+         [](OETestReply& reply, std::size_t) {
+             std::string& text = reply.body.front();
+             text.erase(text.find("<PAYROLLMSGSRSV1>"), text.find("</OFX>") - text.find("<PAYROLLMSGSRSV1>"));
+         }},
+        {"token -1", 73, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
+        {"changes that nobody applies yet", 49, 1,
+         replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
+        {"data refused", 60, 2, replace(2, "</SONRS></SIGNONMSGSRSV1>", "</SONRS></SIGNONMSGSRSV1>"), "21"},
+        {"data answered to another request", 53, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
+        {"no connection for the data", 36, 2,
+         [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},
+    };
+    desk.AllowBoxes();
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.what);
+        OETestHooks::Get().posts.clear();
+        GetPPayrollDynPrefs()->SetWendraToken("17");
+        service.dataStatus = one.code == 60 ? "<CODE>2000<SEVERITY>2" : "<CODE>0<SEVERITY>0";
+        service.spoil = one.spoil;
+        const std::int32_t waiting = PayrollStatus::GetPaychecksMarkedToSend();
+        const std::size_t boxes = desk.boxes.size();
+        status.Clear();
+
+        EXPECT_FALSE(Send());
+        EXPECT_EQ(status.GetErrorCode(), one.code);
+        EXPECT_EQ(service.Posts().size(), one.posts);
+        EXPECT_EQ(Token(), one.token);
+        EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
+        EXPECT_EQ(desk.boxes.size(), boxes + 1); // the user is told, once
+        ExpectNothingLeft();
+    }
+    EXPECT_FALSE(log.Has("4711"));
+}
+
+TEST_F(SendTest, TheUserCancels) {
+    desk.AllowBoxes();
+    // While the first reply comes in; between the passes; while the data travels.
+    const auto cancelAt = [&](std::size_t post, const char* label) {
+        desk.OnChanged([=, this](FormDriver& form) {
+            if (service.Posts().size() >= post && form.Text(32306).starts_with(label)) form.Press(52);
+        });
+        OETestHooks::Get().posts.clear();
+        status.Clear();
+        EXPECT_FALSE(Send());
+        EXPECT_TRUE(status.GetErrorCode() == PSStatAborted || status.GetErrorCode() == PSStatCancelled)
+            << status.GetErrorCode();
+        ExpectNothingLeft();
+        return service.Posts().size();
+    };
+    EXPECT_EQ(cancelAt(0, "Collecting"), 0u);
+    EXPECT_EQ(cancelAt(1, "Receiving"), 1u);
+    EXPECT_EQ(cancelAt(1, "Applying"), 1u);
+    EXPECT_GT(PayrollStatus::GetPaychecksMarkedToSend(), 0);
+}
+
+TEST_F(SendTest, NothingIsSentWithoutConnectionOrPin) {
+    pin = "";
+    EXPECT_FALSE(Send());
+    EXPECT_EQ(status.GetErrorCode(), PSStatNothing);
+    SetConnected(false);
+    desk.AllowBoxes();
+    EXPECT_FALSE(Send());
+    EXPECT_TRUE(service.Posts().empty());
+    ExpectNothingLeft();
+}
+
+TEST_F(SendTest, TheServiceEndsWhileDataWaits) {
+    desk.AllowBoxes();
+    service.more = "<TAXSERVICESTATUS><TAXSERVICEMODE>3<REASON>Unpaid</TAXSERVICESTATUS>"
+                   "<DIRDEPSTATUS><DIRDEPMODE>3</DIRDEPSTATUS>";
+    EXPECT_FALSE(Send());
+    EXPECT_EQ(service.Posts().size(), 1u);
+    EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
+    EXPECT_FALSE(IsFeatureActivated(FeatureTFP));
+    EXPECT_THAT(desk.Texts(), testing::Contains(testing::HasSubstr("Your tax service has ended.\nReason: Unpaid")));
+    ExpectNothingLeft();
+}
+
+TEST_F(SendTest, OneQueueAtATime) {
+    COfxPayrollQueue* const first = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+    EXPECT_EQ(first->GetTransferType(), OstrelTransfer);
+    EXPECT_EQ(COfxPayrollQueue::CreateQueue(CloudTransfer), nullptr);
+    EXPECT_EQ(COfxPayrollQueue::GetQueue(), first);
+    EXPECT_TRUE(log.Has("Cannot Continue--check for m_pQueue==0 failed."));
+    EXPECT_EQ(GetActivePayrollServiceManager(), first->GetPayrollServiceManager());
+
+    EXPECT_TRUE(first->AddSignOnQueueItem());
+    EXPECT_TRUE(first->AddSignOnQueueItem());
+    EXPECT_EQ(first->GetItems().size(), 1u);
+    EXPECT_FALSE(first->PSSendUpdateRequestOnly(false, false, false)); // only an empty queue
+    COfxPayrollQueue::DeleteQueue();
+    ExpectNothingLeft();
+}
+
+TEST_F(SendTest, Timeouts) {
+    const auto seconds = [&](const char* debug, bool longTimeout) {
+        WriteFile("VXData.ini", std::string("[PayrollService]\n") + debug);
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        queue->SetLongTimeout(longTimeout);
+        const std::int16_t first = queue->GetRequestSessionTimeout(static_cast<std::int16_t>(queue->GetDefaultTimeout()));
+        COfxPayrollQueue::DeleteQueue();
+        return first;
+    };
+    EXPECT_EQ(seconds("", false), 120);
+    EXPECT_EQ(seconds("DebugTimeout=45\n", false), 45);
+    EXPECT_EQ(seconds("DebugTimeout=45\n", true), 300);
+    EXPECT_EQ(seconds("DebugTimeout=99999\n", false), 32767);
+}
+
+TEST_F(SendTest, DeveloperSettingsAreConfirmedOnce) {
+    desk.AllowBoxes();
+    desk.AnswerText("server URL, user ID", "Yes");
+    WriteFile("VXData.ini", "[PayrollService]\nDebugServerURL=https://test.example/ofx\nDebugForceUserID=777\n");
+    EXPECT_TRUE(Send());
+    ASSERT_EQ(service.Posts().size(), 2u);
+    for (const OETestPost& post : service.Posts()) EXPECT_EQ(post.url, "https://test.example/ofx");
+    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERID"), "777");
+    EXPECT_TRUE(PSRestrictionsPasswordManager::IsQATest());
+    ExpectNothingLeft();
+}
+
+} // namespace
