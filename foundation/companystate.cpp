@@ -14,8 +14,8 @@
 #include "include/foundation/putils.h"
 #include "include/internal/addresses.h"
 #include "include/internal/cloudbridge.h"
+#include "include/internal/servicestates.h"
 #include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
 
 #include <exception>
 
@@ -137,5 +137,5 @@ bool PayrollStatus::IsFullPayrollServiceEnabled() {
 }
 
 bool PayrollStatus::IsNewPayrollSetupActive() {
-    return !PayrollFeatureAvailable("OldPayrollSetupActive") && !PSTestServiceStatus(1, 4);
+    return !PayrollFeatureAvailable("OldPayrollSetupActive") && !TaxServiceIsActive();
 }

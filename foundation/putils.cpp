@@ -21,6 +21,7 @@
 #include "include/foundation/payrollstatus.h"
 #include "include/foundation/payrolltracking.h"
 #include "include/internal/cloudbridge.h"
+#include "include/internal/unexpected.h"
 #include "include/service/derozurirav.h"
 #include "include/service/flexsubs.h"
 #include "include/service/fsfeatures.h"
@@ -234,13 +235,10 @@ Picture GetCustomOrDefaultImage() {
     if (!IsAccountantUser()) return GetImageFromResource(payrollImage);
     static Util::DeferredProxy<Outkit_FunctionsInterface> outkit(
         "Outkit_FunctionsInterface", Util::outkitFactory, Util::outkitLibrary, new Util::ArgumentPacket0P<void>);
-    try {
-        return outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1);
-    } catch (const std::exception& error) { // the print library is missing
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "GetCustomOrDefaultImage: Unexpected Error. Exception: %s", error.what());
-        return GetImageFromResource(payrollImage);
-    }
+    Picture picture = 0;
+    LogExceptions("GetCustomOrDefaultImage", {HERE},
+                  [&] { picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1); });
+    return picture ? picture : GetImageFromResource(payrollImage);
 }
 
 Picture GetImageFromResource(std::int16_t id) {

@@ -1,5 +1,6 @@
 #pragma once
 // Companies that are not paid by direct deposit and send their payroll data all the same.
+#include <string>
 
 class NonDDHelper {
 public:
@@ -8,4 +9,5 @@ public:
         return helper;
     }
     bool GetNonDDEligibilityStatus() const { return false; }
+    std::string OAuth2HeaderForUser() const { return {}; } // a whole header line; a secret
 };

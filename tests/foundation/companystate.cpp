@@ -1,14 +1,17 @@
 #include "include/foundation/companystate.h"
 
+#include "app/host/host.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/small/cloudgate.h"
 #include "host/small/eventbeacon.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/filemgr.h"
 #include "host/wagecalc/employee.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 namespace {
 
@@ -72,17 +75,6 @@ public:
     }
 };
 
-TEST_F(CompanyState, QuickLogNamesTheCompany) {
-    DBMgr::SetRealmId("R1");
-    TrackingLines::Clear();
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "M");
-    DBMgr::SetRealmId("");
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "");
-    ASSERT_EQ(TrackingLines::All().size(), 2u);
-    EXPECT_NE(TrackingLines::All()[0].text.find("PARAMS=REALMID=R1; PSID=; MESSAGE=M; ,"), std::string::npos);
-    EXPECT_NE(TrackingLines::All()[1].text.find("PARAMS=REALMID=NoRealm; PSID=; ,"), std::string::npos);
-}
-
 TEST_F(CompanyState, CountsWhatIsMarked) {
     ChangeEmployees([](CPayrollEmployee& employee) { employee.SetToSend(0); });
     EXPECT_EQ(PayrollStatus::GetEmployeesMarkedToSend(), 0);
@@ -100,10 +92,40 @@ TEST_F(CompanyState, NobodyWorksHereOnceAllWereReleased) {
     EXPECT_TRUE(PayrollStatus::IsEmployeeListEmpty());
 }
 
-TEST_F(CompanyState, FullServiceNeedsPayrollAndAKey) {
-    EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled()); // no service record
+class NewCompany : public PayrollTest {
+public:
+    NewCompany() {
+        CompanyFile::Create(":memory:");
+        host::CompanyIsOpen();
+    }
+};
+
+TEST_F(NewCompany, QuickLogTellsWhoseItIs) {
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "");
+    DBMgr::SetRealmId("R1");
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "M");
+    ASSERT_EQ(TrackingLines::All().size(), 2u);
+    EXPECT_NE(TrackingLines::All()[0].text.find("PARAMS=REALMID=NoRealm; PSID=; ,"), std::string::npos);
+    EXPECT_NE(TrackingLines::All()[1].text.find("PARAMS=REALMID=R1; PSID=; MESSAGE=M; ,"), std::string::npos);
+}
+
+TEST_F(NewCompany, FullServiceNeedsPayrollAndAKey) {
+    GetPreferences()->SetPayrollSetting(2);
+    EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled()); // leaves a blank record behind
+    SetServiceKey("4MILL-0001-01");
+    EXPECT_TRUE(PayrollStatus::IsFullPayrollServiceEnabled());
     GetPreferences()->SetPayrollSetting(0);
     EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled());
+}
+
+TEST_F(NewCompany, NewSetupNeedsTheOldOneOff) {
+    EXPECT_FALSE(PayrollStatus::IsNewPayrollSetupActive());
+    FileSystem::SetRemoteValue({"OldPayrollSetupActive"}, "0");
+    EXPECT_TRUE(PayrollStatus::IsNewPayrollSetupActive());
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    EXPECT_TRUE(PayrollStatus::IsNewPayrollSetupActive());
+    SetFeatureStatus(FeatureTFP);
+    EXPECT_FALSE(PayrollStatus::IsNewPayrollSetupActive());
 }
 
 }

@@ -1,0 +1,213 @@
+#include "include/foundation/payqueries.h"
+
+#include "host/commandhub/runner.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/errors.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/transactions.h"
+#include "host/journalengine/lists.h"
+#include "host/journalengine/targtype.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/filemgr.h"
+#include "include/service/behaviours.h"
+#include "include/sync/paycheckonlinedata.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr std::int32_t count = 2, smallest = 3, largest = 4;
+
+// Checks and bill payments are kept apart: each has its columns and its kind of record.
+struct VendorPayments {
+    void (*prepare)(DQEWrapper&);
+    ColumnId transaction;
+    std::int32_t recordKind;
+};
+constexpr VendorPayments vendorPayments[] = {
+    {PrepareQueryForDD4VChecks, DQE::TXNCheTransaction_id, RECKIND_CHECK},
+    {PrepareQueryForDD4VBillPaymentChecks, DQE::TXNBchTransaction_id, RECKIND_BILLPMTCHECK},
+};
+
+void Select(DQEWrapper& dqe, ColumnId column, const char* check) {
+    if (!dqe.SetSelect(column).Succeeded()) Util::Ops::Verify(check, HERE);
+}
+
+// Marked for direct deposit, and neither sent nor given up.
+void SelectPending(DQEWrapper& query, ColumnId status, ColumnId directDeposit, std::int32_t kind) {
+    const auto open = query.SetStatement(query.SetStatement(status, SelectOp::Equal, 0), SelectOp::Or,
+                                         query.SetStatement(status, SelectOp::Equal, 2));
+    const auto pending = query.SetStatement(open, SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 3));
+    query.SetStatement(pending, SelectOp::And, query.SetStatement(directDeposit, SelectOp::Equal, 1));
+    query.SetTrans(kind);
+}
+
+bool IsAnyDue(const VendorPayments& payments) {
+    DQEWrapper query;
+    payments.prepare(query);
+    if (!query.DoQuery().Succeeded()) return false;
+    const DateType32 today = GetSystemDate();
+    for (bool row = query.First(); row; row = query.Next()) {
+        MasterType check;
+        if (check.Read(query.GetTransPtrType(0), payments.recordKind) && check.GetDate() <= today) return true;
+    }
+    return false;
+}
+
+// The earliest or latest date that a query finds, or the zero date.
+DateType32 FindDate(DQEWrapper& query, ColumnId date, bool latest) {
+    query.SetSelect(date, latest ? largest : smallest);
+    query.SetSorting(date, latest ? 2 : 1);
+    if (query.DoQuery().Succeeded())
+        for (bool row = query.First(); row; row = query.Next())
+            if (query.HasValue(0)) return query.GetDateType(0);
+    return {};
+}
+
+std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
+    DBMgr::IDBFileMgr* file = DBMgr::DBManager::GetActiveFileMgr();
+    if (!out || !file || file->GetKind() == 1) return 0;
+    DateType32 payroll, other;
+    {
+        const HostTransaction both; // one state of the file for the two questions
+        DQEWrapper transactions;
+        for (const std::int32_t kind : {247, 253, 249}) transactions.SetTrans(kind);
+        payroll = FindDate(transactions, ColumnId{66687}, latest);
+
+        DQEWrapper lines; // of other transactions that name a payroll item
+        lines.SetTrans(88);
+        lines.SetStatement(ColumnId{132227}, SelectOp::AtLeast, 0);
+        other = FindDate(lines, ColumnId{132856}, latest);
+    }
+    if (payroll.IsZero() && other.IsZero()) return 0;
+    if (payroll.IsZero() || other.IsZero())
+        *out = std::max(payroll, other);
+    else
+        *out = latest ? std::max(payroll, other) : std::min(payroll, other);
+    return 1;
+}
+
+void NoteFirstLine(TxList* list, std::int32_t message) {
+    if (message != 260 && message != 261) return;
+    *static_cast<std::uint8_t*>(list->refValue) = 1;
+    list->flags |= TxList::stop;
+}
+
+} // namespace
+
+void PrepareQueryForDD4VChecks(DQEWrapper& dqe) {
+    Select(dqe, DQE::TXNCheTransaction_id, "dqe.SetSelect(DQE::TXNCheTransaction_id).Succeeded()");
+    Select(dqe, DQE::TXNCheDirect_deposit_status, "dqe.SetSelect(DQE::TXNCheDirect_deposit_status).Succeeded()");
+    SelectPending(dqe, DQE::TXNCheDirect_deposit_status, ColumnId{2622158}, 40);
+}
+
+void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& dqe) {
+    Select(dqe, DQE::TXNBchTransaction_id, "dqe.SetSelect(DQE::TXNBchTransaction_id).Succeeded()");
+    Select(dqe, DQE::TXNBchDirect_deposit_status, "dqe.SetSelect(DQE::TXNBchDirect_deposit_status).Succeeded()");
+    SelectPending(dqe, DQE::TXNBchDirect_deposit_status, ColumnId{1966798}, 30);
+}
+
+std::uint8_t ExistPendingDD4VChecks() {
+    return std::ranges::any_of(vendorPayments, IsAnyDue);
+}
+
+std::int32_t NumberOfPendingDD4VChecks() {
+    std::int32_t total = 0;
+    for (const VendorPayments& payments : vendorPayments) {
+        DQEWrapper query;
+        payments.prepare(query);
+        query.SetSelect(payments.transaction, count);
+        if (!query.DoQuery().Succeeded()) continue;
+        for (bool row = query.First(); row; row = query.Next()) total += query.GetInt(2);
+    }
+    return total;
+}
+
+// The command looks first which paychecks have to be reported, and marks them.
+bool ExistPendingUsageDataPaychecks() {
+    if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData()) return false;
+    ExecuteCommand(CCommandAndArgs("vxw:process_payroll_usage_data", "scanAndMarkPaychecks=true"));
+    std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
+    const Util::Status found = EmployeeManagement::PaycheckOnlineData().GetPaycheckRecNums(
+        paychecks, EmployeeManagement::PaycheckOnlineData::RegularAndVoided, ONLINE_TO_SEND);
+    return found.Succeeded() && !paychecks.empty();
+}
+
+std::uint8_t GetEarliestPayrollDate(DateType32* date) {
+    return FindPayrollDate(date, false);
+}
+
+std::uint8_t GetLatestPayrollDate(DateType32* date) {
+    return FindPayrollDate(date, true);
+}
+
+bool IsReportedTipsForTax(std::int32_t payItem, std::int32_t taxPayItem) {
+    if (!payItem || !taxPayItem || payItem == taxPayItem) return false;
+    const CCPayItem tax(taxPayItem);
+    if (!tax.IsTax()) return false;
+    CCalcPayItem item;
+    item.SetCurItem(CCPayItem(payItem));
+    return item.IsReportedTipsForTax(tax);
+}
+
+BalType GetTipsIncomeSubjectToTax(std::int32_t taxPayItem, std::uint32_t transaction) {
+    constexpr ColumnId payItem{132227}, amount{131179}, amountState{131182}, majorHalf{131355}, master{132858};
+    BalType sum;
+    DQEWrapper query(true);
+    query.SetTrans(248);
+    query.SetTrans(254);
+    query.SetNesting(false);
+    query.SetSelect(payItem);
+    query.SetSelect(amount);
+    query.SetSelect(amountState);
+    query.SetStatement(master, SelectOp::Equal, transaction);
+    query.SetStatement(payItem, SelectOp::NotEqual, 0);
+    query.SetStatement(majorHalf, SelectOp::NotEqual, 1);
+    if (!query.DoQuery().Succeeded()) return sum;
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (!IsReportedTipsForTax(query.GetListElementIDType(0), taxPayItem)) continue;
+        const BalType tips = query.GetBalType(1, 2);
+        BalAddPtr(&sum, &tips);
+    }
+    return sum;
+}
+
+std::uint8_t HasPayrollBeenUsed(DateType32 since) {
+    const TCritHolder criteria(GetTCrit());
+    if (!criteria) {
+        MemFailAbort();
+        return 0;
+    }
+    DateType32 until;
+    if (!GetLatestTransDate(until)) until = GetSystemDate();
+    if (until < since) return 0;
+    DefaultTCrit(criteria.get());
+    criteria->dateFrom = since;
+    criteria->dateTo = until;
+    criteria->kind = TCritType::anyPayrollView;
+    std::uint8_t used = 0;
+    const TxListHolder list(CreateTxList(TxList::readWhileMade, *criteria, NoteFirstLine, &used));
+    return used;
+}
+
+void GetEmployeeCount(std::int32_t& active, std::int32_t& inactive) {
+    active = inactive = 0;
+    const EdListTag* names = EdListTypeToList(nameList);
+    if (!names) return;
+    active = EdListViewIter(names, 3, 1).GetTotal();
+    inactive = EdListViewIter(names, 3, 0).GetTotal() - active;
+}
+
+bool AnyPayrollItemsExist() {
+    CCPayItem first;
+    EdListViewIter(GetPayItemListPtr(), 0, 0).First(first);
+    return first.IsValid();
+}
+
+std::uint8_t PSIsOnServiceTaxItem(const CCPayItem& item, std::uint8_t majorItem) {
+    return !majorItem && item.IsValid() && item.GetOnPayrollService() && item.GetLiabilityAccount().IsValid();
+}

@@ -1,0 +1,216 @@
+#include "include/foundation/psdates.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/product.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/working.h"
+#include "host/journalengine/targtype.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/datetime.h"
+#include "host/small/editioninfo.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/taxtable.h"
+#include "host/windows/clock.h"
+#include "include/foundation/payqueries.h"
+#include "include/internal/servicestates.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+namespace {
+
+// From the second Sunday of March to the first of November, at two in the morning.
+constexpr TimeZone pacific{480, {11, 1, 0, 2}, 0, {3, 2, 0, 2}, -60};
+constexpr std::int32_t closingHour = 17;
+
+std::optional<SystemTime> PacificTime() {
+    SystemTime local;
+    if (!SystemTimeToTzSpecificLocalTime(pacific, GetSystemTime(), local)) return {};
+    return local;
+}
+
+namespace column {
+constexpr ColumnId serviceId{0x010095}, majorHalf{0x02011B}, everSent{0x0102EA}, onlineState{0x010438},
+    effectiveDate{0x01047F}, payItem{0x020483}, date{0x0106F8}, transaction{0x0106FA}, view{0x010709};
+}
+
+// The lines with a payroll item that count after a date.
+DQEWrapper LinesAfter(DateType32 end) {
+    DQEWrapper query;
+    query.SetSelect(column::payItem);
+    query.SetSelect(column::transaction);
+    query.SetSelect(column::view);
+    query.SetStatement(column::effectiveDate, SelectOp::Greater, end);
+    query.SetStatement(column::payItem, SelectOp::AtLeast, 0);
+    return query;
+}
+
+bool FindsServiceTransaction(DQEWrapper& query) {
+    if (!query.DoQuery().Succeeded()) return false;
+    for (bool row = query.First(); row; row = query.Next()) {
+        Percent(1);
+        if (!PSIsOnServiceTaxItem(CCPayItem(query.GetListElementIDType(0)), 0)) continue;
+        TargType line;
+        if (line.ReadFromMaster(query.GetTransPtrType(1), query.GetInt(2)) && !SourceTargIsVoid(line)) return true;
+    }
+    return false;
+}
+
+char ReleaseLetter(std::int32_t kind) {
+    return kind >= 1 && kind <= 4 ? "PABR"[kind - 1] : 'P';
+}
+
+// Paychecks from quarter - 2 on that were marked or sent, the latest first.
+DQEWrapper PaychecksAround(std::int32_t quarter) {
+    DQEWrapper query;
+    query.SetTrans(253);
+    for (const ColumnId selected : {column::date, column::view, column::onlineState, column::everSent, column::serviceId})
+        query.SetSelect(selected);
+    query.SetStatement(column::date, SelectOp::AtLeast, QuarterToDate(quarter - 2, 0));
+    query.SetStatement(column::onlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
+    query.SetSorting(column::date, 2);
+    query.SetSorting(column::everSent, 2);
+    return query;
+}
+
+} // namespace
+
+DateType32 GetSystemDateInPST() {
+    const auto now = PacificTime();
+    return now ? DateType32(now->month, now->day, now->year) : GetSystemDate();
+}
+
+bool IsItBeyond5pmPST() {
+    const auto now = PacificTime();
+    return now && now->hour >= closingHour;
+}
+
+DateType32 GetCutoffDateForWarning(std::int16_t businessDays) {
+    DateType32 date = GetSystemDateInPST();
+    if (businessDays < 0) {
+        Util::Ops::Verify("dayOffset >= 0", HERE);
+        return date;
+    }
+    if (IsItBeyond5pmPST()) date = DateAdd(date, 1);
+    while (!DateIsBusinessDay(date)) date = DateAdd(date, 1);
+    while (businessDays > 0) {
+        date = DateAdd(date, 1);
+        if (DateIsBusinessDay(date)) --businessDays;
+    }
+    return date;
+}
+
+DateType32 PSNextBusinessDay(std::int16_t businessDays) {
+    return GetCutoffDateForWarning(businessDays);
+}
+
+DateType32 GetOnTaxServiceDate() {
+    DateType32 date;
+    const CPayrollDynPrefs* preferences = GetPPayrollDynPrefs();
+    const std::uint32_t since = preferences && TaxServiceIsActive() ? preferences->GetWendraDtActive() : 0;
+    if (since) date.Set(since, 1);
+    return date;
+}
+
+DateType32 PSGetLastValidServiceDate() {
+    return {1, 1, std::max(GetSystemDate().GetFullYear() - 1, GetOnTaxServiceDate().GetFullYear())};
+}
+
+bool DateSubjectToTaxService(const DateType32& date) {
+    const DateType32 since = GetOnTaxServiceDate();
+    return !since.IsZero() && date.GetFullYear() >= since.GetFullYear();
+}
+
+bool PSIsInOnServiceQtr(DateType32 date) {
+    return TaxServiceIsActive() && DateToQuarter(date) >= DateToQuarter(GetOnTaxServiceDate());
+}
+
+DateType32 PSGetTargDate(TargType* line) {
+    return PSGetTargDate(line->GetView(), line->GetDate(), line->GetThruDate());
+}
+
+DateType32 PSGetTargDate(TViewType view, const DateType32& date, const DateType32& thruDate) {
+    return ViewHasThruDate(view) && thruDate != NullDate ? thruDate : date;
+}
+
+std::int32_t PSGetQuarterEditStatus(DateType32 date) {
+    const std::int32_t quarter = DateToQuarter(date);
+    const std::int32_t previous = quarter - 1;
+    const std::int32_t serviceStart = DateToQuarter(FirstDateOfCalYear(GetOnTaxServiceDate()));
+    if (quarter < serviceStart) return BeforeService;
+
+    const std::uint32_t unknownToServer = GetPPayrollDynPrefs()->GetServerNextPayCheckID();
+    std::int32_t found = 0;
+    std::int32_t last = 0;
+    DQEWrapper paychecks = PaychecksAround(quarter);
+    const bool ran = paychecks.DoQuery().Succeeded();
+    for (bool row = ran && paychecks.First(); row; row = paychecks.Next()) {
+        const std::int32_t now = DateToQuarter(paychecks.GetDateType(0));
+        const bool sent = paychecks.GetInt(3) != 0;
+        const std::uint32_t id = paychecks.GetUnsignedLong(4);
+        const bool acknowledged = sent && id != 0 && id < unknownToServer;
+        if (now != last) {
+            last = now;
+            if (now <= quarter && found == LaterQuarterUnsent) return found;
+            if (now <= previous) {
+                if (found == QuarterUnacknowledged) return found;
+                if (previous < serviceStart) return PreviousBeforeService;
+                if (now < previous) return NothingDecides;
+            }
+        }
+        if (now > quarter) {
+            if (sent) return LaterQuarterSent;
+            found = LaterQuarterUnsent;
+        } else if (now == quarter) {
+            if (acknowledged) return QuarterAcknowledged;
+            found = QuarterUnacknowledged;
+        } else if (!acknowledged) {
+            return PreviousQuarterUnacknowledged;
+        }
+    }
+    if (found) return found;
+    return previous < serviceStart ? PreviousBeforeService : NothingDecides;
+}
+
+char* PSGetQuarterLabel(char* buffer, std::int32_t quarter) {
+    if (!buffer) return nullptr;
+    const DateType32 first = QuarterToDate(quarter, 0);
+    const std::int32_t number = first.GetMonth() % 3 == 1 ? first.GetMonth() / 3 + 1 : 0;
+    return std::strcpy(buffer, Util::FormatText("Q%d, %d", number, first.GetFullYear()).c_str());
+}
+
+bool FuturePayrollTxExist(DateType32 date) {
+    const DateType32 end = QuarterToDate(DateToQuarter(date), 1);
+    const CDynamicPrefs* preferences = GetPDynPrefs();
+    const WorkingDialog working(GetVXPInstance(), preferences ? preferences->GetTotTargets() : 0, 10130, 7, 1);
+
+    DQEWrapper accruals = LinesAfter(end);
+    accruals.SetTrans(248);
+    accruals.SetTrans(254);
+    accruals.SetStatement(column::majorHalf, SelectOp::NotEqual, 1);
+    if (FindsServiceTransaction(accruals)) return true;
+
+    DQEWrapper payments = LinesAfter(end);
+    payments.SetTrans(250);
+    return FindsServiceTransaction(payments);
+}
+
+OEPayrollDateTime GetOfxCurrentDateTime() {
+    OEPayrollDateTime now;
+    now.Set(SystemTimeAndTimeTConverter::time());
+    return now;
+}
+
+bool PSGetAppVerString(Util::TString& out, bool withEdition) {
+    const CVXSysVersion version = GetCurrentSystemVersion();
+    const CTaxTable* taxTable = CTaxTable::GetTaxTable();
+    out = Util::FormatText("%02d.%02d.%c.%d/%lu", version.major, version.minor, ReleaseLetter(version.releaseKind),
+                           version.build, taxTable ? taxTable->GetVersion() : 0u);
+    const Util::TString edition = withEdition ? CActiveSKU().GetName() : Util::TString();
+    if (!edition.IsEmpty()) out += "#" + edition;
+    return true;
+}
