@@ -137,4 +137,31 @@ TEST_F(PayrollQuestions, UsageDataIsMarkedBeforeItIsAskedFor) {
     EXPECT_EQ(runs[0].arguments.GetString("scanAndMarkPaychecks"), "true");
 }
 
+using TippedCompany = BakeryTest;
+
+TEST_F(TippedCompany, TipsCountForTheTaxesTheyAffect) {
+    CCPayItem tips, medicare;
+    ASSERT_TRUE(tips.StringToItem("Counter Tips"));
+    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    for (items.First(medicare); medicare.IsValid() && !(medicare.IsTax() && tips.AffectsTax(medicare.GetRecNum()));)
+        items.Next(medicare);
+    ASSERT_TRUE(medicare.IsValid());
+    const std::int32_t tax = medicare.GetRecNum();
+    EXPECT_TRUE(IsReportedTipsForTax(tips.GetRecNum(), tax));
+    EXPECT_FALSE(IsReportedTipsForTax(tax, tips.GetRecNum())); // not a tax
+    EXPECT_FALSE(IsReportedTipsForTax(tax, tax));
+    EXPECT_FALSE(IsReportedTipsForTax(0, tax));
+
+    DQEWrapper lines;
+    lines.SetTrans(254);
+    lines.SetSelect(ColumnId{0xFE06FA}); // transaction
+    lines.SetSelect(ColumnId{0xFE006B}); // amount
+    lines.SetStatement(ColumnId{0xFE0483}, SelectOp::Equal, tips.GetRecNum());
+    ASSERT_TRUE(lines.DoQuery().Succeeded());
+    ASSERT_TRUE(lines.First());
+    EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), lines.GetBalType(1, -1));
+    FailQuery(QueryFailure::Fails);
+    EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), BalType());
+}
+
 }
