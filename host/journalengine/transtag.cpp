@@ -40,27 +40,37 @@ void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::spa
 
 bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std::int32_t, TViewType, std::int32_t) {
     if (!buffer) return false;
-    buffer->Clear();
-    try {
-        if (!TransTable().Load(trans, buffer->master_.fields_)) return false;
-        std::vector<std::uint32_t> numbers;
-        Statement statement("SELECT rec FROM line WHERE trans = ? ORDER BY position");
-        for (statement.Bind(1, trans); statement.Step();) {
-            numbers.push_back(static_cast<std::uint32_t>(statement.Int(0)));
-        }
-        for (const std::uint32_t number : numbers) {
-            TargType& line = buffer->AddTarget();
-            const std::int32_t position = line.line_.position;
-            if (!LineTable().Load(number, line.line_)) throw StoreError(StoreError::Kind::Failed, "A line is gone.");
-            line.line_.position = position;
-            line.recNum_ = number;
-        }
-    } catch (const StoreError&) {
+    // Header and lines are read one by one. Another process may have written the transaction in between; every write
+    // moves its time.
+    for (std::int32_t attempts = 10; attempts > 0; --attempts) try {
         buffer->Clear();
-        return false;
+        if (!TransTable().Load(trans, buffer->master_.fields_)) break;
+        const bool whole = buffer->ReadLines(trans);
+        std::uint32_t modTime = 0;
+        if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
+        if (modTime != buffer->master_.fields_.modTime) continue;
+        if (!whole) break;
+        buffer->master_.recNum_ = trans;
+        buffer->master_.stored_ = true;
+        return true;
+    } catch (const StoreError&) {
+        break;
     }
-    buffer->master_.recNum_ = trans;
-    buffer->master_.stored_ = true;
+    buffer->Clear();
+    return false;
+}
+
+bool TransTag::ReadLines(std::uint32_t trans) {
+    std::vector<std::uint32_t> numbers;
+    Statement statement("SELECT rec FROM line WHERE trans = ? ORDER BY position");
+    for (statement.Bind(1, trans); statement.Step();) numbers.push_back(static_cast<std::uint32_t>(statement.Int(0)));
+    for (const std::uint32_t number : numbers) {
+        TargType& line = AddTarget();
+        const std::int32_t position = line.line_.position;
+        if (!LineTable().Load(number, line.line_)) return false;
+        line.line_.position = position;
+        line.recNum_ = number;
+    }
     return true;
 }
 

@@ -60,6 +60,7 @@ public:
     void Clear();
 
 private:
+    bool ReadLines(std::uint32_t trans);
     void Renumber(std::int32_t from);
 
     MasterType master_;

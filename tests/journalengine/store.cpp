@@ -321,4 +321,27 @@ TEST_F(SharedCompany, LockHoldsAgainstAnotherProcess) {
     bob.Leave();
     EXPECT_TRUE(RemoveTrans(NON_EXCLUSIVE, number));
 }
+
+TEST_F(SharedCompany, ReaderNeverSeesHalfAChange) {
+    TransTag trans = Paycheck(may);
+    const std::uint32_t number = StoreTrans(trans);
+    CompanyFile::Close();
+    const pid_t writer = fork();
+    if (writer == 0) {
+        CompanyFile::Open(path, "Bob");
+        TransTag stored;
+        TransTag::ReadTrans(number, &stored);
+        for (std::int64_t round = 1; round <= 400; ++round) {
+            stored.GetTarget(0)->SetAllAmounts(BalFromCents(-round));
+            stored.DeleteTargs(1);
+            for (std::int64_t i = 0; i < 8; ++i) stored.AddTarget().SetAllAmounts(BalFromCents(i == 0 ? round : 0));
+            StoreTrans(stored);
+        }
+        _exit(0);
+    }
+    CompanyFile::Open(path);
+    std::int32_t reads = 0;
+    for (; waitpid(writer, nullptr, WNOHANG) == 0 && !HasFailure(); ++reads) EXPECT_EQ(SumOf(ReadStored(number)), 0);
+    EXPECT_GT(reads, 0);
+}
 } // namespace
