@@ -234,6 +234,18 @@ TEST_F(OfxQueue, RequestsStayWithTheirItemsWhenBuildingFails) {
     }
 }
 
+TEST_F(OfxQueue, TheSignOnComesFirst) {
+    const auto add = [&](std::int32_t kind, OETagID type) {
+        return queue->BuildAndAddItem(std::make_unique<Item>(*queue, kind, heard, type));
+    };
+    EXPECT_EQ(add(1, OE_ID_HALVPS_PAYROLLUPDATERQ), 0u);
+    EXPECT_EQ(add(2, OE_ID_HALVPS_PAYROLLUPDATERQ), 1u);
+    EXPECT_EQ(add(4, OE_ID_SONRQ), 0u);
+    EXPECT_EQ(add(5, OE_ID_HALVPS_PAYROLLUPDATERQ), 3u);
+    EXPECT_EQ(queue->GetItem(1)->GetKind(), 1);
+    EXPECT_FALSE(queue->GetItem(4));
+}
+
 TEST_F(OfxQueue, AnItemThatCannotBeBuiltIsDropped) {
     auto item = std::make_unique<Item>(*queue, 1, heard);
     item->good = false;
