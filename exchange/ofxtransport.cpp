@@ -1,0 +1,230 @@
+#include "include/exchange/ofxtransport.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/corekit/memory.h"
+#include "host/dialogkit/form.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/product.h"
+#include "host/ofxmodel/network.h"
+#include "host/small/squeeze.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/paths.h"
+#include "include/exchange/ofxcopies.h"
+#include "include/exchange/payprogd.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/psids.h"
+#include "include/internal/addresses.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/servicesguide.h"
+#include "include/sync/nonddhelper.h"
+
+#include <algorithm>
+#include <charconv>
+#include <optional>
+#include <string_view>
+#include <utility>
+
+namespace {
+
+constexpr char compressionHeader[] = "Halvern-VOZ-Compression";
+constexpr char statusHeader[] = "Halvern-VOZ-Status";
+
+// --- compression
+
+struct Stream {
+    const OEBuffer& in;
+    OEBuffer& out;
+    std::uint32_t at = 0;
+};
+
+std::uint32_t ReadPart(void* context, char* buffer, std::uint32_t size) {
+    auto& stream = *static_cast<Stream*>(context);
+    const std::uint32_t count = stream.in.Read(stream.at, buffer, size);
+    stream.at += count;
+    return count;
+}
+
+bool WritePart(void* context, const char* data, std::uint32_t size) {
+    static_cast<Stream*>(context)->out.Append(data, size);
+    return true;
+}
+
+struct FreeBlock {
+    void operator()(void* block) const { Util::GetMemoryManager()->Free(block); }
+};
+
+std::unique_ptr<OEBuffer> RunCompressor(const OEBuffer& in, decltype(&VXCompressor::Compress) operation) {
+    const std::unique_ptr<void, FreeBlock> workArea(Util::GetMemoryManager()->Allocate(36312));
+    const std::unique_ptr<VXCompressor, decltype(&VXCompressionFactory::DeleteCompressor)> compressor(
+        VXCompressionFactory::GetCompressor(1), &VXCompressionFactory::DeleteCompressor);
+    if (!workArea || !compressor) return nullptr;
+    auto out = std::make_unique<OEBuffer>(0x10000, 0x80000);
+    Stream stream{in, *out};
+    const std::int32_t result = (compressor.get()->*operation)(ReadPart, WritePart, &stream, workArea.get(), 4096, 1);
+    return result == 0 ? std::move(out) : nullptr;
+}
+
+// --- headers
+
+// Without the line ends behind it; "" when there is another one inside.
+std::string OneLine(std::string text) {
+    text.erase(text.find_last_not_of("\r\n") + 1);
+    return text.find_first_of("\r\n") == text.npos ? text : "";
+}
+
+std::string CompanyHeaders() {
+    const NonDDHelper& helper = NonDDHelper::GetInstance();
+    if (!helper.GetNonDDEligibilityStatus()) return {};
+    return SignedInHeaders(helper.OAuth2HeaderForUser(), PayrollStatus::GetRealmID().str());
+}
+
+// The gateway's own status; a failed post without one is the gateway's failure all the same.
+PSStatErrCode GatewayCode(const OEString& header) {
+    const std::string_view text = header.View();
+    std::uint32_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number ? PSStatusLog::MapVOZStatusToPSStat(number) : PSStatErrCode{PSStatGatewayError};
+}
+
+bool AskForReplyFile(std::string& name) {
+    std::int16_t answer = 0;
+    const auto nothing = [](FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t, std::int64_t) {
+        return std::int64_t{0};
+    };
+    name = "RS.OFX";
+    return FormWinCreate(GetVXPInstance(), 29741, nothing, nullptr, 0, nullptr, true, &answer, {{101, &name, 255}}) &&
+           answer == 51;
+}
+
+} // namespace
+
+std::string SignedInHeaders(std::string authorization, std::string realmID) {
+    authorization = OneLine(std::move(authorization));
+    realmID = OneLine(std::move(realmID));
+    if (authorization.empty()) return {};
+    std::string lines = authorization + "\r\n";
+    if (!realmID.empty()) lines += "halvern_realmid: " + realmID + "\r\n";
+    return lines;
+}
+
+std::string PayrollExchangeURL() {
+    using EmployeeManagement::ServicesGuide;
+    const NonDDHelper& helper = NonDDHelper::GetInstance();
+    if (helper.GetNonDDEligibilityStatus() && !helper.OAuth2HeaderForUser().empty()) {
+        Util::TString gateway;
+        if (ServicesGuide::GetGatewayEmpUrl(gateway)) return gateway.str();
+    }
+    if (std::string url = ServicesGuide::GetDDepositEmpUrl(); !url.empty()) return url;
+    const std::string host = AddressSetting("ExchangeHost");
+    return host.empty() ? "" : "https://" + host + "/payroll/payrollwebexchange.dll";
+}
+
+// --- any server
+
+bool COfxHttpRequestManager::LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request, OEBuffer* reply,
+                                             std::int16_t timeout, bool& compress) {
+    OENetRequest* const post = GetNetAccess() ? GetNetRequest() : nullptr;
+    if (!post) return false;
+    post->SetTimeout(timeout);
+
+    std::string headers = CompanyHeaders();
+    if (compress) {
+        if (std::unique_ptr<OEBuffer> packed = CompressRequest(request.get())) {
+            request = std::move(packed);
+            headers.insert(0, GetCompressionHeaders().GetText());
+        } else {
+            compress = false;
+        }
+    }
+    const OENetStatus sent =
+        headers.empty() ? post->Post(url, request.get()) : post->Post(url, request.get(), headers.c_str());
+    if (!ValidNetStatusAfterSend(post, sent)) return false;
+    compress = ShouldCompressNextRequest(post);
+    return ValidNetStatusAfterReply(post->ReadReply(reply));
+}
+
+std::unique_ptr<OEBuffer> COfxHttpRequestManager::CompressRequest(OEBuffer* request) {
+    return RunCompressor(*request, &VXCompressor::Compress);
+}
+
+std::unique_ptr<OEBuffer> COfxHttpRequestManager::DeCompressResponse(OEBuffer* response) {
+    return RunCompressor(*response, &VXCompressor::Decompress);
+}
+
+// --- the payroll service
+
+OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return session_.InitConnection(); }
+OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return session_.NewNetRequest(); }
+
+OEString COfxPayrollHttpRequestManager::GetCompressionHeaders() { return "Halvern-VOZ-Compression: 2\r\n"; }
+
+bool COfxPayrollHttpRequestManager::ShouldCompressNextRequest(OENetRequest* request) {
+    OEString ignored;
+    return request->GetResponseHeader(compressionHeader, ignored);
+}
+
+std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffer* request) {
+    std::unique_ptr<OEBuffer> packed = COfxHttpRequestManager::CompressRequest(request);
+    if (!packed) return nullptr;
+    const std::uint32_t before = request->GetLength(), after = packed->GetLength();
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+        "PS_INFO: Compressed request, old length = %ld, new length = %ld.\n", before, after);
+    if (PSDebugFlag("DebugShowCompression", false)) {
+        VXInfoMsgO({HERE}, Util::FormatText("Compressed request - original length = %ld, compressed length = %ld.",
+                                            before, after));
+    }
+    return packed;
+}
+
+bool COfxPayrollHttpRequestManager::OFXValidNetStatus(PSStatDesc desc, OENetStatus status) {
+    const PSStatErrCode code = PSStatusLog::MapOENetToPSStat(status);
+    session_.SetStatus(desc, 1, code);
+    return PSStatusLog::IsStatusOK(code);
+}
+
+bool COfxPayrollHttpRequestManager::ValidNetStatusAfterSend(OENetRequest* request, OENetStatus status) {
+    if (OFXValidNetStatus(3, status)) return true;
+    OEString header;
+    request->GetResponseHeader(statusHeader, header);
+    session_.SetStatus(4, 14, GatewayCode(header), header.GetText());
+    return false;
+}
+
+bool COfxPayrollHttpRequestManager::ValidNetStatusAfterReply(OENetStatus status) {
+    return OFXValidNetStatus(4, status);
+}
+
+bool COfxPayrollHttpRequestManager::LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request,
+                                                    OEBuffer* reply, std::int16_t timeout, bool& compress) {
+    if (PSDebugFlag("DebugShowOFXRequest", false)) ShowOfxText(*request, "OFX Request to Server", RequestCopyName());
+    const std::string address = localFile_.empty() ? url : std::string(url) + "?" + localFile_;
+    const bool loaded = useLocalFile_ ? ReadLocalReply(*reply)
+                                      : COfxHttpRequestManager::LoadReplyBuffer(address.c_str(), request, reply,
+                                                                                timeout, compress);
+    if (loaded && PSDebugFlag("DebugShowOFXResponse", false))
+        ShowOfxText(*reply, "OFX Reply from Server", ReplyCopyName());
+    return loaded;
+}
+
+bool COfxPayrollHttpRequestManager::ReadLocalReply(OEBuffer& reply) {
+    if (const std::optional<std::string> text = ReadWholeFile(localFile_.c_str())) {
+        reply.Append(text->data(), static_cast<std::uint32_t>(text->size()));
+        return true;
+    }
+    VXWarnMsgO({HERE}, Util::FormatText("Couldn't open local OFX response file:\n   [%s]", localFile_));
+    session_.SetStatus(4, 9, PSStatStarted);
+    return false;
+}
+
+bool COfxPayrollHttpRequestManager::MaybeGetResponseFileName() {
+    useLocalFile_ = PSDebugFlag("DebugOFXResponseFileLocal", false);
+    localFile_.clear();
+    if (PSRestrictionsPasswordManager::IsQATest()) {
+        localFile_ = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
+        localFile_.resize(std::min<std::size_t>(localFile_.size(), 255));
+        if (localFile_ == "ASK" && !(useLocalFile_ = AskForReplyFile(localFile_))) localFile_.clear();
+    }
+    if (localFile_.empty()) useLocalFile_ = false;
+    return useLocalFile_;
+}

@@ -1,0 +1,154 @@
+#include "include/exchange/psstat.h"
+
+#include "host/commandhub/runner.h"
+#include "include/exchange/psqueue.h"
+#include "tests/fixture/fixture.h"
+
+#include <utility>
+#include <vector>
+
+namespace {
+
+class StatusLog : public PayrollTest {
+protected:
+    PSStatusLog status;
+};
+
+TEST_F(StatusLog, WhatEndsAnExchangeStays) {
+    for (const PSStatErrCode last : {PSStatSuccessWithText, PSStatAborted}) {
+        status.Clear();
+        EXPECT_EQ(status.SetStatus(7, 9, last, "kept", "details"), last == PSStatSuccessWithText);
+        EXPECT_TRUE(status.SetStatus(4, 1, 9, "other", "more", "value"));
+        EXPECT_EQ(status.GetErrorCode(), last);
+        EXPECT_EQ(status.GetStatusDescription(), 7);
+        EXPECT_EQ(status.GetErrorKind(), 9);
+        EXPECT_EQ(status.GetInfoString(), "kept");
+        EXPECT_EQ(status.GetServerString(), "details");
+    }
+    status.EnableLogging(true);
+    status.Clear();
+    EXPECT_TRUE(status.GetEnableLogging());
+    EXPECT_FALSE(status.SetStatus(4, 1, 9));
+    EXPECT_TRUE(status.SetStatus(4, 1, 1));
+}
+
+TEST_F(StatusLog, TextsAreKeptReplacedOrGathered) {
+    status.SetStatus(7, 6, 60, "why", "first");
+    status.SetStatus(7, 6, 60, "", "first"); // told twice
+    EXPECT_EQ(status.GetInfoString(), "why");
+    EXPECT_EQ(status.GetServerString(), "first");
+    status.SetStatus(7, 6, 60, nullptr, "second");
+    EXPECT_EQ(status.GetInfoString(), "");
+    EXPECT_EQ(status.GetServerString(), "first\nsecond");
+
+    status.Clear();
+    status.SetStatus(7, 6, 60, std::string(1200, 'i').c_str(), std::string(2996, 's').c_str());
+    EXPECT_EQ(status.GetInfoString().size(), 1000u);
+    status.SetStatus(7, 6, 60, "", "abcdef");
+    EXPECT_EQ(status.GetServerString(), std::string(2996, 's') + "\nabc");
+    status.Clear();
+    status.SetStatus(7, 6, 60, "", std::string(2997, 's').c_str());
+    status.SetStatus(7, 6, 60, "", "abc");
+    EXPECT_EQ(status.GetServerString().size(), 2997u);
+}
+
+TEST_F(StatusLog, EachStatusIsALineInTheLog) {
+    status.SetStatus(4, 1, 9); // logging is off
+    EXPECT_TRUE(log.lines.empty());
+    status.Clear();
+    status.EnableLogging(true);
+    status.SetStatus(4, 1, 9, "info 100%s", "detail");
+    status.SetStatus(7, 12, 90); // a code without a text of its own
+    status.SetStatus(0, 0, 0, nullptr);
+    ASSERT_EQ(log.lines.size(), 3u);
+    EXPECT_TRUE(log.lines[0].text.starts_with("\n\nOnline Payroll Session: ["));
+    EXPECT_EQ(log.lines[1].text, "Payroll exchange: receiving the reply, network: no connection (network status 8), "
+                                 "info 100%s,\ndetail\n");
+    EXPECT_EQ(log.lines[2].text, "Payroll exchange: applying the reply, exchange, info 100%s\n");
+}
+
+TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
+    status.SetStatus(7, 6, 60, "Info", "Server", "Value %1");
+    desk.AnswerText("Your payroll data was not accepted.\n\nThe payroll service could not use your request.\n\nInfo\n\n"
+                    "Server\n\nValue %1");
+    status.ShowStatusMessage();
+    status.SetMsgDisplayLevel(PSShowNothing);
+    status.ShowStatusMessage();
+    EXPECT_EQ(desk.boxes.size(), 1u);
+
+    // Good news and a cancel are shown only when everything is.
+    for (const PSStatErrCode code : {PSStatSuccess, PSStatCancelled, PSStatAborted}) {
+        status.Clear();
+        status.SetStatus(7, 9, code);
+        status.SetMsgDisplayLevel(PSShowErrors);
+        status.ShowStatusMessage();
+        status.SetMsgDisplayLevel(PSShowAll);
+        desk.AnswerText(code == PSStatSuccess ? "The exchange with the payroll service is complete."
+                                              : "You stopped the exchange with the payroll service.");
+        status.ShowStatusMessage();
+    }
+    EXPECT_EQ(desk.boxes.size(), 4u);
+    status.Clear();
+    status.SetStatus(7, 9, PSStatSuccessWithText); // there is no text
+    status.ShowStatusMessage();
+    EXPECT_EQ(desk.boxes.size(), 4u);
+}
+
+TEST_F(StatusLog, GatewayErrorsOfferHelp) {
+    std::vector<CommandRun> commands;
+    WatchCommands(&commands);
+    for (const PSStatErrCode code : {34, 35, 36}) {
+        status.Clear();
+        status.SetStatus(4, 14, code, "912345", "Server");
+        desk.Answer(10194, 159, code == 35 ? "Close" : "Get Help");
+        status.ShowStatusMessage();
+    }
+    WatchCommands(nullptr);
+    ASSERT_EQ(commands.size(), 2u);
+    EXPECT_EQ(commands[0].name, "vxw:vxhelp");
+    EXPECT_EQ(commands[0].arguments.GetString("hapid").str(), "HAP_PAYROLL_SERVICE_CONNECT_ERROR");
+}
+
+TEST_F(StatusLog, VendorPaymentsHaveTheirOwnMessage) {
+    status.ShowDD4VStatusMessage();
+    status.SetDD4VStatus(16, 93);
+    desk.AnswerText("Your vendor payments were sent.");
+    status.ShowDD4VStatusMessage();
+    status.SetMsgDisplayLevel(PSShowErrors);
+    status.ShowDD4VStatusMessage();
+    status.SetDD4VStatus(16, 94);
+    desk.AnswerText("The payroll service did not accept your vendor payments.");
+    status.ShowDD4VStatusMessage();
+    EXPECT_EQ(desk.boxes.size(), 2u);
+}
+
+TEST_F(StatusLog, ForeignStatusesHaveCodes) {
+    const std::pair<std::int32_t, PSStatErrCode> build[] = {{0, 1}, {1, 45}, {3, 47}, {4, 48}, {-1, 48}};
+    for (const auto& [from, to] : build) EXPECT_EQ(PSStatusLog::MapOEBuildToPSStat(from), to) << from;
+    const std::pair<std::int32_t, PSStatErrCode> net[] = {{0, 1},   {8, 9},   {10, 13}, {16, 8},  {25, 7}, {26, 32},
+                                                          {27, 29}, {29, 30}, {30, 33}, {-1, 33}, {1, 12}, {21, 23}};
+    for (const auto& [from, to] : net) EXPECT_EQ(PSStatusLog::MapOENetToPSStat(from), to) << from;
+    const std::pair<std::int32_t, PSStatErrCode> parse[] = {{0, 1}, {7, 1}, {5, 41}, {6, 43}, {8, 44}};
+    for (const auto& [from, to] : parse) EXPECT_EQ(PSStatusLog::MapOEParseToPSStat(from), to) << from;
+    const std::pair<std::int32_t, PSStatErrCode> ofx[] = {{0, 1},     {2000, 60}, {2005, 65},  {2014, 66},
+                                                          {3001, 78}, {3006, 60}, {15500, 59}, {15501, 57}};
+    for (const auto& [from, to] : ofx) EXPECT_EQ(PSStatusLog::MapOFXStatusToPSStat(from), to) << from;
+    const std::pair<std::int64_t, PSStatErrCode> gateway[] = {{0, 1},       {900000, 34}, {999999, 34}, {1000000, 36},
+                                                              {400000, 35}, {499999, 35}, {399999, 36}, {-5, 36}};
+    for (const auto& [from, to] : gateway) EXPECT_EQ(PSStatusLog::MapVOZStatusToPSStat(from), to) << from;
+}
+
+class StatusOfABakery : public BakeryTest {};
+
+TEST_F(StatusOfABakery, AGoodPinHasItsOwnMessage) {
+    PSStatusLog status;
+    status.SetStatus(7, 9, PSStatSuccess);
+    ASSERT_TRUE(COfxPayrollQueue::CreateQueue(PinCheckTransfer));
+    desk.AnswerText("Your PIN was accepted.");
+    status.ShowStatusMessage();
+    COfxPayrollQueue::DeleteQueue();
+    desk.AnswerText("The exchange with the payroll service is complete.");
+    status.ShowStatusMessage();
+}
+
+} // namespace
