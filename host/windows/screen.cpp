@@ -51,7 +51,7 @@ void ShowWindow(Window window, std::int32_t show) {
 }
 
 void UpdateWindow(Window window) {
-    GetDesk().Place(window, showNormal, {});
+    GetDesk().Place(window, 0, {}); // drawn anew: a hidden one stays hidden
 }
 
 void SetWindowPos(Window window, Rect where, std::uint32_t flags) {
