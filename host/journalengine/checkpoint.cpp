@@ -2,7 +2,11 @@
 
 #include "host/recordstore/element.h"
 
+#include <algorithm>
+
 namespace {
+constexpr std::uint32_t accountNumberTooLong = 274;
+
 std::vector<ProblemCheckpoint::Finding>& TheFindings() {
     static std::vector<ProblemCheckpoint::Finding> findings;
     return findings;
@@ -45,6 +49,9 @@ void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector
     finding.kind = kind;
     finding.number = number;
     finding.values = std::move(values);
+    if (number == accountNumberTooLong) {   // findings are shown and kept: no whole account numbers in them
+        for (std::string& value : finding.values) value.erase(0, value.size() - std::min<std::size_t>(value.size(), 4));
+    }
     TheFindings().push_back(std::move(finding));
 }
 

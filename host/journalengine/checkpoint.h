@@ -36,7 +36,7 @@ public:
     template <class... Values> void LogProblem(const char* format, const Values&... values) {
         AddText(Kind::Problem, Util::FormatText(format, values...));
     }
-    // Known problems by number. Account numbers are given by their last four digits only.
+    // Known problems by number. Of an account number only the last four digits are kept.
     template <class... Values> void LogProblem(std::uint32_t number, const Values&... values) {
         AddNumbered(Kind::Problem, number, {Value(values)...});
     }

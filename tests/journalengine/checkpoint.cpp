@@ -19,6 +19,8 @@ TEST_F(Company, FindingsKeepTextNumberAndPlace) {
     EXPECT_EQ(findings[1].values, (std::vector<std::string>{"3", "five", "Ann"}));
     EXPECT_EQ(findings[2].record, employee);
     EXPECT_EQ(findings[3].kind, ProblemCheckpoint::Kind::Fixed);
+    ProblemCheckpoint("verify.cpp", 16, "Verify", "").LogProblem(274, "12345678901234567890123");
+    EXPECT_EQ(findings.back().values, std::vector<std::string>{"0123"});
     ProblemCheckpoint::ClearFindings();
 }
 } // namespace
