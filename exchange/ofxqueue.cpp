@@ -254,17 +254,16 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
 }
 
 bool COfxQueue::PreparePendingItems() {
-    {
-        const Flag filling(filling_);
-        for (std::uint32_t i = 0; i < items_.size(); ++i) {
-            COfxQueueItem& item = *items_[i];
-            if (item.m_state != REQUEST_PENDING) continue;
-            currentKind_ = item.m_kind;
-            if (!item.PrepareRequestData()) return false;
-        }
-    }
+    for (std::uint32_t i = 0; i < items_.size(); ++i)
+        if (items_[i]->m_state == REQUEST_PENDING && !PrepareItem(*items_[i])) return false;
     if (refreshDue_) RefreshItemsRequestData();
     return true;
+}
+
+bool COfxQueue::PrepareItem(COfxQueueItem& item) {
+    const Flag filling(filling_);
+    currentKind_ = item.m_kind;
+    return item.PrepareRequestData();
 }
 
 std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {

@@ -103,7 +103,7 @@ void COfxPayrollQueue::TestDataRequest() {
     const Queue queue;
     if (!queue) return;
     COfxQueueItem* const item = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
-    if (!item || !item->PrepareRequestData()) return;
+    if (!item || !queue->PrepareItem(*item)) return;
     if (const std::unique_ptr<OEBuffer> buffer = queue->BuildRequestBuffer())
         ShowOfxText(*buffer, "OFX Request to Server", RequestCopyName());
 }

@@ -130,6 +130,7 @@ public:
     std::uint32_t CountActiveItems() const;
     void ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds);
     void MarkItemsOfKind(std::int32_t kind); // their requests must be built again
+    bool PrepareItem(COfxQueueItem& item); // has it gather its data; changed records wait until it has ended
     bool FindAndProcessResponse(OEDataObj* response, AResponseType type);
     void RefreshItemsRequestData();
     std::int32_t GetCurrentItemKind() const { return currentKind_; } // of the item that prepares its data
