@@ -58,8 +58,8 @@ void SetUpProgressForm(COLSMessageHandler& handler, PSSessionBase& session) {
     std::uint8_t hidden = 0;
     std::int64_t delay = 0;
     COLSMessage message(16);
-    message.AddParam(1, reinterpret_cast<std::int64_t>(&hidden));
-    message.AddParam(2, reinterpret_cast<std::int64_t>(&delay));
+    message.AddParam(1, &hidden);
+    message.AddParam(2, &delay);
     handler.HandleMessage(&message);
     session.SetProgressDialogHidden(hidden);
     session.SetDelayWaitTime(delay);

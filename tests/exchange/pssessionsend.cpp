@@ -1,0 +1,128 @@
+// What surrounds a send: the PIN, and what the user is offered after it.
+#include "include/exchange/pssessionsend.h"
+
+#include "app/example/example.h"
+#include "host/commandhub/runner.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/small/eventbeacon.h"
+#include "host/windows/libraries.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psqueue.h"
+#include "include/service/sessionpin.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using Text = Util::TString;
+constexpr char bridge[] = "cloudgate.dll";
+constexpr char complete[] = "The exchange with the payroll service is complete.";
+
+class AfterSendTest : public BakeryTest {
+public:
+    AfterSendTest() {
+        example::GiveServices();
+        SetConnected(true);
+        WatchCommands(&commands);
+        desk.OnDialog("pin", [this](Values& values) {
+            values["pin"] = pin;
+            return true;
+        });
+        desk.AllowBoxes();
+        WriteFile("VXData.ini", "[Addresses]\nStepUpHost=identity.example\n");
+    }
+    ~AfterSendTest() override {
+        WatchCommands(nullptr);
+        SetHostCommand("vxw:ltooplugin", [](const auto&...) { return 1; });
+    }
+
+    void SwitchStepUpOn() {
+        FileSystem::SetRemoteValue({"PAYROLLKYBMFA", "RUNPAYROLL", "ENABLED"}, "1");
+        LibraryTable::Set<bool()>(bridge, "CheckIfPayrollKYBMFAIsEnabled", [] { return true; });
+        LibraryTable::Set<bool(_bstr_t&, _bstr_t&, _bstr_t&, Text, Text, Text, Text, Text, bool&)>(
+            bridge, "GetPluginContext",
+            [this](_bstr_t&, _bstr_t&, _bstr_t& context, Text, Text roles, Text, Text, Text, bool& flag) {
+                EXPECT_EQ(roles, ",\"OfferingRoles\" : \"Payroll_Manager\"");
+                context = "here";
+                flag = true;
+                return hasContext;
+            });
+        LibraryTable::Set<bool(Text, Text, _bstr_t, _bstr_t, bool)>(
+            bridge, "performPluginStepUp", [this](Text flow, Text plugIn, _bstr_t page, _bstr_t context, bool flag) {
+                EXPECT_TRUE(flag);
+                EXPECT_STREQ(context, "here");
+                shown.push_back(flow.str() + " " + plugIn.str() + " " + static_cast<const char*>(page));
+                return true;
+            });
+    }
+
+    bool Send(PayrollServiceTransferType type) {
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(type);
+        const bool good = queue->PSSendUpdateRequestOnly(false, false, false);
+        COfxPayrollQueue::DeleteQueue();
+        return good;
+    }
+    std::int64_t SuccessesTold() const {
+        return std::ranges::count(desk.Texts(), complete);
+    }
+
+    PlayedService service;
+    std::string pin = "4711";
+    bool hasContext = true;
+    std::vector<CommandRun> commands;
+    std::vector<std::string> shown;
+};
+
+TEST_F(AfterSendTest, AStepUpFollowsADirectDepositSend) {
+    SwitchStepUpOn();
+    EXPECT_TRUE(Send(DirectDepositTransfer));
+    EXPECT_THAT(shown, testing::ElementsAre("RUNPAYROLL OnDemandOTPPlugin "
+                                            "https://identity.example/http.halvern/KYBMFA/RunPayrollKYBMFA.html?"));
+    EXPECT_EQ(SuccessesTold(), 0);
+
+    EXPECT_TRUE(Send(OstrelTransfer)); // never with the tax service
+    EXPECT_EQ(shown.size(), 1u);
+    EXPECT_EQ(SuccessesTold(), 1);
+
+    hasContext = false;
+    EXPECT_TRUE(Send(DirectDepositTransfer));
+    EXPECT_EQ(shown.size(), 1u);
+    EXPECT_EQ(SuccessesTold(), 2);
+
+    service.signOnStatus = "<CODE>15500<SEVERITY>2";
+    EXPECT_FALSE(Send(DirectDepositTransfer));
+    EXPECT_EQ(SuccessesTold(), 2);
+}
+
+TEST_F(AfterSendTest, ThePlatformMoveComesFirst) {
+    SwitchStepUpOn();
+    SetHostCommand("vxw:ltooplugin", [](const auto&...) { return 0; }); // the user has gone there
+    EXPECT_TRUE(Send(DirectDepositTransfer));
+    ASSERT_EQ(commands.size(), 1u);
+    EXPECT_EQ(commands[0].arguments.ToText(), "trackingcode=L2OMSendAll&src=PayrollRun");
+    EXPECT_TRUE(shown.empty());
+
+    FileSystem::SetRemoteValue({"PayrollLegacyToOrvanta", "EnabledInSendCenter"}, "0");
+    FileSystem::SetRemoteValue({"PAYROLLKYBMFA", "RUNPAYROLL", "OVERRIDEPAYCHECKEXISTENCE"}, "1"); // all are sent
+    EXPECT_TRUE(Send(DirectDepositTransfer));
+    EXPECT_EQ(commands.size(), 1u);
+    EXPECT_EQ(shown.size(), 1u);
+}
+
+TEST_F(AfterSendTest, ThePinIsForOneSend) {
+    SetSessionPin("1234"); // typed for something that led to this send
+    EXPECT_TRUE(Send(DefaultTransfer));
+    EXPECT_TRUE(desk.dialogs.empty());
+    EXPECT_TRUE(GetSessionPin().IsEmpty());
+
+    pin = std::string(30, '7');
+    EXPECT_TRUE(Send(DefaultTransfer));
+    EXPECT_EQ(desk.dialogs.size(), 1u);
+    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERPASS"), "1234");
+    EXPECT_EQ(service.ValueOf(service.Posts()[1].body, "USERPASS"), std::string(25, '7'));
+    EXPECT_TRUE(GetSessionPin().IsEmpty());
+}
+
+} // namespace
