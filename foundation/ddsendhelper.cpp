@@ -2,11 +2,59 @@
 
 #include "host/corekit/log.h"
 #include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "include/foundation/payqueries.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/foundation/psids.h"
+#include "include/foundation/putils.h"
+#include "include/internal/unexpected.h"
 #include "include/service/flexsubs.h"
 #include "include/service/fsfeatures.h"
 
 #include <string>
+
+namespace {
+
+// Company preferences that hold a time.
+constexpr char firstSend[] = "DDSEND_START_TIMESTAMP";
+constexpr char lastSend[] = "DDSEND_LAST_SENT_TIMESTAMP";
+
+void TrackMarked(const char* format, std::int32_t count) {
+    if (count > 0) DDSendHelper::TrackOperation("FORCE_MARKING_MODIFIED", Util::FormatText(format, count));
+}
+
+void MarkAfterLastSend() {
+    std::string first, last;
+    DBPreferences::GetCompanyDBPreference(lastSend, last);
+    DBPreferences::GetCompanyDBPreference(firstSend, first);
+    const std::uint32_t lastSent = last.empty() ? 0 : SystemTimeAndTimeTConverter::timestamp(last);
+    if (first.empty() || GetVXSystemTime() < lastSent) {
+        PayrollItemAssignPSIDs(false, true);
+        EmployeeAssignPSIDs(false, true);
+    } else if (lastSent != 0) {
+        TrackMarked("PAYROLL_ITEMS_MARKED=%d;", ModifiedPayrollItemAssignPSIDs(lastSent));
+        TrackMarked("EMPLOYEES_MARKED=%d;", ModifiedEmployeeAssignPSIDs(lastSent));
+    }
+}
+
+void RememberSend() {
+    const Util::TString now = GetVXSystemTimeString();
+    DBPreferences::SetCompanyDBPreference(lastSend, now);
+    std::string first;
+    DBPreferences::GetCompanyDBPreference(firstSend, first);
+    if (!first.empty()) return;
+    DBPreferences::SetCompanyDBPreference(firstSend, now);
+    std::int32_t active = 0, inactive = 0;
+    GetEmployeeCount(active, inactive);
+    DDSendHelper::TrackOperation(
+        "SEND_PAYCHECKS", Util::FormatText("DDSEND_TOTAL_ACTIVE_EMPLOYEES=%d;DDSEND_TOTAL_INACTIVE_EMPLOYEES=%d;", active,
+                                           inactive));
+}
+
+} // namespace
 
 bool DDSendHelper::IsDDSendAvailable() {
     constexpr PSServiceType taxService = 1;
@@ -26,4 +74,20 @@ bool DDSendHelper::IsFeatureEnableInTVQ() {
     if (experiment.empty()) experiment = "63775";
     const TVQExperimentHelper& helper = TVQExperimentHelper::getInstance();
     return helper.IsFeatureAvailableInTvq(experiment, helper.getValue(0));
+}
+
+void DDSendHelper::ForceMarkPayrollEntities() {
+    if (IsDDSendAvailable()) LogExceptions("ForceMarkPayrollEntities", {HERE}, MarkAfterLastSend);
+}
+
+void DDSendHelper::UpdateTimestampOnPayrollSend() {
+    if (IsDDSendAvailable()) LogExceptions("UpdateTimestampOnPayrollSend", {HERE}, RememberSend);
+}
+
+void DDSendHelper::TrackOperation(Util::TString operation, Util::TString parameters) {
+    const Util::TString realm = PayrollStatus::GetRealmID();
+    std::string text = realm.IsEmpty() ? "NoRealm" : realm.str();
+    text += "; PSID=" + GetPsid().str() + "; ";
+    if (!parameters.IsEmpty()) text += parameters.str() + "; ";
+    SendTrackingEvent(payrollCategory, "PAYROLL_DDSEND", "SEND_TO_HALVERN", operation.str(), text);
 }

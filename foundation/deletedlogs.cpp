@@ -1,0 +1,148 @@
+#include "include/foundation/deletedlogs.h"
+
+#include "host/hostbase/transactions.h"
+
+namespace {
+
+constexpr std::int32_t deletedItems = 325;
+constexpr std::int32_t voidedPaychecks = 326;
+
+// --- how the records are kept
+
+struct DeletedItem {
+    std::int32_t kind = 0;
+    std::int32_t id = 0;
+};
+constexpr VXDataDict deletedItemFields[] = {{dictEnumeration, 0, 0}, {dictLong, 0, 4}, {dictEnd, 0, 0}};
+constexpr DataDictInfo deletedItemLayout(deletedItemFields, 0);
+
+struct VoidedLine {
+    std::int32_t payItem = 0;
+    std::uint8_t amount[balStoredSize] = {};
+    std::uint8_t wageBase[balStoredSize] = {};
+    std::uint8_t tipsWageBase[balStoredSize] = {};
+    std::uint8_t reserved = 0;
+    std::uint32_t date = 0;
+};
+static_assert(sizeof(VoidedLine) == 36);
+constexpr VXDataDict voidedLineFields[] = {{dictInteger, 4, 0},  {dictAmount, 0, 4}, {dictAmount, 0, 13},
+                                           {dictAmount, 0, 22}, {dictDate, 0, 32},  {dictEnd, 0, 0}};
+constexpr DataDictInfo voidedLineLayout(voidedLineFields, 0);
+// Before data version 700 amounts had 6 bytes.
+constexpr VXDataDict oldVoidedLineFields[] = {{dictInteger, 4, 0},    {dictOldAmount, 6, 4}, {dictOldAmount, 6, 10},
+                                              {dictOldAmount, 6, 16}, {dictDate, 0, 22},     {dictEnd, 0, 0}};
+constexpr DataDictInfo oldVoidedLineLayout(oldVoidedLineFields, 0);
+constexpr std::uint32_t firstWithLongAmounts = 700;
+
+// The number follows from the last one, so no other user may add a record in between.
+bool AppendRecord(std::int32_t table, const DataDictRecordBuffer& record) {
+    HostTransaction transaction;
+    return transaction && DBRecord(1, table, DBKey(table).GetLastRecNum() + 1).Write(record) && transaction.End();
+}
+
+void DeleteRecords(std::int32_t table) {
+    const HostTransaction all;
+    DBKey key(table);
+    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+        DBRecord(1, table, key.GetRecNum()).Delete();
+    }
+}
+
+DeletedItem ReadDeletedItem(const DBKey& key) {
+    DeletedItem item;
+    DBRecord(1, deletedItems, key.GetRecNum()).Read(DataDictRecordBuffer(&item, deletedItemLayout));
+    return item;
+}
+
+} // namespace
+
+// --- deleted records
+
+bool CWendraDeletedItemsLog::ElementExists(std::int32_t id, DeletedItemTypeType kind) const {
+    DBKey key(deletedItems);
+    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+        const DeletedItem item = ReadDeletedItem(key);
+        if (item.kind == kind && item.id == id) return true;
+    }
+    return false;
+}
+
+bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
+    if (id == 0 || ElementExists(id, kind)) return true;
+    DeletedItem item{kind, id};
+    return AppendRecord(deletedItems, {&item, deletedItemLayout});
+}
+
+std::int32_t CWendraDeletedItemsLog::Find(std::int32_t state, DeletedItemTypeType kind) {
+    for (; state == dbFound; state = key_.Next()) {
+        if (const DeletedItem item = ReadDeletedItem(key_); item.kind == kind) return item.id;
+    }
+    return 0;
+}
+
+bool CWendraDeletedItemsLog::AppendPayItem(std::int16_t id) { return Append(id, DELETED_PAYITEM); }
+bool CWendraDeletedItemsLog::AppendEmp(std::int16_t id) { return Append(id, DELETED_EMPLOYEE); }
+bool CWendraDeletedItemsLog::AppendPayrollTx(std::uint32_t id) {
+    return Append(static_cast<std::int32_t>(id), DELETED_PAYROLLTX);
+}
+bool CWendraDeletedItemsLog::AppendPaycheck(std::uint32_t id) {
+    return Append(static_cast<std::int32_t>(id), DELETED_PAYCHECK);
+}
+
+std::int16_t CWendraDeletedItemsLog::FirstPayItem() { return static_cast<std::int16_t>(First(DELETED_PAYITEM)); }
+std::int16_t CWendraDeletedItemsLog::NextPayItem() { return static_cast<std::int16_t>(Next(DELETED_PAYITEM)); }
+std::int16_t CWendraDeletedItemsLog::FirstEmp() { return static_cast<std::int16_t>(First(DELETED_EMPLOYEE)); }
+std::int16_t CWendraDeletedItemsLog::NextEmp() { return static_cast<std::int16_t>(Next(DELETED_EMPLOYEE)); }
+std::uint32_t CWendraDeletedItemsLog::FirstPayrollTx() { return static_cast<std::uint32_t>(First(DELETED_PAYROLLTX)); }
+std::uint32_t CWendraDeletedItemsLog::NextPayrollTx() { return static_cast<std::uint32_t>(Next(DELETED_PAYROLLTX)); }
+std::uint32_t CWendraDeletedItemsLog::FirstPaycheck() { return static_cast<std::uint32_t>(First(DELETED_PAYCHECK)); }
+std::uint32_t CWendraDeletedItemsLog::NextPaycheck() { return static_cast<std::uint32_t>(Next(DELETED_PAYCHECK)); }
+
+void CWendraDeletedItemsLog::ClearAll() {
+    DeleteRecords(deletedItems);
+}
+
+// --- voided paychecks
+
+bool CWendraVoidPaycheckLog::Append(WendraPaycheckTaxLineTag* line) {
+    VoidedLine stored;
+    stored.payItem = line->payItem;
+    BalStore(line->amount, stored.amount);
+    BalStore(line->wageBase, stored.wageBase);
+    BalStore(line->tipsWageBase, stored.tipsWageBase);
+    stored.date = line->date.Raw();
+    return AppendRecord(voidedPaychecks, {&stored, voidedLineLayout});
+}
+
+WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
+    VoidedLine stored;
+    const DataDictRecordBuffer buffer(&stored, voidedLineLayout);
+    if (state != dbFound || DBRecord(1, voidedPaychecks, key_.GetRecNum()).Read(buffer) != dbFound) return nullptr;
+    line_ = {.payItem = static_cast<std::int16_t>(stored.payItem),
+             .amount = BalLoad(stored.amount),
+             .wageBase = BalLoad(stored.wageBase),
+             .tipsWageBase = BalLoad(stored.tipsWageBase),
+             .date = DateType32::FromRaw(stored.date)};
+    return &line_;
+}
+
+void CWendraVoidPaycheckLog::ClearAll() {
+    DeleteRecords(voidedPaychecks);
+}
+
+bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
+    if (dataVersion >= firstWithLongAmounts) return true;
+    HostTransaction all;
+    if (!all) return false;
+    VoidedLine line;
+    const DataDictRecordBuffer old(&line, voidedLineLayout, &oldVoidedLineLayout);
+    const DataDictRecordBuffer current(&line, voidedLineLayout);
+    DBKey key(voidedPaychecks);
+    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+        const DBRecord record(1, voidedPaychecks, key.GetRecNum());
+        if (record.Read(old) == dbFound && record.Write(current)) continue;
+        all.Abort(); // half of each kind could not be told apart the next time
+        return false;
+    }
+    return all.End();
+}

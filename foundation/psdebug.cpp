@@ -1,0 +1,46 @@
+// Switches of the developers, in the data settings file. They bend the rules of IDs and exchanges in a test setting.
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/product.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/derozurirav.h"
+
+#include <memory>
+#include <string>
+
+namespace {
+
+std::string ReadSwitch(const char* key, const char* whenAbsent) {
+    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", key).value_or(whenAbsent);
+}
+
+} // namespace
+
+bool PSDebugFlag(const char* key, bool whenAbsent) {
+    if (!PSRestrictionsPasswordManager::IsQATest()) return whenAbsent;
+    return ReadSwitch(key, whenAbsent ? "Y" : "N").starts_with('Y');
+}
+
+bool DebugIgnoreServerIDs() {
+    const std::string value = ReadSwitch("DebugIgnoreServerIDs", "");
+    if (!value.starts_with('Y') && value != "AUTO") return false;
+    const COfxPayrollQueue* queue = COfxPayrollQueue::GetQueue();
+    return queue && queue->UsingLocalRSFile();
+}
+
+void PSSetDebugUserID() {
+    if (!PSRestrictionsPasswordManager::IsQATest()) return;
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    LockReturnInfoType lock;
+    if (!record || record->AcquireLock(&lock) != 0) {
+        Util::Ops::Verify("record->AcquireLock(&lock) == 0", HERE);
+        return;
+    }
+    if (record->GetEsWendraUserID()[0]) return;
+    char id[32] = {};
+    ReadSwitch("DebugWendraUserID", "KZ-qofrgv").copy(id, 29);
+    record->SetEsWendraUserID(id);
+    if (record->Write() != 0) Util::Ops::Verify("record->Write() == 0", HERE);
+}

@@ -1,0 +1,193 @@
+// Giving payroll-service IDs, and the counters that they come from.
+#include "include/foundation/psids.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/internal/recordchange.h"
+#include "include/internal/servicestates.h"
+#include "include/internal/unexpected.h"
+#include "include/service/behaviours.h"
+
+#include <optional>
+
+namespace {
+
+struct Employees {
+    using Record = CPayrollEmployee;
+    static constexpr auto name = "EMPLOYEE";
+    static EdListViewIter All() { return {GetNameListPtr(), 3, 0}; }
+    static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE; }
+};
+
+struct PayItems {
+    using Record = CCPayItem;
+    static constexpr auto name = "PITEM";
+    static EdListViewIter All() { return {GetPayItemListPtr(), 0, 0}; }
+    static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() <= INITIAL_ID_VALUE; }
+};
+
+// What becomes of a record's ID and of its send mark.
+struct Change {
+    enum class ID : std::uint8_t { Keep, New, None } id = ID::Keep;
+    std::optional<bool> mark; // nothing = stays
+    std::int32_t record = 0;
+};
+
+// What a download changes is known to the service.
+std::optional<bool> Mark(bool toSend) {
+    if (PayrollServiceDownloadingData()) return {};
+    return toSend;
+}
+
+// Reading comes before writing: a list that is being changed is slow to walk. Inside a host transaction nobody else
+// changes it in between.
+template <class List, class Decide>
+std::vector<Change> PlanChanges(Decide decide) {
+    std::vector<Change> changes;
+    typename List::Record record;
+    EdListViewIter all = List::All();
+    for (all.First(record); record.IsValid(); all.Next(record)) {
+        Change change = decide(record);
+        if (change.id == Change::ID::Keep && !change.mark) continue;
+        change.record = record.GetRecNum();
+        changes.push_back(change);
+    }
+    return changes;
+}
+
+template <class List>
+RecordChange Apply(const Change& change) {
+    typename List::Record record(change.record);
+    return ChangeRecord(record, [&] {
+        if (change.id == Change::ID::None) record.SetPayrollServiceID(0);
+        if (change.id == Change::ID::New) {
+            record.SetPayrollServiceID();
+            if (record.GetPayrollServiceID() == 0) {
+                Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: no payroll-service ID for %s %d", List::name,
+                                                          change.record);
+                return false;
+            }
+        }
+        if (change.mark) record.SetToSend(*change.mark);
+        return true;
+    });
+}
+
+// Answers how many were marked, also when it had to stop.
+template <class List>
+std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
+    HostTransaction all;
+    if (!all) return 0;
+    const bool renumber = List::IsFirstID();
+    const auto decide = [&](const auto& record) -> Change {
+        if (renumber || record.GetPayrollServiceID() == 0) return {Change::ID::New, Mark(true)};
+        const bool modified = static_cast<std::uint32_t>(record.GetModTimeStamp()) > modifiedAfter;
+        return {Change::ID::Keep, modified && !record.GetToSend() ? Mark(true) : std::nullopt};
+    };
+    std::int32_t marked = 0;
+    LogExceptions(operation, {HERE}, [&] {
+        for (const Change& change : PlanChanges<List>(decide)) {
+            const RecordChange result = Apply<List>(change);
+            if (result == RecordChange::NotStarted) break;
+            if (result == RecordChange::InUse) {
+                TrackAction("MARKING_ENTITIES", "ACQUIRE_WRITE_LOCK", List::name, "AcquireWriteLock=FALSE");
+            }
+            if (result == RecordChange::Done && change.mark) ++marked;
+        }
+    });
+    return all.End() ? marked : 0;
+}
+
+} // namespace
+
+bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
+    HostTransaction all;
+    if (!all) return false;
+    const bool renumber = Employees::IsFirstID();
+    const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
+    const bool markInactive = PayrollStatus::GetMarkInactiveEmployees();
+    const bool markReleased = PayrollStatus::GetMarkReleasedEmployees();
+    Util::GetOps().MessageFunctor(0, 6, HERE)("Renumber/assign new employee ids, clearAll=%d, forceRenumber=%d",
+                                              clearAll, renumber);
+    const auto isToSend = [&](const CPayrollEmployee& employee) {
+        const bool hidden = employee.GetIsHidden(), released = VXPEmpHasBeenReleased(employee);
+        return (!hidden && !released && markActive) || (hidden && markInactive) || (released && markReleased);
+    };
+    const auto decide = [&](const CPayrollEmployee& employee) -> Change {
+        if (clearAll) return {Change::ID::None, Mark(false)};
+        const bool keeps = !renumber && employee.GetPayrollServiceID() != 0;
+        if (keeps && !markByState) return {};
+        return {keeps ? Change::ID::Keep : Change::ID::New, Mark(!markByState || isToSend(employee))};
+    };
+    bool good = true;
+    for (const Change& change : PlanChanges<Employees>(decide)) {
+        const RecordChange result = Apply<Employees>(change);
+        good &= result == RecordChange::Done || result == RecordChange::InUse;
+    }
+    return all.End() && good;
+}
+
+bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
+    HostTransaction all;
+    if (!all) return false;
+    const bool renumber = PayItems::IsFirstID();
+    Util::GetOps().MessageFunctor(0, 6, HERE)("Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d",
+                                              clearAll, renumber);
+    const auto decide = [&](const CCPayItem& item) -> Change {
+        if (clearAll) return {Change::ID::None, Mark(false)};
+        const bool keeps = !renumber && item.GetPayrollServiceID() != 0;
+        if (keeps && !remarkNumbered) return {};
+        return {keeps ? Change::ID::Keep : Change::ID::New, Mark(true)};
+    };
+    bool good = true;
+    for (const Change& change : PlanChanges<PayItems>(decide)) {
+        const RecordChange result = Apply<PayItems>(change);
+        good &= result == RecordChange::Done || result == RecordChange::InUse;
+        if (result == RecordChange::NotStarted) break;
+    }
+    return all.End() && good;
+}
+
+std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter) {
+    return MarkModified<Employees>("ModifiedEmployeeAssignPSID", modifiedAfter);
+}
+
+std::int32_t ModifiedPayrollItemAssignPSIDs(std::uint32_t modifiedAfter) {
+    return MarkModified<PayItems>("ModifiedPayrollItemAssignPSID", modifiedAfter);
+}
+
+bool ShouldAssignEmployeePSIDs() {
+    return DirectDepositIsActive() || IsFeatureActivated(FeatureUSAGERPT) ||
+           EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+}
+
+void SetDefaultServerIDs(bool forceInit) {
+    const HostTransaction all;
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    Util::GetOps().MessageFunctor(0, 6, HERE)("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d",
+                                              INITIAL_ID_VALUE, forceInit);
+#define RESET(Counter) \
+    if (forceInit || counters.Get##Counter() == 0) counters.Set##Counter(INITIAL_ID_VALUE)
+    RESET(LocalNextPayrollItemID);
+    RESET(LocalNextEmployeeID);
+    RESET(LocalNextPayrollTxID);
+    RESET(LocalNextPayCheckID);
+    RESET(ServerNextPayrollItemID);
+    RESET(ServerNextEmployeeID);
+    RESET(ServerNextPayrollTxID);
+    RESET(ServerNextPayCheckID);
+#undef RESET
+}
+
+void ResetServerNextIDs() {
+    const HostTransaction all;
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE);
+    counters.SetServerNextEmployeeID(INITIAL_ID_VALUE);
+    counters.SetServerNextPayrollTxID(INITIAL_ID_VALUE);
+    counters.SetServerNextPayCheckID(INITIAL_ID_VALUE);
+}

@@ -1,0 +1,94 @@
+// The settings file that all copies of a company share. Each copy leaves there how far it has come with the payroll
+// service; a copy that finds somebody ahead of itself is out of date.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/inifile.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/errors.h"
+#include "host/hostbase/sharedinfo.h"
+#include "host/hostshell/permissions.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/paths.h"
+#include "include/foundation/hcmhelper.h"
+#include "include/foundation/psids.h"
+#include "include/service/derozurirav.h"
+
+#include <cstdlib>
+
+namespace {
+
+// Entries of the payroll texts that name a section of the file.
+constexpr std::int16_t lastToken = 128;
+constexpr std::int16_t nextIDs = 129;
+
+std::string SectionName(std::int16_t item) {
+    const std::string section = ResourceText(GetVXPInstance(), 10175, item).str();
+    if (section.empty()) ErrorHandler(1816, {HERE}, 210, item, 1, 1);
+    return section;
+}
+
+// Copies belong together when they have the same user ID at the service.
+std::string ServiceUserID() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    return record ? record->GetEsWendraUserID() : "";
+}
+
+bool HasFolder(const CSharedInfo& shared) {
+    constexpr std::uint32_t unreadable = 0xFFFFFFFF, folder = 0x10;
+    const std::uint32_t attributes = FileAttributes(shared.GetFolder().c_str());
+    return (attributes != unreadable && (attributes & folder)) || CreateFolder(shared.GetFolder().c_str());
+}
+
+// Tokens and next IDs use all 32 bits, and a token may have more.
+std::uint64_t Number(const char* text) {
+    return std::strtoull(text, nullptr, 10);
+}
+
+} // namespace
+
+std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std::int32_t size) {
+    if (!key || !*key || !out || size <= 0) return 0;
+    *out = '\0';
+    const std::string section = SectionName(item);
+    if (section.empty()) return 0;
+    return static_cast<std::int32_t>(_UtilGetPrivateProfileString(section.c_str(), key, "", out,
+                                                                  static_cast<std::uint32_t>(size),
+                                                                  CSharedInfo(2).GetIniPath().c_str(), __FILE__, __LINE__));
+}
+
+bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value) {
+    if (!key || !*key) return false;
+    const CSharedInfo shared(2);
+    if (!HasFolder(shared)) return false;
+    const std::string section = SectionName(item);
+    return !section.empty() && _UtilWritePrivateProfileString(section.c_str(), key, value, shared.GetIniPath().c_str(),
+                                                              __FILE__, __LINE__);
+}
+
+void PSWriteLocalNextIDs() {
+    const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const std::string ids =
+        Util::FormatText("%lu,%lu,%lu,%lu", counters.GetLocalNextPayCheckID(), counters.GetLocalNextPayrollTxID(),
+                         counters.GetLocalNextEmployeeID(), counters.GetLocalNextPayrollItemID());
+    PSWriteSharedInfo(nextIDs, ServiceUserID().c_str(), ids.c_str());
+}
+
+bool IsPSTokenOutOfSynch() {
+    const std::string user = ServiceUserID();
+    const CPayrollDynPrefs& own = *GetPPayrollDynPrefs();
+    char token[11] = {};
+    if (PSReadSharedInfo(lastToken, user.c_str(), token, sizeof token) > 0 &&
+        Number(token) > Number(own.GetWendraToken().c_str())) {
+        return true;
+    }
+    char ids[255] = {}; // that of the next paycheck comes first
+    return PSReadSharedInfo(nextIDs, user.c_str(), ids, sizeof ids) > 0 && Number(ids) > own.GetLocalNextPayCheckID();
+}
+
+void PSWarnOutOfSyncToken() {
+    constexpr PSServiceType eitherService = 3;
+    constexpr PSServiceStatus active = 4;
+    if (!FeaturePermissionAvailable(41, 0, false) || !IsPSTokenOutOfSynch()) return;
+    if (!PSTestServiceStatus(eitherService, active) && !HcmHelper::IsGuidelineEnabledForDR()) return;
+    WarnMsgO({HERE}, GetVXPInstance(), 10230, 21);
+}

@@ -1,0 +1,238 @@
+// Send marks of employees, payroll items and payroll transactions.
+#include "include/foundation/psmark.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/desk/desk.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/working.h"
+#include "host/journalengine/targtype.h"
+#include "host/recordstore/lists.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/employee.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "include/foundation/ddsendhelper.h"
+#include "include/foundation/psids.h"
+#include "include/internal/recordchange.h"
+#include "include/internal/servicestates.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/behaviours.h"
+#include "include/sync/markingrules.h"
+#include "include/sync/nonddhelper.h"
+
+#include <vector>
+
+namespace {
+
+constexpr PSServiceType anyService = 3;
+
+namespace column {
+constexpr ColumnId employee{0x0101EB}, payItem{0x010483}, line{0x01068D}, transaction{0x0106FA}, view{0x010709},
+    date{0x0106F8}, effectiveDate{0x01047F}, serviceId{0x010095}, onService{0x01030C}, onlineState{0x010438};
+}
+
+// Lines that are to be changed. They are collected first, so that no query runs over what is being changed.
+struct FoundLine {
+    std::uint32_t record;
+    TViewType view;
+};
+
+// The query selects record number and view first. False = it failed.
+bool Collect(DQEWrapper& query, std::vector<FoundLine>& lines) {
+    if (!query.DoQuery().Succeeded()) return false;
+    for (bool row = query.First(); row; row = query.Next()) lines.push_back({query.GetUnsignedLong(0), query.GetInt(1)});
+    return true;
+}
+
+// Detail lines with that item, one of each sent transaction. A payment that is on service by itself isn't sent again.
+DQEWrapper SentLinesWith(const CCPayItem& item, bool allDates) {
+    constexpr std::int32_t smallest = 3;
+    DQEWrapper query;
+    for (const std::int32_t kind : {248, 250, 254}) query.SetTrans(kind);
+    query.SetSelect(column::line, smallest);
+    query.SetSelect(column::view);
+    query.SetSelect(column::transaction);
+    query.SetStatement(column::payItem, SelectOp::Equal, item.GetRecNum());
+    query.SetStatement(column::onlineState, SelectOp::Equal, ONLINE_SENT);
+    query.SetStatement(column::serviceId, SelectOp::NotEqual, 0);
+    query.SetStatement(query.SetStatement(column::view, SelectOp::NotEqual, TVIEW_LIABCHECK), SelectOp::Or,
+                       query.SetStatement(column::onService, SelectOp::Equal, 0));
+    if (!allDates) {
+        query.SetStatement(column::effectiveDate, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
+    }
+    query.SetSorting(column::serviceId, 1);
+    return query;
+}
+
+bool MarkSentTransactionsWith(const CCPayItem& item, bool allDates) {
+    std::vector<FoundLine> lines;
+    DQEWrapper query = SentLinesWith(item, allDates);
+    if (!Collect(query, lines)) return false;
+    for (const FoundLine& line : lines) {
+        if (MarkPayrollServiceTx(line.record, line.view, false)) continue;
+        Util::Ops::Verify("MarkTargetToSend(pTargInfo->recnum, pTargInfo->view, FALSE)", HERE);
+        return false;
+    }
+    return true;
+}
+
+// False = somebody has one of them open, or it could not be written; the others are marked all the same.
+bool MarkEmployeesWith(const CCPayItem& item) {
+    std::vector<std::int32_t> employees;
+    CPayrollEmployee employee;
+    EdListViewIter all(GetNameListPtr(), 3, 0);
+    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+        if (employee.PayItemInUse(item) && !employee.GetToSend()) employees.push_back(employee.GetRecNum());
+    }
+    bool good = true;
+    for (const std::int32_t record : employees) {
+        employee.SetRecNum(record);
+        const auto mark = [&] {
+            employee.SetToSend(1);
+            return true;
+        };
+        good &= ChangeRecord(employee, mark) == RecordChange::Done;
+    }
+    return good;
+}
+
+// The own lines of payroll transactions, the earliest first.
+DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
+    DQEWrapper query;
+    for (const std::int32_t kind : {247, 249, 253}) query.SetTrans(kind);
+    query.SetSelect(column::line);
+    query.SetSelect(column::view);
+    if (employee) query.SetStatement(column::employee, SelectOp::Equal, employee->GetRecNum());
+    query.SetSorting(column::date, 1);
+    return query;
+}
+
+// A payment that the service made itself keeps the ID that it came with.
+bool TakeNewID(TargType& line) {
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    if (line.GetView() == TVIEW_EFPLIABCHECK) return true;
+    const std::uint32_t id = PSGetTxKind(line.GetView()) == PSTXN_PAYCHECK ? counters.IncLocalNextPayCheckID()
+                                                                            : counters.IncLocalNextPayrollTxID();
+    if (id == 0) {
+        Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: no payroll-service ID for line %lu", line.GetRecNum());
+        return false;
+    }
+    line.SetPayrollServiceID(id);
+    return true;
+}
+
+} // namespace
+
+bool PSShouldMarkToSend(PSServiceType services) {
+    constexpr PSServiceStatus active = 4;
+    return !PayrollServiceDownloadingData() &&
+           (PSTestServiceStatus(services, active) || DDSendHelper::IsDDSendAvailable() ||
+            NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
+}
+
+void PSMarkToSend(CAbstractEdListElement* element) {
+    if (!element) return;
+    if (!PSShouldMarkToSend(anyService) && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
+        return;
+    }
+    if (CPayrollEmployee* employee = CPayrollEmployee::DownCast(element)) employee->SetToSend(1);
+    if (auto* item = dynamic_cast<CPayItem*>(element)) item->SetToSend(1);
+}
+
+bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
+    if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return true;
+    HostTransaction all;
+    if (!all) return false;
+    const bool employees = MarkEmployeesWith(item);
+    if (!MarkSentTransactionsWith(item, allDates)) return false;
+    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
+    return all.End() && employees;
+}
+
+bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
+    Util::GetOps().MessageFunctor(0, 6, HERE)("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems,
+                                              isEarlySignup, level);
+    HostTransaction all;
+    if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false)) return false;
+    if (isEarlySignup) return all.End();
+    if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
+    const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const bool renumber =
+        counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
+    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && all.End();
+}
+
+bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
+                           PayrollClearLevel level) {
+    HostTransaction all;
+    if (!all) return false;
+    const WorkingDialog working(GetVXPInstance(), GetPDynPrefs()->GetTotTargets(), 10130, 7, 1);
+    DQEWrapper query = PayrollTransactions(employee);
+    if (!clearAll) query.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(from));
+    std::vector<FoundLine> lines;
+    if (!Collect(query, lines)) return false;
+    for (const FoundLine& line : lines) {
+        Percent(1, false);
+        if (!(clearAll ? ClearPayrollServiceTx(line.record, line.view, level)
+                       : MarkPayrollServiceTx(line.record, line.view, renumber))) {
+            return false;
+        }
+    }
+    return all.End();
+}
+
+bool ResetPayrollServiceTxInfo(DateType32 date) {
+    HostTransaction all;
+    if (!all) return false;
+    DQEWrapper paychecks;
+    paychecks.SetTrans(253);
+    paychecks.SetSelect(column::line);
+    paychecks.SetSelect(column::view);
+    paychecks.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(date));
+    std::vector<FoundLine> lines;
+    if (!Collect(paychecks, lines)) return false;
+    for (const FoundLine& line : lines) {
+        if (!ClearPayrollServiceTx(line.record, line.view, ClearEverSent)) return false;
+    }
+    return all.End();
+}
+
+bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level) {
+    return ChangeLine(line, view, [&](TargType& stored) {
+        stored.SetPayrollServiceID(0);
+        stored.SetOnService(false);
+        stored.SetOnlineState(ONLINE_NOT_TO_SEND);
+        if (level == ClearEverSent) stored.SetPayrollEverSent(0);
+        return true;
+    });
+}
+
+bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
+    return ChangeLine(line, view, [&](TargType& stored) {
+        const bool isNew = stored.GetPayrollServiceID() == 0;
+        if (isNew) stored.SetOnService(false);
+        if ((isNew || renumber) && !TakeNewID(stored)) return false;
+        stored.SetOnlineState(ONLINE_TO_SEND);
+        if (renumber) stored.SetPayrollEverSent(0);
+        return true;
+    });
+}
+
+void PSChangeServiceAccount(CAccnt& account) {
+    constexpr PSServiceStatus active = 4;
+    if (!PSTestServiceStatus(anyService, active)) return;
+    CAccnt liability;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
+    if (!liability.IsValid() || liability != account) return;
+    if (account.GetQualifiedNameNoANum() != account.GetStoredVersion().GetQualifiedNameNoANum()) {
+        GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    }
+}
+
+void CheckForMod() {
+    if (!GetDesk().SupportKeyHeld() || !PSRestrictionsPasswordManager::IsSuspended()) return;
+    if (!DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true").Succeeded()) return;
+    SetOnlinePayrollServiceInfoReset(true);
+    PSRestrictionsPasswordManager::Unsuspend();
+}

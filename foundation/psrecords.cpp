@@ -1,0 +1,113 @@
+// Records that the payroll service needs in the company's lists: its own name, and an item for each state tax.
+#include "host/corekit/log.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/listactions.h"
+#include "host/recordstore/lists.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/taxtable.h"
+#include "include/foundation/psmark.h"
+#include "include/internal/recordchange.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+std::optional<TaxCategory> CategoryOf(PayItemTypeType type) {
+    switch (type) {
+    case StateWithholdingItem: return StateWithholdingTax;
+    case StateDisabilityItem: return DisabilityTax;
+    case StateUnemploymentItem: return UnemploymentTax;
+    case OtherTaxItem: return OtherTax;
+    default: return {};
+    }
+}
+
+// The item that stands for a tax now, or none.
+CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax) {
+    constexpr std::int16_t companyPaid = 1, employeePaid = 2, either = 3;
+    const auto itemType = static_cast<std::int16_t>(type);
+    CCPayItem item;
+    if (type == OtherTaxItem) {
+        item.SetLocality(tax.locality);
+        return item.FindLocalityPayItem();
+    }
+    if (type == StateWithholdingItem) return item.FindStatePayItem(itemType, state, either);
+    return item.FindStatePayItem(itemType, state, tax.payer == TaxLaw::EmployeePays ? employeePaid : companyPaid);
+}
+
+// Stores a new item together with its ID. False = the list is in use, which the user is told, or it wasn't written.
+bool StoreItem(CCPayItem& item) {
+    const WriteLockHold lock(item);
+    LockReturnInfoType holder;
+    const ListLockHolder list(EdListLockList(GetPayItemListPtr(), &holder));
+    if (!list) {
+        DelayedEdListInUseMsg(WhoHasTheLock(holder), GetPayItemListPtr());
+        return false;
+    }
+    HostTransaction transaction;
+    if (!transaction) return false;
+    item.FixDiskRecord(1, 0, 0);
+    item.SetPayrollServiceID();
+    if (item.GetPayrollServiceID() != 0) PSMarkToSend(&item);
+    item.SetupPaymentTemplate();
+    if (item.WriteToDisk(1)) return transaction.End();
+    transaction.Abort();
+    return false;
+}
+
+// True = the company lacks an item for the tax, and it was made if that was wanted.
+bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax, bool create) {
+    if (tax.name.empty()) return false;
+    const bool employeePays = tax.payer == TaxLaw::EmployeePays;
+    const CCPayItem existing = FindItem(type, state, tax);
+    if (existing.IsValid() && (existing.GetIsEmployeeRec() != 0) == employeePays) return false;
+    if (!create) return true;
+    CCPayItem item(CCPayItem::newRecord);
+    item.SetUniqueName(tax.name);
+    item.SetPayItemType(static_cast<std::int16_t>(type));
+    item.SetState(state);
+    if (type == OtherTaxItem) item.SetLocality(tax.locality);
+    item.SetIsEmployeeRec(employeePays);
+    if (!StoreItem(item)) return false;
+    item.TaxSetDefaultItems();
+    return true;
+}
+
+} // namespace
+
+void CreatePayrollServiceVendor() {
+    CName vendor(CName::newRecord);
+    const WriteLockHold lock(vendor);
+    vendor.SetName(ResourceText(GetVXPInstance(), 10175, 229));
+    vendor.SetType(VendorName);
+    if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // it is there already
+    const ListLockHolder list(EdListLockList(GetNameListPtr()));
+    if (!list || !vendor.Save()) {
+        Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: the payroll service's name was not added to the names");
+    }
+}
+
+std::int16_t CreateStateTaxes(CLogFile*, PayItemTypeType* types, VxEnumerations::StateType state, bool create,
+                              CreateStateTaxesType mode) {
+    static constexpr PayItemTypeType allTypes[] = {StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem,
+                                                   OtherTaxItem, -1};
+    const CTaxTable* table = CTaxTable::GetTaxTable();
+    if (state == 0 || !table) return 0;
+    const std::int32_t jurisdiction = CTaxTable::JurisdictionOfState(state);
+    std::int16_t count = 0;
+    for (const PayItemTypeType* type = types ? types : allTypes; *type != -1; ++type) {
+        const std::optional<TaxCategory> category = CategoryOf(*type);
+        if (!category) {
+            Util::Ops::Verify("FALSE", HERE);
+            continue;
+        }
+        for (std::int32_t i = 0; i < table->CountLaws(*category, jurisdiction); ++i) {
+            const TaxLaw* tax = table->GetLaw(*category, jurisdiction, i);
+            if (!tax || !tax->present || (mode != AllStateTaxes && !table->AcceptsLaw(tax->law))) continue;
+            count = static_cast<std::int16_t>(count + CreateStateTax(*type, state, *tax, create));
+        }
+    }
+    return count;
+}

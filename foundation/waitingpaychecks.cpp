@@ -1,0 +1,114 @@
+// Paychecks that wait to be sent, and the exchange that a download of them needs.
+#include "host/cannedqueries/cannedqueries.h"
+#include "host/commandhub/runner.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/errors.h"
+#include "host/hostbase/product.h"
+#include "host/hostbase/query.h"
+#include "host/hostshell/application.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/payrolllevelhandler.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psmark.h"
+#include "include/service/behaviours.h"
+#include "include/service/serviceutils.h"
+
+#include <memory>
+
+namespace {
+
+// The rows of a named query about the paychecks since the last valid service date; null when it failed.
+class PaycheckQuery {
+public:
+    explicit PaycheckQuery(const char* name) : query_(DQE::DQEFactory::GetDQECannedObject(nullptr, name)) {
+        Set("lastValidSvcDate", DMDateType(PSGetLastValidServiceDate()).GetString());
+    }
+    void Set(const char* parameter, const Util::TString& value) {
+        good_ = good_ && query_ && query_->SetParameter(parameter, value).Succeeded();
+    }
+    std::unique_ptr<DQE::IDBResultSet> Run() {
+        if (!good_ || !query_->Execute().Succeeded()) return nullptr;
+        return std::unique_ptr<DQE::IDBResultSet>(query_->GetResultSet());
+    }
+
+private:
+    std::unique_ptr<DQE::IDBDynamicCannedQuery> query_;
+    bool good_ = true;
+};
+
+} // namespace
+
+bool ExistPaychecksToSend() {
+    const EmployeeManagement::SubscriptionDrivenBehaviors service;
+    if (!service.ShouldPromptForPendingPaychecks()) return false;
+    const bool ostrel = service.CheckPaychecksExistForOstrel();
+    PaycheckQuery query(ostrel ? "ExistsPaychecksToSendForOstrelService" : "ExistsPaychecksToSendForNonOstrelService");
+    if (!ostrel) query.Set("paramDDSpecialCode", "13");
+    query.Set("nextServerPaycheckId", Util::FormatText("%lu", GetPPayrollDynPrefs()->GetServerNextPayCheckID()));
+    const auto rows = query.Run();
+    return rows && rows->First();
+}
+
+void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees) {
+    const auto rows = PaycheckQuery("EmployeesThatHavePaychecksToSend").Run();
+    for (DQE::IDBRow* row = rows ? rows->First() : nullptr; row; row = rows->Next()) {
+        if (const DQE::IDBColumn* employee = row->GetColumn(0); employee && employee->HasValue()) {
+            employees.insert(employee->GetInt());
+        }
+    }
+}
+
+bool ExistPendingPaychecks() {
+    constexpr std::int32_t drafts = -9988;
+    DQEWrapper query;
+    query.SetTrans(253);
+    query.SetTrans(drafts);
+    query.SetSelect(ColumnId{16582394});
+    query.SetStatement(ColumnId{16581402}, SelectOp::Equal, true);
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
+bool PromptPendingPaychecks() {
+    constexpr std::int32_t updateNow = 44;
+    if (!SystemIsOpen() || !ExistPendingPaychecks()) return false;
+    Util::TString product, text;
+    UtilGetProdName(product, false, true, false);
+    FormatNumberedArgs(text, ResourceText(GetVXWinInstance(), 2003, 1752), product.c_str());
+    if (VXActionMessageO({HERE}, 0, GetVXWinInstance(), 15237, text.str()) != updateNow) return false;
+    ExecuteCommandDelayed(CCommandAndArgs("vxw:update_service"));
+    return true;
+}
+
+bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
+    constexpr OETagID switches = 1222, fromService = 1235;
+    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    if (level.FindPayrollField(switches, fromService, true)) return true;
+    switch (transaction->GetPayrollTxType()) {
+    case 0:
+    case 1:
+    case 2: return false;
+    case 3:
+    case 4: return transaction->GetOnService();
+    case 5:
+    case 6:
+    case 7: return true;
+    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, 1); return false;
+    }
+}
+
+bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
+    COfxPayrollQueue* queue = COfxPayrollQueue::CreateQueue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
+    if (!queue) {
+        Util::Ops::Verify("pOfxPayrollQueue", HERE);
+        return false;
+    }
+    const bool sent = queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
+    COfxPayrollQueue::DeleteQueue();
+    return sent;
+}

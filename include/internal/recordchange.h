@@ -1,0 +1,60 @@
+#pragma once
+// Changing one record of the company file: it is locked, changed and written inside a host transaction, and free again
+// only when that has ended, so that nobody edits its old state in between. Whoever changes many of them begins a host
+// transaction around all: then the file is stored once, and the locks are kept until it is.
+#include "host/hostbase/transactions.h"
+#include "host/journalengine/change.h"
+
+#include <cstdint>
+
+enum class RecordChange : std::uint8_t {
+    Done,       // also when nothing had to be written
+    InUse,      // somebody else has the record
+    NotStarted, // no host transaction could be begun
+    Failed,     // everything is as it was
+};
+
+template <class Element>
+class WriteLockHold {
+public:
+    explicit WriteLockHold(Element& record) : record_(record), held_(record.AcquireWriteLock()) {}
+    ~WriteLockHold() {
+        if (held_) record_.ReleaseWriteLock();
+    }
+    WriteLockHold(const WriteLockHold&) = delete;
+    WriteLockHold& operator=(const WriteLockHold&) = delete;
+    explicit operator bool() const { return held_; }
+
+private:
+    Element& record_;
+    bool held_;
+};
+
+// A record of a list. `edit` changes the object, which holds the file's newest state; when it answers false, all is
+// taken back.
+template <class Element, class Edit>
+RecordChange ChangeRecord(Element& record, Edit edit) {
+    const WriteLockHold lock(record);
+    if (!lock) return RecordChange::InUse;
+    HostTransaction transaction;
+    if (!transaction) return RecordChange::NotStarted;
+    if (!edit() || (record.NeedsToBeWritten() && !record.WriteToDisk(2))) {
+        transaction.Abort();
+        record.ClearNeedsToBeWritten();
+        return RecordChange::Failed;
+    }
+    return transaction.End() ? RecordChange::Done : RecordChange::Failed;
+}
+
+// A line of a stored transaction, or its transaction's header. False = missing, in use, not written, or `edit` gave up.
+template <class Edit>
+bool ChangeLine(std::uint32_t line, TViewType view, Edit edit) {
+    CTargChange change(1);
+    TargType* stored = change.StartExclusiveMode(line, view);
+    if (!stored) return false;
+    HostTransaction transaction;
+    if (!transaction) return false;
+    if (edit(*stored) && change.EndWithoutRippleOnAccnts()) return transaction.End();
+    transaction.Abort();
+    return false;
+}
