@@ -5,8 +5,11 @@
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/query.h"
+#include "host/journalengine/change.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/error.h"
-#include "include/foundation/psmark.h"
+#include "host/wagecalc/employee.h"
 #include "include/service/derozurirav.h"
 #include "include/service/fsfeatures.h"
 
@@ -54,20 +57,39 @@ DateType32 LatestPayDate(DateType32 before = {}) {
     return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
 }
 
-// Everything has its number at the service, but only the payroll from that day on waits to be sent.
-void MarkSince(DateType32 first) {
-    constexpr bool numbersOnly = true;
-    bool marked = MarkPayrollServiceItems(first, false, numbersOnly);
+// Gives all records of a list their numbers at the service, and has them sent.
+template <class Element>
+void Number(const EdListTag* list, std::int16_t view) {
+    EdListViewIter records(list, view, 0);
+    Element record;
+    for (records.First(record); record.IsValid(); records.Next(record)) {
+        record.SetPayrollServiceID();
+        record.SetToSend(1);
+        record.WriteToDisk(2);
+    }
+}
+
+bool MarkPaycheck(std::uint32_t line, TViewType view) {
+    CTargChange change;
+    TargType* paycheck = change.StartExclusiveMode(line, view);
+    if (!paycheck) return false;
+    paycheck->SetPayrollServiceID(GetPPayrollDynPrefs()->IncLocalNextPayCheckID());
+    paycheck->SetOnlineState(ONLINE_TO_SEND);
+    return change.EndWithoutRippleOnAccnts();
+}
+
+// As saving them with the service on would have done.
+void MarkPaychecksFrom(DateType32 first) {
     DQEWrapper query;
     query.SetTrans(paychecks);
     query.SetSelect(ColumnId{0xFD068D}); // line
     query.SetSelect(ColumnId{0xFD0709}); // view
     query.SetStatement(date, SelectOp::AtLeast, first);
-    marked = marked && query.DoQuery().Succeeded();
+    bool marked = query.DoQuery().Succeeded();
     for (bool row = query.First(); marked && row; row = query.Next()) {
-        marked = MarkPayrollServiceTx(query.GetUnsignedLong(0), query.GetInt(1), false);
+        marked = MarkPaycheck(query.GetUnsignedLong(0), query.GetInt(1));
     }
-    if (!marked) throw StoreError(StoreError::Kind::Failed, "The payroll of the example company could not be marked.");
+    if (!marked) throw StoreError(StoreError::Kind::Failed, "The newest payroll of the company could not be marked.");
 }
 
 }
@@ -83,7 +105,9 @@ void GiveServices() {
     const DateType32 lastOld = LatestPayDate(LatestPayDate());
     const DateType32 first = lastOld.IsZero() ? GetSystemDate() : IncDate(lastOld);
     GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0));
-    MarkSince(first);
+    Number<CPayrollEmployee>(GetNameListPtr(), 3);
+    Number<CCPayItem>(GetPayItemListPtr(), 0);
+    MarkPaychecksFrom(first);
 }
 
 }
