@@ -3,7 +3,10 @@
 
 #include "app/example/example.h"
 #include "host/hostbase/query.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
 #include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
 #include "include/service/fsfeatures.h"
 
@@ -33,6 +36,11 @@ TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
     EXPECT_EQ(GetOnTaxServiceDate(), IncDate(dates[dates.size() - 2]));
     EXPECT_EQ(Waiting(), std::set<DateType32>{dates.back()});
     EXPECT_TRUE(ExistPaychecksToSend());
+    EdListViewIter people(GetNameListPtr(), 3, 0);
+    CPayrollEmployee employee;
+    for (people.First(employee); employee.IsValid(); people.Next(employee)) {
+        EXPECT_TRUE(WendraEmployeeIsNew(employee) && employee.GetToSend()) << employee.GetRecNum();
+    }
     EXPECT_TRUE(log.checks.empty());
 }
 
