@@ -56,6 +56,7 @@ const bool known = [] {
     const std::string condition = "n.type = 2 AND n.deleted = 0";
     employees.kinds = {{77, condition}, {225, condition}, {231, condition}};
     employees.columns[0x1EB] = {"n.rec", FieldKind::UInt32};
+    employees.columns[0x2D3] = {"0", FieldKind::Int32};
     employees.Add(NameRecord::Table().Core(), "n");
     employees.Add(EmployeeRecord::Table().Core(), "e");
     RegisterRows(std::move(employees));

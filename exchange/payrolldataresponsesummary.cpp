@@ -1,0 +1,45 @@
+#include "include/exchange/payrolldataresponsesummary.h"
+
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "include/foundation/disburseadvice.h"
+#include "include/mapping/pscutil.h"
+
+#include <string>
+
+namespace {
+constexpr std::int16_t serviceFees = 12, excessTaxFunds = 21; // special accounts
+
+std::string SpecialAccountName(std::int16_t kind) {
+    const CAccnt account = CAccnt::FindSpecial(kind);
+    return account.IsValid() ? account.GetQualifiedNameNoANum().str() : std::string();
+}
+} // namespace
+
+void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxServiceStatus* tax,
+                                              OEDirectDepositStatus* directDeposit) {
+    taxStatus_ = tax;
+    directDepositStatus_ = directDeposit;
+    if (!payroll || payroll->GetNumPayrollTx() == 0) return;
+    const std::string feeAccount = SpecialAccountName(serviceFees);
+    const std::string excessAccount = SpecialAccountName(excessTaxFunds);
+    for (std::uint32_t i = 0; i < payroll->GetNumPayrollTx(); ++i) {
+        const OEPayrollTx& transaction = *payroll->GetPayrollTx(i);
+        for (std::uint32_t number = 0; number < transaction.GetNumTxLine(); ++number) {
+            const OETxLine& line = *transaction.GetTxLine(number);
+            const OEString account = line.GetAccountName();
+            CCPayItem item;
+            if (GetPayItemFromOfxTxLine(&line, item)) (item.IsDirDep() ? directDeposit_ : taxes_).Add(line.GetAmount());
+            else if (!account.IsEmpty() && account.View() == feeAccount) serviceFee_.Add(line.GetAmount());
+            else if (!account.IsEmpty() && account.View() == excessAccount) excessTaxFunds_.Add(line.GetAmount());
+        }
+        fundingAccount_ = ReadOfxText(transaction.GetAccountName());
+    }
+}
+
+bool CPayrollDataResponseSummary::Calculate() {
+    taxStatus_ = nullptr;
+    directDepositStatus_ = nullptr;
+    return true;
+}

@@ -1,0 +1,297 @@
+// The requests that carry the company's data: asking for an update, and sending payroll data.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/payloads.h"
+#include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/utility.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/payrolldataresponsesummary.h"
+#include "include/exchange/payrolldatawarningsummary.h"
+#include "include/exchange/payrollupdateresponsesummary.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqitems.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/ddsendhelper.h"
+#include "include/foundation/psids.h"
+#include "include/internal/exchangeitems.h"
+#include "include/mapping/pscutil.h"
+#include "include/service/behaviours.h"
+#include "include/sync/nonddhelper.h"
+#include "include/sync/psmanage.h"
+
+#include <utility>
+
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+namespace {
+
+constexpr PSStatErrCode tokenRefused = 73;
+
+OEString ServiceToken() { return TextOrNoValue(GetPPayrollDynPrefs()->GetWendraToken().c_str()); }
+
+std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
+    OEFactory* const factory = OEDataObj::GetFactory();
+    auto request = Made(factory ? factory->NewSyncRq() : nullptr,
+                        "((pOfxFactory) && ((pOfxPayrollUpdateRq=pOfxFactory->NewSyncRq()) !=0))", {HERE});
+    if (!request) return nullptr;
+    request->SetType(OE_ID_HALVPS_PAYROLLUPDATERQ);
+    request->SetToken(ServiceToken());
+    request->SetRejectIfMissing(rejectIfMissing);
+    return request;
+}
+
+void TraceResponse(const char* line) {
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(line, DateAndTimeToString(GetVXSystemTime(), 0));
+}
+
+bool IsUpdateResponse(const OEDataObj* response) {
+    if (!response) Util::Ops::Verify("pPayrollUpdateRs", HERE);
+    else if (response->GetType() != OE_ID_HALVPS_PAYROLLUPDATERS)
+        Util::Ops::Verify("pPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS", HERE);
+    else return true;
+    return false;
+}
+
+} // namespace
+
+// --- update
+
+CPayrollUpdateQueueItem::CPayrollUpdateQueueItem(COfxPayrollQueue& queue)
+    : COfxPayrollQueueItem(queue, UpdateQueueItem), summary_(std::make_shared<CPayrollUpdateResponseSummary>()) {}
+
+CPayrollUpdateQueueItem::~CPayrollUpdateQueueItem() { summary_->ForgetResponse(); }
+
+bool CPayrollUpdateQueueItem::BuildRequest() {
+    m_pOfxRequest = NewSyncRequest(false);
+    return m_pOfxRequest != nullptr;
+}
+
+bool CPayrollUpdateQueueItem::MatchRequest(const OEDataObj* response) {
+    return response->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
+}
+
+std::shared_ptr<CWendraSummaryData> CPayrollUpdateQueueItem::GetResponseSummary() { return summary_; }
+
+OEPayrollUpdateRs* CPayrollUpdateQueueItem::GetCheckedResponse() const {
+    PSStatErrCode code = PSStatNotProcessed;
+    if (IsUpdateResponse(m_pOfxResponse)) {
+        auto* const response = static_cast<OEPayrollUpdateRs*>(m_pOfxResponse);
+        if (!response->ValidateTag(OE_ID_TOKEN)) Util::Ops::Verify("pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)", HERE);
+        else if (response->GetToken() == "-1") code = tokenRefused;
+        else return response;
+    }
+    RecordResponse(9, code);
+    return nullptr;
+}
+
+bool CPayrollUpdateQueueItem::ProcessResponse() {
+    TraceResponse("PS_INFO: Processing response to update request...\t[%s]\n");
+    PSStatErrCode code = PSStatNotProcessed;
+    bool noService = false;
+    if (OEPayrollUpdateRs* const response = GetCheckedResponse())
+        code = payrollQueue_.GetPayrollServiceManager()->UpdateVXData(response, downloadOption_, noService);
+
+    const bool good = PSStatusLog::IsStatusOK(code);
+    if (good && (!noService || COfxPayrollQueue::GetTransferType() == BackgroundTransfer ||
+                 SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData())) {
+        // The download may have brought a new token.
+        if (auto* const data = static_cast<CPayrollDataQueueItem*>(payrollQueue_.GetPayrollDataOrUsageDataQueueItem()))
+            data->SetToken(ServiceToken());
+    }
+    const bool isUpdate = m_pOfxResponse && m_pOfxResponse->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
+    auto* const response = isUpdate ? static_cast<OEPayrollUpdateRs*>(m_pOfxResponse) : nullptr;
+    summary_->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response);
+    payrollQueue_.SetStatInfo(code);
+    return good;
+}
+
+// --- payroll data
+
+CPayrollDataQueueItem::CPayrollDataQueueItem(COfxPayrollQueue& queue, bool warnDates, bool warnTotals, bool taxReady,
+                                             DateType32 asOf, bool withSummaries)
+    : COfxPayrollQueueItem(queue, DataQueueItem) {
+    CPayrollServiceManager& manager = *queue.GetPayrollServiceManager();
+    manager.m_bDataItemFlag1 = warnDates;
+    manager.m_bDataItemFlag2 = warnTotals;
+    manager.m_bSendTaxReady = taxReady;
+    manager.m_dtFileQuarterStart = asOf;
+    if (!withSummaries) return;
+    requestSummary_ = std::make_shared<CPayrollDataRequestSummary>();
+    responseSummary_ = std::make_shared<CPayrollDataResponseSummary>();
+    warningSummary_ = std::make_shared<PayrollDataWarningResponseSummary>();
+    requestSummary_->Calculate();
+}
+
+// Others may keep the summaries, but not what they say of the reply.
+CPayrollDataQueueItem::~CPayrollDataQueueItem() {
+    if (responseSummary_) responseSummary_->Calculate();
+    if (warningSummary_) warningSummary_->SetWarningData(nullptr, nullptr);
+}
+
+bool CPayrollDataQueueItem::BuildRequest() {
+    auto sync = NewSyncRequest(true);
+    if (!sync) return false;
+    OEFactory* const factory = OEDataObj::GetFactory();
+    auto transaction = Made(factory->NewTransRq(),
+                            "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    if (!transaction) return false;
+    auto payroll = Made(factory->NewPayrollRq(),
+                        "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
+    if (!payroll) return false;
+    OEString id;
+    if (!OEUtility::GenerateTransactionID(id)) {
+        Util::Ops::Verify("(OEUtility::GenerateTransactionID(transUserID))", HERE);
+        return false;
+    }
+    transaction->SetType(OE_ID_HALVPS_PAYROLLTRNRQ);
+    transaction->SetTransUserID(id);
+    if (DDSendHelper::IsDDSendAvailable() || NonDDHelper::GetInstance().GetNonDDEligibilityStatus())
+        transaction->SetSyncCompleteInfo(1);
+    m_pOfxPayrollRq = payroll.release();
+    transaction->SetActualTransaction(m_pOfxPayrollRq);
+    transaction->SetTag(OE_ID_HALVPS_PAYROLLRQ);
+    sync->AppendTrans(transaction.release());
+    m_pOfxRequest = std::move(sync);
+    filling_ = Filling::Empty;
+    return true;
+}
+
+OESyncRq* CPayrollDataQueueItem::GetSyncRequest() const { return static_cast<OESyncRq*>(m_pOfxRequest.get()); }
+
+void CPayrollDataQueueItem::SetToken(const OEString& token) { GetSyncRequest()->SetToken(token); }
+
+bool CPayrollDataQueueItem::FillRequest() {
+    const bool fresh = filling_ == Filling::Empty || BuildRequest(); // else every paycheck would be in it twice
+    filling_ = Filling::Failed;
+    if (!fresh) return false;
+    CPayrollServiceManager& manager = *payrollQueue_.GetPayrollServiceManager();
+    manager.m_hrStatus = 0;
+    if (!manager.AddOfxUploadData(m_pOfxPayrollRq) || manager.m_hrStatus < 0) return false;
+    filling_ = Filling::Complete;
+    return true;
+}
+
+bool CPayrollDataQueueItem::PrepareRequestData() {
+    const bool filled = FillRequest();
+    if (!filled) payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    if (!UserCancelled() && filled) payrollQueue_.SetCurrentItemIsData(m_kind == DataQueueItem);
+    return filled;
+}
+
+// Whether it could be filled again shows when it is to be sent.
+bool CPayrollDataQueueItem::RefreshRequestData() {
+    if (!m_dataChanged) return false;
+    CPayrollServiceManager& manager = *payrollQueue_.GetPayrollServiceManager();
+    if (!manager.m_bSendTaxReady)
+        manager.m_bDataItemFlag1 = manager.m_bDataItemFlag2 =
+            SubscriptionDrivenBehaviors().ShouldWarnAboutDatesAndTotalsOnDataUpload();
+    FillRequest();
+    m_dataChanged = false;
+    return true;
+}
+
+bool CPayrollDataQueueItem::AddRequestToMessageSet(OERequest* request) {
+    if (m_state == REQUEST_ACTIVE && filling_ == Filling::Failed) {
+        payrollQueue_.SetStatInfo(PSStatNotPrepared);
+        return false;
+    }
+    return COfxPayrollQueueItem::AddRequestToMessageSet(request);
+}
+
+bool CPayrollDataQueueItem::PrepareToSend() {
+    if (UserCancelled()) return false;
+    if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableCancel();
+    PSWriteLocalNextIDs();
+    payrollQueue_.GetPayrollServiceManager()->MarkUploadDataPending();
+    return true;
+}
+
+void CPayrollDataQueueItem::OnDataChanged(std::int32_t kind) {
+    if (kind >= 257 && kind <= 259) m_dataChanged = true;
+}
+
+void CPayrollDataQueueItem::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
+    constexpr std::int32_t names = 2, payrollItems = 18;
+    if (change.listType == names || change.listType == payrollItems) m_dataChanged = true;
+}
+
+bool CPayrollDataQueueItem::MatchRequest(const OEDataObj* response) {
+    if (response->GetType() != OE_ID_HALVPS_PAYROLLUPDATERS) return false;
+    const auto& update = static_cast<const OEPayrollUpdateRs&>(*response);
+    return update.GetNumTrans() == 1 &&
+           update.GetTrans(0)->GetTransUserID() == GetSyncRequest()->GetTrans(0)->GetTransUserID();
+}
+
+OEPayrollUpdateRs* CPayrollDataQueueItem::GetUpdateResponse() const {
+    const bool isUpdate = m_pOfxResponse && m_pOfxResponse->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
+    return isUpdate ? static_cast<OEPayrollUpdateRs*>(m_pOfxResponse) : nullptr;
+}
+
+bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
+    serverError = false;
+    m_pOfxPayrollRs = nullptr;
+    const OETransRs* const transaction = IsUpdateResponse(m_pOfxResponse) ? GetUpdateResponse()->GetTrans(0) : nullptr;
+    if (!transaction) {
+        Util::Ops::Verify("pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS", HERE);
+        return RecordResponse(6, PSStatNotProcessed);
+    }
+    const OEStatus* const status = UsableStatus(transaction->GetStatus());
+    if (!status) return RecordResponse(6, PSStatNotProcessed);
+    if (status->GetSeverity() != 0) {
+        constexpr PSStatErrCode refusedWithoutCode = 60;
+        serverError = true;
+        RecordResponse(6,
+                       status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode())
+                                                       : refusedWithoutCode,
+                       StatusMessage(status));
+        return false;
+    }
+    OEDataObj* const payroll = transaction->GetActualResponse();
+    if (payroll && payroll->GetType() != OE_ID_HALVPS_PAYROLLRS) {
+        Util::Ops::Verify("m_pOfxPayrollRs->GetType() == OE_ID_HALVPS_PAYROLLRS", HERE);
+        return RecordResponse(6, PSStatNotProcessed, StatusMessage(status));
+    }
+    m_pOfxPayrollRs = static_cast<OEPayrollRs*>(payroll);
+    return RecordResponse(6, PSStatSuccess, StatusMessage(status));
+}
+
+bool CPayrollDataQueueItem::ProcessResponse() {
+    TraceResponse("PS_INFO: Processing response to data request...\t[%s]\n");
+    bool serverError = false;
+    const bool valid = ValidateResponse(serverError);
+    OEPayrollUpdateRs* const response = GetUpdateResponse();
+    const PSStatErrCode code = payrollQueue_.GetPayrollServiceManager()->ConfirmUploadData(
+        m_pOfxPayrollRq, response, m_pOfxPayrollRs, valid, serverError);
+
+    const OETransRs* const transaction = response ? response->GetTrans(0) : nullptr;
+    OEWarning* const warning = transaction ? transaction->GetWarning() : nullptr;
+    hasWarning_ = warning != nullptr;
+    if (warning && warningSummary_) warningSummary_->SetWarningData(response, warning);
+    if (!warning && responseSummary_) {
+        responseSummary_->SetResponse(m_pOfxPayrollRs, response ? response->GetTaxServiceStatus() : nullptr,
+                                      response ? response->GetDirectDepositStatus() : nullptr);
+    }
+    payrollQueue_.SetStatInfo(code);
+    return PSStatusLog::IsStatusOK(code);
+}
+
+std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetRequestSummary() { return requestSummary_; }
+
+std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetResponseSummary() {
+    if (hasWarning_) return warningSummary_;
+    return responseSummary_;
+}
+
+void CPayrollDataQueueItem::SetTesting(const OEString& value) {
+    OECompanyInfoMod* company = m_pOfxPayrollRq->GetCompanyInfoMod();
+    if (!company) {
+        OEFactory* const factory = OEDataObj::GetFactory();
+        auto made = Made(factory ? factory->NewCompanyInfoMod() : nullptr,
+                         "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))", {HERE});
+        if (!made) return;
+        company = made.release();
+        m_pOfxPayrollRq->SetCompanyInfoMod(company);
+    }
+    company->SetTesting(value);
+}

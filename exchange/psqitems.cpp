@@ -1,0 +1,290 @@
+#include "include/exchange/psqitems.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/texts.h"
+#include "host/hostshell/application.h"
+#include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/utility.h"
+#include "host/small/editioninfo.h"
+#include "host/storehost/filemgr.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/clock.h"
+#include "include/exchange/olsuimessagehandler.h"
+#include "include/exchange/onlinesendmanager.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/performancemonitor.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
+#include "include/internal/exchangeitems.h"
+#include "include/internal/servicerecordchange.h"
+#include "include/internal/servicestates.h"
+#include "include/mapping/pscprefs.h"
+#include "include/mapping/pscutil.h"
+#include "include/service/sessionpin.h"
+#include "include/service/validate.h"
+
+#include <cstdlib>
+#include <ctime>
+#include <string>
+
+namespace {
+
+constexpr std::int32_t collectingRequests = 12; // the phase of the progress display
+
+constexpr PSStatErrCode clockNotSet = 55;
+constexpr PSStatErrCode dateOutOfTolerance = 56;
+constexpr PSStatErrCode refusedWithoutCode = 59;
+constexpr PSStatErrCode noUserID = 79;
+constexpr PSStatErrCode notEnrolled = 80;
+
+// Of the sign-on's date check, for the process.
+std::int16_t toleratedDays = -1;
+std::uint16_t toleranceExtra = 0;
+bool outOfTolerance = false;
+
+std::string LocalTimeText(std::int64_t seconds) { // "Wed Jan  3 14:05:00 2024"
+    const std::time_t time = seconds;
+    char text[32];
+    std::string line = ctime_r(&time, text) ? text : "";
+    while (line.ends_with('\n')) line.pop_back();
+    return line;
+}
+
+std::string SubscriptionNumber() {
+    const std::unique_ptr<PayrollValidator> validator(PayrollValidator::GetPayrollValidator());
+    char id[100] = {};
+    if (validator) validator->GetCompanySubscriptionID(id, nullptr, -1);
+    return std::to_string(std::strtoll(id, nullptr, 10));
+}
+
+// How the company file is reached, for the service's support.
+std::string ConnectionText(DBMgr::IDBFileMgr& file) {
+    std::string text;
+    if (file.GetKind() != 1) {
+        Util::TString engine, name;
+        std::int32_t number = 0;
+        file.GetConnectionInfo(engine, name, number);
+        text = Util::FormatText("FileInfo:%s:%s#%d", engine, name, number);
+    }
+    if (file.GetServerMode() == 2) return text;
+    return Util::FormatText("%s ServerInfo:%s:%s#%d", text, file.GetServerName(), file.GetServerAddress(),
+                            file.GetServerPort());
+}
+
+std::string CompanyEmployerID() {
+    const PrefsTag* const preferences = PrefGetPrefHandle();
+    return preferences ? preferences->GetEmpID().str() : std::string();
+}
+
+// False = the user does not want it.
+bool AskToSetClock(const COfxPayrollQueue& queue, const Util::TString& serverTime, const Util::TString& localTime) {
+    COLSMessage message(17);
+    message.AddParam(1, &serverTime);
+    message.AddParam(2, &localTime);
+    COnlineSendManager* const manager = queue.GetSendManager();
+    return COLSUIMessageHandler::DispatchToHandler(&message, manager ? manager->GetMessageHandler() : nullptr, nullptr);
+}
+
+} // namespace
+
+const OEStatus* UsableStatus(const OEStatus* status) {
+    if (!status) Util::Ops::Verify("pStatus", HERE);
+    else if (!status->ValidateTag(OE_ID_SEVERITY)) Util::Ops::Verify("pStatus->ValidateTag(OE_ID_SEVERITY)", HERE);
+    else return status;
+    return nullptr;
+}
+
+OEString StatusMessage(const OEStatus* status) {
+    return status ? ReadOfxText(status->GetMessage()) : OEString();
+}
+
+bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& detail) {
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
+        session->SetStatus(7, kind, code, nullptr, detail.GetText(), nullptr);
+    return PSStatusLog::IsStatusOK(code);
+}
+
+// --- common
+
+COfxPayrollQueueItem::COfxPayrollQueueItem(COfxPayrollQueue& queue, PayrollServiceQueueItemType kind)
+    : COfxQueueItem(queue, kind), payrollQueue_(queue) {}
+
+bool COfxPayrollQueueItem::UserCancelled() {
+    if (!PSPalvoSession::_pPaySession || !PSPalvoSession::_pPaySession->DidUserCancel()) return false;
+    PerformanceDataMonitor::AddData("userCancelledTheSession_Ofx", "TRUE");
+    payrollQueue_.SetStatInfo(PSStatCancelled);
+    return true;
+}
+
+bool COfxPayrollQueueItem::CheckResponseReceived() {
+    if (UserCancelled()) return false;
+    if (m_state != REQUEST_WAITING) return true;
+    payrollQueue_.SetStatInfo(PSStatNoResponse);
+    return false;
+}
+
+bool COfxPayrollQueueItem::IsSyncRequest() {
+    return m_pOfxRequest && m_pOfxRequest->GetType() == OE_ID_HALVPS_PAYROLLUPDATERQ;
+}
+
+bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {
+    payrollQueue_.UpdateProgressPercentDone(collectingRequests, 5);
+    return COfxQueueItem::AddRequestToMessageSet(request);
+}
+
+// --- sign-on
+
+void SetSignOnDateTolerance(std::int16_t days, std::uint16_t other) {
+    toleratedDays = days;
+    toleranceExtra = other;
+}
+
+bool IsSignOnDateOutOfTolerance() { return outOfTolerance; }
+
+bool CPayrollSignOnQueueItem::BuildRequest() {
+    if (!OEDataObj::GetFactory()) {
+        Util::Ops::Verify("((pOfxFactory = OEDataObj::GetFactory())!=0)", HERE);
+        return false;
+    }
+    auto request = std::make_unique<PayrollSignOnRq>();
+    const auto text = [](const std::string& value) { return TextOrNoValue(value.c_str()); };
+    request->SetDtClient(GetOfxCurrentDateTime());
+    request->SetLanguage("ENG");
+    request->SetAppIdString(CActiveSKU().GetDetails().HasFeature("KESH_LegacyFeatures") ? "VXWKESH" : "VXW");
+    Util::TString version;
+    PSGetAppVerString(version, true);
+    request->SetAppVerString(text(version));
+    const ClassicPayrollService* const service = CachedClassicServiceRecord();
+    request->SetUserId(text(service ? service->GetEsWendraUserID() : ""));
+    request->SetRqEIN(text(CompanyEmployerID()));
+    request->SetSubsNum(text(SubscriptionNumber()));
+    request->SetUserPass(TextOrNoValue(GetSessionPin().c_str()));
+    request->SetFullFilename(text(GetVXCurDataFSSpec()->GetPath()));
+    if (DBMgr::IDBFileMgr* const file = DBMgr::DBManager::GetActiveFileMgr()) {
+        request->SetIPAddress(text(ConnectionText(*file)));
+        request->SetVXUserName(text(DBMgr::IDBFileMgr::DecodeUserName(file->GetUserName())));
+        char fileID[256] = {};
+        file->GetProperty(22, fileID, sizeof fileID);
+        request->SetUniqueFileID(text(fileID));
+        request->SetOAuth2(text(PayrollStatus::GetOAuth2OfxTagValue(COfxPayrollQueue::GetTransferType())));
+    }
+    m_pOfxRequest = std::move(request);
+    return true;
+}
+
+bool CPayrollSignOnQueueItem::MatchRequest(const OEDataObj* response) { return response->GetType() == OE_ID_SONRS; }
+
+bool CPayrollSignOnQueueItem::ProcessResponse() {
+    outOfTolerance = false;
+    if (!m_pOfxResponse || m_pOfxResponse->GetType() != OE_ID_SONRS) {
+        Util::Ops::Verify(m_pOfxResponse ? "pSignOnRs->GetType() == OE_ID_SONRS" : "pSignOnRs", HERE);
+        return RecordResponse(4, PSStatNotProcessed);
+    }
+    const auto& response = static_cast<const OESignOnRs&>(*m_pOfxResponse);
+    const OEStatus* const status = UsableStatus(response.GetStatus());
+    return RecordResponse(4, status ? CheckSignOn(response, *status) : PSStatNotProcessed, StatusMessage(status));
+}
+
+PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, const OEStatus& status) {
+    constexpr std::int64_t toleratedSeconds = 1800;
+    if (const std::uint16_t severity = status.GetSeverity(); severity == 1 || severity == 2) {
+        payrollQueue_.InvalidateConnectTime();
+        return status.ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status.GetCode())
+                                              : refusedWithoutCode;
+    } else if (severity != 0) {
+        return PSStatSuccess;
+    }
+    payrollQueue_.SetConnectTime(response.GetDtServer());
+    const std::int64_t apart = response.GetDtServer().GetTimeT() - Clock::Seconds();
+    if (std::abs(apart) <= toleratedSeconds || !PSDebugFlag("DebugOFXSyncServerTime", true)) return PSStatSuccess;
+    return SetClock(response);
+}
+
+PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
+    const OEDateTime server = response.GetDtServer();
+    const DateType32 today = GetSystemDate();
+    if (!AskToSetClock(payrollQueue_, LocalTimeText(server.GetTimeT()), LocalTimeText(Clock::Seconds())) ||
+        !SetSystemTime(ToSystemTime(server.GetTimeT())))
+        return clockNotSet;
+    MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), 10175, 272);
+
+    const DateType32 serverDate(server.GetMonth(), server.GetDay(), server.GetFullYear());
+    outOfTolerance = toleratedDays >= 0 && std::abs(DateMinusDate(serverDate, today)) > toleratedDays;
+    return outOfTolerance ? dateOutOfTolerance : PSStatSuccess;
+}
+
+// --- enrolment
+
+bool CPayrollEnrollQueueItem::BuildRequest() {
+    OEFactory* const factory = OEDataObj::GetFactory();
+    auto transaction = Made(factory ? factory->NewTransRq() : nullptr,
+                            "((pOfxFactory) && ((pOfxPayrollEnrollTrnRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    if (!transaction) return false;
+    auto enrolment = Made(factory->NewPayrollEnrollRq(),
+                          "((pOfxFactory) && ((pOfxPayrollEnrollRq=pOfxFactory->NewPayrollEnrollRq()) !=0))", {HERE});
+    if (!enrolment) return false;
+    OEString id;
+    if (!OEUtility::GenerateTransactionID(id)) {
+        Util::Ops::Verify("(OEUtility::GenerateTransactionID (transUserID))", HERE);
+        return false;
+    }
+    enrolment->SetTaxService(TaxServiceIsInUse());
+    enrolment->SetDirectDeposit(DirectDepositIsInUse());
+    if (OECompanyInfo* const company = VXApplyWizardDataToOfxCompanyInfo(data_)) enrolment->SetCompanyInfo(company);
+    const ClassicPayrollService* const service = CachedClassicServiceRecord();
+    enrolment->SetAppKey(TextOrNoValue(service ? service->GetEsServiceKey() : nullptr));
+
+    transaction->SetType(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
+    transaction->SetTransUserID(id);
+    transaction->SetActualTransaction(enrolment.release());
+    transaction->SetTag(OE_ID_HALVPS_PAYROLLENROLLRQ);
+    m_pOfxRequest = std::move(transaction);
+    return true;
+}
+
+bool CPayrollEnrollQueueItem::MatchRequest(const OEDataObj* response) {
+    return response->GetType() == OE_ID_HALVPS_PAYROLLENROLLTRNRS;
+}
+
+bool CPayrollEnrollQueueItem::ProcessResponse() {
+    if (!m_pOfxResponse) {
+        Util::Ops::Verify("m_pOfxResponse", HERE);
+        return RecordResponse(8, PSStatNotProcessed);
+    }
+    const auto& response = static_cast<const OETransRs&>(*m_pOfxResponse);
+    const OEStatus* const status = UsableStatus(response.GetStatus());
+    if (!status) return RecordResponse(8, PSStatNotProcessed);
+    if (status->GetSeverity() != 0) {
+        const bool tellsWhy = status->ValidateTag(OE_ID_CODE) && status->GetCode() != 3;
+        return RecordResponse(8, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : notEnrolled,
+                              StatusMessage(status));
+    }
+    const OEDataObj* const enrolment = response.GetActualResponse();
+    if (!enrolment || enrolment->GetType() != OE_ID_HALVPS_PAYROLLENROLLRS ||
+        !enrolment->ValidateTag(OE_ID_HALVPS_SERVICEUSERID)) {
+        Util::Ops::Verify("pOfxPayrollEnrollRs", HERE);
+        return RecordResponse(8, PSStatNotProcessed, StatusMessage(status));
+    }
+    const OEString userID = static_cast<const OEPayrollEnrollRs*>(enrolment)->GetUserID();
+    char text[32]; // a longer ID would be cut to somebody else's
+    if (IsOfxMarker(userID) || userID.GetLength() >= sizeof text)
+        return RecordResponse(8, noUserID, StatusMessage(status));
+    CopyText(text, sizeof text, userID.View());
+    if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); })) {
+        Util::Ops::Verify("FALSE", HERE);
+        return false;
+    }
+    SetDefaultServerIDs(false);
+    return RecordResponse(8, PSStatSuccess, StatusMessage(status));
+}
+
+void CPayrollEnrollQueueItem::SetTesting(const OEString& value) {
+    const auto& transaction = static_cast<const OETransRq&>(*m_pOfxRequest);
+    const auto* const enrolment = static_cast<const OEPayrollEnrollRq*>(transaction.GetActualTransaction());
+    if (enrolment && enrolment->GetCompanyInfo()) enrolment->GetCompanyInfo()->SetTesting(value);
+}

@@ -1,0 +1,33 @@
+#pragma once
+// The Send Center's texts about what a payroll data request sends.
+#include "host/corekit/baltype.h"
+#include "include/exchange/summarytextformatter.h"
+
+class CPayrollDataRequestSummary;
+class VendorDataRequestSummary;
+
+class PAYROLL_API CPayrollDataRequestFormatter : public CWendraDataFormatter {
+public:
+    explicit CPayrollDataRequestFormatter(std::shared_ptr<CWendraSummaryData> summary); // of a data request
+
+protected:
+    bool BuildSummaryLine(SummaryLineType line) override;
+    bool AddTaxAdjustmentDetail() override;
+    bool BuildPaycheckLine() override;
+    bool AddFundsToWithdraw() override;
+    bool IsRequestFormatter() const override { return true; }
+    bool AddEmployeeAddAndModLines() override;
+    bool AddPayrollItemAddAndModLines() override;
+    bool AddVendorPaymentRunSummary(ReportText& text) override;
+    bool AddVoidedVendorPaymentLines(ReportText& text) override;
+    bool AddPaycheckDetail() override;
+
+private:
+    const CPayrollDataRequestSummary& Request() const;
+    const VendorDataRequestSummary& Vendors() const;
+    std::string SummaryText(SummaryLineType line);
+    std::string PaychecksText() const;
+    std::string VendorPaymentsText() const;
+    bool ShowsFunds() const;
+    BalType PayrollFunds() const;
+};

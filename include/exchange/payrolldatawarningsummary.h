@@ -1,0 +1,23 @@
+#pragma once
+// The warning that came with the payroll service's answer to a payroll data request.
+#include "include/exchange/summarydata.h"
+
+class OEPayrollUpdateRs;
+class OEWarning;
+
+class PAYROLL_API PayrollDataWarningResponseSummary : public CWendraSummaryData {
+public:
+    PayrollDataWarningResponseSummary() : CWendraSummaryData(WarningSummary) {}
+
+    // Both belong to the reply, which must live as long as they are read here.
+    void SetWarningData(OEPayrollUpdateRs* response, OEWarning* warning) {
+        response_ = response;
+        warning_ = warning;
+    }
+    bool Calculate() override { return true; }
+    OEWarning* GetWarning() const { return warning_; }
+
+private:
+    OEPayrollUpdateRs* response_ = nullptr;
+    OEWarning* warning_ = nullptr;
+};

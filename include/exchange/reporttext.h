@@ -1,0 +1,30 @@
+#pragma once
+// The text of a report, in columns counted by characters. It has a limit: what would reach it is left out whole.
+#include "include/api.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+enum class Align : std::uint8_t { Starts, Ends, Centres }; // where the column lies in the text
+
+class PAYROLL_API ReportText {
+public:
+    static constexpr std::size_t unlimited = std::string::npos;
+    explicit ReportText(std::size_t limit = 65000) : limit_(limit) {}
+
+    void AppendText(std::string_view text);
+    // Into the last line; what it held from there on gives way.
+    void AppendColumnText(std::string_view text, std::int32_t column, Align align = Align::Starts);
+    void AppendNewlines(std::int32_t count);
+    void AppendSeparator();
+
+    const std::string& Text() const { return text_; }
+    bool IsEmpty() const { return text_.empty(); }
+    void Clear() { text_.clear(); }
+
+private:
+    std::size_t limit_;
+    std::string text_;
+};

@@ -1,0 +1,81 @@
+#pragma once
+// Makes the Send Center's texts out of a summary: lines that sum it up, and a report with the details. This base knows
+// what only counts; each kind of summary has a formatter of its own for the rest.
+//
+// The report is made once and kept, so a formatter serves one exchange (see formatterfactory.h).
+#include "include/api.h"
+#include "include/exchange/reporttext.h"
+#include "include/exchange/summarylinetype.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+
+class CWendraSummaryData;
+class OEDirectDepositStatus;
+class OETaxServiceStatus;
+
+class PAYROLL_API CWendraDataFormatter {
+public:
+    explicit CWendraDataFormatter(std::shared_ptr<CWendraSummaryData> summary = {});
+    virtual ~CWendraDataFormatter();
+    CWendraDataFormatter(const CWendraDataFormatter&) = delete;
+    CWendraDataFormatter& operator=(const CWendraDataFormatter&) = delete;
+
+    virtual void SetSummary(std::shared_ptr<CWendraSummaryData> summary);
+
+    // All answer "" without a summary.
+    virtual std::string GetVendorDetail();
+    virtual std::string GetDetail();
+    virtual std::string GetSummary(SummaryLineType line);
+    virtual std::string GetSummary(); // the line that was made last, else the one that fits
+    // Of a response; `item` is an item type of the send manager.
+    virtual std::string GetResponseDetail(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
+    virtual std::string GetResponseSummary(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
+
+    const std::string& GetPayrollDetail() const { return payrollDetail_.Text(); } // the report without vendor payments
+
+protected:
+    // Each answers whether the next section may follow.
+    virtual bool BuildSummaryLine(SummaryLineType /*line*/) { return false; }
+    virtual bool BuildDefaultSummaryLine();
+    virtual bool BuildPayrollDataLine();
+    virtual bool EnsureDetail();
+    virtual bool BuildDetail();
+    virtual bool AddPayrollRunSummary(ReportText& text, bool directDepositOnly);
+    virtual bool AddDeletedEmployeeLines();
+    virtual bool AddPaycheckTableHeading();
+    virtual bool AddDeletedPayrollItemLines();
+    virtual bool AddAddedTransactionLines();
+    virtual bool AddModifiedTransactionLines();
+    virtual bool AddDeletedTransactionLines();
+    virtual bool AddDeletedPaycheckLines();
+    virtual bool AddCompanyInfoLine();
+    virtual bool AddBlankLines(std::int32_t count);
+    virtual bool AddSeparator();
+    virtual bool AddTaxAdjustmentDetail() { return false; }
+    virtual bool BuildPaycheckLine() { return false; }
+    virtual bool AddFundsToWithdraw() { return false; }
+    virtual bool IsRequestFormatter() const { return false; }
+    virtual bool AddEmployeeAddAndModLines() { return false; }
+    virtual bool AddPayrollItemAddAndModLines() { return false; }
+    virtual bool AddVendorPaymentRunSummary(ReportText& /*text*/) { return false; }
+    virtual bool AddVoidedVendorPaymentLines(ReportText& /*text*/) { return false; }
+    virtual bool AddPaycheckDetail() { return false; }
+
+    // Of the services' statuses in a response, which may be missing. A line is "" when there is nothing to say.
+    static std::string BuildDirectDepositStatusDetail(const OEDirectDepositStatus* status);
+    static std::string BuildDirectDepositStatusLine(const OEDirectDepositStatus* status);
+    static std::string BuildTaxServiceStatusDetail(const OETaxServiceStatus* status);
+    static std::string BuildTaxServiceStatusLine(const OETaxServiceStatus* status);
+
+    std::shared_ptr<CWendraSummaryData> summary_;
+    ReportText header_; // the money that will be withdrawn
+    ReportText detail_;
+    ReportText payrollDetail_;
+    ReportText vendor_;
+    std::string line_;
+};
+
+// "3 paychecks": the count, and the noun with an "s" unless it is one.
+std::string Counted(std::uint32_t count, const std::string& noun);

@@ -1,0 +1,24 @@
+#pragma once
+// What the requests of an exchange share: objects made by the factory, and judging and recording what came back.
+#include "host/corekit/log.h"
+#include "host/corekit/sourcecontext.h"
+#include "host/ofxmodel/string.h"
+#include "include/exchange/psstat.h"
+
+#include <memory>
+
+class OEStatus;
+
+// Takes an object that was made; a missing one is reported under the expression that failed.
+template <class T>
+std::unique_ptr<T> Made(T* object, const char* check, const Util::SourceContext& place) {
+    if (!object) Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+    return std::unique_ptr<T>(object);
+}
+
+// The status when it can be judged, else null, which is reported.
+const OEStatus* UsableStatus(const OEStatus* status);
+OEString StatusMessage(const OEStatus* status); // for the user; "" when there is none
+
+// Into the log of the current session. Answers whether the code is good.
+bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& detail = {});

@@ -1,0 +1,141 @@
+#pragma once
+// How an upload fills the objects of the exchange. An element gets its value when the payroll level lists it. When the
+// level doesn't, but the object requires the element, it gets what stands for "none". Otherwise it is left out.
+//
+//     auto wage = NEW_OFX(Wage);
+//     if (!wage) return nullptr;
+//     const FieldWriter write(*wage);
+//     write.Text<&OEWage::SetPayrollItemID>(std::to_string(item.GetPayrollServiceID()));
+//     write.Amount<&OEWage::SetRate>(employee.GetEarningsAmount(i));
+//
+// A value that costs something to fetch is given as a function, which runs only when it is needed:
+//
+//     write.Name<&OEPayroll::SetClass>([&] { return employee.GetClass(); });
+#include "host/corekit/sourcecontext.h"
+#include "host/corekit/tstring.h"
+#include "host/ofxmodel/settertags.h"
+#include "include/mapping/pscutil.h"
+
+#include <cstdint>
+#include <memory>
+#include <type_traits>
+
+class CPayrollLevelHandler;
+
+// The payroll level of the exchange under way. All that is written while one lives shares it: whoever makes many
+// objects holds one, so that the level and the company's service are asked once and not for each element.
+class UploadLevel {
+public:
+    UploadLevel();
+    explicit UploadLevel(const CPayrollLevelHandler& level); // this one instead, as long as it lives
+    bool Lists(OETagID aggregate, OETagID element) const;
+
+private:
+    struct Answers;
+    static std::weak_ptr<Answers>& InForce();
+
+    std::shared_ptr<Answers> answers_;
+};
+
+enum class FieldUse : std::uint8_t { LeftOut, None, Value };
+
+class FieldRule {
+public:
+    explicit FieldRule(const OEDataObj& object);
+    bool Sends(OETagID element) const { return level_.Lists(aggregate_, element); }
+    FieldUse UseOf(OETagID element) const;
+
+private:
+    UploadLevel level_;
+    const OEDataObj& object_;
+    OETagID aggregate_;
+};
+
+template <class Object>
+class FieldWriter {
+public:
+    explicit FieldWriter(Object& object) : object_(object), rule_(object) {}
+
+    // Whether the level lists the element.
+    template <auto Setter> bool Sends() const {
+        static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
+        return rule_.Sends(OETagOf<Setter>);
+    }
+
+    template <auto Setter, class Value> void Text(const Value& value) const {
+        Put<Setter>([&] { return TextOrNoValue(Given(value)); }, [] { return OEString(ofxNoValue); });
+    }
+    // The name of a list record.
+    template <auto Setter, class Value> void Name(const Value& value) const {
+        Put<Setter>([&] { return NameOf(Given(value)); }, [] { return OEString(ofxNoValue); });
+    }
+    template <auto Setter, class Value> void Amount(const Value& value) const {
+        Put<Setter>([&] { return VXBalTypeToOfxPayrollAmount(Given(value)); }, NoAmount);
+    }
+    template <auto Setter> void Hours(TimeType hours) const {
+        Put<Setter>([&] { return VXBalTypeToOfxPayrollAmount(TimeType2BalType(hours)); }, NoAmount);
+    }
+    template <auto Setter> void Date(DateType32 date) const {
+        Put<Setter>([&] { return VXDateToOfxPayrollDateTime(date); }, [] { return OEPayrollDateTime(); });
+    }
+    // Flags, numbers and codes have nothing that stands for "none": a required one gets its value, too.
+    template <auto Setter, class Value> void Flag(const Value& value) const {
+        if (Needs<Setter>()) (object_.*Setter)(Given(value) != 0);
+    }
+    template <auto Setter, class Value> void Number(const Value& value) const {
+        if (Needs<Setter>()) (object_.*Setter)(Cast(Setter, Given(value)));
+    }
+    // The object is deleted when the level doesn't list it. True = it was given to its parent.
+    template <auto Setter, class Part> bool Child(std::unique_ptr<Part> child) const {
+        if (!child || !Sends<Setter>()) return false;
+        (object_.*Setter)(child.release());
+        return true;
+    }
+
+private:
+    template <auto Setter> FieldUse UseOf() const {
+        static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
+        return rule_.UseOf(OETagOf<Setter>);
+    }
+    template <auto Setter> bool Needs() const { return UseOf<Setter>() != FieldUse::LeftOut; }
+    template <auto Setter, class Value, class None> void Put(Value value, None none) const {
+        const FieldUse use = UseOf<Setter>();
+        if (use != FieldUse::LeftOut) (object_.*Setter)(use == FieldUse::Value ? value() : none());
+    }
+
+    template <class Value> static decltype(auto) Given(const Value& value) {
+        if constexpr (std::is_invocable_v<const Value&>) return value();
+        else return value;
+    }
+    template <class Record> static OEString NameOf(const Record& record) {
+        if constexpr (std::is_same_v<Record, CAccnt>) return VXAccountToOfxName(record);
+        else return VXListElementToOfxName(record);
+    }
+    static OEPayrollAmount NoAmount() {
+        OEPayrollAmount none;
+        none.SetEmpty();
+        return none;
+    }
+    template <class Owner, class Wanted, class Value> static Wanted Cast(void (Owner::*)(Wanted), Value value) {
+        return static_cast<Wanted>(value);
+    }
+
+    Object& object_;
+    FieldRule rule_;
+};
+
+// --- making the objects. Null when the factory refuses, which is reported.
+
+void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place);
+
+template <class Object>
+std::unique_ptr<Object> NewOfx(Object* (OEFactory::*create)(), const char* variable, const char* kind,
+                               const Util::SourceContext& place) {
+    OEFactory* const factory = OEDataObj::GetFactory();
+    std::unique_ptr<Object> object(factory ? (factory->*create)() : nullptr);
+    if (!object) ReportNotMade(variable, kind, place);
+    return object;
+}
+
+// NEW_OFX(Wage) makes an OEWage with the factory's NewWage.
+#define NEW_OFX(Kind) NewOfx(&OEFactory::New##Kind, #Kind, #Kind, {HERE})

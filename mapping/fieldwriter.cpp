@@ -1,0 +1,73 @@
+#include "include/mapping/fieldwriter.h"
+
+#include "host/corekit/log.h"
+#include "include/exchange/payrolllevelhandler.h"
+#include "include/exchange/psqueue.h"
+
+#include <array>
+#include <string>
+
+// The answers so far, each in one place that others may take over.
+struct UploadLevel::Answers {
+    explicit Answers(const CPayrollLevelHandler& level) : handler(level) {}
+
+    struct Answer {
+        std::uint32_t field = 0;
+        bool listed = false;
+    };
+    CPayrollLevelHandler handler;
+    std::array<Answer, 1024> known;
+};
+
+UploadLevel::UploadLevel() {
+    answers_ = InForce().lock();
+    if (answers_) return;
+    *this = UploadLevel(CPayrollLevelHandler(COfxPayrollQueue::GetCurrentActiveQueueType(),
+                                             COfxPayrollQueue::GetTransferType()));
+}
+
+UploadLevel::UploadLevel(const CPayrollLevelHandler& level) : answers_(std::make_shared<Answers>(level)) {
+    InForce() = answers_;
+}
+
+std::weak_ptr<UploadLevel::Answers>& UploadLevel::InForce() {
+    static std::weak_ptr<Answers> inForce;
+    return inForce;
+}
+
+bool UploadLevel::Lists(OETagID aggregate, OETagID element) const {
+    const std::uint32_t field = aggregate << 16 | element;
+    Answers::Answer& answer = answers_->known[(aggregate * 41 + element) % answers_->known.size()];
+    if (answer.field != field) answer = {field, answers_->handler.FindPayrollField(aggregate, element, true) != nullptr};
+    return answer.listed;
+}
+
+namespace {
+
+// The levels know records that are new; one that was changed has the same elements.
+OETagID AggregateOf(const OEDataObj& object) {
+    switch (object.GetType()) {
+    case OE_ID_HALVPS_EMPMOD: return OE_ID_HALVPS_EMP;
+    case OE_ID_HALVPS_PITEMMOD: return OE_ID_HALVPS_PITEM;
+    case OE_ID_HALVPS_PAYROLLTXMOD: return OE_ID_HALVPS_PAYROLLTX;
+    case OE_ID_HALVPS_PAYCHKMOD: return OE_ID_HALVPS_PAYCHK;
+    default: return object.GetType();
+    }
+}
+
+} // namespace
+
+FieldRule::FieldRule(const OEDataObj& object) : object_(object), aggregate_(AggregateOf(object)) {}
+
+FieldUse FieldRule::UseOf(OETagID element) const {
+    if (Sends(element)) return FieldUse::Value;
+    return object_.IsTagRequired(element) ? FieldUse::None : FieldUse::LeftOut;
+}
+
+void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place) {
+    const std::string factory = "pOfxFactory = OEDataObj::GetFactory()";
+    const std::string check = OEDataObj::GetFactory() ? "((pOfxFactory) && ((pOfx" + std::string(variable) +
+                                                            "=pOfxFactory->New" + kind + "()) !=0))"
+                                                      : "((" + factory + ")!=0)";
+    Util::Ops::Verify(check.c_str(), place.file, place.line, place.function, place.signature);
+}

@@ -1,0 +1,177 @@
+#include "include/exchange/payrolldatarequestsummary.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/recordstore/lists.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wagecalc/employee.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/internal/recordchange.h"
+#include "include/internal/servicerecordchange.h"
+#include "include/service/behaviours.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+namespace {
+
+// The bakery's newest payroll waits to be sent: six paychecks, four of them by direct deposit.
+class DataRequest : public BakeryTest {
+public:
+    DataRequest() {
+        example::GiveServices();
+        payday_ = example::PayDates({}).back();
+    }
+    ~DataRequest() override { COfxPayrollQueue::DeleteQueue(); }
+
+    void Calculate(PayrollServiceTransferType type = OstrelTransfer) {
+        COfxPayrollQueue::CreateQueue(type);
+        summary_ = std::make_unique<CPayrollDataRequestSummary>();
+        EXPECT_TRUE(summary_->Calculate());
+    }
+    // The waiting paychecks' own lines, by their number at the service.
+    static std::vector<std::uint32_t> Waiting() {
+        DQEWrapper query;
+        query.SetTrans(253);
+        query.SetSelect(ColumnId{0x1068D});
+        query.SetStatement(ColumnId{0x10438}, SelectOp::Equal, 1);
+        query.SetSorting(ColumnId{0x10095}, 1);
+        std::vector<std::uint32_t> lines;
+        const bool ran = query.DoQuery().Succeeded();
+        for (bool row = ran && query.First(); row; row = query.Next()) lines.push_back(query.GetUnsignedLong(0));
+        return lines;
+    }
+    template <class Edit> static void Change(std::uint32_t line, Edit edit) {
+        ASSERT_TRUE(ChangeLine(line, TVIEW_PAYCHECK, [&](TargType& stored) { return edit(stored), true; }));
+    }
+    const CPayrollDataRequestSummary& Summary() const { return *summary_; }
+    DateType32 Payday() const { return payday_; }
+
+private:
+    DateType32 payday_;
+    std::unique_ptr<CPayrollDataRequestSummary> summary_;
+};
+
+TEST_F(DataRequest, AddsUpNewPaychecks) {
+    Calculate();
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
+    EXPECT_EQ(Summary().GetDirectDepositPaycheckCount(), 4);
+    EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950));
+    EXPECT_EQ(Summary().GetDirectDepositTotal(), BalFromCents(498675));
+    EXPECT_TRUE(Summary().GetTaxTotal().IsNonZero());
+    EXPECT_FALSE(Summary().GetTaxAdjustmentTotal().HasValue());
+    ASSERT_EQ(Summary().GetPayrollRuns().size(), 1u);
+    const CWendraSummaryData::PayrollRun& run = Summary().GetPayrollRuns()[0];
+    EXPECT_EQ(run.date, Payday());
+    EXPECT_EQ(run.gross, BalFromCents(982950));
+    ASSERT_EQ(run.paychecks.size(), 6u);
+    EXPECT_EQ(run.paychecks[2].employee, "Nadia Clemens");
+    EXPECT_EQ(run.paychecks[2].net, BalFromCents(99966));
+    EXPECT_EQ(run.paychecks[2].checkNumber, "1016");
+    EXPECT_EQ(Summary().GetDirectDepositDates(), std::set<DateType32>{Payday()});
+    EXPECT_EQ(Summary().GetNonDirectDepositDates(), std::set<DateType32>{Payday()});
+    EXPECT_FALSE(Summary().HasLateDirectDeposit());
+}
+
+TEST_F(DataRequest, TellsSentAgainFromNew) {
+    const std::vector<std::uint32_t> lines = Waiting();
+    ASSERT_EQ(lines.size(), 6u);
+    for (std::size_t i = 0; i < 3; ++i) Change(lines[i], [](TargType& line) { line.SetPayrollEverSent(1); });
+    const std::uint32_t second = TargType(lines[1], 1, 0, TVIEW_PAYCHECK).GetPayrollServiceID();
+    GetPPayrollDynPrefs()->SetServerNextPayCheckID(second); // the service has confirmed the first one only
+    Calculate();
+    EXPECT_EQ(Summary().GetModifiedPaycheckCount(), 1);
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 5);
+
+    COfxPayrollQueue::DeleteQueue();
+    DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
+    Calculate();
+    EXPECT_EQ(Summary().GetModifiedPaycheckCount(), 3);
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 3);
+}
+
+TEST_F(DataRequest, DirectDepositThatIsTooLateEndsTheRuns) {
+    const DateType32 old = DateAdd(Payday(), 8);
+    StandStill(old);
+    Calculate();
+    EXPECT_TRUE(Summary().HasLateDirectDeposit());
+    EXPECT_TRUE(Summary().HasDirectDepositBeforeWarningCutoff());
+    EXPECT_TRUE(Summary().HasTaxesBeforeWarningCutoff());
+    EXPECT_EQ(Summary().GetDirectDepositCutoffDate(), DateAdd(Payday(), 1));
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
+    EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950));
+    EXPECT_TRUE(Summary().GetPayrollRuns().empty()); // the first paycheck is such a one
+    EXPECT_EQ(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(), 0);
+    const std::vector<SummaryLine> late = Summary().GetLateDirectDepositLines();
+    ASSERT_EQ(late.size(), 4u);
+    EXPECT_EQ(late[0].name, "Rosa Albers");
+    EXPECT_EQ(late[0].kind, "Employee");
+    EXPECT_EQ(late[0].amount, "2,125.50");
+    EXPECT_EQ(late[0].sortDate, Payday().Raw());
+}
+
+TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
+    CPayrollEmployee known, fresh;
+    EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
+    employees.First(known);
+    employees.Next(fresh);
+    ASSERT_LT(known.GetPayrollServiceID(), fresh.GetPayrollServiceID());
+    GetPPayrollDynPrefs()->SetServerNextEmployeeID(fresh.GetPayrollServiceID());
+    CWendraDeletedItemsLog deleted;
+    deleted.AppendEmp(90);
+    for (const std::uint32_t id : {91, 92}) deleted.AppendPaycheck(id);
+
+    Calculate();
+    ASSERT_EQ(Summary().GetModifiedEmployeeCount(), 1);
+    ASSERT_EQ(Summary().GetNewEmployeeCount(), 7);
+    EXPECT_EQ(Summary().GetModifiedEmployees()[0].name, known.GetName());
+    EXPECT_EQ(Summary().GetNewEmployees()[0].name, fresh.GetName());
+    EXPECT_EQ(Summary().GetNewEmployees()[0].listElement, static_cast<std::uint32_t>(fresh.GetRecNum()));
+    EXPECT_GT(Summary().GetNewPayrollItemCount(), 0);
+    EXPECT_EQ(Summary().GetDeletedEmployeeCount(), 1);
+    EXPECT_EQ(Summary().GetDeletedPaycheckCount(), 2);
+    EXPECT_TRUE(Summary().HasOtherChanges());
+
+    COfxPayrollQueue::DeleteQueue();
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    ASSERT_TRUE(ChangeServiceRecord([](ClassicPayrollService& record) { return record.SetEsAgreementSubType(2); }));
+    SetFeatureStatus(FeatureUSAGERPT); // has them already
+    Calculate(DirectDepositTransfer); // nothing but deposits
+    EXPECT_EQ(Summary().GetNewEmployeeCount() + Summary().GetNewPayrollItemCount(), 0);
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 4);
+}
+
+TEST_F(DataRequest, AddsUpTaxAdjustmentsByItem) {
+    const CCPayItem paid = CCPayItem().FindSpecialPayItem(MedicareEmployee);
+    const CCPayItem owed = CCPayItem().FindSpecialPayItem(MedicareCompany);
+    TransTag adjustment;
+    const auto add = [&](const CCPayItem& item, std::int64_t cents) {
+        TargType& line = adjustment.AddTarget();
+        line.SetPayItem(item);
+        line.SetHasPayItem(1);
+        line.SetAllAmounts(BalFromCents(cents));
+    };
+    TransRecord& head = adjustment.AddTarget().Head();
+    head.view = TVIEW_LIABADJUST;
+    head.date = Payday();
+    head.payrollServiceID = 900;
+    head.onlineState = ONLINE_TO_SEND;
+    add(paid, 300);
+    add(owed, 500);
+    add(paid, -1000);
+    add(owed, 0);
+    ASSERT_NE(StoreTrans(adjustment), 0u);
+
+    Calculate();
+    EXPECT_EQ(Summary().GetAddedLiabilityTxCount(), 1);
+    EXPECT_EQ(Summary().GetTaxAdjustmentTotal(), BalFromCents(1200));
+    const CPayrollDataRequestSummary::TaxAdjustments sums = Summary().GetTaxAdjustments();
+    ASSERT_EQ(sums.size(), 2u);
+    EXPECT_EQ(sums.at(paid.GetName()), BalFromCents(700));
+    EXPECT_EQ(sums.at(owed.GetName()), BalFromCents(500));
+}
+
+}

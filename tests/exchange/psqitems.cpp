@@ -1,0 +1,327 @@
+// The payroll requests, each answered by a response made for the test.
+#include "include/exchange/psqitems.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/payloads.h"
+#include "host/ofxmodel/ofxmodel.h"
+#include "host/ofxmodel/testhooks.h"
+#include "host/windows/clock.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/payrolldatawarningsummary.h"
+#include "include/exchange/payrollupdateresponsesummary.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/exchange/psqueue.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/derozurirav.h"
+#include "include/service/sessionpin.h"
+#include "include/sync/psmanage.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+// An item with its response at hand, as the queue gives it one.
+template <class Item>
+class Answered : public Item {
+public:
+    using Item::Item;
+    bool Answer(OEDataObj* response) {
+        this->m_pOfxResponse = response;
+        return this->ProcessResponse();
+    }
+    template <class Request> Request& As() { return static_cast<Request&>(*this->GetOfxRequest()); }
+};
+
+struct Judged {
+    std::int32_t severity = 0; // -1 = none
+    std::int32_t code = -1;
+    const char* message = "";
+};
+
+OEStatus* NewStatus(const Judged& judged) {
+    auto* const status = new OEStatus;
+    if (judged.severity >= 0) status->SetSeverity(static_cast<std::uint16_t>(judged.severity));
+    if (judged.code >= 0) status->SetCode(judged.code);
+    if (*judged.message) status->SetMessage(judged.message);
+    return status;
+}
+
+class QueueItems : public BakeryTest {
+public:
+    QueueItems() {
+        example::GiveServices();
+        queue = COfxPayrollQueue::CreateQueue(OstrelTransfer);
+        session = std::make_unique<PSPalvoSession>(queue);
+    }
+    ~QueueItems() override {
+        session.reset();
+        COfxPayrollQueue::DeleteQueue();
+    }
+    PSStatErrCode Recorded() const { return session->GetPayStatusObj().GetErrorCode(); }
+    void ForgetStatus() { session->ClearStatus(); }
+
+    COfxPayrollQueue* queue;
+    std::unique_ptr<PSPalvoSession> session;
+};
+
+// --- sign-on
+
+std::unique_ptr<OESignOnRs> SignOnAnswer(std::int64_t serverTime, const Judged& judged = {}) {
+    auto response = std::make_unique<OESignOnRs>();
+    OEDateTime time;
+    time.Set(serverTime);
+    response->SetDtServer(time);
+    response->SetStatus(NewStatus(judged));
+    return response;
+}
+
+TEST_F(QueueItems, SignsOnWithWhatTheServiceAsksFor) {
+    SetSessionPin(" secret77");
+    Answered<CPayrollSignOnQueueItem> item(*queue);
+    ASSERT_TRUE(item.BuildRequest());
+    const auto& request = item.As<PayrollSignOnRq>();
+    EXPECT_EQ(request.GetUserPass(), "[~ secret77");
+    EXPECT_EQ(request.GetUserId(), "100200301");
+    EXPECT_EQ(request.GetLanguage(), "ENG");
+    EXPECT_EQ(request.GetAppIdString(), "VXW");
+    EXPECT_EQ(request.GetFullFilename(), "^@~*"); // in memory
+    EXPECT_EQ(request.GetOAuth2(), "^@~*");
+    EXPECT_FALSE(request.GetUniqueFileID().IsEmpty());
+    EXPECT_TRUE(request.GetIPAddress().View().starts_with("FileInfo:")) << request.GetIPAddress().View();
+    const std::string number = request.GetSubsNum().GetText();
+    EXPECT_EQ(number.find_first_not_of("0123456789"), std::string::npos) << number;
+    EXPECT_FALSE(number.empty());
+    EXPECT_FALSE(log.Has("secret77"));
+}
+
+TEST_F(QueueItems, SignOnIsJudgedByItsStatus) {
+    const std::int64_t now = Clock::Seconds();
+    const struct {
+        Judged judged;
+        std::int64_t clock;
+        PSStatErrCode code;
+    } cases[] = {
+        {{0}, now, 1},
+        {{0}, now - 1790, 1},
+        {{1}, now, 59},
+        {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
+        {{-1}, now, 49},
+        {{7}, now, 1},
+    };
+    for (const auto& [judged, clock, code] : cases) {
+        SCOPED_TRACE(judged.severity);
+        ForgetStatus();
+        Answered<CPayrollSignOnQueueItem> item(*queue);
+        EXPECT_EQ(item.Answer(SignOnAnswer(clock, judged).get()), code == 1);
+        EXPECT_EQ(Recorded(), code);
+        EXPECT_EQ(session->GetPayStatusObj().GetServerString(), judged.message);
+    }
+    Answered<CPayrollSignOnQueueItem> item(*queue);
+    item.Answer(SignOnAnswer(now).get());
+    EXPECT_EQ(queue->GetConnectTime().GetTimeT(), now);
+    item.Answer(SignOnAnswer(now, {1, 15500}).get());
+    EXPECT_FALSE(queue->GetConnectTime().IsValid());
+}
+
+TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
+    const struct {
+        std::int64_t ahead;
+        const char* answer; // null = not asked
+        std::int16_t toleratedDays;
+        PSStatErrCode code;
+    } cases[] = {
+        {1800, nullptr, -1, 1}, {-1801, "No", -1, 55},     {1801, "Yes", -1, 1},
+        {5 * 86400, "Yes", -1, 1}, {3 * 86400, "Yes", 3, 1}, {-4 * 86400, "Yes", 3, 56},
+    };
+    for (const auto& [ahead, answer, toleratedDays, code] : cases) {
+        SCOPED_TRACE(ahead);
+        ForgetStatus();
+        StandStill({6, 12, 2024});
+        const std::int64_t now = Clock::Seconds();
+        SetSignOnDateTolerance(toleratedDays, 219);
+        const bool isSet = answer && std::string(answer) == "Yes";
+        if (answer) desk.AnswerText("2024", answer);
+        if (isSet) desk.Answer(10175, 272);
+        Answered<CPayrollSignOnQueueItem> item(*queue);
+        EXPECT_EQ(item.Answer(SignOnAnswer(now + ahead).get()), code == 1);
+        EXPECT_EQ(Recorded(), code);
+        EXPECT_EQ(IsSignOnDateOutOfTolerance(), code == 56);
+        EXPECT_EQ(Clock::Seconds(), isSet ? now + ahead : now);
+    }
+    SetSignOnDateTolerance(-1, 0);
+}
+
+TEST_F(QueueItems, DevelopersCanLeaveTheClockAlone) {
+    PSRestrictionsPasswordManager::SetQATest();
+    WriteFile("VXData.ini", "[PayrollService]\nDebugOFXSyncServerTime=N\n");
+    Answered<CPayrollSignOnQueueItem> item(*queue);
+    EXPECT_TRUE(item.Answer(SignOnAnswer(Clock::Seconds() - 36000).get()));
+}
+
+// --- enrolment
+
+TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
+    const struct {
+        const char* id;
+        Judged judged;
+        PSStatErrCode code;
+    } cases[] = {
+        {"__OFX_EMPTY_STRING__", {0}, 79},
+        {"^@~*", {0}, 79},
+        {"12345678901234567890123456789012", {0}, 79}, // 32 characters don't fit
+        {"555", {2, 3}, 80},
+        {"555", {2}, 80},
+        {"555", {1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
+        {"1234567890123456789012345678901", {0}, 1},
+    };
+    for (const auto& [id, judged, code] : cases) {
+        SCOPED_TRACE(id);
+        ForgetStatus();
+        OETransRs response(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
+        response.SetStatus(NewStatus(judged));
+        auto* const enrolled = new OEPayrollEnrollRs;
+        enrolled->SetUserID(id);
+        response.SetActualResponse(enrolled);
+        Answered<CPayrollEnrollQueueItem> item(*queue, nullptr);
+        ASSERT_TRUE(item.BuildRequest());
+        EXPECT_TRUE(item.MatchRequest(&response));
+        EXPECT_EQ(item.Answer(&response), code == 1);
+        EXPECT_EQ(Recorded(), code);
+        EXPECT_STREQ(CachedClassicServiceRecord()->GetEsWendraUserID(), code == 1 ? id : "100200301");
+    }
+}
+
+// --- update
+
+TEST_F(QueueItems, UpdateTakesATokenAndHandsItOn) {
+    GetPPayrollDynPrefs()->SetWendraToken("");
+    const std::uint32_t data = queue->AddPayrollDataQueueItem(false, false, false, NullDate);
+    auto& dataRequest = static_cast<OESyncRq&>(*queue->GetItem(data)->GetOfxRequest());
+    EXPECT_EQ(dataRequest.GetToken(), "^@~*");
+    EXPECT_TRUE(dataRequest.GetRejectIfMissing());
+
+    OEPayrollUpdateRs response;
+    response.SetToken("42");
+    response.SetPayCheckNextID("1");
+    response.SetPayrollTxNextID("1");
+    response.SetEmployeeNextID("1");
+    response.SetPayrollItemNextID("1");
+    Answered<CPayrollUpdateQueueItem> item(*queue);
+    ASSERT_TRUE(item.BuildRequest());
+    EXPECT_FALSE(item.As<OESyncRq>().GetRejectIfMissing());
+    ASSERT_TRUE(item.MatchRequest(&response));
+    EXPECT_TRUE(item.Answer(&response));
+    EXPECT_EQ(queue->GetStatCode(), 1);
+    EXPECT_EQ(dataRequest.GetToken(), "42");
+}
+
+TEST_F(QueueItems, RefusedTokenFailsTheUpdateAndStillShowsWhatItBrought) {
+    OEPayrollUpdateRs response;
+    response.SetToken("-1");
+    auto* const update = new OEPayrollUpdateData;
+    update->AppendEmployeeDelID("5");
+    response.SetPayrollUpdateData(update);
+    std::shared_ptr<CWendraSummaryData> summary;
+    {
+        Answered<CPayrollUpdateQueueItem> item(*queue);
+        ASSERT_TRUE(item.BuildRequest());
+        EXPECT_FALSE(item.Answer(&response));
+        summary = item.GetResponseSummary();
+        EXPECT_EQ(static_cast<CPayrollUpdateResponseSummary&>(*summary).GetUpdateResponse(), &response);
+    }
+    EXPECT_EQ(Recorded(), 73);
+    EXPECT_EQ(queue->GetStatCode(), 49);
+    EXPECT_EQ(summary->GetDeletedEmployeeCount(), 1);
+    EXPECT_EQ(static_cast<CPayrollUpdateResponseSummary&>(*summary).GetUpdateResponse(), nullptr);
+}
+
+// --- payroll data
+
+using DataItem = Answered<CPayrollDataQueueItem>;
+
+std::unique_ptr<OEPayrollUpdateRs> DataAnswer(const OEString& id, const Judged& judged, std::int32_t answers = 1) {
+    auto response = std::make_unique<OEPayrollUpdateRs>();
+    response->SetToken("43");
+    for (std::int32_t i = 0; i < answers; ++i) {
+        auto* const transaction = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
+        transaction->SetTransUserID(id);
+        transaction->SetStatus(NewStatus(judged));
+        transaction->SetActualResponse(new OEPayrollRs);
+        response->AppendTrans(transaction);
+    }
+    return response;
+}
+
+TEST_F(QueueItems, DataTakesTheAnswerToItsOwnRequest) {
+    DataItem item(*queue, false, false, false, NullDate, false);
+    ASSERT_TRUE(item.BuildRequest());
+    const OEString id = item.As<OESyncRq>().GetTrans(0)->GetTransUserID();
+    EXPECT_TRUE(item.MatchRequest(DataAnswer(id, {0}).get()));
+    EXPECT_FALSE(item.MatchRequest(DataAnswer("another", {0}).get()));
+    EXPECT_FALSE(item.MatchRequest(DataAnswer(id, {0}, 2).get()));
+    EXPECT_FALSE(item.MatchRequest(SignOnAnswer(0).get()));
+    EXPECT_EQ(item.GetRequestSummary(), nullptr);
+    EXPECT_EQ(item.GetResponseSummary(), nullptr);
+}
+
+TEST_F(QueueItems, RefusedDataFails) {
+    for (const auto& [judged, code] : {std::pair{Judged{2, -1, "No"}, 60},
+                                       std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
+                                       std::pair{Judged{-1}, 49}}) {
+        SCOPED_TRACE(code);
+        ForgetStatus();
+        DataItem item(*queue, false, false, false, NullDate, true);
+        ASSERT_TRUE(item.BuildRequest());
+        EXPECT_FALSE(item.Answer(DataAnswer("1", judged).get()));
+        EXPECT_EQ(Recorded(), code);
+    }
+}
+
+TEST_F(QueueItems, AWarningTakesThePlaceOfTheReport) {
+    auto response = DataAnswer("1", {0});
+    auto* const warning = new OEWarning;
+    response->GetTrans(0)->SetWarning(warning);
+    DataItem item(*queue, false, false, false, NullDate, true);
+    ASSERT_TRUE(item.BuildRequest());
+    EXPECT_EQ(item.GetResponseSummary()->GetKind(), DataResponseSummary);
+    item.Answer(response.get());
+    ASSERT_EQ(item.GetResponseSummary()->GetKind(), WarningSummary);
+    EXPECT_EQ(static_cast<PayrollDataWarningResponseSummary&>(*item.GetResponseSummary()).GetWarning(), warning);
+}
+
+TEST_F(QueueItems, EveryFillingStartsWithANewRequest) {
+    DataItem item(*queue, false, false, false, NullDate, false);
+    ASSERT_TRUE(item.BuildRequest());
+    const auto id = [&] { return std::string(item.As<OESyncRq>().GetTrans(0)->GetTransUserID().GetText()); };
+    const std::string first = id();
+    ASSERT_TRUE(item.PrepareRequestData());
+    EXPECT_EQ(id(), first);
+    EXPECT_FALSE(item.RefreshRequestData()); // nothing has changed
+    item.OnEdListElementChanged(CNotifyDataEdListElement{18});
+    EXPECT_TRUE(item.RefreshRequestData());
+    const std::string second = id();
+    EXPECT_NE(second, first);
+    ASSERT_TRUE(item.PrepareRequestData());
+    EXPECT_NE(id(), second);
+
+    // When it can't be filled again, what there is doesn't travel.
+    OETestHooks::Get().noTransactionID = true;
+    item.OnEdListElementChanged(CNotifyDataEdListElement{2});
+    EXPECT_TRUE(item.RefreshRequestData());
+    const std::unique_ptr<OERequest> request(OEDataObj::GetFactory()->NewRequest());
+    EXPECT_FALSE(item.AddRequestToMessageSet(request.get()));
+    EXPECT_EQ(request->GetNumMessageSet(), 0u);
+    EXPECT_EQ(queue->GetStatCode(), 54);
+    EXPECT_FALSE(item.PrepareRequestData());
+}
+
+TEST_F(QueueItems, AnUnansweredOrCancelledItemFailsThePass) {
+    DataItem item(*queue, false, false, false, NullDate, false);
+    ASSERT_TRUE(item.BuildRequest());
+    EXPECT_TRUE(item.CheckResponseReceived());
+    item.SetState(REQUEST_WAITING);
+    EXPECT_FALSE(item.CheckResponseReceived());
+    EXPECT_EQ(queue->GetStatCode(), 53);
+}
+
+}
