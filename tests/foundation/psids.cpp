@@ -360,16 +360,21 @@ TEST_F(ServiceIDs, VoidMeansWithoutAmounts) {
 }
 
 TEST_F(ServiceIDs, DevelopersSwitchesNeedTheTestMode) {
-    WriteFile("DataSettings.ini", "");
     const auto userId = [] { return std::string(CachedClassicServiceRecord()->GetEsWendraUserID()); };
-    EXPECT_TRUE(PSDebugFlag("DebugDownloadPatch", true));
-    PSSetDebugUserID();
-    EXPECT_EQ(userId(), "");
-    PSRestrictionsPasswordManager::SetQATest();
+    WriteFile("VXData.ini", "[PayrollService]\nDebugDownloadPatch=N\nDebugShowOFXRequest=Yes\nDebugIgnoreServerIDs=Y\n");
+    if (!PSRestrictionsPasswordManager::IsQATest()) { // which lasts as long as the process
+        EXPECT_TRUE(PSDebugFlag("DebugDownloadPatch", true));
+        EXPECT_FALSE(PSDebugFlag("DebugShowOFXRequest", false));
+        PSSetDebugUserID();
+        EXPECT_EQ(userId(), "");
+        PSRestrictionsPasswordManager::SetQATest();
+    }
+    EXPECT_FALSE(PSDebugFlag("DebugDownloadPatch", true));
+    EXPECT_TRUE(PSDebugFlag("DebugShowOFXRequest", false));
+    EXPECT_TRUE(PSDebugFlag("DebugPayrollService", true));
+    EXPECT_FALSE(DebugIgnoreServerIDs()); // no exchange answers from a file
     PSSetDebugUserID();
     EXPECT_EQ(userId(), "KZ-qofrgv");
-    EXPECT_FALSE(PSDebugFlag("DebugShowOFXRequest", false));
-    EXPECT_FALSE(DebugIgnoreServerIDs());
 }
 
 } // namespace

@@ -316,12 +316,29 @@ TEST_F(SendMarks, TheUserIsAskedAboutPendingPaychecks) {
 }
 
 TEST_F(SendMarks, SupportForgetsConfirmationsWithTheKeyHeld) {
-    std::string reset;
-    CheckForMod();
+    const auto isReset = [] {
+        std::string reset;
+        DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
+        EXPECT_EQ(reset == "true", GetOnlinePayrollServiceInfoReset());
+        return reset == "true";
+    };
+    WriteFile("VXData.ini", "[AccessLock]\nMultiplier=10\nAddend=5\nModulus=10\n"); // the answer is always 5
+    desk.OnForm(32400, [](FormDriver& form) {
+        form.Type(32402, "5");
+        form.Press(51);
+    });
     desk.supportKey = true;
     CheckForMod(); // restrictions are not suspended
-    EXPECT_FALSE(DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset).Succeeded());
-    EXPECT_FALSE(GetOnlinePayrollServiceInfoReset());
+    EXPECT_FALSE(isReset());
+    PSRestrictionsPasswordManager::AttemptSuspension();
+    desk.supportKey = false;
+    CheckForMod();
+    EXPECT_FALSE(isReset());
+    desk.supportKey = true;
+    CheckForMod();
+    EXPECT_TRUE(isReset());
+    EXPECT_FALSE(PSRestrictionsPasswordManager::IsSuspended());
+    SetOnlinePayrollServiceInfoReset(false);
 }
 
 TEST_F(SendMarks, TheServicesNameIsAddedOnce) {
