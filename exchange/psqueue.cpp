@@ -220,12 +220,11 @@ bool COfxPayrollQueue::SendRequest() {
         Util::Ops::Verify("_pPaySession", HERE);
         return false;
     }
+    requestManager_.reset(); // it served the session of an earlier send
     pending_ = {};
     developerSettingsConfirmed_ = false;
     dataStaysHere_ = false;
-    const bool good = COfxQueue::SendRequest() && !dataStaysHere_;
-    requestManager_.reset(); // the next send has another session
-    return good;
+    return COfxQueue::SendRequest() && !dataStaysHere_;
 }
 
 COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
@@ -266,10 +265,10 @@ bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
     progress_.done = 0;
     progress_.total = static_cast<std::int32_t>(GetItems().size());
     SetProcessingPercent(CollectingRequests, 0, 0, 0);
+    // An item that cannot be sent now stays active: without it the passes would go on for ever.
     const bool good = COfxQueue::BuildRequestMsgSetWrappers(request);
-    if (UserCancelled()) return good;
-    SetProcessingPercent(CollectingRequests, 100, 0, 0);
-    return true;
+    if (good && !UserCancelled()) SetProcessingPercent(CollectingRequests, 100, 0, 0);
+    return good;
 }
 
 std::unique_ptr<OEBuffer> COfxPayrollQueue::CreateBuffer(OEFileRq* file) {

@@ -204,6 +204,17 @@ TEST_F(SendTest, TheServiceEndsWhileDataWaits) {
     ExpectNothingLeft();
 }
 
+// An edit while the update is applied: the data must be collected again, and that fails.
+TEST_F(SendTest, DataThatCannotBeCollectedAgainIsNotSent) {
+    desk.AllowBoxes();
+    OETestHooks::Get().refused["NewPayrollRq"] = 2;
+    service.spoil = [](OETestReply&, std::size_t) { COfxPayrollQueue::GetQueue()->MarkItemsOfKind(DataQueueItem); };
+    EXPECT_FALSE(Send());
+    EXPECT_EQ(service.Posts().size(), 1u);
+    EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
+    ExpectNothingLeft();
+}
+
 TEST_F(SendTest, OneQueueAtATime) {
     COfxPayrollQueue* const first = COfxPayrollQueue::CreateQueue(DefaultTransfer);
     EXPECT_EQ(first->GetTransferType(), OstrelTransfer);
@@ -244,6 +255,28 @@ TEST_F(SendTest, DeveloperSettingsAreConfirmedOnce) {
     for (const OETestPost& post : service.Posts()) EXPECT_EQ(post.url, "https://test.example/ofx");
     EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERID"), "777");
     EXPECT_TRUE(PSRestrictionsPasswordManager::IsQATest());
+    ExpectNothingLeft();
+}
+
+TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
+    PSRestrictionsPasswordManager::SetQATest();
+    std::string text;
+    desk.OnForm(29740, [&](FormDriver& form) {
+        text = form.Text(103);
+        form.Press(51);
+    });
+    COfxPayrollQueue::TestDataRequest();
+    EXPECT_THAT(text, testing::HasSubstr("<PAYROLLTRNRQ>"));
+    ExpectNothingLeft();
+
+    WriteFile("reply.ofx", service.Answer("<PAYROLLUPDATERQ>"));
+    WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\nDebugOFXResponseFile=" +
+                                (Folder() / "reply.ofx").string() + "\n");
+    const std::uint32_t localNext = GetPPayrollDynPrefs()->GetLocalNextPayCheckID();
+    COfxPayrollQueue::TestUpdateResponse();
+    EXPECT_TRUE(service.Posts().empty());
+    EXPECT_EQ(Token(), "21");
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextPayCheckID(), localNext);
     ExpectNothingLeft();
 }
 

@@ -44,7 +44,6 @@ public:
         return text.substr(start, text.find_first_of("<\r\n", start) - start);
     }
 
-private:
     std::string Answer(const std::string& request) const {
         const SystemTime now = ToSystemTime(Clock::Seconds() + clockAhead);
         char time[40];
