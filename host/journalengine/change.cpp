@@ -1,12 +1,10 @@
 #include "host/journalengine/change.h"
 
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/faults.h"
 
-struct CTargChange::State {
-    LockHold lock;
-    TransTag trans;
-};
+#include <algorithm>
 
 namespace {
 TargType* FindLine(TransTag& trans, std::uint32_t number) {
@@ -15,7 +13,56 @@ TargType* FindLine(TransTag& trans, std::uint32_t number) {
     }
     return nullptr;
 }
+
+// Marks for the payroll service are set on thousands of transactions at a time. Nothing follows from them, so the
+// lines need not be read.
+bool OnlyMarksDiffer(const TransRecord& before, TransRecord now) {
+    now.payrollServiceID = before.payrollServiceID;
+    now.onService = before.onService;
+    now.onlineState = before.onlineState;
+    now.payrollEverSent = before.payrollEverSent;
+    return TransTable().Equal(before, now);
+}
+
+// A line with its header, as it is changed and as it was read.
+class LineChange {
+public:
+    bool Read(std::uint32_t number, TViewType view) {
+        if (!line.Read(number, 0, view)) return false;
+        head_ = line.Head();
+        fields_ = line.Fields();
+        return true;
+    }
+
+    bool Store() {
+        const bool sameLine = LineTable().Equal(fields_, line.Fields());
+        if (!sameLine || !OnlyMarksDiffer(head_, line.Head())) return StoreWhole();
+        line.Head().modTime = std::max(GetVXSystemTime(), head_.modTime + 1);
+        return TransTable().Update(line.GetMasterRecNum(), head_, line.Head());
+    }
+
+    TargType line{1, 0, 0};
+
+private:
+    bool StoreWhole() const {
+        TransTag trans;
+        if (!TransTag::ReadTrans(line.GetMasterRecNum(), &trans)) return false;
+        TargType* stored = FindLine(trans, line.GetRecNum());
+        if (!stored) return false;
+        stored->Head() = TransTable().Merge(head_, line.Head(), stored->Head());
+        stored->Fields() = LineTable().Merge(fields_, line.Fields(), stored->Fields());
+        return StoreTrans(trans) != 0;
+    }
+
+    TransRecord head_;
+    LineRecord fields_;
+};
 } // namespace
+
+struct CTargChange::State {
+    LockHold lock;
+    LineChange change;
+};
 
 CTargChange::CTargChange(std::int32_t) {}
 CTargChange::~CTargChange() = default;
@@ -26,22 +73,18 @@ TargType* CTargChange::StartExclusiveMode(std::uint32_t line, TViewType view) {
     if (trans == 0) return nullptr;
     auto state = std::make_unique<State>();
     state->lock = TakeTransLock(trans, nullptr);
-    if (!state->lock || !TransTag::ReadTrans(trans, &state->trans)) return nullptr;
-    TargType* found = FindLine(state->trans, line);
-    if (found) state_ = std::move(state);
-    return found;
+    if (!state->lock || !state->change.Read(line, view)) return nullptr;
+    state_ = std::move(state);
+    return &state_->change.line;
 }
 
 bool CTargChange::EndWithoutRippleOnAccnts() {
     const std::unique_ptr<State> state = std::move(state_);
-    return state && StoreTrans(state->trans) != 0;
+    return state && state->change.Store();
 }
 
 std::int32_t CTargChange::ExecuteChangeUnit(TargLock* held, std::unique_ptr<TargChangeUnit> unit) {
-    if (!held || !unit) return operationFailed;
-    TransTag trans;
-    const std::uint32_t number = TargNumToMasterNum(held->line, held->view);
-    if (number == 0 || !TransTag::ReadTrans(number, &trans)) return operationFailed;
-    TargType* line = FindLine(trans, held->line);
-    return line && unit->Execute(line) && StoreTrans(trans) != 0 ? 0 : operationFailed;
+    LineChange change;
+    if (!held || !unit || !change.Read(held->line, held->view)) return operationFailed;
+    return unit->Execute(&change.line) && change.Store() ? 0 : operationFailed;
 }

@@ -177,6 +177,21 @@ TEST_F(Company, ChangeOfOneLineIsStoredOnlyWhenEnded) {
     EXPECT_EQ(change.StartExclusiveMode(4711), nullptr);
 }
 
+TEST_F(Company, ChangeOfOneLineCanMoveTheWholeTransaction) {
+    TransTag trans = Paycheck(may);
+    const std::uint32_t number = StoreTrans(trans);
+    CTargChange change(0);
+    TargType* line = change.StartExclusiveMode(trans.GetTarget(2)->GetRecNum());
+    ASSERT_TRUE(line);
+    line->SetDate(DateAdd(may, 40));
+    line->SetStrMemo("moved");
+    ASSERT_TRUE(change.EndWithoutRippleOnAccnts());
+    const TransTag stored = ReadStored(number);
+    EXPECT_EQ(stored.GetMaster()->Fields().payrollDate, DateAdd(may, 40));
+    EXPECT_EQ(stored.GetTarget(2)->GetStrMemo(), "moved");
+    EXPECT_EQ(stored.GetNumTargets(), trans.GetNumTargets());
+}
+
 struct SetId : CTargChange::TargChangeUnit {
     explicit SetId(std::uint32_t id) : id(id) {}
     bool Execute(TargType* line) override { return line->SetPayrollServiceID(id) == 0 && id != 13; }
