@@ -1,0 +1,110 @@
+// What the service's answers change in the company file: service states, next IDs and the token.
+#include "include/sync/psmanage.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/ofxmodel/objects.h"
+#include "host/storehost/refuse.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+class ServiceAnswerTest : public BakeryTest {
+public:
+    ServiceAnswerTest() {
+        example::GiveServices();
+        manager = COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetPayrollServiceManager();
+        prefs.SetWendraToken("17");
+        response.SetToken("21");
+        response.SetPayCheckNextID("400");
+        response.SetPayrollTxNextID("3000000000"); // more than 31 bits
+        response.SetEmployeeNextID("90");
+        response.SetPayrollItemNextID("80");
+    }
+    ~ServiceAnswerTest() override { COfxPayrollQueue::DeleteQueue(); }
+
+    CPayrollServiceManager* manager = nullptr;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    OEPayrollUpdateRs response;
+};
+
+TEST_F(ServiceAnswerTest, TokenAndNextIDs) {
+    prefs.SetLocalNextEmployeeID(100);
+    prefs.SetLocalNextPayCheckID(5);
+    EXPECT_TRUE(manager->UpdateTokenAndIds(&response, true));
+    EXPECT_EQ(prefs.GetWendraToken(), "21");
+    EXPECT_EQ(prefs.GetServerNextPayCheckID(), 400u);
+    EXPECT_EQ(prefs.GetServerNextPayrollTxID(), 3'000'000'000u);
+    EXPECT_EQ(prefs.GetServerNextEmployeeID(), 90);
+    EXPECT_EQ(prefs.GetLocalNextEmployeeID(), 100); // never lowered
+    EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 400u);
+    char shared[32];
+    PSReadSharedInfo(128, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
+    EXPECT_STREQ(shared, "21");
+    EXPECT_FALSE(log.Has("token=21"));
+
+    for (const char* none : {"", "-1", "^@~*"}) { // a company without a token would get and send everything again
+        response.SetToken(none);
+        EXPECT_TRUE(manager->UpdateTokenAndIds(&response, false));
+        EXPECT_EQ(prefs.GetWendraToken(), "21") << none;
+    }
+}
+
+TEST_F(ServiceAnswerTest, WhatCannotBeStoredChangesNothing) {
+    response.SetEmployeeNextID("40000");
+    EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true));
+    response.SetEmployeeNextID("90");
+    Refuse(StoreOperation::Begin);
+    EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true));
+    ClearRefusals();
+    EXPECT_EQ(prefs.GetWendraToken(), "17");
+    EXPECT_NE(prefs.GetServerNextPayCheckID(), 400u);
+}
+
+TEST_F(ServiceAnswerTest, DirectDepositModes) {
+    struct Case {
+        std::uint16_t mode;
+        PSStatErrCode code;
+        std::int32_t status;
+        const char* message;
+    };
+    const Case cases[] = {
+        {1, 1, ESG_FS_ACTIVE, ""}, // already further
+        {4, 1, ESG_FS_VERIFIED, ""},
+        {9, 49, ESG_FS_VERIFIED, ""},
+        {3, 1, ESG_FS_TERMINATED, "Your direct deposit service has ended.\nReason: Unpaid\n\n"},
+        {1, 1, ESG_FS_APPLIED_FOR, ""},
+    };
+    for (const Case& one : cases) {
+        OEDirectDepositStatus status;
+        status.SetDirectDepositMode(one.mode);
+        status.SetReason("Unpaid");
+        OEString message;
+        EXPECT_EQ(manager->UpdateDirectDepositStatus(&status, message), one.code);
+        EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), one.status);
+        EXPECT_EQ(message, one.message);
+    }
+}
+
+TEST_F(ServiceAnswerTest, TheTaxServiceStartsOnItsDay) {
+    OETaxServiceStatus status;
+    status.SetTaxServiceMode(2);
+    OEPayrollDateTime day;
+    day.SetDate(2024, 7, 1);
+    status.SetDateActive(day);
+    OEString message;
+    EXPECT_EQ(manager->UpdateTaxServiceStatus(&status, message), PSStatSuccess);
+    DateType32 stored;
+    stored.Set(prefs.GetWendraDtActive(), 1);
+    EXPECT_EQ(stored, DateType32(7, 1, 2024));
+
+    status.SetDateActive(OEPayrollDateTime());
+    EXPECT_EQ(manager->UpdateTaxServiceStatus(&status, message), PSStatNotProcessed);
+    EXPECT_TRUE(message.IsEmpty());
+}
+
+} // namespace
