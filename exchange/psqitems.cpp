@@ -235,7 +235,7 @@ bool CPayrollEnrollQueueItem::BuildRequest() {
     }
     enrolment->SetTaxService(TaxServiceIsInUse());
     enrolment->SetDirectDeposit(DirectDepositIsInUse());
-    if (OECompanyInfo* const company = VXApplyWizardDataToOfxCompanyInfo(data_)) enrolment->SetCompanyInfo(company);
+    if (auto company = VXApplyWizardDataToOfxCompanyInfo(data_)) enrolment->SetCompanyInfo(company.release());
     const ClassicPayrollService* const service = CachedClassicServiceRecord();
     enrolment->SetAppKey(TextOrNoValue(service ? service->GetEsServiceKey() : nullptr));
 

@@ -93,7 +93,7 @@ bool WendraPayrollItemIsNew(CCPayItem& item) {
     return item.GetPayrollServiceID() >= GetPPayrollDynPrefs()->GetServerNextPayrollItemID();
 }
 
-bool WendraIsVoid(TransTag* transaction, std::int32_t flags) {
+bool WendraIsVoid(const TransTag* transaction, std::int32_t flags) {
     if (!ViewIsPayroll(transaction->GetMaster()->Fields().view)) return false;
     for (std::int32_t i = 0; i <= transaction->GetNumTargets(); ++i) {
         if (HasAmount(*transaction->GetTarget(i), flags)) return false;

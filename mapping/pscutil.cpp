@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
+#include <iterator>
 #include <limits>
 #include <string>
 #include <string_view>
@@ -184,9 +184,13 @@ std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const Ba
 
 namespace {
 
-// A field that the text fills has no terminator.
+// A field that the text fills has no terminator. Too long a text ends before the character that doesn't fit.
 template <std::size_t Size> void SetField(char (&field)[Size], const OEString& text) {
-    std::strncpy(field, CutToWidth(text.View(), Size).c_str(), Size);
+    std::size_t length = std::min<std::size_t>(text.GetLength(), Size);
+    if (length < text.GetLength()) {
+        while (length > 0 && (text.GetText()[length] & 0xC0) == 0x80) --length;
+    }
+    std::fill(std::copy_n(text.GetText(), length, field), std::end(field), '\0');
 }
 
 template <std::size_t Size> bool Fits(const OEString& number, const char (&)[Size]) {

@@ -1,7 +1,8 @@
 """Makes the exchange's objects from their table: make_ofx.py OFXTAGS [PAYSTUBTAGS SGML] OUTPUT
 
-The name of OUTPUT says what is written: tags.h, objects.inc (classes), creators.inc (constructors and factory),
-dictionary.inc (the tables of writer, parser and required checks), payroll.dtd (the texts' grammar).
+The name of OUTPUT says what is written: tags.h, objects.inc (classes), settertags.inc (the element of each setter),
+creators.inc (constructors and factory), dictionary.inc (the tables of writer, parser and required checks),
+payroll.dtd (the texts' grammar).
 """
 import os
 import sys
@@ -195,17 +196,22 @@ def child_accessors(name, rows):
         yield f"{child}* {setters[1]}({index}) {{ return {typed(f'Take({give}, index)')}; }}"
 
 
+def own_accessors(table, name):
+    """The rows behind each accessor that the class adds to its base, by setter."""
+    inherited = table.inherited(name)
+    groups = {}
+    for tag, row in sorted(table.rows_of(name).items()):
+        if row.setters and accessors(inherited.get(tag)) != accessors(row):
+            groups.setdefault(row.setters[0], []).append(row)
+    return groups
+
+
 def write_classes(table, out):
     order = table.in_order()
     for name in order:
         out.write(f"\nclass {name} : public {table.base(name)} {{\npublic:\n"
                   f"    explicit {name}(OETagID type = {table.own_tag(name)});\n    ~{name}() override;\n")
-        inherited = table.inherited(name)
-        groups = {}
-        for tag, row in sorted(table.rows_of(name).items()):
-            if row.setters and accessors(inherited.get(tag)) != accessors(row):
-                groups.setdefault(row.setters[0], []).append(row)
-        for rows in groups.values():
+        for rows in own_accessors(table, name).values():
             out.write("\n")
             child = rows[0].kind in ("aggregate", "list")
             for line in child_accessors(name, rows) if child else value_accessors(table, rows[0]):
@@ -218,6 +224,17 @@ def write_classes(table, out):
     for creator, name, _ in creators(table, order):
         out.write(f"    {name}* {creator}();\n")
     out.write("};\n")
+
+
+def write_setter_tags(table, out):
+    for name in table.in_order():
+        for setter, rows in own_accessors(table, name).items():
+            if len(rows) > 1:
+                continue  # one place for several elements
+            pointer = f"&{name}::{setter}"
+            if setter in table.from_text:  # it has overloads
+                pointer = f"static_cast<void ({name}::*)({TYPES[rows[0].kind][0]})>({pointer})"
+            out.write(f"template <> inline constexpr OETagID OETagOf<{pointer}> = {rows[0].tag};\n")
 
 
 def creators(table, order):
@@ -327,8 +344,8 @@ def write_grammar(table, stub_path, declaration, out):
 
 def main():
     table, path = Table(sys.argv[1]), sys.argv[-1]
-    writers = {"tags.h": write_tags, "objects.inc": write_classes, "creators.inc": write_creators,
-               "dictionary.inc": write_dictionary,
+    writers = {"tags.h": write_tags, "objects.inc": write_classes, "settertags.inc": write_setter_tags,
+               "creators.inc": write_creators, "dictionary.inc": write_dictionary,
                "payroll.dtd": lambda table, out: write_grammar(table, *sys.argv[2:4], out)}
     os.makedirs(os.path.dirname(path) or ".", exist_ok=True)
     with open(path, "w", encoding="utf-8") as out:

@@ -1,5 +1,6 @@
 house_generate(ofxmodel/tags.h make_ofx.py ofxtags.txt)
 house_generate(ofxmodel/objects.inc make_ofx.py ofxtags.txt)
+house_generate(ofxmodel/settertags.inc make_ofx.py ofxtags.txt)
 house_generate(ofxmodel/creators.inc make_ofx.py ofxtags.txt)
 house_generate(ofxmodel/dictionary.inc make_ofx.py ofxtags.txt)
 house_generate(ofxmodel/payroll.dtd make_ofx.py ofxtags.txt paystubtags.txt sgml.txt)

@@ -55,7 +55,7 @@ PAYROLL_API bool WendraTargEverSent(TargType* line);
 PAYROLL_API bool WendraEmployeeIsNew(CPayrollEmployee& employee);
 PAYROLL_API bool WendraPayrollItemIsNew(CCPayItem& item);
 // Whether all amounts are 0; the flags add 1 wage bases, 2 income subject to tax, 4 tips.
-PAYROLL_API bool WendraIsVoid(TransTag* transaction, std::int32_t flags);
+PAYROLL_API bool WendraIsVoid(const TransTag* transaction, std::int32_t flags);
 std::int32_t PSGetTxKind(TViewType view); // a PSTXNTYPE
 
 // --- the exchange that is under way

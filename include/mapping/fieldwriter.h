@@ -5,7 +5,7 @@
 //     auto wage = NEW_OFX(Wage);
 //     if (!wage) return nullptr;
 //     const FieldWriter write(*wage);
-//     write.Text<&OEWage::SetPayrollItemID>(std::to_string(item.GetPayrollServiceID()));
+//     write.Text<&OEWage::SetPayrollItemID>(item.GetPayrollServiceID());
 //     write.Amount<&OEWage::SetRate>(employee.GetEarningsAmount(i));
 //
 // A value that costs something to fetch is given as a function, which runs only when it is needed:
@@ -16,8 +16,10 @@
 #include "host/ofxmodel/settertags.h"
 #include "include/mapping/pscutil.h"
 
+#include <concepts>
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <type_traits>
 
 class CPayrollLevelHandler;
@@ -62,8 +64,12 @@ public:
         return rule_.Sends(OETagOf<Setter>);
     }
 
+    // Whether the element is there in any form.
+    template <auto Setter> bool Needs() const { return UseOf<Setter>() != FieldUse::LeftOut; }
+
+    // A text, or a number that travels as one.
     template <auto Setter, class Value> void Text(const Value& value) const {
-        Put<Setter>([&] { return TextOrNoValue(Given(value)); }, [] { return OEString(ofxNoValue); });
+        Put<Setter>([&] { return TextOf(Given(value)); }, [] { return OEString(ofxNoValue); });
     }
     // The name of a list record.
     template <auto Setter, class Value> void Name(const Value& value) const {
@@ -85,10 +91,23 @@ public:
     template <auto Setter, class Value> void Number(const Value& value) const {
         if (Needs<Setter>()) (object_.*Setter)(Cast(Setter, Given(value)));
     }
-    // The object is deleted when the level doesn't list it. True = it was given to its parent.
-    template <auto Setter, class Part> bool Child(std::unique_ptr<Part> child) const {
-        if (!child || !Sends<Setter>()) return false;
-        (object_.*Setter)(child.release());
+    // An object of its own. One that the level doesn't list is deleted; given as a function, it isn't even made.
+    // False = it is missing.
+    template <auto Setter, class Part> bool Child(std::unique_ptr<Part> part) const {
+        if (!Sends<Setter>()) return true;
+        if (!part) return false;
+        (object_.*Setter)(part.release());
+        return true;
+    }
+    template <auto Setter, std::invocable Make> bool Child(Make make) const {
+        return !Sends<Setter>() || Child<Setter>(make());
+    }
+    // The same for a list, whose entries are made one by one.
+    template <auto Setter, class Make> bool Children(std::int32_t count, Make make) const {
+        if (!Sends<Setter>()) return true;
+        for (std::int32_t i = 0; i < count; ++i) {
+            if (!Child<Setter>(make(static_cast<std::int16_t>(i)))) return false;
+        }
         return true;
     }
 
@@ -97,7 +116,6 @@ private:
         static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
         return rule_.UseOf(OETagOf<Setter>);
     }
-    template <auto Setter> bool Needs() const { return UseOf<Setter>() != FieldUse::LeftOut; }
     template <auto Setter, class Value, class None> void Put(Value value, None none) const {
         const FieldUse use = UseOf<Setter>();
         if (use != FieldUse::LeftOut) (object_.*Setter)(use == FieldUse::Value ? value() : none());
@@ -106,6 +124,10 @@ private:
     template <class Value> static decltype(auto) Given(const Value& value) {
         if constexpr (std::is_invocable_v<const Value&>) return value();
         else return value;
+    }
+    template <class Value> static OEString TextOf(const Value& value) {
+        if constexpr (std::is_integral_v<Value>) return std::to_string(value);
+        else return TextOrNoValue(value);
     }
     template <class Record> static OEString NameOf(const Record& record) {
         if constexpr (std::is_same_v<Record, CAccnt>) return VXAccountToOfxName(record);

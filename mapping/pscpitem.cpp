@@ -1,0 +1,233 @@
+// Payroll items on their way to the payroll service.
+#include "include/mapping/pscpitem.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/states.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/taxability.h"
+#include "include/mapping/fieldwriter.h"
+
+#include <cstdint>
+#include <type_traits>
+
+namespace {
+
+using Parent = FieldWriter<OEPayrollItem>;
+
+// --- codes
+
+OEPayrollItemSpecialType VXSpecialPayItemTypeToOfxPayrollItemSpecialType(VxEnumerations::SpecialPayItemType special) {
+    constexpr OEPayrollItemSpecialType unknown = 14;
+    OEPayrollItemSpecialType result = unknown;
+    if (!LookupPairTable(true, ofxSpecialPayItemTypes, special, unknown, result))
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "PS_ERROR: Cannot convert VX special pay item type to OFX\n");
+    return result;
+}
+
+OEStateTax VXPayItemToOfxStateTax(const CPayItem& item) {
+    switch (item.GetPayItemType()) {
+    case StateWithholdingItem: return 0;
+    case StateUnemploymentItem: return item.GetIsEmployeeRec() ? 2 : 1;
+    case StateDisabilityItem: return item.GetIsEmployeeRec() ? 4 : 3;
+    }
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX state tax code.\n");
+    return 0;
+}
+
+// 1 sick, 2 vacation, 0 ordinary pay.
+std::uint16_t PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayItem vacation) {
+    return item.GetSpecial() == sick ? 1 : item.GetSpecial() == vacation ? 2 : 0;
+}
+
+// --- kinds of items
+
+void WriteTaxesAffectedBy(const CPayItem& item, const auto& append) {
+    PayItemTaxListHdrType taxes{CCPayItem(item)};
+    taxes.Read();
+    for (std::int32_t i = 0; i < taxes.GetCount(); ++i) append(taxes.GetItem(i).GetPayrollServiceID());
+}
+
+template <class Kind> void WriteTracking(const FieldWriter<Kind>& write, const CPayItem& item) {
+    write.template Number<&Kind::SetTaxFormLine>([&] { return VXW2TrackingToOfxTaxFormLine(item.GetW2Tracking()); });
+    write.template Number<&Kind::SetW2TaxTrackCode>(VXW2TrackingToOfxW2TaxTrackCode(item.GetW2Tracking()));
+}
+
+// Each kind has some of these elements.
+template <class Kind> void WriteKind(const FieldWriter<Kind>& write, const CPayItem& item) {
+    constexpr bool isTax = std::is_same_v<Kind, OETaxItem>;
+    if constexpr (requires { &Kind::SetExpenseAccount; })
+        write.template Name<&Kind::SetExpenseAccount>([&] { return item.GetExpenseAccount(); });
+    if constexpr (requires { &Kind::SetLiabilityAccount; }) {
+        write.template Name<&Kind::SetLiabilityAccount>([&] { return item.GetLiabilityAccount(); });
+        write.template Name<&Kind::SetLiabilityAgency>([&] { return item.GetTaxAuthority(); });
+        if (item.GetPayItemType() != FederalTaxItem) write.template Text<&Kind::SetCompanyID>(item.GetStateID());
+    }
+    if constexpr (requires { &Kind::SetOnService; })
+        write.template Flag<&Kind::SetOnService>(item.GetOnPayrollService());
+    if constexpr (requires { &Kind::SetAdjustGross; }) {
+        write.template Flag<&Kind::SetAdjustGross>(item.GetAdjustGross());
+        write.template Flag<&Kind::SetBasedOnQuantity>(item.GetBasedOnQuantity());
+    }
+    if constexpr (requires { &Kind::SetDefaultRate; })
+        write.template Amount<&Kind::SetDefaultRate>(item.GetDefaultAmount(GetSystemDate()));
+    if constexpr (requires { &Kind::SetDefaultLimit; })
+        write.template Amount<&Kind::SetDefaultLimit>(item.GetLimit());
+    if constexpr (requires { &Kind::SetExpensesByJob; } && !isTax)
+        write.template Flag<&Kind::SetExpensesByJob>(item.GetAllocateCost());
+    if constexpr (requires { &Kind::AppendTaxAffectedPayrollItemID; }) {
+        WriteTracking(write, item);
+        if (write.template Needs<&Kind::AppendTaxAffectedPayrollItemID>())
+            WriteTaxesAffectedBy(item, [&](std::int16_t tax) {
+                write.template Text<&Kind::AppendTaxAffectedPayrollItemID>(tax);
+            });
+    }
+}
+
+template <auto Setter, class Kind>
+bool AddKind(std::unique_ptr<Kind> kind, const CPayItem& item, const Parent& parent) {
+    if (!kind) return false;
+    WriteKind(FieldWriter<Kind>(*kind), item);
+    return parent.Child<Setter>(std::move(kind));
+}
+
+bool AddSalaryItem(const CPayItem& item, const Parent& parent) {
+    auto salary = NEW_OFX(SalaryItem);
+    if (!salary) return false;
+    const FieldWriter write(*salary);
+    write.Number<&OESalaryItem::SetPayType>(PayTypeOf(item, SalarySick, SalaryVacation));
+    WriteKind(write, item);
+    return parent.Child<&OEPayrollItem::SetSalaryItem>(std::move(salary));
+}
+
+bool AddHourlyItem(const CPayItem& item, const Parent& parent) {
+    auto hourly = NEW_OFX(HourlyItem);
+    if (!hourly) return false;
+    const FieldWriter write(*hourly);
+    write.Number<&OEHourlyItem::SetPayType>(PayTypeOf(item, HourlySick, HourlyVacation));
+    if (item.GetOTMultiplier().IsNonZero()) write.Amount<&OEHourlyItem::SetOTMultiplier>(item.GetOTMultiplier());
+    WriteKind(write, item);
+    return parent.Child<&OEPayrollItem::SetHourlyItem>(std::move(hourly));
+}
+
+bool AddCommissionItem(const CPayItem& item, const Parent& parent) {
+    auto commission = NEW_OFX(CommissionItem);
+    if (!commission) return false;
+    const FieldWriter write(*commission);
+    write.Number<&OECommissionItem::SetEarningsTable>(1);
+    WriteKind(write, item);
+    return parent.Child<&OEPayrollItem::SetCommissionItem>(std::move(commission));
+}
+
+// --- taxes
+
+void WriteTaxKind(const FieldWriter<OETaxItem>& write, const CPayItem& item) {
+    switch (item.GetPayItemType()) {
+    case FederalTaxItem:
+        write.Number<&OETaxItem::SetFederalTax>(VXSpecialPayItemToOfxFederalTax(item.GetSpecial()));
+        break;
+    case OtherTaxItem:
+        write.Number<&OETaxItem::SetOtherTax>(item.GetLocality());
+        if (item.GetLocality() == otherLocalTax) WriteTracking(write, item);
+        break;
+    default: write.Child<&OETaxItem::SetStateTaxDesc>([&] { return VXPayItemToOfxStateTaxDesc(item); });
+    }
+}
+
+std::unique_ptr<OERateChange> RateChangeToOfx(const RateChangeTag& change) {
+    auto result = NEW_OFX(RateChange);
+    if (!result) return nullptr;
+    const FieldWriter write(*result);
+    write.Amount<&OERateChange::SetRate>(change.rate);
+    write.Date<&OERateChange::SetSunsetDate>(change.date);
+    return result;
+}
+
+bool AddTaxItem(const CPayItem& item, const Parent& parent) {
+    constexpr std::int16_t mostFormerRates = 4;
+    auto tax = NEW_OFX(TaxItem);
+    if (!tax) return false;
+    const FieldWriter write(*tax);
+    WriteTaxKind(write, item);
+    write.Number<&OETaxItem::SetTaxLawID>(item.GetDetailType());
+    write.Amount<&OETaxItem::SetRate>(item.GetDefaultAmount(GetSystemDate()));
+    for (std::int16_t i = 0; i < mostFormerRates && !item.GetHistoricalRate(i).date.IsZero(); ++i) {
+        if (!write.Child<&OETaxItem::AppendRateChange>([&] { return RateChangeToOfx(item.GetHistoricalRate(i)); }))
+            return false;
+    }
+    WriteKind(write, item);
+    return parent.Child<&OEPayrollItem::SetTaxItem>(std::move(tax));
+}
+
+// --- the payroll item
+
+bool AddByType(const CPayItem& item, const Parent& parent) {
+    switch (item.GetPayItemType()) {
+    case SalaryItem: return AddSalaryItem(item, parent);
+    case HourlyItem: return AddHourlyItem(item, parent);
+    case CommissionItem: return AddCommissionItem(item, parent);
+    case AdditionItem: return AddKind<&OEPayrollItem::SetAdditionItem>(NEW_OFX(AdditionItem), item, parent);
+    case DeductionItem: return AddKind<&OEPayrollItem::SetDeductionItem>(NEW_OFX(DeductionItem), item, parent);
+    case ContributionItem: return AddKind<&OEPayrollItem::SetContributionItem>(NEW_OFX(ContributionItem), item, parent);
+    case FederalTaxItem:
+    case StateWithholdingItem:
+    case StateDisabilityItem:
+    case StateUnemploymentItem:
+    case OtherTaxItem: return AddTaxItem(item, parent);
+    case DirectDepositItem:
+        return AddKind<&OEPayrollItem::SetDirectDepositItem>(NEW_OFX(DirectDepositItem), item, parent);
+    case BonusItem: return AddKind<&OEPayrollItem::SetBonusItem>(NEW_OFX(BonusItem), item, parent);
+    default: return true;
+    }
+}
+
+bool VXPayrollItemAddOfx(const CPayItem& item, OEPayrollItem& into) {
+    const Parent write(into);
+    write.Text<&OEPayrollItem::SetPayrollItemID>(item.GetPayrollServiceID());
+    write.Text<&OEPayrollItem::SetVXUniqueID>(item.GetExportableListID());
+    write.Text<&OEPayrollItem::SetCreateTimeStamp>(static_cast<std::uint32_t>(item.GetTimeStamp()));
+    write.Text<&OEPayrollItem::SetModTimeStamp>(static_cast<std::uint32_t>(item.GetModTimeStamp()));
+    write.Name<&OEPayrollItem::SetPayrollItemName>(item);
+    write.Flag<&OEPayrollItem::SetInactive>(item.GetIsHidden());
+    write.Flag<&OEPayrollItem::SetIsEmployeePayrollItem>(item.GetIsEmployeeRec());
+    const Util::TString frequency = item.GetDepositFrequency();
+    if (!frequency.IsEmpty()) write.Text<&OEPayrollItem::SetPmtFrequency>(frequency);
+    if (item.GetSpecial() != 0)
+        write.Number<&OEPayrollItem::SetPayrollItemSpecialType>(
+            [&] { return VXSpecialPayItemTypeToOfxPayrollItemSpecialType(item.GetSpecial()); });
+    if (!item.IsTax()) write.Number<&OEPayrollItem::SetDetailType>(item.GetDetailType());
+    return AddByType(item, write);
+}
+
+} // namespace
+
+std::unique_ptr<OEPayrollItem> VXPayrollItemToOfxPayrollItem(const CPayItem& item) {
+    auto result = NEW_OFX(PayrollItem);
+    return result && VXPayrollItemAddOfx(item, *result) ? std::move(result) : nullptr;
+}
+
+std::unique_ptr<OEPayrollItemMod> VXPayrollItemToOfxPayrollItemMod(const CPayItem& item) {
+    auto result = NEW_OFX(PayrollItemMod);
+    return result && VXPayrollItemAddOfx(item, *result) ? std::move(result) : nullptr;
+}
+
+std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item) {
+    auto description = NEW_OFX(StateTaxDesc);
+    if (!description) return nullptr;
+    const FieldWriter write(*description);
+    write.Text<&OEStateTaxDesc::SetState>(GetStateStringInfo(item.GetState()));
+    write.Number<&OEStateTaxDesc::SetStateTax>([&] { return VXPayItemToOfxStateTax(item); });
+    return description;
+}
+
+OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special) {
+    switch (special) {
+    case SocialSecurityCompany: return 1;
+    case SocialSecurityEmployee: return 2;
+    case MedicareCompany: return 3;
+    case MedicareEmployee: return 4;
+    case FederalUnemployment: return 5;
+    case AdvanceEarnedIncomeCredit: return 6;
+    default: return 0;
+    }
+}
