@@ -1,0 +1,50 @@
+// Feature questions stand at nearly every decision about payroll: an answer that is known already must cost nothing.
+#include "benchmarks/limits.h"
+
+#include "app/example/example.h"
+#include "app/host/host.h"
+#include "include/service/fsfeatures.h"
+
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+
+#include <unistd.h>
+
+namespace {
+
+class Garage {
+public:
+    Garage() : folder_(std::filesystem::temp_directory_path() / ("payroll-features-" + std::to_string(getpid()))) {
+        host::Start({.folder = folder_});
+        example::MakeGarage(":memory:");
+        host::CompanyIsOpen();
+        example::GiveServices();
+    }
+    ~Garage() {
+        host::Stop();
+        std::filesystem::remove_all(folder_);
+    }
+
+private:
+    std::filesystem::path folder_;
+};
+
+void KnownFeature(benchmark::State& state) {
+    const Garage company;
+    for (auto _ : state) benchmark::DoNotOptimize(IsFeatureActivated(FeatureCLOUD2));
+}
+BENCHMARK(KnownFeature)->Repetitions(3);
+
+void NewFeature(benchmark::State& state) {
+    const Garage company;
+    for (auto _ : state) {
+        EmptyFeatureCaches();
+        benchmark::DoNotOptimize(IsFeatureActivated(FeatureCLOUD2));
+    }
+}
+BENCHMARK(NewFeature)->Repetitions(3);
+
+const bool limit = AddLimit({"a feature question from memory, against one to the files", "KnownFeature", "NewFeature", 0.02});
+
+}
