@@ -28,7 +28,8 @@ bool HistoricalPaychecksWait() {
 void TrackHistoricalPaychecks(std::uint32_t elapsed) {
     const Util::TString realm = PayrollStatus::GetRealmID();
     TrackAction("PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
-                Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, realm.IsEmpty() ? "NoRealm" : realm.c_str()));
+                Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed,
+                                 realm.IsEmpty() ? "NoRealm" : realm.c_str()));
 }
 
 } // namespace

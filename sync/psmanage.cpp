@@ -60,7 +60,8 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq*, OEPayrollU
     const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
     if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     // Changes that nobody applies must come again, so the token stays.
-    const bool changes = payroll && (payroll->GetNumPayCheckMod() || payroll->GetNumPayrollTxMod() || payroll->GetNumPayrollTx());
+    const bool changes =
+        payroll && (payroll->GetNumPayCheckMod() || payroll->GetNumPayrollTxMod() || payroll->GetNumPayrollTx());
     const bool good = !changes && UpdateTokenAndIds(response, true);
     Finish(message, good);
     const PSStatErrCode code = good ? PSStatSuccess : PSStatNotProcessed;

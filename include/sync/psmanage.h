@@ -38,7 +38,8 @@ public:
     bool UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds);
 
     // Validated before the upload; null = none.
-    const std::vector<VXComplianceItemSettingGroup>* FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const;
+    const std::vector<VXComplianceItemSettingGroup>*
+    FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const;
 
     // Options of the upload, set by the payroll data item.
     std::uint8_t m_bDataItemFlag1 = 0;

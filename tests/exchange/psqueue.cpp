@@ -122,7 +122,8 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         {"empty", 37, 1, body("")},
         {"a web page", 37, 1, body("<html><body>Down for maintenance</body></html>")},
         {"cut off", 38, 1, body("<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>0")},
-        {"two answers", 52, 1, [](OETestReply& reply, std::size_t) { reply.body.push_back(reply.body.front().substr(17)); }},
+        {"two answers", 52, 1,
+         [](OETestReply& reply, std::size_t) { reply.body.push_back(reply.body.front().substr(17)); }},
         {"no next IDs", 43, 1, replace(1, "<PAYCHKNEXTID>400", "")},
         {"wrong PIN", 59, 1, replace(1, "<CODE>0<SEVERITY>0", "<CODE>15500<SEVERITY>2")},
         {"no answer to the update", 53, 1,
@@ -133,7 +134,9 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         {"token -1", 73, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
         {"changes that nobody applies yet", 49, 1,
          replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
-        {"data refused", 60, 2, replace(2, "</SONRS></SIGNONMSGSRSV1>", "</SONRS></SIGNONMSGSRSV1>"), "21"},
+        {"data refused", 60, 2,
+         replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
+        {"data changed by the service", 49, 2, replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
         {"data answered to another request", 53, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
         {"no connection for the data", 36, 2,
          [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},
@@ -143,7 +146,6 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         SCOPED_TRACE(one.what);
         OETestHooks::Get().posts.clear();
         GetPPayrollDynPrefs()->SetWendraToken("17");
-        service.dataStatus = one.code == 60 ? "<CODE>2000<SEVERITY>2" : "<CODE>0<SEVERITY>0";
         service.spoil = one.spoil;
         const std::int32_t waiting = PayrollStatus::GetPaychecksMarkedToSend();
         const std::size_t boxes = desk.boxes.size();
@@ -236,7 +238,8 @@ TEST_F(SendTest, Timeouts) {
         WriteFile("VXData.ini", std::string("[PayrollService]\n") + debug);
         COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
         queue->SetLongTimeout(longTimeout);
-        const std::int16_t first = queue->GetRequestSessionTimeout(static_cast<std::int16_t>(queue->GetDefaultTimeout()));
+        const auto usual = static_cast<std::int16_t>(queue->GetDefaultTimeout());
+        const std::int16_t first = queue->GetRequestSessionTimeout(usual);
         COfxPayrollQueue::DeleteQueue();
         return first;
     };
@@ -270,8 +273,8 @@ TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
     ExpectNothingLeft();
 
     WriteFile("reply.ofx", service.Answer("<PAYROLLUPDATERQ>"));
-    WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\nDebugOFXResponseFile=" +
-                                (Folder() / "reply.ofx").string() + "\n");
+    WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\n"
+                            "DebugOFXResponseFile=" + (Folder() / "reply.ofx").string() + "\n");
     const std::uint32_t localNext = GetPPayrollDynPrefs()->GetLocalNextPayCheckID();
     COfxPayrollQueue::TestUpdateResponse();
     EXPECT_TRUE(service.Posts().empty());
