@@ -6,10 +6,7 @@
 class CPayrollDataRequestSummary;
 class VendorDataRequestSummary;
 
-class PAYROLL_API CPayrollDataRequestFormatter : public CWendraDataFormatter {
-public:
-    explicit CPayrollDataRequestFormatter(std::shared_ptr<CWendraSummaryData> summary); // of a data request
-
+class PAYROLL_API CPayrollDataRequestFormatter : public CWendraDataFormatter { // its summary is a data request's
 protected:
     bool BuildSummaryLine(SummaryLineType line) override;
     bool AddTaxAdjustmentDetail() override;
@@ -29,5 +26,6 @@ private:
     std::string PaychecksText() const;
     std::string VendorPaymentsText() const;
     bool ShowsFunds() const;
-    BalType PayrollFunds() const;
+    BalType PayrollFunds() const; // that the service will withdraw
+    BalType VendorFunds() const;
 };

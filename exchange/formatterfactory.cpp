@@ -1,0 +1,29 @@
+#include "include/exchange/formatterfactory.h"
+
+#include "include/exchange/payrolldatarequestformatter.h"
+#include "include/exchange/summarydata.h"
+
+#include <array>
+
+namespace {
+
+std::array<std::unique_ptr<CWendraDataFormatter>, 5> formatters; // by kind of summary
+
+std::unique_ptr<CWendraDataFormatter> NewFormatter(SummaryKind kind) {
+    if (kind == DataRequestSummary) return std::make_unique<CPayrollDataRequestFormatter>();
+    return std::make_unique<CWendraDataFormatter>();
+}
+
+} // namespace
+
+CWendraDataFormatter* GetFormatterFor(const std::shared_ptr<CWendraSummaryData>& summary) {
+    if (!summary) return nullptr;
+    const SummaryKind kind = summary->GetKind();
+    if (kind < PlainSummary || kind > WarningSummary) return nullptr;
+    std::unique_ptr<CWendraDataFormatter>& formatter = formatters[static_cast<std::size_t>(kind)];
+    if (!formatter) formatter = NewFormatter(kind);
+    formatter->SetSummary(summary);
+    return formatter.get();
+}
+
+void DeleteFormatters() { formatters = {}; }

@@ -1,0 +1,277 @@
+#include "include/exchange/payrolldatarequestformatter.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/texts.h"
+#include "host/hostbase/working.h"
+#include "host/small/accessguard.h"
+#include "host/wageassets/resources.h"
+#include "include/efile/vendordatarequestsummary.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/internal/addresses.h"
+#include "include/internal/servicestates.h"
+#include "include/service/behaviours.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr std::int32_t amountColumn = 44, nameColumn = 25, depositColumn = 72;
+constexpr std::int32_t employeeList = 2;
+
+std::string Money(BalType amount) { return Money2Str(amount, 0x2000); }
+
+void AddAmountLine(ReportText& text, const std::string& name, BalType amount) {
+    text.AppendText(name);
+    text.AppendColumnText(Money(amount), amountColumn, Align::Ends);
+    text.AppendText("\n");
+}
+
+bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOLLAR; }
+
+// Names that the user may not see, because of the rules for the employee list.
+class HiddenEmployees {
+public:
+    HiddenEmployees()
+        : rules_(DLPEngine::ISDLPApplicableForType(employeeList, 3, nullptr) ? DLPEngine::getInstance() : nullptr) {}
+    bool Has(const CWendraSummaryData::Entity& employee) {
+        const bool hidden =
+            rules_ && !rules_->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), 1);
+        if (hidden && !told_) {
+            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+                "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
+                "payroll service is not permitted for this DLP user");
+        }
+        told_ = told_ || hidden;
+        return hidden;
+    }
+
+private:
+    DLPEngine* rules_;
+    bool told_ = false;
+};
+
+void AddNameLine(ReportText& text, const char* what, const std::string& name) {
+    text.AppendText(what);
+    text.AppendColumnText(name, nameColumn);
+    text.AppendText("\n");
+}
+
+std::string TaxRateHelp() {
+    const std::string host = AddressSetting("TaxRateHost");
+    const std::string reason = "\n\n*Tax Adjustments may be a result of changes made by the Payroll Service.";
+    if (host.empty()) return reason + "\n";
+    return reason + " Visit\nhttps://" + host +
+           "/rate  for answers to frequently asked questions about tax rate changes.\n";
+}
+
+std::string ResourceLine(std::int32_t entry) { return GetIndStringC(GetVXPInstance(), 10175, entry); }
+
+} // namespace
+
+const CPayrollDataRequestSummary& CPayrollDataRequestFormatter::Request() const {
+    return static_cast<const CPayrollDataRequestSummary&>(*summary_);
+}
+
+const VendorDataRequestSummary& CPayrollDataRequestFormatter::Vendors() const {
+    return summary_->GetVendorRequestSummary();
+}
+
+// --- report
+
+bool CPayrollDataRequestFormatter::ShowsFunds() const {
+    if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
+        if (Request().GetNewPaycheckCount() != 0 || Request().GetTaxAdjustmentTotal().IsNonZero()) return true;
+    }
+    return COnlineFeatureSendStatus::GetShowDD4VInSendCenter() && Vendors().GetUnsentCount() != 0;
+}
+
+BalType CPayrollDataRequestFormatter::PayrollFunds() const {
+    if (!COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) return {};
+    const CPayrollDataRequestSummary& request = Request();
+    return BalAdd(BalAdd(request.GetTaxTotal(), request.GetDirectDepositTotal()), request.GetTaxAdjustmentTotal());
+}
+
+BalType CPayrollDataRequestFormatter::VendorFunds() const {
+    return COnlineFeatureSendStatus::GetShowDD4VInSendCenter() ? Vendors().GetTotal() : BalType();
+}
+
+bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
+    if (ShowsFunds()) {
+        const CPayrollDataRequestSummary& request = Request();
+        const bool withTaxes = !request.IsDirectDepositTransfer();
+        header_.AppendText("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n");
+        if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
+            if (withTaxes) AddAmountLine(header_, "Payroll Taxes:", request.GetTaxTotal());
+            if (withTaxes && request.GetTaxAdjustmentTotal().IsNonZero())
+                AddAmountLine(header_, "Tax Adjustments*:", request.GetTaxAdjustmentTotal());
+            AddAmountLine(header_, "Employee Direct Deposit:", request.GetDirectDepositTotal());
+        }
+        if (COnlineFeatureSendStatus::GetShowDD4VInSendCenter())
+            AddAmountLine(header_, "Vendor Payments(Direct Deposit):", VendorFunds());
+        if (withTaxes) {
+            header_.AppendColumnText("----------", amountColumn, Align::Ends);
+            header_.AppendText("\nTotal:");
+            header_.AppendColumnText(Money(BalAdd(PayrollFunds(), VendorFunds())), amountColumn, Align::Ends);
+        }
+        AddSeparator();
+    }
+    Percent(1);
+    return true;
+}
+
+bool CPayrollDataRequestFormatter::AddPaycheckDetail() {
+    if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter() && Request().GetNewPaycheckCount() != 0)
+        AddPayrollRunSummary(detail_, Request().IsDirectDepositTransfer());
+    return true;
+}
+
+bool CPayrollDataRequestFormatter::AddTaxAdjustmentDetail() {
+    const BalType total = Request().GetTaxAdjustmentTotal();
+    if (!total.IsNonZero()) return true;
+    detail_.AppendText(IsLarge(total) ? "\nTax Adjustments*:\n\nTax" : "\nTax Adjustments:\n\nTax");
+    detail_.AppendColumnText("Amount", amountColumn, Align::Ends);
+    detail_.AppendText("\n");
+    for (const auto& [item, amount] : Request().GetTaxAdjustments())
+        if (amount.IsNonZero()) AddAmountLine(detail_, item, amount);
+    detail_.AppendColumnText("-----------", amountColumn, Align::Ends);
+    detail_.AppendText("\n");
+    AddAmountLine(detail_, "Total:", total);
+    if (IsLarge(total)) detail_.AppendText(TaxRateHelp());
+    return true;
+}
+
+// What the service has confirmed since the summary was made is listed no more.
+bool CPayrollDataRequestFormatter::AddEmployeeAddAndModLines() {
+    const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextEmployeeID();
+    HiddenEmployees hidden;
+    detail_.AppendText("\n\n");
+    for (const CWendraSummaryData::Entity& employee : summary_->GetNewEmployees())
+        if (employee.serviceID >= next && !hidden.Has(employee)) AddNameLine(detail_, "Added employee:", employee.name);
+    for (const CWendraSummaryData::Entity& employee : summary_->GetModifiedEmployees())
+        if (employee.serviceID < next && !hidden.Has(employee))
+            AddNameLine(detail_, "Modified employee:", employee.name);
+    return true;
+}
+
+bool CPayrollDataRequestFormatter::AddPayrollItemAddAndModLines() {
+    const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextPayrollItemID();
+    for (const CWendraSummaryData::Entity& item : summary_->GetNewPayrollItems())
+        if (item.serviceID >= next) AddNameLine(detail_, "Added payroll item:", item.name);
+    for (const CWendraSummaryData::Entity& item : summary_->GetModifiedPayrollItems())
+        if (item.serviceID < next) AddNameLine(detail_, "Modified payroll item:", item.name);
+    return true;
+}
+
+bool CPayrollDataRequestFormatter::AddVendorPaymentRunSummary(ReportText& text) {
+    constexpr std::int32_t payeeColumn = 9;
+    const auto addRight = [&](const std::string& value) {
+        text.AppendColumnText(value, depositColumn, Align::Ends);
+        text.AppendText("\n");
+    };
+    for (const VendorDataRequestSummary::Run& run : Vendors().GetRuns()) {
+        text.AppendText("\nVendor Payment Run Summary for " + DateToString(run.date, 2).str() + ":\n\nPayments");
+        addRight("Direct");
+        addRight("Deposit");
+        text.AppendText("Total");
+        addRight(Money2Str(run.total));
+        text.AppendText("TOPRINT");
+        for (const VendorDataRequestSummary::Payment& payment : run.payments) {
+            text.AppendColumnText(payment.payee, payeeColumn);
+            addRight(Money2Str(payment.amount));
+        }
+    }
+    return true;
+}
+
+bool CPayrollDataRequestFormatter::AddVoidedVendorPaymentLines(ReportText& text) {
+    if (const std::uint32_t count = Vendors().GetVoidedCount())
+        text.AppendText(Counted(count, "voided payment") + ".\n\n");
+    return true;
+}
+
+// --- lines
+
+bool CPayrollDataRequestFormatter::BuildPaycheckLine() {
+    const CPayrollDataRequestSummary& request = Request();
+    const bool depositsOnly = request.IsDirectDepositTransfer();
+    line_ += Counted(request.GetNewPaycheckCount(), depositsOnly ? "Direct Deposit Paycheck" : "Paycheck") + " for ";
+    if (depositsOnly) {
+        line_ += Money(request.GetDirectDepositTotal());
+    } else {
+        line_ += Money(request.GetGrossTotal()) + " (taxes " + Money(request.GetTaxTotal());
+        if (request.GetDirectDepositTotal().IsNonZero())
+            line_ += ", dir. dep. " + Money(request.GetDirectDepositTotal());
+        line_ += ")";
+    }
+    line_ += "...";
+    return true;
+}
+
+std::string CPayrollDataRequestFormatter::PaychecksText() const {
+    const CPayrollDataRequestSummary& request = Request();
+    if (!COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) return {};
+    std::string text;
+    if (const std::uint16_t count = request.GetNewPaycheckCount()) {
+        text = Counted(count, "paycheck");
+        if (TaxServiceIsActive()) text += " for " + Money(request.GetGrossTotal());
+        if (COnlineFeatureSendStatus::GetIsSRKV2Offered()) text += count == 1 ? " with pay stub" : " with pay stubs";
+    }
+    if (const std::uint16_t count = request.GetVoidedPaycheckCount())
+        text += (text.empty() ? "" : "; ") + Counted(count, "voided paycheck");
+    return text;
+}
+
+std::string CPayrollDataRequestFormatter::VendorPaymentsText() const {
+    if (!COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) return {};
+    std::string text;
+    if (const std::uint32_t count = Vendors().GetUnsentCount())
+        text = Counted(count, "Direct Deposit vendor payment") + " for " + Money(Vendors().GetTotal());
+    if (const std::uint32_t count = Vendors().GetVoidedCount())
+        text += (text.empty() ? "" : "; ") + Counted(count, "voided payment");
+    return text;
+}
+
+std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
+    const CPayrollDataRequestSummary& request = Request();
+    const auto withValue = [](const std::string& before, BalType amount, const char* after = "") {
+        return amount.IsNonZero() ? before + Money(amount) + after : std::string();
+    };
+    switch (line) {
+    case SummaryLinePaychecks: return PaychecksText();
+    case SummaryLineTaxes: return withValue("Taxes: ", request.GetTaxTotal());
+    case SummaryLineDirectDeposit:
+        return withValue("Direct Deposit for " + Counted(request.GetDirectDepositPaycheckCount(), "paycheck") + ": ",
+                         request.GetDirectDepositTotal());
+    case SummaryLineFunds:
+        return withValue("Funds to be withdrawn: ", BalAdd(PayrollFunds(), VendorFunds()),
+                         ", excluding applicable fees");
+    case SummaryLinePayrollData:
+        if (!request.HasOtherChanges()) return "No payroll information to send";
+        BuildPayrollDataLine();
+        return line_;
+    case SummaryLineTaxAdjustments:
+        return withValue(IsLarge(request.GetTaxAdjustmentTotal()) ? "Tax adjustments*: " : "Tax adjustments: ",
+                         request.GetTaxAdjustmentTotal());
+    case SummaryLineVendorPayments: return VendorPaymentsText();
+    case SummaryLineCloud:
+        return COnlineFeatureSendStatus::GetShowCloudInSendCenter() ? ResourceLine(483) : std::string();
+    case SummaryLineCloudChanges:
+        return COnlineFeatureSendStatus::GetIsCloudV2Offered() &&
+                       (request.GetNewEmployeeCount() || request.GetModifiedEmployeeCount() ||
+                        request.GetDeletedEmployeeCount() || request.IsCompanyInfoModified())
+                   ? ResourceLine(484)
+                   : std::string();
+    case SummaryLineMessage: return ResourceLine(485);
+    }
+    return {};
+}
+
+bool CPayrollDataRequestFormatter::BuildSummaryLine(SummaryLineType line) {
+    EnsureDetail();
+    line_ = SummaryText(line);
+    return true;
+}

@@ -1,0 +1,42 @@
+#include "include/exchange/reporttext.h"
+
+#include <algorithm>
+
+namespace {
+
+bool StartsCharacter(char byte) { return (static_cast<std::uint8_t>(byte) & 0xC0) != 0x80; }
+
+std::int64_t Width(std::string_view text) { return std::ranges::count_if(text, StartsCharacter); }
+
+// Where the character with that number begins.
+std::size_t Offset(std::string_view text, std::int64_t number) {
+    const auto found = std::ranges::find_if(text, [&](char byte) { return StartsCharacter(byte) && number-- == 0; });
+    return static_cast<std::size_t>(found - text.begin());
+}
+
+constexpr std::size_t lineRoom = 500; // what a line may need at most
+
+} // namespace
+
+void ReportText::AppendText(std::string_view text) {
+    if (text_.size() + text.size() < limit_) text_ += text;
+}
+
+void ReportText::AppendColumnText(std::string_view text, std::int32_t column, Align align) {
+    if (text_.size() + lineRoom >= limit_) return;
+    const std::int64_t before = align == Align::Starts ? 0 : align == Align::Ends ? Width(text) : Width(text) / 2;
+    const std::int64_t start = std::max<std::int64_t>(column - before, 0);
+    const std::size_t line = text_.rfind('\n') + 1; // the first line begins at 0
+    const std::int64_t width = Width(std::string_view(text_).substr(line));
+    if (width < start) text_.append(static_cast<std::size_t>(start - width), ' ');
+    else text_.resize(line + Offset(std::string_view(text_).substr(line), start));
+    text_ += text;
+}
+
+void ReportText::AppendNewlines(std::int32_t count) {
+    if (count >= 1) AppendText(std::string(static_cast<std::size_t>(count), '\n'));
+}
+
+void ReportText::AppendSeparator() {
+    if (text_.size() < limit_) text_ += "\n" + std::string(67, '-') + "\n";
+}

@@ -1,0 +1,260 @@
+#include "include/exchange/summarytextformatter.h"
+
+#include "host/hostbase/dates.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/working.h"
+#include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/utility.h"
+#include "host/wageassets/resources.h"
+#include "include/efile/vendordatarequestsummary.h"
+#include "include/exchange/summarydata.h"
+#include "include/internal/servicestates.h"
+#include "include/mapping/pscutil.h"
+#include "include/service/behaviours.h"
+
+#include <utility>
+
+namespace {
+
+constexpr std::int32_t grossColumn = 46, netColumn = 59, depositColumn = 72;
+
+std::string ServerMessage(const OEString& reason) {
+    const OEString text = ReadOfxText(reason);
+    return text.IsEmpty() ? "" : "Server message:\n" + std::string(text.View()) + "\n";
+}
+
+std::string DateText(const OEDateTimeBase& date) { return OEDataConversion::DateTimeToString(date).GetText(); }
+
+std::string TerminationText(const OETaxServiceTermination& termination) {
+    std::string text = "Tax service was terminated as of " + DateText(termination.GetDateTermination()) + "\n";
+    text += termination.GetFundsDisbursed()
+                ? "Halvern payroll service will disburse funds collected for tax payments.\n"
+                : "Halvern payroll service will refund you funds collected for tax payments.\n";
+    text += termination.GetFormsFiledAtYearEnd()
+                ? "Halvern payroll service will file your tax forms at end of this year.\n"
+                : "Halvern payroll service will NOT file your tax forms at end of this year.\n";
+    return text;
+}
+
+void AddTableHeading(ReportText& text, bool directDepositOnly) {
+    text.AppendText("Paychecks");
+    if (!directDepositOnly) {
+        text.AppendColumnText("Gross", grossColumn, Align::Ends);
+        text.AppendColumnText("Net", netColumn, Align::Ends);
+    }
+    text.AppendColumnText("Direct", depositColumn, Align::Ends);
+    text.AppendText("\n");
+    if (!directDepositOnly) {
+        text.AppendColumnText("Wages", grossColumn, Align::Ends);
+        text.AppendColumnText("Pay", netColumn, Align::Ends);
+    }
+    text.AppendColumnText("Deposit", depositColumn, Align::Ends);
+    text.AppendText("\n");
+}
+
+template <class Paid> // a run or a paycheck
+void AddAmounts(ReportText& text, const Paid& paid, bool directDepositOnly) {
+    if (!directDepositOnly) {
+        text.AppendColumnText(Money2Str(paid.gross), grossColumn, Align::Ends);
+        text.AppendColumnText(Money2Str(paid.net), netColumn, Align::Ends);
+    }
+    text.AppendColumnText(Money2Str(paid.directDeposit), depositColumn, Align::Ends);
+    text.AppendText("\n");
+}
+
+// "Deleted 2 employees."
+void AddCount(ReportText& text, const char* before, std::uint32_t count, const char* noun) {
+    if (count == 0) return;
+    text.AppendText(before + Counted(count, noun) + ".\n\n");
+    Percent(1);
+}
+
+constexpr char liabilityTransaction[] = "liability payment or adjustment transaction";
+
+} // namespace
+
+std::string Counted(std::uint32_t count, const std::string& noun) {
+    return std::to_string(count) + " " + noun + (count == 1 ? "" : "s");
+}
+
+CWendraDataFormatter::CWendraDataFormatter() = default;
+CWendraDataFormatter::~CWendraDataFormatter() = default;
+
+void CWendraDataFormatter::SetSummary(std::shared_ptr<CWendraSummaryData> summary) { summary_ = std::move(summary); }
+
+std::string CWendraDataFormatter::GetVendorDetail() {
+    if (!summary_) return {};
+    EnsureDetail();
+    return vendor_.Text();
+}
+
+std::string CWendraDataFormatter::GetDetail() {
+    if (!summary_) return {};
+    EnsureDetail();
+    return header_.Text() + detail_.Text();
+}
+
+std::string CWendraDataFormatter::GetSummary(SummaryLineType line) {
+    if (!summary_) return {};
+    BuildSummaryLine(line);
+    return line_;
+}
+
+std::string CWendraDataFormatter::GetSummary() {
+    if (!summary_) return {};
+    if (line_.empty()) BuildDefaultSummaryLine();
+    return line_;
+}
+
+// --- lines
+
+bool CWendraDataFormatter::BuildDefaultSummaryLine() {
+    if (summary_->GetNewPaycheckCount() != 0) BuildPaycheckLine();
+    else if (summary_->HasOtherChanges()) BuildPayrollDataLine();
+    else line_ = "Payroll Data: Nothing to send at this time.";
+    return true;
+}
+
+bool CWendraDataFormatter::BuildPayrollDataLine() {
+    const CWendraSummaryData& s = *summary_;
+    std::string changes;
+    const auto add = [&](bool any, const std::string& what) {
+        if (any) changes += (changes.empty() ? "" : ", ") + what;
+    };
+    add(s.GetVoidedPaycheckCount(), Counted(s.GetVoidedPaycheckCount(), "voided paycheck"));
+    add(s.GetModifiedPaycheckCount(), Counted(s.GetModifiedPaycheckCount(), "modified paycheck"));
+    add(s.GetNewEmployeeCount() || s.GetModifiedEmployeeCount() || s.GetDeletedEmployeeCount(), "employees");
+    add(s.GetNewPayrollItemCount() || s.GetModifiedPayrollItemCount() || s.GetDeletedPayrollItemCount(),
+        "payroll items");
+    add(s.IsCompanyInfoModified(), "company info");
+    line_ = "Payroll Data: " + (changes.empty() ? "Miscellaneous changes" : changes) + "...";
+    return true;
+}
+
+// --- report
+
+bool CWendraDataFormatter::EnsureDetail() { return summary_ && (!detail_.IsEmpty() || BuildDetail()); }
+
+bool CWendraDataFormatter::BuildDetail() {
+    const CWendraSummaryData& s = *summary_;
+    constexpr std::int32_t sections = 13;
+    const auto steps = static_cast<std::int32_t>(s.GetNewPaycheckCount() + s.GetNewEmployeeCount() +
+                                                 s.GetModifiedEmployeeCount() + s.GetNewPayrollItemCount() +
+                                                 s.GetModifiedPayrollItemCount() +
+                                                 s.GetVendorRequestSummary().GetUnsentCount() + sections);
+    const WorkingDialog working(GetVXPInstance(), steps, 10130, 16, 1);
+    bool good = AddFundsToWithdraw() && AddPaycheckDetail();
+    if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
+        good = good && AddTaxAdjustmentDetail() && AddEmployeeAddAndModLines() && AddDeletedEmployeeLines() &&
+               AddPayrollItemAddAndModLines() && AddDeletedPayrollItemLines() && AddAddedTransactionLines() &&
+               AddModifiedTransactionLines() && AddDeletedPaycheckLines() && AddDeletedTransactionLines() &&
+               AddCompanyInfoLine();
+        AddSeparator();
+    }
+    payrollDetail_.AppendText(detail_.Text());
+    if (good && COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) {
+        good = AddVendorPaymentRunSummary(vendor_) && AddVoidedVendorPaymentLines(vendor_);
+        if (good) detail_.AppendText(vendor_.Text());
+    }
+    return good;
+}
+
+bool CWendraDataFormatter::AddPayrollRunSummary(ReportText& text, bool directDepositOnly) {
+    constexpr std::int32_t nameColumn = 9;
+    for (const CWendraSummaryData::PayrollRun& run : summary_->GetPayrollRuns()) {
+        text.AppendText("\nPayroll Run Summary for " + DateToString(run.date, 2).str() + ":\n\n");
+        AddTableHeading(text, directDepositOnly);
+        text.AppendText("Total");
+        AddAmounts(text, run, directDepositOnly);
+        for (const CWendraSummaryData::Paycheck& paycheck : run.paychecks) {
+            text.AppendText(paycheck.checkNumber.empty() ? "TOPRINT" : paycheck.checkNumber);
+            text.AppendColumnText(paycheck.employee, nameColumn);
+            AddAmounts(text, paycheck, directDepositOnly);
+        }
+    }
+    return true;
+}
+
+bool CWendraDataFormatter::AddPaycheckTableHeading() {
+    AddTableHeading(detail_, DirectDepositIsActive() && !TaxServiceIsActive());
+    return true;
+}
+
+bool CWendraDataFormatter::AddDeletedEmployeeLines() {
+    AddCount(detail_, "Deleted ", summary_->GetDeletedEmployeeCount(), "employee");
+    return true;
+}
+
+bool CWendraDataFormatter::AddDeletedPayrollItemLines() {
+    AddCount(detail_, "Deleted ", summary_->GetDeletedPayrollItemCount(), "payroll item");
+    return true;
+}
+
+bool CWendraDataFormatter::AddAddedTransactionLines() {
+    AddCount(detail_, "Added ", summary_->GetAddedLiabilityTxCount(), liabilityTransaction);
+    return true;
+}
+
+bool CWendraDataFormatter::AddModifiedTransactionLines() {
+    AddCount(detail_, "", summary_->GetVoidedPaycheckCount(), "voided paycheck");
+    AddCount(detail_, "Modified ", summary_->GetModifiedLiabilityTxCount(), liabilityTransaction);
+    AddCount(detail_, "Modified ", summary_->GetModifiedPaycheckCount(), "paycheck");
+    return true;
+}
+
+bool CWendraDataFormatter::AddDeletedTransactionLines() {
+    AddCount(detail_, "Deleted ", summary_->GetDeletedLiabilityTxCount(), liabilityTransaction);
+    return true;
+}
+
+bool CWendraDataFormatter::AddDeletedPaycheckLines() {
+    AddCount(detail_, "Deleted ", summary_->GetDeletedPaycheckCount(), "paycheck");
+    return true;
+}
+
+bool CWendraDataFormatter::AddCompanyInfoLine() {
+    if (summary_->IsCompanyInfoModified()) detail_.AppendText("Modified company information\n\n");
+    return true;
+}
+
+bool CWendraDataFormatter::AddBlankLines(std::int32_t count) {
+    detail_.AppendNewlines(count);
+    return true;
+}
+
+bool CWendraDataFormatter::AddSeparator() {
+    detail_.AppendSeparator();
+    return true;
+}
+
+// --- services' statuses
+
+std::string CWendraDataFormatter::BuildDirectDepositStatusDetail(const OEDirectDepositStatus* status) {
+    if (!status) return {};
+    std::string text = ServerMessage(status->GetReason());
+    if (status->ValidateTag(1051))
+        text += "Direct deposit limit: " + std::string(status->GetLimit().GetText().View()) + "\n";
+    return text;
+}
+
+std::string CWendraDataFormatter::BuildDirectDepositStatusLine(const OEDirectDepositStatus* status) {
+    if (!status || !status->ValidateTag(971)) return {};
+    const OEString mode = OEPayrollDataConversion::DirectDepositModeToString(status->GetDirectDepositMode());
+    return mode.IsEmpty() ? "" : "Direct deposit service status: " + std::string(mode.View());
+}
+
+std::string CWendraDataFormatter::BuildTaxServiceStatusDetail(const OETaxServiceStatus* status) {
+    if (!status || !status->ValidateTag(1155)) return {};
+    std::string text = ServerMessage(status->GetReason());
+    if (status->GetTaxServiceMode() == ESG_FS_ACTIVE && status->ValidateTag(985))
+        text += "Tax service active date: " + DateText(status->GetDateActive()) + "\n";
+    if (status->GetTaxServiceMode() == ESG_FS_TERMINATED && status->GetTermination())
+        text += TerminationText(*status->GetTermination());
+    return text;
+}
+
+std::string CWendraDataFormatter::BuildTaxServiceStatusLine(const OETaxServiceStatus* status) {
+    if (!status || !status->ValidateTag(1155)) return {};
+    const OEString mode = OEPayrollDataConversion::TaxServiceModeToString(status->GetTaxServiceMode());
+    return mode.IsEmpty() ? "" : "Tax service status: " + std::string(mode.View());
+}

@@ -1,0 +1,146 @@
+// What the Send Center says about a request: its lines and its report.
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/small/accessguard.h"
+#include "include/exchange/formatterfactory.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/psqueue.h"
+#include "include/exchange/summarytextformatter.h"
+#include "tests/fixture/fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(ReportTexts, StandInColumns) {
+    ReportText text;
+    text.AppendText("Taxes");
+    text.AppendColumnText("1.50", 12, Align::Ends);
+    text.AppendText("\nŽofie Müller is long");
+    text.AppendColumnText("x", 12); // replaces what stood there
+    text.AppendText("\n");
+    text.AppendColumnText("middle", 6, Align::Centres);
+    text.AppendColumnText("much too long", 3, Align::Ends);
+    EXPECT_EQ(text.Text(), "Taxes   1.50\nŽofie Müllerx\nmuch too long");
+}
+
+TEST(ReportTexts, EndBeforeTheLimit) {
+    ReportText text;
+    text.AppendText(std::string(64990, 'a'));
+    text.AppendText("twenty characters ..");
+    text.AppendColumnText("x", 3);
+    text.AppendNewlines(10);
+    EXPECT_EQ(text.Text().size(), 64990u);
+    text.AppendSeparator();
+    text.AppendSeparator();
+    EXPECT_EQ(text.Text().size(), 64990u + 69);
+}
+
+// A summary that the test fills.
+class Filled : public CWendraSummaryData {
+public:
+    explicit Filled(SummaryKind kind = PlainSummary) : CWendraSummaryData(kind) {}
+    bool Calculate() override { return true; }
+    using CWendraSummaryData::companyInfoModified_;
+    using CWendraSummaryData::counts_;
+};
+
+class SummaryTexts : public BakeryTest {
+public:
+    SummaryTexts() { example::GiveServices(); }
+    ~SummaryTexts() override {
+        DeleteFormatters();
+        COfxPayrollQueue::DeleteQueue();
+        DLPEngine::SetRules({});
+    }
+    static std::string Line(const std::shared_ptr<Filled>& summary) {
+        DeleteFormatters();
+        return GetFormatterFor(summary)->GetSummary();
+    }
+    static CWendraDataFormatter& OfRequest(PayrollServiceTransferType type = OstrelTransfer) {
+        COfxPayrollQueue::CreateQueue(type);
+        const auto summary = std::make_shared<CPayrollDataRequestSummary>();
+        summary->Calculate();
+        return *GetFormatterFor(summary);
+    }
+};
+
+TEST_F(SummaryTexts, OneLineTellsWhatChanges) {
+    const auto summary = std::make_shared<Filled>();
+    EXPECT_EQ(Line(summary), "Payroll Data: Nothing to send at this time.");
+    summary->counts_.deletedEmployees = 2;
+    EXPECT_EQ(Line(summary), "Payroll Data: employees...");
+    summary->counts_.voidedPaychecks = 1;
+    summary->counts_.modifiedPaychecks = 2;
+    summary->companyInfoModified_ = true;
+    EXPECT_EQ(Line(summary), "Payroll Data: 1 voided paycheck, 2 modified paychecks, employees, company info...");
+    const auto other = std::make_shared<Filled>();
+    other->counts_.deletedLiabilityTxs = 1;
+    EXPECT_EQ(Line(other), "Payroll Data: Miscellaneous changes...");
+    EXPECT_EQ(GetFormatterFor(std::make_shared<Filled>(static_cast<SummaryKind>(5))), nullptr);
+}
+
+TEST_F(SummaryTexts, ReportOfAPayroll) {
+    CWendraDataFormatter& texts = OfRequest();
+    const std::string report = texts.GetDetail();
+    EXPECT_THAT(report, HasSubstr("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n"
+                                  "Payroll Taxes:                      3,925.87\n"
+                                  "Employee Direct Deposit:            4,986.75\n"));
+    EXPECT_THAT(report, HasSubstr("                                  ----------\n"
+                                  "Total:                              8,912.62\n-----"));
+    EXPECT_THAT(report, HasSubstr("Paychecks                                Gross          Net       Direct\n"
+                                  "                                         Wages          Pay      Deposit\n"
+                                  "Total                                 9,829.50     1,958.72     4,986.75\n"
+                                  "TOPRINT  Rosa Albers                  3,200.00         0.00     2,125.50\n"));
+    EXPECT_THAT(report, HasSubstr("\n1016     Nadia Clemens                1,374.10       999.66         0.00\n"));
+    EXPECT_THAT(report, HasSubstr("Added employee:          Rosa Albers\n"));
+    EXPECT_EQ(texts.GetDetail(), report); // made once
+    EXPECT_EQ(texts.GetSummary(), "6 Paychecks for 9,829.50 (taxes 3,925.87, dir. dep. 4,986.75)...");
+}
+
+TEST_F(SummaryTexts, LinesOfARequest) {
+    CWendraDataFormatter& texts = OfRequest();
+    const std::pair<SummaryLineType, const char*> lines[] = {
+        {SummaryLinePaychecks, "6 paychecks for 9,829.50"},
+        {SummaryLineTaxes, "Taxes: 3,925.87"},
+        {SummaryLineDirectDeposit, "Direct Deposit for 4 paychecks: 4,986.75"},
+        {SummaryLineFunds, "Funds to be withdrawn: 8,912.62, excluding applicable fees"},
+        {SummaryLinePayrollData, "Payroll Data: employees, payroll items..."},
+        {SummaryLineTaxAdjustments, ""},
+        {SummaryLineVendorPayments, ""},
+        {SummaryLineMessage, "Get messages from the payroll service"},
+        {static_cast<SummaryLineType>(10), ""},
+    };
+    for (const auto& [line, text] : lines) EXPECT_EQ(texts.GetSummary(line), text) << line;
+}
+
+TEST_F(SummaryTexts, DirectDepositAloneShowsNothingElse) {
+    CWendraDataFormatter& texts = OfRequest(DirectDepositTransfer);
+    const std::string report = texts.GetDetail();
+    EXPECT_THAT(report, Not(HasSubstr("Payroll Taxes:")));
+    EXPECT_THAT(report, Not(HasSubstr("Gross")));
+    EXPECT_THAT(report, HasSubstr("TOPRINT  Rosa Albers                                            2,125.50\n"));
+    EXPECT_EQ(texts.GetSummary(), "6 Direct Deposit Paychecks for 4,986.75...");
+}
+
+TEST_F(SummaryTexts, NamesThatTheUserMayNotSeeAreLeftOut) {
+    COfxPayrollQueue::CreateQueue(OstrelTransfer);
+    const auto summary = std::make_shared<CPayrollDataRequestSummary>();
+    summary->Calculate();
+    const auto& employees = summary->GetNewEmployees();
+    ASSERT_GE(employees.size(), 3u);
+    const auto record = [&](std::size_t i) { return static_cast<std::int32_t>(employees[i].listElement); };
+    DLPEngine::SetRules({.listType = 2, .refused = {record(0), record(1)}});
+    GetPPayrollDynPrefs()->SetServerNextEmployeeID(1);
+    const std::string report = GetFormatterFor(summary)->GetDetail();
+    for (std::size_t i = 0; i < 3; ++i) {
+        const std::string line = "Added employee:          " + employees[i].name + "\n";
+        EXPECT_EQ(report.find(line) != report.npos, i == 2) << line;
+    }
+    EXPECT_EQ(log.Count(Util::LogError), 1);
+}
+
+}
