@@ -3,6 +3,7 @@
 #include "host/bankdetails/keypermissions.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/users.h"
+#include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "include/foundation/payrollstatus.h"
 #include "include/internal/servicestates.h"
@@ -77,4 +78,18 @@ void ClearPinResetKeys(bool fromQuery) {
     for (bool row = stored.First(); row; row = stored.Next()) {
         if (stored.HasValue(0)) ClearPinResetKey(stored.GetUnsignedLong(0));
     }
+}
+
+void HandleAdminPasswordReset() {
+    ClearPinResetKeys(true);
+}
+
+std::uint8_t HasEverAddedVendorBankInfo() {
+    DQEWrapper accounts;
+    if (!accounts.SetSelect(DQE::EDLVbaVendor_bank_account_id).Succeeded()) {
+        Util::Ops::Verify("dqe.SetSelect(DQE::EDLVbaVendor_bank_account_id).Succeeded()", HERE);
+        return false;
+    }
+    accounts.SetExistsOnly();
+    return accounts.DoQuery().Succeeded() && accounts.ResultExists();
 }

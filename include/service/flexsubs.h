@@ -26,5 +26,7 @@ public:
     void OnNotify(const CNotifyFlexSubsSvcStatusChange* change) override;
 };
 
+PAYROLL_API std::uint8_t HasEverAddedVendorBankInfo();
+PAYROLL_API void HandleAdminPasswordReset(); // for the program, after the administrator's password was reset
 // The users' keys for a new PIN become invalid: all that are stored, or those of the company's present users.
 void ClearPinResetKeys(bool fromQuery);

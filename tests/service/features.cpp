@@ -3,6 +3,7 @@
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "host/bankdetails/keypermissions.h"
+#include "host/bankdetails/vendoraccount.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
@@ -296,8 +297,14 @@ TEST_F(Features, ClearPinResetKeysOfUsersOrOfAllThatAreStored) {
     ClearPinResetKeys(false);
     EXPECT_EQ(keyOf(user), "");
     EXPECT_EQ(keyOf(user + 100), "key");
-    ClearPinResetKeys(true);
+    HandleAdminPasswordReset();
     EXPECT_EQ(keyOf(user + 100), "");
+}
+
+TEST_F(Features, KnowWhetherAVendorHasABankAccount) {
+    EXPECT_FALSE(HasEverAddedVendorBankInfo());
+    ASSERT_GT(StoreVendorAccount({.routingNumber = "021000021"}), 0);
+    EXPECT_TRUE(HasEverAddedVendorBankInfo());
 }
 
 TEST(SessionPin, LeavesNothingBehind) {

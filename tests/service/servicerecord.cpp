@@ -36,10 +36,6 @@ void SetKey(ClassicPayrollService& record, const char* text) {
 class ServiceRecord : public PayrollTest {
 protected:
     ServiceRecord() { CompanyFile::Create(":memory:"); }
-    ~ServiceRecord() override {
-        CompanyFile::Close();
-        CleanUpServiceObjects();
-    }
 };
 
 TEST(ServiceRecordFormat, GoesThroughTheTransform) {
