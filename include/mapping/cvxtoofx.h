@@ -48,8 +48,8 @@ protected:
 
 private:
     void AddHeader();
-    std::int32_t AddAdjustmentLine(CCalcPayItem* line);
-    std::int32_t AddTaxLine(CCalcPayItem* line);
+    bool AddAdjustmentLine(CCalcPayItem* line);
+    bool AddTaxLine(CCalcPayItem* line);
 
     UploadLevel level_; // asked once for the whole paycheck
 };
