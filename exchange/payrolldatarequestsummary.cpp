@@ -181,8 +181,8 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
     const std::string payee = own.GetName().GetName();
     CheckDate(payee, date, amounts);
     if (!lateDirectDeposit_) {
-        AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross, BalAbs(own.GetAmount()),
-                                amounts.directDeposit});
+        AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross,
+                                BalAbs(own.GetAmount()), amounts.directDeposit});
     }
     Percent(1, false);
 }

@@ -45,12 +45,10 @@ void TraceResponse(const char* line) {
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(line, DateAndTimeToString(GetVXSystemTime(), 0));
 }
 
-bool IsUpdateResponse(const OEDataObj* response) {
-    if (!response) Util::Ops::Verify("pPayrollUpdateRs", HERE);
-    else if (response->GetType() != OE_ID_HALVPS_PAYROLLUPDATERS)
-        Util::Ops::Verify("pPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS", HERE);
-    else return true;
-    return false;
+// Null when the response is of another type.
+OEPayrollUpdateRs* AsUpdateResponse(OEDataObj* response) {
+    const bool isOne = response && response->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
+    return isOne ? static_cast<OEPayrollUpdateRs*>(response) : nullptr;
 }
 
 } // namespace
@@ -73,23 +71,24 @@ bool CPayrollUpdateQueueItem::MatchRequest(const OEDataObj* response) {
 
 std::shared_ptr<CWendraSummaryData> CPayrollUpdateQueueItem::GetResponseSummary() { return summary_; }
 
-OEPayrollUpdateRs* CPayrollUpdateQueueItem::GetCheckedResponse() const {
-    PSStatErrCode code = PSStatNotProcessed;
-    if (IsUpdateResponse(m_pOfxResponse)) {
-        auto* const response = static_cast<OEPayrollUpdateRs*>(m_pOfxResponse);
-        if (!response->ValidateTag(OE_ID_TOKEN)) Util::Ops::Verify("pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)", HERE);
-        else if (response->GetToken() == "-1") code = tokenRefused;
-        else return response;
-    }
-    RecordResponse(9, code);
-    return nullptr;
+bool CPayrollUpdateQueueItem::ValidateResponse() const {
+    const OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
+    const char* const failed = !m_pOfxResponse ? "pPayrollUpdateRs"
+                               : !response ? "pPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
+                               : !response->ValidateTag(OE_ID_TOKEN) ? "pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)"
+                                                                     : nullptr;
+    if (failed) Util::Ops::Verify(failed, HERE);
+    else if (!(response->GetToken() == "-1")) return true;
+    RecordResponse(9, failed ? PSStatNotProcessed : tokenRefused);
+    return false;
 }
 
 bool CPayrollUpdateQueueItem::ProcessResponse() {
     TraceResponse("PS_INFO: Processing response to update request...\t[%s]\n");
+    OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
     PSStatErrCode code = PSStatNotProcessed;
     bool noService = false;
-    if (OEPayrollUpdateRs* const response = GetCheckedResponse())
+    if (ValidateResponse())
         code = payrollQueue_.GetPayrollServiceManager()->UpdateVXData(response, downloadOption_, noService);
 
     const bool good = PSStatusLog::IsStatusOK(code);
@@ -99,8 +98,6 @@ bool CPayrollUpdateQueueItem::ProcessResponse() {
         if (auto* const data = static_cast<CPayrollDataQueueItem*>(payrollQueue_.GetPayrollDataOrUsageDataQueueItem()))
             data->SetToken(ServiceToken());
     }
-    const bool isUpdate = m_pOfxResponse && m_pOfxResponse->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
-    auto* const response = isUpdate ? static_cast<OEPayrollUpdateRs*>(m_pOfxResponse) : nullptr;
     summary_->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response);
     payrollQueue_.SetStatInfo(code);
     return good;
@@ -223,17 +220,18 @@ bool CPayrollDataQueueItem::MatchRequest(const OEDataObj* response) {
            update.GetTrans(0)->GetTransUserID() == GetSyncRequest()->GetTrans(0)->GetTransUserID();
 }
 
-OEPayrollUpdateRs* CPayrollDataQueueItem::GetUpdateResponse() const {
-    const bool isUpdate = m_pOfxResponse && m_pOfxResponse->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
-    return isUpdate ? static_cast<OEPayrollUpdateRs*>(m_pOfxResponse) : nullptr;
-}
+OEPayrollUpdateRs* CPayrollDataQueueItem::GetUpdateResponse() const { return AsUpdateResponse(m_pOfxResponse); }
 
 bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
     serverError = false;
     m_pOfxPayrollRs = nullptr;
-    const OETransRs* const transaction = IsUpdateResponse(m_pOfxResponse) ? GetUpdateResponse()->GetTrans(0) : nullptr;
+    const OEPayrollUpdateRs* const response = GetUpdateResponse();
+    const OETransRs* const transaction = response ? response->GetTrans(0) : nullptr;
     if (!transaction) {
-        Util::Ops::Verify("pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS", HERE);
+        Util::Ops::Verify(!m_pOfxResponse ? "pOfxPayrollUpdateRs"
+                          : !response     ? "pOfxPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
+                                          : "pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS",
+                          HERE);
         return RecordResponse(6, PSStatNotProcessed);
     }
     const OEStatus* const status = UsableStatus(transaction->GetStatus());

@@ -77,7 +77,9 @@ std::string Counted(std::uint32_t count, const std::string& noun) {
     return std::to_string(count) + " " + noun + (count == 1 ? "" : "s");
 }
 
-CWendraDataFormatter::CWendraDataFormatter() = default;
+CWendraDataFormatter::CWendraDataFormatter(std::shared_ptr<CWendraSummaryData> summary)
+    : summary_(std::move(summary)) {}
+
 CWendraDataFormatter::~CWendraDataFormatter() = default;
 
 void CWendraDataFormatter::SetSummary(std::shared_ptr<CWendraSummaryData> summary) { summary_ = std::move(summary); }

@@ -85,7 +85,7 @@ public:
     std::shared_ptr<CWendraSummaryData> GetResponseSummary() override;
 
 private:
-    OEPayrollUpdateRs* GetCheckedResponse() const; // null when it can't be applied
+    bool ValidateResponse() const;
 
     std::shared_ptr<CPayrollUpdateResponseSummary> summary_;
     std::uint8_t downloadOption_ = 0;

@@ -87,7 +87,7 @@ public:
     void GetUnsentVendorPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const;
 
-    std::vector<SummaryLine> GetLateDirectDepositLines() const { return lateDirectDeposits_; }
+    const std::vector<SummaryLine>& GetLateDirectDepositLines() const { return lateDirectDeposits_; }
     const std::set<DateType32>& GetDirectDepositDates() const { return directDepositDates_; } // those in time
     const std::set<DateType32>& GetNonDirectDepositDates() const { return nonDirectDepositDates_; }
 

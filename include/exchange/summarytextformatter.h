@@ -17,7 +17,7 @@ class OETaxServiceStatus;
 
 class PAYROLL_API CWendraDataFormatter {
 public:
-    CWendraDataFormatter();
+    explicit CWendraDataFormatter(std::shared_ptr<CWendraSummaryData> summary = {});
     virtual ~CWendraDataFormatter();
     CWendraDataFormatter(const CWendraDataFormatter&) = delete;
     CWendraDataFormatter& operator=(const CWendraDataFormatter&) = delete;
