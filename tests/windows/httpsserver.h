@@ -1,6 +1,8 @@
 #pragma once
 // A small HTTPS server on the loopback address, with an authority made for it. Each connection carries one request;
 // the test's handler writes the answer, whole or in pieces.
+#include "app/service/certificate.h"
+
 #include <arpa/inet.h>
 #include <atomic>
 #include <chrono>
@@ -11,9 +13,7 @@
 #include <memory>
 #include <mutex>
 #include <netinet/in.h>
-#include <openssl/pem.h>
 #include <openssl/ssl.h>
-#include <openssl/x509v3.h>
 #include <poll.h>
 #include <stdexcept>
 #include <string>
@@ -22,43 +22,7 @@
 #include <unistd.h>
 #include <vector>
 
-// A certificate with its key: an authority, or a server's signed by one.
-class TestCertificate {
-public:
-    explicit TestCertificate(const std::string& name, const TestCertificate* authority = nullptr)
-        : key_(EVP_EC_gen("P-256"), EVP_PKEY_free), certificate_(X509_new(), X509_free) {
-        X509* x = certificate_.get();
-        X509_set_version(x, 2);
-        ASN1_INTEGER_set(X509_get_serialNumber(x), authority ? 2 : 1);
-        X509_gmtime_adj(X509_getm_notBefore(x), -3600);
-        X509_gmtime_adj(X509_getm_notAfter(x), 86400);
-        X509_set_pubkey(x, key_.get());
-        X509_NAME_add_entry_by_txt(X509_get_subject_name(x), "CN", MBSTRING_ASC,
-                                   reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1, 0);
-        X509_set_issuer_name(x, X509_get_subject_name(authority ? authority->certificate_.get() : x));
-        Extend(NID_basic_constraints, authority ? "CA:FALSE" : "critical,CA:TRUE");
-        if (authority) Extend(NID_subject_alt_name, "DNS:" + name);
-        X509_sign(x, (authority ? authority : this)->key_.get(), EVP_sha256());
-    }
-
-    X509* Get() const { return certificate_.get(); }
-    EVP_PKEY* Key() const { return key_.get(); }
-
-    void Write(const std::filesystem::path& path) const {
-        const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "w"), std::fclose);
-        PEM_write_X509(file.get(), certificate_.get());
-    }
-
-private:
-    void Extend(int kind, const std::string& value) {
-        X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, kind, value.c_str());
-        X509_add_ext(certificate_.get(), extension, -1);
-        X509_EXTENSION_free(extension);
-    }
-
-    std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key_;
-    std::unique_ptr<X509, decltype(&X509_free)> certificate_;
-};
+using TestCertificate = Certificate;
 
 class HttpsServer {
 public:

@@ -1,0 +1,271 @@
+#include "app/host/localservice.h"
+
+#include "app/service/fields.h"
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/builder.h"
+#include "host/ofxmodel/object.h"
+#include "host/windows/http.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <spawn.h>
+#include <stdexcept>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+extern char** environ;
+
+namespace host {
+namespace {
+
+using namespace std::chrono_literals;
+using Words = std::vector<std::string>;
+
+// One end of a line between two processes.
+class LineEnd {
+public:
+    ~LineEnd() { Close(); }
+    LineEnd() = default;
+    LineEnd(const LineEnd&) = delete;
+    LineEnd& operator=(const LineEnd&) = delete;
+
+    static void Connect(LineEnd& one, LineEnd& other) {
+        int ends[2];
+        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("There is no line.");
+        one.end_ = ends[0];
+        other.end_ = ends[1];
+    }
+    int Get() const { return end_; }
+    void Close() {
+        if (end_ >= 0) close(end_);
+        end_ = -1;
+    }
+
+private:
+    int end_ = -1;
+};
+
+std::int64_t Number(const std::string& word) { return std::stoll(word); }
+
+ServiceHoldings::Entry ReadEntry(const Words& words) {
+    return {.id = Number(words.at(1)),
+            .uniqueId = words.at(2),
+            .person = Number(words.at(3)),
+            .date = words.at(4),
+            .cents = Number(words.at(5)),
+            .type = static_cast<std::uint16_t>(Number(words.at(6))),
+            .voided = words.at(7) == "Y"};
+}
+
+// Takes one line of what the service shows; lines of an entry follow it.
+class HoldingsReader {
+public:
+    explicit HoldingsReader(ServiceHoldings& to) : to_(to) {}
+
+    void Take(const Words& words) {
+        const std::string& what = words.at(0);
+        if (what == "next") {
+            to_.token = Number(words.at(1));
+            to_.next = {Number(words.at(2)), Number(words.at(3)), Number(words.at(4)), Number(words.at(5))};
+        } else if (what == "legal name") {
+            to_.legalName = words.at(1);
+        } else if (what == "person") {
+            to_.people.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4) == "Y"});
+        } else if (what == "item") {
+            to_.items.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4)});
+        } else if (what == "paycheck" || what == "transaction") {
+            entries_ = what == "paycheck" ? &to_.paychecks : &to_.transactions;
+            entries_->push_back(ReadEntry(words));
+        } else if (what == "line") {
+            entries_->back().lines.push_back({words.at(1), Number(words.at(2)), Number(words.at(3))});
+        } else if (what == "deleted") {
+            DeletedOf(words.at(1)).push_back(Number(words.at(2)));
+        }
+    }
+
+private:
+    std::vector<std::int64_t>& DeletedOf(const std::string& kind) {
+        if (kind == "person") return to_.deleted.people;
+        if (kind == "item") return to_.deleted.items;
+        return kind == "paycheck" ? to_.deleted.paychecks : to_.deleted.transactions;
+    }
+
+    ServiceHoldings& to_;
+    std::vector<ServiceHoldings::Entry>* entries_ = nullptr;
+};
+
+}
+
+std::int64_t ServiceHoldings::NetPay() const {
+    std::int64_t sum = 0;
+    for (const Entry& paycheck : paychecks) sum += paycheck.voided ? 0 : paycheck.cents;
+    return sum;
+}
+
+std::int64_t ServiceHoldings::Deposited() const {
+    std::int64_t sum = 0;
+    for (const Entry& paycheck : paychecks) {
+        for (const Line& line : paycheck.lines) sum -= !paycheck.voided && line.kind == "DIRDEPLINE" ? line.cents : 0;
+    }
+    return sum;
+}
+
+const ServiceHoldings::Entry* ServiceHoldings::Paycheck(std::int64_t id) const {
+    const auto found = std::ranges::find(paychecks, id, &Entry::id);
+    return found == paychecks.end() ? nullptr : &*found;
+}
+
+class LocalService::Process {
+public:
+    explicit Process(const std::string& folder) {
+        LineEnd other;
+        LineEnd::Connect(line_, other);
+        posix_spawn_file_actions_t actions;
+        posix_spawn_file_actions_init(&actions);
+        posix_spawn_file_actions_adddup2(&actions, other.Get(), STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&actions, other.Get(), STDOUT_FILENO);
+        std::string program = PAYROLL_SERVICE;
+        std::string place = folder;
+        char* const arguments[] = {program.data(), place.data(), nullptr};
+        const int error = posix_spawn(&id_, program.c_str(), &actions, nullptr, arguments, environ);
+        posix_spawn_file_actions_destroy(&actions);
+        if (error != 0) throw std::runtime_error("The payroll service cannot be started.");
+        other.Close();
+        const Words ready = fields::Split(ReadLine());
+        if (ready.size() != 3 || ready[0] != "ready") {
+            End();
+            throw std::runtime_error("The payroll service did not start.");
+        }
+        port = static_cast<std::uint16_t>(std::stoi(ready[1]));
+        authority = ready[2];
+    }
+    ~Process() { End(); }
+    Process(const Process&) = delete;
+    Process& operator=(const Process&) = delete;
+
+    std::vector<std::string> Ask(std::string order) {
+        order += '\n';
+        for (std::string_view left = order; !left.empty();) {
+            const ssize_t count = send(line_.Get(), left.data(), left.size(), MSG_NOSIGNAL);
+            if (count < 0 && errno != EINTR) throw std::runtime_error("The payroll service has ended.");
+            left.remove_prefix(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
+        }
+        std::vector<std::string> lines;
+        for (std::string line = ReadLine(); line != fields::End; line = ReadLine()) lines.push_back(std::move(line));
+        if (!lines.empty() && lines[0].starts_with(fields::Refused)) throw std::runtime_error(lines[0].substr(1));
+        return lines;
+    }
+
+    std::uint16_t port = 0;
+    std::string authority;
+
+private:
+    std::string ReadLine() {
+        for (;;) {
+            if (const auto end = got_.find('\n', at_); end != std::string::npos) {
+                std::string line = got_.substr(at_, end - at_);
+                at_ = end + 1;
+                return line;
+            }
+            got_.erase(0, at_);
+            at_ = 0;
+            char buffer[65536];
+            const ssize_t count = recv(line_.Get(), buffer, sizeof buffer, 0);
+            if (count == 0 || (count < 0 && errno != EINTR)) throw std::runtime_error("The payroll service has ended.");
+            if (count > 0) got_.append(buffer, static_cast<std::size_t>(count));
+        }
+    }
+
+    // It ends with its orders; one that hangs is ended.
+    void End() {
+        if (id_ <= 0) return;
+        line_.Close();
+        const auto patience = std::chrono::steady_clock::now() + 10s;
+        while (waitpid(id_, nullptr, WNOHANG) == 0) {
+            if (std::chrono::steady_clock::now() > patience) kill(id_, SIGKILL);
+            std::this_thread::sleep_for(2ms);
+        }
+        id_ = 0;
+    }
+
+    LineEnd line_;
+    pid_t id_ = 0;
+    std::string got_;
+    std::size_t at_ = 0;
+};
+
+LocalService::LocalService(const std::string& folder) : process_(std::make_unique<Process>(folder)) {
+    TrustAuthority();
+}
+
+LocalService::~LocalService() = default;
+
+std::uint16_t LocalService::Port() const {
+    return process_->port;
+}
+
+std::string LocalService::Address(const std::string& path) const {
+    return "https://localhost:" + std::to_string(Port()) + path;
+}
+
+std::string LocalService::AuthorityPath() const {
+    return process_->authority;
+}
+
+void LocalService::TrustAuthority() const {
+    if (!HttpClient::TrustAuthority(AuthorityPath())) throw std::runtime_error("The payroll service has no authority.");
+}
+
+void LocalService::Misbehave(const std::string& name, std::int32_t times, Pass pass) {
+    process_->Ask(fields::Join({"misbehave", name, std::to_string(times), std::to_string(static_cast<int>(pass))}));
+}
+
+std::vector<std::string> LocalService::Misbehaviours() const {
+    std::vector<std::string> names = process_->Ask("misbehaviours");
+    for (std::string& line : names) line = fields::Split(line).front();
+    return names;
+}
+
+void LocalService::Behave() {
+    process_->Ask("behave");
+}
+
+void LocalService::SetPin(const std::string& userId, const std::string& pin) {
+    process_->Ask(fields::Join({"pin", userId, pin}));
+}
+
+void LocalService::SetClock(std::int64_t secondsSince1970) {
+    process_->Ask(fields::Join({"clock", std::to_string(secondsSince1970)}));
+}
+
+void LocalService::Change(const std::string& userId, const OEDataObj& record) {
+    OEBuffer text;
+    WriteObject(record, text, OENoLineEnds, false);
+    process_->Ask(fields::Join({"change", userId, text.View()}));
+}
+
+void LocalService::SetServices(const std::string& userId, Status directDeposit, Status taxService) {
+    process_->Ask(fields::Join({"services", userId, std::to_string(static_cast<int>(directDeposit)),
+                                std::to_string(static_cast<int>(taxService))}));
+}
+
+void LocalService::NameOwnRecords(bool on) {
+    process_->Ask(fields::Join({"own", on ? "Y" : "N"}));
+}
+
+std::vector<std::string> LocalService::Companies() const {
+    return process_->Ask("companies");
+}
+
+ServiceHoldings LocalService::Holdings(const std::string& userId) const {
+    ServiceHoldings holdings{.userId = userId};
+    HoldingsReader reader(holdings);
+    for (const std::string& line : process_->Ask(fields::Join({"holdings", userId}))) reader.Take(fields::Split(line));
+    return holdings;
+}
+
+}

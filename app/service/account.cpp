@@ -1,0 +1,267 @@
+#include "app/service/account.h"
+
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+#include <sqlite3.h>
+#include <stdexcept>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view suffix = ".account";
+constexpr const char* schema = R"(
+    PRAGMA journal_mode = WAL;
+    PRAGMA synchronous = NORMAL;
+    CREATE TABLE IF NOT EXISTS setting (name TEXT PRIMARY KEY, value) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS record (kind INTEGER, id INTEGER, uniqueId TEXT, changed INTEGER, byService INTEGER,
+                                       deleted INTEGER, text TEXT);
+    CREATE UNIQUE INDEX IF NOT EXISTS recordId ON record (kind, id);
+    CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
+    CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
+)";
+
+fs::path PathOf(const std::string& folder, const std::string& userId) {
+    return fs::path(folder) / (userId + std::string(suffix));
+}
+
+[[noreturn]] void Fail(sqlite3* file) {
+    throw std::runtime_error(std::string("The account can't be used: ") + sqlite3_errmsg(file));
+}
+
+constexpr std::size_t saltSize = 16;
+
+struct Bytes {
+    std::string_view view;
+};
+
+// Salt, then hash.
+std::string Sealed(std::string_view pin, std::string salt) {
+    constexpr int rounds = 20000;
+    unsigned char hash[32];
+    PKCS5_PBKDF2_HMAC(pin.data(), static_cast<int>(pin.size()), reinterpret_cast<const unsigned char*>(salt.data()),
+                      static_cast<int>(salt.size()), rounds, EVP_sha256(), sizeof hash, hash);
+    return std::move(salt) + std::string(reinterpret_cast<const char*>(hash), sizeof hash);
+}
+
+}
+
+// A statement that is prepared once; its text is the key.
+class Account::Query {
+public:
+    Query(sqlite3* file, const char* sql) : file_(file), sql_(sql) {
+        if (sqlite3_prepare_v2(file, sql, -1, &handle_, nullptr) != SQLITE_OK) Fail(file);
+    }
+    ~Query() { sqlite3_finalize(handle_); }
+    Query(const Query&) = delete;
+    Query& operator=(const Query&) = delete;
+
+    // One walk over the rows; the statement is free again afterwards.
+    class Rows {
+    public:
+        template <class... Values>
+        explicit Rows(Query& query, const Values&... values) : query_(query) {
+            query.busy_ = true;
+            int place = 0;
+            (Bind(++place, values), ...);
+        }
+        ~Rows() {
+            sqlite3_reset(query_.handle_);
+            query_.busy_ = false;
+        }
+        Rows(const Rows&) = delete;
+        Rows& operator=(const Rows&) = delete;
+
+        bool Next() {
+            const int result = sqlite3_step(query_.handle_);
+            if (result != SQLITE_ROW && result != SQLITE_DONE) Fail(query_.file_);
+            return result == SQLITE_ROW;
+        }
+        std::int64_t Int(int column) const { return sqlite3_column_int64(query_.handle_, column); }
+        std::string Text(int column) const {
+            const void* const bytes = sqlite3_column_blob(query_.handle_, column);
+            const auto size = static_cast<std::size_t>(sqlite3_column_bytes(query_.handle_, column));
+            return bytes ? std::string(static_cast<const char*>(bytes), size) : std::string();
+        }
+
+    private:
+        void Bind(int place, std::int64_t value) { sqlite3_bind_int64(query_.handle_, place, value); }
+        void Bind(int place, std::string_view text) {
+            sqlite3_bind_text64(query_.handle_, place, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
+        }
+        void Bind(int place, const Bytes& bytes) {
+            sqlite3_bind_blob64(query_.handle_, place, bytes.view.data(), bytes.view.size(), SQLITE_STATIC);
+        }
+        Query& query_;
+    };
+
+    static Query& Of(Account& account, const char* sql) {
+        for (const auto& query : account.queries_)
+            if (query->sql_ == sql && !query->busy_) return *query;
+        return *account.queries_.emplace_back(std::make_unique<Query>(account.file_.get(), sql));
+    }
+    template <class... Values>
+    static void Run(Account& account, const char* sql, const Values&... values) {
+        Rows rows(Of(account, sql), values...);
+        while (rows.Next()) {
+        }
+    }
+
+private:
+    sqlite3* file_;
+    const char* sql_;
+    sqlite3_stmt* handle_ = nullptr;
+    bool busy_ = false;
+};
+
+using Text = std::string_view;
+
+Account::Account(const std::string& folder, const std::string& userId) : file_(nullptr, sqlite3_close) {
+    constexpr int patience = 10000; // milliseconds
+    sqlite3* file = nullptr;
+    const int result = sqlite3_open(PathOf(folder, userId).c_str(), &file);
+    file_.reset(file);
+    if (result != SQLITE_OK) Fail(file);
+    sqlite3_busy_timeout(file, patience);
+    if (sqlite3_exec(file, schema, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(file);
+}
+
+Account::~Account() {
+    queries_.clear();
+}
+
+bool Account::Exists(const std::string& folder, const std::string& userId) {
+    return IsUserId(userId) && fs::exists(PathOf(folder, userId));
+}
+
+std::vector<std::string> Account::All(const std::string& folder) {
+    std::vector<std::string> found;
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.path().extension() == suffix) found.push_back(entry.path().stem().string());
+    std::ranges::sort(found);
+    return found;
+}
+
+bool Account::IsUserId(std::string_view text) {
+    constexpr std::size_t longest = 31;
+    const auto fits = [](unsigned char letter) { return letter < 0x80 && (std::isalnum(letter) || letter == '-'); };
+    return !text.empty() && text.size() <= longest && std::ranges::all_of(text, fits);
+}
+
+std::int64_t Account::Number(std::string_view name, std::int64_t otherwise) {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
+    return rows.Next() ? rows.Int(0) : otherwise;
+}
+
+void Account::SetNumber(std::string_view name, std::int64_t value) {
+    Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, value);
+}
+
+bool Account::HasPin() {
+    return Query::Rows(Query::Of(*this, "SELECT 1 FROM setting WHERE name = 'pin'")).Next();
+}
+
+bool Account::IsPin(std::string_view pin) {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'pin'"));
+    if (!rows.Next()) return false;
+    const std::string kept = rows.Text(0);
+    const std::string given = Sealed(pin, kept.substr(0, saltSize));
+    return given.size() == kept.size() && CRYPTO_memcmp(given.data(), kept.data(), kept.size()) == 0;
+}
+
+void Account::SetPin(std::string_view pin) {
+    std::string salt(saltSize, '\0');
+    if (RAND_bytes(reinterpret_cast<unsigned char*>(salt.data()), saltSize) != 1)
+        throw std::runtime_error("There are no random numbers.");
+    const std::string sealed = Sealed(pin, std::move(salt));
+    Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
+}
+
+std::int64_t Account::Token() {
+    return Number("token", 1);
+}
+
+std::int64_t Account::NextId(Kind kind) {
+    return Number(Of(kind).name, 1);
+}
+
+Account::Change::Change(Account& account) : account_(account) {
+    account.rising_ = 0;
+    Query::Run(account, "BEGIN IMMEDIATE");
+}
+
+Account::Change::~Change() {
+    if (!kept_) sqlite3_exec(account_.file_.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    account_.rising_ = 0;
+}
+
+void Account::Change::Keep() {
+    Query::Run(account_, "COMMIT");
+    kept_ = true;
+}
+
+std::int64_t Account::Rise() {
+    if (rising_ == 0) SetNumber("token", rising_ = Token() + 1);
+    return rising_;
+}
+
+std::optional<KeptRecord> Account::Find(Kind kind, std::int64_t id) {
+    Query::Rows rows(Query::Of(*this, "SELECT uniqueId, text, deleted FROM record WHERE kind = ? AND id = ?"),
+                     static_cast<std::int64_t>(kind), id);
+    if (!rows.Next()) return {};
+    return KeptRecord{kind, id, rows.Text(0), rows.Text(1), rows.Int(2) != 0};
+}
+
+std::optional<std::int64_t> Account::FindUnique(Kind kind, std::string_view uniqueId) {
+    if (uniqueId.empty()) return {};
+    Query::Rows rows(Query::Of(*this, "SELECT id FROM record WHERE kind = ? AND uniqueId = ? AND NOT deleted"),
+                     static_cast<std::int64_t>(kind), uniqueId);
+    if (!rows.Next()) return {};
+    return rows.Int(0);
+}
+
+void Account::Hold(const KeptRecord& record, Source source) {
+    Query::Run(*this, "REPLACE INTO record VALUES (?, ?, ?, ?, ?, ?, ?)", static_cast<std::int64_t>(record.kind),
+               record.id, Text(record.uniqueId), Rise(), std::int64_t{source == Source::Service},
+               std::int64_t{record.deleted}, Text(record.text));
+    if (record.id >= NextId(record.kind)) SetNumber(Of(record.kind).name, record.id + 1);
+}
+
+void Account::Forget(Kind kind, std::int64_t id) {
+    Query::Run(*this, "DELETE FROM record WHERE kind = ? AND id = ?", static_cast<std::int64_t>(kind), id);
+}
+
+void Account::Each(Kind kind, const std::function<void(const KeptRecord&)>& call) {
+    Query::Rows rows(Query::Of(*this, "SELECT id, uniqueId, text, deleted FROM record WHERE kind = ? ORDER BY id"),
+                     static_cast<std::int64_t>(kind));
+    while (rows.Next()) call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0});
+}
+
+void Account::EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call) {
+    Query::Rows rows(Query::Of(*this, "SELECT kind, id, uniqueId, text, deleted FROM record WHERE changed > ? AND "
+                                      "(byService OR ?) ORDER BY kind, id"),
+                     token, std::int64_t{ownToo});
+    while (rows.Next())
+        call({static_cast<Kind>(rows.Int(0)), rows.Int(1), rows.Text(2), rows.Text(3), rows.Int(4) != 0});
+}
+
+bool Account::AnySince(std::int64_t token, bool ownToo) {
+    Query::Rows rows(Query::Of(*this, "SELECT 1 FROM record WHERE changed > ? AND (byService OR ?)"), token,
+                     std::int64_t{ownToo});
+    return rows.Next();
+}
+
+Account::Mode Account::GetMode(std::string_view service) {
+    const std::string name(service);
+    return {static_cast<std::uint16_t>(Number(name, 0)), Number(name + " changed", 0)};
+}
+
+void Account::SetMode(std::string_view service, std::uint16_t mode) {
+    const std::string name(service);
+    SetNumber(name, mode);
+    SetNumber(name + " changed", Rise());
+}

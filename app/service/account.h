@@ -1,0 +1,89 @@
+#pragma once
+// What the service keeps of one company, in a file of its own: its PIN, the sync token, the next IDs and every record
+// that it was sent or that was changed at the service.
+#include "app/service/records.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct sqlite3;
+
+// A record as it is kept; its text is in the form of a changed one. A deleted one has no text.
+struct KeptRecord {
+    Kind kind = Kind::Person;
+    std::int64_t id = 0;
+    std::string uniqueId;
+    std::string text;
+    bool deleted = false;
+};
+
+enum class Source : std::uint8_t { Company, Service };
+
+class Account {
+public:
+    // Made when missing. Throws std::runtime_error.
+    Account(const std::string& folder, const std::string& userId);
+    ~Account();
+    Account(const Account&) = delete;
+    Account& operator=(const Account&) = delete;
+
+    static bool Exists(const std::string& folder, const std::string& userId);
+    static std::vector<std::string> All(const std::string& folder);
+    // User IDs become file names.
+    static bool IsUserId(std::string_view text);
+
+    bool HasPin();
+    bool IsPin(std::string_view pin);
+    void SetPin(std::string_view pin);
+
+    // Rises with every change.
+    std::int64_t Token();
+    std::int64_t NextId(Kind kind); // one above the highest that was ever held
+
+    // All that happens while this lives is kept together, or not at all without Keep.
+    class Change {
+    public:
+        explicit Change(Account& account);
+        ~Change();
+        Change(const Change&) = delete;
+        Change& operator=(const Change&) = delete;
+        void Keep();
+
+    private:
+        Account& account_;
+        bool kept_ = false;
+    };
+
+    std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
+    std::optional<std::int64_t> FindUnique(Kind kind, std::string_view uniqueId);
+    void Hold(const KeptRecord& record, Source source); // in place of the one with its number
+    void Forget(Kind kind, std::int64_t id);            // it has moved to another number
+    void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);
+
+    // Changes that the company has not got yet, as its token tells; its own ones only when asked for.
+    void EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call);
+    bool AnySince(std::int64_t token, bool ownToo);
+
+    // Mode of a service, and the token with which it last changed.
+    struct Mode {
+        std::uint16_t mode = 0;
+        std::int64_t changed = 0;
+    };
+    Mode GetMode(std::string_view service);
+    void SetMode(std::string_view service, std::uint16_t mode);
+
+private:
+    class Query;
+    std::int64_t Number(std::string_view name, std::int64_t otherwise);
+    void SetNumber(std::string_view name, std::int64_t value);
+    std::int64_t Rise(); // the token of the change under way
+
+    std::unique_ptr<sqlite3, int (*)(sqlite3*)> file_;
+    std::vector<std::unique_ptr<Query>> queries_;
+    std::int64_t rising_ = 0;
+};

@@ -1,0 +1,403 @@
+#include "app/service/exchange.h"
+
+#include "app/service/account.h"
+#include "app/service/judge.h"
+#include "app/service/webserver.h"
+#include "host/ofxmodel/builder.h"
+#include "host/ofxmodel/file.h"
+#include "host/ofxmodel/parser.h"
+#include "host/ofxmodel/utility.h"
+#include "host/small/squeeze.h"
+
+#include <algorithm>
+#include <cstring>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <openssl/rand.h>
+
+namespace {
+
+constexpr const char* gatewayStatus = "Halvern-VOZ-Status";
+constexpr std::uint32_t longestRequest = 512u << 20;
+constexpr std::uint16_t severe = 2;
+constexpr std::uint16_t applied = 1;
+
+std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
+    struct Streams {
+        std::string_view in;
+        std::unique_ptr<OEBuffer> out;
+    } streams{packed, std::make_unique<OEBuffer>(1u << 20, 1u << 20)};
+    const VXReadFn read = [](void* context, char* buffer, std::uint32_t size) {
+        std::string_view& in = static_cast<Streams*>(context)->in;
+        const auto count = static_cast<std::uint32_t>(std::min<std::size_t>(size, in.size()));
+        std::memcpy(buffer, in.data(), count);
+        in.remove_prefix(count);
+        return count;
+    };
+    const VXWriteFn write = [](void* context, const char* data, std::uint32_t size) {
+        OEBuffer& out = *static_cast<Streams*>(context)->out;
+        if (size > longestRequest - out.GetLength()) return false;
+        out.Append(data, size);
+        return true;
+    };
+    constexpr std::uint32_t block = 65536;
+    VXCompressor* const compressor = VXCompressionFactory::GetCompressor(1);
+    const bool good = compressor && compressor->Decompress(read, write, &streams, nullptr, block, 1) == 0;
+    VXCompressionFactory::DeleteCompressor(compressor);
+    return good ? std::move(streams.out) : nullptr;
+}
+
+std::unique_ptr<OEBuffer> TextOf(const WebRequest& request) {
+    if (request.compressed) return Unpacked(request.body);
+    auto text = std::make_unique<OEBuffer>();
+    text->Append(request.body.data(), static_cast<std::uint32_t>(request.body.size()));
+    return text;
+}
+
+OEStatus* StatusOf(Code code, const std::string& message = {}) {
+    auto* const status = new OEStatus;
+    status->SetCode(static_cast<std::int32_t>(code));
+    status->SetSeverity(code == Code::Good ? 0 : severe);
+    if (!message.empty()) status->SetMessage(message);
+    return status;
+}
+
+bool IsMarker(const OEString& text) {
+    return text.IsEmpty() || text == "^@~*" || text == "__OFX_EMPTY_STRING__";
+}
+
+WebReply Refused(std::int32_t status, const char* reason) {
+    WebReply reply{.status = status};
+    if (reason) reply.headers.emplace_back(gatewayStatus, reason);
+    return reply;
+}
+
+std::string NewUserId(const std::string& folder) {
+    for (;;) {
+        std::uint32_t number = 0;
+        if (RAND_bytes(reinterpret_cast<unsigned char*>(&number), sizeof number) != 1)
+            throw std::runtime_error("There are no random numbers.");
+        const std::string userId = std::to_string(100000000 + number % 900000000);
+        if (!Account::Exists(folder, userId)) return userId;
+    }
+}
+
+}
+
+// One request, from sign-on to reply.
+class Exchange::Talk {
+public:
+    Talk(Exchange& service, const WebRequest& web, Fault fault) : service_(service), web_(web), fault_(fault) {}
+
+    void Answer(const OEFileRq& request, OEFileRs& reply) {
+        auto* const response = new OEResponse;
+        reply.AppendResponse(response);
+        auto* const signOnSet = new OEMessageSetRs(OE_ID_SIGNONMSGSRSV1);
+        response->AppendMessageSet(signOnSet);
+        signOnSet->SetSignOnRs(SignOn(request));
+        if (!account_) return;
+        auto* const payroll = new OEMessageSetRs(OE_ID_PAYROLLMSGSRSV1);
+        response->AppendMessageSet(payroll);
+        const OEMessageSetRq* const asked = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
+        for (std::uint32_t i = 0; asked && i < asked->GetNumTrans(); ++i)
+            payroll->AppendTrans(Enrol(*static_cast<OETransRq*>(asked->GetTrans(i))));
+        for (std::uint32_t i = 0; asked && i < asked->GetNumSync(); ++i)
+            payroll->AppendSync(Synchronise(*static_cast<OESyncRq*>(asked->GetSync(i))));
+    }
+
+    // For the log: who came, and how it ended.
+    const std::string& Who() const { return userId_; }
+    const std::string& Outcome() const { return outcome_; }
+
+private:
+    OESignOnRs* SignOn(const OEFileRq& request) {
+        auto* const answer = new OESignOnRs;
+        OEDateTime now;
+        constexpr std::int64_t wrongBy = 7200;
+        now.Set(std::time(nullptr) + service_.clockAhead + (fault_ == Fault::Clock ? wrongBy : 0));
+        answer->SetDtServer(now);
+        try {
+            Identify(request);
+            answer->SetStatus(StatusOf(Code::Good));
+        } catch (const Refusal& refusal) {
+            account_.reset();
+            outcome_ = refusal.what();
+            // The program has its own words for a sign-on that was refused.
+            const bool badSignOn = refusal.code == Code::BadSignOn;
+            answer->SetStatus(StatusOf(refusal.code, badSignOn ? "" : refusal.what()));
+        }
+        return answer;
+    }
+
+    void Identify(const OEFileRq& request) {
+        if (!OEUtility::AllRequiredPresent(&request)) throw Refusal(Code::General, "The request is incomplete.");
+        const OEMessageSetRq* const set = request.GetRequest(0)->FindMessageSet(OE_ID_SIGNONMSGSRQV1);
+        const auto* const signOn = set ? static_cast<const OESignOnRq*>(set->GetSignOnRq()) : nullptr;
+        if (!signOn) throw Refusal(Code::BadSignOn, "Nobody signed on.");
+        if (signOn->GetDtClient().IsEmpty()) throw Refusal(Code::BadDate, "The request has no date.");
+        const OEMessageSetRq* const payroll = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
+        const bool enrols = payroll && payroll->GetNumTrans() > 0;
+        const OEString pin = signOn->GetUserPass();
+        signedOn_ = !IsMarker(pin);
+        withoutDeposits_ = !IsMarker(signOn->GetOAuth2());
+        userId_ = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
+        if (userId_.empty() && enrols) userId_ = NewUserId(service_.folder_);
+        if (userId_.empty() && web_.authorized && !web_.realmId.empty()) userId_ = "realm-" + web_.realmId;
+        if (!Account::IsUserId(userId_)) {
+            userId_.clear();
+            throw Refusal(Code::BadSignOn, "No company has that user ID.");
+        }
+        account_ = std::make_unique<Account>(service_.folder_, userId_);
+        if (fault_ == Fault::WrongPin) throw Refusal(Code::BadSignOn, "The PIN counts as wrong.");
+        if (!signedOn_) return; // background sends have none; nothing is paid then
+        if (!account_->HasPin()) account_->SetPin(pin.View());
+        else if (!account_->IsPin(pin.View())) throw Refusal(Code::BadSignOn, "The PIN is wrong.");
+    }
+
+    OETransRs* Enrol(const OETransRq& asked) {
+        auto* const answer = new OETransRs(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
+        answer->SetTransUserID(asked.GetTransUserID());
+        const auto* const wish = static_cast<OEPayrollEnrollRq*>(asked.GetActualTransaction());
+        if (!wish || !signedOn_) {
+            outcome_ = "An enrolment needs a PIN and a wish.";
+            answer->SetStatus(StatusOf(Code::General));
+            return answer;
+        }
+        Account::Change change(*account_);
+        if (OECompanyInfo* const info = wish->GetCompanyInfo())
+            account_->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
+        if (wish->GetTaxService()) account_->SetMode("tax service", applied);
+        if (wish->GetDirectDeposit()) account_->SetMode("direct deposit", applied);
+        change.Keep();
+        auto* const enrolled = new OEPayrollEnrollRs;
+        enrolled->SetUserID(userId_);
+        answer->SetActualResponse(enrolled);
+        answer->SetStatus(StatusOf(Code::Good));
+        return answer;
+    }
+
+    OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
+        auto* const answer = new OEPayrollUpdateRs;
+        const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
+        for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
+            answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
+        AddStatuses(token, *answer);
+        if (asked.GetNumTrans() == 0) AddChanges(token, *answer);
+        if (fault_ != Fault::NoToken) answer->SetToken(std::to_string(account_->Token()));
+        if (fault_ == Fault::Missing) return answer;
+        answer->SetEmployeeNextID(std::to_string(account_->NextId(Kind::Person)));
+        answer->SetPayrollItemNextID(std::to_string(account_->NextId(Kind::Item)));
+        answer->SetPayCheckNextID(std::to_string(account_->NextId(Kind::Paycheck)));
+        answer->SetPayrollTxNextID(std::to_string(account_->NextId(Kind::Transaction)));
+        return answer;
+    }
+
+    void AddStatuses(std::int64_t token, OEPayrollUpdateRs& answer) {
+        if (const auto tax = account_->GetMode("tax service"); tax.changed > token) {
+            auto* const status = new OETaxServiceStatus;
+            status->SetTaxServiceMode(tax.mode);
+            answer.SetTaxServiceStatus(status);
+        }
+        if (const auto deposit = account_->GetMode("direct deposit"); deposit.changed > token) {
+            auto* const status = new OEDirectDepositStatus;
+            status->SetDirectDepositMode(deposit.mode);
+            answer.SetDirectDepositStatus(status);
+        }
+    }
+
+    void AddChanges(std::int64_t token, OEPayrollUpdateRs& answer) {
+        std::string texts;
+        std::string deletions;
+        account_->EachSince(token, service_.nameOwnRecords, [&](const KeptRecord& record) {
+            texts += record.text;
+            if (!record.deleted || record.kind == Kind::Paycheck) return; // an update has no deleted paychecks
+            const char* const element = OETagDictionary::GetName(Of(record.kind).deletedId);
+            deletions += std::string("<") + element + ">" + std::to_string(record.id);
+        });
+        if (texts.empty() && deletions.empty()) return;
+        std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
+        if (!data) throw std::runtime_error("The kept records can't be read.");
+        answer.SetPayrollUpdateData(data.release());
+    }
+
+    OETransRs* TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
+        auto* const answer = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
+        answer->SetTransUserID(asked.GetTransUserID());
+        try {
+            DemandToken(token, rejectIfMissing);
+            OEDataObj* const data = asked.GetActualTransaction();
+            if (!data) throw Refusal(Code::General, "The request has no payroll data.");
+            DemandRequired(*data);
+            Account::Change change(*account_);
+            Take(*data);
+            change.Keep();
+            answer->SetStatus(StatusOf(Code::Good));
+            answer->SetActualResponse(new OEPayrollRs);
+        } catch (const Refusal& refusal) {
+            outcome_ = refusal.what();
+            answer->SetStatus(StatusOf(refusal.code, refusal.what()));
+        }
+        return answer;
+    }
+
+    void DemandToken(std::int64_t token, bool rejectIfMissing) {
+        if (token > account_->Token()) throw Refusal(Code::OutOfDate, "The sync token is not one of this service.");
+        if (rejectIfMissing && account_->AnySince(token, service_.nameOwnRecords))
+            throw Refusal(Code::OutOfDate, "Changes wait for the company. Get them first.");
+    }
+
+    // People and items first: paychecks name them.
+    void Take(OEDataObj& data) {
+        const auto mode = account_->GetMode("direct deposit");
+        constexpr std::uint16_t terminated = 3;
+        Judge judge(*account_, withoutDeposits_ || mode.mode == terminated);
+        constexpr struct {
+            OETagID element;
+            Kind kind;
+            bool known;
+        } order[] = {
+            {OE_ID_HALVPS_EMP, Kind::Person, false},          {OE_ID_HALVPS_EMPMOD, Kind::Person, true},
+            {OE_ID_HALVPS_PITEM, Kind::Item, false},          {OE_ID_HALVPS_PITEMMOD, Kind::Item, true},
+            {OE_ID_HALVPS_PAYROLLTX, Kind::Transaction, false}, {OE_ID_HALVPS_PAYROLLTXMOD, Kind::Transaction, true},
+            {OE_ID_HALVPS_COINFOMOD, Kind::Company, false},
+        };
+        for (const auto& [element, kind, known] : order) TakeAll(data, element, kind, known, judge);
+        for (const OEContent::Child& child : data.GetContent().children) {
+            if (child.object->GetType() != OE_ID_HALVPS_PAYROLLRUN) continue;
+            judge.LookAtDeposits(*child.object, signedOn_);
+            TakeAll(*child.object, OE_ID_HALVPS_PAYCHK, Kind::Paycheck, false, judge);
+            TakeAll(*child.object, OE_ID_HALVPS_PAYCHKMOD, Kind::Paycheck, true, judge);
+        }
+        for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
+    }
+
+    void TakeAll(OEDataObj& parent, OETagID element, Kind kind, bool known, Judge& judge) {
+        for (const OEContent::Child& child : parent.GetContent().children)
+            if (child.object->GetType() == element) TakeRecord(*child.object, kind, known, judge);
+    }
+
+    void TakeRecord(OEDataObj& record, Kind kind, bool known, Judge& judge) {
+        // A company whose service takes deposits only still counts its other transactions, without telling them.
+        if (!record.AnyValidPresent()) return;
+        KeptRecord kept{.kind = kind, .id = IdOf(record, kind), .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
+        const auto before = Before(kept);
+        if (known && !before) throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
+        if (const auto old = before ? ReadRecords(before->text) : nullptr) {
+            KeepRest(kind, record, *old->GetContent().children.at(0).object);
+            if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
+        }
+        judge.Look(kind, record);
+        kept.text = WriteRecord(record, kind);
+        account_->Hold(kept, Source::Company);
+    }
+
+    static std::string Named(const KeptRecord& record) {
+        return "The " + std::string(Of(record.kind).name) + " " + std::to_string(record.id);
+    }
+
+    static std::int64_t IdOf(const OEDataObj& record, Kind kind) {
+        if (kind == Kind::Company) return 0;
+        const auto id = NumberOf(record, Of(kind).id);
+        if (!id || *id < 1 || *id > Of(kind).highest)
+            throw Refusal(Code::General, "A " + std::string(Of(kind).name) + " has no valid ID.");
+        return *id;
+    }
+
+    // The same record as it was held. One that the company has numbered anew since leaves its old number.
+    std::optional<KeptRecord> Before(const KeptRecord& record) {
+        auto held = account_->Find(record.kind, record.id);
+        if (held && held->deleted) held.reset();
+        if (held && !held->uniqueId.empty() && !record.uniqueId.empty() && held->uniqueId != record.uniqueId)
+            throw Refusal(Code::General, Named(record) + " is another one here.");
+        const auto number = account_->FindUnique(record.kind, record.uniqueId);
+        if (!number || *number == record.id) return held;
+        held = account_->Find(record.kind, *number);
+        account_->Forget(record.kind, *number);
+        return held;
+    }
+
+    void TakeDeletions(const OEDataObj& data, Kind kind) {
+        const OEContent& content = data.GetContent();
+        for (const OEContent::Value& value : content.values) {
+            if (value.tag != Of(kind).deletedId) continue;
+            const std::string text(content.TextOf(value));
+            if (text == "^@~*") continue;
+            const std::int64_t id = std::strtoll(text.c_str(), nullptr, 10);
+            const auto held = account_->Find(kind, id);
+            if (held && !held->deleted)
+                account_->Hold({.kind = kind, .id = id, .uniqueId = held->uniqueId, .deleted = true}, Source::Company);
+        }
+    }
+
+    Exchange& service_;
+    const WebRequest& web_;
+    Fault fault_;
+    std::string userId_;
+    std::string outcome_ = "good";
+    std::unique_ptr<Account> account_;
+    bool signedOn_ = false;       // with its PIN
+    bool withoutDeposits_ = false;
+};
+
+namespace {
+
+Pass PassOf(const OEBuffer& text) {
+    return text.View().find("<PAYROLLTRNRQ>") == std::string_view::npos ? Pass::Update : Pass::Data;
+}
+
+std::string Written(OEFileRs& reply, Fault fault) {
+    reply.SetHeader("OFXHEADER", "100");
+    reply.SetHeader("DATA", OEFile::DefaultData);
+    reply.SetHeader("VERSION", "102");
+    OEBuffer text(1u << 16, 1u << 20);
+    if (OEPayrollBuilder().Build(&reply, &text) != OEBuildGood) throw std::runtime_error("The reply can't be written.");
+    std::string written(text.View());
+    if (fault == Fault::Several) written += written.substr(written.find('<'));
+    return written;
+}
+
+WebReply::Delivery DeliveryOf(Fault fault) {
+    if (fault == Fault::Cut) return WebReply::Delivery::Cut;
+    return fault == Fault::Endless ? WebReply::Delivery::Endless : WebReply::Delivery::Whole;
+}
+
+// No secrets: a company's user ID, what it wanted and what became of it.
+void Log(const std::string& folder, const std::string& who, Pass pass, const std::string& outcome) {
+    const std::time_t now = std::time(nullptr);
+    char time[32];
+    std::strftime(time, sizeof time, "%F %T", std::localtime(&now));
+    std::ofstream(std::filesystem::path(folder) / "service.log", std::ios::app)
+        << time << ' ' << (who.empty() ? "-" : who) << (pass == Pass::Data ? " payroll data: " : " update: ") << outcome
+        << '\n';
+}
+
+}
+
+WebReply Exchange::Answer(const WebRequest& web) {
+    const std::lock_guard lock(mutex_);
+    const std::unique_ptr<OEBuffer> text = TextOf(web);
+    const Pass pass = text ? PassOf(*text) : Pass::Any;
+    const Fault fault = text ? faults.Next(pass) : Fault::None;
+    if (fault == Fault::Silence) return {.delivery = WebReply::Delivery::Silence};
+    if (fault == Fault::Gateway) return Refused(503, "900001");
+    if (fault == Fault::GatewayClient) return Refused(403, "400001");
+    if (fault == Fault::GatewayDown) return Refused(502, nullptr);
+
+    OEFileRq request;
+    const OEParseStatus parsed = text ? OESimpleParser().Parse(text.get(), &request) : OEParseNoOfx;
+    if ((parsed != OEParseGood && parsed != OEParseUnknownLeft) || request.GetNumberOfRequest() != 1) {
+        Log(folder_, "", pass, "not a readable request");
+        return Refused(400, "400000");
+    }
+    Talk talk(*this, web, fault);
+    try {
+        OEFileRs reply;
+        talk.Answer(request, reply);
+        Log(folder_, talk.Who(), pass, talk.Outcome());
+        return {.headers = {{"Halvern-VOZ-Compression", "2"}}, .body = Written(reply, fault), .delivery = DeliveryOf(fault)};
+    } catch (const std::exception& error) {
+        Log(folder_, talk.Who(), pass, error.what());
+        return Refused(500, nullptr);
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+// What the service can be told to do wrong, each for the next so many requests of one pass.
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <string_view>
+#include <vector>
+
+enum class Fault : std::uint8_t {
+    None, WrongPin, Clock, Gateway, GatewayClient, GatewayDown, Missing, NoToken, Several, Cut, Endless, Silence,
+};
+
+// The passes of a send: sign-on with the update, then sign-on with the payroll data.
+enum class Pass : std::uint8_t { Any, Update, Data };
+
+struct FaultName {
+    std::string_view name;
+    Fault fault;
+    std::string_view what;
+};
+
+inline constexpr std::array<FaultName, 11> faultNames{{
+    {"wrong-pin", Fault::WrongPin, "the PIN counts as wrong"},
+    {"clock", Fault::Clock, "its clock is two hours ahead"},
+    {"gateway", Fault::Gateway, "the gateway refuses the request"},
+    {"gateway-client", Fault::GatewayClient, "the gateway refuses the program"},
+    {"gateway-down", Fault::GatewayDown, "the gateway fails without saying why"},
+    {"missing", Fault::Missing, "takes the request; the answer lacks the next IDs"},
+    {"no-token", Fault::NoToken, "takes the request; the answer lacks the token"},
+    {"several", Fault::Several, "takes the request; answers twice in one reply"},
+    {"cut", Fault::Cut, "takes the request; the connection ends half-way through the answer"},
+    {"endless", Fault::Endless, "takes the request; the answer never ends"},
+    {"silence", Fault::Silence, "neither takes the request nor answers"},
+}};
+
+class Faults {
+public:
+    // False when there is none of that name.
+    bool Plan(std::string_view name, std::int32_t times, Pass pass) {
+        for (const FaultName& known : faultNames) {
+            if (known.name != name) continue;
+            const std::lock_guard lock(mutex_);
+            planned_.push_back({known.fault, times, pass});
+            return true;
+        }
+        return false;
+    }
+
+    void Forget() {
+        const std::lock_guard lock(mutex_);
+        planned_.clear();
+    }
+
+    // What goes wrong with a request of this pass; the one that was planned first comes first.
+    Fault Next(Pass pass) {
+        const std::lock_guard lock(mutex_);
+        for (Planned& one : planned_) {
+            if (one.times <= 0 || (one.pass != Pass::Any && one.pass != pass)) continue;
+            --one.times;
+            return one.fault;
+        }
+        return Fault::None;
+    }
+
+private:
+    struct Planned {
+        Fault fault;
+        std::int32_t times;
+        Pass pass;
+    };
+    std::mutex mutex_;
+    std::vector<Planned> planned_;
+};

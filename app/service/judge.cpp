@@ -1,0 +1,133 @@
+#include "app/service/judge.h"
+
+#include "host/ofxmodel/utility.h"
+
+#include <array>
+
+namespace {
+
+constexpr std::array payLines{OE_ID_HALVPS_SALARYLINE, OE_ID_HALVPS_HOURLYWAGELINE, OE_ID_HALVPS_ADJUSTMENTLINE,
+                              OE_ID_HALVPS_TAXLINE};
+
+std::string Named(Kind kind, const OEDataObj& record) {
+    return "The " + std::string(Of(kind).name) + " " + std::string(ValueOf(record, Of(kind).id));
+}
+
+std::string FirstLacking(const OEDataObj& object) {
+    constexpr OETagID last = 2100;
+    for (OETagID element = 1; element < last; ++element)
+        if (object.IsTagRequired(element) && !object.ValidateTag(element)) return OETagDictionary::GetName(element);
+    return "element";
+}
+
+std::int64_t SumOf(const OEDataObj& parent, OETagID lines) {
+    std::int64_t sum = 0;
+    EachChild(parent, lines, [&](const OEDataObj& line) { sum += CentsOf(line, OE_ID_HALVPS_AMT).value_or(0); });
+    return sum;
+}
+
+void DemandBankAccount(const OEDataObj& deposit) {
+    const OEDataObj* const to = ChildOf(deposit, OE_ID_BANKACCTTO);
+    if (!to || ValueOf(*to, OE_ID_BANKID).empty() || ValueOf(*to, OE_ID_ACCTID).empty())
+        throw Refusal(Code::BadAccount, "A direct deposit lacks its bank account.");
+}
+
+}
+
+void DemandRequired(const OEDataObj& object) {
+    if (!object.AllRequiredPresent()) {
+        throw Refusal(Code::General, std::string("The ") + OETagDictionary::GetName(object.GetType()) + " lacks its " +
+                                         FirstLacking(object) + ".");
+    }
+    for (const OEContent::Child& child : object.GetContent().children) DemandRequired(*child.object);
+}
+
+void Judge::Look(Kind kind, const OEDataObj& record) {
+    if (kind == Kind::Paycheck) LookAtPaycheck(record);
+    if (kind == Kind::Transaction) LookAtTransaction(record);
+}
+
+void Judge::DemandPerson(const OEDataObj& record) {
+    const auto id = NumberOf(record, OE_ID_HALVPS_EMPID);
+    const auto person = id ? account_.Find(Kind::Person, *id) : std::nullopt;
+    if (!person || person->deleted)
+        throw Refusal(Code::UnknownRecord, "Person " + std::to_string(id.value_or(0)) + " is not known here.");
+}
+
+Judge::Payer Judge::PayerOf(const OEDataObj& line) {
+    if (items_.empty()) {
+        account_.Each(Kind::Item, [&](const KeptRecord& kept) {
+            const auto records = kept.deleted ? nullptr : ReadRecords(kept.text);
+            const OEDataObj* const item = records ? records->GetPayrollItemMod(0) : nullptr;
+            if (!item) return;
+            Payer payer = Payer::Employee;
+            if (ChildOf(*item, OE_ID_HALVPS_CONTRIBUTIONITEM)) payer = Payer::Company;
+            else if (ChildOf(*item, OE_ID_HALVPS_TAXITEM) && ValueOf(*item, OE_ID_HALVPS_ISEMPPITEM) == "N")
+                payer = Payer::Company;
+            else if (item->GetContent().children.empty()) payer = Payer::Unknown;
+            items_[kept.id] = payer;
+        });
+    }
+    const auto id = NumberOf(line, OE_ID_HALVPS_PITEMID);
+    const auto found = items_.find(id.value_or(0));
+    if (found == items_.end())
+        throw Refusal(Code::UnknownRecord, "Payroll item " + std::to_string(id.value_or(0)) + " is not known here.");
+    return found->second;
+}
+
+void Judge::LookAtPaycheck(const OEDataObj& paycheck) {
+    constexpr std::int64_t openingBalance = 1;
+    DemandPerson(paycheck);
+    if (DayOf(paycheck, OE_ID_HALVPS_DTTX).empty())
+        throw Refusal(Code::BadDate, Named(Kind::Paycheck, paycheck) + " has no date.");
+    const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
+    if (!type || *type > openingBalance)
+        throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " is of no known type.");
+    if (*type != openingBalance) LookAtSum(paycheck);
+}
+
+// Wages, deductions, employee-paid taxes and deposits make the net pay.
+void Judge::LookAtSum(const OEDataObj& paycheck) {
+    std::int64_t sum = 0;
+    bool anyLine = false;
+    bool certain = true;
+    for (const OETagID lines : payLines) {
+        EachChild(paycheck, lines, [&](const OEDataObj& line) {
+            anyLine = true;
+            const Payer payer = PayerOf(line);
+            certain = certain && payer != Payer::Unknown;
+            if (payer == Payer::Employee) sum += CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
+        });
+    }
+    const bool deposited = ChildOf(paycheck, OE_ID_HALVPS_DIRDEPLINE) != nullptr;
+    sum += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
+    const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
+    if (!anyLine || !certain || !net || *net == sum) return;
+    if (depositsMayLack_ && !deposited && *net < sum) return;
+    throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.");
+}
+
+void Judge::LookAtTransaction(const OEDataObj& transaction) {
+    constexpr std::int64_t lastType = 7;
+    if (const auto type = NumberOf(transaction, OE_ID_HALVPS_PAYROLLTXTYPE); type && *type > lastType)
+        throw Refusal(Code::General, Named(Kind::Transaction, transaction) + " is of no known type.");
+    if (!ValueOf(transaction, OE_ID_HALVPS_EMPID).empty()) DemandPerson(transaction);
+    EachChild(transaction, OE_ID_HALVPS_TXLINE, [&](const OEDataObj& line) {
+        if (!ValueOf(line, OE_ID_HALVPS_PITEMID).empty()) PayerOf(line);
+    });
+}
+
+void Judge::LookAtDeposits(const OEDataObj& run, bool mayPay) {
+    const OEDataObj* const advice = ChildOf(run, OE_ID_HALVPS_DIRDEPADVICE);
+    if (!advice) return;
+    if (!mayPay) throw Refusal(Code::BadSignOn, "Nothing is paid without the PIN.");
+    EachChild(*advice, OE_ID_HALVPS_DIRDEP, DemandBankAccount);
+    const std::int64_t advised = SumOf(*advice, OE_ID_HALVPS_DIRDEP);
+    if (CentsOf(*advice, OE_ID_HALVPS_DIRDEPAMT).value_or(0) != advised)
+        throw Refusal(Code::General, "The direct deposits of a payroll run don't add up to their total.");
+    std::int64_t deposited = 0;
+    EachChild(run, OE_ID_HALVPS_PAYCHK,
+              [&](const OEDataObj& paycheck) { deposited += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE); });
+    if (deposited != 0 && deposited != advised)
+        throw Refusal(Code::General, "The direct deposits of a payroll run differ from those of its paychecks.");
+}

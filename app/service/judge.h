@@ -1,0 +1,49 @@
+#pragma once
+// What the service refuses, and why. A request is taken whole or not at all.
+#include "app/service/account.h"
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <unordered_map>
+
+// Codes of the exchange's statuses.
+enum class Code : std::int32_t {
+    Good = 0,
+    General = 2000,
+    BadAccount = 2001,
+    UnknownRecord = 2018,
+    BadDate = 2020,
+    OutOfDate = 6501,
+    BadSignOn = 15500,
+};
+
+struct Refusal : std::runtime_error {
+    Refusal(Code why, const std::string& reason) : std::runtime_error(reason), code(why) {}
+    Code code;
+};
+
+// Every element that the object and those below it must have.
+void DemandRequired(const OEDataObj& object);
+
+// Throws a Refusal for what is wrong. It looks at records as they will be kept, people and items first.
+class Judge {
+public:
+    // An exchange of a company without direct deposit doesn't tell the deposits of its earlier paychecks.
+    Judge(Account& account, bool depositsMayLack) : account_(account), depositsMayLack_(depositsMayLack) {}
+
+    void Look(Kind kind, const OEDataObj& record);
+    void LookAtDeposits(const OEDataObj& run, bool mayPay); // as one payroll run advises them
+
+private:
+    enum class Payer : std::uint8_t { Unknown, Employee, Company };
+    void LookAtPaycheck(const OEDataObj& paycheck);
+    void LookAtSum(const OEDataObj& paycheck);
+    void LookAtTransaction(const OEDataObj& transaction);
+    void DemandPerson(const OEDataObj& record);
+    Payer PayerOf(const OEDataObj& line);
+
+    Account& account_;
+    bool depositsMayLack_;
+    std::unordered_map<std::int64_t, Payer> items_; // of all payroll items, once one was asked for
+};

@@ -1,0 +1,70 @@
+// payroll-service FOLDER: the payroll service on this computer. It tells its port and the file with its authority,
+// then obeys the lines that come in. It ends with its input, so also when its starter is gone.
+#include "app/service/certificate.h"
+#include "app/service/exchange.h"
+#include "app/service/fields.h"
+#include "app/service/orders.h"
+#include "app/service/webserver.h"
+
+#include <csignal>
+#include <exception>
+#include <filesystem>
+#include <iostream>
+#include <string>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// The certificate of this run's authority, for as long as it runs.
+class AuthorityFile {
+public:
+    AuthorityFile(const fs::path& folder, const Certificate& authority)
+        : path_(fs::absolute(folder / ("authority-" + std::to_string(getpid()) + ".pem"))) {
+        authority.Write(path_);
+    }
+    ~AuthorityFile() {
+        std::error_code ignored;
+        fs::remove(path_, ignored);
+    }
+    AuthorityFile(const AuthorityFile&) = delete;
+    AuthorityFile& operator=(const AuthorityFile&) = delete;
+    const std::string& Path() const { return path_.native(); }
+
+private:
+    fs::path path_;
+};
+
+int Run(const std::string& folder) {
+    fs::create_directories(folder);
+    fs::permissions(folder, fs::perms::owner_all);
+    // Authorities with one name would be taken for each other.
+    const Certificate authority("Local Payroll Service " + std::to_string(getpid()));
+    const Certificate certificate("localhost", &authority);
+    const AuthorityFile file(folder, authority);
+    Exchange exchange(folder);
+    const WebServer server(certificate, [&](const WebRequest& request) { return exchange.Answer(request); });
+    std::cout << fields::Join({"ready", std::to_string(server.Port()), file.Path()}) << std::endl;
+    for (std::string order; std::getline(std::cin, order);)
+        std::cout << Obey(exchange, order) << fields::End << std::endl;
+    return 0;
+}
+
+}
+
+int main(int count, char** arguments) {
+    if (count != 2) {
+        std::cerr << "usage: payroll-service FOLDER\n";
+        return 2;
+    }
+    umask(S_IRWXG | S_IRWXO);
+    std::signal(SIGPIPE, SIG_IGN);
+    try {
+        return Run(arguments[1]);
+    } catch (const std::exception& error) {
+        std::cerr << "payroll-service: " << error.what() << '\n';
+        return 1;
+    }
+}

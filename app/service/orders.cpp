@@ -1,0 +1,164 @@
+#include "app/service/orders.h"
+
+#include "app/service/account.h"
+#include "app/service/exchange.h"
+#include "app/service/fields.h"
+#include "host/ofxmodel/utility.h"
+
+#include <ctime>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <stdexcept>
+
+namespace {
+
+using Words = std::vector<std::string>;
+
+std::string Text(std::int64_t number) { return std::to_string(number); }
+
+std::string Line(std::initializer_list<std::string_view> values) { return fields::Join(values) + '\n'; }
+
+Account Known(Exchange& service, const std::string& userId) {
+    if (!Account::Exists(service.Folder(), userId)) throw std::runtime_error("No company " + userId + " has come yet.");
+    return {service.Folder(), userId};
+}
+
+std::string Misbehave(Exchange& service, const Words& words) {
+    const auto pass = static_cast<Pass>(std::stoi(words.at(3)));
+    if (!service.faults.Plan(words.at(1), std::stoi(words.at(2)), pass))
+        throw std::runtime_error("There is no misbehaviour \"" + words.at(1) + "\".");
+    return {};
+}
+
+std::string ListFaults(Exchange&, const Words&) {
+    std::string lines;
+    for (const FaultName& fault : faultNames) lines += Line({fault.name, fault.what});
+    return lines;
+}
+
+std::string ListCompanies(Exchange& service, const Words&) {
+    std::string lines;
+    for (const std::string& userId : Account::All(service.Folder())) lines += Line({userId});
+    return lines;
+}
+
+Kind KindOf(const OEDataObj& record) {
+    for (std::size_t i = 0; i < kinds.size(); ++i)
+        if (kinds[i].changed == record.GetType()) return static_cast<Kind>(i);
+    throw std::runtime_error("This is no changed record.");
+}
+
+// A change made at the service. A record that nobody holds yet begins with it.
+std::string ChangeRecord(Exchange& service, const Words& words) {
+    Account account = Known(service, words.at(1));
+    const auto records = ReadRecords(words.at(2));
+    if (!records || records->GetContent().children.size() != 1) throw std::runtime_error("This is not one record.");
+    OEDataObj& record = *records->GetContent().children.front().object;
+    const Kind kind = KindOf(record);
+    const std::int64_t id = kind == Kind::Company ? 0 : NumberOf(record, Of(kind).id).value_or(0);
+    if (kind != Kind::Company && (id < 1 || id > Of(kind).highest)) throw std::runtime_error("The record has no valid ID.");
+    KeptRecord kept{.kind = kind, .id = id, .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
+    const auto before = account.Find(kind, id);
+    if (const auto old = before && !before->deleted ? ReadRecords(before->text) : nullptr) {
+        KeepRest(kind, record, *old->GetContent().children.at(0).object);
+        kept.uniqueId = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID);
+    }
+    kept.text = WriteRecord(record, kind);
+    Account::Change change(account);
+    account.Hold(kept, Source::Service);
+    change.Keep();
+    return {};
+}
+
+std::string SetServices(Exchange& service, const Words& words) {
+    Account account = Known(service, words.at(1));
+    Account::Change change(account);
+    account.SetMode("direct deposit", static_cast<std::uint16_t>(std::stoi(words.at(2))));
+    account.SetMode("tax service", static_cast<std::uint16_t>(std::stoi(words.at(3))));
+    change.Keep();
+    return {};
+}
+
+std::string LinesOf(const OEDataObj& record) {
+    std::string lines;
+    for (const OEContent::Child& child : record.GetContent().children) {
+        const std::string kind = OETagDictionary::GetName(child.object->GetType());
+        if (!kind.ends_with("LINE")) continue;
+        lines += Line({"line", kind, Text(NumberOf(*child.object, OE_ID_HALVPS_PITEMID).value_or(0)),
+                       Text(CentsOf(*child.object, OE_ID_HALVPS_AMT).value_or(0))});
+    }
+    return lines;
+}
+
+std::string KindOfItem(const OEDataObj& item) {
+    const auto& children = item.GetContent().children;
+    return children.empty() ? "" : OETagDictionary::GetName(children.front().object->GetType());
+}
+
+std::string Shown(const KeptRecord& kept) {
+    const std::string_view name = Of(kept.kind).name;
+    if (kept.deleted) return Line({"deleted", name, Text(kept.id)});
+    const auto records = ReadRecords(kept.text);
+    if (!records || records->GetContent().children.empty()) throw std::runtime_error("A kept record can't be read.");
+    const OEDataObj& record = *records->GetContent().children.front().object;
+    const bool paycheck = kept.kind == Kind::Paycheck;
+    switch (kept.kind) {
+    case Kind::Person:
+        return Line({name, Text(kept.id), kept.uniqueId, ValueOf(record, OE_ID_HALVPS_EMPNAME),
+                     ValueOf(record, OE_ID_HALVPS_INACTIVE)});
+    case Kind::Item:
+        return Line({name, Text(kept.id), kept.uniqueId, ValueOf(record, OE_ID_HALVPS_PITEMNAME), KindOfItem(record)});
+    case Kind::Company: return Line({"legal name", ValueOf(record, OE_ID_HALVPS_LEGALNAME)});
+    default: break;
+    }
+    return Line({name, Text(kept.id), kept.uniqueId, Text(NumberOf(record, OE_ID_HALVPS_EMPID).value_or(0)),
+                 DayOf(record, OE_ID_HALVPS_DTTX), Text(CentsOf(record, OE_ID_HALVPS_AMT).value_or(0)),
+                 Text(NumberOf(record, paycheck ? OE_ID_HALVPS_PAYCHKTYPE : OE_ID_HALVPS_PAYROLLTXTYPE).value_or(0)),
+                 ValueOf(record, OE_ID_HALVPS_VOID)}) +
+           LinesOf(record);
+}
+
+std::string ShowHoldings(Exchange& service, const Words& words) {
+    Account account = Known(service, words.at(1));
+    std::string lines = Line({"next", Text(account.Token()), Text(account.NextId(Kind::Person)),
+                              Text(account.NextId(Kind::Item)), Text(account.NextId(Kind::Paycheck)),
+                              Text(account.NextId(Kind::Transaction))});
+    for (const Kind kind : {Kind::Company, Kind::Person, Kind::Item, Kind::Paycheck, Kind::Transaction})
+        account.Each(kind, [&](const KeptRecord& kept) { lines += Shown(kept); });
+    return lines;
+}
+
+const std::map<std::string, std::function<std::string(Exchange&, const Words&)>> orders{
+    {"misbehave", Misbehave},
+    {"misbehaviours", ListFaults},
+    {"behave", [](Exchange& service, const Words&) { return service.faults.Forget(), std::string(); }},
+    {"companies", ListCompanies},
+    {"holdings", ShowHoldings},
+    {"change", ChangeRecord},
+    {"services", SetServices},
+    {"pin", [](Exchange& service, const Words& words) {
+         if (!Account::IsUserId(words.at(1))) throw std::runtime_error("This is no user ID.");
+         return Account(service.Folder(), words[1]).SetPin(words.at(2)), std::string();
+     }},
+    {"clock", [](Exchange& service, const Words& words) {
+         return service.clockAhead = std::stoll(words.at(1)) - std::time(nullptr), std::string();
+     }},
+    {"own", [](Exchange& service, const Words& words) {
+         return service.nameOwnRecords = words.at(1) == "Y", std::string();
+     }},
+};
+
+}
+
+std::string Obey(Exchange& service, const std::string& order) {
+    const Words words = fields::Split(order);
+    const auto found = orders.find(words.front());
+    try {
+        if (found == orders.end()) throw std::runtime_error("There is no order \"" + words.front() + "\".");
+        const std::lock_guard lock(service.Mutex());
+        return found->second(service, words);
+    } catch (const std::exception& error) {
+        return fields::Refused + fields::Join({error.what()}) + '\n';
+    }
+}

@@ -1,0 +1,129 @@
+#include "app/service/records.h"
+
+#include "host/ofxmodel/buffer.h"
+#include "host/ofxmodel/builder.h"
+#include "host/ofxmodel/dictionary.h"
+#include "host/ofxmodel/file.h"
+#include "host/ofxmodel/parser.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+
+namespace {
+
+template <class List, class Tag>
+bool Has(const List& list, Tag tag, Tag List::value_type::*of) {
+    return std::ranges::find(list, tag, of) != list.end();
+}
+
+// `deep` also completes the aggregates that both have.
+void Complete(OEDataObj& changed, OEDataObj& before, bool deep) {
+    OEContent& now = changed.GetContent();
+    OEContent& old = before.GetContent();
+    std::vector<OEContent::Value> values = now.values;
+    for (OEContent::Value value : old.values) {
+        if (Has(now.values, value.tag, &OEContent::Value::tag)) continue;
+        const std::string_view text = old.TextOf(value);
+        value.offset = static_cast<std::uint32_t>(now.texts.size());
+        now.texts += text;
+        values.push_back(value);
+    }
+    std::ranges::stable_sort(values, {}, &OEContent::Value::tag);
+    now.values = std::move(values);
+
+    std::vector<OEContent::Child> children = now.children;
+    for (OEContent::Child& child : old.children) {
+        const auto mine = std::ranges::find(now.children, child.key, &OEContent::Child::key);
+        if (mine == now.children.end()) {
+            children.push_back(child);
+            child.object = nullptr;
+        } else if (deep && child.key < OEContent::List) {
+            Complete(*mine->object, *child.object, true);
+        }
+    }
+    std::erase_if(old.children, [](const OEContent::Child& child) { return !child.object; });
+    std::ranges::stable_sort(children, {}, &OEContent::Child::key);
+    now.children = std::move(children);
+}
+
+void DropLists(OEDataObj& object, OETagID butThese) {
+    std::erase_if(object.GetContent().children, [&](const OEContent::Child& child) {
+        if (child.key < OEContent::List || child.object->GetType() == butThese) return false;
+        delete child.object;
+        return true;
+    });
+}
+
+}
+
+std::string_view ValueOf(const OEDataObj& object, OETagID element) {
+    const OEContent& content = object.GetContent();
+    const auto found = std::ranges::find(content.values, element, &OEContent::Value::tag);
+    if (found == content.values.end()) return {};
+    const std::string_view text = content.TextOf(*found);
+    return text == ofx::NoValue || text == ofx::EmptyText ? std::string_view() : text;
+}
+
+std::optional<std::int64_t> NumberOf(const OEDataObj& object, OETagID element) {
+    const std::string_view text = ValueOf(object, element);
+    std::int64_t number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (text.empty() || error != std::errc() || end != text.data() + text.size()) return {};
+    return number;
+}
+
+std::optional<std::int64_t> CentsOf(const OEDataObj& object, OETagID element) {
+    const auto amount = OEPayrollAmount::Read(ValueOf(object, element));
+    if (!amount || amount->IsEmpty()) return {};
+    std::int64_t cents = amount->GetDigits();
+    std::int16_t decimals = amount->GetDecimals();
+    for (; decimals < 2; ++decimals) cents *= 10;
+    for (; decimals > 2; --decimals) cents = decimals == 3 ? (cents + 5) / 10 : cents / 10;
+    return cents * amount->GetSign();
+}
+
+std::string DayOf(const OEDataObj& object, OETagID element) {
+    const auto date = OEDateTimeBase::Read(ValueOf(object, element));
+    if (!date || date->IsEmpty()) return {};
+    char text[40];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02d", date->GetFullYear(), date->GetMonth(), date->GetDay());
+    return text;
+}
+
+const OEDataObj* ChildOf(const OEDataObj& object, OETagID element) {
+    const OEDataObj* found = nullptr;
+    EachChild(object, element, [&](const OEDataObj& child) { found = &child; });
+    return found;
+}
+
+void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before) {
+    // A paycheck with its amount brings all lines; only the deposits may be left out.
+    const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
+    if (wholePaycheck) DropLists(before, OE_ID_HALVPS_DIRDEPLINE);
+    // Of a person that is named by a paycheck only the balances come.
+    const bool balancesOnly = kind == Kind::Person && !changed.ValidateTag(OE_ID_HALVPS_INACTIVE);
+    Complete(changed, before, balancesOnly || kind == Kind::Company);
+}
+
+std::string WriteRecord(OEDataObj& record, Kind kind) {
+    record.SetType(Of(kind).changed);
+    OEBuffer text(4096, 4096);
+    WriteObject(record, text, OENoLineEnds, false);
+    return std::string(text.View());
+}
+
+std::unique_ptr<OEPayrollUpdateData> ReadRecords(std::string_view texts) {
+    constexpr std::string_view before = "<OFX><PAYROLLMSGSRSV1><PAYROLLUPDATERS><PAYROLLUPDATEDATA>";
+    constexpr std::string_view behind = "</PAYROLLUPDATEDATA></PAYROLLUPDATERS></PAYROLLMSGSRSV1></OFX>";
+    OEBuffer text(static_cast<std::uint32_t>(before.size() + texts.size() + behind.size()));
+    for (const std::string_view part : {before, texts, behind})
+        text.Append(part.data(), static_cast<std::uint32_t>(part.size()));
+    OEFileRs file;
+    const OEParseStatus status = OESimpleParser().Parse(&text, &file);
+    if (status != OEParseGood && status != OEParseUnknownLeft) return nullptr;
+    OEPayrollUpdateRs* const update = file.GetResponse(0)->GetMessageSet(0)->GetSync(0);
+    std::unique_ptr<OEPayrollUpdateData> data(update->GetPayrollUpdateData());
+    update->GetContent().children.clear();
+    return data;
+}

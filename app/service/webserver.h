@@ -1,0 +1,43 @@
+#pragma once
+// The service's side of HTTPS, on a free port of the loopback address.
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+class Certificate;
+
+struct WebRequest {
+    std::string_view body;     // lives as long as the handler runs
+    bool compressed = false;   // the gateway's header says so
+    std::string realmId;
+    bool authorized = false;   // an authorization line came along
+};
+
+struct WebReply {
+    // Whole, or broken on purpose.
+    enum class Delivery : std::uint8_t { Whole, Cut, Endless, Silence };
+
+    std::int32_t status = 200;
+    std::vector<std::pair<std::string, std::string>> headers;
+    std::string body;
+    Delivery delivery = Delivery::Whole;
+};
+
+class WebServer {
+public:
+    // The handler runs on threads of the server, several at a time.
+    WebServer(const Certificate& certificate, std::function<WebReply(const WebRequest&)> handler);
+    ~WebServer(); // ends what is still under way
+    WebServer(const WebServer&) = delete;
+    WebServer& operator=(const WebServer&) = delete;
+
+    std::uint16_t Port() const;
+
+private:
+    class Server;
+    std::unique_ptr<Server> server_;
+};

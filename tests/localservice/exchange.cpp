@@ -1,0 +1,248 @@
+// What companies and the local service tell each other: sends that are taken, sends that are refused, and changes made
+// at the service.
+#include "tests/localservice/company.h"
+
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+namespace {
+
+class LocalServiceTest : public testing::Test {
+protected:
+    ~LocalServiceTest() override { HttpClient::Reset(); }
+
+    ServiceFolder folder_;
+    LocalService service_{folder_.path};
+    Company company_{service_};
+};
+
+TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
+    const Reply first = company_.Update();
+    ASSERT_EQ(first.SignOn().GetSeverity(), 0);
+    EXPECT_EQ(first.Update().GetPayCheckNextID(), "1");
+    EXPECT_FALSE(first.Update().GetPayrollUpdateData());
+    EXPECT_TRUE(first.web.Header("Halvern-VOZ-Compression"));
+
+    const std::string before = company_.token;
+    const Reply taken = company_.SendData(Payroll(3));
+    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+    EXPECT_GT(std::stoi(company_.token), std::stoi(before));
+    EXPECT_EQ(taken.Update().GetPayCheckNextID(), "4");
+    EXPECT_EQ(taken.Update().GetPayrollItemNextID(), "17");
+
+    const ServiceHoldings holdings = service_.Holdings(company_.userId);
+    EXPECT_EQ(std::to_string(holdings.token), company_.token);
+    ASSERT_EQ(holdings.people.size(), 3u);
+    EXPECT_EQ(holdings.people[2].name, "Person & Partner 3");
+    ASSERT_EQ(holdings.items.size(), 8u);
+    EXPECT_EQ(holdings.items[1].kind, "DEDUCTIONITEM");
+    ASSERT_EQ(holdings.paychecks.size(), 3u);
+    const ServiceHoldings::Entry& paycheck = *holdings.Paycheck(2);
+    EXPECT_EQ(paycheck.person, 2);
+    EXPECT_EQ(paycheck.date, "2024-07-03");
+    EXPECT_EQ(paycheck.cents, netPay);
+    EXPECT_EQ(paycheck.lines.size(), 10u);
+    EXPECT_EQ(holdings.NetPay(), 3 * netPay);
+    EXPECT_EQ(holdings.Deposited(), 3 * deposited);
+}
+
+TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
+    company_.Update();
+    const std::string before = company_.token;
+    service_.Misbehave("cut", 1, LocalService::Pass::Data);
+    EXPECT_NE(company_.SendData(Payroll(2)).web.failure, HttpReplied); // taken, but the company never hears of it
+    EXPECT_EQ(company_.token, before);
+    const Reply update = company_.Update();
+    EXPECT_FALSE(update.Update().GetPayrollUpdateData());
+    EXPECT_EQ(update.Update().GetPayCheckNextID(), "3");
+
+    // The second paycheck has got another number in the meantime.
+    OEPayrollRq* const again = Payroll(2);
+    again->GetPayrollRun(0)->GetPayCheck(1)->SetPayCheckID("3");
+    const Reply taken = company_.SendData(again);
+    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+    const ServiceHoldings holdings = service_.Holdings(company_.userId);
+    EXPECT_EQ(holdings.paychecks.size(), 2u);
+    EXPECT_FALSE(holdings.Paycheck(2));
+    EXPECT_EQ(holdings.NetPay(), 2 * netPay);
+    EXPECT_EQ(holdings.next.paycheck, 4);
+}
+
+TEST_F(LocalServiceTest, NamesTheCompanysOwnRecordsWhenToldTo) {
+    company_.Update();
+    const std::string before = company_.token;
+    company_.SendData(Payroll(2));
+    company_.token = before; // as if the confirmation had been lost
+    service_.NameOwnRecords(true);
+    EXPECT_EQ(company_.SendData(Payroll(2)).Data().GetSeverity(), 2); // it has to look first
+    const Reply update = company_.Update();
+    const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
+    ASSERT_TRUE(data);
+    EXPECT_EQ(data->GetNumEmployeeMod(), 2u);
+    EXPECT_EQ(data->GetNumPayrollItemMod(), 8u);
+    ASSERT_EQ(data->GetNumPayCheckMod(), 2u);
+    EXPECT_EQ(data->GetPayCheckMod(1)->GetPayCheckID(), "2");
+    EXPECT_EQ(data->GetPayCheckMod(1)->GetVXUniqueID(), "4c5d1f0e-0000-4000-9000-100000000002");
+    EXPECT_FALSE(company_.Update().Update().GetPayrollUpdateData());
+}
+
+TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
+    company_.Update();
+    company_.SendData(Payroll(2));
+    OEEmployeeMod change;
+    change.SetEmployeeID("2");
+    change.SetInactive(true);
+    service_.Change(company_.userId, change);
+    EXPECT_EQ(company_.SendData(new OEPayrollRq).Data().GetSeverity(), 2); // the change waits for the company
+
+    const Reply update = company_.Update();
+    const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
+    ASSERT_TRUE(data);
+    ASSERT_EQ(data->GetNumEmployeeMod(), 1u);
+    EXPECT_TRUE(data->GetEmployeeMod(0)->GetInactive());
+    EXPECT_EQ(data->GetEmployeeMod(0)->GetVXUniqueID(), "4c5d1f0e-0000-4000-8000-100000000002");
+    EXPECT_EQ(data->GetEmployeeMod(0)->GetAddrInfo()->GetCity(), "Springdale"); // the rest is as it was
+    EXPECT_EQ(data->GetNumPayCheckMod(), 0u);
+    EXPECT_EQ(company_.SendData(new OEPayrollRq).Data().GetSeverity(), 0);
+
+    service_.SetServices(company_.userId, LocalService::Status::Active, LocalService::Status::Terminated);
+    const Reply status = company_.Update();
+    EXPECT_EQ(status.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 2);
+    EXPECT_EQ(status.Update().GetTaxServiceStatus()->GetTaxServiceMode(), 3);
+    EXPECT_FALSE(company_.Update().Update().GetDirectDepositStatus()); // only when it has changed
+}
+
+TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
+    company_.Update();
+    company_.SendData(Payroll(3));
+    auto* const data = new OEPayrollRq;
+    auto* const balances = new OEEmployeeMod; // of a person whom a paycheck names
+    balances->SetEmployeeID("1");
+    auto* const sick = new OEHours(OE_ID_HALVPS_SICK);
+    sick->SetHoursCurrentBalance(sample::Hours(99));
+    balances->SetSick(sick);
+    data->AppendEmployeeMod(balances);
+    auto* const run = new OEPayrollRun;
+    run->SetDatePayChecks(sample::Day(30));
+    auto* const voided = new OEPayCheckMod;
+    voided->SetPayCheckID("1");
+    voided->SetVoid(true);
+    run->AppendPayCheckMod(voided);
+    data->AppendPayrollRun(run);
+    data->AppendPaycheckDelID("2");
+    data->AppendPaycheckDelID("^@~*");
+    const Reply taken = company_.SendData(data);
+    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+
+    const ServiceHoldings holdings = service_.Holdings(company_.userId);
+    EXPECT_EQ(holdings.deleted.paychecks, std::vector<std::int64_t>{2});
+    ASSERT_EQ(holdings.paychecks.size(), 2u);
+    EXPECT_TRUE(holdings.Paycheck(1)->voided);
+    EXPECT_EQ(holdings.NetPay(), netPay);
+    EXPECT_EQ(holdings.next.paycheck, 4);
+
+    company_.token = "1";
+    service_.NameOwnRecords(true);
+    const Reply all = company_.Update();
+    const OEEmployeeMod& person = *all.Update().GetPayrollUpdateData()->GetEmployeeMod(0);
+    EXPECT_EQ(person.GetSick()->GetHoursCurrentBalance(), sample::Hours(99));
+    EXPECT_EQ(person.GetSick()->GetAccrualPeriod(), 1);
+    EXPECT_TRUE(person.GetPayroll());
+}
+
+// Each spoils a send that would have been taken. Nothing of it is kept.
+TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
+    struct Case {
+        const char* name;
+        std::int32_t code;
+        std::function<void(OEPayrollRq&, OEPayrollRun&)> spoil;
+    };
+    const std::vector<Case> cases{
+        {"sum", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetAmount(sample::Dollars(netPay + 1)); }},
+        {"person", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->SetEmployeeID("77"); }},
+        {"item", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->GetTaxLine(0)->SetPayrollItemID("77"); }},
+        {"unknown change", 2018, [](auto& data, auto&) {
+             auto* const change = new OEEmployeeMod;
+             change->SetEmployeeID("9");
+             data.AppendEmployeeMod(change);
+         }},
+        {"paycheck without ID", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("^@~*"); }},
+        {"date", 2020, [](auto&, auto& run) { run.GetPayCheck(0)->SetDateTx(OEPayrollDateTime()); }},
+        {"two with one ID", 2000, [](auto&, auto& run) { run.GetPayCheck(1)->SetPayCheckID("1"); }},
+        {"ID too high", 2000, [](auto& data, auto&) { data.GetEmployee(0)->SetEmployeeID("40000"); }},
+        {"required element", 2000, [](auto& data, auto&) { data.GetPayrollItem(0)->SetHourlyItem(new OEHourlyItem); }},
+        {"total of deposits", 2000, [](auto&, auto& run) {
+             run.GetDirectDepositAdvice()->SetDirectDepositAmount(sample::Dollars(-1));
+         }},
+        {"deposits of other paychecks", 2000, [](auto&, auto& run) { run.SetDirectDepositAdvice(Advice(3)); }},
+        {"bank account", 2001, [](auto&, auto& run) {
+             run.GetDirectDepositAdvice()->GetDirectDeposit(0)->GetBankAccountTo()->SetAccountID("^@~*");
+         }},
+    };
+    company_.Update();
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.name);
+        OEPayrollRq* const data = Payroll(2);
+        one.spoil(*data, *data->GetPayrollRun(0));
+        const Reply reply = company_.SendData(data);
+        EXPECT_EQ(reply.Data().GetSeverity(), 2);
+        EXPECT_EQ(reply.Data().GetCode(), one.code) << reply.Data().GetMessage().GetText();
+        EXPECT_EQ(reply.Update().GetPayCheckNextID(), "1");
+    }
+    EXPECT_TRUE(service_.Holdings(company_.userId).people.empty());
+
+    company_.token = "9999";
+    EXPECT_EQ(company_.SendData(Payroll(1)).Data().GetSeverity(), 2); // a token that it never gave
+}
+
+TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {
+    company_.Update();
+    company_.pin = "other123";
+    const Reply refused = company_.Update();
+    EXPECT_EQ(refused.SignOn().GetCode(), 15500);
+    EXPECT_EQ(refused.SignOn().GetSeverity(), 2);
+    EXPECT_FALSE(refused.Payroll());
+    service_.SetPin(company_.userId, "other123");
+    EXPECT_EQ(company_.Update().SignOn().GetSeverity(), 0);
+
+    company_.pin = "^@~*"; // as background sends do
+    EXPECT_EQ(company_.Update().SignOn().GetSeverity(), 0);
+    EXPECT_EQ(company_.SendData(Payroll(1)).Data().GetCode(), 15500); // but nothing is paid
+    OEPayrollRq* const unpaid = Payroll(1);
+    unpaid->GetPayrollRun(0)->SetDirectDepositAdvice(nullptr);
+    EXPECT_EQ(company_.SendData(unpaid).Data().GetSeverity(), 0);
+
+    Company stranger(service_, "../300400500");
+    EXPECT_EQ(stranger.Update().SignOn().GetCode(), 15500);
+    EXPECT_EQ(service_.Companies(), std::vector<std::string>{company_.userId});
+}
+
+TEST_F(LocalServiceTest, EnrolsACompany) {
+    Company fresh(service_, "^@~*");
+    const std::unique_ptr<OEFileRq> file = fresh.File(nullptr);
+    OEMessageSetRq& set = *file->GetRequest(0)->GetMessageSet(1);
+    delete set.DisconnectSync(0);
+    auto* const enrolment = new OETransRq(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
+    enrolment->SetTransUserID("one");
+    auto* const wish = new OEPayrollEnrollRq;
+    wish->SetDirectDeposit(true);
+    wish->SetTaxService(false);
+    auto* const info = new OECompanyInfo;
+    info->SetLegalName("Bakery & Sons");
+    wish->SetCompanyInfo(info);
+    enrolment->SetActualTransaction(wish);
+    set.AppendTrans(enrolment);
+    const Reply reply = fresh.Send(*file);
+    ASSERT_TRUE(reply.Payroll());
+    const OETransRs& answer = *reply.Payroll()->GetTrans(0);
+    EXPECT_EQ(answer.GetTransUserID(), "one");
+    EXPECT_EQ(answer.GetStatus()->GetSeverity(), 0);
+    fresh.userId = static_cast<OEPayrollEnrollRs*>(answer.GetActualResponse())->GetUserID().GetText();
+    EXPECT_EQ(service_.Holdings(fresh.userId).legalName, "Bakery & Sons");
+    const Reply update = fresh.Update();
+    EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 1);
+    EXPECT_FALSE(update.Update().GetTaxServiceStatus());
+}
+
+}
