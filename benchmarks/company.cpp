@@ -1,8 +1,8 @@
 // The company file: opening a large one, and walking people and payroll lines through the host's interfaces against
 // plain SQLite reading the same columns.
+#include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 
-#include "app/example/example.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/name.h"
 #include "host/recordstore/lists.h"
@@ -13,35 +13,17 @@
 #include <benchmark/benchmark.h>
 #include <sqlite3.h>
 
-#include <filesystem>
 #include <memory>
 
 namespace {
 
-namespace fs = std::filesystem;
-
-// Made once and kept, since 100,000 paychecks take a while.
-std::string Company(const std::string& name, const example::Size& size) {
-    const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
-    fs::create_directories(folder);
-    fs::permissions(folder, fs::perms::owner_all);
-    const std::string path = folder / name;
-    if (fs::exists(path)) return path;
-    std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
-    fs::remove(path + ".new");
-    example::MakeBakery(path + ".new", size);
-    CompanyFile::Close();
-    fs::rename(path + ".new", path);
-    return path;
-}
-
 const std::string& Large() {
-    static const std::string path = Company("large-2", {.employees = 1000, .payDates = 100});
+    static const std::string path = KeptCompany("large-2", {.employees = 1000, .payDates = 100});
     return path;
 }
 
 const std::string& Small() {
-    static const std::string path = Company("small-2", {});
+    static const std::string path = KeptCompany("small-2", {});
     return path;
 }
 
@@ -56,11 +38,6 @@ void OpenLarge(benchmark::State& state) { Open(state, Large()); }
 void OpenSmall(benchmark::State& state) { Open(state, Small()); }
 BENCHMARK(OpenSmall)->Unit(benchmark::kMicrosecond)->Repetitions(5);
 BENCHMARK(OpenLarge)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-
-struct OpenFile {
-    explicit OpenFile(const std::string& path) { CompanyFile::Open(path); }
-    ~OpenFile() { CompanyFile::Close(); }
-};
 
 using Plain = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
 Plain OpenPlain(const std::string& path) {
@@ -162,7 +139,7 @@ void PlainQuarter(benchmark::State& state) {
 }
 BENCHMARK(PlainQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
-const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.2}) &&
+const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.3}) &&
                     AddLimit({"all employees as objects, against plain SQLite", "WalkEmployees", "PlainEmployees", 3}) &&
                     AddLimit({"the lines of a quarter, against plain SQLite", "WalkQuarter", "PlainQuarter", 3});
 

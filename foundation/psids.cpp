@@ -80,7 +80,7 @@ RecordChange Apply(const Change& change) {
 // Answers how many were marked, also when it had to stop.
 template <class List>
 std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return 0;
     const bool renumber = List::IsFirstID();
     const auto decide = [&](const auto& record) -> Change {
@@ -105,7 +105,7 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
 } // namespace
 
 bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return false;
     const bool renumber = Employees::IsFirstID();
     const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
@@ -132,7 +132,7 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
 }
 
 bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return false;
     const bool renumber = PayItems::IsFirstID();
     Util::GetOps().MessageFunctor(0, 6, HERE)("Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d",
@@ -166,7 +166,7 @@ bool ShouldAssignEmployeePSIDs() {
 }
 
 void SetDefaultServerIDs(bool forceInit) {
-    const HostTransaction all;
+    const BulkTransaction all;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     Util::GetOps().MessageFunctor(0, 6, HERE)("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d",
                                               INITIAL_ID_VALUE, forceInit);
@@ -184,7 +184,7 @@ void SetDefaultServerIDs(bool forceInit) {
 }
 
 void ResetServerNextIDs() {
-    const HostTransaction all;
+    const BulkTransaction all;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE);
     counters.SetServerNextEmployeeID(INITIAL_ID_VALUE);

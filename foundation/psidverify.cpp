@@ -9,7 +9,6 @@
 #include "include/internal/recordchange.h"
 #include "include/service/behaviours.h"
 
-#include <optional>
 #include <unordered_map>
 
 namespace {
@@ -85,6 +84,12 @@ private:
     std::unordered_map<std::int16_t, std::int32_t> owners_; // record numbers by ID
 };
 
+bool FindsBadIDs(VxEnumerations::EdListTypeType list, bool fix) {
+    if (list == employeeList) return IDCheck(true, fix).FindsProblem<CPayrollEmployee>({GetNameListPtr(), 3, 0});
+    if (list == payItemList) return IDCheck(false, fix).FindsProblem<CCPayItem>({GetPayItemListPtr(), 0, 0});
+    return true;
+}
+
 } // namespace
 
 bool PSVerifyLocalNextWendraIDs(bool fix) {
@@ -123,11 +128,9 @@ bool PSVerifyLocalNextWendraIDs(bool fix) {
 }
 
 bool PSVerifyEdListItemWendraIDs(VxEnumerations::EdListTypeType list, bool fix) {
-    std::optional<HostTransaction> all; // repairs are stored together
-    if (fix) fix = static_cast<bool>(all.emplace());
-    if (list == employeeList) return IDCheck(true, fix).FindsProblem<CPayrollEmployee>({GetNameListPtr(), 3, 0});
-    if (list == payItemList) return IDCheck(false, fix).FindsProblem<CCPayItem>({GetPayItemListPtr(), 0, 0});
-    return true;
+    if (!fix) return FindsBadIDs(list, false);
+    const BulkTransaction all; // repairs are stored together
+    return FindsBadIDs(list, static_cast<bool>(all));
 }
 
 bool PSVerifyFixEmployee(std::int32_t record, bool renumber) {

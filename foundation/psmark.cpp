@@ -142,7 +142,7 @@ void PSMarkToSend(CAbstractEdListElement* element) {
 
 bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
     if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return true;
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return false;
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
@@ -153,7 +153,7 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
     Util::GetOps().MessageFunctor(0, 6, HERE)("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems,
                                               isEarlySignup, level);
-    HostTransaction all;
+    BulkTransaction all;
     if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false)) return false;
     if (isEarlySignup) return all.End();
     if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
@@ -165,7 +165,7 @@ bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySi
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level) {
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return false;
     const WorkingDialog working(GetVXPInstance(), GetPDynPrefs()->GetTotTargets(), 10130, 7, 1);
     DQEWrapper query = PayrollTransactions(employee);
@@ -183,7 +183,7 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
 }
 
 bool ResetPayrollServiceTxInfo(DateType32 date) {
-    HostTransaction all;
+    BulkTransaction all;
     if (!all) return false;
     DQEWrapper paychecks;
     paychecks.SetTrans(253);

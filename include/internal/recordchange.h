@@ -1,11 +1,27 @@
 #pragma once
 // Changing one record of the company file: it is locked, changed and written inside a host transaction, and free again
-// only when that has ended, so that nobody edits its old state in between. Whoever changes many of them begins a host
-// transaction around all: then the file is stored once, and the locks are kept until it is.
+// only when that has ended, so that nobody edits its old state in between.
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/change.h"
+#include "host/storehost/companyfile.h"
 
 #include <cstdint>
+#include <optional>
+
+// Around many such changes: the file is stored once, and the locks are kept until it is. Inside another host
+// transaction it joins that one, since one inside the other takes longer with every change that it holds.
+class BulkTransaction {
+public:
+    BulkTransaction() {
+        const CompanyFile* file = CompanyFile::Active();
+        if (!file || file->Depth() == 0) own_.emplace();
+    }
+    explicit operator bool() const { return !own_ || *own_; }
+    bool End() { return !own_ || own_->End(); } // false = nothing was stored
+
+private:
+    std::optional<HostTransaction> own_;
+};
 
 enum class RecordChange : std::uint8_t {
     Done,       // also when nothing had to be written

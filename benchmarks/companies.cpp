@@ -1,0 +1,32 @@
+#include "benchmarks/companies.h"
+
+#include "host/storehost/companyfile.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+std::string KeptCompany(const std::string& name, const example::Size& size) {
+    const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
+    fs::create_directories(folder);
+    fs::permissions(folder, fs::perms::owner_all);
+    const std::string path = folder / name;
+    if (fs::exists(path)) return path;
+    std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
+    fs::remove(path + ".new");
+    example::MakeBakery(path + ".new", size);
+    CompanyFile::Close();
+    fs::rename(path + ".new", path);
+    return path;
+}
+
+OpenFile::OpenFile(const std::string& path) {
+    CompanyFile::Open(path);
+}
+
+OpenFile::~OpenFile() {
+    CompanyFile::Close();
+}
