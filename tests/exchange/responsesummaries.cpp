@@ -1,0 +1,77 @@
+// What a reply of the payroll service adds up to.
+#include "app/example/example.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "include/exchange/payrolldataresponsesummary.h"
+#include "include/exchange/payrollupdateresponsesummary.h"
+#include "include/exchange/psqueue.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+class ResponseSummaries : public BakeryTest {
+public:
+    ResponseSummaries() { example::GiveServices(); }
+    ~ResponseSummaries() override { COfxPayrollQueue::DeleteQueue(); }
+};
+
+OEPayrollAmount Dollars(std::int64_t whole) { return {whole, OEPrecisionInteger(0, 2)}; }
+
+TEST_F(ResponseSummaries, WithdrawalIsDividedByWhatItIsFor) {
+    const CCPayItem tax = CCPayItem().FindSpecialPayItem(MedicareEmployee);
+    CAccnt fees = CAccnt::FindSpecial(12, 1); // made when missing
+    ASSERT_TRUE(fees.IsValid());
+    OEPayrollRs response;
+    auto* const transaction = new OEPayrollTx;
+    response.AppendPayrollTx(transaction);
+    transaction->SetAccountName("[~ Checking");
+    const auto add = [&](std::int64_t amount) -> OETxLine& {
+        auto* const line = new OETxLine;
+        line->SetAmount(Dollars(amount));
+        transaction->AppendTxLine(line);
+        return *line;
+    };
+    add(100).SetIsDirectDeposit(true);
+    add(20).SetPayrollItemID(std::to_string(tax.GetPayrollServiceID()));
+    add(3).SetAccountName(fees.GetQualifiedNameNoANum().c_str());
+    add(50).SetAccountName("Another account");
+    add(60); // names nothing
+
+    CPayrollDataResponseSummary summary;
+    summary.SetResponse(&response, nullptr, nullptr);
+    EXPECT_EQ(summary.GetDirectDepositAmount(), Dollars(100));
+    EXPECT_EQ(summary.GetTaxAmount(), Dollars(20));
+    EXPECT_EQ(summary.GetServiceFee(), Dollars(3));
+    EXPECT_TRUE(summary.GetExcessTaxFunds().IsZero());
+    EXPECT_EQ(summary.GetFundingAccountName(), " Checking");
+}
+
+TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksCountByThemselves) {
+    OEPayrollUpdateData data;
+    for (const std::uint16_t type : {3, 5, 2, 6}) {
+        auto* const transaction = new OEPayrollTxMod;
+        transaction->SetPayrollTxType(type);
+        data.AppendPayrollTxMod(transaction);
+    }
+    auto* const paycheck = new OEPayCheckMod;
+    paycheck->SetPayCheckID("30000");
+    data.AppendPayCheckMod(paycheck);
+
+    CPayrollUpdateResponseSummary summary;
+    summary.SetResponse(&data, nullptr);
+    EXPECT_EQ(summary.GetModifiedLiabilityTxCount(), 2);
+    ASSERT_EQ(summary.GetDirectDepositTxCount(), 2);
+    EXPECT_EQ(summary.GetDirectDepositTx(1), data.GetPayrollTxMod(3));
+    EXPECT_EQ(summary.GetDirectDepositTx(2), nullptr);
+    EXPECT_EQ(summary.GetModifiedPaycheckCount(), 1);
+
+    COfxPayrollQueue::CreateQueue(DirectDepositTransfer);
+    summary.Calculate();
+    EXPECT_EQ(summary.GetModifiedPaycheckCount(), 0);
+    EXPECT_EQ(summary.GetUnrecordedPaycheckCount(), 1);
+    summary.SetResponse(nullptr, nullptr);
+    EXPECT_FALSE(summary.HasOtherChanges());
+}
+
+}
