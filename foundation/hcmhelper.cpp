@@ -17,6 +17,7 @@
 #include "host/wagecalc/payrollcds.h"
 #include "include/foundation/payrollstatus.h"
 #include "include/foundation/payrolltracking.h"
+#include "include/internal/servicerecordchange.h"
 #include "include/internal/servicestates.h"
 #include "include/service/derozurirav.h"
 #include "include/service/flexsubs.h"
@@ -126,14 +127,8 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
 }
 
 bool HcmHelper::SetGuidelineStatus(std::int32_t featureStatus) {
-    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
-    LockReturnInfoType lock;
-    if (record->AcquireLock(&lock) < 0) return false;
-    const std::int32_t index = record->GetIndexByFeatureCode(featureCode);
-    const std::int32_t set = index < 0 ? record->AddFeature(featureCode, featureStatus)
-                                       : record->UpdateFeatureStatus(index, featureStatus);
-    if (set < 0 || record->Write() < 0) return false;
-    record->Unlock();
+    const auto set = [&](ClassicPayrollService& record) { return SetFeature(record, featureCode, featureStatus); };
+    if (!ChangeServiceRecord(set)) return false;
     if (featureStatus == ESG_FS_TERMINATED && !PreferenceIs(unassignedPreference, "T")) PostUnassignCommand();
     return true;
 }

@@ -81,7 +81,7 @@ const char* AlphabetMap(std::int32_t number) {
 std::uint32_t Bal2TaxTableRate(const BalType& amount) {
     BalType plain = amount;
     plain.flags &= static_cast<std::uint8_t>(~BalType::Percentage);
-    return static_cast<std::uint32_t>(std::max(Bal2Double(plain) * 1000 + 0.5, 0.0));
+    return static_cast<std::uint32_t>(std::clamp(Bal2Double(plain) * 1000 + 0.5, 0.0, 4294967295.0));
 }
 
 std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,

@@ -108,7 +108,8 @@ bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery
         Util::Ops::Verify("pOfxPayrollQueue", HERE);
         return false;
     }
-    const bool sent = queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
-    COfxPayrollQueue::DeleteQueue();
-    return sent;
+    const struct Release {
+        ~Release() { COfxPayrollQueue::DeleteQueue(); }
+    } release;
+    return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
 }

@@ -7,6 +7,7 @@
 #include "include/foundation/crewlanehelper.h"
 #include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
+#include "include/internal/servicerecordchange.h"
 #include "include/internal/servicestates.h"
 #include "include/service/derozurirav.h"
 #include "include/service/flexsubs.h"
@@ -16,7 +17,6 @@
 
 #include <algorithm>
 #include <array>
-#include <memory>
 #include <set>
 
 namespace {
@@ -27,16 +27,6 @@ void Report(const char* check, const char* function = "PSOnStatusChange", std::i
 
 bool IsOff(std::int32_t status) {
     return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED;
-}
-
-// Changes the service record under its lock. False = it is in use, or could not be written.
-template <class Change>
-bool ChangeRecord(Change change) {
-    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
-    LockReturnInfoType lock;
-    if (record->AcquireLock(&lock) != 0) return false;
-    change(*record);
-    return record->Write() == 0;
 }
 
 void ForgetTheServicesAnswers() {
@@ -69,16 +59,21 @@ void TaxServiceBegins(bool initialise) {
 
 // The company leaves the service: the whole record goes, direct deposit included.
 void TaxServiceEnds() {
-    if (ChangeRecord([](ClassicPayrollService& record) { record.Reset(); })) {
+    const auto reset = [](ClassicPayrollService& record) {
+        record.Reset();
+        return 0;
+    };
+    if (ChangeServiceRecord(reset)) {
         ESGService::ResetServicesCache();
     } else {
         Report("FALSE");
     }
     const auto clear = [](ClassicPayrollService&) {
         ForgetTheServicesAnswers();
-        MarkPayrollServiceItems(GetSystemDate(), true);
+        if (!MarkPayrollServiceItems(GetSystemDate(), true)) Report("MarkPayrollServiceItems(GetSystemDate(),TRUE)");
+        return 0;
     };
-    if (!ChangeRecord(clear)) Report("FALSE");
+    if (!ChangeServiceRecord(clear)) Report("FALSE");
 }
 
 void StatusHasChanged(FSFeature feature, std::int32_t status, bool initialise) {
@@ -116,9 +111,9 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
     const auto set = [&](ClassicPayrollService& record) {
         unsigned char now[10];
         std::ranges::copy(WithFeatures(record.GetEsFeatureUsageFlag(), available), now);
-        record.SetEsFeatureUsageFlag(now);
+        return record.SetEsFeatureUsageFlag(now);
     };
-    if (!ChangeRecord(set)) Report("false", "SetHasFeaturesBeenAvailable");
+    if (!ChangeServiceRecord(set)) Report("false", "SetHasFeaturesBeenAvailable");
 }
 
 }
@@ -129,15 +124,8 @@ void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t in
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
-    const auto store = [&](ClassicPayrollService& record) {
-        const std::int32_t index = record.GetIndexByFeatureCode(code.c_str());
-        if (index >= 0) {
-            record.UpdateFeatureStatus(index, newStatus);
-        } else {
-            record.AddFeature(code.c_str(), newStatus);
-        }
-    };
-    if (!ChangeRecord(store)) return Report("FALSE");
+    const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
+    if (!ChangeServiceRecord(store)) return Report("FALSE");
     if (newStatus == oldStatus) return;
     const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
     if (feature == FeatureDD && IsOff(newStatus) && wasOn) DirectDepositEnds();

@@ -362,9 +362,15 @@ std::string ServicesGuide::GetDDeposit4VendorUrl() { return AskDDepositUrl("DDVe
 
 bool ServicesGuide::GetGatewayEmpUrl(Util::TString& url) {
     if (!IsESGFileSigned()) return false;
-    const bool found = ReadServicesGuideValue("DDPayrollService", "DDEmpPayUrl", url);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("GetGatewayEmpUrl: SUCCESSFUL=%d", found);
-    return found;
+    try {
+        const bool found = ReadServicesGuideValue("DDPayrollService", "DDEmpPayUrl", url);
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("GetGatewayEmpUrl: SUCCESSFUL=%d", found);
+        return found;
+    } catch (const std::exception& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "ServicesGuide::GetGatewayEmpUrl: Exception while getting the URL: %s", error.what());
+        return false;
+    }
 }
 
 bool ServicesGuide::GetApiKeyFromAuthTokenStore(Util::TString& key) {

@@ -1,6 +1,7 @@
 // The file operations of paths.h, with the numbers of what went wrong.
 #include "host/windows/paths.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -103,15 +104,20 @@ bool CreateFolder(const char* path) {
 std::optional<std::string> ReadWholeFile(const char* path) {
     const fs::path real = NativePath(path);
     const Descriptor file(real, O_RDONLY);
-    std::string content;
-    ssize_t got = file ? 1 : -1;
-    while (got > 0) {
-        const std::size_t before = content.size();
-        content.resize(before + 65536);
-        got = read(file.Number(), content.data() + before, 65536);
-        content.resize(before + (got > 0 ? static_cast<std::size_t>(got) : 0));
+    struct stat facts{};
+    bool good = file && fstat(file.Number(), &facts) == 0;
+    std::string content(static_cast<std::size_t>(facts.st_size) + 1, '\0'); // the next read finds the end at once
+    std::size_t filled = 0;
+    for (ssize_t got = 1; good && got != 0;) {
+        got = read(file.Number(), content.data() + filled, content.size() - filled);
+        good = got >= 0 || errno == EINTR;
+        filled += static_cast<std::size_t>(std::max<ssize_t>(got, 0));
+        if (filled == content.size()) content.resize(2 * filled); // it has grown, or hides its size
     }
-    if (got == 0) return content;
-    FileError(real, errno);
-    return {};
+    if (!good) {
+        FileError(real, errno);
+        return {};
+    }
+    content.resize(filled);
+    return content;
 }

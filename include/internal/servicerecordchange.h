@@ -11,3 +11,10 @@ bool ChangeServiceRecord(Edit edit) {
     LockReturnInfoType info;
     return record && record->AcquireLock(&info) == 0 && edit(*record) == 0 && record->Write() == 0;
 }
+
+// Gives a feature its status, whether the record lists it already or not.
+inline std::int32_t SetFeature(ClassicPayrollService& record, const char* code, std::int32_t status) {
+    std::int32_t index = record.GetIndexByFeatureCode(code);
+    if (index < 0) index = record.AddFeature(code, ESG_FS_INACTIVE) - 1;
+    return index < 0 ? serviceFailed : record.UpdateFeatureStatus(index, status); // which refuses unknown ones
+}

@@ -47,7 +47,8 @@ TEST(PayrollNumbers, RatesCountPerCent) {
         std::uint32_t taxTable;
     };
     for (const Case& one : {Case{Percent(525000), 525, 2, 5250}, {Percent(500000), 5, 0, 5000},
-                            {Percent(10000000), 100, 0, 100000}, {BalFromCents(525), 525, 2, 5250}}) {
+                            {Percent(10000000), 100, 0, 100000}, {BalFromCents(525), 525, 2, 5250},
+                            {BalFromCents(500000000001), 500000000001, 2, 4294967295}}) {
         std::uint64_t number = 0;
         std::uint32_t decimals = 0;
         Bal2WholeNumberRate(one.amount, 0, number, decimals);

@@ -20,6 +20,7 @@
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <memory>
 #include <string>
@@ -151,6 +152,19 @@ TEST_F(Features, ChangeNothingWhileTheRecordIsInUse) {
     EXPECT_TRUE(IsDirectDepositActive(0));
     EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
     EXPECT_TRUE(HeldLocks().empty());
+}
+
+// The service's answers bring statuses that nobody here may know.
+TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
+    const std::int32_t features = CachedClassicServiceRecord()->GetNumFeatures();
+    PSOnStatusChange(FeatureDD4V, 9, 0); // not in the record yet
+    EXPECT_EQ(CachedClassicServiceRecord()->GetNumFeatures(), features);
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    PSOnStatusChange(FeatureDD, -1, 0);
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
+    EXPECT_EQ(std::ranges::count(log.checks, "FALSE"), 2);
 }
 
 TEST_F(Features, EndOfDirectDepositForgetsTheService) {
