@@ -5,6 +5,7 @@
 #include "include/exchange/psqueue.h"
 
 #include <array>
+#include <map>
 #include <string>
 
 // The answers so far, each in one place that others may take over.
@@ -17,6 +18,7 @@ struct UploadLevel::Answers {
     };
     CPayrollLevelHandler handler;
     std::array<Answer, 1024> known;
+    std::map<std::type_index, std::any> shared;
 };
 
 UploadLevel::UploadLevel() {
@@ -40,6 +42,10 @@ bool UploadLevel::Lists(OETagID aggregate, OETagID element) const {
     Answers::Answer& answer = answers_->known[(aggregate * 41 + element) % answers_->known.size()];
     if (answer.field != field) answer = {field, answers_->handler.FindPayrollField(aggregate, element, true) != nullptr};
     return answer.listed;
+}
+
+std::any& UploadLevel::PlaceOf(std::type_index settings) const {
+    return answers_->shared[settings];
 }
 
 namespace {

@@ -279,7 +279,8 @@ bool OfxEmployeeAddCustomField(Util::TextView label, Util::TextView value, const
 }
 
 bool AddCustomFields(const CPayrollEmployee& employee, const Writer& write) {
-    const CCustomFieldDefs definitions;
+    const UploadLevel upload;
+    const auto& definitions = upload.Shared<CCustomFieldDefs>();
     bool any = false;
     for (std::int16_t position = 0; position < CustomNameFields::count; ++position) {
         const std::int32_t index = definitions.CustomDictIndexInUse(position, 3);
@@ -353,10 +354,14 @@ bool AddPayData(const CPayrollEmployee& employee, const Writer& write) {
     return true;
 }
 
+struct SeasonalSwitch {
+    bool on = IsSeasonalTagEnabled();
+};
+
 bool AddEverything(const CPayrollEmployee& employee, const Writer& write) {
     constexpr VxEnumerations::EmployeeTypeType ownerWithoutPay = 3;
     write.Number<&OEEmployee::SetEmployeeType>(VXEmployeeTypeToOfx(employee.GetEmployeeType()));
-    if (IsSeasonalTagEnabled())
+    if (UploadLevel().Shared<SeasonalSwitch>().on)
         write.Number<&OEEmployee::SetEmployeeSeasonalType>(VXSeasonalTypeToOfx(employee.GetHrIsSeasonal()));
     write.Number<&OEEmployee::SetEmployeeGender>(VXEmployeeGenderToOfx(employee.GetEmployeeGender()));
     if (employee.GetEmployeeType() != ownerWithoutPay && !AddPayData(employee, write)) return false;

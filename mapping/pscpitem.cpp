@@ -121,16 +121,16 @@ bool AddCommissionItem(const CPayItem& item, const Parent& parent) {
 
 // --- taxes
 
-void WriteTaxKind(const FieldWriter<OETaxItem>& write, const CPayItem& item) {
+bool WriteTaxKind(const FieldWriter<OETaxItem>& write, const CPayItem& item) {
     switch (item.GetPayItemType()) {
     case FederalTaxItem:
         write.Number<&OETaxItem::SetFederalTax>(VXSpecialPayItemToOfxFederalTax(item.GetSpecial()));
-        break;
+        return true;
     case OtherTaxItem:
         write.Number<&OETaxItem::SetOtherTax>(item.GetLocality());
         if (item.GetLocality() == otherLocalTax) WriteTracking(write, item);
-        break;
-    default: write.Child<&OETaxItem::SetStateTaxDesc>([&] { return VXPayItemToOfxStateTaxDesc(item); });
+        return true;
+    default: return write.Child<&OETaxItem::SetStateTaxDesc>([&] { return VXPayItemToOfxStateTaxDesc(item); });
     }
 }
 
@@ -148,7 +148,7 @@ bool AddTaxItem(const CPayItem& item, const Parent& parent) {
     auto tax = NEW_OFX(TaxItem);
     if (!tax) return false;
     const FieldWriter write(*tax);
-    WriteTaxKind(write, item);
+    if (!WriteTaxKind(write, item)) return false;
     write.Number<&OETaxItem::SetTaxLawID>(item.GetDetailType());
     write.Amount<&OETaxItem::SetRate>(item.GetDefaultAmount(GetSystemDate()));
     for (std::int16_t i = 0; i < mostFormerRates && !item.GetHistoricalRate(i).date.IsZero(); ++i) {

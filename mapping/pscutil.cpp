@@ -164,17 +164,24 @@ W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line) {
 
 // --- accounts that are paid to by direct deposit
 
+std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, Util::TextView accountNumber,
+                                                  std::int16_t kind) {
+    auto bank = NEW_OFX(BankAccount);
+    if (!bank) return nullptr;
+    const FieldWriter write(*bank);
+    write.Text<&OEBankAccount::SetBankID>(routingNumber);
+    write.Text<&OEBankAccount::SetAccountID>(accountNumber);
+    write.Number<&OEBankAccount::SetAccountType>(VXDDAccountTypeToOfx(kind));
+    return bank;
+}
+
 std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const BalType& amount, Util::TextView name,
                                                                         Util::TextView routingNumber,
                                                                         Util::TextView accountNumber,
                                                                         std::int16_t kind) {
     auto account = NewOfx(&OEFactory::NewDirectDepositAccount, "DDAccount", "DirectDepositAccount", {HERE});
-    auto bank = account ? NEW_OFX(BankAccount) : nullptr;
+    auto bank = account ? VXBankAccountToOfx(routingNumber, accountNumber, kind) : nullptr;
     if (!bank) return nullptr;
-    const FieldWriter writeBank(*bank);
-    writeBank.Text<&OEBankAccount::SetBankID>(routingNumber);
-    writeBank.Text<&OEBankAccount::SetAccountID>(accountNumber);
-    writeBank.Number<&OEBankAccount::SetAccountType>(VXDDAccountTypeToOfx(kind));
     const FieldWriter write(*account);
     write.Text<&OEDirectDepositAccount::SetAccountName>(name);
     write.Amount<&OEDirectDepositAccount::SetAmount>(amount);

@@ -16,11 +16,13 @@
 #include "host/ofxmodel/settertags.h"
 #include "include/mapping/pscutil.h"
 
+#include <any>
 #include <concepts>
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <type_traits>
+#include <typeindex>
 
 class CPayrollLevelHandler;
 
@@ -31,9 +33,16 @@ public:
     UploadLevel();
     explicit UploadLevel(const CPayrollLevelHandler& level); // this one instead, as long as it lives
     bool Lists(OETagID aggregate, OETagID element) const;
+    // What holds for the whole company, made and read the first time that this upload asks for it.
+    template <class Settings> const Settings& Shared() const {
+        std::any& place = PlaceOf(typeid(Settings));
+        if (!place.has_value()) place.emplace<Settings>();
+        return *std::any_cast<Settings>(&place);
+    }
 
 private:
     struct Answers;
+    std::any& PlaceOf(std::type_index settings) const;
     static std::weak_ptr<Answers>& InForce();
 
     std::shared_ptr<Answers> answers_;

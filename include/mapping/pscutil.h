@@ -17,6 +17,7 @@
 
 class CAbstractEdListElement;
 class CAccnt;
+class OEBankAccount;
 class OEDirectDepositAccount;
 struct DirDepAcctTag;
 
@@ -77,7 +78,9 @@ constexpr std::uint16_t VXDDAccountTypeToOfx(std::int16_t kind) { return kind ==
 
 // --- accounts that are paid to by direct deposit
 
-// Null when it could not be made, which is reported.
+// These two are null when they could not be made, which is reported.
+std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, Util::TextView accountNumber,
+                                                  std::int16_t kind);
 std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const BalType& amount, Util::TextView name,
                                                                         Util::TextView routingNumber,
                                                                         Util::TextView accountNumber,

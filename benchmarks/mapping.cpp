@@ -1,0 +1,57 @@
+// What an upload makes of the company's employees, against reading their records alone.
+#include "benchmarks/companies.h"
+
+#include "benchmarks/limits.h"
+
+#include "host/ofxmodel/ofxmodel.h"
+#include "host/wagecalc/employee.h"
+#include "include/mapping/fieldwriter.h"
+#include "include/mapping/pscpemp.h"
+
+#include <benchmark/benchmark.h>
+
+#include <memory>
+#include <vector>
+
+namespace {
+
+const std::vector<CPayrollEmployee>& Employees() {
+    static const OpenFile file(KeptCompany("large-2", {.employees = 1000, .payDates = 100}));
+    static const std::vector<CPayrollEmployee> employees = [] {
+        std::vector<CPayrollEmployee> all;
+        CPayrollEmployee employee;
+        for (std::int32_t record = 1; record < 3000; ++record) {
+            employee.SetRecNum(record);
+            if (employee.IsValid()) all.push_back(employee);
+        }
+        return all;
+    }();
+    return employees;
+}
+
+void ReadEmployees(benchmark::State& state) {
+    const auto& employees = Employees();
+    for (auto _ : state) {
+        for (const CPayrollEmployee& employee : employees)
+            benchmark::DoNotOptimize(CPayrollEmployee(employee.GetRecNum()).GetPayrollServiceID());
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<std::int64_t>(employees.size()));
+}
+BENCHMARK(ReadEmployees)->Unit(benchmark::kMicrosecond)->Repetitions(3);
+
+void EmployeesToOfx(benchmark::State& state) {
+    const auto& employees = Employees();
+    for (auto _ : state) {
+        const UploadLevel upload;
+        for (const CPayrollEmployee& employee : employees) {
+            if (!VXEmployeeToOfxEmployee(employee)) state.SkipWithError("an employee could not be made");
+        }
+    }
+    state.SetItemsProcessed(state.iterations() * static_cast<std::int64_t>(employees.size()));
+}
+BENCHMARK(EmployeesToOfx)->Unit(benchmark::kMicrosecond)->Repetitions(3);
+
+const bool promised =
+    AddLimit({"employees made ready to send, against reading them", "EmployeesToOfx", "ReadEmployees", 4});
+
+} // namespace

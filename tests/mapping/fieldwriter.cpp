@@ -1,0 +1,81 @@
+#include "include/mapping/fieldwriter.h"
+
+#include "host/ledgerentries/smallrecords.h"
+#include "host/ofxmodel/testhooks.h"
+#include "include/exchange/payrolllevelhandler.h"
+#include "tests/fixture/fixture.h"
+
+#include <set>
+
+namespace {
+
+using Levels = CPayrollLevelHandler;
+
+class FieldWriting : public PayrollTest {
+protected:
+    // Writes one element of each kind.
+    static std::unique_ptr<OETxLine> Written() {
+        auto line = NEW_OFX(TxLine);
+        const FieldWriter write(*line);
+        write.Text<&OETxLine::SetMemo>("paid");
+        write.Text<&OETxLine::SetPayrollItemID>(17);
+        write.Name<&OETxLine::SetClass>(CClass());
+        write.Amount<&OETxLine::SetAmount>(BalFromCents(100));
+        write.Flag<&OETxLine::SetIsDirectDeposit>(2);
+        return line;
+    }
+};
+
+TEST_F(FieldWriting, LevelAndObjectDecide) {
+    {
+        const UploadLevel whole{Levels(Levels::OstrelLevel)};
+        const auto line = Written();
+        EXPECT_EQ(line->GetMemo(), "paid");
+        EXPECT_EQ(line->GetPayrollItemID(), "17");
+        EXPECT_EQ(line->GetClass(), "^@~*");
+        EXPECT_EQ(line->GetAmount().GetText(), "1.00");
+        EXPECT_TRUE(line->GetIsDirectDeposit());
+    }
+    const UploadLevel little{Levels(Levels::CloudLevel)};
+    EXPECT_FALSE(Written()->AnyValidPresent());
+    for (const OETagID element : {OE_ID_HALVPS_MEMO, OE_ID_HALVPS_AMT, OE_ID_HALVPS_ISDIRDEP})
+        OETestHooks::Get().required[{OE_ID_HALVPS_TXLINE, element}] = true;
+    const auto line = Written();
+    EXPECT_EQ(line->GetMemo(), "^@~*");
+    EXPECT_TRUE(line->ValidateTag(OE_ID_HALVPS_AMT) && line->GetAmount().IsEmpty());
+    EXPECT_TRUE(line->GetIsDirectDeposit()); // a flag has no other way to say "none"
+    EXPECT_FALSE(line->ValidateTag(OE_ID_HALVPS_PITEMID));
+}
+
+TEST_F(FieldWriting, OnlyWhatIsNeededIsFetchedAndMade) {
+    const UploadLevel little{Levels(Levels::CloudLevel)};
+    OEPayrollTx trans;
+    const FieldWriter write(trans);
+    const std::int32_t objects = OETestHooks::LiveObjects();
+    write.Name<&OEPayrollTx::SetName>([]() -> CClass { throw std::logic_error("asked for"); });
+    EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>([]() -> std::unique_ptr<OETxLine> {
+        throw std::logic_error("made");
+    }));
+    EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>(std::make_unique<OETxLine>()));
+    EXPECT_EQ(OETestHooks::LiveObjects(), objects);
+    EXPECT_FALSE(trans.AnyValidPresent());
+}
+
+// The level of an upload is looked for once, and its answers are those of the tables.
+TEST_F(FieldWriting, AnUploadAsksForItsLevelOnce) {
+    const UploadLevel upload;
+    const auto asked = log.lines.size();
+    Written();
+    Written();
+    EXPECT_EQ(log.lines.size(), asked);
+    const Levels tables(Levels::OstrelLevel);
+    for (std::int32_t round = 0; round < 2; ++round) {
+        for (OETagID aggregate = 930; aggregate < 1260; ++aggregate) {
+            for (OETagID element = 930; element < 1260; ++element)
+                ASSERT_EQ(upload.Lists(aggregate, element), tables.FindPayrollField(aggregate, element, true) != nullptr)
+                    << aggregate << " " << element;
+        }
+    }
+}
+
+} // namespace

@@ -1,0 +1,222 @@
+#include "include/mapping/pscptx.h"
+
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/ledgerentries.h"
+#include "host/ofxmodel/testhooks.h"
+#include "host/wagecalc/employee.h"
+#include "tests/fixture/fixture.h"
+#include "tests/mapping/sent.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <vector>
+
+namespace {
+
+using sent::Elements;
+using testing::ContainerEq;
+
+constexpr const char* payrollTransactions = "view in (21, 23, 28, 30, 31, 32)";
+
+template <class Record> std::string NameOf(std::uint32_t record) {
+    Record row;
+    if (record == 0 || !Record::Table().Load(record, row)) return "^@~*";
+    return row.parent ? NameOf<Record>(row.parent) + ":" + row.name : row.name;
+}
+
+std::vector<LineRecord> LinesOf(std::uint32_t trans) {
+    std::vector<LineRecord> lines;
+    LineRecord line;
+    const std::string where = "trans = " + std::to_string(trans);
+    for (std::uint32_t at = 0; (at = LineTable().LoadNext(at, line, where.c_str())) != 0;) lines.push_back(line);
+    std::ranges::sort(lines, {}, &LineRecord::position);
+    return lines;
+}
+
+void AddLine(const LineRecord& line, const std::string& before, Elements& to) {
+    PayItemRecord item;
+    if (line.payItem) {
+        EXPECT_TRUE(PayItemRecord::Table().Load(line.payItem, item));
+        to.emplace(before + "PITEMID", std::to_string(item.serviceId));
+    } else {
+        to.emplace(before + "ACCTNAME", NameOf<AccountRecord>(line.account));
+    }
+    const std::string payClass = CClass(static_cast<std::int32_t>(line.payClass)).GetName().c_str();
+    to.insert({{before + "ISDIRDEP", sent::Flag(line.payItem && item.type == DirectDepositItem)},
+               {before + "AMT", sent::Amount(line.amount)},
+               {before + "MEMO", sent::Text(line.memo)},
+               {before + "WAGEBASE", sent::Amount(line.wageBase)},
+               {before + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)},
+               {before + "CLASS", sent::Text(payClass)}});
+}
+
+bool IsZero(BalType amount) { return (amount.flags & 0x34) != 0 || amount.value == 0; }
+
+void AddPayee(const LineRecord& own, Elements& to) {
+    NameRecord payee;
+    EmployeeRecord employee;
+    if (own.name == 0 || !NameRecord::Table().Load(own.name, payee) || payee.type != EmployeeName) {
+        to.emplace("NAME", NameOf<NameRecord>(own.name));
+        return;
+    }
+    EXPECT_TRUE(EmployeeRecord::Table().Load(own.name, employee));
+    to.insert({{"EMPID", std::to_string(employee.PayrollServiceID)}, {"EMPNAME", payee.name}});
+}
+
+Elements Expected(std::uint32_t record) {
+    TransRecord trans;
+    EXPECT_TRUE(TransTable().Load(record, trans));
+    const std::vector<LineRecord> lines = LinesOf(record);
+    const LineRecord& own = lines.at(0);
+    const std::map<TViewType, const char*> types{{21, "3"}, {30, "3"}, {28, "0"}, {31, "1"}, {32, "4"}};
+    const std::map<std::int32_t, const char*> adjustments{{0, "1"}, {1, "4"}, {2, "2"}, {3, "0"}};
+    const bool ownIsItem = own.payItem != 0;
+    const bool isVoid = std::ranges::all_of(lines, [](const LineRecord& line) {
+        return IsZero(line.amount) && IsZero(line.wageBase) && IsZero(line.incomeSubjectToTax) && IsZero(line.tipsWageBase);
+    });
+    Elements to{{"PAYROLLTXTYPE", trans.view == 23 ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
+                {"PAYROLLTXID", std::to_string(trans.payrollServiceID)},
+                {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
+                {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
+                {"MODTIMESTAMP", std::to_string(trans.modTime)},
+                {"DTTX", sent::Day(trans.date)},
+                {"REFNUM", trans.toBePrinted ? "TOPRINT" : sent::Text(trans.document)},
+                {"ACCTNAME", ownIsItem ? NameOf<AccountRecord>(static_cast<std::uint32_t>(
+                                             CAccnt::FindSpecial(OpeningBalances).GetRecNum()))
+                                       : NameOf<AccountRecord>(own.account)},
+                {"AMT", ownIsItem ? "0.00" : sent::Amount(own.amount)},
+                {"MEMO", ownIsItem ? "^@~*" : sent::Text(own.memo)},
+                {"CLEARED", std::to_string(own.cleared)},
+                {"DTPAYPDEND", sent::Day(trans.thruDate)},
+                {"VOID", sent::Flag(isVoid)},
+                {"ONSERVICE", sent::Flag(trans.onService)}};
+    AddPayee(own, to);
+    std::int32_t count = 0;
+    for (const LineRecord& line : lines) {
+        if (line.minor || (line.position == 0 && !ownIsItem)) continue;
+        const std::string name = "TXLINE#" + std::to_string(count++);
+        to.emplace(name, "");
+        AddLine(line, name + ".", to);
+    }
+    return to;
+}
+
+TransTag Read(std::uint32_t record) {
+    TransTag trans;
+    EXPECT_TRUE(TransTag::ReadTrans(record, &trans));
+    return trans;
+}
+
+std::set<TViewType> ExpectTransactionsSent() {
+    std::set<TViewType> views;
+    TransRecord row;
+    for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, row, payrollTransactions)) != 0;) {
+        const TransTag trans = Read(at);
+        const Elements expected = Expected(at);
+        EXPECT_THAT(sent::Of(VXTransToOfxPayrollTx(&trans)), ContainerEq(expected)) << "view " << row.view;
+        EXPECT_THAT(sent::Of(VXTransToOfxPayrollTxMod(&trans)), ContainerEq(expected)) << "view " << row.view;
+        views.insert(row.view);
+    }
+    return views;
+}
+
+class BakeryPayments : public BakeryTest {
+protected:
+    static std::uint32_t First(TViewType view) {
+        TransRecord row;
+        const std::string where = "view = " + std::to_string(view);
+        return TransTable().LoadNext(0, row, where.c_str());
+    }
+};
+class GaragePayments : public GarageTest {};
+
+TEST_F(BakeryPayments, TravelAsTheFileHasThem) {
+    EXPECT_THAT(ExpectTransactionsSent(), testing::IsSupersetOf({TVIEW_LIABCHECK, TVIEW_LIABADJUST}));
+}
+TEST_F(GaragePayments, TravelAsTheFileHasThem) { EXPECT_FALSE(ExpectTransactionsSent().empty()); }
+
+TEST_F(BakeryPayments, EveryFieldHasItsPlace) {
+    const std::uint32_t record = First(TVIEW_LIABCHECK);
+    TransTag trans = Read(record);
+    TransRecord& head = trans.GetMaster()->Fields();
+    head.document = "";
+    head.toBePrinted = false;
+    head.thruDate = DateType32(9, 30, 2024);
+    head.onService = true;
+    head.payrollServiceID = 3'000'000'000;
+    trans.GetTarget(0)->SetCleared(2);
+    trans.GetTarget(0)->SetStrMemo("third quarter ");
+    LineRecord& line = trans.GetTarget(1)->Fields();
+    line.memo = "all of it";
+    line.wageBase = BalFromCents(12345);
+    line.incomeSubjectToTax = BalFromCents(-678);
+    trans.AddTarget().SetAccount(CAccnt::FindSpecial(PayrollExpenses));
+    trans.AddTarget().SetMinorPayItem(1);
+    ASSERT_EQ(StoreTrans(trans), record);
+    Elements expected = Expected(record);
+    expected.erase("MEMO");
+    expected.emplace("MEMO", "third quarter [~");
+    const TransTag stored = Read(record);
+    EXPECT_THAT(sent::Of(VXTransToOfxPayrollTx(&stored)), ContainerEq(expected));
+}
+
+// An adjustment whose own line is a payroll item sends it among the lines.
+TEST_F(BakeryPayments, AnOwnLineMayBeAPayrollItem) {
+    TransTag trans = Read(First(TVIEW_LIABADJUST));
+    trans.GetTarget(0)->SetPayItem(trans.GetTarget(1)->GetPayItem());
+    trans.GetTarget(0)->SetStrMemo("own");
+    const auto sent = VXTransToOfxPayrollTx(&trans);
+    ASSERT_EQ(sent->GetNumTxLine(), static_cast<std::uint32_t>(trans.GetNumTargets()) + 1);
+    EXPECT_EQ(sent->GetTxLine(0)->GetMemo(), "own");
+    EXPECT_EQ(sent->GetMemo(), "^@~*");
+    EXPECT_EQ(sent->GetAmount().GetText(), "0.00");
+    const Util::TString openingBalances = CAccnt::FindSpecial(OpeningBalances).GetName();
+    EXPECT_EQ(sent->GetAccountName(), trans.GetTarget(0)->GetAccount().IsValid() ? openingBalances.c_str() : "^@~*");
+}
+
+TEST_F(BakeryPayments, KindsOfTransactions) {
+    const struct {
+        OEPayrollTxType type;
+        TViewType view;
+        std::int32_t beginBal, cleared, adjust, hasItem; // -1 = as before
+    } cases[] = {{0, 28, 1, 2, 3, 1}, {1, 31, 1, 2, 0, 1},    {2, 23, 1, 2, 2, 1},    {3, 21, -1, -1, -1, 0},
+                 {4, 32, -1, -1, 1, 1}, {5, 2, -1, -1, -1, -1}, {6, 2, -1, -1, -1, -1}, {7, 26, -1, 0, -1, 0}};
+    for (const auto& one : cases) {
+        EXPECT_EQ(OfxPayrollTxTypeToVXTView(one.type), one.view);
+        TargType line;
+        line.SetIsBeginBal(7), line.SetCleared(7), line.SetLiabAdjustType(7), line.SetHasPayItem(7);
+        OfxPayrollTxSetVXTargBits(one.type, line);
+        const auto expect = [&](std::int32_t value, std::int32_t wanted) { EXPECT_EQ(value, wanted < 0 ? 7 : wanted); };
+        expect(line.GetIsBeginBal(), one.beginBal);
+        expect(line.GetCleared(), one.cleared);
+        expect(line.GetLiabAdjustType(), one.adjust);
+        expect(line.GetHasPayItem(), one.hasItem);
+        line.Head().view = one.view;
+        const bool upload = one.type <= 4;
+        EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), upload ? one.type : 3);
+    }
+    EXPECT_EQ(log.Count(Util::LogError), 3); // deposits and transfers come from the service alone
+    EXPECT_EQ(OfxPayrollTxTypeToVXTView(8), 0);
+    TargType line;
+    OfxPayrollTxSetVXTargBits(8, line);
+    EXPECT_EQ(log.Count(Util::LogError), 5);
+    line.Head().view = TVIEW_LIABADJUST;
+    line.SetLiabAdjustType(7);
+    EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), 3);
+}
+
+TEST_F(BakeryPayments, AreSentWholeOrNotAtAll) {
+    const TransTag trans = Read(First(TVIEW_LIABCHECK));
+    const std::int32_t objects = OETestHooks::LiveObjects();
+    OETestHooks::Get().refused = {{"NewTxLine", 2}};
+    EXPECT_EQ(VXTransToOfxPayrollTx(&trans), nullptr);
+    EXPECT_THAT(log.checks,
+                testing::ElementsAre("((pOfxFactory) && ((pOfxTxLine=pOfxFactory->NewTxLine()) !=0))"));
+    EXPECT_EQ(OETestHooks::LiveObjects(), objects);
+    EXPECT_EQ(VXTransToOfxPayrollTx(nullptr), nullptr);
+    const TransTag empty;
+    EXPECT_EQ(VXTransToOfxPayrollTxMod(&empty), nullptr);
+}
+
+} // namespace

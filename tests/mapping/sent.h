@@ -1,0 +1,74 @@
+#pragma once
+// What an object of the exchange says, element by element, and how values must look there. Expectations are made from
+// the rows of the company file, not with the conversions that are tried.
+#include "host/corekit/baltype.h"
+#include "host/corekit/timetype.h"
+#include "host/hostbase/dates.h"
+#include "host/ofxmodel/ofxmodel.h"
+
+#include <gmock/gmock.h>
+
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <map>
+#include <string>
+
+namespace sent {
+
+using Elements = std::multimap<std::string, std::string>; // "PAYROLL.WAGE#1.RATE" and its text
+
+inline void Add(const OEDataObj& object, const std::string& before, Elements& to) {
+    const OEContent& content = object.GetContent();
+    for (const OEContent::Value& value : content.values)
+        to.emplace(before + OETagDictionary::GetName(value.tag), content.TextOf(value));
+    std::map<std::uint32_t, std::int32_t> counts;
+    for (const OEContent::Child& child : content.children) {
+        std::string name = before + OETagDictionary::GetName(child.object->GetType());
+        if (child.key & OEContent::List) name += "#" + std::to_string(counts[child.key]++);
+        to.emplace(name, "");
+        Add(*child.object, name + ".", to);
+    }
+}
+
+template <class Object> Elements Of(const Object& object) {
+    Elements elements;
+    if (object) Add(*object, "", elements);
+    return elements;
+}
+
+// --- values as they must look
+
+inline std::string Text(const std::string& text) { return text.empty() ? "^@~*" : text; }
+
+inline std::string Day(DateType32 date) {
+    char text[40];
+    std::snprintf(text, sizeof text, "%04u%02u%02u000000[0:PST]", date.Raw() >> 16, date.Raw() >> 8 & 0xFF,
+                  date.Raw() & 0xFF);
+    return date.Raw() == 0 ? "^@~*" : text;
+}
+
+inline std::string Flag(std::int32_t flag) { return flag ? "Y" : "N"; }
+
+// Dollars with cents, quantities without zeros at the end.
+inline std::string Amount(BalType amount) {
+    if (amount.flags & 0x10) return "^@~*";
+    const std::int64_t value = amount.flags & 0x20 ? 0 : amount.value;
+    const long long unit = amount.flags & 1 ? 100000 : 100;
+    char text[40];
+    std::snprintf(text, sizeof text, "%s%lld.%0*lld", value < 0 ? "-" : "", std::abs(value) / unit,
+                  unit == 100 ? 2 : 5, std::abs(value) % unit);
+    std::string result = text;
+    if (amount.flags & 9) {
+        result.erase(result.find_last_not_of('0') + 1);
+        if (result.ends_with('.')) result.pop_back();
+    }
+    return amount.flags & 8 ? result + "%" : result;
+}
+
+inline std::string Hours(TimeType time) {
+    if (time.seconds == 0 && time.flag == 1) return "^@~*";
+    return Amount({1, std::llround(time.seconds * 100000.0 / 3600)});
+}
+
+} // namespace sent
