@@ -22,5 +22,12 @@ struct Command {
 
 std::span<const Command> Commands();
 
+class TerminalDesk;
+TerminalDesk& Terminal();   // the desk of this program
+
 int ShowCompany(const Words& arguments);
+int ShowStatus(const Words& arguments);
+int ChangeFeature(const Words& arguments);
+int SendNewest(const Words& arguments);
+int UpdateFromService(const Words& arguments);
 int ResetState(const Words& arguments);

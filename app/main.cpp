@@ -23,7 +23,11 @@ int Help(const Words&) {
 }
 
 constexpr Command commands[] = {
-    {"show", "[company]", "people, payroll items and the last payroll", ShowCompany, true},
+    {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
+    {"update", "[company]", "connects, asks for the PIN and gets the service's news", UpdateFromService},
+    {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
+    {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
+    {"feature", "CODE STATUS", "changes the status of a feature as the service would", ChangeFeature},
     {"reset", "", "throws away what was kept, so that the examples start anew", ResetState},
     {"help", "", "this list", Help},
 };
@@ -43,6 +47,11 @@ std::span<const Command> Commands() {
     return commands;
 }
 
+TerminalDesk& Terminal() {
+    static TerminalDesk desk;
+    return desk;
+}
+
 int ResetState(const Words& arguments) {
     if (!arguments.empty()) throw UsageError("reset takes no arguments.");
     std::filesystem::remove_all(state::Folder());
@@ -51,8 +60,9 @@ int ResetState(const Words& arguments) {
 }
 
 int main(int count, char** values) {
-    TerminalDesk desk;
+    TerminalDesk& desk = Terminal();
     const DeskInUse used(desk);
+    CatchInterrupts();
     try {
         Words words(values + 1, values + count);
         const Command& command = Find(words);

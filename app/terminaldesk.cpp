@@ -1,16 +1,54 @@
 #include "app/terminaldesk.h"
 
+#include <signal.h>
+#include <termios.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <iostream>
 
 namespace {
 
-bool IsTerminal() {
-    return isatty(STDIN_FILENO) != 0;
+constexpr std::int16_t cancelButton = 52;
+
+volatile sig_atomic_t interrupted = 0;
+
+void OnInterrupt(int) {
+    if (interrupted) _exit(130);
+    interrupted = 1;
 }
 
+// Reads a line that the terminal doesn't show; false = cancelled.
+bool ReadHidden(std::string& line) {
+    termios shown{};
+    tcgetattr(STDIN_FILENO, &shown);
+    termios hidden = shown;
+    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+    tcsetattr(STDIN_FILENO, TCSAFLUSH, &hidden);
+    char typed = 0;
+    ssize_t count = 0;
+    while ((count = read(STDIN_FILENO, &typed, 1)) == 1 && typed != '\n') line += typed;
+    tcsetattr(STDIN_FILENO, TCSAFLUSH, &shown);
+    std::cout << "\n";
+    return count == 1 && !line.empty();
+}
+
+}
+
+void CatchInterrupts() {
+    struct sigaction action = {};
+    action.sa_handler = OnInterrupt;   // without SA_RESTART, so that a waiting prompt ends too
+    sigaction(SIGINT, &action, nullptr);
+}
+
+void TerminalDesk::AnswerAlone(const std::string& pin) {
+    alone_ = true;
+    pin_ = pin;
+}
+
+bool TerminalDesk::CanAsk() const {
+    return !alone_ && isatty(STDIN_FILENO) != 0;
 }
 
 void TerminalDesk::EndLine() {
@@ -32,7 +70,7 @@ std::int32_t TerminalDesk::Message(const Box& box) {
     std::cout << box.text << "\n";
     if (box.buttons.size() < 2) return 0;
     const auto fallback = static_cast<std::size_t>(box.defaultButton);
-    if (!IsTerminal()) {
+    if (!CanAsk()) {
         std::cout << "  -> " << (fallback < box.buttons.size() ? box.buttons[fallback] : "") << "\n";
         return box.defaultButton;
     }
@@ -57,6 +95,7 @@ void TerminalDesk::Form(FormDriver& form) {
 }
 
 void TerminalDesk::Changed(FormDriver& form) {
+    if (interrupted && form.Press(cancelButton)) interrupted = 0;
     for (const std::int16_t object : form.Objects()) {
         if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label && !form.Text(object).empty()) {
             ShowStep(form.Text(object));
@@ -87,17 +126,24 @@ bool TerminalDesk::Working(const Progress& progress) {
         text += " " + std::to_string(done * 100 / progress.total) + "%";
     }
     ShowStep(text);
-    return true;
+    return !interrupted;
 }
 
 bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     EndLine();
     if (name != "pin") return false;
-    if (!IsTerminal()) return false;
-    // Typed without being shown.
-    char* typed = getpass("PIN of the payroll service: ");
-    if (!typed || *typed == '\0') return false;
-    values["pin"] = typed;
-    for (char* at = typed; *at != '\0'; ++at) *at = '\0';
-    return true;
+    if (alone_) {
+        values["pin"] = pin_;
+        return true;
+    }
+    if (!CanAsk()) {
+        std::cout << "The PIN can only be typed at a terminal.\n";
+        return false;
+    }
+    std::cout << "PIN of the payroll service" << (pinHint_.empty() ? "" : " (" + pinHint_ + ")") << ": " << std::flush;
+    std::string typed;
+    const bool given = ReadHidden(typed);
+    if (given) values["pin"] = typed;
+    std::ranges::fill(typed, '\0');
+    return given;
 }

@@ -18,7 +18,20 @@ public:
     // Ends the line that shows running work, so that other text starts on its own.
     void EndLine();
 
+    // From now on nobody is asked: questions take their default, and this is the PIN.
+    void AnswerAlone(const std::string& pin);
+    // Said where the PIN is asked for.
+    void HintPin(const std::string& hint) { pinHint_ = hint; }
+
 private:
     void ShowStep(const std::string& text);
+    bool CanAsk() const;
+
     std::string shown_;
+    std::string pin_;
+    std::string pinHint_;
+    bool alone_ = false;
 };
+
+// Ctrl-C cancels what runs, as the cancel button of a window would; a second one ends the program.
+void CatchInterrupts();

@@ -83,6 +83,7 @@ public:
     void Pay(std::size_t person, std::int32_t number, DateType32 date);
     void PayAgencies(DateType32 until);
     void OpeningBalance(const Person& person, DateType32 date);
+    void PayIn(DateType32 date, std::int64_t cents);
     void Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date, std::int64_t cents);
 
 private:
@@ -267,6 +268,16 @@ void Payroll::OpeningBalance(const Person& person, DateType32 date) {
     Finish(trans, &person, company_.accounts.equity);
 }
 
+// The owner's money, from which everybody is paid.
+void Payroll::PayIn(DateType32 date, std::int64_t cents) {
+    TransTag trans;
+    Start(trans, TVIEW_DEPOSIT, date);
+    TargType& from = trans.AddTarget();
+    from.Fields().account = static_cast<std::uint32_t>(company_.accounts.equity);
+    from.Fields().amount = BalFromCents(-cents);
+    Finish(trans, nullptr, company_.accounts.bank);
+}
+
 void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date,
                          std::int64_t cents) {
     TransTag trans;
@@ -283,6 +294,7 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
     if (dates.empty() || company.people.empty()) return;
     BulkStore bulk;
     Payroll payroll(company, dates);
+    payroll.PayIn(DateSub(dates.front(), 20), static_cast<std::int64_t>(company.people.size() * dates.size()) * 2'500'00);
     payroll.OpeningBalance(company.people.front(), DateSub(dates.front(), 14));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {

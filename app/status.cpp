@@ -1,0 +1,122 @@
+// What the company has subscribed to, what follows from it, and what waits to be sent.
+#include "app/commands.h"
+#include "app/state.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/query.h"
+#include "include/foundation/psmark.h"
+#include "include/service/behaviours.h"
+#include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
+#include "include/service/servicelevel.h"
+
+#include <cstdio>
+#include <iostream>
+
+namespace {
+
+void ShowService() {
+    const ClassicPayrollService* record = CachedClassicServiceRecord();
+    std::cout << "\nPayroll service\n";
+    if (!record || record->GetServiceType() == 0) {
+        std::cout << "  none\n";
+        return;
+    }
+    std::printf("  service type             %d\n", record->GetServiceType());
+    std::printf("  service level            %d\n", static_cast<std::int32_t>(GetServiceFromServiceLevel(record->GetServiceLevel())));
+    std::printf("  last answer from there   %s\n",
+                GetPPayrollDynPrefs()->GetWendraToken().str().empty() ? "none yet" : "applied");
+}
+
+void ShowFeatures() {
+    std::cout << "\nFeatures\n";
+    for (std::int32_t number = FeatureEFP; number <= FeatureGUIDELINE; ++number) {
+        const auto feature = static_cast<FSFeature>(number);
+        const std::int32_t status = GetFeatureActivationStatus(feature);
+        const bool included = IsFeatureIncluded(feature);
+        if (status == ESG_FS_INACTIVE && !included) continue;
+        std::printf("  %-24s %-12s %s\n", GetCodeFromFeature(feature).c_str(), GetFeatureStatusText(status).c_str(),
+                    included ? "" : "not in this service level");
+    }
+}
+
+void ShowUploads() {
+    const EmployeeManagement::SubscriptionDrivenBehaviors may;
+    const auto line = [](const char* what, bool yes) { std::printf("  %-24s %s\n", what, yes ? "yes" : "no"); };
+    std::cout << "\nMay be uploaded\n";
+    line("payroll", may.CanUploadPayrollData());
+    line("usage data", may.CanUploadUsageData());
+    line("cloud data", may.CanUploadCloudData());
+}
+
+void ShowIdentifiers() {
+    const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    const auto line = [](const char* what, std::uint32_t here, std::uint32_t there) {
+        std::printf("  %-24s %6u %18u\n", what, here, there);
+    };
+    std::cout << "\nNext identifiers               here    at the service\n";
+    line("employee", static_cast<std::uint32_t>(prefs.GetLocalNextEmployeeID()),
+         static_cast<std::uint32_t>(prefs.GetServerNextEmployeeID()));
+    line("payroll item", static_cast<std::uint32_t>(prefs.GetLocalNextPayrollItemID()),
+         static_cast<std::uint32_t>(prefs.GetServerNextPayrollItemID()));
+    line("paycheck", prefs.GetLocalNextPayCheckID(), prefs.GetServerNextPayCheckID());
+    line("payroll transaction", prefs.GetLocalNextPayrollTxID(), prefs.GetServerNextPayrollTxID());
+}
+
+// How many rows of a kind carry that value.
+std::int32_t Count(std::int32_t kind, std::int32_t column, std::int32_t value) {
+    constexpr std::int32_t count = 2;
+    const ColumnId asked(static_cast<std::uint32_t>(kind * 65536 + column));
+    DQEWrapper query;
+    query.SetTrans(kind);
+    query.SetSelect(asked, count);
+    query.SetStatement(asked, SelectOp::Equal, value);
+    if (!query.DoQuery().Succeeded()) throw std::runtime_error("The company file could not be read.");
+    return query.First() ? query.GetInt(0) : 0;
+}
+
+void ShowMarks() {
+    constexpr std::int32_t toSend = 868, onlineState = 1080, marked = 1;
+    std::cout << "\nMarked to send\n";
+    std::printf("  %-24s %6d\n", "employees", Count(77, toSend, marked));
+    std::printf("  %-24s %6d\n", "payroll items", Count(256, toSend, marked));
+    std::printf("  %-24s %6d\n", "paychecks", Count(253, onlineState, marked));
+    std::printf("  %-24s %6d\n", "other transactions", Count(247, onlineState, marked) + Count(249, onlineState, marked));
+}
+
+std::string CompanyOf(const Words& arguments, std::size_t place) {
+    return arguments.size() > place ? arguments[place] : "bakery";
+}
+
+}
+
+int ShowStatus(const Words& arguments) {
+    if (arguments.size() > 1) throw UsageError("status takes one company at most.");
+    const state::Session session(CompanyOf(arguments, 0));
+    std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
+    ShowService();
+    ShowFeatures();
+    ShowUploads();
+    ShowIdentifiers();
+    ShowMarks();
+    return 0;
+}
+
+int ChangeFeature(const Words& arguments) {
+    if (arguments.size() < 2 || arguments.size() > 3) {
+        throw UsageError("feature takes a code and a status, such as: ./run feature DD TERMINATED");
+    }
+    const FSFeature feature = GetFeatureFromCode(arguments[0]);
+    const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
+    if (feature == FeatureNone) throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status lists them.");
+    if (status < 0) {
+        std::string known;
+        for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
+        throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
+    }
+    const state::Session session(CompanyOf(arguments, 2));
+    PSOnStatusChange(feature, status, 0);
+    const std::int32_t now = GetFeatureActivationStatus(feature);
+    std::cout << GetCodeFromFeature(feature).str() << " is now " << GetFeatureStatusText(now).str() << ".\n";
+    return now == status ? 0 : 1;
+}
