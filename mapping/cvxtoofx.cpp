@@ -30,11 +30,12 @@ std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
 
 // The transaction's class, when all its lines have it.
 CClass CommonClass(Trans& trans) {
-    const CClass common = trans.GetClass();
-    for (std::int32_t i = 1; i < trans.GetNumLines(); ++i) {
-        if (trans.GetLine(i)->Fields().payClass != static_cast<std::uint32_t>(common.GetRecNum())) return CClass();
+    const TransTag& lines = *trans.GetTEditHandle()->GetTrans();
+    const std::uint32_t common = lines.GetTarget(0)->Fields().payClass;
+    for (std::int32_t i = 1; i <= lines.GetNumTargets(); ++i) {
+        if (lines.GetTarget(i)->Fields().payClass != common) return CClass();
     }
-    return common;
+    return trans.GetClass();
 }
 
 template <class Line> void WriteItemAndAmount(const FieldWriter<Line>& write, const CCalcPayItem& line) {
@@ -235,7 +236,8 @@ std::int32_t CPaycheckToOfxPayCheck::AddPayCheckInfo() {
     const FieldWriter write(*payCheckInfo);
     write.Hours<&OEPayCheckInfo::SetSickHoursAccrued>(m_pPaycheck->GetSickHoursAccrued());
     write.Hours<&OEPayCheckInfo::SetVacationHoursAccrued>(m_pPaycheck->GetVacationHoursAccrued());
-    write.Text<&OEPayCheckInfo::SetCheckNumber>(m_pPaycheck->GetToBePrinted() ? "TOPRINT" : m_pPaycheck->GetDocument());
+    const bool toPrint = m_pPaycheck->GetToBePrinted();
+    write.Text<&OEPayCheckInfo::SetCheckNumber>(toPrint ? "TOPRINT" : m_pPaycheck->GetDocument());
     write.Flag<&OEPayCheckInfo::SetProrate>([&] {
         CCalcList& taxes = m_pPaycheck->GetCalcList(companyTaxList);
         const CCalcPayItem* tax = taxes.First();
@@ -296,17 +298,17 @@ std::int32_t CreateVXTransToOfxPayCheckConverter(OEPayCheck* ofxPayCheck, CCalcP
     if (!trans) return failed;
     char name[112];
     CPaycheck::GetClassNameA(name);
-    std::int32_t result = trans->IsClass(name);
-    if (result >= 0) {
-        converter = std::make_unique<CPaycheckToOfxPayCheck>(*ofxPayCheck, static_cast<CPaycheck&>(*trans), transferType,
-                                                             skipDirectDeposit, status);
+    if (const std::int32_t result = trans->IsClass(name); result >= 0) {
+        auto& paycheck = static_cast<CPaycheck&>(*trans);
+        converter = std::make_unique<CPaycheckToOfxPayCheck>(*ofxPayCheck, paycheck, transferType, skipDirectDeposit,
+                                                             status);
         return result;
     }
     CBeginBal::GetClassNameA(name);
-    result = trans->IsClass(name);
+    const std::int32_t result = trans->IsClass(name);
     if (result >= 0) {
-        converter = std::make_unique<CBeginBalToOfxPayCheck>(*ofxPayCheck, static_cast<CBeginBal&>(*trans), transferType,
-                                                             status);
+        auto& balance = static_cast<CBeginBal&>(*trans);
+        converter = std::make_unique<CBeginBalToOfxPayCheck>(*ofxPayCheck, balance, transferType, status);
     }
     return result;
 }

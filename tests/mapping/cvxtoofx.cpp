@@ -381,6 +381,7 @@ TEST_F(OnePaycheck, WhatCannotBeMadeFailsTheWholePaycheck) {
         OEPayCheck refused;
         EXPECT_LT(Convert(*paycheck, refused), 0) << creator;
     }
+    EXPECT_THAT(log.checks, testing::Contains("((pOfxFactory) && ((pOfxSalaryLine=pOfxFactory->NewSalaryLine()) !=0))"));
     // The last lines of their kinds, which other steps add.
     for (const char* const creator : {"NewAdjustmentLine", "NewTaxLine", "NewHourlyWageLine"}) {
         OETestHooks::Get().refused = {{creator, 2}};
