@@ -1,6 +1,5 @@
 // What an upload makes of the company's employees, against reading their records alone.
 #include "benchmarks/companies.h"
-
 #include "benchmarks/limits.h"
 
 #include "host/ofxmodel/ofxmodel.h"
