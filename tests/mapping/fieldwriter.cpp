@@ -2,10 +2,12 @@
 
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/testhooks.h"
+#include "host/wagecalc/employee.h"
 #include "include/exchange/payrolllevelhandler.h"
+#include "include/mapping/pscpemp.h"
+#include "include/mapping/pscpitem.h"
 #include "tests/fixture/fixture.h"
-
-#include <set>
+#include "tests/mapping/sent.h"
 
 namespace {
 
@@ -76,6 +78,40 @@ TEST_F(FieldWriting, AnUploadAsksForItsLevelOnce) {
                     << aggregate << " " << element;
         }
     }
+}
+
+// At every level an object is the whole one without what the level doesn't list; what is there all the same is required.
+class SmallerLevels : public BakeryTest {
+protected:
+    template <class Make> static void Expect(Make make) {
+        const auto whole = [&] {
+            const UploadLevel level{Levels(Levels::OstrelLevel)};
+            return make();
+        }();
+        for (const Levels::PayrollLevel level : {Levels::DirectDepositLevel, Levels::BalanceFileLevel,
+                                                 Levels::UsageDataLevel, Levels::CloudLevel}) {
+            const Levels tables(level);
+            const UploadLevel upload(tables);
+            const auto object = make();
+            const auto isListed = [&](const OEDataObj& parent, OETagID element) {
+                return tables.FindPayrollField(parent.GetType(), element, true) != nullptr;
+            };
+            EXPECT_THAT(sent::Of(object, isListed), testing::ContainerEq(sent::Of(whole, isListed)));
+            sent::Of(object, [&](const OEDataObj& parent, OETagID element) {
+                EXPECT_TRUE(isListed(parent, element) || parent.IsTagRequired(element)) << element;
+                return true;
+            });
+        }
+    }
+};
+
+TEST_F(SmallerLevels, SendWhatTheyList) {
+    NameRecord name;
+    for (std::uint32_t at = 0; (at = NameRecord::Table().LoadNext(at, name, "type = 2")) != 0;)
+        Expect([&] { return VXEmployeeToOfxEmployee(CPayrollEmployee(static_cast<std::int32_t>(at))); });
+    PayItemRecord item;
+    for (std::uint32_t at = 0; (at = PayItemRecord::Table().LoadNext(at, item)) != 0;)
+        Expect([&] { return VXPayrollItemToOfxPayrollItem(CCPayItem(static_cast<std::int32_t>(at))); });
 }
 
 } // namespace

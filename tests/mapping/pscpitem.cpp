@@ -13,13 +13,8 @@
 namespace {
 
 using sent::Elements;
+using sent::NameOf;
 using testing::ContainerEq;
-
-template <class Record> std::string NameOf(std::uint32_t record) {
-    Record row;
-    if (record == 0 || !Record::Table().Load(record, row)) return "^@~*";
-    return row.parent ? NameOf<Record>(row.parent) + ":" + row.name : row.name;
-}
 
 std::string Code(const std::map<std::int32_t, std::int32_t>& codes, std::int32_t value) {
     const auto found = codes.find(value);

@@ -15,15 +15,10 @@
 namespace {
 
 using sent::Elements;
+using sent::NameOf;
 using testing::ContainerEq;
 
 constexpr const char* payrollTransactions = "view in (21, 23, 28, 30, 31, 32)";
-
-template <class Record> std::string NameOf(std::uint32_t record) {
-    Record row;
-    if (record == 0 || !Record::Table().Load(record, row)) return "^@~*";
-    return row.parent ? NameOf<Record>(row.parent) + ":" + row.name : row.name;
-}
 
 std::vector<LineRecord> LinesOf(std::uint32_t trans) {
     std::vector<LineRecord> lines;

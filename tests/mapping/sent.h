@@ -11,6 +11,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <string>
 
@@ -18,26 +19,39 @@ namespace sent {
 
 using Elements = std::multimap<std::string, std::string>; // "PAYROLL.WAGE#1.RATE" and its text
 
-inline void Add(const OEDataObj& object, const std::string& before, Elements& to) {
+// Asked for each element of an object; what it refuses is left out, with all below.
+using Keep = std::function<bool(const OEDataObj& object, OETagID element)>;
+
+inline void Add(const OEDataObj& object, const std::string& before, Elements& to, const Keep& keep) {
     const OEContent& content = object.GetContent();
-    for (const OEContent::Value& value : content.values)
-        to.emplace(before + OETagDictionary::GetName(value.tag), content.TextOf(value));
+    for (const OEContent::Value& value : content.values) {
+        if (keep(object, value.tag)) to.emplace(before + OETagDictionary::GetName(value.tag), content.TextOf(value));
+    }
     std::map<std::uint32_t, std::int32_t> counts;
     for (const OEContent::Child& child : content.children) {
+        if (!keep(object, child.key & ~OEContent::List)) continue;
         std::string name = before + OETagDictionary::GetName(child.object->GetType());
         if (child.key & OEContent::List) name += "#" + std::to_string(counts[child.key]++);
         to.emplace(name, "");
-        Add(*child.object, name + ".", to);
+        Add(*child.object, name + ".", to, keep);
     }
 }
 
-template <class Object> Elements Of(const Object& object) {
+template <class Object>
+Elements Of(const Object& object, const Keep& keep = [](const OEDataObj&, OETagID) { return true; }) {
     Elements elements;
-    if (object) Add(*object, "", elements);
+    if (object) Add(*object, "", elements, keep);
     return elements;
 }
 
 // --- values as they must look
+
+// Of a list record, with its parents.
+template <class Record> std::string NameOf(std::uint32_t record) {
+    Record row;
+    if (record == 0 || !Record::Table().Load(record, row)) return "^@~*";
+    return row.parent ? NameOf<Record>(row.parent) + ":" + row.name : row.name;
+}
 
 inline std::string Text(const std::string& text) { return text.empty() ? "^@~*" : text; }
 
