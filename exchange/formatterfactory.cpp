@@ -1,6 +1,7 @@
 #include "include/exchange/formatterfactory.h"
 
 #include "include/exchange/payrolldatarequestformatter.h"
+#include "include/exchange/payrolldataresponseformatter.h"
 #include "include/exchange/summarydata.h"
 
 #include <array>
@@ -11,6 +12,8 @@ std::array<std::unique_ptr<CWendraDataFormatter>, 5> formatters; // by kind of s
 
 std::unique_ptr<CWendraDataFormatter> NewFormatter(SummaryKind kind) {
     if (kind == DataRequestSummary) return std::make_unique<CPayrollDataRequestFormatter>();
+    if (kind == DataResponseSummary)
+        return std::make_unique<CPayrollDataResponseFormatter>(formatters[DataRequestSummary].get());
     return std::make_unique<CWendraDataFormatter>();
 }
 

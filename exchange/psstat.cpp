@@ -136,10 +136,9 @@ void PSStatusLog::SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) {
     vendorCode_ = code;
 }
 
-void PSStatusLog::ShowStatusMessage() const {
-    if (display_ == PSShowNothing) return;
-    if (code_ == PSStatSuccessWithText && server_.empty()) return;
-    if (IsGatewayError(code_)) return ShowConnectError();
+std::string PSStatusLog::GetMessage() const {
+    if (code_ == PSStatSuccessWithText && server_.empty()) return "";
+    if (IsGatewayError(code_)) return TextOf(ConnectError);
 
     const bool checkedPin = code_ == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
                             COfxPayrollQueue::GetTransferType() == PinCheckTransfer;
@@ -149,6 +148,13 @@ void PSStatusLog::ShowStatusMessage() const {
     if (!info_.empty()) message += TextOf(InfoLeadIn) + info_;
     if (!server_.empty()) message += TextOf(ServerLeadIn) + server_;
     if (!param_.empty()) message += ParamString(TextOf(ParameterLeadIn), param_).str();
+    return message;
+}
+
+void PSStatusLog::ShowStatusMessage() const {
+    if (display_ == PSShowNothing) return;
+    if (IsGatewayError(code_)) return ShowConnectError();
+    const std::string message = GetMessage();
     if (message.empty()) return;
 
     if (!IsInformation(code_)) return VXWarnMsgO({HERE}, message);

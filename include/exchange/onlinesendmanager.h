@@ -1,25 +1,84 @@
 #pragma once
-// Owns the payroll queue of one managed send, and passes what the exchange asks on to whoever started it.
-#include "host/small/remotesession.h"
+// Runs one managed send: owns the payroll queue, adds a request for each kind of item that was asked for, puts the
+// questions that come before a send, sends, and gets payroll updates afterwards. What the exchange asks on its way
+// goes to the message handler of whoever started it (see olsmessagehandler.h).
+//
+//     COnlineSendManager manager(&handler, DefaultTransfer);
+//     manager.AddItemType(COnlineSendManager::ItemType(1));
+//     manager.AddItemType(COnlineSendManager::ItemType(2));
+//     if (!manager.Init(false, true)) return false; // nothing may be sent
+//     manager.EnableRequest(COnlineSendManager::ItemType(2), true);
+//     PSStatusLog log;
+//     return manager.GoOnline(log);
+#include "host/hostbase/dates.h"
+#include "include/exchange/transfertype.h"
 
 #include <cstdint>
-#include <cstring>
+#include <memory>
+#include <vector>
 
 class COLSMessageHandler;
+class COfxPayrollQueue;
+class COfxQueueItem;
+class CPayrollDataRequestSummary;
+class CWendraSummaryData;
+class PSStatusLog;
 namespace Util {
 class TString;
 }
 
 class COnlineSendManager {
 public:
+    // 1 payroll update, 2 payroll data, 10 usage data, 12 sign-on check. 5, 6, 7, 9 and 11 name details of a response.
     enum ItemType : std::int32_t {};
 
-    COLSMessageHandler* GetMessageHandler() const { return nullptr; }
-    // False = the user gave no PIN. Without a handler a dialog asks.
-    static bool GetPinFromHandler(COLSMessageHandler*, char* pin, std::uint32_t /*limit*/) {
-        return OLPayrollGetPin(pin, 851) && std::strlen(pin) > 0;
-    }
-    bool OnResponseDataChanged(ItemType, ItemType, std::int16_t) { return false; }
-    void RecordVendorResponse(const Util::TString&, const Util::TString&) {}
-    void SetForcefullyCloseSendCenter(bool) {}
+    COnlineSendManager(COLSMessageHandler* handler, PayrollServiceTransferType type); // the handler may be null
+    ~COnlineSendManager();
+    COnlineSendManager(const COnlineSendManager&) = delete;
+    COnlineSendManager& operator=(const COnlineSendManager&) = delete;
+
+    void AddItemType(ItemType type) { itemTypes_.push_back(type); }
+    bool ClearAndInitQueue(); // an empty queue; false = there is none, or records got no IDs
+    // False = nothing may be sent. `withWarnings` also puts the questions, up to those about late funding if so wanted.
+    bool Init(bool stopBeforeFundingQuestions, bool withWarnings);
+    bool GoOnline(PSStatusLog& log);
+    void DeleteQueue();
+
+    bool AddQueueItems();
+    bool AddQueueItemOfType(ItemType type);
+    void EnableRequest(ItemType type, bool enable); // payroll data travels only when it was enabled
+    COfxQueueItem* GetItemOfType(ItemType type) const; // null when it isn't queued, or was answered
+    std::shared_ptr<CWendraSummaryData> GetRequestSummary(ItemType type) const;
+    std::shared_ptr<CWendraSummaryData> GetResponseSummary(ItemType type) const;
+    bool CreateCompanyAdjustmentTxns();
+    DateType32 GetAccessDate() const;
+    bool IsThereNothingToSend() const; // no vendor payment, where only those are sent
+
+    // --- for the queue and its session
+    COLSMessageHandler* GetMessageHandler() const { return handler_; }
+    bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(handler_, pin, limit); }
+    // Up to `limit` characters and the end. Without a handler the user is asked; false = no PIN was given.
+    static bool GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit);
+    bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index); // true = tell of the next index
+    void RecordVendorResponse(const Util::TString& title, const Util::TString& report);
+    void SetForcefullyCloseSendCenter(bool close);
+    void SetUseUsageDataTimeout(bool use);
+
+private:
+    bool AssignServiceIDs();
+    std::shared_ptr<CPayrollDataRequestSummary> GetDataSummary() const;
+    bool ShowSendWarnings(bool stopBeforeFundingQuestions);
+    void DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& summary);
+    bool AskAboutLateFunding(CPayrollDataRequestSummary& summary);
+    bool CheckServiceLiabilityFunds(const CPayrollDataRequestSummary& summary);
+    bool RunExchange(PSStatusLog& log);
+    std::int32_t GetPayrollUpdate();
+    void RecordPayrollUpdate(std::int32_t result);
+
+    std::vector<ItemType> itemTypes_;
+    COfxPayrollQueue* m_pSendQueue = nullptr; // made and deleted here
+    bool firstDataItem_ = true;
+    bool initFailed_ = false; // records got no IDs
+    PayrollServiceTransferType type_;
+    COLSMessageHandler* handler_;
 };

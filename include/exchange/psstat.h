@@ -58,6 +58,7 @@ public:
     PSStatDisplayLevel GetMsgDisplayLevel() const { return display_; }
     void SetMsgDisplayLevel(PSStatDisplayLevel level) { display_ = level; }
 
+    std::string GetMessage() const; // for the user; "" = there is nothing to say
     void ShowStatusMessage() const;
     void ShowDD4VStatusMessage() const;
 

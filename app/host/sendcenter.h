@@ -1,0 +1,28 @@
+#pragma once
+// The Send Center without its window: sends the company's payroll to the payroll service and tells what went and what
+// came back. Questions, progress and the outcome are shown on the desk meanwhile.
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace host {
+
+struct SendReport {
+    struct Text {
+        std::string summary; // a line
+        std::string detail;  // a page behind it; may be empty
+    };
+    bool sent = false;        // the service has the payroll data
+    std::int32_t status = 0;  // of the exchange: 1 and 2 are good, 0 = it did not begin
+    std::string message;      // what the status says to the user
+    std::vector<Text> requests;
+    std::vector<Text> responses;
+    bool mustClose = false;   // the Send Center may not stay open
+};
+
+// Whether anything waits to be sent.
+bool PayrollWaits();
+
+SendReport SendPayroll();
+
+}

@@ -1,0 +1,57 @@
+#include "include/exchange/olsnonuimessagehandler.h"
+
+#include "host/corekit/log.h"
+
+namespace {
+
+void* SetProgressForm(const COLSMessage& message, bool hidden, std::int64_t seconds) {
+    SetAnswer<std::uint8_t>(message, 1, hidden);
+    SetAnswer<std::int64_t>(message, 2, seconds);
+    return nullptr;
+}
+
+} // namespace
+
+void* BackgroundMessageHandler::HandleWarnLateVendorPayment(COLSMessage* message) {
+    LogMessage(message);
+    return message;
+}
+
+void* BackgroundMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) {
+    LogMessage(message);
+    return message;
+}
+
+void* BackgroundMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
+    LogMessage(message);
+    return message;
+}
+
+void* BackgroundMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
+    SetAnswer<std::int32_t>(*message, 1, 0);
+    return LogOnly(message);
+}
+
+void* BackgroundMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
+    SetAnswer<std::uint8_t>(*message, 4, false);
+    return LogOnly(message);
+}
+
+void* BackgroundMessageHandler::HandleGetPin(COLSMessage* message) {
+    if (auto* const pin = message->GetParam<char>(1)) *pin = '\0';
+    SetAnswer<std::uint8_t>(*message, 3, true);
+    return message;
+}
+
+void* COLSNonDDMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
+    return SetProgressForm(*message, false, 0);
+}
+
+void* COLSDataUsageMessageHandler::HandleCantCreatePayrollQueue(COLSMessage* message) {
+    Util::Ops::Message(Util::LogFatal, 5, {HERE})("Cannot Continue -- Creation of COfxPayrollQueue failed.");
+    return LogOnly(message);
+}
+
+void* COLSDataUsageMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
+    return SetProgressForm(*message, true, 5);
+}

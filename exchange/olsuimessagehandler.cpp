@@ -1,0 +1,198 @@
+#include "include/exchange/olsuimessagehandler.h"
+
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/dialogkit/table.h"
+#include "host/hostbase/texts.h"
+#include "host/hostshell/delivery.h"
+#include "host/ledgerentries/account.h"
+#include "host/small/editioninfo.h"
+#include "host/small/remotesession.h"
+#include "host/wageassets/resources.h"
+#include "include/efile/vendordatarequestsummary.h"
+#include "include/exchange/onlinepayroll.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/foundation/psverify.h"
+#include "include/rules/latepayments.h"
+#include "include/updates/updatechannels.h"
+
+#include <algorithm>
+#include <memory>
+#include <string.h>
+#include <vector>
+
+namespace {
+
+constexpr std::int16_t serviceTexts = 10175;
+constexpr std::int16_t restrictionTexts = 10230;
+
+Util::TString TextOf(const COLSMessage& message, std::int32_t number) {
+    const auto* const text = message.GetParam<const Util::TString>(number);
+    return text ? *text : Util::TString();
+}
+
+template <class T> T ValueOf(const COLSMessage& message, std::int32_t number) {
+    const T* const value = message.GetParam<const T>(number);
+    return value ? *value : T();
+}
+
+// --- payments that are too old to be sent
+
+struct RestrictedPaymentList {
+    std::vector<SummaryLine> lines; // by date
+    DateType32 cutoff;
+};
+
+RestrictedPaymentList RestrictedPayments(const CPayrollDataRequestSummary& summary) {
+    RestrictedPaymentList list{.cutoff = summary.GetDirectDepositCutoffDate()};
+    summary.GetVendorRequestSummary().GetExpiredDD4VPayments(list.lines);
+    const std::vector<SummaryLine> paychecks = summary.GetLateDirectDepositLines();
+    list.lines.insert(list.lines.end(), paychecks.begin(), paychecks.end());
+    std::ranges::stable_sort(list.lines, {}, &SummaryLine::sortDate);
+    return list;
+}
+
+std::int64_t RestrictedPaymentsFormProc(const RestrictedPaymentList& list, FormWinTag* form, FormEventType event) {
+    constexpr std::int16_t title = 32513;
+    if (event == FormEvent::Build)
+        FormWinSetObjTitle(form, title, ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 152),
+                                                    DateToString(list.cutoff, 2)));
+    if (event == FormEvent::Center) FormWinCenterWindow(form);
+    return 0;
+}
+
+std::int64_t RestrictedPaymentsTableProc(const RestrictedPaymentList& list, TableTag* table, std::int16_t message,
+                                         std::int64_t value, void* buffer) {
+    const Column columns[] = {Column(&SummaryLine::date, Column::ReadOnly), Column(&SummaryLine::kind, Column::ReadOnly),
+                              Column(&SummaryLine::name, Column::ReadOnly),
+                              Column(&SummaryLine::amount, Column::ReadOnly)};
+    auto* const row = static_cast<SummaryLine*>(buffer);
+    switch (message) {
+    case TableMessage::RowCount: return std::ssize(list.lines);
+    case TableMessage::ReadRow:
+        if (value >= 0 && value < std::ssize(list.lines)) *row = list.lines[static_cast<std::size_t>(value)];
+        return 0;
+    case TableMessage::Columns: return TableSetOffsets(table, columns);
+    case TableMessage::MakeBuffer: return reinterpret_cast<std::int64_t>(new SummaryLine);
+    case TableMessage::ClearBuffer: *row = {}; return 1;
+    case TableMessage::FreeBuffer: delete reinterpret_cast<SummaryLine*>(value); return 1;
+    default: return 0;
+    }
+}
+
+} // namespace
+
+void* COLSUIMessageHandler::DispatchToHandler(COLSMessage* message, COLSMessageHandler* handler, COnlinePayroll* owner) {
+    return handler ? handler->HandleMessage(message) : COLSUIMessageHandler(owner).HandleMessage(message);
+}
+
+// --- before a send
+
+void* COLSUIMessageHandler::HandleWarnInsufficientFunds(COLSMessage* message) {
+    WarnMsgO({HERE}, GetVXPInstance(), restrictionTexts,
+             ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 80), TextOf(*message, 3),
+                         TextOf(*message, 1), TextOf(*message, 2)));
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleWarnRestrictedPayments(COLSMessage* message) {
+    constexpr std::int16_t form = 32512, table = 32514;
+    const auto* const summary = message->GetParam<const CPayrollDataRequestSummary>(1);
+    if (!summary) return nullptr;
+    const RestrictedPaymentList list = RestrictedPayments(*summary);
+    const TableProc rows = [&list](auto... arguments) { return RestrictedPaymentsTableProc(list, arguments...); };
+    const FormProc procedure = [&list](FormWinTag* window, FormEventType event, auto...) {
+        return RestrictedPaymentsFormProc(list, window, event);
+    };
+    FormWinCreate(GetVXPInstance(), form, procedure, nullptr, 0, nullptr, true, nullptr,
+                  {{table, rows, sizeof(SummaryLine)}});
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleWarnPrevQtrPayments(COLSMessage*) {
+    WarnMsgO({HERE}, GetVXPInstance(), restrictionTexts, 82);
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleWarnLateVendorPayment(COLSMessage* message) {
+    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), 153) >= 0 ? message : nullptr;
+}
+
+void* COLSUIMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) {
+    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), 154) >= 0 ? message : nullptr;
+}
+
+void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
+    const std::int32_t answer = WarnAboutLatePayroll(ValueOf<std::uint8_t>(*message, 1), ValueOf<std::uint8_t>(*message, 2),
+                                                     message->GetParam<const DateType32>(3));
+    return answer >= 0 ? message : nullptr;
+}
+
+void* COLSUIMessageHandler::HandleCantCreatePayrollQueue(COLSMessage*) {
+    Util::Ops::Message(Util::LogFatal, 5, {HERE})("Cannot Continue -- Creation of COfxPayrollQueue failed.");
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandlePromptForLiability(COLSMessage* message) {
+    auto* const account = message->GetParam<CAccnt>(1);
+    return account && PSPromptForLiability(account) ? account : nullptr;
+}
+
+// --- during a send
+
+void* COLSUIMessageHandler::HandleGetPin(COLSMessage* message) {
+    auto* const out = message->GetParam<char>(1);
+    const std::size_t limit = ValueOf<std::uint32_t>(*message, 2);
+    if (!out) return nullptr;
+    memset(out, 0, limit + 1);
+    char pin[26] = {};
+    const bool given = OLPayrollGetPin(pin, 851) && pin[0] != '\0';
+    if (given) memcpy(out, pin, strnlen(pin, std::min(limit, sizeof pin - 1)));
+    explicit_bzero(pin, sizeof pin);
+    SetAnswer<std::uint8_t>(*message, 3, given);
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
+    SetAnswer<std::uint8_t>(*message, 1, 0);
+    SetAnswer<std::int64_t>(*message, 2, 0);
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleTimeMismatch(COLSMessage* message) { return DisplayTimeMisMatchDialogs(message); }
+
+void* COLSUIMessageHandler::HandleForceCloseSendCenter(COLSMessage* message) {
+    if (owner_) owner_->SetForcefullyCloseSendCenter(ValueOf<std::uint8_t>(*message, 1) == 1);
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleRecordVendorResponse(COLSMessage* message) {
+    if (owner_) owner_->OnVendorResponse(TextOf(*message, 1), TextOf(*message, 2));
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
+    using ItemType = COnlineSendManager::ItemType;
+    if (!owner_) return nullptr;
+    const bool more = owner_->OnResponseDataChanged(static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
+                                                    static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 2)),
+                                                    ValueOf<std::int16_t>(*message, 3));
+    SetAnswer<std::uint8_t>(*message, 4, more);
+    return nullptr;
+}
+
+// --- after a send
+
+void* COLSUIMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
+    const Util::TString channels = DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll");
+    SetAnswer<std::int32_t>(*message, 1, DownloadChannelInForeground(channels));
+    return nullptr;
+}
+
+void* COLSUIMessageHandler::HandleUpdatePayrollInstructMsg(COLSMessage* message) {
+    const auto text = [](std::int32_t entry) { return GetIndStringC(GetVXPInstance(), serviceTexts, entry); };
+    const bool simple = CActiveSKU().GetDetails().HasFeature("NUN_Corvane");
+    WarnMsgO({HERE}, GetVXPInstance(), serviceTexts,
+             Util::FormatText(text(396).c_str(), text(simple ? 450 : 449), ValueOf<std::int16_t>(*message, 1)));
+    return nullptr;
+}

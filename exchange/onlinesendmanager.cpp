@@ -1,0 +1,345 @@
+#include "include/exchange/onlinesendmanager.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/money.h"
+#include "host/ledgerentries/account.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "host/windows/results.h"
+#include "include/efile/vendordatarequestsummary.h"
+#include "include/exchange/formatterfactory.h"
+#include "include/exchange/olsuimessagehandler.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/service/behaviours.h"
+#include "include/service/serviceutils.h"
+#include "include/sync/usagereportingpaycheckmarkinghandler.h"
+#include "include/updates/updatepayrollinfo.h"
+
+#include <algorithm>
+#include <optional>
+
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+namespace {
+
+using ItemType = COnlineSendManager::ItemType;
+constexpr ItemType payrollUpdate{1};
+constexpr ItemType payrollData{2};
+constexpr ItemType usageData{10};
+constexpr ItemType signOnCheck{12};
+
+// The kind of item that answers to a type; none for details of a response.
+std::optional<std::int32_t> KindOf(ItemType type) {
+    if (type == payrollUpdate) return UpdateQueueItem;
+    if (type == payrollData) return DataQueueItem;
+    if (type == usageData) return UsageDataQueueItem;
+    if (type == signOnCheck) return SignOnQueueItem;
+    return std::nullopt;
+}
+
+bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(); }
+bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
+
+void LogDetail(const char* line, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogDetail, 5, place)("%s", line);
+}
+
+DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
+    if (const auto& dates = summary.GetDirectDepositDates(); !dates.empty()) return *dates.begin();
+    if (const auto& dates = summary.GetNonDirectDepositDates(); !dates.empty()) return *dates.begin();
+    return NullDate;
+}
+
+} // namespace
+
+COnlineSendManager::COnlineSendManager(COLSMessageHandler* handler, PayrollServiceTransferType type)
+    : type_(type), handler_(handler) {
+    ClearAndInitQueue();
+}
+
+COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
+
+// --- the queue
+
+bool COnlineSendManager::AssignServiceIDs() {
+    if (SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() && !PayrollItemAssignPSIDs(false, false)) {
+        LogDetail("Failed to set PSID on  payroll service items!", {HERE});
+        return false;
+    }
+    if (ShouldAssignEmployeePSIDs() && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
+                                            ->ScanAndUpdateAllEmployeePSIDS()
+                                            .Succeeded()) {
+        LogDetail("Failed to set PSID on employees!", {HERE});
+        return false;
+    }
+    return true;
+}
+
+bool COnlineSendManager::ClearAndInitQueue() {
+    initFailed_ = !AssignServiceIDs();
+    if (initFailed_) return false;
+    if (m_pSendQueue) DeleteQueue();
+    m_pSendQueue = COfxPayrollQueue::CreateQueue(type_);
+    if (!m_pSendQueue) {
+        COLSMessage message(8);
+        if (!Util::Ops::Verify("m_pSendQueue", HERE) && handler_) handler_->HandleMessage(&message);
+        return false;
+    }
+    type_ = COfxPayrollQueue::GetTransferType();
+    m_pSendQueue->SetSendManager(this);
+    return true;
+}
+
+void COnlineSendManager::DeleteQueue() {
+    if (m_pSendQueue) COfxPayrollQueue::DeleteQueue();
+    m_pSendQueue = nullptr;
+    DeleteFormatters();
+}
+
+bool COnlineSendManager::AddQueueItems() {
+    return std::ranges::all_of(itemTypes_, [this](ItemType type) { return AddQueueItemOfType(type); });
+}
+
+bool COnlineSendManager::AddQueueItemOfType(ItemType type) {
+    if (!m_pSendQueue) return false;
+    if (GetItemOfType(type)) return true;
+    constexpr std::uint32_t failed = COfxQueue::noIndex;
+    if (type == payrollUpdate) return m_pSendQueue->AddPayrollUpdateQueueItem(0) != failed;
+    if (type == signOnCheck) return m_pSendQueue->AddPayrollUpdateQueueItem(1) != failed;
+    if (type == usageData) return m_pSendQueue->AddPayrollUsageDataQueueItem() != failed;
+    if (type != payrollData) return true;
+    const bool first = firstDataItem_;
+    if (m_pSendQueue->AddPayrollDataQueueItem(first, first, false, NullDate) == failed) return false;
+    firstDataItem_ = false;
+    return true;
+}
+
+COfxQueueItem* COnlineSendManager::GetItemOfType(ItemType type) const {
+    const std::optional<std::int32_t> kind = KindOf(type);
+    if (!m_pSendQueue || !kind) return nullptr;
+    const auto& items = m_pSendQueue->GetItems();
+    const auto found = std::ranges::find_if(items, [&](const auto& item) { return item->GetKind() == *kind; });
+    return found == items.end() ? nullptr : found->get();
+}
+
+void COnlineSendManager::EnableRequest(ItemType type, bool enable) {
+    COfxQueueItem* const item = GetItemOfType(type);
+    if (!item) return;
+    const bool waitsForUpdate = type == payrollData || type == usageData;
+    item->SetState(!enable ? REQUEST_INACTIVE : waitsForUpdate ? REQUEST_PENDING : REQUEST_ACTIVE);
+}
+
+std::shared_ptr<CWendraSummaryData> COnlineSendManager::GetRequestSummary(ItemType type) const {
+    COfxQueueItem* const item = GetItemOfType(type);
+    return item ? item->GetRequestSummary() : nullptr;
+}
+
+std::shared_ptr<CWendraSummaryData> COnlineSendManager::GetResponseSummary(ItemType type) const {
+    COfxQueueItem* const item = GetItemOfType(type);
+    return item ? item->GetResponseSummary() : nullptr;
+}
+
+std::shared_ptr<CPayrollDataRequestSummary> COnlineSendManager::GetDataSummary() const {
+    return std::static_pointer_cast<CPayrollDataRequestSummary>(GetRequestSummary(payrollData));
+}
+
+bool COnlineSendManager::CreateCompanyAdjustmentTxns() { return CreateAdjustingTxns(GetSystemDate()) == 1; }
+
+DateType32 COnlineSendManager::GetAccessDate() const { return m_pSendQueue ? m_pSendQueue->GetAccessDate() : NullDate; }
+
+bool COnlineSendManager::IsThereNothingToSend() const {
+    if (!GetItemOfType(payrollData) || !ShowsVendorPayments() || ShowsDirectDeposit() ||
+        COnlineFeatureSendStatus::GetShowCloudInSendCenter())
+        return false;
+    const auto summary = GetDataSummary();
+    if (!summary) return true;
+    const VendorDataRequestSummary& vendors = summary->GetVendorRequestSummary();
+    return vendors.GetUnsentCount() == 0 && vendors.GetVoidedCount() == 0 && vendors.GetSecondPendingCount() == 0;
+}
+
+// --- before a send
+
+bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
+    if (initFailed_ || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
+    if (type_ == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
+    return AddQueueItems() && (!withWarnings || ShowSendWarnings(stopBeforeFundingQuestions));
+}
+
+bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {
+    const auto summary = GetDataSummary();
+    if (!summary || !handler_ || !CheckServiceLiabilityFunds(*summary)) return false;
+    DropPaymentsThatAreTooOld(*summary);
+    if (!ShowsDirectDeposit() && !ShowsVendorPayments()) return false;
+    if (TaxServiceIsActive() && summary->HasPriorQuarterPaycheck()) {
+        COLSMessage message(4);
+        handler_->HandleMessage(&message);
+    }
+    return stopBeforeFundingQuestions || AskAboutLateFunding(*summary);
+}
+
+bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSummary& summary) {
+    CAccnt account;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (!account.IsValid()) {
+        COLSMessage message(10);
+        message.AddParam(1, &account);
+        if (handler_->HandleMessage(&message) != &account) return false;
+        GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr);
+    }
+
+    const BalType none = BalFromCents(0);
+    const BalType payroll =
+        BalAdd(BalAdd(summary.GetDirectDepositTotal(), summary.GetTaxTotal()), summary.GetTaxAdjustmentTotal());
+    const BalType vendors = summary.GetVendorRequestSummary().GetTotal();
+    const BalType balance = account.GetEndingBalance();
+    if ((payroll > none && balance < payroll) || (vendors > none && balance < none)) {
+        const Util::TString balanceText = Money2Str(balance), name = account.GetName(),
+                            needed = Money2Str(BalAdd(payroll, vendors));
+        COLSMessage message(1);
+        message.AddParam(1, &balanceText);
+        message.AddParam(2, &name);
+        message.AddParam(3, &needed);
+        handler_->HandleMessage(&message);
+    }
+    return true;
+}
+
+void COnlineSendManager::DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& summary) {
+    const bool vendors = summary.GetVendorRequestSummary().HasTooOldPayments();
+    if (!summary.HasLateDirectDeposit() && !vendors) return;
+    COLSMessage message(2);
+    message.AddParam(1, &summary);
+    handler_->HandleMessage(&message);
+    if (summary.HasLateDirectDeposit()) COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
+    if (vendors) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+}
+
+// What comes too late for the bank goes only when the user says so.
+bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary) {
+    const VendorDataRequestSummary& vendors = summary.GetVendorRequestSummary();
+    const DateType32 cutoff = summary.GetWarningCutoffDate();
+    const std::uint8_t taxes = summary.HasTaxesBeforeWarningCutoff();
+    const std::uint8_t directDeposit = summary.HasDirectDepositBeforeWarningCutoff();
+    const auto confirmed = [&](COLSMessage&& message) { return handler_->HandleMessage(&message) != nullptr; };
+    const auto aboutVendors = [&](std::uint32_t id) {
+        COLSMessage message(id);
+        message.AddParam(1, &cutoff);
+        return message;
+    };
+
+    if ((taxes || directDeposit) && vendors.HasLatePayments()) return confirmed(aboutVendors(5));
+    if (ShowsDirectDeposit() && (taxes || directDeposit)) {
+        const DateType32 earliest = EarliestPaycheck(summary);
+        COLSMessage message(7);
+        message.AddParam(1, &taxes);
+        message.AddParam(2, &directDeposit);
+        message.AddParam(3, &earliest);
+        if (!confirmed(std::move(message))) {
+            COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
+            if (vendors.GetUnsentCount() == 0) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+        }
+    }
+    if (ShowsVendorPayments() && vendors.HasLatePayments() && !confirmed(aboutVendors(6)))
+        COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+    return ShowsDirectDeposit() || ShowsVendorPayments();
+}
+
+// --- the send
+
+bool COnlineSendManager::GoOnline(PSStatusLog& log) {
+    const bool getUpdate = PSDebugFlag("DebugDownloadPatch", true);
+    const bool exchange = PSDebugFlag("DebugPayrollService", true);
+    const bool hasTaxService = TaxServiceIsInUse();
+    const OnlineConnectionGuard connection;
+    // The service can have ended while the Send Center was open.
+    if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
+    if (exchange && !RunExchange(log)) return false;
+    const std::int32_t result = getUpdate && type_ != PinCheckTransfer ? GetPayrollUpdate() : 0;
+    if (hasTaxService) RecordPayrollUpdate(result);
+    return true;
+}
+
+bool COnlineSendManager::RunExchange(PSStatusLog& log) {
+    if (!PayrollStatus::GetRealmID().IsEmpty()) GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    if (!m_pSendQueue->PSSessionSendRequest(log)) return false;
+    for (const auto& item : m_pSendQueue->GetItems()) {
+        if (item->GetState() == REQUEST_ACTIVE &&
+            !Util::Ops::Verify("pQueueItem->m_state != COfxQueueItem::REQUEST_ACTIVE", HERE))
+            break;
+    }
+    return true;
+}
+
+std::int32_t COnlineSendManager::GetPayrollUpdate() {
+    if (!handler_) return 0;
+    std::int32_t result = 0;
+    COLSMessage message(13);
+    message.AddParam(1, &result);
+    handler_->HandleMessage(&message);
+    if (result >= 0)
+        Util::Ops::Message(Util::LogTrace, 6, {HERE})("Payroll Update completed successfully. Channel: Patch~Payroll");
+    return result;
+}
+
+void COnlineSendManager::RecordPayrollUpdate(std::int32_t result) {
+    constexpr std::int32_t cancelled = 1223;
+    if (result >= 0) {
+        const OEDateTime& time = m_pSendQueue->GetConnectTime();
+        SetPayrollUpdateDate(DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear()));
+        return;
+    }
+    if (HRESULT_CODE(result) == cancelled || !handler_) return;
+    const auto code = static_cast<std::int16_t>(HRESULT_CODE(result));
+    COLSMessage message(9);
+    message.AddParam(1, &code);
+    handler_->HandleMessage(&message);
+}
+
+// --- what the exchange asks
+
+bool COnlineSendManager::GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit) {
+    std::uint8_t given = 0;
+    COLSMessage message(15);
+    message.AddParam(1, pin);
+    message.AddParam(2, &limit);
+    message.AddParam(3, &given);
+    COLSUIMessageHandler::DispatchToHandler(&message, handler, nullptr);
+    return given;
+}
+
+bool COnlineSendManager::OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) {
+    if (!handler_) return false;
+    const std::uint32_t types[] = {static_cast<std::uint32_t>(group), static_cast<std::uint32_t>(detail)};
+    std::uint8_t more = 0;
+    COLSMessage message(14);
+    message.AddParam(1, &types[0]);
+    message.AddParam(2, &types[1]);
+    message.AddParam(3, &index);
+    message.AddParam(4, &more);
+    handler_->HandleMessage(&message);
+    return more;
+}
+
+void COnlineSendManager::RecordVendorResponse(const Util::TString& title, const Util::TString& report) {
+    if (!handler_) return;
+    COLSMessage message(12);
+    message.AddParam(1, &title);
+    message.AddParam(2, &report);
+    handler_->HandleMessage(&message);
+}
+
+void COnlineSendManager::SetForcefullyCloseSendCenter(bool close) {
+    if (!handler_) return;
+    const std::uint8_t flag = close;
+    COLSMessage message(11);
+    message.AddParam(1, &flag);
+    handler_->HandleMessage(&message);
+}
+
+void COnlineSendManager::SetUseUsageDataTimeout(bool use) {
+    if (m_pSendQueue) m_pSendQueue->SetUseUsageDataTimeout(use);
+}

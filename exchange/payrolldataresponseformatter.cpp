@@ -1,0 +1,69 @@
+#include "include/exchange/payrolldataresponseformatter.h"
+
+#include "include/exchange/payrolldataresponsesummary.h"
+#include "include/internal/servicestates.h"
+
+namespace {
+enum ItemType : std::int32_t { PayrollData = 2, TaxService = 6, DirectDeposit = 7 };
+}
+
+const CPayrollDataResponseSummary& CPayrollDataResponseFormatter::Response() const {
+    return static_cast<const CPayrollDataResponseSummary&>(*summary_);
+}
+
+std::string CPayrollDataResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {
+    if (!summary_ || index != 0) return "";
+    switch (item) {
+    case PayrollData:
+        text_.Clear();
+        AddActualFunds();
+        BuildDetail();
+        return text_.Text();
+    case TaxService: return BuildTaxServiceStatusDetail(Response().GetTaxServiceStatus());
+    case DirectDeposit: return BuildDirectDepositStatusDetail(Response().GetDirectDepositStatus());
+    default: return "";
+    }
+}
+
+std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item, std::int32_t index) {
+    if (!summary_ || index != 0) return "";
+    if (item == PayrollData) return "Payroll Confirmation Report...";
+    std::string line;
+    if (item == TaxService) line = BuildTaxServiceStatusLine(Response().GetTaxServiceStatus());
+    if (item == DirectDeposit) line = BuildDirectDepositStatusLine(Response().GetDirectDepositStatus());
+    return line.empty() ? line : line + "...";
+}
+
+bool CPayrollDataResponseFormatter::BuildDetail() {
+    text_.AppendText(request_->GetPayrollDetail());
+    return true;
+}
+
+void CPayrollDataResponseFormatter::AddActualFunds() {
+    const CPayrollDataResponseSummary& response = Response();
+    const auto addLine = [this](std::string_view label, std::string_view value) {
+        constexpr std::int32_t amounts = 44;
+        text_.AppendText(label);
+        text_.AppendColumnText(value, amounts, Align::Ends);
+        text_.AppendNewlines(1);
+    };
+    const auto addAmount = [&](std::string_view label, const OEPayrollAmount& amount) {
+        addLine(label, amount.GetText().View());
+    };
+    const OEPayrollAmount fee = response.GetServiceFee(), excess = response.GetExcessTaxFunds();
+
+    text_.AppendText("Actual funds to be withdrawn:\n");
+    if (!fee.IsZero()) addAmount("Payroll service fee", fee);
+    addAmount("Direct Deposit", response.GetDirectDepositAmount());
+    if (!excess.IsZero()) addAmount("Applied Excess Tax Funds", excess);
+    if (!DirectDepositIsActive() || TaxServiceIsActive()) addAmount("Taxes", response.GetTaxAmount());
+
+    OEPayrollAmount total = fee;
+    for (const OEPayrollAmount& part : {response.GetDirectDepositAmount(), response.GetTaxAmount(), excess})
+        total.Add(part);
+    addLine("", "-----------");
+    addAmount("Total payment", total);
+    text_.AppendNewlines(1);
+    if (const OEString account = response.GetFundingAccountName(); !account.IsEmpty())
+        text_.AppendText("to be withdrawn from " + std::string(account.View()) + ".\n\n");
+}

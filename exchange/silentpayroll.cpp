@@ -1,0 +1,136 @@
+#include "include/exchange/silentpayroll.h"
+
+#include "host/corekit/log.h"
+#include "host/small/instancegate.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psstat.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/internal/servicestates.h"
+#include "include/service/behaviours.h"
+#include "include/sync/nonddentitiesprocessor.h"
+#include "include/sync/nonddstatehelper.h"
+#include "include/sync/paycheckonlinedata.h"
+
+#include <optional>
+#include <vector>
+
+using EmployeeManagement::PaycheckOnlineData;
+
+namespace {
+
+using ItemType = COnlineSendManager::ItemType;
+constexpr ItemType payrollUpdate{1};
+constexpr ItemType payrollData{2};
+constexpr ItemType usageData{10};
+
+void LogStep(const char* format, const char* whose) {
+    Util::Ops::Message(Util::LogTrace, 6, {HERE})(format, whose);
+}
+
+bool CanStart(const char* whose) {
+    if (MultiInstanceSupport::IsMIMode() && MultiInstanceSupport::IsMyInstanceRestricted()) {
+        LogStep("Silent Payroll Send failed%s because we can only perform Payroll operations in the first running "
+                "instance of Vexley.", whose);
+        return false;
+    }
+    if (InternetGetConnectedState()) return true;
+    LogStep("Silent Payroll Send failed%s because there is not an active internet connection.", whose);
+    return false;
+}
+
+bool TakeLock(VXPLock& lock, const char* whose) {
+    LockReturnInfoType info{0, -1, nullptr};
+    if (lock.LockFeature(&info, false)) return true;
+    LogStep("Silent Payroll Send failed%s because the Payroll feature is already locked", whose);
+    return false;
+}
+
+// A failed lookup answers nothing.
+std::optional<bool> AnyPaycheckWaits(PaycheckOnlineData::Kind kind) {
+    constexpr std::uint32_t markedToSend = 1;
+    std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
+    if (!PaycheckOnlineData().GetPaycheckRecNums(paychecks, kind, markedToSend).Succeeded()) return std::nullopt;
+    return !paychecks.empty();
+}
+
+template <class Send> std::int32_t Run(Send& send) {
+    if (!send.Init()) return PSStatStarted;
+    PSStatusLog log;
+    const bool good = send.GoOnline(log);
+    // Nothing has been recorded when the send ended before it was online.
+    return !good && log.GetErrorCode() == PSStatNothing ? PSStatStarted : log.GetErrorCode();
+}
+
+std::int32_t RunWithData(CSilentPayroll&& send) { return send.HasData() ? Run(send) : PSStatNothing; }
+
+} // namespace
+
+std::int32_t RunSilentPayrollSend(bool useUsageDataTimeouts, bool displaySendFailure) {
+    return RunWithData(CSilentPayroll(false, useUsageDataTimeouts, displaySendFailure));
+}
+
+std::int32_t RunSilentUsageDataSend(bool useUsageDataTimeouts, bool displaySendFailure) {
+    return RunWithData(CSilentPayroll(true, useUsageDataTimeouts, displaySendFailure));
+}
+
+std::int32_t RunSilentNonDDPayrollSend() {
+    CSilentNonDDPayroll send;
+    return Run(send);
+}
+
+// --- usage data
+
+CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure)
+    : handler_(displaySendFailure ? std::make_unique<COLSDataUsageErrorMessageHandler>()
+                                  : std::make_unique<COLSDataUsageMessageHandler>()),
+      manager_(handler_.get(), BackgroundTransfer), usageDataOnly_(usageDataOnly), hasData_(HasDataToSend()) {
+    Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing CSilentPayroll");
+    manager_.SetUseUsageDataTimeout(useUsageDataTimeouts);
+    if (!hasData_) return;
+    manager_.AddItemType(payrollUpdate);
+    manager_.AddItemType(usageData);
+}
+
+bool CSilentPayroll::HasDataToSend() const {
+    if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData()) return false;
+    // Paychecks by direct deposit belong to the Send Center, and hold back all others.
+    if (!usageDataOnly_ && DirectDepositIsActive() &&
+        AnyPaycheckWaits(PaycheckOnlineData::DirectDepositAndVoided).value_or(true))
+        return false;
+    return CWendraDeletedItemsLog().FirstPaycheck() != 0 ||
+           AnyPaycheckWaits(PaycheckOnlineData::RegularAndVoided).value_or(false);
+}
+
+bool CSilentPayroll::Init() { return CanStart("") && manager_.Init(false, false); }
+
+bool CSilentPayroll::GoOnline(PSStatusLog& log) {
+    if (!TakeLock(lock_, "")) return false;
+    manager_.EnableRequest(usageData, true);
+    const bool good = manager_.GoOnline(log) && lock_.IsLocked();
+    lock_.UnlockFeature();
+    return good;
+}
+
+// --- companies without direct deposit
+
+CSilentNonDDPayroll::CSilentNonDDPayroll() : manager_(&handler_, DirectDepositTransfer) {
+    manager_.AddItemType(payrollUpdate);
+    manager_.AddItemType(payrollData);
+}
+
+bool CSilentNonDDPayroll::Init() { return CanStart(" for Non DD") && manager_.Init(false, false); }
+
+bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
+    if (!TakeLock(lock_, " for non DD")) return false;
+    manager_.EnableRequest(payrollData, true);
+    const bool good = manager_.GoOnline(log);
+    lock_.UnlockFeature();
+    if (!good) return false;
+    NonDDProxyEntitiesProcessor().UpdateState();
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "SEND_GOONLINE",
+                                                      NonDDStateHelper::GetInstance().GetAccessPoint(), "UPDATE_STATE");
+    LogStep("%s", "SilentNonDDPayroll: Updating state");
+    LogStep("%s", "CSilentNonDDPayroll: Non DD data sent sucessfully");
+    return true;
+}

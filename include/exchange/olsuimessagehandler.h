@@ -1,0 +1,36 @@
+#pragma once
+// Puts the questions of an exchange to the user, and hands its answers to the Send Center when that has started it.
+#include "include/exchange/olsmessagehandler.h"
+
+class COnlinePayroll;
+
+class PAYROLL_API COLSUIMessageHandler : public COLSMessageHandler {
+public:
+    explicit COLSUIMessageHandler(COnlinePayroll* owner = nullptr) : owner_(owner) {}
+    void ForgetOwner(const COnlinePayroll* owner) { // when it goes first
+        if (owner_ == owner) owner_ = nullptr;
+    }
+
+    // To the handler; without one to the user.
+    static void* DispatchToHandler(COLSMessage* message, COLSMessageHandler* handler, COnlinePayroll* owner);
+
+    void* HandleWarnInsufficientFunds(COLSMessage* message) override;
+    void* HandleCantCreatePayrollQueue(COLSMessage* message) override;
+    void* HandleUpdatePayrollInstructMsg(COLSMessage* message) override;
+    void* HandleWarnRestrictedPayments(COLSMessage* message) override;
+    void* HandlePromptForLiability(COLSMessage* message) override;
+    void* HandleWarnPrevQtrPayments(COLSMessage* message) override;
+    void* HandleWarnLateVendorPayment(COLSMessage* message) override;
+    void* HandleWarnLateVendorDDPayment(COLSMessage* message) override;
+    void* HandleWarnLatePayroll(COLSMessage* message) override;
+    void* HandleForceCloseSendCenter(COLSMessage* message) override;
+    void* HandleRecordVendorResponse(COLSMessage* message) override;
+    void* HandleLaunchForegroundDownload(COLSMessage* message) override;
+    void* HandleResponseDataChanged(COLSMessage* message) override;
+    void* HandleGetPin(COLSMessage* message) override;
+    void* HandleGetProgressDialogSettings(COLSMessage* message) override;
+    void* HandleTimeMismatch(COLSMessage* message) override;
+
+private:
+    COnlinePayroll* owner_; // may be null
+};

@@ -1,0 +1,76 @@
+#pragma once
+// The Send Center's side of a send. The program derives its own class, which hears of every response while it can be
+// read, and asks for the texts to show:
+//
+//     SendCenter center;
+//     if (center.Init(false)) {
+//         show(center.GetRequestSummary(data), center.GetRequestDetail(data));
+//         center.EnableRequest(data, true);
+//         center.GoOnline();
+//     }
+//     center.DeleteQueue(); // always: the records of the upload stay locked until then
+//
+// Every further try starts with ClearQueue and Init.
+#include "host/corekit/tstring.h"
+#include "include/api.h"
+#include "include/exchange/onlinesendmanager.h"
+#include "include/exchange/psstat.h"
+#include "include/exchange/summarylinetype.h"
+
+#include <cstdint>
+#include <memory>
+
+class COLSUIMessageHandler;
+
+class PAYROLL_API COnlinePayroll {
+public:
+    using ItemType = COnlineSendManager::ItemType;
+    enum PatchAction : std::int32_t { AskForPatch = 0, TellOfPatch = 1, InstallPatch = 2 };
+
+    COnlinePayroll(); // the user is asked
+    explicit COnlinePayroll(COLSMessageHandler* handler);
+    COnlinePayroll(const COnlinePayroll& other); // a copy shares the send
+    COnlinePayroll& operator=(const COnlinePayroll& other);
+
+    // A response has come in. Asked with index 0, 1, 2 ... for as long as the answer is true.
+    virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) { return false; }
+    virtual void OnVendorResponse(const Util::TString& title, const Util::TString& report) = 0;
+
+    bool Init(std::uint8_t stopBeforeFundingQuestions); // false = nothing may be sent
+    bool GoOnline();                                    // the user has been told how it went
+    const PSStatusLog& GetStatusLog() const { return log_; } // of the last GoOnline
+    bool AddQueueItems(CPayrollDataRequestSummary*);
+    void ClearQueue();
+    void DeleteQueue();
+
+    bool CreateCompanyAdjustmentTxns();
+    void EnableRequest(ItemType type, bool enable);
+    DateType32 GetAccessDate() const;
+    COfxQueueItem* GetItemOfType(ItemType type) const;
+    bool IsThereNothingToSend() const;
+    void ReInitRequestSummary(ItemType type);
+    void ReInitResponseSummary(ItemType type);
+    bool GetForcefullyCloseSendCenter() const { return forceClose_; }
+    void SetForcefullyCloseSendCenter(bool close) { forceClose_ = close; }
+
+    // Texts for the user. Each stays until the next summary or the next detail is asked for.
+    const char* GetRequestSummary(ItemType type);
+    const char* GetRequestSummary(ItemType type, SummaryLineType line);
+    const char* GetRequestDetail(ItemType type);
+    const char* GetResponseSummary(ItemType type, ItemType detail, std::int16_t index);
+    const char* GetResponseDetail(ItemType type, ItemType detail, std::int16_t index);
+    const char* GetVendorResponseSummary() const;
+
+    static bool CheckForPatches(PatchAction action);
+
+protected:
+    ~COnlinePayroll(); // of the program's own class only
+
+private:
+    Util::TString summaryText_;
+    Util::TString detailText_;
+    bool forceClose_ = false;
+    PSStatusLog log_;
+    std::shared_ptr<COLSUIMessageHandler> ownHandler_; // null when another one was given; outlives the manager
+    std::shared_ptr<COnlineSendManager> sendManager_;
+};

@@ -1,0 +1,47 @@
+#pragma once
+// Sends that run without the Send Center: usage data, and the payroll data of companies without direct deposit. They
+// hold the company's payroll lock while they are online, and give up when somebody else has it.
+//
+// Each answers the exchange's status code: 1 and 2 are good. 0 = there was nothing to send, 3 = the send could not
+// start.
+#include "host/filingbridge/payrolllock.h"
+#include "include/exchange/olsnonuimessagehandler.h"
+#include "include/exchange/onlinesendmanager.h"
+
+#include <cstdint>
+#include <memory>
+
+std::int32_t RunSilentPayrollSend(bool useUsageDataTimeouts, bool displaySendFailure);
+std::int32_t RunSilentUsageDataSend(bool useUsageDataTimeouts, bool displaySendFailure);
+std::int32_t RunSilentNonDDPayrollSend();
+
+class CSilentPayroll {
+public:
+    CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure);
+
+    bool HasData() const { return hasData_; } // found when this was made
+    bool Init();
+    bool GoOnline(PSStatusLog& log);
+
+private:
+    bool HasDataToSend() const;
+
+    VXPLock lock_;
+    std::unique_ptr<COLSMessageHandler> handler_; // outlives the manager
+    COnlineSendManager manager_;
+    bool usageDataOnly_;
+    bool hasData_;
+};
+
+class CSilentNonDDPayroll {
+public:
+    CSilentNonDDPayroll();
+
+    bool Init();
+    bool GoOnline(PSStatusLog& log);
+
+private:
+    VXPLock lock_;
+    COLSNonDDMessageHandler handler_;
+    COnlineSendManager manager_;
+};

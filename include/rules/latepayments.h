@@ -1,0 +1,13 @@
+#pragma once
+// Questions to the user before payments are sent that come too late for the bank. Negative = not confirmed.
+#include "host/hostbase/dates.h"
+#include "host/windows/results.h"
+
+#include <cstdint>
+
+inline std::int32_t WarnAboutLatePayroll(std::uint8_t /*taxes*/, std::uint8_t /*directDeposit*/,
+                                         const DateType32* /*date*/) {
+    return E_FAIL;
+}
+// Entry 153 speaks of vendor payments, 154 of vendor payments by direct deposit.
+inline std::int32_t WarnAboutLateVendorPayment(const DateType32* /*date*/, std::int32_t /*entry*/) { return E_FAIL; }

@@ -1,0 +1,12 @@
+#pragma once
+// Paychecks from before the company began to send them to the cloud.
+#include "host/corekit/status.h"
+
+namespace PaycheckManagement {
+
+class HistoricalPaychecksMarking {
+public:
+    static Util::Status PrepareHistoricalPaychecksForCloudUpload() { return Util::Status::NothingToDo; } // marks some
+};
+
+} // namespace PaycheckManagement

@@ -1,0 +1,12 @@
+#pragma once
+// The channels through which payroll updates come.
+#include "host/corekit/tstring.h"
+#include "include/api.h"
+
+#include <cstdint>
+
+PAYROLL_API bool IsChannelDownloadSkipped(); // a developer's switch
+
+// Fetches and installs what is new in these channels, named with "~" between them. A failure is negative, with 1223 in
+// its low half when the user cancelled.
+PAYROLL_API std::int32_t DownloadChannelInForeground(const Util::TString& channels);

@@ -1,0 +1,6 @@
+#pragma once
+// Getting payroll updates.
+#include "host/hostbase/dates.h"
+
+// Notes that the company is up to date.
+inline bool SetPayrollUpdateDate(const DateType32& /*date*/) { return true; }
