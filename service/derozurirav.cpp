@@ -9,6 +9,7 @@
 #include "host/hostbase/product.h"
 #include "host/hostshell/application.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/takebacks.h"
 #include "service/derozuriravimage.h"
 
 #include <cctype>
@@ -87,14 +88,19 @@ class ESGService::DEROzuriravList {
 public:
     // Null when there is none. Only the first question goes to the company file.
     const ESGServiceInfoTag* Find(std::int32_t number) {
+        DropTakenBack();
         const auto found = services_.find(number);
         if (found != services_.end()) return &found->second;
         if (absent_.contains(number) || Read(number) != Stored::Found) return nullptr;
         return &services_.at(number);
     }
-    bool Holds(std::int32_t number) const { return services_.contains(number); }
+    bool Holds(std::int32_t number) {
+        DropTakenBack();
+        return services_.contains(number);
+    }
 
     Stored Read(std::int32_t number) {
+        DropTakenBack();
         ESGServiceInfoTag image;
         const Stored stored = ReadImage(number, image);
         if (stored == Stored::Found) Keep(number, std::move(image));
@@ -110,6 +116,18 @@ public:
     }
 
 private:
+    // What was written inside a host transaction isn't in the file when that was taken back.
+    void DropTakenBack() {
+        const std::uint64_t now = TakeBacks();
+        if (now == takeBacks_) return;
+        takeBacks_ = now;
+        std::erase_if(services_, [](const auto& known) {
+            ESGServiceInfoTag stored;
+            return ReadImage(known.first, stored) != Stored::Found || !AreEqual(stored, known.second);
+        });
+        absent_.clear();
+    }
+
     void Keep(std::int32_t number, ESGServiceInfoTag image) {
         services_[number] = std::move(image);
         absent_.erase(number);
@@ -126,6 +144,7 @@ private:
 
     std::map<std::int32_t, ESGServiceInfoTag> services_;
     std::set<std::int32_t> absent_;
+    std::uint64_t takeBacks_ = 0; // seen
 };
 
 ESGService::DEROzuriravList ESGService::m_ServicesList;
@@ -135,6 +154,7 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     if (!record.IsLocked()) return serviceNotLocked;
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
+    DropTakenBack();
     StoreTransaction transaction;
     // A new record has no lock. Another user may have been first.
     if (!transaction || (!record.lock_.IsHeld() && HasOthersWork(number))) return serviceNotWritten;

@@ -4,6 +4,7 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
+#include "host/storehost/takebacks.h"
 #include "include/service/derozurirav.h"
 #include "include/service/servicesguide.h"
 #include "include/service/validate.h"
@@ -62,7 +63,12 @@ const char* Entry(const std::array<const char*, size>& table, std::int32_t numbe
 
 std::string_view Code(FSFeature feature) { return Entry(codes, feature); }
 
+// The first question each time. Answers from a host transaction that was taken back are gone with it.
 bool IsSample() {
+    static std::uint64_t seen = 0;
+    const std::uint64_t now = TakeBacks();
+    if (now != seen) EmptyFeatureCaches();
+    seen = now;
     if (isSample) return *isSample;
     const bool sample = IsCompanySample();
     if (SystemIsOpen()) isSample = sample;

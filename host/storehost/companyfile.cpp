@@ -7,6 +7,7 @@
 #include "host/storehost/holds.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/takebacks.h"
 #include "host/windows/paths.h"
 
 #include <fcntl.h>
@@ -310,6 +311,8 @@ void CompanyFile::Abort() {
     database.TakenBack();
     if (--database.depth == 0) TellIdle();
 }
+
+std::uint64_t TakeBacks() { return Database::takeBacks; }
 
 std::string CompanyFile::GuidOf(const std::string& path) {
     const Database* open = ActiveDatabase();

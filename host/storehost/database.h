@@ -64,7 +64,11 @@ public:
 
     // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
     void WatchOthers();
-    void TakenBack() { changed_ = true; }
+    void TakenBack() {
+        changed_ = true;
+        ++takeBacks;
+    }
+    static inline std::uint64_t takeBacks = 0;   // in this process
 
 private:
     bool IsReading() const { return sqlite3_txn_state(handle, "main") != SQLITE_TXN_NONE; }

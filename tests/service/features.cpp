@@ -7,6 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
+#include "host/hostbase/transactions.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
 #include "host/storehost/companyfile.h"
@@ -165,6 +166,21 @@ TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
     EXPECT_TRUE(IsDirectDepositActive(0));
     EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken(), "77");
     EXPECT_EQ(std::ranges::count(log.checks, "FALSE"), 2);
+}
+
+TEST_F(Features, AreAsBeforeWhenTheHostTransactionIsTakenBack) {
+    HostTransaction download;
+    SetFeatureStatus(FeatureCLOUD2);
+    EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
+    download.Abort();
+    EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
+    EXPECT_EQ(CachedClassicServiceRecord()->GetIndexByFeatureCode("CLOUD2"), -1);
+
+    HostTransaction refused; // the disk is full when everything is to be stored
+    SetFeatureStatus(FeatureCLOUD2);
+    Refuse(StoreOperation::End);
+    EXPECT_FALSE(refused.End());
+    EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
 }
 
 TEST_F(Features, EndOfDirectDepositForgetsTheService) {

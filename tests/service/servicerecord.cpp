@@ -2,6 +2,7 @@
 
 #include "host/hostbase/notify.h"
 #include "host/hostbase/rawrecord.h"
+#include "host/hostbase/transactions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "include/service/flexsubs.h"
@@ -69,6 +70,22 @@ TEST_F(ServiceRecord, IsMadeBlankByTheFirstReaderWhoWantsOne) {
     EXPECT_EQ(record->GetServiceType(), CWendraAppNum::SERVICE_NONE);
     EXPECT_EQ(record->GetNumFeatures(), 0);
     EXPECT_EQ(CachedServiceRecord(FSService{7}, false), record);
+}
+
+TEST_F(ServiceRecord, IsMadeAgainWhenItsFirstWritingIsTakenBack) {
+    HostTransaction other;
+    ASSERT_NE(CachedClassicServiceRecord(), nullptr);
+    other.Abort();
+    const Record record = Fetch();
+    LockReturnInfoType lock;
+    ASSERT_EQ(record->AcquireLock(&lock), 0);
+    SetKey(*record, "4key");
+    ASSERT_EQ(record->Write(), 0);
+    HostTransaction another; // has nothing to do with it
+    another.Abort();
+    EXPECT_EQ(record->SetCpAllowManualCalc(1), 0);
+    EXPECT_EQ(record->Write(), 0);
+    EXPECT_TRUE(IsStored());
 }
 
 TEST_F(ServiceRecord, ChangesOnlyUnderItsLock) {
