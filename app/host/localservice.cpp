@@ -135,13 +135,14 @@ public:
         posix_spawn_file_actions_destroy(&actions);
         if (error != 0) throw std::runtime_error("The payroll service cannot be started.");
         other.Close();
-        const Words ready = fields::Split(ReadLine());
-        if (ready.size() != 3 || ready[0] != "ready") {
+        try {
+            const Words ready = fields::Split(ReadLine());
+            port = static_cast<std::uint16_t>(std::stoi(ready.at(1)));
+            authority = ready.at(2);
+        } catch (const std::exception&) {
             End();
             throw std::runtime_error("The payroll service did not start.");
         }
-        port = static_cast<std::uint16_t>(std::stoi(ready[1]));
-        authority = ready[2];
     }
     ~Process() { End(); }
     Process(const Process&) = delete;

@@ -88,7 +88,7 @@ std::string NewUserId(const std::string& folder) {
 // One request, from sign-on to reply.
 class Exchange::Talk {
 public:
-    Talk(Exchange& service, const WebRequest& web, Fault fault) : service_(service), web_(web), fault_(fault) {}
+    Talk(Exchange& service, Fault fault) : service_(service), fault_(fault) {}
 
     void Answer(const OEFileRq& request, OEFileRs& reply) {
         auto* const response = new OEResponse;
@@ -143,7 +143,6 @@ private:
         withoutDeposits_ = !IsMarker(signOn->GetOAuth2());
         userId_ = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
         if (userId_.empty() && enrols) userId_ = NewUserId(service_.folder_);
-        if (userId_.empty() && web_.authorized && !web_.realmId.empty()) userId_ = "realm-" + web_.realmId;
         if (!Account::IsUserId(userId_)) {
             userId_.clear();
             throw Refusal(Code::BadSignOn, "No company has that user ID.");
@@ -331,7 +330,6 @@ private:
     }
 
     Exchange& service_;
-    const WebRequest& web_;
     Fault fault_;
     std::string userId_;
     std::string outcome_ = "good";
@@ -390,7 +388,7 @@ WebReply Exchange::Answer(const WebRequest& web) {
         Log(folder_, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
-    Talk talk(*this, web, fault);
+    Talk talk(*this, fault);
     try {
         OEFileRs reply;
         talk.Answer(request, reply);

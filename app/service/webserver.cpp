@@ -19,13 +19,6 @@ constexpr std::size_t longestRequest = 512u << 20;
 constexpr std::size_t threads = 16;
 constexpr auto longestSilence = 10min;
 
-WebRequest Taken(const httplib::Request& request) {
-    return {.body = request.body,
-            .compressed = request.has_header(compression),
-            .realmId = request.get_header_value("halvern_realmid"),
-            .authorized = request.has_header("Authorization")};
-}
-
 // The header promises the whole body, but the connection ends half-way.
 void Cut(std::string body, httplib::Response& response) {
     const std::size_t length = body.size();
@@ -56,11 +49,14 @@ public:
                      [this](const httplib::Request& request, httplib::Response& response) { Answer(request, response); });
         port_ = server_.is_valid() ? server_.bind_to_any_port("127.0.0.1") : -1;
         if (port_ <= 0) throw std::runtime_error("There is no free port.");
-        thread_ = std::thread([this] { server_.listen_after_bind(); });
+        thread_ = std::thread([this] {
+            server_.listen_after_bind();
+            ended_ = true;
+        });
     }
     ~Server() {
         stops_ = true;
-        while (!server_.is_running()) std::this_thread::sleep_for(1ms); // it cannot be stopped before
+        while (!server_.is_running() && !ended_) std::this_thread::sleep_for(1ms); // it cannot be stopped before
         server_.stop();
         thread_.join();
     }
@@ -71,7 +67,7 @@ public:
 
 private:
     void Answer(const httplib::Request& request, httplib::Response& response) {
-        WebReply reply = handler_(Taken(request));
+        WebReply reply = handler_({.body = request.body, .compressed = request.has_header(compression)});
         response.status = reply.status;
         for (const auto& [name, value] : reply.headers) response.set_header(name, value);
         switch (reply.delivery) {
@@ -90,6 +86,7 @@ private:
     std::function<WebReply(const WebRequest&)> handler_;
     httplib::SSLServer server_;
     std::atomic<bool> stops_ = false;
+    std::atomic<bool> ended_ = false;
     int port_ = -1;
     std::thread thread_;
 };

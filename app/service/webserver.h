@@ -11,10 +11,8 @@
 class Certificate;
 
 struct WebRequest {
-    std::string_view body;     // lives as long as the handler runs
-    bool compressed = false;   // the gateway's header says so
-    std::string realmId;
-    bool authorized = false;   // an authorization line came along
+    std::string_view body;   // lives as long as the handler runs
+    bool compressed = false; // the gateway's header says so
 };
 
 struct WebReply {

@@ -2,7 +2,6 @@
 // at the service.
 #include "tests/localservice/company.h"
 
-#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -194,6 +193,24 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
 
     company_.token = "9999";
     EXPECT_EQ(company_.SendData(Payroll(1)).Data().GetSeverity(), 2); // a token that it never gave
+}
+
+// A company without direct deposit doesn't tell the deposits of its earlier paychecks.
+TEST_F(LocalServiceTest, DepositsMayLackWithoutDirectDeposit) {
+    const auto withoutDeposits = [] {
+        OEPayrollRq* const data = Payroll(1);
+        data->GetPayrollRun(0)->SetDirectDepositAdvice(nullptr);
+        std::erase_if(data->GetPayrollRun(0)->GetPayCheck(0)->GetContent().children, [](const auto& child) {
+            const bool deposit = child.object->GetType() == OE_ID_HALVPS_DIRDEPLINE;
+            if (deposit) delete child.object;
+            return deposit;
+        });
+        return data;
+    };
+    company_.Update();
+    EXPECT_EQ(company_.SendData(withoutDeposits()).Data().GetCode(), 2000);
+    company_.signsOnline = true;
+    EXPECT_EQ(company_.SendData(withoutDeposits()).Data().GetCode(), 0);
 }
 
 TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {

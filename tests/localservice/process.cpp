@@ -50,6 +50,7 @@ TEST_F(ProcessTest, EndsWithItsStarter) {
         EXPECT_TRUE(Answers(address));
     }
     EXPECT_FALSE(Answers(address));
+    EXPECT_THROW(LocalService("/dev/null/nowhere"), std::runtime_error);
 
     int line[2];
     ASSERT_EQ(pipe(line), 0);
