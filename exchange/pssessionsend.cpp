@@ -165,7 +165,8 @@ void COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log
     }
     showStepUp = false;
     if (shown || log->GetErrorCode() != PSStatSuccess || TakesPartInNonDDSync()) return;
-    // The status message leaves this to us while the step-up is on.
+    // The status message leaves this to us while users sign in with several factors, and has told it otherwise.
+    if (log->GetMsgDisplayLevel() < PSShowAll || !PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
     VXInfoMsgO({HERE}, GetIndStringC(GetVXPInstance(), 10194, 144));
     LogStep("Condition to show the MFA plugin didn't satisfy.", {HERE});
 }

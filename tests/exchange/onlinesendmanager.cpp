@@ -1,0 +1,287 @@
+// The questions before a send, and what the answers do to it.
+#include "include/exchange/onlinesendmanager.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/money.h"
+#include "host/hostshell/application.h"
+#include "host/ledgerentries/account.h"
+#include "host/storehost/refuse.h"
+#include "host/windows/machine.h"
+#include "include/efile/vendordatarequestsummary.h"
+#include "include/exchange/olsmessagehandler.h"
+#include "include/exchange/onlinepayroll.h"
+#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
+#include "include/service/behaviours.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+
+#include <cstring>
+#include <functional>
+#include <map>
+#include <vector>
+
+namespace {
+
+using ItemType = COnlineSendManager::ItemType;
+constexpr ItemType payrollUpdate{1}, payrollData{2}, usageData{10}, signOnCheck{12};
+
+// Keeps what was asked, and answers as the test wants; without an answer null.
+class Recorder : public COLSMessageHandler {
+public:
+    void* HandleMessage(COLSMessage* message) override {
+        asked.push_back(message->GetID());
+        const auto found = answers.find(message->GetID());
+        return found == answers.end() ? nullptr : found->second(*message);
+    }
+    std::vector<std::uint32_t> asked;
+    std::map<std::uint32_t, std::function<void*(COLSMessage&)>> answers;
+};
+
+class SendManager : public BakeryTest {
+public:
+    SendManager() {
+        example::GiveServices();
+        GetPPayrollDynPrefs()->SetWendraToken("17");
+        SetConnected(true);
+        desk.AllowBoxes();
+        desk.OnPage([](PageDriver& page) { page.Close(); }); // help about connections
+        handler.answers[15] = [](COLSMessage& message) -> void* {
+            std::strcpy(message.GetParam<char>(1), "4711");
+            SetAnswer<std::uint8_t>(message, 3, 1);
+            return nullptr;
+        };
+    }
+    ~SendManager() override { ClearRefusals(); }
+
+    std::unique_ptr<COnlineSendManager> Make(const std::vector<ItemType>& types = {payrollUpdate, payrollData}) {
+        auto manager = std::make_unique<COnlineSendManager>(&handler, DefaultTransfer);
+        for (const ItemType type : types) manager->AddItemType(type);
+        return manager;
+    }
+    std::vector<std::int32_t> QueuedKinds() const {
+        std::vector<std::int32_t> kinds;
+        for (const auto& item : COfxPayrollQueue::GetQueue()->GetItems()) kinds.push_back(item->GetKind());
+        return kinds;
+    }
+
+    Recorder handler;
+    PlayedService service;
+};
+
+TEST_F(SendManager, ItemsAreQueuedOncePerKind) {
+    using Kinds = std::vector<std::int32_t>;
+    struct Case {
+        std::vector<ItemType> types;
+        Kinds kinds;
+    };
+    const Case cases[] = {
+        {{payrollData, payrollData}, {DataQueueItem}},
+        {{payrollUpdate, signOnCheck}, {UpdateQueueItem, UpdateQueueItem}},
+        {{signOnCheck, payrollUpdate}, {UpdateQueueItem}},
+        {{ItemType{3}, ItemType{7}}, {}},
+    };
+    for (const Case& one : cases) {
+        const auto manager = Make(one.types);
+        EXPECT_TRUE(manager->Init(false, false));
+        EXPECT_EQ(QueuedKinds(), one.kinds);
+    }
+}
+
+TEST_F(SendManager, EnabledItemsWaitOrGoAtOnce) {
+    const auto manager = Make();
+    manager->EnableRequest(payrollData, true); // not there yet
+    ASSERT_TRUE(manager->Init(false, false));
+    manager->EnableRequest(payrollData, true);
+    manager->EnableRequest(payrollUpdate, true);
+    EXPECT_EQ(manager->GetItemOfType(payrollData)->GetState(), REQUEST_PENDING);
+    EXPECT_EQ(manager->GetItemOfType(payrollUpdate)->GetState(), REQUEST_ACTIVE);
+    manager->EnableRequest(payrollData, false);
+    EXPECT_EQ(manager->GetItemOfType(payrollData)->GetState(), REQUEST_INACTIVE);
+}
+
+TEST_F(SendManager, ASecondOneLeavesTheQueueOfTheFirst) {
+    const auto first = Make();
+    ASSERT_TRUE(first->Init(false, false));
+    {
+        const auto second = Make();
+        EXPECT_EQ(handler.asked, std::vector<std::uint32_t>{8});
+        EXPECT_FALSE(second->Init(false, true));
+        PSStatusLog status;
+        EXPECT_FALSE(second->GoOnline(status));
+    }
+    EXPECT_NE(first->GetItemOfType(payrollData), nullptr);
+    EXPECT_EQ(COfxPayrollQueue::GetQueue()->GetSendManager(), first.get());
+}
+
+TEST_F(SendManager, WithoutServiceIdsNothingIsSent) {
+    ASSERT_TRUE(EmployeeAssignPSIDs(true, false)); // takes them all away
+    Refuse(StoreOperation::Begin, {}, -1);
+    const auto manager = Make();
+    ClearRefusals();
+    EXPECT_FALSE(manager->Init(false, false));
+    EXPECT_TRUE(log.Has("Failed to set PSID on"));
+    EXPECT_TRUE(manager->ClearAndInitQueue());
+    EXPECT_TRUE(manager->Init(false, false));
+}
+
+TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
+    CAccnt account;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    const std::int32_t record = account.GetRecNum();
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(CAccnt(), nullptr);
+    const auto stored = [] {
+        CAccnt now;
+        GetPPayrollDynPrefs()->GetServiceLiabAccnt(now);
+        return now.IsValid() ? now.GetRecNum() : 0;
+    };
+
+    CAccnt another(record);
+    handler.answers[10] = [&](COLSMessage&) { return &another; };
+    EXPECT_FALSE(Make()->Init(false, true));
+    EXPECT_EQ(stored(), 0);
+    handler.answers[10] = [&](COLSMessage& message) -> void* {
+        message.GetParam<CAccnt>(1)->SetRecNum(record);
+        return message.GetParam(1);
+    };
+    EXPECT_TRUE(Make()->Init(false, true));
+    EXPECT_EQ(stored(), record);
+}
+
+// The user hears what is needed, and may send all the same.
+TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
+    CAccnt savings(CAccnt::newRecord);
+    savings.SetName("Savings");
+    savings.SetType(BankAccount);
+    ASSERT_TRUE(savings.WriteToDisk(1));
+    std::vector<std::string> texts;
+    handler.answers[1] = [&](COLSMessage& message) -> void* {
+        for (const std::int32_t n : {1, 2, 3}) texts.push_back(message.GetParam<const Util::TString>(n)->str());
+        return nullptr;
+    };
+    EXPECT_TRUE(Make()->Init(false, true)); // the bakery's own account has enough
+    EXPECT_TRUE(texts.empty());
+
+    GetPPayrollDynPrefs()->SetServiceLiabAccnt(savings, nullptr);
+    const auto manager = Make();
+    EXPECT_TRUE(manager->Init(false, true));
+    const auto summary = std::static_pointer_cast<CPayrollDataRequestSummary>(manager->GetRequestSummary(payrollData));
+    const BalType needed = BalAdd(BalAdd(summary->GetDirectDepositTotal(), summary->GetTaxTotal()),
+                                  summary->GetTaxAdjustmentTotal());
+    EXPECT_EQ(texts, (std::vector<std::string>{"0.00", "Savings", Money2Str(needed).str()}));
+}
+
+// From the day before payday on the money can't be there in time; a week later the service takes nothing any more.
+TEST_F(SendManager, LatePayrollGoesOnlyWhenConfirmed) {
+    const DateType32 payday = example::PayDates({}).back();
+    using Asked = std::vector<std::uint32_t>;
+    StandStill(payday);
+    DateType32 told;
+    bool confirm = true;
+    handler.answers[7] = [&](COLSMessage& message) -> void* {
+        EXPECT_EQ(*message.GetParam<const std::uint8_t>(1), 1);
+        EXPECT_EQ(*message.GetParam<const std::uint8_t>(2), 1);
+        told = *message.GetParam<const DateType32>(3);
+        return confirm ? &message : nullptr;
+    };
+    EXPECT_TRUE(Make()->Init(false, true));
+    EXPECT_EQ(told, payday);
+    EXPECT_EQ(handler.asked, Asked{7});
+    confirm = false;
+    EXPECT_FALSE(Make()->Init(false, true));
+    handler.asked.clear();
+    EXPECT_TRUE(Make()->Init(true, true)); // stops before that question
+    EXPECT_TRUE(handler.asked.empty());
+
+    StandStill(DateAdd(payday, 8));
+    handler.asked.clear();
+    EXPECT_FALSE(Make()->Init(false, true));
+    EXPECT_EQ(handler.asked, Asked{2});
+    EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+}
+
+TEST_F(SendManager, TheUpdateFollowsAGoodSendOnly) {
+    struct Case {
+        std::int32_t result;
+        std::vector<std::uint32_t> asked;
+        bool logged;
+    };
+    const std::vector<std::uint32_t> sent = {15, 16, 13}, told = {15, 16, 13, 9};
+    for (const Case& one : {Case{0, sent, true}, Case{static_cast<std::int32_t>(0x80070000u | 1223), sent, false},
+                            Case{static_cast<std::int32_t>(0x80070000u | 12029), told, false}}) {
+        handler.answers[13] = [&](COLSMessage& message) -> void* {
+            SetAnswer(message, 1, one.result);
+            return nullptr;
+        };
+        handler.answers[9] = [](COLSMessage& message) -> void* {
+            EXPECT_EQ(*message.GetParam<const std::int16_t>(1), 12029);
+            return nullptr;
+        };
+        const auto manager = Make();
+        ASSERT_TRUE(manager->Init(false, false));
+        manager->EnableRequest(payrollData, true);
+        handler.asked.clear();
+        log.lines.clear();
+        PSStatusLog status;
+        EXPECT_TRUE(manager->GoOnline(status));
+        EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
+        std::erase(handler.asked, 14u); // responses, one by one
+        EXPECT_EQ(handler.asked, one.asked);
+        EXPECT_EQ(log.Has("Payroll Update completed successfully."), one.logged);
+    }
+    service.spoil = [](OETestReply& reply, std::size_t) { reply.noConnection = true; };
+    const auto manager = Make();
+    ASSERT_TRUE(manager->Init(false, false));
+    handler.asked.clear();
+    PSStatusLog status;
+    EXPECT_FALSE(manager->GoOnline(status));
+    EXPECT_EQ(handler.asked, (std::vector<std::uint32_t>{15, 16}));
+}
+
+struct Center final : COnlinePayroll {
+    using COnlinePayroll::COnlinePayroll;
+    void OnVendorResponse(const Util::TString&, const Util::TString&) override {}
+};
+
+TEST_F(SendManager, TextsWithoutASummary) {
+    Center center(&handler);
+    EXPECT_STREQ(center.GetRequestSummary(payrollData), "Nothing to show.");
+    EXPECT_STREQ(center.GetRequestSummary(payrollData, SummaryLinePaychecks), "Nothing to show.");
+    EXPECT_STREQ(center.GetRequestSummary(payrollData, SummaryLineFunds), "");
+    EXPECT_STREQ(center.GetRequestDetail(payrollData), "Nothing to show.");
+    EXPECT_STREQ(center.GetResponseSummary(usageData, usageData, 0), "GetResponseSummary(?)");
+    EXPECT_STREQ(center.GetResponseDetail(usageData, usageData, 0), "GetResponseDetail(?)");
+}
+
+TEST_F(SendManager, ACopySharesTheSend) {
+    auto first = std::make_unique<Center>();
+    ASSERT_TRUE(first->Init(true));
+    const auto copy = std::make_unique<Center>(*first);
+    first.reset();
+    EXPECT_NE(copy->GetItemOfType(payrollData), nullptr);
+    copy->ClearQueue();
+    EXPECT_EQ(copy->GetItemOfType(payrollData), nullptr);
+    EXPECT_TRUE(copy->Init(true));
+}
+
+TEST_F(SendManager, PatchesAreOfferedUnlessSwitchedOff) {
+    const auto check = [](std::int32_t action) {
+        return COnlinePayroll::CheckForPatches(static_cast<COnlinePayroll::PatchAction>(action));
+    };
+    EXPECT_FALSE(check(0));
+    GetApplicationState().patchWaits = true;
+    WriteFile("VXData.ini", "[PayrollService]\nCheckForPatches=n\n");
+    for (const std::int32_t action : {0, 1, 2}) EXPECT_FALSE(check(action));
+    WriteFile("VXData.ini", "");
+    EXPECT_TRUE(check(0));
+    EXPECT_TRUE(desk.boxes.empty());
+    EXPECT_TRUE(check(1));
+    EXPECT_EQ(desk.boxes.size(), 1u);
+    EXPECT_FALSE(check(3));
+    EXPECT_TRUE(check(2));
+    GetApplicationState() = {};
+}
+
+} // namespace

@@ -1,0 +1,57 @@
+// The confirmation that the Send Center shows for a payroll data send.
+#include "include/exchange/payrolldataresponseformatter.h"
+
+#include "app/example/example.h"
+#include "host/ledgerentries/account.h"
+#include "host/ofxmodel/objects.h"
+#include "include/exchange/payrolldataresponsesummary.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+namespace {
+
+class Confirmation : public BakeryTest {
+public:
+    Confirmation() { example::GiveServices(); }
+
+    void AddLine(const char* account, const char* amount, bool directDeposit = false) {
+        auto* line = new OETxLine;
+        line->SetAccountName(account);
+        line->SetAmount(*OEPayrollAmount::Read(amount));
+        if (directDeposit) line->SetIsDirectDeposit(true);
+        transaction->AppendTxLine(line);
+    }
+    std::string Report(std::int32_t item = 2, std::int32_t index = 0) {
+        CPayrollDataResponseFormatter formatter(nullptr);
+        formatter.SetSummary(summary);
+        return formatter.GetResponseDetail(item, index);
+    }
+
+    OEPayrollRs response;
+    OEPayrollTx* transaction = new OEPayrollTx;
+    std::shared_ptr<CPayrollDataResponseSummary> summary = std::make_shared<CPayrollDataResponseSummary>();
+};
+
+TEST_F(Confirmation, TellsWhatWillBeWithdrawn) {
+    const std::string fees = CAccnt::FindSpecial(PayrollExpenses).GetQualifiedNameNoANum().str();
+    AddLine("", "1200.5", true);
+    AddLine(fees.c_str(), "12.25");
+    transaction->SetAccountName("Checking");
+    response.AppendPayrollTx(transaction);
+    summary->SetResponse(&response, nullptr, nullptr);
+    EXPECT_EQ(Report(), "Actual funds to be withdrawn:\n"
+                        "Payroll service fee                    12.25\n"
+                        "Direct Deposit                       1200.50\n"
+                        "Taxes                                   0.00\n"
+                        "                                 -----------\n"
+                        "Total payment                        1212.75\n"
+                        "\n"
+                        "to be withdrawn from Checking.\n\n");
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    EXPECT_EQ(Report().find("Taxes"), std::string::npos);
+    EXPECT_EQ(Report(2, 1), "");
+    EXPECT_EQ(Report(6), "");
+    EXPECT_EQ(Report(11), "");
+}
+
+} // namespace

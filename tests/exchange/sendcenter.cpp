@@ -1,0 +1,87 @@
+// The program's Send Center from the first question to the last text.
+#include "app/host/sendcenter.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/small/remotesession.h"
+#include "host/storehost/refuse.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/payrollstatus.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+namespace {
+
+class SendCenterTest : public BakeryTest {
+public:
+    SendCenterTest() {
+        example::GiveServices();
+        GetPPayrollDynPrefs()->SetWendraToken("17");
+        SetConnected(true);
+        SetDownloadResult(0);
+        desk.AllowBoxes();
+        desk.OnDialog("pin", [this](Values& values) {
+            values["pin"] = pin;
+            return !pin.empty();
+        });
+    }
+    ~SendCenterTest() override { ResetRemoteSession(); }
+
+    PlayedService service;
+    std::string pin = "4711";
+};
+
+using testing::HasSubstr;
+
+TEST_F(SendCenterTest, ThePayrollGoes) {
+    const host::SendReport report = host::SendPayroll();
+    EXPECT_TRUE(report.sent);
+    EXPECT_EQ(report.status, PSStatSuccess);
+    EXPECT_EQ(report.message, "The exchange with the payroll service is complete.");
+    EXPECT_EQ(std::ranges::count(desk.Texts(), report.message), 1); // told once
+    EXPECT_FALSE(report.mustClose);
+    ASSERT_EQ(report.requests.size(), 2u);
+    EXPECT_THAT(report.requests[1].summary, HasSubstr("6 Paychecks"));
+    EXPECT_THAT(report.requests[1].detail, HasSubstr("Rosa Albers"));
+    ASSERT_FALSE(report.responses.empty());
+    EXPECT_EQ(report.responses.back().summary, "Payroll Confirmation Report...");
+    EXPECT_THAT(report.responses.back().detail, HasSubstr("Total payment"));
+    EXPECT_THAT(report.responses.back().detail, HasSubstr("Rosa Albers")); // what was sent, again
+
+    EXPECT_EQ(service.Posts().size(), 2u);
+    EXPECT_EQ(DownloadsAsked().size(), 1u);
+    EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
+    EXPECT_TRUE(HeldLocks().empty());
+    EXPECT_FALSE(log.Has("4711"));
+}
+
+TEST_F(SendCenterTest, AnotherTryMendsAFailedOne) {
+    pin = "";
+    EXPECT_FALSE(host::SendPayroll().sent); // the user gave none
+    EXPECT_TRUE(service.Posts().empty());
+    pin = "4711";
+    service.dataStatus = "<CODE>2000<SEVERITY>2";
+    const host::SendReport refused = host::SendPayroll();
+    EXPECT_FALSE(refused.sent);
+    EXPECT_EQ(refused.status, 60);
+    EXPECT_FALSE(refused.message.empty());
+    EXPECT_GT(PayrollStatus::GetPaychecksMarkedToSend(), 0);
+    service.dataStatus = "<CODE>0<SEVERITY>0";
+    EXPECT_TRUE(host::SendPayroll().sent);
+    EXPECT_TRUE(HeldLocks().empty());
+}
+
+TEST_F(SendCenterTest, OneUserAtATime) {
+    Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll});
+    EXPECT_FALSE(host::SendPayroll().sent);
+    ClearRefusals();
+    EXPECT_EQ(desk.boxes.size(), 1u);
+    EXPECT_TRUE(service.Posts().empty());
+}
+
+} // namespace

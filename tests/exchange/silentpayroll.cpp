@@ -1,0 +1,88 @@
+// Sends without the Send Center.
+#include "include/exchange/silentpayroll.h"
+
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/small/instancegate.h"
+#include "host/storehost/refuse.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psqueue.h"
+#include "include/exchange/psstat.h"
+#include "include/foundation/deletedlogs.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <functional>
+
+namespace {
+
+class SilentSend : public BakeryTest {
+public:
+    SilentSend() {
+        example::GiveServices();
+        GetPPayrollDynPrefs()->SetWendraToken("17");
+        SetConnected(true);
+    }
+    ~SilentSend() override {
+        ClearRefusals();
+        MultiInstanceSupport::Set(false, false);
+    }
+    PlayedService service;
+};
+
+TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
+    desk.AllowBoxes();
+    EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatSuccess);
+    ASSERT_EQ(service.Posts().size(), 2u);
+    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERPASS"), "^@~*"); // nobody was asked
+    EXPECT_TRUE(log.Has("CSilentNonDDPayroll: Non DD data sent sucessfully"));
+    EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
+    EXPECT_TRUE(HeldLocks().empty());
+
+    service.dataStatus = "<CODE>2000<SEVERITY>2";
+    log.lines.clear();
+    EXPECT_EQ(RunSilentNonDDPayrollSend(), 60);
+    EXPECT_FALSE(log.Has("sent sucessfully"));
+}
+
+TEST_F(SilentSend, WhatKeepsItFromStarting) {
+    struct Case {
+        const char* line;
+        std::function<void()> hinder;
+    };
+    const Case cases[] = {
+        {"Silent Payroll Send failed for non DD because the Payroll feature is already locked",
+         [] { Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll}); }},
+        {"Silent Payroll Send failed for Non DD because there is not an active internet connection.",
+         [] { SetConnected(false); }},
+        {"Silent Payroll Send failed for Non DD because we can only perform Payroll operations in the first running "
+         "instance of Vexley.",
+         [] { MultiInstanceSupport::Set(true, true); }},
+    };
+    for (const Case& one : cases) {
+        one.hinder();
+        EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatStarted);
+        EXPECT_TRUE(log.Has(one.line));
+    }
+    EXPECT_TRUE(service.Posts().empty());
+    EXPECT_TRUE(desk.boxes.empty()); // the user is left alone
+}
+
+class SilentUsageSend : public GarageTest {
+public:
+    SilentUsageSend() { example::GiveServices(); }
+};
+
+TEST_F(SilentUsageSend, NeedsSomethingToSay) {
+    CWendraDeletedItemsLog().AppendPaycheck(12);
+    EXPECT_FALSE(CSilentPayroll(true, true, false).HasData()); // the cloud has it already
+    SetServiceKey("7LANE-1190-08");
+    SetFeatureStatus(FeatureUSAGERPT);
+    EXPECT_TRUE(CSilentPayroll(true, true, false).HasData());
+    CWendraDeletedItemsLog().ClearAll();
+    EXPECT_EQ(RunSilentUsageDataSend(true, false), PSStatNothing);
+    EXPECT_EQ(RunSilentPayrollSend(true, true), PSStatNothing);
+}
+
+} // namespace
