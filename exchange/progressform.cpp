@@ -134,8 +134,13 @@ void PSSessionBase::RunInForm() {
     SetStartTransDesc();
     ForceRedraw();
     CA_SetAnimationState(animation_, 1);
-    // Whatever happens in there, the form must close.
-    LogExceptions("RunSession", {HERE}, [this] { formData_->runResult = RunSession(); });
+    // Whatever happens in there, the form must close, and a step that went well before must not be all that is told.
+    bool ended = false;
+    LogExceptions("RunSession", {HERE}, [&] {
+        formData_->runResult = RunSession();
+        ended = true;
+    });
+    if (!ended) SetStatus(7, 12, PSStatNotProcessed);
     if (connection_) connection_->EndConnection();
     SetEndTransDesc();
     CA_SetAnimationState(animation_, 5);

@@ -170,15 +170,17 @@ bool CPayrollDataQueueItem::FillRequest() {
 }
 
 bool CPayrollDataQueueItem::PrepareRequestData() {
+    m_dataChanged = false; // unless the filling itself changes something
     const bool filled = FillRequest();
     if (!filled) payrollQueue_.SetStatInfo(PSStatNotPrepared);
     if (!UserCancelled() && filled) payrollQueue_.SetCurrentItemIsData(m_kind == DataQueueItem);
     return filled;
 }
 
-// Whether it could be filled again shows when it is to be sent.
+// Whether it could be filled again shows when it is to be sent. A request that nobody has filled yet has nothing to
+// refresh: edits while the Send Center is open would each collect the whole payroll.
 bool CPayrollDataQueueItem::RefreshRequestData() {
-    if (!m_dataChanged) return false;
+    if (!m_dataChanged || filling_ == Filling::Empty) return false;
     CPayrollServiceManager& manager = *payrollQueue_.GetPayrollServiceManager();
     if (!manager.m_bSendTaxReady)
         manager.m_bDataItemFlag1 = manager.m_bDataItemFlag2 =

@@ -51,10 +51,14 @@ TEST_F(ProgressTest, TheExchangeRunsInTheForm) {
 }
 
 TEST_F(ProgressTest, NoWayLeavesTheFormOpen) {
-    Session throwing([](Session&) -> bool { throw std::runtime_error("out of luck"); });
+    Session throwing([](Session& s) -> bool {
+        s.SetStatus(4, 1, PSStatSuccess); // the reply has come
+        throw std::runtime_error("out of luck");
+    });
     EXPECT_FALSE(throwing.StartStatusDialog(false));
     EXPECT_TRUE(OpenForms().empty());
     EXPECT_TRUE(log.Has("out of luck"));
+    EXPECT_EQ(throwing.GetPayStatusObj().GetErrorCode(), PSStatNotProcessed);
 
     RefuseForm(32303);
     Session without([](Session&) { return true; });

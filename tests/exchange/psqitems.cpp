@@ -294,6 +294,8 @@ TEST_F(QueueItems, EveryFillingStartsWithANewRequest) {
     ASSERT_TRUE(item.BuildRequest());
     const auto id = [&] { return std::string(item.As<OESyncRq>().GetTrans(0)->GetTransUserID().GetText()); };
     const std::string first = id();
+    item.OnEdListElementChanged(CNotifyDataEdListElement{18});
+    EXPECT_FALSE(item.RefreshRequestData()); // nothing is in it yet
     ASSERT_TRUE(item.PrepareRequestData());
     EXPECT_EQ(id(), first);
     EXPECT_FALSE(item.RefreshRequestData()); // nothing has changed

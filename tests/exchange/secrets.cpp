@@ -1,0 +1,153 @@
+// PIN, tax IDs, bank accounts and sign-ins go to the service alone: whatever happens on the way, nobody reads one in the
+// log, on the screen, in a tracking line or in a file.
+#include "app/example/example.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/desk/drivers.h"
+#include "host/ofxmodel/utility.h"
+#include "host/small/cloudgate.h"
+#include "host/small/eventbeacon.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psqueue.h"
+#include "include/rules/restrictiongate.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+
+#include <fstream>
+#include <iterator>
+#include <set>
+#include <string>
+#include <utility>
+
+namespace {
+
+constexpr char pin[] = "zebra4711";
+
+class SecretsTest : public BakeryTest {
+public:
+    SecretsTest() : former_(std::filesystem::current_path()) {
+        example::GiveServices();
+        SetConnected(true);
+        std::filesystem::current_path(Folder());
+        PSRestrictionsPasswordManager::SetQATest();
+        std::ofstream("VXData.ini", std::ios::app) << "\n[PayrollService]\nSendPayrollErrorLogging=Y\n"
+                                                      "DebugShowOFXRequest=Y\nDebugShowOFXResponse=Y\n"
+                                                      "DebugSendTestFlag=Y\n";
+        desk.AllowBoxes();
+        desk.AnswerText("send testing flag", "Yes", -1);
+        desk.OnDialog("pin", [](Values& values) {
+            values["pin"] = pin;
+            return true;
+        });
+        desk.OnPage([](PageDriver& page) { page.Close(); });
+        desk.OnChanged([this](FormDriver& form) { Read(form); });
+        desk.OnForm(29740, [this](FormDriver& form) { // a request or a reply, for developers
+            Read(form);
+            form.Press(51);
+        });
+    }
+    ~SecretsTest() override {
+        COfxPayrollQueue::DeleteQueue();
+        std::filesystem::current_path(former_);
+    }
+
+    void Send() {
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        queue->AddPayrollUpdateQueueItem(0);
+        queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+        PSStatusLog status;
+        queue->PSSessionSendRequest(status);
+        queue->Dump();
+        COfxPayrollQueue::DeleteQueue();
+        seen_ += status.GetInfoString() + status.GetServerString();
+    }
+
+    // `described` is what shows that there was something to read.
+    void ExpectNoneSeen(const std::string& described) {
+        for (const Util::LogLine& line : log.lines) seen_ += line.text + line.check + "\n";
+        for (const Box& box : desk.boxes) seen_ += box.caption + box.text + "\n";
+        for (const std::string& page : desk.pages) seen_ += page + "\n";
+        for (const TrackingLine& line : TrackingLines::All()) seen_ += line.text + "\n";
+        for (const auto& file : std::filesystem::recursive_directory_iterator(Folder())) {
+            if (!file.is_regular_file()) continue;
+            std::ifstream text(file.path(), std::ios::binary);
+            seen_.append(std::istreambuf_iterator<char>(text), {});
+        }
+        EXPECT_NE(seen_.find(described), std::string::npos) << described;
+        for (const auto& [element, value] : secrets)
+            EXPECT_EQ(seen_.find(value), std::string::npos) << element; // its name says enough
+    }
+
+    // What travelled under an element that is secret.
+    void GatherSecrets() {
+        for (const OETestPost& post : service.Posts()) {
+            const std::string& text = post.body;
+            for (std::size_t at = text.find('<'); at != std::string::npos; at = text.find('<', at + 1)) {
+                const std::size_t close = text.find('>', at);
+                const std::string name = text.substr(at + 1, close - at - 1);
+                const std::string value = text.substr(close + 1, text.find_first_of("<\r\n", close) - close - 1);
+                if (value.size() > 4 && OETagDictionary::IsSecret(name)) secrets.emplace(name, value);
+            }
+        }
+    }
+    bool Knows(const std::string& element) const {
+        const auto found = secrets.lower_bound({element, ""});
+        return found != secrets.end() && found->first == element;
+    }
+
+    PlayedService service;
+    std::set<std::pair<std::string, std::string>> secrets; // element, value
+
+private:
+    void Read(FormDriver& form) {
+        for (const std::int16_t object : form.Objects()) seen_ += form.Text(object) + "\n";
+    }
+
+    std::filesystem::path former_;
+    std::string seen_;
+};
+
+TEST_F(SecretsTest, StayBetweenTheCompanyAndTheService) {
+    Send();
+    ASSERT_EQ(service.Posts().size(), 2u);
+    GatherSecrets();
+    for (const char* const element : {"USERPASS", "RQEIN", "SSN", "BANKID", "ACCTID"}) EXPECT_TRUE(Knows(element)) << element;
+    EXPECT_TRUE(secrets.contains({"USERPASS", pin}));
+    ExpectNoneSeen("<USERPASS>xxxxxxxxx");
+}
+
+// A damaged reply is described to the user and to the developers, and may hold what the service knows.
+TEST_F(SecretsTest, StayOutOfWhatIsToldAboutABadReply) {
+    const std::string person = "<EMPID>1<SSN>900-11-2233<EMPDIRDEP><DIRDEPACCT><BANKACCTTO><BANKID>011000015"
+                               "<ACCTID>5566778899</BANKACCTTO></DIRDEPACCT></EMPDIRDEP>";
+    const std::string changes = "<PAYROLLUPDATEDATA><EMPMOD>" + person + "</EMPMOD></PAYROLLUPDATEDATA>";
+    secrets = {{"PIN", pin}, {"SSN", "900-11-2233"}, {"BANKID", "011000015"}, {"ACCTID", "5566778899"}};
+    for (const std::string& more : {
+             changes,                                                                   // nobody can apply them
+             "<PAYROLLUPDATEDATA><EMPMOD>" + person + "<DTHIRE>soon</EMPMOD></PAYROLLUPDATEDATA>", // unreadable
+             "<PAYROLLUPDATEDATA><EMPMOD>" + person,                                    // cut off
+             "<EMPMOD>" + person + "</EMPMOD>" + changes,                               // unknown there
+             "</PAYROLLUPDATERS><PAYROLLUPDATERS>" + changes,                           // incomplete, and not asked for
+         }) {
+        SCOPED_TRACE(more);
+        service.more = more;
+        Send();
+    }
+    EXPECT_GE(service.Posts().size(), 5u);
+    ExpectNoneSeen("Error in OFX Response: ");
+}
+
+TEST_F(SecretsTest, TheSignInOfTheUserIsOne) {
+    CloudGate::Register();
+    CloudGate::User() = {.userId = "ann", .header = "Authorization: Bearer giraffe0815", .companyId = "77"};
+    FileSystem::SetRemoteValue({"NonDD", "EnabledV2"}, "1");
+    DBPreferences::SetCompanyDBPreference("NON_DD_ELIGIBLE", "1");
+    Send();
+    ASSERT_FALSE(service.Posts().empty());
+    EXPECT_NE(service.Posts()[0].headers.find("giraffe0815"), std::string::npos);
+    secrets = {{"Authorization", "giraffe0815"}};
+    ExpectNoneSeen("<OAUTH2>");
+}
+
+} // namespace
