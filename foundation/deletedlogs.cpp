@@ -40,10 +40,10 @@ bool AppendRecord(std::int32_t table, const DataDictRecordBuffer& record) {
     return transaction && DBRecord(1, table, DBKey(table).GetLastRecNum() + 1).Write(record) && transaction.End();
 }
 
-void DeleteRecords(std::int32_t table) {
+void DeleteRecords(std::int32_t table, std::uint32_t last) {
     const HostTransaction all;
     DBKey key(table);
-    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+    for (std::int32_t state = key.First(); state == dbFound && key.GetRecNum() <= last; state = key.Next()) {
         DBRecord(1, table, key.GetRecNum()).Delete();
     }
 }
@@ -98,9 +98,9 @@ std::uint32_t CWendraDeletedItemsLog::NextPayrollTx() { return static_cast<std::
 std::uint32_t CWendraDeletedItemsLog::FirstPaycheck() { return static_cast<std::uint32_t>(First(DELETED_PAYCHECK)); }
 std::uint32_t CWendraDeletedItemsLog::NextPaycheck() { return static_cast<std::uint32_t>(Next(DELETED_PAYCHECK)); }
 
-void CWendraDeletedItemsLog::ClearAll() {
-    DeleteRecords(deletedItems);
-}
+void CWendraDeletedItemsLog::ClearAll() { ClearUpTo(LastEntry()); }
+
+void CWendraDeletedItemsLog::ClearUpTo(std::uint32_t entry) { DeleteRecords(deletedItems, entry); }
 
 // --- voided paychecks
 
@@ -126,9 +126,9 @@ WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
     return &line_;
 }
 
-void CWendraVoidPaycheckLog::ClearAll() {
-    DeleteRecords(voidedPaychecks);
-}
+void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(LastEntry()); }
+
+void CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { DeleteRecords(voidedPaychecks, entry); }
 
 bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
     if (dataVersion >= firstWithLongAmounts) return true;

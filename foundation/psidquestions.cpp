@@ -8,6 +8,8 @@
 #include "include/foundation/psids.h"
 #include "include/sync/psmanage.h"
 
+#include <string>
+
 namespace {
 
 constexpr ColumnId lineNumber{67213}, viewType{67337}, serviceId{65685};
@@ -17,19 +19,19 @@ bool IsPaycheckView(TViewType view) {
 }
 
 // The own lines of transactions with that ID: paychecks, or all other payroll transactions.
-DQEWrapper LinesWithID(bool paychecks, std::uint32_t id) {
+DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
     DQEWrapper query;
     query.SetTrans(247);
     query.SetTrans(paychecks ? 253 : 249);
     query.SetSelect(lineNumber);
     query.SetSelect(viewType);
     query.SetStatement(viewType, SelectOp::In, paychecks ? "(20, 22)" : "(21, 30, 23, 31, 32, 28)");
-    query.SetStatement(serviceId, SelectOp::Equal, id);
+    query.SetStatement(serviceId, op, id);
     return query;
 }
 
 std::uint32_t FindLine(bool paychecks, std::uint32_t id, TViewType* view) {
-    DQEWrapper lines = LinesWithID(paychecks, id);
+    DQEWrapper lines = LinesWithID(paychecks, SelectOp::Equal, id);
     if (!lines.DoQuery().Succeeded() || !lines.First()) return 0;
     if (view) *view = lines.GetInt(1);
     return lines.GetUnsignedLong(0);
@@ -37,7 +39,7 @@ std::uint32_t FindLine(bool paychecks, std::uint32_t id, TViewType* view) {
 
 void FindLines(bool paychecks, std::uint32_t id, std::vector<std::uint32_t>& found) {
     found.clear();
-    DQEWrapper lines = LinesWithID(paychecks, id);
+    DQEWrapper lines = LinesWithID(paychecks, SelectOp::Equal, id);
     const bool ran = lines.DoQuery().Succeeded();
     for (bool row = ran && lines.First(); row; row = lines.Next()) found.push_back(lines.GetUnsignedLong(0));
 }
@@ -64,6 +66,21 @@ void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) {
 
 void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) {
     FindLines(false, id, lines);
+}
+
+std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids) {
+    std::vector<LineOfID> found;
+    if (ids.empty()) return found;
+    std::string list = "(";
+    for (const std::uint32_t id : ids) list += std::to_string(id) + ',';
+    list.back() = ')';
+    DQEWrapper lines = LinesWithID(paychecks, SelectOp::In, list);
+    lines.SetSelect(serviceId);
+    lines.SetSorting(serviceId, 1);
+    const bool ran = lines.DoQuery().Succeeded();
+    for (bool row = ran && lines.First(); row; row = lines.Next())
+        found.push_back({lines.GetUnsignedLong(2), lines.GetUnsignedLong(0)});
+    return found;
 }
 
 bool WendraIDEverAcked(TViewType view, std::uint32_t id) {

@@ -1,94 +1,74 @@
 #include "include/sync/psmanage.h"
 
-#include "host/companysettings/dynamicprefs.h"
-#include "host/companysettings/prefs.h"
-#include "host/dialogkit/messages.h"
+#include "host/corekit/log.h"
+#include "host/filingbridge/compliance.h"
+#include "host/hostbase/transactions.h"
+#include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
-#include "host/wageassets/resources.h"
-#include "include/exchange/pspalvosession.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+#include "include/exchange/payrolllevelhandler.h"
 #include "include/exchange/psqueue.h"
-#include "include/internal/servicestates.h"
-#include "include/service/behaviours.h"
-#include "include/sync/nonddhelper.h"
-
-namespace {
-
-void Record(PSStatErrKind kind, PSStatErrCode code) {
-    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, kind, code);
-}
-
-// Keeps the payroll preferences, and tells the user what the service has sent besides.
-void Finish(const OEString& message, bool recovered) {
-    if (recovered) GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
-    PrefsWriteAll(2);
-    if (!message.IsEmpty()) MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), 10230, message.View());
-}
-
-} // namespace
+#include "include/sync/payrolltargunits.h"
 
 CPayrollServiceManager* GetActivePayrollServiceManager() {
     const COfxPayrollQueue* const queue = COfxPayrollQueue::GetQueue();
     return queue ? queue->GetPayrollServiceManager() : nullptr;
 }
 
-bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq*) {
-    return true;
+// --- what the compliance rules say about the employees
+
+// Once in an exchange. What is not good keeps no upload from being sent: the download tells the user.
+void CPayrollServiceManager::ValidateComplianceSettings() {
+    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    if (!level.FindPayrollField(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCCOMPLIANCE, false)) {
+        m_bAllComplianceSettingsValid = true;
+        return;
+    }
+    if (m_bComplianceSettingsValidated) return;
+    m_bComplianceSettingsValidated = true;
+    m_bAllComplianceSettingsValid = true;
+    EdListViewIter active(EdListTypeToList(nameList), 3, 1);
+    CPayrollEmployee employee;
+    for (active.First(employee); employee.IsValid(); active.Next(employee)) {
+        const bool valid = ValidateEmployeeComplianceSettings(employee, employee.GetToSend());
+        if (!valid && employee.GetReleaseDate().GetFullYear() == 0) m_bAllComplianceSettingsValid = false;
+    }
 }
 
-void CPayrollServiceManager::MarkUploadDataPending() {}
+// Keeps the settings of an employee who is sent. Rules that fail say nothing against anybody.
+bool CPayrollServiceManager::ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend) {
+    std::vector<Util::TString> domains;
+    if (!ComplianceDataHelper::GetDomainsForExport(domains).Succeeded()) return true;
+    std::vector<VXComplianceItemSettingGroup> groups;
+    for (const Util::TString& domain : domains) employee.GetDomainComplianceSettingData(domain, groups);
+    bool valid = true;
+    if (!ComplianceDataHelper::Validate(groups, valid, employee, toSend).Succeeded()) return true;
+    if (toSend) m_complianceSettings.try_emplace(employee.GetRecNum(), std::move(groups));
+    return valid;
+}
 
 const std::vector<VXComplianceItemSettingGroup>*
-CPayrollServiceManager::FindEmployeeComplianceSettings(const CPayrollEmployee&) const {
-    return nullptr;
+CPayrollServiceManager::FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const {
+    const auto found = m_complianceSettings.find(employee.GetRecNum());
+    return found == m_complianceSettings.end() ? nullptr : &found->second;
 }
 
-PSStatErrCode CPayrollServiceManager::UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message) {
-    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
-    const PSStatErrCode taxCode = tax ? UpdateTaxServiceStatus(tax, message) : PSStatSuccess;
-    if (taxCode != PSStatSuccess) return taxCode;
-    const OEDirectDepositStatus* const deposit = response.GetDirectDepositStatus();
-    return deposit ? UpdateDirectDepositStatus(deposit, message) : PSStatSuccess;
+// --- what is about to be sent
+
+// Paychecks are marked when the service has confirmed them.
+void CPayrollServiceManager::MarkUploadDataPending() {
+    const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
+    HostTransaction all;
+    for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
+        if (!SetTargEverSent(entry.targRecNum, entry.view, true))
+            error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
+    }
+    if (all && !all.End()) error("PS_ERROR: the transactions that are sent could not be marked");
 }
 
-PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq*, OEPayrollUpdateRs* response,
-                                                        OEPayrollRs* payroll, bool responseValid, bool serverError) {
-    OEString message;
-    if (!responseValid) {
-        if (serverError) Finish(message, true);
-        return PSStatNotProcessed;
-    }
-    const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
-    if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
-    // Changes that nobody applies must come again, so the token stays.
-    const bool changes =
-        payroll && (payroll->GetNumPayCheckMod() || payroll->GetNumPayrollTxMod() || payroll->GetNumPayrollTx());
-    const bool good = !changes && UpdateTokenAndIds(response, true);
-    Finish(message, good);
-    const PSStatErrCode code = good ? PSStatSuccess : PSStatNotProcessed;
-    Record(changes ? 7 : 10, code);
-    return code;
-}
-
-PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t, bool& noService) {
-    noService = NoServiceIsInUse();
-    if (response->GetPayrollUpdateData()) { // it must come again: nobody applies it
-        Record(9, PSStatNotProcessed);
-        return PSStatNotProcessed;
-    }
-    OEString message;
-    const bool background = COfxPayrollQueue::GetTransferType() == BackgroundTransfer;
-    if (!background && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
-        const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
-        if (!PSStatusLog::IsStatusOK(statuses)) {
-            Finish(message, false);
-            return statuses;
-        }
-    }
-    noService = NoServiceIsInUse();
-    const bool wanted = background || !noService ||
-                        EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    const bool good = !wanted || UpdateTokenAndIds(response, false);
-    Finish(message, good);
-    if (!good) Record(10, PSStatNotProcessed);
-    return good ? PSStatSuccess : PSStatNotProcessed;
+bool CPayrollServiceManager::SetTargEverSent(std::uint32_t line, TViewType view, bool everSent) {
+    if (TargType(line, 1, 0, view).GetPayrollEverSent() == everSent) return true;
+    TargLock* const lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(line);
+    return lock && CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(everSent)) == 0;
 }

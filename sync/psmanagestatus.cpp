@@ -1,7 +1,9 @@
 // What every answer of the payroll service may bring along: the state of the company's two services, the next IDs, and
 // the token that says up to which change the company file has come.
 #include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/texts.h"
 #include "host/hostbase/transactions.h"
@@ -85,6 +87,25 @@ void StoreToken(const OEString& token, CPayrollDynPrefs& prefs) {
 }
 
 } // namespace
+
+void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, kind, code);
+}
+
+void CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
+    if (recovered) GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
+    PrefsWriteAll(2);
+    if (!message.IsEmpty()) MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), messages, message.View());
+}
+
+// The tax service's outcome counts first.
+PSStatErrCode CPayrollServiceManager::UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    const OEDirectDepositStatus* const deposit = response.GetDirectDepositStatus();
+    const PSStatErrCode taxCode = tax ? UpdateTaxServiceStatus(tax, message) : PSStatSuccess;
+    const PSStatErrCode depositCode = deposit ? UpdateDirectDepositStatus(deposit, message) : PSStatSuccess;
+    return taxCode == PSStatSuccess ? depositCode : taxCode;
+}
 
 PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDepositStatus* status,
                                                                 OEString& message) {

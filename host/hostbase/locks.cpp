@@ -41,19 +41,19 @@ bool ASingleUserOnlyFeature::AcquireLock(std::int32_t feature) {
 
 TransLock* TransLockList::Add(LockReturnInfoType* info, std::uint32_t transaction, std::int32_t) {
     if (TransLock* lock = GetLockForTrans(transaction)) return lock;
-    return Keep({transaction, TakeTransLock(transaction, info)});
+    return Keep(transaction, {transaction, TakeTransLock(transaction, info)});
 }
 
 TransLock* TransLockList::GetLockForTrans(std::uint32_t transaction) const {
-    return Find([&](const TransLock& lock) { return lock.transaction == transaction; });
+    return Find(transaction);
 }
 
 TargLock* TargLockList::Add(LockReturnInfoType* info, std::uint32_t line, std::int32_t, std::int32_t view,
                             std::uint32_t transaction) {
     if (TargLock* lock = GetLockForTarg(line)) return lock;
-    return Keep({line, view, transaction, TakeTransLock(transaction, info)});
+    return Keep(line, {line, view, transaction, TakeTransLock(transaction, info)});
 }
 
 TargLock* TargLockList::GetLockForTarg(std::uint32_t line) const {
-    return Find([&](const TargLock& lock) { return lock.line == line; });
+    return Find(line);
 }

@@ -4,9 +4,9 @@
 #include "host/corekit/tstring.h"
 #include "host/storehost/locks.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #pragma GCC visibility push(default)
@@ -100,18 +100,19 @@ public:
     std::size_t Count() const { return locks_.size(); }
 
 protected:
-    template <class Test>
-    Lock* Find(Test test) const {
-        const auto found = std::find_if(locks_.begin(), locks_.end(), [&](const auto& lock) { return test(*lock); });
-        return found == locks_.end() ? nullptr : found->get();
+    // What is locked has one number in its list.
+    Lock* Find(std::uint64_t thing) const {
+        const auto found = numbers_.find(thing);
+        return found == numbers_.end() ? nullptr : found->second;
     }
-    Lock* Keep(Lock lock) {
+    Lock* Keep(std::uint64_t thing, Lock lock) {
         if (!lock.hold) return nullptr;
-        return locks_.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
+        return numbers_[thing] = locks_.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
     }
 
 private:
-    std::vector<std::unique_ptr<Lock>> locks_;
+    std::vector<std::unique_ptr<Lock>> locks_;   // freed in the order in which they were taken
+    std::unordered_map<std::uint64_t, Lock*> numbers_;
 };
 
 template <class Self>
@@ -121,7 +122,7 @@ public:
         if (!list) return nullptr;
         if (EdListItemLock* lock = Get(list->type, record)) return lock;
         const LockThing thing{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
-        return this->Keep({list->type, record, TakeLock(thing, info)});
+        return this->Keep(Number(list->type, record), {list->type, record, TakeLock(thing, info)});
     }
     template <class Element>
     EdListItemLock* GetLockForItem(const Element& element) const {
@@ -129,9 +130,10 @@ public:
     }
 
 private:
-    EdListItemLock* Get(std::int32_t type, std::uint32_t record) const {
-        return this->Find([&](const EdListItemLock& lock) { return lock.listType == type && lock.record == record; });
+    static std::uint64_t Number(std::int32_t type, std::uint32_t record) {
+        return std::uint64_t{static_cast<std::uint32_t>(type)} << 32 | record;
     }
+    EdListItemLock* Get(std::int32_t type, std::uint32_t record) const { return this->Find(Number(type, record)); }
 };
 class EdListWriteLockList : public ListElementLocks<EdListWriteLockList> {};
 class EdListInternalLockList : public ListElementLocks<EdListInternalLockList> {};

@@ -57,6 +57,10 @@ public:
     std::uint32_t NextPaycheck() override;
     void ClearAll() override;
 
+    // What the service has been told goes; what others have deleted since stays for the next upload.
+    std::uint32_t LastEntry() const { return key_.GetLastRecNum(); }
+    void ClearUpTo(std::uint32_t entry);
+
 private:
     bool ElementExists(std::int32_t id, DeletedItemTypeType kind) const;
     bool Append(std::int32_t id, DeletedItemTypeType kind);
@@ -85,6 +89,8 @@ public:
     WendraPaycheckTaxLineTag* First() { return Read(key_.First()); }
     WendraPaycheckTaxLineTag* Next() { return Read(key_.Next()); }
     void ClearAll();
+    std::uint32_t LastEntry() const { return key_.GetLastRecNum(); }
+    void ClearUpTo(std::uint32_t entry);
 
     // Brings the log of a company file with an older data version into today's form. False = it stayed as it was.
     bool UpdateData(std::uint32_t dataVersion);

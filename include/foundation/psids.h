@@ -47,6 +47,12 @@ std::uint32_t PayCheckTargFromID(std::uint32_t id, TViewType* view = nullptr);
 std::uint32_t PayrollTxTargFromID(std::uint32_t id, TViewType* view = nullptr);
 void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
 void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
+// The same for many IDs in one question, sorted by ID.
+struct LineOfID {
+    std::uint32_t id = 0;
+    std::uint32_t line = 0;
+};
+std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids);
 
 // --- what the service knows
 PAYROLL_API bool WendraIDEverAcked(TViewType view, std::uint32_t id);

@@ -6,15 +6,25 @@
 
 #include <memory>
 
+class EdListInternalLockList;
 class OEPayrollTx;
 class OEPayrollTxMod;
 class TargType;
+class TransLockList;
 class TransTag;
 
 // --- upload. Null when it could not be made, which is reported.
 
 std::unique_ptr<OEPayrollTx> VXTransToOfxPayrollTx(const TransTag* trans); // unknown to the service so far
 std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
+
+// --- download, into the company file. False = not applied.
+
+inline bool OfxPayrollTxToVXTrans(const OEPayrollTx*, EdListInternalLockList*) { return false; } // a new transaction
+// `created` is set when the company file had no such transaction and the service has not made it.
+inline bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod*, TransLockList*, EdListInternalLockList*, bool& /*created*/) {
+    return false;
+}
 
 // --- kinds of transactions, in both directions
 

@@ -1,9 +1,14 @@
 #pragma once
-// The paychecks that wait to be sent to the payroll service.
+// The paychecks that wait to be sent to the payroll service, and the deleted ones that it must still hear of.
 #include "host/corekit/status.h"
+#include "include/api.h"
 
 #include <cstdint>
 #include <vector>
+
+namespace DQE {
+class IDBDynamicCannedQuery;
+}
 
 namespace EmployeeManagement {
 
@@ -12,7 +17,18 @@ struct PaycheckUsageTransRecNum {
     std::uint32_t targRecNum = 0;   // its own line
 };
 
-class PaycheckOnlineData {
+// All answers succeed: with 0 when something was found, with 3 when there is nothing.
+class PAYROLL_API IPaycheckOnlineData {
+public:
+    virtual ~IPaycheckOnlineData() = default;
+    // Those of a kind whose online state is `sendState`, 1 = marked to be sent.
+    virtual Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,
+                                            std::uint32_t sendState) = 0;
+    virtual Util::Status GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) = 0; // payroll-service IDs
+    virtual void ClearDeletedItems() = 0; // of every kind, not paychecks alone
+};
+
+class PAYROLL_API PaycheckOnlineData : public IPaycheckOnlineData {
 public:
     enum Kind : std::int32_t {
         Regular = 0, RegularAndVoided = 1, RegularVoids = 2,
@@ -20,12 +36,14 @@ public:
         RegularAndDirectDeposit = 6, AllVoided = 7, All = 8,
     };
 
-    // Those of a kind whose online state is `sendState`, 1 = marked to be sent. Succeeds with 3 when there is none.
-    Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t /*kind*/,
-                                    std::uint32_t /*sendState*/) {
-        paychecks.clear();
-        return Util::Status::NothingToDo;
-    }
+    Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,
+                                    std::uint32_t sendState) override;
+    Util::Status GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) override;
+    void ClearDeletedItems() override;
+
+    // Runs a query whose parameters are set. What was read before a faulty row stays.
+    virtual Util::Status ProcessQuery(DQE::IDBDynamicCannedQuery* query,
+                                      std::vector<PaycheckUsageTransRecNum>& paychecks) const;
 };
 
 } // namespace EmployeeManagement

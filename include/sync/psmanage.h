@@ -6,13 +6,17 @@
 #include "host/wagecalc/compliance.h"
 #include "include/api.h"
 #include "include/exchange/psstat.h"
+#include "include/sync/uploaddatainfo.h"
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 class COfxPayrollQueue;
 class CPayrollEmployee;
 class OEDirectDepositStatus;
+class OEEmployee;
+class OEPayrollItem;
 class OEPayrollRq;
 class OEPayrollRs;
 class OEPayrollUpdateRs;
@@ -24,20 +28,26 @@ public:
     CPayrollServiceManager(const CPayrollServiceManager&) = delete;
     CPayrollServiceManager& operator=(const CPayrollServiceManager&) = delete;
 
-    // Fills the request and locks what it sends. False = a record could not be had, and nothing may be sent.
+    // --- upload
+    // Fills the request and locks what it sends. False = something could not be had or converted, and nothing may be
+    // sent.
     bool AddOfxUploadData(OEPayrollRq* request);
     void MarkUploadDataPending(); // just before the post
-    // What the service has taken; 1 and 2 are good.
+    // What the service has taken; 1 and 2 are good. `serverError` = it has refused the request.
     PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll,
-                                    bool responseValid, bool serverError);
+                                    bool accepted, bool serverError);
+    bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
+
+    // --- download
     // Applies what the service sends back; 1 and 2 are good. `noService` = neither service is in use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
 
+    // --- what every answer may bring
     PSStatErrCode UpdateDirectDepositStatus(const OEDirectDepositStatus* status, OEString& message);
     PSStatErrCode UpdateTaxServiceStatus(const OETaxServiceStatus* status, OEString& message);
     bool UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds);
 
-    // Validated before the upload; null = none.
+    // What the compliance rules asked about an employee who is sent; null = nothing was kept.
     const std::vector<VXComplianceItemSettingGroup>*
     FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const;
 
@@ -51,7 +61,7 @@ public:
     std::uint8_t m_bUpdateFlag2 = 0;
     std::uint8_t m_bDisasterRecovery = 0;
     std::int32_t m_hrStatus = 0; // negative = the upload could not be built
-    std::uint8_t m_bDownloading = 0; // the service's data is being applied to the company file
+    std::uint8_t m_bDownloading = 0; // set by ApplyingDownload
     // What a download leaves alone.
     std::uint8_t m_bSkipPayrollTxs = 0;
     std::uint8_t m_bSkipPaycheckMods = 0;
@@ -59,10 +69,58 @@ public:
     std::uint8_t m_bSkipEmployees = 0;
     std::uint8_t m_bSkipPayrollItems = 0;
 
+    std::uint8_t m_bUploadBuilt = 0; // in this exchange
+    CUploadDataInfo m_uploadDataInfo;
+    std::uint8_t m_bAllComplianceSettingsValid = 0;
+
 private:
+    // Upload
+    void ValidateComplianceSettings();
+    bool ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend);
+    bool AddOfxEmployees(OEPayrollRq& request, const UploadLevel& level);
+    bool AddOfxPayrollItems(OEPayrollRq& request);
+    bool AddOfxPayrollTxs(OEPayrollRq& request);
+    bool AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level);
+    bool SetTargEverSent(std::uint32_t line, TViewType view, bool everSent);
+
+    // Confirmation
+    void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
+    bool ConfirmAllSent(const OEPayrollRq& sent);
+    bool TakeBackEverSent(const OEPayrollRq& sent);
+    bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
+    bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
+    bool ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted);
+    bool ConfirmOneEmpSent(const OEEmployee& employee);
+    bool ConfirmOnePayItemSent(const OEPayrollItem& item);
+    PSStatErrCode ApplyPayrollRs(OEPayrollRs& payroll);
+    void StepDone(std::int32_t phase, std::int32_t done = 0, std::int32_t total = 0);
+
+    // Every answer
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
+    static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
+    // Keeps the payroll preferences, and tells the user what the service has sent besides.
+    static void Finish(const OEString& message, bool recovered);
 
     COfxPayrollQueue* m_pQueue;
+    std::int32_t m_nDone = 0; // records of the response that is being processed
+    std::int32_t m_nTotal = 1;
+    std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
+    bool m_bComplianceSettingsValidated = false;
+    // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
+    std::uint32_t lastDeleted_ = 0;
+    std::uint32_t lastVoided_ = 0;
+};
+
+// The service's data is being applied to the company file, as long as this lives.
+class ApplyingDownload {
+public:
+    explicit ApplyingDownload(CPayrollServiceManager& manager) : flag_(manager.m_bDownloading) { flag_ = 1; }
+    ~ApplyingDownload() { flag_ = 0; }
+    ApplyingDownload(const ApplyingDownload&) = delete;
+    ApplyingDownload& operator=(const ApplyingDownload&) = delete;
+
+private:
+    std::uint8_t& flag_;
 };
 
 PAYROLL_API CPayrollServiceManager* GetActivePayrollServiceManager(); // null while there is no exchange

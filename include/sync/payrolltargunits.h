@@ -1,0 +1,41 @@
+#pragma once
+// What the payroll service's answers change on a transaction. Each is run under the lock that the upload holds:
+//
+//     CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(true)) == 0
+#include "host/journalengine/change.h"
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+
+// The service has taken the transaction, or refused it.
+class MarkPayrollTargAsSentUnit : public CTargChange::TargChangeUnit {
+public:
+    explicit MarkPayrollTargAsSentUnit(bool accepted) : accepted_(accepted) {}
+    bool Execute(TargType* line) override;
+
+private:
+    bool accepted_;
+};
+
+class MarkPayrollTargEverSentUnit : public CTargChange::TargChangeUnit {
+public:
+    explicit MarkPayrollTargEverSentUnit(bool everSent) : everSent_(everSent) {}
+    bool Execute(TargType* line) override;
+
+private:
+    bool everSent_;
+};
+
+// Another number at the service; 0 = the next one.
+class SetPayrollTargServiceIDUnit : public CTargChange::TargChangeUnit {
+public:
+    SetPayrollTargServiceIDUnit(bool isPaycheck, std::uint32_t id) : isPaycheck_(isPaycheck), id_(id) {}
+    bool Execute(TargType* line) override; // false = no number could be given
+
+private:
+    bool isPaycheck_;
+    std::uint32_t id_;
+};
+
+// The number by which the exchange names a transaction; 0 = none.
+std::uint32_t OfxTransactionID(const OEString& text);

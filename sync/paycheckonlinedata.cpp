@@ -1,0 +1,99 @@
+#include "include/sync/paycheckonlinedata.h"
+
+#include "host/cannedqueries/cannedqueries.h"
+#include "host/corekit/log.h"
+#include "include/foundation/deletedlogs.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace EmployeeManagement {
+
+namespace {
+
+struct PaycheckQuery {
+    const char* name;
+    const char* isVoid; // null = either
+};
+
+// By kind.
+constexpr PaycheckQuery queries[] = {
+    {"RegularOrVoidedPaychecks", "0"},
+    {"RegularAndVoidPaychecks", nullptr},
+    {"RegularOrVoidedPaychecks", "1"},
+    {"DirectDepositOrVoidedPaychecks", "0"},
+    {"DirectDepositAndVoidPaychecks", nullptr},
+    {"DirectDepositOrVoidedPaychecks", "1"},
+    {"AllRegularAndDirectDepositOrVoidedPaychecks", "0"},
+    {"AllRegularAndDirectDepositOrVoidedPaychecks", "1"},
+    {"AllPaychecks", "0"},
+};
+
+std::optional<std::uint32_t> NumberIn(DQE::IDBRow& row, std::int32_t column) {
+    constexpr std::int32_t number = 1;
+    const DQE::IDBColumn* const found = row.GetColumn(column);
+    if (!found || !found->HasValue() || found->GetType() != number) return std::nullopt;
+    return found->GetTimeStamp();
+}
+
+// False at a row that says nothing.
+bool ReadRows(DQE::IDBResultSet& rows, std::vector<PaycheckUsageTransRecNum>& paychecks) {
+    const Util::Ops::Message detail = Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE);
+    for (DQE::IDBRow* row = rows.First(); row; row = rows.Next()) {
+        const auto master = NumberIn(*row, 0), line = NumberIn(*row, 1);
+        if (!master || !line) return false;
+        paychecks.push_back({*master, *line});
+        detail("Found Paycheck (MasterRecNum=%d), (TargRecNum=%d)", *master, *line);
+    }
+    return true;
+}
+
+} // namespace
+
+Util::Status PaycheckOnlineData::GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks,
+                                                    std::int32_t kind, std::uint32_t sendState) {
+    if (kind < 0 || kind >= std::ssize(queries)) return Util::Status::UnknownKind;
+    const PaycheckQuery& wanted = queries[kind];
+    const std::unique_ptr<DQE::IDBDynamicCannedQuery> query(DQE::DQEFactory::GetDQECannedObject(nullptr, wanted.name));
+    if (!query) return Util::Status::Failure;
+    Util::Status status = query->SetParameter("paramItemSendState", std::to_string(sendState));
+    if (status.Succeeded() && wanted.isVoid) status = query->SetParameter("paramItemIsVoid", wanted.isVoid);
+    if (status.Succeeded()) status = query->SetParameter("paramDDSpecialCode", "13");
+    return status.Succeeded() ? ProcessQuery(query.get(), paychecks) : status;
+}
+
+Util::Status PaycheckOnlineData::ProcessQuery(DQE::IDBDynamicCannedQuery* query,
+                                              std::vector<PaycheckUsageTransRecNum>& paychecks) const {
+    paychecks.clear();
+    Util::Status status = query->Execute();
+    if (!status.Succeeded()) return status;
+    const std::unique_ptr<DQE::IDBResultSet> rows(query->GetResultSet());
+    if (rows && !ReadRows(*rows, paychecks)) {
+        status.SetCode(Util::Status::Failure);
+        return status;
+    }
+    status = paychecks.empty() ? Util::Status::NothingToDo : Util::Status::Done;
+    status.SetMessage(paychecks.empty() ? "Did not find any paychecks"
+                                        : "Found a total of " + std::to_string(paychecks.size()) + " paychecks");
+    Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)("%s", status.GetStatusMessage());
+    return status;
+}
+
+Util::Status PaycheckOnlineData::GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) {
+    ids.clear();
+    CWendraDeletedItemsLog log;
+    for (std::uint32_t id = log.FirstPaycheck(); id != 0; id = log.NextPaycheck()) ids.push_back(id);
+    Util::Status status = ids.empty() ? Util::Status::NothingToDo : Util::Status::Done;
+    if (ids.empty()) {
+        status.SetMessage("Found no deleted paychecks for usage reporting");
+    } else {
+        status.SetMessage("Found %deletedItems% deleted paychecks for usage reporting");
+        status.SetAttribute("deletedItems", ids.size());
+    }
+    return status;
+}
+
+void PaycheckOnlineData::ClearDeletedItems() { CWendraDeletedItemsLog().ClearAll(); }
+
+} // namespace EmployeeManagement

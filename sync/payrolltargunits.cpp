@@ -1,0 +1,41 @@
+#include "include/sync/payrolltargunits.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "include/foundation/psids.h"
+
+#include <cstdlib>
+#include <limits>
+
+bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
+    if (accepted_) {
+        line->SetOnlineState(ONLINE_SENT);
+        line->SetPayrollEverSent(1);
+        return true;
+    }
+    if (WendraTargEverAcked(line)) return true;
+    line->SetPayrollEverSent(0);
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+        "PS_INFO: Reversing txn (src targ num = %d) ever-sent state to FALSE after receiving server error status.\n",
+        line->GetSourceTargNum());
+    return true;
+}
+
+bool MarkPayrollTargEverSentUnit::Execute(TargType* line) {
+    line->SetPayrollEverSent(everSent_);
+    return true;
+}
+
+bool SetPayrollTargServiceIDUnit::Execute(TargType* line) {
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const std::uint32_t id = id_ != 0      ? id_
+                             : isPaycheck_ ? counters.IncLocalNextPayCheckID()
+                                           : counters.IncLocalNextPayrollTxID();
+    if (id != 0) line->SetPayrollServiceID(id);
+    return id != 0;
+}
+
+std::uint32_t OfxTransactionID(const OEString& text) {
+    const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
+    return id > std::numeric_limits<std::uint32_t>::max() ? 0 : static_cast<std::uint32_t>(id);
+}

@@ -1,0 +1,96 @@
+// Payroll transactions and changed paychecks that the service returns with its answer to an upload.
+#include "host/hostbase/locks.h"
+#include "host/hostbase/transactions.h"
+#include "host/journalengine/targtype.h"
+#include "host/ofxmodel/objects.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/foundation/psids.h"
+#include "include/mapping/downloadlocks.h"
+#include "include/mapping/predownload.h"
+#include "include/mapping/pscpchk.h"
+#include "include/mapping/pscptx.h"
+#include "include/sync/payrolltargunits.h"
+#include "include/sync/psmanage.h"
+
+#include <utility>
+
+namespace {
+
+constexpr PSStatErrCode notLocked = 89;
+enum Phase : std::int32_t { NewTransactions = 11, ChangedPaychecks = 15, ChangedTransactions = 18 };
+
+struct Locks {
+    template <class List> using Holder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
+    LockReturnInfoType info;
+    Holder<EdListInternalLockList> records{EdListInternalLockList::AcquireLock(&info)};
+    Holder<TransLockList> transactions{TransLockList::AcquireLock(&info)};
+};
+
+// The transaction that is to be changed, unless it has yet to be made.
+bool LockStored(std::uint32_t line, const Locks& locks) {
+    return line == 0 || ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
+}
+
+bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {
+    EdListInternalLockList* const records = locks.records.get();
+    for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) {
+        if (!LockOfxPayrollTxRecords(payroll.GetPayrollTx(i), records)) return false;
+    }
+    if (!LockServiceLiabilityAccount(records)) return false;
+    for (std::uint32_t i = 0; i < payroll.GetNumPayrollTxMod(); ++i) {
+        const OEPayrollTxMod* const change = payroll.GetPayrollTxMod(i);
+        if (!LockStored(PayrollTxTargFromID(OfxTransactionID(change->GetPayrollTxID())), locks) ||
+            !LockOfxPayrollTxRecords(change, records)) {
+            return false;
+        }
+    }
+    for (std::uint32_t i = 0; i < payroll.GetNumPayCheckMod(); ++i) {
+        const OEPayCheckMod* const change = payroll.GetPayCheckMod(i);
+        if (!LockStored(PayCheckTargFromID(OfxTransactionID(change->GetPayCheckID())), locks) ||
+            !LockOfxPayCheckRecords(change, records)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
+    const std::uint32_t all = payroll.GetNumPayrollTx() + payroll.GetNumPayrollTxMod() + payroll.GetNumPayCheckMod();
+    if (all == 0) return PSStatSuccess;
+    const ApplyingDownload applying(*this);
+    const auto total = static_cast<std::int32_t>(all);
+    StepDone(ChangedTransactions, 0, total);
+    if (!CPreDownloadDataManager().ProcessOfxPayrollRs(&payroll)) return notLocked;
+    const Locks locks;
+    if (!LockAll(payroll, locks)) {
+        // The user has been told who has the record.
+        if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay();
+        return notLocked;
+    }
+    HostTransaction transaction;
+    if (!transaction) return PSStatStarted;
+
+    std::int32_t done = 0;
+    const auto apply = [&](Phase phase, std::uint32_t count, auto applyOne) {
+        for (std::uint32_t i = 0; i < count; ++i) {
+            if (!applyOne(i)) return false;
+            StepDone(phase, ++done, total);
+        }
+        return true;
+    };
+    EdListInternalLockList* const records = locks.records.get();
+    TransLockList* const transactions = locks.transactions.get();
+    bool created = false;
+    // What fails keeps only the others of its kind from being applied.
+    bool good = apply(NewTransactions, payroll.GetNumPayrollTx(),
+                      [&](auto i) { return OfxPayrollTxToVXTrans(payroll.GetPayrollTx(i), records); });
+    good &= apply(ChangedTransactions, payroll.GetNumPayrollTxMod(), [&](auto i) {
+        return OfxPayrollTxModToVXTrans(payroll.GetPayrollTxMod(i), transactions, records, created);
+    });
+    good &= apply(ChangedPaychecks, payroll.GetNumPayCheckMod(), [&](auto i) {
+        return OfxPayCheckModToVXTrans(payroll.GetPayCheckMod(i), transactions, records, created);
+    });
+    return transaction.End() && good ? PSStatSuccess : PSStatNotProcessed;
+}

@@ -1,0 +1,221 @@
+// What follows when the service has answered an upload: all that it has taken loses its marks. What it has refused
+// stays marked, and goes as new again.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wagecalc/employee.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/psids.h"
+#include "include/internal/recordchange.h"
+#include "include/mapping/pscutil.h"
+#include "include/mapping/recordids.h"
+#include "include/sync/markingrules.h"
+#include "include/sync/payrolltargunits.h"
+#include "include/sync/psmanage.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t confirmingRecords = 11; // a phase of the progress texts
+
+// Some special items exist in every company, even when the service knows them under another number.
+bool ExistsInEveryCompany(std::int16_t special) {
+    return (special >= MedicareCompany && special <= FederalUnemployment) || special == AdvanceEarnedIncomeCredit ||
+           special == DirectDeposit;
+}
+
+template <class Element>
+void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, const char* line) {
+    if (!locks.GetLockForItem(record)) Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(line, record.GetRecNum());
+}
+
+template <class Element>
+RecordChange ClearToSend(Element& record) {
+    return ChangeRecord(record, [&] {
+        record.SetToSend(0);
+        return true;
+    });
+}
+
+} // namespace
+
+PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response,
+                                                        OEPayrollRs* payroll, bool accepted, bool serverError) {
+    CountRecords(sent, payroll);
+    OEString message;
+    if (!accepted) {
+        if (serverError) {
+            if (sent) TakeBackEverSent(*sent);
+            Finish(message, true);
+        }
+        return PSStatNotProcessed;
+    }
+    const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
+    if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+    if (payroll) {
+        const PSStatErrCode applied = ApplyPayrollRs(*payroll);
+        if (!PSStatusLog::IsStatusOK(applied)) {
+            RecordStatus(7, applied);
+            return applied;
+        }
+    }
+    RecordStatus(7, PSStatSuccess);
+    const bool confirmed = sent && ConfirmAllSent(*sent);
+    bool good = false;
+    if (confirmed) {
+        RecordStatus(6, PSStatSuccess);
+        good = UpdateTokenAndIds(response, true);
+        CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
+    }
+    Finish(message, good);
+    const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : good ? PSStatSuccess : PSStatNotProcessed;
+    RecordStatus(confirmed ? 10 : 6, result);
+    return result;
+}
+
+bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted,
+                                                    bool serverError) {
+    bool good = false;
+    if (!accepted || serverError) {
+        good = TakeBackEverSent(*sent);
+    } else if (ConfirmAllSent(*sent)) {
+        RecordStatus(5, PSStatSuccess);
+        good = UpdateTokenAndIds(response, true);
+        if (good) CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
+    }
+    Finish({}, false);
+    return good;
+}
+
+// --- progress
+
+void CPayrollServiceManager::CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll) {
+    std::uint32_t total = 1;
+    if (payroll) total += payroll->GetNumPayCheckMod() + payroll->GetNumPayrollTxMod() + payroll->GetNumPayrollTx();
+    if (sent) {
+        total += sent->GetNumPayrollTxMod() + sent->GetNumPayrollTx() + sent->GetNumPayrollItemMod() +
+                 sent->GetNumPayrollItem() + sent->GetNumEmployeeMod() + sent->GetNumEmployee();
+        for (std::uint32_t run = 0; run < sent->GetNumPayrollRun(); ++run)
+            total += sent->GetPayrollRun(run)->GetNumPayCheckMod() + sent->GetPayrollRun(run)->GetNumPayCheck();
+    }
+    m_nDone = 0;
+    m_nTotal = static_cast<std::int32_t>(total);
+}
+
+void CPayrollServiceManager::StepDone(std::int32_t phase, std::int32_t done, std::int32_t total) {
+    const auto percent = [&] { return static_cast<std::int32_t>(std::int64_t{m_nDone} * 100 / m_nTotal); };
+    const std::int32_t shown = percent();
+    ++m_nDone;
+    if (total != 0 || percent() != shown) m_pQueue->SetProcessingPercent(phase, percent(), done, total);
+}
+
+// --- all that was sent
+
+bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
+    HostTransaction transaction;
+    if (!transaction) return false;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    prefs.SetWendraSendCompanyInfo(0);
+    const auto confirmAll = [&](std::uint32_t count, auto confirmOne) {
+        for (std::uint32_t i = 0; i < count; ++i) {
+            if (!confirmOne(i)) return false;
+            StepDone(confirmingRecords);
+        }
+        return true;
+    };
+    const bool records =
+        confirmAll(sent.GetNumEmployee(), [&](auto i) { return ConfirmOneEmpSent(*sent.GetEmployee(i)); }) &&
+        confirmAll(sent.GetNumEmployeeMod(), [&](auto i) { return ConfirmOneEmpSent(*sent.GetEmployeeMod(i)); }) &&
+        confirmAll(sent.GetNumPayrollItem(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItem(i)); }) &&
+        confirmAll(sent.GetNumPayrollItemMod(),
+                   [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
+    if (!records || !ConfirmAllPayrollTxSent(sent, true) || !ConfirmPayChecksSent(sent, true)) return false;
+    CWendraVoidPaycheckLog().ClearUpTo(lastVoided_);
+    prefs.SetWendraSendFullPaycheckMods(0);
+    DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false");
+    SetOnlinePayrollServiceInfoReset(false);
+    return transaction.End();
+}
+
+bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
+    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID))
+        return Util::Ops::Verify("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", HERE), false;
+    CPayrollEmployee employee;
+    VXWendraEmpIDToEmp(employee, sent.GetEmployeeID());
+    if (!employee.IsValid()) return Util::Ops::Verify("cEmp.IsValid()", HERE), false;
+    ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, employee,
+                      "Failed to get lock on Employee, recnum=%d");
+    return ClearToSend(employee) == RecordChange::Done;
+}
+
+// An item that stays marked is only sent once more.
+bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
+    if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID))
+        return Util::Ops::Verify("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)", HERE), false;
+    CCPayItem item;
+    VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID());
+    if (!item.IsValid()) {
+        if (!sent.ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE)) return false;
+        std::uint16_t special = 0;
+        LookupPairTable(false, ofxSpecialPayItemTypes, sent.GetPayrollItemSpecialType(), 0, special);
+        if (!ExistsInEveryCompany(static_cast<std::int16_t>(special))) {
+            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+                "PS_ERROR: the payroll item of special type %d that was sent is not there", special);
+            return true;
+        }
+        item.FindSpecialPayItem(static_cast<std::int16_t>(special));
+        if (!item.IsValid()) return Util::Ops::Verify("cPayItem.IsValid()", HERE), false;
+    }
+    ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, item,
+                      "Failed to get lock on Payroll Item, recnum=%d");
+    ClearToSend(item);
+    return true;
+}
+
+// --- transactions
+
+bool CPayrollServiceManager::TakeBackEverSent(const OEPayrollRq& sent) {
+    HostTransaction transaction;
+    return transaction && ConfirmAllPayrollTxSent(sent, false) && ConfirmPayChecksSent(sent, false) && transaction.End();
+}
+
+bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted) {
+    std::vector<std::uint32_t> ids;
+    for (std::uint32_t i = 0; i < sent.GetNumPayrollTx(); ++i) ids.push_back(OfxTransactionID(sent.GetPayrollTx(i)->GetPayrollTxID()));
+    for (std::uint32_t i = 0; i < sent.GetNumPayrollTxMod(); ++i)
+        ids.push_back(OfxTransactionID(sent.GetPayrollTxMod(i)->GetPayrollTxID()));
+    return ConfirmTransactions(false, ids, accepted);
+}
+
+bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted) {
+    std::vector<std::uint32_t> ids;
+    for (std::uint32_t i = 0; i < sent.GetNumPayrollRun(); ++i) {
+        const OEPayrollRun& run = *sent.GetPayrollRun(i);
+        for (std::uint32_t n = 0; n < run.GetNumPayCheck(); ++n) ids.push_back(OfxTransactionID(run.GetPayCheck(n)->GetPayCheckID()));
+        for (std::uint32_t n = 0; n < run.GetNumPayCheckMod(); ++n)
+            ids.push_back(OfxTransactionID(run.GetPayCheckMod(n)->GetPayCheckID()));
+    }
+    return ConfirmTransactions(true, ids, accepted);
+}
+
+// Stops at the first one that the upload has not locked.
+bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted) {
+    const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
+    for (const std::uint32_t id : ids) {
+        const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);
+        if (ofId.empty()) return Util::Ops::Verify("numTargets > 0", HERE), false;
+        TargLock* lock = nullptr; // two transactions may have one ID
+        for (const LineOfID& found : ofId) {
+            lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(found.line);
+            if (lock) break;
+        }
+        if (!lock) return Util::Ops::Verify("pTargLock", HERE), false;
+        if (CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargAsSentUnit>(accepted)) != 0) return false;
+        StepDone(confirmingRecords);
+    }
+    return true;
+}

@@ -1,0 +1,184 @@
+// Building the upload: everything that the company file has marked for the payroll service, in the order in which the
+// service reads it.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/wagecalc/employee.h"
+#include "host/windows/results.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/performancemonitor.h"
+#include "include/foundation/psids.h"
+#include "include/mapping/fieldwriter.h"
+#include "include/mapping/pscpemp.h"
+#include "include/mapping/pscpitem.h"
+#include "include/mapping/pscprefs.h"
+#include "include/mapping/pscptx.h"
+#include "include/service/behaviours.h"
+#include "include/sync/nonddhelper.h"
+#include "include/sync/payrollruns.h"
+#include "include/sync/psmanage.h"
+#include "include/webservices/riskengineservice.h"
+
+namespace {
+
+// An object that lacks something is left out. False = it could not be made.
+template <class Object>
+bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::unique_ptr<Object> object,
+            const char* check, const Util::SourceContext& place) {
+    if (!object) {
+        Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+        return false;
+    }
+    if (object->AllRequiredPresent()) (request.*append)(object.release());
+    return true;
+}
+
+bool HasContent(const OECompanyInfoMod& company) { return company.AllRequiredPresent() && company.AnyValidPresent(); }
+
+void Count(const char* name, std::size_t count) { PerformanceDataMonitor::AddData(name, static_cast<double>(count)); }
+
+// --- what the service must forget
+
+using Log = CWendraDeletedItemsLog;
+
+template <auto Setter, class Id>
+void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id (Log::*first)(), Id (Log::*next)()) {
+    const StepTiming timing(step);
+    const FieldWriter write(request);
+    Log log;
+    std::size_t count = 0;
+    for (Id id = (log.*first)(); id != 0; id = (log.*next)()) {
+        write.template Text<Setter>(id);
+        ++count;
+    }
+    Count(counted, count);
+}
+
+void AddOfxDeletedRecords(OEPayrollRq& request) {
+    AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx",
+                                                  &Log::FirstEmp, &Log::NextEmp);
+    AddDeleted<&OEPayrollRq::AppendPayrollItemDelID>(request, "AddingOfDeletedPayrollItems_Ofx",
+                                                     "noOfDeletedPayrollItems_Ofx", &Log::FirstPayItem,
+                                                     &Log::NextPayItem);
+    AddDeleted<&OEPayrollRq::AppendPayrollTxDelID>(request, "AddingOfDeletedPayrollTransactions_Ofx",
+                                                   "noOfDeletedPayrollTransactions_Ofx", &Log::FirstPayrollTx,
+                                                   &Log::NextPayrollTx);
+    AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx",
+                                                  &Log::FirstPaycheck, &Log::NextPaycheck);
+}
+
+// Whatever the level.
+void AddOfxRiskEngineSessionId(OEPayrollRq& request) {
+    Util::TString id;
+    RiskEngineService().GetKountSessionId(id);
+    request.SetSessionId(TextOrNoValue(id));
+}
+
+// A company that signs up early begins on the day that was suggested, as long as that lies ahead.
+DateType32 FileQuarterStart(DateType32 wanted) {
+    const PrefsTag& prefs = *GetPreferences();
+    const bool waits = prefs.GetBIsEarlySignUp() && GetSystemDate() < prefs.GetDtSuggstActDate();
+    return waits ? prefs.GetDtSuggstActDate() : wanted;
+}
+
+} // namespace
+
+bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
+    const UploadLevel level; // one for all that is written
+    m_bUploadBuilt = true;
+    NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
+    lastDeleted_ = CWendraDeletedItemsLog().LastEntry();
+    lastVoided_ = CWendraVoidPaycheckLog().LastEntry();
+    if (!m_uploadDataInfo.Collect(level)) return false;
+    ValidateComplianceSettings();
+    if (!AddOfxEmployees(*request, level) || !AddOfxPayrollItems(*request) || !AddOfxPayrollTxs(*request) ||
+        !AddOfxCompanyInfo(*request, level) ||
+        !CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) {
+        return false;
+    }
+    AddOfxDeletedRecords(*request);
+    AddOfxRiskEngineSessionId(*request);
+    return true;
+}
+
+bool CPayrollServiceManager::AddOfxEmployees(OEPayrollRq& request, const UploadLevel& level) {
+    const StepTiming timing("AddingEmployeesInfo_Ofx");
+    Count("numberOfPendingEmployees_Ofx", m_uploadDataInfo.m_pToSendEmployees.size());
+    const bool always = level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCFULLEMPS);
+    const bool withAddress = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+    for (const std::int32_t record : m_uploadDataInfo.m_pToSendEmployees) {
+        CPayrollEmployee employee(record);
+        const bool whole = always || employee.GetToSend(); // else only a paycheck names the employee
+        const bool good =
+            whole && WendraEmployeeIsNew(employee)
+                ? Append(request, &OEPayrollRq::AppendEmployee, VXEmployeeToOfxEmployee(employee), "pOfxEmployee", {HERE})
+                : Append(request, &OEPayrollRq::AppendEmployeeMod,
+                         VXEmployeeToOfxEmployeeMod(employee, !whole, whole || withAddress), "pOfxEmployeeMod", {HERE});
+        if (!good) return false;
+    }
+    return true;
+}
+
+bool CPayrollServiceManager::AddOfxPayrollItems(OEPayrollRq& request) {
+    const StepTiming timing("AddingOfPayrollItems_Ofx");
+    Count("noOfPendingPayItems_Ofx", m_uploadDataInfo.m_pToSendPayItems.size());
+    for (const std::int32_t record : m_uploadDataInfo.m_pToSendPayItems) {
+        CCPayItem item(record);
+        const bool good = WendraPayrollItemIsNew(item)
+                              ? Append(request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item),
+                                       "pOfxPayrollItem", {HERE})
+                              : Append(request, &OEPayrollRq::AppendPayrollItemMod,
+                                       VXPayrollItemToOfxPayrollItemMod(item), "pOfxPayrollItemMod", {HERE});
+        if (!good) return false;
+    }
+    return true;
+}
+
+bool CPayrollServiceManager::AddOfxPayrollTxs(OEPayrollRq& request) {
+    const StepTiming timing("AddingOfPayrollTransaction_Ofx");
+    Count("noOfPendingPayrollTransactions_Ofx", m_uploadDataInfo.m_pToSendPayrollTxs.size());
+    const TransHolder trans(NewTrans(1));
+    if (!trans) return false;
+    for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
+        if (!TransTag::ReadTrans(entry.transRecNum, trans.get(), nullptr, 0, entry.view, 0)) return false;
+        const bool good = WendraTargEverAcked(trans->GetTargetByIndex(0))
+                              ? Append(request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(trans.get()),
+                                       "pOfxPayrollTxMod", {HERE})
+                              : Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(trans.get()),
+                                       "pOfxPayrollTx", {HERE});
+        if (!good) return false;
+    }
+    return true;
+}
+
+bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level) {
+    const StepTiming timing("AddingOfCompanyInformation_Ofx");
+    std::unique_ptr<OECompanyInfoMod> company;
+    if (GetPPayrollDynPrefs()->GetWendraSendCompanyInfo()) {
+        company = VXPrefsToOfxCompanyInfoMod();
+        if (!company) {
+            m_hrStatus = E_FAIL;
+            return false;
+        }
+    }
+    if (m_bSendTaxReady || !m_dtFileQuarterStart.IsZero()) {
+        if (!company) company = NEW_OFX(CompanyInfoMod);
+        if (!company) return false;
+        const FieldWriter<OECompanyInfo> write(*company);
+        if (m_bSendTaxReady) write.Flag<&OECompanyInfo::SetTaxReady>(true);
+        const DateType32 start = FileQuarterStart(m_dtFileQuarterStart);
+        if (!start.IsZero()) write.Date<&OECompanyInfo::SetFileQuarterStartDate>(start);
+    }
+    if (!company || !HasContent(*company)) return true;
+    // The levels list the realm for companies that are new to the service.
+    const Util::TString realm = PayrollStatus::GetRealmID();
+    if (!realm.IsEmpty()) {
+        if (level.Lists(OE_ID_HALVPS_COINFO, OE_ID_HALVPS_REALMID)) company->SetRealmId(VXStringToOfxString(realm));
+        else if (company->IsTagRequired(OE_ID_HALVPS_REALMID)) company->SetRealmId(ofxNoValue);
+    }
+    if (HasContent(*company)) request.SetCompanyInfoMod(company.release());
+    return true;
+}

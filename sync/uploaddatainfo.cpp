@@ -1,0 +1,165 @@
+#include "include/sync/uploaddatainfo.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/transactions.h"
+#include "host/journalengine/targtype.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/lockmessages.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
+#include "include/mapping/fieldwriter.h"
+#include "include/sync/paycheckonlinedata.h"
+
+#include <algorithm>
+
+namespace {
+
+// Collecting reads and locks records that others may use, which the host takes for a mistake otherwise.
+class WithoutLockAssertions {
+public:
+    WithoutLockAssertions() { TransactionManager::DisableLockAssertions(); }
+    ~WithoutLockAssertions() {
+        if (wereOn_) TransactionManager::EnableLockAssertions();
+    }
+    WithoutLockAssertions(const WithoutLockAssertions&) = delete;
+    WithoutLockAssertions& operator=(const WithoutLockAssertions&) = delete;
+
+private:
+    bool wereOn_ = TransactionManager::AssertOnLocks();
+};
+
+// Tells the log and the user; always false.
+template <class Record>
+bool Refused(const char* line, Record record, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogError, 5, place)(line, record);
+    MU_WendraOnlineLockFailMsg().ShowMessage();
+    return false;
+}
+
+bool IsPaycheck(TViewType view) { return PSGetTxKind(view) == PSTXN_PAYCHECK; }
+
+} // namespace
+
+bool CUploadDataInfo::Collect(const UploadLevel& level) {
+    const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
+    Reset();
+    const WithoutLockAssertions quiet;
+    // Employees come last: paychecks name some that are not marked.
+    return (!sends(OE_ID_HALVPS_SYNCPITEMS) || AcquireToSendPayrollItemLocks()) &&
+           (!sends(OE_ID_HALVPS_SYNCPAYROLLTXS) ||
+            AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES))) &&
+           (!sends(OE_ID_HALVPS_SYNCPAYCHKS) || AcquireToSendPaycheckLocks()) &&
+           (!sends(OE_ID_HALVPS_SYNCEMPS) || AcquireToSendEmployeeLocks());
+}
+
+void CUploadDataInfo::Reset() {
+    const std::int16_t maxEmployeeID = m_nMaxEmployeeID;
+    *this = {}; // the old locks are free before new ones are taken
+    m_nMaxEmployeeID = maxEmployeeID;
+    LockReturnInfoType info;
+    m_pToSendTargLocks.reset(TargLockList::AcquireLock(&info));
+    m_pToSendEdListItemLocks.reset(EdListWriteLockList::AcquireLock(&info));
+}
+
+bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
+    const EdListTag* const items = GetPayItemListPtr();
+    EdListViewIter all(items, 0, 0);
+    CCPayItem item;
+    for (all.First(item); item.IsValid(); all.Next(item)) {
+        if (!item.GetToSend()) continue;
+        const std::int32_t record = item.GetRecNum();
+        m_pToSendPayItems.push_back(record);
+        LockReturnInfoType info;
+        if (!m_pToSendEdListItemLocks->Add(&info, items, static_cast<std::uint32_t>(record)))
+            return Refused("Failed to acquire on Payroll Item, recnum=%d", record, {HERE});
+    }
+    return true;
+}
+
+bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks) {
+    constexpr ColumnId line{0x1068D}, view{0x10709}, serviceId{0x10095}, transaction{0x106FA}, effectiveDate{0x1047F},
+        onlineState{0x30438};
+    DQEWrapper query(true);
+    query.SetTrans(253);
+    if (otherThanPaychecks) {
+        query.SetTrans(247);
+        query.SetTrans(249);
+    }
+    for (const ColumnId column : {line, view, transaction, effectiveDate}) query.SetSelect(column);
+    query.SetStatement(onlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(serviceId, SelectOp::NotEqual, 0);
+    query.SetStatement(effectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    query.SetSorting(serviceId, 1);
+    if (!query.DoQuery().Succeeded()) return false;
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (!AcquireOneToSendPayrollTransactionLock({query.GetUnsignedLong(0), query.GetInt(1),
+                                                     query.GetTransPtrType(2), query.GetDateType(3)})) {
+            return false;
+        }
+    }
+    return true;
+}
+
+bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
+    using EmployeeManagement::PaycheckOnlineData;
+    std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
+    const Util::Status found =
+        PaycheckOnlineData().GetPaycheckRecNums(paychecks, PaycheckOnlineData::RegularAndVoided, ONLINE_TO_SEND);
+    if (!found.Succeeded()) return false;
+    for (const auto& paycheck : paychecks) {
+        if (!AcquireOneToSendPayrollTransactionLock(
+                {paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()})) {
+            return false;
+        }
+    }
+    // Without paychecks there is something to send only when some were deleted.
+    return !m_pToSendPaychecks.empty() || CWendraDeletedItemsLog().FirstPaycheck() != 0;
+}
+
+bool CUploadDataInfo::AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry) {
+    if (m_pToSendTargLocks->GetLockForTarg(entry.targRecNum)) return true; // both ways of searching find paychecks
+    (IsPaycheck(entry.view) ? m_pToSendPaychecks : m_pToSendPayrollTxs).push_back(entry);
+    LockReturnInfoType info;
+    if (!m_pToSendTargLocks->Add(&info, entry.targRecNum, -2, entry.view, entry.transRecNum))
+        return Refused("Failed to acquire lock on Transaction, recnum=%ld", entry.targRecNum, {HERE});
+    if (IsPaycheck(entry.view)) NotePaycheck(entry);
+    return true;
+}
+
+void CUploadDataInfo::NotePaycheck(const PendingTxEntry& entry) {
+    TargType line(entry.targRecNum, 1, 0, entry.view);
+    SetEmpPending(line.GetName());
+    if (WendraTargEverAcked(&line)) return;
+    const DateType32 date = PSGetTargDate(&line);
+    m_bHasUnackedPaychecks = true;
+    if (m_dtFirstUnackedPaycheck.IsZero() || date < m_dtFirstUnackedPaycheck) m_dtFirstUnackedPaycheck = date;
+    m_dtLastUnackedPaycheck = std::max(m_dtLastUnackedPaycheck, date);
+}
+
+void CUploadDataInfo::SetEmpPending(const CName& employee) {
+    if (employee.GetType() != EmployeeName) {
+        Util::Ops::Verify("emp.GetType() == NTYPE_EMPLOYEE", HERE);
+        return;
+    }
+    if (pendingEmployees_.insert(employee.GetRecNum()).second) m_pToSendEmployees.push_back(employee.GetRecNum());
+}
+
+bool CUploadDataInfo::AcquireToSendEmployeeLocks() {
+    const EdListTag* const names = EdListTypeToList(nameList);
+    EdListViewIter all(names, 3, 0);
+    CPayrollEmployee employee;
+    m_nMaxEmployeeID = 0;
+    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+        if (employee.GetToSend()) SetEmpPending(employee);
+        m_nMaxEmployeeID = std::max(m_nMaxEmployeeID, employee.GetPayrollServiceID());
+    }
+    for (const std::int32_t record : m_pToSendEmployees) {
+        LockReturnInfoType info;
+        if (!m_pToSendEdListItemLocks->Add(&info, names, static_cast<std::uint32_t>(record)))
+            return Refused("Failed to acquire lock on Employee, recnum=%d", record, {HERE});
+    }
+    return true;
+}

@@ -1,0 +1,442 @@
+// The upload from its collecting to its confirmation: what is locked, what travels, and what is marked afterwards.
+#include "include/sync/psmanage.h"
+
+#include "app/example/example.h"
+#include "host/cannedqueries/cannedqueries.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/filingbridge/compliance.h"
+#include "host/hostbase/query.h"
+#include "host/ofxmodel/objects.h"
+#include "host/recordstore/lists.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/filemgr.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "host/wagecalc/employee.h"
+#include "host/windows/machine.h"
+#include "include/exchange/payrolllevelhandler.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/mapping/fieldwriter.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using Levels = CPayrollLevelHandler;
+
+std::int64_t Number(const std::string& question) {
+    Statement statement(question);
+    return statement.Step() ? statement.Int(0) : -1;
+}
+std::int64_t CountTrans(const std::string& where) { return Number("SELECT count(*) FROM trans WHERE " + where); }
+
+std::int64_t Times(const std::string& text, const std::string& part) {
+    std::int64_t times = 0;
+    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++times;
+    return times;
+}
+
+// --- whole sends
+
+class WholeSend : public BakeryTest {
+public:
+    WholeSend() {
+        example::GiveServices();
+        SetConnected(true);
+        desk.OnDialog("pin", [](Values& values) {
+            values["pin"] = "4711";
+            return true;
+        });
+        desk.AllowBoxes();
+    }
+    ~WholeSend() override { COfxPayrollQueue::DeleteQueue(); }
+
+    // An update, then the payroll data. Answers what the data's post carried; "" when there was none.
+    std::string Send() {
+        OETestHooks::Get().posts.clear();
+        status.Clear();
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        queue->AddPayrollUpdateQueueItem(0);
+        queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+        good = queue->PSSessionSendRequest(status);
+        COfxPayrollQueue::DeleteQueue();
+        EXPECT_TRUE(HeldLocks().empty());
+        return service.Posts().size() == 2 ? service.Posts()[1].body : "";
+    }
+    std::int64_t Waiting() const { return CountTrans("onlineState = 1"); }
+    std::int64_t Marked() const {
+        return Number("SELECT (SELECT count(*) FROM employee WHERE toSend) + (SELECT count(*) FROM pay_item WHERE to_send)");
+    }
+
+    PlayedService service;
+    PSStatusLog status;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    bool good = false;
+};
+
+TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
+    CWendraDeletedItemsLog deleted;
+    deleted.AppendPaycheck(40000);
+    deleted.AppendEmp(77);
+    WendraPaycheckTaxLineTag voided;
+    CWendraVoidPaycheckLog().Append(&voided);
+    prefs.SetWendraSendCompanyInfo(1);
+    prefs.SetWendraSendFullPaycheckMods(1);
+    DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
+    const std::int64_t paychecks = CountTrans("view = 20 AND onlineState = 1"), marked = Marked();
+    ASSERT_GT(paychecks, 0);
+    // While the request is under way another user deletes one more.
+    service.spoil = [&](OETestReply&, std::size_t post) {
+        EXPECT_EQ(HeldLocks().size(), static_cast<std::size_t>(marked + paychecks));
+        if (post == 2) deleted.AppendPaycheck(12);
+    };
+
+    const std::string sent = Send();
+    ASSERT_TRUE(good);
+    EXPECT_EQ(Times(sent, "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Times(sent, "<EMP>") + Times(sent, "<PITEM>"), marked);
+    EXPECT_EQ(Times(sent, "<COINFOMOD>"), 1);
+    EXPECT_EQ(service.ValueOf(sent, "PAYCHKDELID"), "40000");
+    EXPECT_EQ(service.ValueOf(sent, "EMPDELID"), "77");
+
+    EXPECT_EQ(Waiting(), 0);
+    EXPECT_EQ(CountTrans("onlineState = 2 AND payrollEverSent = 1"), paychecks);
+    EXPECT_EQ(Marked(), 0);
+    EXPECT_EQ(deleted.FirstEmp(), 0);
+    EXPECT_EQ(deleted.FirstPaycheck(), 12u); // goes next time
+    EXPECT_EQ(deleted.NextPaycheck(), 0u);
+    EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr);
+    EXPECT_EQ(prefs.GetWendraSendCompanyInfo(), 0);
+    EXPECT_EQ(prefs.GetWendraSendFullPaycheckMods(), 0);
+    EXPECT_EQ(prefs.GetWendraToken(), "21");
+    EXPECT_EQ(prefs.GetServerNextPayCheckID(), 400u);
+    std::string reset;
+    DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
+    EXPECT_EQ(reset, "false");
+
+    service.spoil = nullptr;
+    EXPECT_EQ(Times(Send(), "<PAYCHK>"), 0);
+    EXPECT_TRUE(good);
+}
+
+TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
+    Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 5000 + rec WHERE view = 21").Step();
+    CWendraDeletedItemsLog().AppendPaycheck(40000);
+    const std::int64_t waiting = Waiting(), marked = Marked();
+    ASSERT_GT(CountTrans("view = 21 AND onlineState = 1"), 0);
+    service.dataStatus = "<CODE>2000<SEVERITY>2";
+    std::int64_t everSent = 0;
+    service.spoil = [&](OETestReply&, std::size_t post) {
+        if (post == 2) everSent = CountTrans("view = 21 AND payrollEverSent = 1");
+    };
+    EXPECT_NE(Send(), "");
+    EXPECT_FALSE(good);
+    EXPECT_EQ(everSent, CountTrans("view = 21 AND onlineState = 1")); // a lost answer must not make them new again
+    EXPECT_EQ(CountTrans("payrollEverSent = 1"), 0);
+    EXPECT_EQ(Waiting(), waiting);
+    EXPECT_EQ(Marked(), marked);
+    EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 40000u);
+}
+
+// Nothing is sent half: the user is told, and the next send takes everything.
+TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
+    const std::int64_t waiting = Waiting(), marked = Marked();
+    const auto paycheck = static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1"));
+    const struct {
+        StoreThing thing;
+        const char* line;
+    } cases[] = {{{.record = paycheck, .lock = LockKind::Transaction}, "Failed to acquire lock on Transaction, recnum="},
+                 {{.lock = LockKind::ListElement, .group = 2}, "Failed to acquire lock on Employee, recnum="},
+                 {{.lock = LockKind::ListElement, .group = 18}, "Failed to acquire on Payroll Item, recnum="}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.line);
+        desk.boxes.clear();
+        Refuse(StoreOperation::Lock, one.thing, -1);
+        EXPECT_EQ(Send(), "");
+        ClearRefusals();
+        EXPECT_FALSE(good);
+        EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
+        EXPECT_TRUE(log.Has(one.line));
+        ASSERT_FALSE(desk.boxes.empty());
+        EXPECT_EQ(desk.boxes.front().entry, 122);
+        EXPECT_EQ(Waiting(), waiting);
+        EXPECT_EQ(Marked(), marked);
+    }
+    EXPECT_EQ(Times(Send(), "<PAYCHK>"), waiting);
+    EXPECT_TRUE(good);
+}
+
+// --- collecting
+
+class Upload : public BakeryTest {
+public:
+    Upload() {
+        example::GiveServices();
+        manager = COfxPayrollQueue::CreateQueue(OstrelTransfer)->GetPayrollServiceManager();
+    }
+    ~Upload() override { COfxPayrollQueue::DeleteQueue(); }
+
+    bool Collect(Levels::PayrollLevel level) { return upload.Collect(UploadLevel(Levels(level))); }
+    bool Build(OEPayrollRq& into, Levels::PayrollLevel which = Levels::OstrelLevel) {
+        const UploadLevel level{Levels(which)};
+        return manager->AddOfxUploadData(&into);
+    }
+    // Gives the paychecks of the oldest payroll to the upload, too.
+    static DateType32 MarkOldest() {
+        Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 9000 + rec WHERE view = 20 AND date = "
+                  "(SELECT min(date) FROM trans WHERE view = 20)").Step();
+        return DateType32::FromRaw(static_cast<std::uint32_t>(Number("SELECT min(date) FROM trans WHERE view = 20")));
+    }
+
+    CPayrollServiceManager* manager = nullptr;
+    CUploadDataInfo upload;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+};
+
+TEST_F(Upload, PaychecksBringTheirEmployees) {
+    Statement("UPDATE employee SET toSend = 0").Step();
+    const DateType32 oldest = MarkOldest();
+    Statement("UPDATE trans SET payrollDate = date").Step();
+    ASSERT_TRUE(Collect(Levels::OstrelLevel));
+    EXPECT_EQ(static_cast<std::int64_t>(upload.m_pToSendPaychecks.size()), CountTrans("onlineState = 1"));
+    EXPECT_EQ(static_cast<std::int64_t>(upload.m_pToSendEmployees.size()),
+              Number("SELECT count(DISTINCT payee) FROM trans WHERE onlineState = 1"));
+    EXPECT_TRUE(upload.m_bHasUnackedPaychecks);
+    EXPECT_EQ(upload.m_dtFirstUnackedPaycheck, oldest);
+    EXPECT_EQ(upload.m_dtLastUnackedPaycheck.Raw(), Number("SELECT max(date) FROM trans WHERE onlineState = 1"));
+    EXPECT_EQ(upload.m_nMaxEmployeeID, Number("SELECT max(PayrollServiceID) FROM employee"));
+
+    Statement("UPDATE trans SET payrollEverSent = 1 WHERE onlineState = 1").Step();
+    prefs.SetServerNextPayCheckID(1'000'000);
+    const std::size_t held = HeldLocks().size();
+    ASSERT_TRUE(Collect(Levels::OstrelLevel)); // the service knows them all
+    EXPECT_EQ(HeldLocks().size(), held);
+    EXPECT_FALSE(upload.m_bHasUnackedPaychecks);
+    EXPECT_TRUE(upload.m_dtFirstUnackedPaycheck.IsZero() && upload.m_dtLastUnackedPaycheck.IsZero());
+}
+
+TEST_F(Upload, EachPaycheckIsCollectedOnce) {
+    SetFeatureStatus(FeatureCLOUD2); // then two switches ask for the same paychecks
+    ASSERT_TRUE(Collect(Levels::UsageDataLevel));
+    std::set<std::uint32_t> lines;
+    for (const PendingTxEntry& entry : upload.m_pToSendPaychecks) lines.insert(entry.targRecNum);
+    EXPECT_EQ(lines.size(), upload.m_pToSendPaychecks.size());
+    EXPECT_EQ(static_cast<std::int64_t>(lines.size()), CountTrans("onlineState = 1"));
+}
+
+// An upload without its paychecks would be confirmed, and they would never be missed.
+TEST_F(Upload, AFailedQuestionIsNotAnEmptyAnswer) {
+    CWendraDeletedItemsLog deleted;
+    deleted.AppendPaycheck(7);
+    DQE::SetCannedFault("RegularAndVoidPaychecks", DQE::CannedFault::RunFails);
+    EXPECT_FALSE(Collect(Levels::UsageDataLevel));
+    DQE::ClearCannedFaults();
+    FailQuery(QueryFailure::Fails);
+    EXPECT_FALSE(Collect(Levels::OstrelLevel));
+
+    Statement("UPDATE trans SET onlineState = 0").Step();
+    EXPECT_TRUE(Collect(Levels::UsageDataLevel)); // the deleted one is worth an upload
+    deleted.ClearAll();
+    EXPECT_FALSE(Collect(Levels::UsageDataLevel));
+}
+
+TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
+    std::int32_t asked = 0;
+    CPayrollEmployee bad, left;
+    EdListViewIter all(EdListTypeToList(nameList), 3, 1);
+    all.First(left);
+    left.AcquireWriteLock();
+    left.SetReleaseDate({1, 5, 2024});
+    left.WriteToDisk(2);
+    left.ReleaseWriteLock();
+    all.Next(bad);
+    std::set<std::int32_t> invalid{left.GetRecNum()};
+    bad.SaveComplianceItemSetting("tax", "NY", {"exempt", "no", 1, ""}, false);
+    ComplianceDataHelper::SetRules({{"tax"}, [&](const auto&, bool& valid, const CPayrollEmployee& employee, bool) {
+                                        ++asked;
+                                        valid = !invalid.contains(employee.GetRecNum());
+                                        return Util::Status();
+                                    }, {}});
+    OEPayrollRq request;
+    ASSERT_TRUE(Build(request));
+    EXPECT_TRUE(manager->m_bAllComplianceSettingsValid); // who has left doesn't count
+    ASSERT_TRUE(manager->FindEmployeeComplianceSettings(bad));
+    EXPECT_EQ(manager->FindEmployeeComplianceSettings(bad)->at(0).settings.at(0).name, "exempt");
+    const std::int32_t before = asked;
+    OEPayrollRq again;
+    ASSERT_TRUE(Build(again));
+    EXPECT_EQ(asked, before);
+
+    COfxPayrollQueue::DeleteQueue();
+    manager = COfxPayrollQueue::CreateQueue(OstrelTransfer)->GetPayrollServiceManager();
+    invalid = {bad.GetRecNum()};
+    OEPayrollRq next;
+    ASSERT_TRUE(Build(next)); // the download tells the user
+    EXPECT_FALSE(manager->m_bAllComplianceSettingsValid);
+    ComplianceDataHelper::SetRules();
+}
+
+// --- building
+
+TEST_F(Upload, EmployeesAndItemsGoByWhatTheServiceKnows) {
+    prefs.SetServerNextEmployeeID(3);
+    prefs.SetServerNextPayrollItemID(5);
+    Statement("UPDATE employee SET toSend = 0 WHERE PayrollServiceID = 2").Step(); // a paycheck names him
+    OEPayrollRq request;
+    ASSERT_TRUE(Build(request));
+    EXPECT_EQ(request.GetNumEmployeeMod(), 2u);
+    for (std::uint32_t i = 0; i < request.GetNumEmployeeMod(); ++i) {
+        const OEEmployeeMod& employee = *request.GetEmployeeMod(i);
+        EXPECT_EQ(employee.GetPayroll() == nullptr, employee.GetEmployeeID() == "2"); // his hours only
+    }
+    EXPECT_EQ(request.GetNumEmployee(), static_cast<std::uint32_t>(Number("SELECT count(*) FROM employee")) - 2);
+    EXPECT_EQ(request.GetNumPayrollItemMod(), 4u);
+
+    OEPayrollRq whole;
+    ASSERT_TRUE(Build(whole, Levels::DirectDepositLevel));
+    for (std::uint32_t i = 0; i < whole.GetNumEmployeeMod(); ++i)
+        EXPECT_NE(whole.GetEmployeeMod(i)->GetEmployeeID(), "");
+}
+
+TEST_F(Upload, CompanyInformationFollowsTheOptions) {
+    const DateType32 start{7, 1, 2024}, suggested = IncDate(GetSystemDate());
+    const auto build = [&](bool taxReady, DateType32 quarter) {
+        auto request = std::make_unique<OEPayrollRq>();
+        manager->m_bSendTaxReady = taxReady;
+        manager->m_dtFileQuarterStart = quarter;
+        EXPECT_TRUE(Build(*request));
+        return request;
+    };
+    const auto startOf = [](const std::unique_ptr<OEPayrollRq>& request) {
+        return OfxPayrollDateTimeToVXDate(request->GetCompanyInfoMod()->GetFileQuarterStartDate());
+    };
+    prefs.SetWendraSendCompanyInfo(0);
+    EXPECT_EQ(build(false, {})->GetCompanyInfoMod(), nullptr);
+    auto request = build(true, {});
+    ASSERT_TRUE(request->GetCompanyInfoMod());
+    EXPECT_TRUE(request->GetCompanyInfoMod()->GetTaxReady());
+    EXPECT_FALSE(request->GetCompanyInfoMod()->ValidateTag(OE_ID_HALVPS_DTFILEQTRSTART));
+    DBMgr::SetRealmId("913");
+    request = build(false, start);
+    EXPECT_EQ(startOf(request), start);
+    EXPECT_EQ(request->GetCompanyInfoMod()->GetRealmId(), "913");
+    PrefGetPrefHandle()->SetBIsEarlySignUp(1);
+    PrefGetPrefHandle()->SetDtSuggstActDate(suggested);
+    EXPECT_EQ(startOf(build(false, start)), suggested);
+
+    prefs.SetWendraSendCompanyInfo(1);
+    OETestHooks::Get().refused = {{"NewCompanyInfoMod", 1}};
+    OEPayrollRq none;
+    EXPECT_FALSE(Build(none));
+    EXPECT_LT(manager->m_hrStatus, 0);
+}
+
+// --- confirming
+
+class Confirmation : public Upload {
+public:
+    Confirmation() {
+        EXPECT_TRUE(Build(request));
+        answer.SetToken("21");
+        for (const auto set : {&OEPayrollUpdateRs::SetPayCheckNextID, &OEPayrollUpdateRs::SetPayrollTxNextID,
+                               &OEPayrollUpdateRs::SetEmployeeNextID, &OEPayrollUpdateRs::SetPayrollItemNextID})
+            (answer.*set)("900");
+        prefs.SetWendraToken("17");
+        prefs.SetErrorRecoveryState(1);
+        deleted.AppendPaycheck(7); // since the upload was built
+    }
+    PSStatErrCode Confirm() { return manager->ConfirmUploadData(&request, &answer, nullptr, true, false); }
+    OEPayCheck& FirstPaycheck() { return *request.GetPayrollRun(0)->GetPayCheck(0); }
+
+    OEPayrollRq request;
+    OEPayrollUpdateRs answer;
+    CWendraDeletedItemsLog deleted;
+};
+
+TEST_F(Confirmation, StopsAtWhatTheUploadHasNotLocked) {
+    const OEString id = FirstPaycheck().GetPayCheckID();
+    FirstPaycheck().SetPayCheckID("4000000001");
+    EXPECT_EQ(Confirm(), PSStatSuccessWithText);
+    EXPECT_THAT(log.checks, testing::Contains("numTargets > 0"));
+    Statement("UPDATE trans SET payrollServiceID = 4000000001 WHERE rec = (SELECT min(rec) FROM trans WHERE view = 20)")
+        .Step();
+    EXPECT_EQ(Confirm(), PSStatSuccessWithText);
+    EXPECT_THAT(log.checks, testing::Contains("pTargLock"));
+    EXPECT_EQ(prefs.GetWendraToken(), "17"); // the service will say again what it has
+    EXPECT_EQ(prefs.GetErrorRecoveryState(), 1);
+
+    // An old paycheck with the same number is passed over.
+    Statement("UPDATE trans SET payrollServiceID = ? WHERE payrollServiceID = 4000000001").Bind(1, id.View()).Step();
+    FirstPaycheck().SetPayCheckID(id);
+    EXPECT_EQ(Confirm(), PSStatSuccess);
+    EXPECT_EQ(CountTrans("onlineState = 1"), 0);
+    EXPECT_EQ(Number("SELECT onlineState FROM trans WHERE rec = (SELECT min(rec) FROM trans WHERE view = 20)"), 0);
+}
+
+TEST_F(Confirmation, AnEmployeeMustBeFreeAndAnItemNeedNot) {
+    const auto marked = [] { return Number("SELECT count(*) FROM pay_item WHERE to_send"); };
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = 2}, -1);
+    EXPECT_EQ(Confirm(), PSStatSuccessWithText);
+    ClearRefusals();
+    const std::int64_t before = marked();
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = 18}, -1);
+    EXPECT_EQ(Confirm(), PSStatSuccess);
+    ClearRefusals();
+    EXPECT_EQ(marked(), before);
+}
+
+TEST_F(Confirmation, UnknownItemsAreFoundByWhatTheyAre) {
+    const struct {
+        std::int32_t special; // as it travels; -1 = none
+        PSStatErrCode code;
+    } cases[] = {{4, PSStatSuccess}, {6, PSStatSuccess}, {-1, PSStatSuccessWithText}};
+    for (const auto& one : cases) {
+        Statement("UPDATE pay_item SET to_send = 1 WHERE special IN (5, 7)").Step();
+        auto* const item = new OEPayrollItem;
+        item->SetPayrollItemID("4711");
+        if (one.special >= 0) item->SetPayrollItemSpecialType(static_cast<std::uint16_t>(one.special));
+        OEPayrollRq sent;
+        sent.AppendPayrollItem(item);
+        EXPECT_EQ(manager->ConfirmUploadData(&sent, &answer, nullptr, true, false), one.code) << one.special;
+        EXPECT_EQ(Number("SELECT to_send FROM pay_item WHERE special = 5"), one.special == 4 ? 0 : 1);
+    }
+}
+
+TEST_F(Confirmation, ATokenThatCannotBeStoredFailsTheSend) {
+    answer.SetEmployeeNextID("40000");
+    EXPECT_EQ(Confirm(), PSStatNotProcessed);
+    EXPECT_EQ(CountTrans("onlineState = 1"), 0); // the service has them all the same
+    EXPECT_EQ(prefs.GetErrorRecoveryState(), 1);
+}
+
+TEST_F(Confirmation, AStatusThatNobodyKnowsEndsIt) {
+    auto* const status = new OETaxServiceStatus;
+    status->SetTaxServiceMode(9);
+    answer.SetTaxServiceStatus(status);
+    const std::int64_t waiting = CountTrans("onlineState = 1");
+    EXPECT_EQ(Confirm(), PSStatNotProcessed);
+    EXPECT_EQ(CountTrans("onlineState = 1"), waiting);
+}
+
+TEST_F(Confirmation, AnUnclearAnswerTakesBackUsageDataOnly) {
+    const auto everSent = [] { return CountTrans("onlineState = 1 AND payrollEverSent = 1"); };
+    Statement("UPDATE trans SET payrollEverSent = 1, payrollServiceID = payrollServiceID + 1000 WHERE onlineState = 1")
+        .Step();
+    OEPayrollRq sent;
+    ASSERT_TRUE(Build(sent));
+    const std::int64_t waiting = everSent();
+    EXPECT_EQ(manager->ConfirmUploadData(&sent, &answer, nullptr, false, false), PSStatNotProcessed);
+    EXPECT_EQ(everSent(), waiting);
+    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &answer, false, false));
+    EXPECT_EQ(everSent(), 0);
+    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &answer, true, false));
+    EXPECT_EQ(CountTrans("onlineState = 1"), 0);
+    EXPECT_EQ(prefs.GetWendraToken(), "21");
+}
+
+} // namespace
