@@ -6,21 +6,24 @@
 #include "host/storehost/companyfile.h"
 
 #include <cstdint>
-#include <optional>
+#include <utility>
 
 // Around many such changes: the file is stored once, and the locks are kept until it is. Inside another host
 // transaction it joins that one, since one inside the other takes longer with every change that it holds.
 class BulkTransaction {
 public:
-    BulkTransaction() {
-        const CompanyFile* file = CompanyFile::Active();
-        if (!file || file->Depth() == 0) own_.emplace();
-    }
-    explicit operator bool() const { return !own_ || *own_; }
-    bool End() { return !own_ || own_->End(); } // false = nothing was stored
+    BulkTransaction() : joins_(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
+                        open_(!joins_ && TransactionManager::BeginTransaction()) {}
+    ~BulkTransaction() { End(); }
+    BulkTransaction(const BulkTransaction&) = delete;
+    BulkTransaction& operator=(const BulkTransaction&) = delete;
+    explicit operator bool() const { return joins_ || open_; }
+    // False = nothing was stored.
+    bool End() { return joins_ || (std::exchange(open_, false) && TransactionManager::EndTransaction()); }
 
 private:
-    std::optional<HostTransaction> own_;
+    bool joins_;
+    bool open_;
 };
 
 enum class RecordChange : std::uint8_t {

@@ -1,10 +1,72 @@
 #pragma once
-// How paychecks are marked for the payroll service.
+// How paychecks are marked for the payroll service: what the marking handlers share. A handler decides whether a
+// paycheck travels with the next upload; there is one for each reason to send paychecks. It changes the transaction
+// that it is given, whose owner saves it.
+#include "host/corekit/status.h"
+#include "host/hostbase/dates.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "include/api.h"
+
+#include <cstdint>
+#include <memory>
+
+class CPayrollEmployee;
+class ClassicPayrollService;
+enum class RecordChange : std::uint8_t;
+
+namespace EmployeeManagement {
+
+// Codes: 0 done, 3 nothing to do, 20000 the service doesn't ask for it; negative = it could not be processed.
+class PAYROLL_API IPaycheckMarkingHandler {
+public:
+    virtual ~IPaycheckMarkingHandler() = default;
+    virtual Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) = 0; // new, edited or voided
+    virtual Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) = 0;
+};
+
+class IPayrollSubscription {
+public:
+    virtual ~IPayrollSubscription() = default;
+    virtual DateType32 GetUsageDataSubscriptionActivationDate() const = 0;
+};
+
+class PayrollSubscription : public IPayrollSubscription {
+public:
+    explicit PayrollSubscription(const ClassicPayrollService* record) : m_pServiceRecord(record) {}
+    DateType32 GetUsageDataSubscriptionActivationDate() const override; // zero without a record
+
+private:
+    const ClassicPayrollService* m_pServiceRecord; // the cached one
+};
+
+class IPreferencesDrivenBehaviors {
+public:
+    virtual ~IPreferencesDrivenBehaviors() = default;
+    virtual bool IsOnlinePayrollServiceInfoReset() const = 0;
+};
+
+class PreferencesDrivenBehaviors : public IPreferencesDrivenBehaviors {
+public:
+    bool IsOnlinePayrollServiceInfoReset() const override;
+};
+
+} // namespace EmployeeManagement
+
+std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscription();
 
 // After a support reset: the service's confirmations don't count any more. The company file keeps the same under
 // "OnlinePayrollServiceInfoReset"; whoever changes one changes both.
-namespace markingrules {
-inline bool infoReset = false;
-}
-inline bool GetOnlinePayrollServiceInfoReset() { return markingrules::infoReset; }
-inline void SetOnlinePayrollServiceInfoReset(bool reset) { markingrules::infoReset = reset; }
+bool GetOnlinePayrollServiceInfoReset();
+void SetOnlinePayrollServiceInfoReset(bool reset);
+
+// --- rules of all handlers
+
+bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck); // to the service
+bool IsVoidOrBeingVoided(const EmployeeManagement::IPayrollTransaction& paycheck);
+
+// Only a paycheck that is no draft and has no ID gets one. False = it should have, and none could be given.
+bool AssignPaycheckServiceID(EmployeeManagement::IPayrollTransaction& paycheck,
+                             EmployeeManagement::IPayrollServerPreferences& preferences);
+
+// An employee gets a payroll-service ID, unless there is one, and with `toSend` the send mark.
+RecordChange MarkEmployee(CPayrollEmployee& employee, bool toSend);

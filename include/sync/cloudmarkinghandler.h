@@ -1,0 +1,44 @@
+#pragma once
+// Marks paychecks of companies whose payroll data goes to the provider's cloud with the regular upload.
+#include "host/corekit/status.h"
+#include "host/hostbase/dates.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/service/behaviours.h"
+#include "include/sync/markingrules.h"
+
+#include <memory>
+
+namespace EmployeeManagement {
+
+// For one piece of work.
+class CloudMarkingHandler : public IPaycheckMarkingHandler {
+public:
+    // `markAlways`: also while the service doesn't ask for it. Without it that holds, too, for companies that don't
+    // send their data on their own.
+    CloudMarkingHandler(std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
+                        std::unique_ptr<IPayrollServerPreferences> preferences,
+                        std::unique_ptr<IDeletedItemsLog> deletedItems,
+                        std::unique_ptr<IPreferencesDrivenBehaviors> preferenceBehaviors, bool markAlways);
+
+    Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
+    Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
+    virtual Util::Status UnmarkSavedPaycheck(IPayrollTransaction& paycheck); // it doesn't travel after all
+
+private:
+    bool MustTrack() const;
+    Util::Status ProcessNewPaycheck(IPayrollTransaction& paycheck);
+    Util::Status ProcessExistingPaycheck(IPayrollTransaction& paycheck);
+    Util::Status ProcessPaycheckAsMod(IPayrollTransaction& paycheck);
+    Util::Status ProcessVoidedPaycheck(IPayrollTransaction& paycheck);
+    bool PaycheckDateConformsToRules(DateType32 date) const;
+
+    std::unique_ptr<ISubscriptionDrivenBehaviors> m_subscriptionBehaviors;
+    std::unique_ptr<IPayrollServerPreferences> m_serverPreferences;
+    std::unique_ptr<IDeletedItemsLog> m_deletedItemsLog;
+    std::unique_ptr<IPreferencesDrivenBehaviors> m_preferencesBehaviors;
+    bool m_markAlways;
+};
+
+std::unique_ptr<CloudMarkingHandler> CreateCloudMarkingHandler(bool markAlways);
+
+} // namespace EmployeeManagement

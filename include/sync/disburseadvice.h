@@ -1,0 +1,18 @@
+#pragma once
+// What the payroll service has to pay out for each payroll run: the taxes and other liabilities of its date.
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+#include <map>
+
+class CDisburseAdvice {
+public:
+    // Once for each paycheck. Those of one date will have the same amounts, so only their number is kept.
+    void AddPayrollRunDate(DateType32 date) { ++m_runDates[date]; }
+
+private:
+    std::map<DateType32, std::int32_t> m_runDates;
+};
+
+// The remote switch that leaves the advice out of every upload.
+bool IsDisburseAdviceDisabled();

@@ -1,0 +1,53 @@
+#pragma once
+// Marks paychecks of companies whose payroll service is told how much payroll they run: those of the last year, from
+// the day on which the reporting began. Also gives employees their numbers at the service.
+#include "host/corekit/sourcecontext.h"
+#include "host/corekit/status.h"
+#include "host/hostbase/dates.h"
+#include "include/api.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/service/behaviours.h"
+#include "include/sync/markingrules.h"
+
+#include <memory>
+
+namespace EmployeeManagement {
+
+// For one piece of work.
+class PAYROLL_API UsageReportingPaycheckMarkingHandler : public IPaycheckMarkingHandler {
+public:
+    UsageReportingPaycheckMarkingHandler(std::unique_ptr<IPayrollSubscription> subscription,
+                                         std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
+                                         std::unique_ptr<IDeletedItemsLog> deletedItems,
+                                         std::unique_ptr<IPayrollServerPreferences> preferences, DateType32 today);
+
+    // Besides the codes of every handler: -20002 the activation date is none.
+    Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
+    Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
+
+    // Gives every employee an ID, and marks those to send who have paychecks to send. The message names the employees
+    // who could not be written.
+    Util::Status ScanAndUpdateAllEmployeePSIDS();
+
+protected:
+    Util::Status ProcessNewPaycheck(IPayrollTransaction& paycheck);
+    Util::Status ProcessEditedPaycheck(IPayrollTransaction& paycheck);
+    Util::Status ProcessVoidedPaycheck(IPayrollTransaction& paycheck);
+    bool PaycheckDateConformsToRules(DateType32 date) const;
+    Util::Status ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend);
+
+private:
+    struct Lines; // what the log says of a marked paycheck
+    Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines,
+                                        const Util::SourceContext& place);
+
+    std::unique_ptr<IPayrollSubscription> m_pSubscription;
+    std::unique_ptr<ISubscriptionDrivenBehaviors> m_pSubscriptionBehaviors;
+    std::unique_ptr<IDeletedItemsLog> m_pDeletedItemsLog;
+    std::unique_ptr<IPayrollServerPreferences> m_pServerPreferences;
+    DateType32 m_today;
+};
+
+PAYROLL_API std::unique_ptr<UsageReportingPaycheckMarkingHandler> CreateUsageReportingPaycheckMarkingHandler();
+
+} // namespace EmployeeManagement

@@ -1,0 +1,57 @@
+#include "include/sync/markingrules.h"
+
+#include "host/corekit/log.h"
+#include "host/wagecalc/employee.h"
+#include "include/internal/recordchange.h"
+#include "include/service/derozurirav.h"
+
+using EmployeeManagement::IPayrollServerPreferences;
+using EmployeeManagement::IPayrollTransaction;
+
+namespace {
+bool infoReset = false;
+}
+
+bool GetOnlinePayrollServiceInfoReset() { return infoReset; }
+void SetOnlinePayrollServiceInfoReset(bool reset) { infoReset = reset; }
+
+namespace EmployeeManagement {
+
+DateType32 PayrollSubscription::GetUsageDataSubscriptionActivationDate() const {
+    return m_pServiceRecord ? m_pServiceRecord->GetCpUsageDataSubscriptionActivationDate() : DateType32();
+}
+
+bool PreferencesDrivenBehaviors::IsOnlinePayrollServiceInfoReset() const { return GetOnlinePayrollServiceInfoReset(); }
+
+} // namespace EmployeeManagement
+
+std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscription() {
+    return std::make_unique<EmployeeManagement::PayrollSubscription>(CachedClassicServiceRecord());
+}
+
+bool IsNewPaycheck(const IPayrollTransaction& paycheck) {
+    return paycheck.GetPayrollServiceID() == 0 && paycheck.GetOnlineState() == ONLINE_NOT_TO_SEND;
+}
+
+bool IsVoidOrBeingVoided(const IPayrollTransaction& paycheck) { return paycheck.IsBeingVoided() || paycheck.IsVoid(); }
+
+bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPreferences& preferences) {
+    if (paycheck.GetPayrollServiceID() != 0) return true;
+    if (paycheck.GetViewType() != TVIEW_PAYCHECK || paycheck.IsDraft()) return true;
+    const std::uint32_t id = preferences.IncrementNextPaycheckServiceID(); // no other user gets the same
+    if (id == 0) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: no payroll-service ID for paycheck %lu",
+                                                               paycheck.GetRecNum());
+        return false;
+    }
+    paycheck.SetPayrollServiceID(id);
+    return true;
+}
+
+RecordChange MarkEmployee(CPayrollEmployee& employee, bool toSend) {
+    return ChangeRecord(employee, [&] {
+        if (employee.GetPayrollServiceID() == 0) employee.SetPayrollServiceID();
+        if (toSend) employee.SetToSend(1);
+        return employee.GetPayrollServiceID() != 0;
+    });
+}

@@ -1,0 +1,47 @@
+#include "include/sync/paycheckmarkingprocessor.h"
+
+#include "include/service/behaviours.h"
+#include "include/sync/cloudmarkinghandler.h"
+#include "include/sync/usagereportingpaycheckmarkinghandler.h"
+
+#include <algorithm>
+
+namespace EmployeeManagement {
+
+namespace {
+
+// Callers always get an answer, also when the service asks for no marks.
+class NullPaycheckMarkingHandler : public IPaycheckMarkingHandler {
+public:
+    Util::Status ProcessSavedPaycheck(IPayrollTransaction&) override { return Util::Status::GetSucceeded(); }
+    Util::Status ProcessDeletedPaycheck(IPayrollTransaction&) override { return Util::Status::GetSucceeded(); }
+};
+
+} // namespace
+
+PaycheckMarkingProcessor::PaycheckMarkingProcessor() {
+    const SubscriptionDrivenBehaviors service;
+    if (service.MustTrackPaychecksForUsageReporting()) {
+        m_handlers.push_back(CreateUsageReportingPaycheckMarkingHandler());
+    }
+    if (service.MustTrackPaychecksForCloudUpload()) m_handlers.push_back(CreateCloudMarkingHandler(false));
+    m_handlers.push_back(std::make_unique<NullPaycheckMarkingHandler>());
+}
+
+void PaycheckMarkingProcessor::ProcessSavedPaycheck(IPayrollTransaction& paycheck,
+                                                    std::vector<Util::Status>& results) {
+    results.clear();
+    for (const auto& handler : m_handlers) results.push_back(handler->ProcessSavedPaycheck(paycheck));
+}
+
+void PaycheckMarkingProcessor::ProcessDeletedPaycheck(IPayrollTransaction& paycheck,
+                                                      std::vector<Util::Status>& results) {
+    results.clear();
+    for (const auto& handler : m_handlers) results.push_back(handler->ProcessDeletedPaycheck(paycheck));
+}
+
+bool PaycheckMarkingProcessor::AllStatusesSucceeded(const std::vector<Util::Status>& results) const {
+    return std::ranges::all_of(results, [](const Util::Status& status) { return status.Succeeded(); });
+}
+
+} // namespace EmployeeManagement

@@ -1,0 +1,151 @@
+#include "include/sync/payrollruns.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/journalengine/targtype.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/ofxmodel/objects.h"
+#include "host/postings/paycheck.h"
+#include "host/wagecalc/employee.h"
+#include "include/exchange/psqueue.h"
+#include "include/foundation/performancemonitor.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/mapping/cvxtoofx.h"
+#include "include/service/behaviours.h"
+#include "include/sync/uploaddatainfo.h"
+
+#include <memory>
+#include <utility>
+
+namespace {
+
+// The service starts later and has no use for the payroll before that.
+bool IsBeforeItsService() {
+    const PrefsTag& company = *PrefGetPrefHandle();
+    return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() && TaxServiceIsPending();
+}
+
+std::unique_ptr<OEDirectDeposit> DepositToOfx(const CPayrollEmployee& employee, const CCalcPayItem& line) {
+    auto directDeposit = NEW_OFX(DirectDeposit);
+    auto bankAccountTo =
+        directDeposit ? VXBankAccountToOfx(line.ddRoutingNumber, line.ddAccountNumber, line.ddAccountKind) : nullptr;
+    if (!bankAccountTo) return nullptr;
+    const FieldWriter write(*directDeposit);
+    write.Text<&OEDirectDeposit::SetEmployeeID>(employee.GetPayrollServiceID());
+    write.Text<&OEDirectDeposit::SetSsn>(employee.GetSSNStr());
+    write.Name<&OEDirectDeposit::SetEmployeeName>(employee);
+    write.Amount<&OEDirectDeposit::SetAmount>(line.amount);
+    write.Child<&OEDirectDeposit::SetBankAccountTo>(std::move(bankAccountTo));
+    return directDeposit;
+}
+
+} // namespace
+
+CPayrollRunDataManager::CPayrollRunDataManager(OEPayrollRq& request, const CUploadDataInfo& upload,
+                                               std::int32_t& status)
+    : m_request(request), m_uploadDataInfo(upload), m_status(status) {}
+
+bool CPayrollRunDataManager::AddOfxPayrollRun() {
+    const StepTiming timing("AddingOfPayrollRun_Ofx");
+    return IsBeforeItsService() || (InitOfxPayrollRuns() && AddDisburseAdvices());
+}
+
+bool CPayrollRunDataManager::InitOfxPayrollRuns() {
+    if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
+        GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
+        m_bSkipDirectDeposit = true;
+    }
+    for (const PendingTxEntry& pending : m_uploadDataInfo.m_pToSendPaychecks) {
+        TargType targ;
+        if (targ.Read(pending.targRecNum, 0, pending.view) && AddOfxPaycheck(targ)) continue;
+        Util::Ops::Verify("AddOfxPaycheck (targ)", HERE);
+        return false;
+    }
+    return true;
+}
+
+bool CPayrollRunDataManager::AddOfxPaycheck(TargType& target) {
+    std::unique_ptr<CTransaction> transaction;
+    CTransaction::Create(target.GetMasterRecNum(), std::make_unique<TXNConfirm>(), transaction, 1,
+                         target.GetTargToLinkView());
+    auto* const trans = dynamic_cast<CCalcPayrollTransaction*>(transaction.get());
+    if (!trans) return false;
+    const bool asNew = level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKSASNEW);
+    return !asNew && WendraTargEverAcked(&target) ? VXPaycheckToOfxPaycheckMod(*trans)
+                                                  : VXPaycheckToOfxPaycheck(*trans, target);
+}
+
+bool CPayrollRunDataManager::Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification) {
+    std::unique_ptr<CVXTransToOfxPayCheck> converter;
+    return CreateVXTransToOfxPayCheckConverter(&payCheck, &trans, converter, COfxPayrollQueue::GetTransferType(),
+                                               isModification && m_bSkipDirectDeposit, &m_status) >= 0 &&
+           converter->Convert(isModification) >= 0;
+}
+
+bool CPayrollRunDataManager::VXPaycheckToOfxPaycheckMod(CCalcPayrollTransaction& trans) {
+    const Run* const run = GetOrCreateOfxPayrollRunByDate(trans.GetDate());
+    auto payCheckMod = run ? NEW_OFX(PayCheckMod) : nullptr;
+    if (!payCheckMod || !Convert(*payCheckMod, trans, true)) return false;
+    return FieldWriter(*run->run).Child<&OEPayrollRun::AppendPayCheckMod>(std::move(payCheckMod));
+}
+
+bool CPayrollRunDataManager::VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& trans, TargType& target) {
+    Run* const run = GetOrCreateOfxPayrollRunByDate(PSGetTargDate(&target));
+    auto payCheck = run ? NEW_OFX(PayCheck) : nullptr;
+    if (!payCheck || !Convert(*payCheck, trans, false)) return false;
+    FieldWriter(*run->run).Child<&OEPayrollRun::AppendPayCheck>(std::move(payCheck));
+    if (!level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCDIRDEPADVICE)) return true;
+    auto* const paycheck = dynamic_cast<CPaycheck*>(&trans);
+    return !paycheck || AddOfxDirectDepositAdvice(*run, *paycheck);
+}
+
+CPayrollRunDataManager::Run* CPayrollRunDataManager::GetOrCreateOfxPayrollRunByDate(DateType32 date) {
+    auto found = runs_.find(date);
+    if (found == runs_.end()) {
+        auto payrollRun = NEW_OFX(PayrollRun);
+        if (!payrollRun) return nullptr;
+        FieldWriter(*payrollRun).Date<&OEPayrollRun::SetDatePayChecks>(date);
+        // Its paychecks would be left out unnoticed.
+        if (!payrollRun->AllRequiredPresent()) return nullptr;
+        found = runs_.emplace(date, Run{payrollRun.get()}).first;
+        m_request.AppendPayrollRun(payrollRun.release());
+    }
+    m_disburseAdvice.AddPayrollRunDate(date);
+    return &found->second;
+}
+
+bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck) {
+    const std::int32_t deposits = paycheck.GetNumPayLines(CPaycheck::depositLines);
+    if (deposits == 0) return true;
+    std::unique_ptr<OEDirectDepositAdvice> added;
+    OEDirectDepositAdvice* advice = run.run->GetDirectDepositAdvice();
+    if (!advice) {
+        added = NEW_OFX(DirectDepositAdvice);
+        advice = added.get();
+        if (!advice) return false;
+    }
+    const FieldWriter write(*advice);
+    const CPayrollEmployee employee(paycheck.GetPayee());
+    for (std::int32_t n = 0; n < deposits; ++n) {
+        const CCalcPayItem& line = *paycheck.GetPayLine(CPaycheck::depositLines, n);
+        if (!write.Child<&OEDirectDepositAdvice::AppendDirectDeposit>([&] { return DepositToOfx(employee, line); })) {
+            return false;
+        }
+        BalAddPtr(&run.deposited, &line.amount);
+    }
+    if (advice->GetNumDirectDeposit() == 0) return true;
+    write.Amount<&OEDirectDepositAdvice::SetDirectDepositAmount>(run.deposited);
+    return !added || FieldWriter(*run.run).Child<&OEPayrollRun::SetDirectDepositAdvice>(std::move(added));
+}
+
+// They aren't built yet, and a service that counts on them must not take their absence for "no taxes".
+bool CPayrollRunDataManager::AddDisburseAdvices() {
+    const bool wanted = level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
+                        level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);
+    if (!wanted || IsDisburseAdviceDisabled()) return true;
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: the upload would lack its disburse advice\n");
+    return false;
+}

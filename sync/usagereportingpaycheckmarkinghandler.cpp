@@ -1,0 +1,211 @@
+#include "include/sync/usagereportingpaycheckmarkinghandler.h"
+
+#include "host/recordstore/lists.h"
+#include "host/small/accessguard.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/psmark.h"
+#include "include/internal/recordchange.h"
+#include "sync/paycheckmarking.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace EmployeeManagement {
+
+using Util::Status;
+
+namespace {
+
+constexpr MarkingPurpose purpose{"usage reporting purposes", "usage reporting"};
+constexpr std::int32_t employeeRules = 2; // the list type in the rules on who may see what
+
+Status CreateNoActionRequiredResult(const Util::SourceContext& place) {
+    return AnswerAndLog(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
+}
+
+// What keeps a paycheck from being marked whatever its date; none = go on.
+std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service,
+                                     const IPayrollSubscription& subscription, const Util::SourceContext& place) {
+    if (!service.MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult(place);
+    if (LegalDate(subscription.GetUsageDataSubscriptionActivationDate(), 0, 0)) return {};
+    return AnswerAndLog(Status::IllegalActivationDate,
+                        "Usage Reporting service activation date is invalid but we are on a usage reporting-enabled "
+                        "service.",
+                        place, Util::LogError);
+}
+
+// The send goes on all the same; whoever looks into missing data finds the reason in the log.
+void LogRefusedEmployees(const std::set<std::int32_t>& employees) {
+    constexpr std::int32_t sync = 3, view = 1;
+    if (!DLPEngine::ISDLPApplicableForType(employeeRules, sync, nullptr)) return;
+    const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
+    error.Plain("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "
+                "service");
+    DLPEngine* const rules = DLPEngine::getInstance();
+    for (const std::int32_t employee : employees) {
+        if (!rules || rules->IsAccessAllowed(employeeRules, employee, view)) continue;
+        error.Plain("DLPError module=payroll entityType=EMPLOYEE error=Atleast one paycheck which needs to be send to "
+                    "payroll service is not permitted for this DLP user");
+        return;
+    }
+}
+
+struct EmployeeToMark {
+    std::int32_t record;
+    bool toSend;
+};
+
+// Those without an ID, and those whose paychecks are to be sent and who aren't yet.
+std::vector<EmployeeToMark> FindEmployeesToMark(const std::set<std::int32_t>& withPaychecksToSend) {
+    std::vector<EmployeeToMark> found;
+    CPayrollEmployee employee;
+    EdListViewIter all(GetNameListPtr(), 3, 0);
+    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+        const bool toSend = !employee.GetToSend() && withPaychecksToSend.contains(employee.GetRecNum());
+        if (toSend || employee.GetPayrollServiceID() == 0) found.push_back({employee.GetRecNum(), toSend});
+    }
+    return found;
+}
+
+Status NotWritten(const std::vector<EmployeeToMark>& employees) {
+    std::string names;
+    for (const EmployeeToMark& employee : employees) {
+        names += " " + CPayrollEmployee(employee.record).GetName().str() + ",";
+    }
+    return Answer(Status::Failure, ("Failed to write PayrolService IDs for employees: " + names).c_str());
+}
+
+} // namespace
+
+using Handler = UsageReportingPaycheckMarkingHandler;
+
+Handler::UsageReportingPaycheckMarkingHandler(std::unique_ptr<IPayrollSubscription> subscription,
+                                              std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
+                                              std::unique_ptr<IDeletedItemsLog> deletedItems,
+                                              std::unique_ptr<IPayrollServerPreferences> preferences, DateType32 today)
+    : m_pSubscription(std::move(subscription)), m_pSubscriptionBehaviors(std::move(behaviors)),
+      m_pDeletedItemsLog(std::move(deletedItems)), m_pServerPreferences(std::move(preferences)), m_today(today) {}
+
+std::unique_ptr<Handler> CreateUsageReportingPaycheckMarkingHandler() {
+    return std::make_unique<Handler>(
+        CreatePayrollSubscription(), std::make_unique<SubscriptionDrivenBehaviors>(),
+        std::make_unique<CWendraDeletedItemsLog>(),
+        std::unique_ptr<IPayrollServerPreferences>(PreferencesFactory::GetPayrollServerPreferences()), GetSystemDate());
+}
+
+bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
+    const DateType32 activation = m_pSubscription->GetUsageDataSubscriptionActivationDate();
+    const DateType32 lookback = SameDayLastYear(m_today);
+    Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)(
+        "Does paycheck date mark it for inclusion in usage reporting [paycheckDate = %s, lookbackThreshold = %s, "
+        "subscriptionActivationDate = %s]",
+        DateToString(date, 2), DateToString(lookback, 2), DateToString(activation, 2));
+    return date >= lookback && date >= activation;
+}
+
+// --- saved
+
+struct Handler::Lines {
+    const char* checking;
+    const char* marked;
+    const char* numbered;
+};
+
+Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
+    if (const auto refused = WhyNotMarkable(paycheck)) return *refused;
+    if (IsVoidOrBeingVoided(paycheck)) {
+        if (paycheck.GetRecNum() != 0) return ProcessVoidedPaycheck(paycheck);
+        return Answer(Status::NothingToDo,
+                      "This transaction is new and void. It does not need to be marked for usage reporting.");
+    }
+    if (paycheck.GetOnlineState() == ONLINE_TO_SEND) {
+        return Answer(Status::NothingToDo, "Paycheck is already marked to be sent.");
+    }
+    return IsNewPaycheck(paycheck) ? ProcessNewPaycheck(paycheck) : ProcessEditedPaycheck(paycheck);
+}
+
+Status Handler::ProcessNewPaycheck(IPayrollTransaction& paycheck) {
+    constexpr Lines lines{"Checking if new paycheck for %s on %s should be marked for %s...",
+                          " --> New paycheck for %s on %s marked to be sent for %s.",
+                          " --> New paycheck for %s on %s now has the following PSID %lu."};
+    return MarkWithinReportedTime(paycheck, lines, {HERE});
+}
+
+Status Handler::ProcessEditedPaycheck(IPayrollTransaction& paycheck) {
+    constexpr Lines lines{"Checking if edited paycheck for %s on %s should be marked for %s...",
+                          " --> Edited paycheck for %s on %s marked to be sent for %s.",
+                          " --> Edited paycheck for %s on %s now has the following PSID %lu."};
+    return MarkWithinReportedTime(paycheck, lines, {HERE});
+}
+
+Status Handler::MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines,
+                                       const Util::SourceContext& place) {
+    if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription, place)) return *refused;
+    PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, place);
+    marking.Log(Util::LogDetail, lines.checking);
+    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return Status::NothingToDo;
+    return marking.Mark(lines.marked, lines.numbered);
+}
+
+Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
+    if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription, {HERE})) return *refused;
+    PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, {HERE});
+    return marking.MarkVoided([&] { return PaycheckDateConformsToRules(paycheck.GetDate()); });
+}
+
+// --- deleted
+
+Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
+    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult({HERE});
+    if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
+    if (paycheck.HasDirectDepositTarget()) {
+        return Answer(Status::NoActionRequired,
+                      "ProcessDeletedPaycheck() only operates on non-DD paycheck transactions. Current paycheck has "
+                      "Direct Deposit targets");
+    }
+    if (!paycheck.IsEverAccepted()) {
+        return AnswerAndLog(Status::NothingToDo,
+                            "No usage-based tracking required; paycheck was never accepted by the payroll server.",
+                            {HERE});
+    }
+    const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, {HERE});
+    return marking.RecordDeleted(*m_pDeletedItemsLog, Util::LogDetail);
+}
+
+// --- employees
+
+Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
+    const RecordChange change = MarkEmployee(employee, toSend);
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Wendra ID for %s is %d", employee.GetName(),
+                                                           employee.GetPayrollServiceID());
+    switch (change) {
+    case RecordChange::Done: return Status::Done;
+    case RecordChange::InUse: return Answer(Status::Failure, "Failed to aquire lock");
+    case RecordChange::NotStarted: return Answer(Status::Failure, "Begin Transaction failed");
+    case RecordChange::Failed: break;
+    }
+    return Answer(Status::Failure, "The employee could not be written");
+}
+
+Status Handler::ScanAndUpdateAllEmployeePSIDS() {
+    std::set<std::int32_t> withPaychecksToSend;
+    EmployeesThatHavePaychecksToSend(withPaychecksToSend);
+    LogRefusedEmployees(withPaychecksToSend);
+    const std::vector<EmployeeToMark> employees = FindEmployeesToMark(withPaychecksToSend);
+    if (employees.empty()) return Status::Done;
+
+    // All together, or the file would be stored once for each of them.
+    BulkTransaction all;
+    if (!all) return NotWritten(employees);
+    std::vector<EmployeeToMark> failed;
+    for (const EmployeeToMark& found : employees) {
+        CPayrollEmployee employee(found.record);
+        if (!ScanAndMarkEmployee(employee, found.toSend).Succeeded()) failed.push_back(found);
+    }
+    if (!all.End()) return NotWritten(employees);
+    return failed.empty() ? Status::Done : NotWritten(failed);
+}
+
+} // namespace EmployeeManagement
