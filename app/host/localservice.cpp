@@ -35,7 +35,8 @@ public:
 
     static void Connect(LineEnd& one, LineEnd& other) {
         int ends[2];
-        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("There is no line.");
+        if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+            throw std::runtime_error("There is no line to the payroll service.");
         one.end_ = ends[0];
         other.end_ = ends[1];
     }

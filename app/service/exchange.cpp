@@ -279,7 +279,9 @@ private:
     void TakeRecord(OEDataObj& record, Kind kind, bool known, Judge& judge) {
         // A company whose service takes deposits only still counts its other transactions, without telling them.
         if (!record.AnyValidPresent()) return;
-        KeptRecord kept{.kind = kind, .id = IdOf(record, kind), .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
+        KeptRecord kept{.kind = kind,
+                        .id = IdOf(record, kind),
+                        .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         const auto before = Before(kept);
         if (known && !before) throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
@@ -393,7 +395,9 @@ WebReply Exchange::Answer(const WebRequest& web) {
         OEFileRs reply;
         talk.Answer(request, reply);
         Log(folder_, talk.Who(), pass, talk.Outcome());
-        return {.headers = {{"Halvern-VOZ-Compression", "2"}}, .body = Written(reply, fault), .delivery = DeliveryOf(fault)};
+        return {.headers = {{"Halvern-VOZ-Compression", "2"}},
+                .body = Written(reply, fault),
+                .delivery = DeliveryOf(fault)};
     } catch (const std::exception& error) {
         Log(folder_, talk.Who(), pass, error.what());
         return Refused(500, nullptr);

@@ -61,6 +61,7 @@ int main(int count, char** arguments) {
     }
     umask(S_IRWXG | S_IRWXO);
     std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGINT, SIG_IGN); // Ctrl-C is for the program that started this one
     try {
         return Run(arguments[1]);
     } catch (const std::exception& error) {

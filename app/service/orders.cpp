@@ -57,7 +57,8 @@ std::string ChangeRecord(Exchange& service, const Words& words) {
     OEDataObj& record = *records->GetContent().children.front().object;
     const Kind kind = KindOf(record);
     const std::int64_t id = kind == Kind::Company ? 0 : NumberOf(record, Of(kind).id).value_or(0);
-    if (kind != Kind::Company && (id < 1 || id > Of(kind).highest)) throw std::runtime_error("The record has no valid ID.");
+    if (kind != Kind::Company && (id < 1 || id > Of(kind).highest))
+        throw std::runtime_error("The record has no valid ID.");
     KeptRecord kept{.kind = kind, .id = id, .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
     const auto before = account.Find(kind, id);
     if (const auto old = before && !before->deleted ? ReadRecords(before->text) : nullptr) {

@@ -45,8 +45,10 @@ public:
         server_.set_keep_alive_max_count(1);
         server_.set_payload_max_length(longestRequest);
         server_.set_tcp_nodelay(true);
-        server_.Post(R"((?:/\w+)*/payrollwebexchange\.dll)",
-                     [this](const httplib::Request& request, httplib::Response& response) { Answer(request, response); });
+        const auto answer = [this](const httplib::Request& request, httplib::Response& response) {
+            Answer(request, response);
+        };
+        server_.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
         port_ = server_.is_valid() ? server_.bind_to_any_port("127.0.0.1") : -1;
         if (port_ <= 0) throw std::runtime_error("There is no free port.");
         thread_ = std::thread([this] {

@@ -94,7 +94,8 @@ void SendEverything(Levels::PayrollLevel level) {
     EXPECT_GT(holdings.paychecks.size(), 10u);
     EXPECT_EQ(holdings.NetPay(), net);
     EXPECT_EQ(holdings.transactions.size(), transactions);
-    EXPECT_EQ(reply.Update().GetEmployeeNextID().GetText(), std::to_string(GetPPayrollDynPrefs()->GetLocalNextEmployeeID()));
+    const std::int16_t next = GetPPayrollDynPrefs()->GetLocalNextEmployeeID();
+    EXPECT_EQ(reply.Update().GetEmployeeNextID().GetText(), std::to_string(next));
 }
 
 }

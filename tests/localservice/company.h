@@ -11,6 +11,7 @@
 #include <memory>
 #include <string>
 #include <unistd.h>
+#include <zlib.h>
 
 using host::LocalService;
 using host::ServiceHoldings;
@@ -42,11 +43,13 @@ struct Reply {
 
 class Company {
 public:
-    explicit Company(const LocalService& service, std::string id = "300400500") : userId(std::move(id)), service_(service) {}
+    explicit Company(const LocalService& service, std::string id = "300400500")
+        : userId(std::move(id)), service_(service) {}
 
     std::string userId;
     std::string pin = "pin4711x";
     std::string token = "^@~*";
+    bool packs = false;
     bool signsOnline = false; // "Payroll" in the sign-on: a company without direct deposit
 
     Reply Update() {
@@ -61,13 +64,19 @@ public:
         return reply;
     }
 
-    Reply Send(OEFileRq& request, std::uint32_t patience = 5000) const {
+    // Packed when the reply before asked for it.
+    Reply Send(OEFileRq& request, std::uint32_t patience = 5000) {
         OEBuffer text;
         OEPayrollBuilder().Build(&request, &text);
         text.RemoveFront(static_cast<std::uint32_t>(text.View().find('<')));
         Reply reply;
-        reply.web = HttpClient::Send({.method = "POST", .url = service_.Address(), .body = std::string(text.View()),
-                                      .standstillLimit = patience, .replyLimit = 16u << 20});
+        reply.web = HttpClient::Send({.method = "POST",
+                                      .url = service_.Address(),
+                                      .headers = packs ? "Halvern-VOZ-Compression: 2\r\n" : "",
+                                      .body = packs ? Packed(text.View()) : std::string(text.View()),
+                                      .standstillLimit = patience,
+                                      .replyLimit = 16u << 20});
+        packs = reply.web.Header("Halvern-VOZ-Compression").has_value();
         OEBuffer answer;
         answer.Append(reply.web.body.data(), static_cast<std::uint32_t>(reply.web.body.size()));
         if (reply.web.failure == HttpReplied && reply.web.status == 200)
@@ -97,6 +106,15 @@ public:
     }
 
 private:
+    static std::string Packed(std::string_view text) {
+        uLongf size = compressBound(text.size());
+        std::string packed(size, '\0');
+        EXPECT_EQ(compress(reinterpret_cast<Bytef*>(packed.data()), &size,
+                           reinterpret_cast<const Bytef*>(text.data()), text.size()), Z_OK);
+        packed.resize(size);
+        return packed;
+    }
+
     const LocalService& service_;
 };
 

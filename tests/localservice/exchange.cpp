@@ -21,7 +21,7 @@ TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
     ASSERT_EQ(first.SignOn().GetSeverity(), 0);
     EXPECT_EQ(first.Update().GetPayCheckNextID(), "1");
     EXPECT_FALSE(first.Update().GetPayrollUpdateData());
-    EXPECT_TRUE(first.web.Header("Halvern-VOZ-Compression"));
+    EXPECT_TRUE(company_.packs);
 
     const std::string before = company_.token;
     const Reply taken = company_.SendData(Payroll(3));
@@ -44,6 +44,16 @@ TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
     EXPECT_EQ(paycheck.lines.size(), 10u);
     EXPECT_EQ(holdings.NetPay(), 3 * netPay);
     EXPECT_EQ(holdings.Deposited(), 3 * deposited);
+}
+
+TEST_F(LocalServiceTest, AnswersNothingToWhatItCannotRead) {
+    const std::string packed = "Halvern-VOZ-Compression: 2\r\n";
+    for (const std::string& headers : {std::string(), packed}) {
+        const HttpReply reply = HttpClient::Send(
+            {.method = "POST", .url = service_.Address(), .headers = headers, .body = "<OFX><SIGNONMSGSRQV1>"});
+        EXPECT_EQ(reply.status, 400);
+        EXPECT_EQ(reply.Header("Halvern-VOZ-Status"), "400000");
+    }
 }
 
 TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {

@@ -110,8 +110,8 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
     service.Behave();
     service.SetClock(1000000);
     const Reply reply = company.Update();
-    EXPECT_NEAR(static_cast<double>(reply.file->GetResponse(0)->GetMessageSet(0)->GetSignOnRs()->GetDtServer().GetTimeT()),
-                1000000, 60);
+    const OESignOnRs& signOn = *reply.file->GetResponse(0)->GetMessageSet(0)->GetSignOnRs();
+    EXPECT_NEAR(static_cast<double>(signOn.GetDtServer().GetTimeT()), 1000000, 60);
 }
 
 }
