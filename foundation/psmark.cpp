@@ -147,6 +147,7 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
     GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
+    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false; // it could not be written
     return all.End() && employees;
 }
 

@@ -3,6 +3,7 @@
 #include "host/corekit/log.h"
 
 #include <exception>
+#include <string>
 
 //     LogExceptions("Track", {HERE}, [&] { ... });
 template <class Work>
@@ -15,4 +16,23 @@ void LogExceptions(const char* operation, const Util::SourceContext& place, Work
     } catch (...) {
         error("%s: Unexpected Error. ", operation);
     }
+}
+
+// The same in other words: `format` takes the text of a standard exception, `other` stands for any other one.
+template <class Work>
+void LogExceptionsAs(const char* format, const char* other, const Util::SourceContext& place, Work work) {
+    const Util::Ops::Message error(Util::LogError, 5, place);
+    try {
+        work();
+    } catch (const std::exception& exception) {
+        error(format, exception.what());
+    } catch (...) {
+        error(other);
+    }
+}
+
+template <class Work>
+void LogEncountered(const std::string& operation, const Util::SourceContext& place, Work work) {
+    const std::string other = operation + " encountered exception";
+    LogExceptionsAs((other + ": %s").c_str(), other.c_str(), place, work);
 }

@@ -1,13 +1,20 @@
 #pragma once
-// Companies that are not paid by direct deposit and send their payroll data all the same.
+// Companies that are not paid by direct deposit and send their payroll data all the same: whether the open company is
+// one of them, which the company file keeps, and what its tracking lines tell.
+#include "include/api.h"
+
 #include <string>
 
-class NonDDHelper {
+class PAYROLL_API NonDDHelper {
 public:
-    static NonDDHelper& GetInstance() {
-        static NonDDHelper helper;
-        return helper;
-    }
-    bool GetNonDDEligibilityStatus() const { return false; }
-    std::string OAuth2HeaderForUser() const { return {}; } // a whole header line; a secret
+    static NonDDHelper& GetInstance();
+
+    bool GetNonDDEligibilityStatus() const; // decides it when that was never done
+    void SetNonDDEligibilityStatus() const; // decides it anew
+
+    // The whole authorization header of the signed-in user; "" = nobody is signed in. A secret.
+    std::string OAuth2HeaderForUser() const;
+
+    void TrackForTargetBaseIdentification() const; // after paychecks were made
+    void UserRoleBasedTracking() const;            // after their window was closed
 };

@@ -1,0 +1,116 @@
+#pragma once
+// What the payroll service has to say while the user saves, voids or deletes a payroll transaction. The host makes the
+// helper of the transaction's kind for one edit and calls its hooks in this order:
+//
+//     save    PreLockValidate, lock, SetDataBeforeRecord, write
+//     void    Void, amounts to zero, then as a save
+//     delete  PreLockValidateForDelete, lock, delete, FinishDeleteTransData
+//
+// Hooks answer 0 or a code; negative = refused or failed. What they change on the transaction reaches the company file
+// when the host writes it; ID counters and logs they write themselves. One host transaction around hook and write keeps
+// these together.
+#include "host/hostbase/dates.h"
+#include "host/journalengine/views.h"
+#include "host/windows/results.h"
+#include "include/api.h"
+#include "include/service/fsfeatures.h"
+
+#include <cstdint>
+
+class CBeginBal;
+class CLiabilityAdjust;
+class CLiabilityCheck;
+class CLiabilityRefund;
+class CPaycheck;
+class CPayrollTransaction;
+class TransTag;
+
+// Codes of the hooks, besides E_FAIL; those of a paycheck's date stand in include/rules/paycheckrules.h.
+inline constexpr HRESULT RESULT_NOT_PREPARED = static_cast<HRESULT>(0x80004004u);
+inline constexpr HRESULT RESULT_VOID_REFUSED = static_cast<HRESULT>(0x80041020u);
+inline constexpr HRESULT RESULT_ITEM_ON_SERVICE = static_cast<HRESULT>(0x8004104Du);
+inline constexpr HRESULT RESULT_TRANSACTION_ON_SERVICE = static_cast<HRESULT>(0x80041081u);
+inline constexpr HRESULT RESULT_WAS_SENT = static_cast<HRESULT>(0x80041082u);
+inline constexpr HRESULT RESULT_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x80041089u);
+inline constexpr HRESULT RESULT_MOVED_AFTER_ACTIVE_DATE = static_cast<HRESULT>(0x8004108Bu);
+inline constexpr HRESULT RESULT_ITEMS_UNCHECKED = static_cast<HRESULT>(0x00040F1Eu); // a success
+
+class PAYROLL_API CPayrollServiceHelper {
+public:
+    explicit CPayrollServiceHelper(CPayrollTransaction* transaction) : m_pTransaction(transaction) {}
+
+    virtual std::int32_t CanVoid() { return 0; }
+    virtual std::int32_t PreDeleteTransData() { return 0; }
+    virtual std::int32_t ValidateOnService(std::uint8_t) { return 0; }
+    virtual std::int32_t ValidateOnlineState(OnlineStateType) { return 0; }
+    virtual std::int32_t PreLockValidateForDelete() { return _PreLockValidateForDelete(); }
+    virtual std::int32_t ValidatePayrollEverSent(std::uint8_t) { return 0; }
+    virtual std::int32_t FinishDeleteTransData(); // negative = the service would not hear of it: give the edit up
+    virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service
+    virtual std::int32_t PreLockValidate() { return 0; }
+    // RESULT_NOT_PREPARED = no number could be given, or a log not written: give the edit up. E_FAIL = the paycheck could
+    // not be marked for some purpose, and is saved all the same.
+    virtual std::int32_t SetDataBeforeRecord();
+    virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
+    virtual std::int32_t Void();
+    virtual void CallShowSendToHalvernDialog();
+    virtual std::int32_t TestServiceStatus(PSServiceType type, PSServiceStatus status);
+    // True = there is a text for that result; otherwise the buffer stays as it is. It takes 256 bytes.
+    virtual std::uint8_t GetErrorStringForResult(std::int32_t result, char* text);
+    virtual std::int32_t TransactionWasSent(std::int16_t serviceKinds); // see DoRestrictionsApply
+
+    // Whether the company preferences hold a whole legal address.
+    static bool ValidateLegalInformation();
+
+protected:
+    virtual std::int32_t SaveVoidInfo(); // the tax lines as they were before the void
+    virtual std::int32_t _PreLockValidateForDelete();
+
+    CPayrollTransaction* m_pTransaction;
+
+private:
+    bool Mark(DateType32 date, bool directDeposit);
+    bool GiveID(DateType32 date, bool directDeposit);
+    bool ShouldTakeBack() const; // a paycheck that isn't paid by direct deposit
+};
+
+class PAYROLL_API CPaycheckPayrollServiceHelper : public CPayrollServiceHelper {
+public:
+    explicit CPaycheckPayrollServiceHelper(CPaycheck* paycheck);
+    std::int32_t PreLockValidate() override;
+    std::int32_t SetDataBeforeRecord() override;
+    std::int32_t FinishDeleteTransData() override;
+};
+
+class PAYROLL_API CBeginBalPayrollServiceHelper : public CPayrollServiceHelper {
+public:
+    explicit CBeginBalPayrollServiceHelper(CBeginBal* balance);
+    std::uint8_t GetErrorStringForResult(std::int32_t result, char* text) override;
+    // Before its date changes.
+    virtual std::int32_t ValidateDate(DateType32 date);
+    virtual std::int32_t IsAfterActiveDate();
+};
+
+class PAYROLL_API CLiabilityCheckPayrollServiceHelper : public CPayrollServiceHelper {
+public:
+    explicit CLiabilityCheckPayrollServiceHelper(CLiabilityCheck* payment);
+
+protected:
+    std::int32_t _PreLockValidateForDelete() override;
+};
+
+class PAYROLL_API CLiabilityAdjustPayrollServiceHelper : public CPayrollServiceHelper {
+public:
+    explicit CLiabilityAdjustPayrollServiceHelper(CLiabilityAdjust* adjustment);
+
+protected:
+    std::int32_t _PreLockValidateForDelete() override;
+};
+
+class PAYROLL_API CLiabilityRefundPayrollServiceHelper : public CPayrollServiceHelper {
+public:
+    explicit CLiabilityRefundPayrollServiceHelper(CLiabilityRefund* refund);
+
+protected:
+    std::int32_t _PreLockValidateForDelete() override;
+};

@@ -1,0 +1,277 @@
+#include "include/rules/paycheckrules.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/dialogkit/delayed.h"
+#include "host/dialogkit/form.h"
+#include "host/dialogkit/messages.h"
+#include "host/entryeditor/tedit.h"
+#include "host/journalengine/lists.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/wageassets/resources.h"
+#include "include/foundation/psdates.h"
+#include "include/internal/servicestates.h"
+#include "include/rules/restrictionconfirm.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/serviceutils.h"
+
+#include <memory>
+
+namespace {
+
+constexpr std::int16_t restrictions = 10230; // lists of payroll texts
+constexpr std::int16_t voidQuestions = 10250;
+constexpr std::int16_t approvedForm = 32505; // confirms itself
+
+void Warn(std::int32_t entry) { WarnMsgO({HERE}, GetVXPInstance(), restrictions, entry); }
+
+bool TaxServiceRestricts() { return CanRestrict() && TaxServiceIsActive(); }
+
+// --- dates
+
+bool MayBeOverridden(std::int32_t result) {
+    return result == DATE_FIRST_OF_QUARTER || result == DATE_LATE || result == DATE_CONDENSED_WITHOUT_SERVICE;
+}
+
+// A message, or the question whether it is meant so.
+std::int32_t Tell(std::int32_t result) {
+    if (MayBeOverridden(result)) return PayrollServiceCheckForUserOverride(result);
+    HandlePayrollServiceErrors(result);
+    return result;
+}
+
+bool YearIsCondensed(DateType32 date) {
+    const PrefsTag* company = PrefGetPrefHandle();
+    return company && FirstDateOfCalYear(company->GetLatestPayCondenseDate()) == FirstDateOfCalYear(date);
+}
+
+bool IsBeforeTaxService(DateType32 date) {
+    const DateType32 start = GetOnTaxServiceDate();
+    return date.GetYear() < start.GetYear() || DateToQuarter(date) < DateToQuarter(start);
+}
+
+std::int32_t CheckCutoff(DateType32 date, bool limitIsToday) {
+    const DateType32 limit =
+        limitIsToday ? GetSystemDate() : PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB()));
+    if (date >= limit) return 0;
+    return IsBeforeTaxService(date) ? DATE_LATE_BEFORE_SERVICE : DATE_LATE;
+}
+
+// A new paycheck among those that the service has.
+std::int32_t CheckQuarter(DateType32 date) {
+    switch (PSGetQuarterEditStatus(date)) {
+    case LaterQuarterSent: return DATE_LATER_QUARTER_SENT;
+    case LaterQuarterUnsent: return DATE_LATER_QUARTER_UNSENT;
+    case PreviousQuarterUnacknowledged: return DATE_QUARTER_UNACKNOWLEDGED;
+    case NothingDecides: return DATE_FIRST_OF_QUARTER;
+    default: break;
+    }
+    if (!YearIsCondensed(date)) return 0;
+    return GetOnTaxServiceDate().GetYear() <= date.GetYear() ? DATE_CONDENSED : DATE_CONDENSED_WITHOUT_SERVICE;
+}
+
+std::int32_t CheckMove(DateType32 from, DateType32 to) {
+    const std::int32_t start = GetOnTaxServiceDate().GetYear();
+    if (from.GetYear() < start && to.GetYear() >= start) return DATE_MOVES_INTO_SERVICE;
+    return DateToQuarter(from) != DateToQuarter(to) ? DATE_MOVES_QUARTER : 0;
+}
+
+// --- voids
+
+// What the company file holds; a transaction that was never stored, as it stands.
+TransTag* RecordOf(TEditTag* edit) {
+    TransTag* stored = edit->GetStoredTrans();
+    return stored ? stored : edit->GetTrans();
+}
+
+// Up to five in the afternoon, Pacific time, of the second business day before it.
+DateType32 VoidCutoff(DateType32 date) {
+    for (std::int32_t days = 0; days < 2;) {
+        date = DateSub(date, 1);
+        if (DateIsBusinessDay(date)) ++days;
+    }
+    return date;
+}
+
+bool IsInTime(DateType32 cutoff) {
+    const DateType32 today = GetSystemDateInPST();
+    return today < cutoff || (today == cutoff && !IsItBeyond5pmPST());
+}
+
+bool HasItemOnService(const TransTag& transaction) {
+    for (std::int32_t i = 1; i <= transaction.GetNumTargets(); ++i) {
+        const CCPayItem item = transaction.GetTarget(i)->GetPayItem();
+        if (item.IsValid() && item.GetOnPayrollService()) return true;
+    }
+    return false;
+}
+
+bool UserRefusesVoid(TEditTag* edit) {
+    if (!DoRestrictionsApply(5, 0)) return false;
+    DateType32 date;
+    const std::int32_t question = GetVoidRestrictionWarningString(edit, &date);
+    return question > 0 && !ShowRestrictionConfirmForm(32510, voidQuestions, question, date);
+}
+
+} // namespace
+
+std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32& newDate, std::uint8_t* overridable,
+                                    std::uint8_t show, std::uint8_t isNew, std::uint8_t limitIsToday,
+                                    std::uint8_t orDirectDeposit) {
+    const auto answer = [&](std::int32_t result) {
+        if (overridable) *overridable = MayBeOverridden(result);
+        return result;
+    };
+    std::int32_t result = 0;
+    if ((DoRestrictionsApply(8, orDirectDeposit) || DoRestrictionsApply(16, orDirectDeposit)) &&
+        YearIsCondensed(newDate)) {
+        result = DATE_CONDENSED_WITHOUT_SERVICE;
+    }
+    if (isNew && DoRestrictionsApply(1, orDirectDeposit)) {
+        result = CheckCutoff(newDate, limitIsToday != 0);
+        if (result < 0 && show) result = Tell(result);
+        if (result < 0) return answer(result);
+    }
+    if (TaxServiceRestricts()) {
+        result = isNew ? CheckQuarter(newDate) : CheckMove(oldDate, newDate);
+    }
+    answer(result);
+    return result < 0 && show ? Tell(result) : result;
+}
+
+std::uint8_t HandlePayrollServiceErrors(std::int32_t result) {
+    switch (result) {
+    case DATE_MOVES_INTO_SERVICE: Warn(19); return 1;
+    case DATE_MOVES_QUARTER: Warn(94); return 1;
+    case DATE_LATER_QUARTER_SENT: Warn(90); return 1;
+    case DATE_LATER_QUARTER_UNSENT: Warn(91); return 1;
+    case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, 0, GetVXWinInstance(), 15045); return 1;
+    case DATE_LATE_BEFORE_SERVICE: Warn(18); return 1;
+    case DATE_CONDENSED: Warn(100); return 1;
+    default: return 0;
+    }
+}
+
+std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*, std::uint8_t) {
+    const auto approved = [](std::int32_t entry) {
+        return ShowRestrictionConfirmForm(approvedForm, restrictions, entry, NullDate) != 0;
+    };
+    bool overridden = false;
+    switch (result) {
+    case DATE_FIRST_OF_QUARTER:
+        overridden = ConfirmMsgO({HERE}, GetVXPInstance(), voidQuestions, "", 4);
+        break;
+    case DATE_LATE:
+        overridden = BothServicesAreActive() ? approved(17) : DirectDepositIsActive() && !TaxServiceIsActive();
+        break;
+    case DATE_CONDENSED_WITHOUT_SERVICE: overridden = approved(99); break;
+    default: break;
+    }
+    return overridden ? 0 : result;
+}
+
+std::int32_t PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType kind) {
+    switch (kind) {
+    case TXNCONFIRM_DATE_FIRST: return PayrollServiceCheckForUserOverride(DATE_LATE);
+    case TXNCONFIRM_DATE_SECOND:
+        return PayrollServiceCheckForUserOverride(DATE_FIRST_OF_QUARTER);
+    case TXNCONFIRM_DATE_THIRD:
+        return PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE);
+    default: return 1;
+    }
+}
+
+std::uint8_t PSRestrictPaycheckDateCantChange(const DateType32& oldDate, const DateType32& newDate) {
+    if (oldDate.GetYear() == newDate.GetYear()) return 0;
+    VXWarnMsgWithHelpO({HERE}, ResourceText(GetVXPInstance(), restrictions, 503), "HAP_PAY_VOID_PAYCHKS_VXPAY_NOPAY");
+    return 1;
+}
+
+std::uint8_t PSRestrictPaycheckDateOnOK(const DateType32& date, std::int32_t) {
+    if (!TaxServiceRestricts()) return 0;
+    TCritType criteria = TCritEditNew();
+    criteria.kind = TCritType::givenViews;
+    criteria.views = {TVIEW_PAYCHECK};
+    criteria.flags |= TCritType::ownLinesOnly;
+    criteria.dateFrom = criteria.dateTo = date;
+    const std::unique_ptr<TxList, void (*)(TxList*)> paychecks(
+        CreateTxList(TxList::readWhileMade, criteria, nullptr, nullptr), CloseTxList);
+    return paychecks && paychecks->count > 1;
+}
+
+DateType32 PSRestrictCondenseDate(DateType32 date) {
+    if (!TaxServiceRestricts()) return date;
+    DateType32 january(1, 1, GetSystemDate().GetYear());
+    const auto isSettled = [&] {
+        const std::int32_t status = PSGetQuarterEditStatus(january);
+        return status == LaterQuarterSent || status == BeforeService || status == QuarterAcknowledged ||
+               status == PreviousBeforeService;
+    };
+    while (!isSettled()) {
+        if (january.GetYear() <= 1) return date;
+        january.Set(1, 1, january.GetYear() - 1);
+    }
+    return january >= date ? date : DateSub(january, 1);
+}
+
+std::uint8_t PSRestrictOnServicePayrollTx(TransTag* transaction, std::uint8_t show) {
+    const TargType* first = transaction ? transaction->GetTarget(0) : nullptr;
+    if (!first || !CanRestrict() || !AnyServiceIsActive() || !first->GetOnService()) return 0;
+    switch (first->GetView()) {
+    case TVIEW_LIABCHECK:
+        if (show) Warn(72);
+        return 0;
+    case TVIEW_LIABADJUST:
+    case TVIEW_CARRYOVER:
+    case TVIEW_PRIORPMT:
+    case TVIEW_REFUNDCHECK:
+        if (show) new DelayedWarnMsg(GetVXPInstance(), restrictions, 44); // the queue owns it
+        return 1;
+    default: return 0;
+    }
+}
+
+std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) {
+    const TransTag& transaction = *RecordOf(edit);
+    const TargType& first = *transaction.GetTarget(0);
+    if (SourceTargIsVoid(first)) return 19;
+    const bool deposit = HasDirectDepositTarget(transaction);
+    const bool tax = TaxServiceIsActive();
+    const bool laterQuarter = DateToQuarter(GetSystemDate()) > DateToQuarter(first.GetDate());
+    if (CanTransactionBeChangedWithoutRestrictions(edit)) {
+        if (laterQuarter) return 9;
+        if (deposit || tax) return 0;
+        *date = first.GetDate();
+        return 20;
+    }
+    *date = VoidCutoff(first.GetDate());
+    if (!deposit && !tax) return 0;
+    if (IsInTime(*date)) return !deposit ? 11 : tax ? 12 : 10;
+    if (laterQuarter) return tax ? 17 : 16;
+    return !deposit ? 14 : tax ? 15 : 13;
+}
+
+std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
+    const TViewType view = edit->GetView();
+    TransTag* transaction = RecordOf(edit);
+    if (view == TVIEW_LIABCHECK) {
+        const bool restricted = transaction->GetTarget(0)->GetOnService();
+        if (restricted) Warn(103);
+        return restricted;
+    }
+    if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return 0;
+    if (PSRestrictOnServicePayrollTx(transaction, 1)) return 1;
+    if (view == TVIEW_PAYCHECK) return UserRefusesVoid(edit);
+    const bool counts = view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT ||
+                        view == TVIEW_REFUNDCHECK ||
+                        (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
+    if (!counts || !HasItemOnService(*transaction)) return 0;
+    Warn(11);
+    return 1;
+}
+
+void ShowSendToHalvernDialog(TEditTag* edit) {
+    if (!CanRestrict()) return;
+    if (!TaxServiceIsActive() && !(DirectDepositIsActive() && HasDirectDepositTarget(*RecordOf(edit)))) return;
+    std::int16_t answer = 0;
+    FormWinCreate(GetVXPInstance(), 30807, FormProc(), nullptr, 0, nullptr, true, &answer);
+}

@@ -1,0 +1,56 @@
+#include "include/service/identityuserrole.h"
+
+#include "host/corekit/log.h"
+#include "include/internal/cloudbridge.h"
+
+#include <exception>
+
+namespace {
+
+// `question` is how the log names it.
+bool AskRole(const char* entry, const char* question, const Util::TString& realm) {
+    const Util::Ops::Message error(Util::LogError, 5, {HERE});
+    try {
+        return AskRealmRole(entry, realm);
+    } catch (const std::exception& exception) {
+        error("IdentityUserRole::%s - Error while checking user %s given realm=%s with exception=%s", entry, question,
+              realm, exception.what());
+    } catch (...) {
+        error("IdentityUserRole::%s - Error while checking user %s given realm=%s", entry, question, realm);
+    }
+    return false;
+}
+
+} // namespace
+
+IdentityUserRole& IdentityUserRole::GetInstance() {
+    static IdentityUserRole role;
+    return role;
+}
+
+Util::TString IdentityUserRole::GetIAMUserId() const {
+    constexpr char failed[] = "IdentityUserRole::GetIAMUserId - Error while checking user id if user is hydrated";
+    const Util::Ops::Message error(Util::LogError, 5, {HERE});
+    Util::TString id;
+    try {
+        CallBridge<const char*()>("GetIAMUserId", [&](const auto& entry) { id = entry(); });
+    } catch (const std::exception& exception) {
+        error("%s exception=%s", failed, exception.what());
+    } catch (...) {
+        error("%s", failed);
+    }
+    return id;
+}
+
+bool IdentityUserRole::IsUserCompanyAdminOfRealm(const Util::TString& realm) const {
+    return AskRole("IsUserCompanyAdminOfRealm", "company admin of", realm);
+}
+bool IdentityUserRole::IsUserEmployeeOfRealm(const Util::TString& realm) const {
+    return AskRole("IsUserEmployeeOfRealm", "employee of", realm);
+}
+bool IdentityUserRole::IsUserMasterAdminOfRealm(const Util::TString& realm) const {
+    return AskRole("IsUserMasterAdminOfRealm", "master admin of", realm);
+}
+bool IdentityUserRole::IsUserPartOfRealm(const Util::TString& realm) const {
+    return AskRole("IsUserPartOfRealm", "as Part of", realm);
+}

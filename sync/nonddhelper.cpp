@@ -1,0 +1,258 @@
+#include "include/sync/nonddhelper.h"
+
+#include "host/companysettings/users.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/switches.h"
+#include "host/recordstore/lists.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/payqueries.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/internal/cloudbridge.h"
+#include "include/internal/servicestates.h"
+#include "include/internal/unexpected.h"
+#include "include/rules/employeemandatoryfieldhelper.h"
+#include "include/service/flexsubs.h"
+#include "include/service/identityuserrole.h"
+#include "include/sync/nonddstatehelper.h"
+#include "include/sync/payrollservicehelper.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <limits>
+#include <map>
+#include <vector>
+
+namespace {
+
+constexpr char eligible[] = "NON_DD_ELIGIBLE";
+constexpr char tracked[] = "NON_DD_TRACKING";
+
+bool IsOn(const char* key) { return KillSwitchHelper::getInstance().IsFeatureEnabled("NonDD", key); }
+std::string SwitchValue(const char* key) { return KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key); }
+
+bool PreferenceIsSet(const char* name) {
+    std::string value;
+    return DBPreferences::GetCompanyDBPreference(name, value).Succeeded() && value == "1";
+}
+
+void Trace(const char* text) { Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(text); }
+
+void TrackCheck(const char* outcome) {
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "FEATURE_CHECK",
+                                                      NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
+}
+
+const char* YesNo(bool answer) { return answer ? "Yes" : "No"; }
+
+// --- who takes part
+
+// As a number at the beginning of the text; what doesn't fit counts as not set.
+std::int32_t EmployeeLimit() {
+    constexpr std::int32_t usual = 50;
+    const std::string text = SwitchValue("EmployeeThreshold");
+    if (text.empty()) return usual;
+    errno = 0;
+    const std::int64_t limit = std::strtoll(text.c_str(), nullptr, 10);
+    using Limits = std::numeric_limits<std::int32_t>;
+    return errno != 0 || limit < Limits::min() || limit > Limits::max() ? usual : static_cast<std::int32_t>(limit);
+}
+
+// Once its data is being marked a company stays, however it grows.
+bool IsEmployeeCountBeyondThreshold() {
+    if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet("NON_DD_STARTED")) return false;
+    const EdListTag* names = EdListTypeToList(nameList);
+    return names && EdListViewIter(names, 3, 0).GetTotal() > EmployeeLimit();
+}
+
+bool IsFeatureDisabledForLegacy() {
+    bool disabled = true;
+    LogExceptionsAs("NonDDHelper::IsFeatureDisabledForLegacy encountered exception: %s",
+                    " NonDDHelper::IsFeatureDisabledForLegacy encountered exception", {HERE}, [&] {
+                        disabled = !IsOn("LegacyEnabled") && !IsFeatureActivated(FeatureUSAGERPT);
+                        if (disabled) {
+                            Trace("IsFeatureDisabledForLegacy: Non DD feature is disabled for this legacy company");
+                        }
+                    });
+    return disabled;
+}
+
+bool IsFeatureDisabledInTVQ() {
+    if (IsOn("TVQDisabled")) return false;
+    std::string experiment = SwitchValue("TVQExperimentID");
+    if (experiment.empty()) experiment = "122805";
+    const TVQExperimentHelper& experiments = TVQExperimentHelper::getInstance();
+    if (!experiments.IsFeatureAvailableInTvq(experiment, experiments.getValue(0))) return true;
+    Trace("IsFeatureDisabledInTVQ: Non DD feature is enabled for this company");
+    TrackCheck("TVQ_ENABLED");
+    return false;
+}
+
+struct Verdict {
+    const char* line;
+    const char* outcome = nullptr; // for the tracking line, when there is one
+    bool eligible = false;
+};
+
+Verdict Judge() {
+    if (AnyServiceIsInUse()) return {"SetNonDDEligibilityStatus: Ostrel/DD company not eligible for Non DD"};
+    if (IsFeatureAvailable(FeatureSRK2)) return {"SetNonDDEligibilityStatus: SRK company not eligible for Non DD"};
+    if (IsEmployeeCountBeyondThreshold()) {
+        return {"SetNonDDEligibilityStatus: company not eligible for Non DD - total employee count beyond threshold"};
+    }
+    if (IsFeatureDisabledInTVQ()) {
+        return {"SetNonDDEligibilityStatus: company not eligible for Non DD - disabled through TVQ"};
+    }
+    if (IsFeatureDisabledForLegacy()) {
+        return {"SetNonDDEligibilityStatus: Legacy company not eligible for Non DD - company disabled through TVQ"};
+    }
+    if (!CPayrollServiceHelper::ValidateLegalInformation()) {
+        return {"SetNonDDEligibilityStatus: company without legal address is not eligible for Non DD",
+                "LEGAL_ADDRESS_MISSING"};
+    }
+    return {"SetNonDDEligibilityStatus: company eligible for Non DD", "COMPANY_ELIGIBLE", true};
+}
+
+bool IsCompanyEligibleForNonDDTracking() {
+    return IsOn("Enabled") && !IsDirectDepositActive(0) && !TaxServiceIsActive();
+}
+
+// --- what is told of a company
+
+struct SsnCount {
+    std::int32_t given = 0;
+    std::int32_t unique = 0; // by its digits
+};
+
+SsnCount GetCountOfEmployeesWithSSN(std::int32_t hide) {
+    struct Holders {
+        std::int32_t all = 0;
+        std::int32_t given = 0; // not empty; without any digit in it, it equals an empty one
+    };
+    std::map<std::string, Holders> byDigits;
+    EdListViewIter employees(EdListTypeToList(nameList), 3, hide);
+    CPayrollEmployee employee;
+    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+        const Util::TString number = employee.GetSSNStr();
+        Holders& holders = byDigits[CName::GetDigitsOnly(number)];
+        ++holders.all;
+        if (!number.IsEmpty()) ++holders.given;
+    }
+    SsnCount count;
+    for (const auto& [digits, holders] : byDigits) {
+        count.given += holders.given;
+        if (holders.all == 1) count.unique += holders.given;
+    }
+    return count;
+}
+
+std::int32_t GetCountOfActiveEmployeesWithCompleteProfile() {
+    const auto helper = EmployeeMandatoryFieldHelper::GetInstance();
+    std::int32_t complete = 0;
+    EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
+    CPayrollEmployee employee;
+    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+        complete += helper->GetRequiredFieldsMissingListForEmployee(&employee, NotMandatory).empty();
+    }
+    return complete;
+}
+
+std::string DescribeCompany() {
+    Util::TString realm = PayrollStatus::GetRealmID();
+    std::int32_t active = 0, inactive = 0;
+    GetEmployeeCount(active, inactive);
+    const SsnCount all = GetCountOfEmployeesWithSSN(0);
+    return Util::FormatText(
+        "REALMID=%s; PSID=%s; TOTAL_EMPLOYEES=%d; ACTIVE_EMPLOYEES=%d; INACTIVE_EMPLOYEES=%d; EMPLOYEES_WITH_SSN=%d; "
+        "EMPLOYEES_WITH_UNIQUE_SSN=%d; ACTIVE_EMPLOYEES_WITH_UNIQUE_SSN=%d; "
+        "ACTIVE_EMPLOYEES_WITH_COMPLETE_PROFILE=%d; SRK=%s; ORVANTA=%s; LEGAL_ADDRESS_PRESENT=%s; USER_LOGGED_IN=%s",
+        realm.IsEmpty() ? "NoRealm" : realm.c_str(), PayrollStatus::GetCompanyPSID(), active + inactive, active,
+        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(1).unique, GetCountOfActiveEmployeesWithCompleteProfile(),
+        YesNo(IsFeatureAvailable(FeatureSRK2)), YesNo(IsFeatureActivated(FeatureUSAGERPT)),
+        YesNo(CPayrollServiceHelper::ValidateLegalInformation()), YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));
+}
+
+const char* RoleIn(const Util::TString& realm) {
+    const IdentityUserRole& user = IdentityUserRole::GetInstance();
+    if (user.IsUserMasterAdminOfRealm(realm)) return "MasterAdminOfRealm";
+    if (user.IsUserCompanyAdminOfRealm(realm)) return "CompanyAdminOfRealm";
+    return user.IsUserEmployeeOfRealm(realm) ? "UserEmployeeOfRealm" : "";
+}
+
+} // namespace
+
+NonDDHelper& NonDDHelper::GetInstance() {
+    static NonDDHelper helper;
+    return helper;
+}
+
+bool NonDDHelper::GetNonDDEligibilityStatus() const {
+    bool is = false;
+    LogExceptionsAs("NonDDHelper::GetNonDDEligibilityStatus encountered exception: %s",
+                    " NonDDHelper::GetNonDDEligibilityStatus encountered exception", {HERE}, [&] {
+                        if (!IsOn("EnabledV2")) return;
+                        std::string decided;
+                        if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded()) {
+                            SetNonDDEligibilityStatus();
+                        }
+                        is = PreferenceIsSet(eligible);
+                    });
+    return is;
+}
+
+void NonDDHelper::SetNonDDEligibilityStatus() const {
+    LogEncountered("NonDDHelper::SetNonDDEligibilityStatus", {HERE}, [] {
+        if (!IsOn("EnabledV2")) return;
+        const Verdict verdict = Judge();
+        Trace(verdict.line);
+        if (verdict.outcome) TrackCheck(verdict.outcome);
+        DBPreferences::SetCompanyDBPreference(eligible, verdict.eligible ? "1" : "0");
+    });
+}
+
+std::string NonDDHelper::OAuth2HeaderForUser() const {
+    std::string header;
+    try {
+        std::string user;
+        CallBridge<const char*()>("GetIAMUserId", [&](const auto& entry) {
+            if (const char* id = entry()) user = id;
+        });
+        if (user.empty()) return {};
+        CallBridge<std::string(const char*, bool)>("GetOAuth2Header", [&](const auto& entry) {
+            header = entry(user.c_str(), GetCurrentUser().IsAccountant());
+        });
+    } catch (const std::exception& error) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("NonDDHelper::IsUserLoggedIn: Exception occurred : %s",
+                                                               error.what());
+    }
+    header.erase(header.find_last_not_of("\r\n") + 1); // whoever sends it ends the line
+    return header;
+}
+
+void NonDDHelper::TrackForTargetBaseIdentification() const {
+    LogExceptionsAs("NonDDHelper::TrackForTargetBaseIdentification: Exception occurred : %s",
+                    "NonDDHelper::TrackForTargetBaseIdentification encountered exception", {HERE}, [] {
+                        if (!IsCompanyEligibleForNonDDTracking()) return;
+                        const bool once =
+                            KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled("NonDD", "EnabledOnce");
+                        if (once && PreferenceIsSet(tracked)) return;
+                        SendTrackingEvent(payrollCategory, "NonDDTargetBase", "CreatingPaychecks", "CREATE_PAYCHECKS",
+                                          DescribeCompany());
+                        if (once) DBPreferences::SetCompanyDBPreference(tracked, "1");
+                    });
+}
+
+void NonDDHelper::UserRoleBasedTracking() const {
+    LogEncountered("NonDDHelper::UserRoleBasedTracking", {HERE}, [] {
+        if (!KillSwitchHelper::getInstance().IsFeatureEnabled("Tracking", "RoleTracking")) return;
+        const Util::TString realm = PayrollStatus::GetRealmID();
+        const bool hydrated = !IdentityUserRole::GetInstance().GetIAMUserId().IsEmpty();
+        std::string text = Util::FormatText("Ostrel=%s;Srk=%s;DirectDeposit=%s;ORVANTA=%s;HYDRATED=%s;",
+                                            YesNo(IsFeatureIncluded(FeatureTFP)), YesNo(IsFeatureAvailable(FeatureSRK2)),
+                                            YesNo(IsDirectDepositActive(0)), YesNo(IsFeatureActivated(FeatureUSAGERPT)),
+                                            hydrated ? "True" : "False");
+        if (hydrated) text += Util::FormatText("ROLE=%s", RoleIn(realm));
+        PayrollStatus::PayrollQuickLogToSplunkAndDataLake("ROLE_TRACKING", "AFTER_PAYCHECK_CREATE", "ON_CLOSE", text);
+    });
+}

@@ -1,0 +1,98 @@
+#include "include/sync/nonddstatehelper.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/switches.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/internal/unexpected.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+namespace {
+
+// By state.
+constexpr std::array stateNames{
+    "NOT_STARTED", "PAYROLL_ITEMS_MARKED", "ALL_EMPLOYEES_MARKED", "HISTORICAL_PAYCHECKS_MARKED", "COMPLETED",
+};
+constexpr char statePreference[] = "NON_DD_STATE";
+
+const char* NameOf(NonDDState state) {
+    return state >= NOT_STARTED && state <= COMPLETED ? stateNames[static_cast<std::size_t>(state)] : stateNames[0];
+}
+
+NonDDState StateOf(const std::string& name) {
+    const auto found = std::ranges::find(stateNames, name);
+    return found == stateNames.end() ? NOT_STARTED : static_cast<NonDDState>(found - stateNames.begin());
+}
+
+void Track(const std::string& accessPoint, const std::string& message) {
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "COMPLETE_WORKFLOW", accessPoint, message);
+}
+
+// A whole number without a sign, or the default.
+std::int32_t Threshold(const char* key, const std::string& accessPoint, const char* operation) {
+    std::int32_t threshold = accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // nobody waits for the others
+    LogEncountered(operation, {HERE}, [&] {
+        const std::string value = KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key);
+        if (value.find_first_not_of("0123456789") != value.npos) return;
+        std::from_chars(value.data(), value.data() + value.size(), threshold); // leaves it alone when it doesn't fit
+    });
+    return threshold;
+}
+
+} // namespace
+
+NonDDStateHelper& NonDDStateHelper::GetInstance() {
+    static NonDDStateHelper helper;
+    return helper;
+}
+
+NonDDState NonDDStateHelper::GetNonDDState() {
+    NonDDState state = NOT_STARTED;
+    LogEncountered("NonDDStateHelper::GetNonDDState", {HERE}, [&] {
+        std::string name;
+        if (!DBPreferences::GetCompanyDBPreference(statePreference, name).Succeeded()) return;
+        state = StateOf(name);
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper::GetNonDDState: current state = %s", name);
+    });
+    return state;
+}
+
+void NonDDStateHelper::SetNonDDState(NonDDState state) {
+    LogEncountered("NonDDStateHelper::SetNonDDState", {HERE}, [&] {
+        const std::string name = NameOf(state);
+        DBPreferences::SetCompanyDBPreference(statePreference, name);
+        Track(m_accessPoint, "NonDDState=" + name);
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper::SetNonDDState: setting state to %s", name);
+    });
+}
+
+void NonDDStateHelper::Reset(bool allEmployeesMarked) {
+    LogEncountered("NonDDStateHelper::Reset", {HERE}, [&] {
+        if (!allEmployeesMarked) SetNonDDState(NOT_STARTED);
+        const char* last = allEmployeesMarked ? allRecordsMarked : "";
+        DBPreferences::SetCompanyDBPreference("NON_DD_ACTIVE_EMPLOYEES_RECNUM", last);
+        DBPreferences::SetCompanyDBPreference("NON_DD_INACTIVE_EMPLOYEES_RECNUM", last);
+        DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", "");
+    });
+}
+
+std::uint32_t NonDDStateHelper::GetEmployeeMarkingThreshold() const {
+    const std::int32_t threshold = Threshold("EmployeeMarkingThreshold", m_accessPoint,
+                                              "NonDDStateHelper::GetEmployeeMarkingThreshold");
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+        "NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", threshold);
+    return static_cast<std::uint32_t>(threshold);
+}
+
+std::int32_t NonDDStateHelper::GetPaycheckMarkingThreshold() const {
+    return Threshold("PaycheckMarkingThreshold", m_accessPoint, "NonDDStateHelper::GetPaycheckMarkingThreshold");
+}
+
+void NonDDStateHelper::SetAccessPoint(Util::TString accessPoint) {
+    m_accessPoint = accessPoint.str();
+    Track(m_accessPoint, "ACCESS_POINT_SET");
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper: trigger point set to %s", m_accessPoint);
+}

@@ -1,0 +1,317 @@
+#include "include/sync/payrollservicehelper.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/errors.h"
+#include "host/hostbase/texts.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/resources.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/payrolltransaction.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/payqueries.h"
+#include "include/foundation/payrollstatus.h"
+#include "include/foundation/payrolltracking.h"
+#include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
+#include "include/internal/servicestates.h"
+#include "include/rules/paycheckrules.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/behaviours.h"
+#include "include/sync/paycheckmarkingprocessor.h"
+
+#include <vector>
+
+using EmployeeManagement::PaycheckMarkingProcessor;
+
+namespace {
+
+// Cleared states of the transaction's own line
+constexpr std::int8_t notCleared = 0;
+constexpr std::int8_t clearedByService = 2;
+
+TransTag* StoredRecord(CPayrollTransaction* transaction) { return transaction->GetTEditHandle()->GetStoredTrans(); }
+
+bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
+
+DateType32 ReportingDate(const CPayrollTransaction& transaction) {
+    if (IsPaycheckView(transaction.GetView())) return transaction.GetDate();
+    return ViewHasThruDate(transaction.GetView()) ? transaction.GetPeriodDate() : DateType32();
+}
+
+bool IsPaidByDeposit(CPayrollTransaction& transaction) {
+    TEditTag* edit = transaction.GetTEditHandle();
+    return transaction.GetView() == TVIEW_PAYCHECK && IsDirectDepositPaycheck(edit) &&
+           !(transaction.GetEditState() == 1 && IsDDPaychFromCancelledPR(edit));
+}
+
+bool IsMarkingExempt(const CPayrollTransaction* transaction) {
+    const auto* balance = dynamic_cast<const CBeginBal*>(transaction);
+    return balance && balance->IsMarkingExempt();
+}
+
+// Direct-deposit paychecks carry a memo that says so.
+Util::TString DepositMemo() { return GetIndStringC(GetVXListsInstance(), 10050, 16); }
+
+void CleanMemo(CPayrollTransaction& transaction) {
+    const char* memo = transaction.GetMemo();
+    if (memo && DepositMemo() == memo) transaction.SetMemo("");
+}
+
+void ShowAsDeposit(CPayrollTransaction& transaction) {
+    transaction.GetAccountLine().SetCleared(clearedByService);
+    const char* memo = transaction.GetMemo();
+    if (!memo || *memo == '\0') transaction.SetMemo(DepositMemo().c_str());
+}
+
+void TakeOffService(CPayrollTransaction& transaction) {
+    transaction.SetOnService(false);
+    transaction.SetOnlineState(ONLINE_NOT_TO_SEND);
+    transaction.SetPayrollServiceID(0);
+    CleanMemo(transaction);
+    transaction.GetAccountLine().SetCleared(notCleared);
+}
+
+// Hands a paycheck to all marking handlers, which see what the hook has set.
+using Process = void (PaycheckMarkingProcessor::*)(EmployeeManagement::IPayrollTransaction&, std::vector<Util::Status>&);
+std::int32_t RunMarking(CPayrollTransaction* paycheck, Process process) {
+    EmployeeManagement::PayrollTransactionProxy proxy(*paycheck, StoredRecord(paycheck));
+    std::vector<Util::Status> results;
+    PaycheckMarkingProcessor processor;
+    (processor.*process)(proxy, results);
+    return processor.AllStatusesSucceeded(results) ? 0 : E_FAIL;
+}
+
+bool HasAnyAmount(const TargType& line) {
+    return line.GetAmount().IsNonZero() || line.GetWageBase().IsNonZero() || line.GetTipsWageBase().IsNonZero() ||
+           line.GetIncomeSubjectToTax().IsNonZero();
+}
+
+bool LogTaxLine(const TargType& line, const CCPayItem& item) {
+    WendraPaycheckTaxLineTag record;
+    record.payItem = item.GetPayrollServiceID();
+    record.amount = line.GetAmount();
+    record.wageBase = line.GetWageBase();
+    record.tipsWageBase = line.GetTipsWageBase();
+    record.date = line.GetDate();
+    if (CWendraVoidPaycheckLog().Append(&record)) return true;
+    FatalErrorHandler(1708, {HERE}, 315, 0);
+    return false;
+}
+
+// Of a stored transaction that the service has and the restrictions protect.
+bool IsProtected(CPayrollTransaction* transaction) {
+    return DoRestrictionsApply(5, 0) && !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
+}
+bool IsRestrictedOnService(CPayrollTransaction* transaction) {
+    return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
+}
+
+std::uint8_t GiveText(std::int32_t entry, char* text) {
+    GetIndStringC(GetVXPInstance(), 10230, entry, text);
+    return 1;
+}
+
+} // namespace
+
+// --- saving
+
+std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
+    CPayrollTransaction& transaction = *m_pTransaction;
+    const bool isPaycheck = transaction.GetView() == TVIEW_PAYCHECK;
+    const DateType32 date = ReportingDate(transaction);
+    const bool deposit = IsPaidByDeposit(transaction);
+    if (TaxServiceIsActive()) {
+        if (!DateSubjectToTaxService(date)) return 0;
+        if (!IsMarkingExempt(m_pTransaction)) {
+            if (!deposit) CleanMemo(transaction);
+            if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;
+        }
+    } else if (isPaycheck && DirectDepositIsActive()) {
+        if (deposit && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
+        if (!deposit && ShouldTakeBack()) TakeOffService(transaction);
+    }
+    if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
+    return 0;
+}
+
+bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
+    CPayrollTransaction& transaction = *m_pTransaction;
+    if (transaction.GetPayrollServiceID() == 0) {
+        if (!GiveID(date, directDeposit)) return false;
+    } else {
+        TransTag* current = transaction.GetTEditHandle()->GetTrans();
+        if (WendraIsVoid(current, 0) && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
+    }
+    if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);
+    return true;
+}
+
+bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {
+    CPayrollTransaction& transaction = *m_pTransaction;
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const bool isPaycheck = IsPaycheckView(transaction.GetView());
+    if (isPaycheck) transaction.SetOnService(PSIsInOnServiceQtr(date) || directDeposit);
+    if (isPaycheck && transaction.IsDraft()) return true;
+    const std::uint32_t id = isPaycheck ? counters.IncLocalNextPayCheckID() : counters.IncLocalNextPayrollTxID();
+    transaction.SetPayrollServiceID(id);
+    return id != 0;
+}
+
+bool CPayrollServiceHelper::ShouldTakeBack() const {
+    if (m_pTransaction->GetEditState() == 0) return false;
+    const TransTag* stored = StoredRecord(m_pTransaction);
+    const TargType* line = stored ? stored->GetTarget(0) : nullptr;
+    const bool wasMarked = line && line->GetReadUnderLock() && line->GetOnlineState() != ONLINE_NOT_TO_SEND;
+    if (!m_pTransaction->GetPayrollEverSent() && m_pTransaction->GetPayrollServiceID() != 0) {
+        const EmployeeManagement::SubscriptionDrivenBehaviors service;
+        return wasMarked || !(service.CanUploadUsageData() || service.HasCloudFeatureActivatedInCompanyFile());
+    }
+    if (!wasMarked || !PayrollStatus::IsOTSFixAvailable()) return false;
+    TrackPayrollEvent(payrollCategory, "Event=Payroll_OTS_Fix, EventType=OTS_Draft_PC_ToBe_Cleared");
+    return true;
+}
+
+std::int32_t CPayrollServiceHelper::SaveVoidInfo() {
+    const TransTag* before = StoredRecord(m_pTransaction);
+    if (!before) return 0;
+    std::int32_t result = 0;
+    for (std::int32_t i = 0; i <= before->GetNumTargets(); ++i) {
+        const TargType& line = *before->GetTarget(i);
+        const CCPayItem item = line.GetPayItem();
+        if (!PSIsOnServiceTaxItem(item, line.GetMajorPayItem()) || !HasAnyAmount(line)) continue;
+        if (!LogTaxLine(line, item)) result = E_FAIL;
+    }
+    return result;
+}
+
+std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
+    m_pTransaction->SetPayrollServiceID(0);
+    m_pTransaction->SetPayrollEverSent(0);
+    m_pTransaction->SetOnService(false);
+    return 0;
+}
+
+// --- voiding and deleting
+
+std::int32_t CPayrollServiceHelper::Void() {
+    return PSRestrictVoidTx(m_pTransaction->GetTEditHandle()) ? RESULT_VOID_REFUSED : 0;
+}
+
+void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle()); }
+
+std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
+    const TransTag* stored = StoredRecord(m_pTransaction);
+    if (!stored || !IsProtected(m_pTransaction)) return 0;
+    for (std::int32_t i = 1; i <= stored->GetNumTargets(); ++i) {
+        const CCPayItem item = stored->GetTarget(i)->GetPayItem();
+        if (item.IsValid() && (item.GetOnPayrollService() || item.IsDirDep())) return RESULT_ITEM_ON_SERVICE;
+    }
+    return 0;
+}
+
+std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
+    const bool hears = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
+    if (!hears || PayrollServiceDownloadingData() || IsPaycheckView(m_pTransaction->GetView())) return 0;
+    const std::uint32_t id = m_pTransaction->GetPayrollServiceID();
+    if (id == 0 || !WendraTargEverAcked(&m_pTransaction->GetAccountLine())) return 0;
+    return CWendraDeletedItemsLog().AppendPayrollTx(id) ? 0 : E_FAIL;
+}
+
+// --- questions
+
+std::int32_t CPayrollServiceHelper::TestServiceStatus(PSServiceType type, PSServiceStatus status) {
+    return PSTestServiceStatus(type, status) ? 0 : E_FAIL;
+}
+
+std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds) {
+    if (!DoRestrictionsApply(serviceKinds, 0)) return 0;
+    return CanTransactionBeChangedWithoutRestrictions(m_pTransaction->GetTEditHandle()) ? 0 : RESULT_WAS_SENT;
+}
+
+std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
+    switch (result) {
+    case RESULT_ITEM_ON_SERVICE: return GiveText(8, text);
+    case RESULT_TRANSACTION_ON_SERVICE: return GiveText(44, text);
+    case RESULT_WAS_SENT: return GiveText(14, text);
+    default: return 0;
+    }
+}
+
+// --- paychecks
+
+CPaycheckPayrollServiceHelper::CPaycheckPayrollServiceHelper(CPaycheck* paycheck) : CPayrollServiceHelper(paycheck) {}
+
+std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
+    if (m_pTransaction->GetEditState() != 1) return 0;
+    const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
+    const DateType32 now = m_pTransaction->GetDate();
+    std::uint8_t overridable = 0;
+    const std::int32_t result =
+        PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);
+    if (result >= 0 || !overridable) return result;
+    const auto reason = result == DATE_LATE               ? TXNCONFIRM_DATE_FIRST
+                        : result == DATE_FIRST_OF_QUARTER ? TXNCONFIRM_DATE_SECOND
+                                                          : TXNCONFIRM_DATE_THIRD;
+    return m_pTransaction->GetConfirm().ConfirmPayChkDateChange(reason) == 1 ? 0 : result;
+}
+
+std::int32_t CPaycheckPayrollServiceHelper::SetDataBeforeRecord() {
+    const std::int32_t result = CPayrollServiceHelper::SetDataBeforeRecord();
+    return result < 0 ? result : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessSavedPaycheck);
+}
+
+std::int32_t CPaycheckPayrollServiceHelper::FinishDeleteTransData() {
+    const std::int32_t result = CPayrollServiceHelper::FinishDeleteTransData();
+    return result < 0 ? result : RunMarking(m_pTransaction, &PaycheckMarkingProcessor::ProcessDeletedPaycheck);
+}
+
+// --- opening balances
+
+CBeginBalPayrollServiceHelper::CBeginBalPayrollServiceHelper(CBeginBal* balance) : CPayrollServiceHelper(balance) {}
+
+std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
+    const bool isOwn = result == RESULT_AFTER_ACTIVE_DATE || result == RESULT_MOVED_AFTER_ACTIVE_DATE;
+    return isOwn ? GiveText(16, text) : CPayrollServiceHelper::GetErrorStringForResult(result, text);
+}
+
+std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
+    if (!DoRestrictionsApply(1, 0)) return 0;
+    const TransTag* stored = StoredRecord(m_pTransaction);
+    const DateType32 before = stored ? stored->GetTarget(0)->GetDate() : DateType32();
+    if (before.IsZero() || date.IsZero()) return 0;
+    const std::int32_t start = GetOnTaxServiceDate().GetYear();
+    return before.GetYear() < start && date.GetYear() >= start ? RESULT_MOVED_AFTER_ACTIVE_DATE : 0;
+}
+
+std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() {
+    if (!DoRestrictionsApply(1, 0)) return 0;
+    return m_pTransaction->GetDate().GetYear() >= GetOnTaxServiceDate().GetYear() ? RESULT_AFTER_ACTIVE_DATE : 0;
+}
+
+// --- liabilities
+
+CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabilityCheck* payment)
+    : CPayrollServiceHelper(payment) {}
+
+std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
+    const bool restricted = IsProtected(m_pTransaction) && IsRestrictedOnService(m_pTransaction);
+    return restricted ? RESULT_TRANSACTION_ON_SERVICE : CPayrollServiceHelper::_PreLockValidateForDelete();
+}
+
+CLiabilityAdjustPayrollServiceHelper::CLiabilityAdjustPayrollServiceHelper(CLiabilityAdjust* adjustment)
+    : CPayrollServiceHelper(adjustment) {}
+
+std::int32_t CLiabilityAdjustPayrollServiceHelper::_PreLockValidateForDelete() {
+    const bool restricted = IsProtected(m_pTransaction) && IsRestrictedOnService(m_pTransaction);
+    return restricted ? RESULT_TRANSACTION_ON_SERVICE : CPayrollServiceHelper::_PreLockValidateForDelete();
+}
+
+CLiabilityRefundPayrollServiceHelper::CLiabilityRefundPayrollServiceHelper(CLiabilityRefund* refund)
+    : CPayrollServiceHelper(refund) {}
+
+std::int32_t CLiabilityRefundPayrollServiceHelper::_PreLockValidateForDelete() {
+    if (!IsProtected(m_pTransaction)) return CPayrollServiceHelper::_PreLockValidateForDelete();
+    return IsRestrictedOnService(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE : RESULT_ITEMS_UNCHECKED;
+}

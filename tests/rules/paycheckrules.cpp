@@ -1,0 +1,160 @@
+// Which dates a paycheck may have, which transactions may be changed, and what the user is asked before a void.
+#include "include/rules/paycheckrules.h"
+
+#include "app/example/example.h"
+#include "app/host/host.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostshell/messages.h"
+#include "host/journalengine/transtag.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/statement.h"
+#include "host/windows/clock.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+namespace {
+
+// Thursday, 12 March 2026, ten in the morning Pacific time; nobody has been marked or sent.
+class PaycheckRules : public PayrollTest {
+public:
+    PaycheckRules() {
+        StandStill({3, 12, 2026});
+        example::MakeBakery(":memory:");
+        host::CompanyIsOpen();
+    }
+    void Services(bool tax, bool deposit, DateType32 since = {1, 5, 2026}) {
+        SetFeatureStatus(FeatureTFP, tax ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
+        SetFeatureStatus(FeatureDD, deposit ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
+        GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(since, 12, 0, 0));
+    }
+    // One acknowledged paycheck in every quarter since the last one, so that the quarter rules have nothing to say.
+    void ServiceHasAll() {
+        RunSql("UPDATE trans SET onlineState = 2, payrollEverSent = 1, payrollServiceID = 5 WHERE view = 20");
+        GetPPayrollDynPrefs()->SetServerNextPayCheckID(6);
+    }
+    static std::uint32_t New(DateType32 date, bool show = false) {
+        return static_cast<std::uint32_t>(PSRestrictPaycheckDate({}, date, nullptr, show, 1, 0, 1));
+    }
+    static std::uint32_t Moved(DateType32 from, DateType32 to) {
+        return static_cast<std::uint32_t>(PSRestrictPaycheckDate(from, to, nullptr, 0, 0, 0, 0));
+    }
+};
+
+}
+
+TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
+    Services(true, true);
+    ServiceHasAll();
+    EXPECT_EQ(New({3, 16, 2026}), 0u);          // two business days on
+    EXPECT_EQ(New({3, 13, 2026}), 0x8004106Cu);
+    EXPECT_EQ(New({12, 31, 2025}), 0x8004106Du);
+    EXPECT_EQ(New({3, 13, 2026}, true), 0u);    // approved without a question
+    Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon
+    EXPECT_EQ(New({3, 16, 2026}), 0x8004106Cu);
+    EXPECT_EQ(New({3, 17, 2026}), 0u);
+
+    // The tax service alone has no way past it.
+    Services(true, false);
+    std::uint8_t overridable = 0;
+    EXPECT_EQ(PSRestrictPaycheckDate({}, {3, 13, 2026}, &overridable, 1, 1, 0, 0), DATE_LATE);
+    EXPECT_TRUE(overridable);
+    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(TXNCONFIRM_DATE_FIRST), DATE_LATE);
+    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType(4)), 1);
+}
+
+TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
+    Services(true, true);
+    EXPECT_EQ(New({4, 2, 2026}), 0x8004106Bu); // nothing was sent yet
+    desk.Answer(10250, 4, "Yes");
+    EXPECT_EQ(New({4, 2, 2026}, true), 0u);
+    desk.Answer(10250, 4, "No");
+    EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Bu);
+
+    ServiceHasAll();
+    RunSql("UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
+    desk.AnswerMessage(15045);
+    EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Au);
+
+    EXPECT_EQ(Moved({3, 19, 2026}, {3, 31, 2026}), 0u);
+    EXPECT_EQ(Moved({3, 19, 2026}, {4, 1, 2026}), 0x80041067u);
+    EXPECT_EQ(Moved({12, 31, 2025}, {1, 2, 2026}), 0x80041066u);
+}
+
+TEST_F(PaycheckRules, CondensedYearsStayAsTheyAre) {
+    Services(false, false);
+    PrefGetPrefHandle()->SetLatestPayCondenseDate({6, 30, 2025});
+    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2025}), 0x800410BBu);
+    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2026}), 0u);
+    EXPECT_EQ(PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE), 0);
+
+    EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(2, 1, 2026));
+    Services(true, false, {1, 5, 2025});
+    ServiceHasAll();
+    EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(12, 31, 2025));
+    EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2024}), DateType32(2, 1, 2024));
+}
+
+TEST_F(PaycheckRules, WhatAVoidStillStops) {
+    Statement find("SELECT max(rec) FROM trans WHERE view = 20 AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+    find.Step();
+    const auto record = static_cast<std::uint32_t>(find.Int(0));
+    const auto question = [&](DateType32 date, bool tax, bool deposit, DateType32& shown) {
+        Services(tax, deposit);
+        std::unique_ptr<CPaycheck> paycheck;
+        CPaycheck::Create(record, nullptr, paycheck);
+        paycheck->SetDate(date);
+        paycheck->Save();
+        return GetVoidRestrictionWarningString(paycheck->GetTEditHandle(), &shown);
+    };
+    DateType32 shown;
+    EXPECT_EQ(question({3, 19, 2026}, false, false, shown), 0);
+    EXPECT_EQ(question({12, 18, 2025}, false, false, shown), 9);
+    ServiceHasAll();
+    const struct {
+        DateType32 date;
+        bool tax;
+        std::int32_t entry;
+        DateType32 shown;
+    } cases[] = {
+        {{3, 19, 2026}, false, 10, {3, 17, 2026}}, {{3, 19, 2026}, true, 12, {3, 17, 2026}},
+        {{3, 16, 2026}, false, 10, {3, 12, 2026}}, // until five today
+        {{3, 12, 2026}, false, 13, {3, 10, 2026}}, {{3, 12, 2026}, true, 15, {3, 10, 2026}},
+        {{12, 18, 2025}, false, 16, {12, 16, 2025}}, {{12, 18, 2025}, true, 17, {12, 16, 2025}},
+    };
+    for (const auto& one : cases) {
+        EXPECT_EQ(question(one.date, one.tax, true, shown), one.entry) << one.date.GetMonth() << "/" << one.date.GetDay();
+        EXPECT_EQ(shown, one.shown);
+    }
+    Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon, Pacific time
+    EXPECT_EQ(question({3, 16, 2026}, false, true, shown), 13);
+}
+
+TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
+    Services(true, false);
+    TransTag transaction;
+    transaction.SetTotTargets(0);
+    TransRecord& head = transaction.GetMaster()->Fields();
+    const struct {
+        TViewType view;
+        bool restricted;
+    } cases[] = {{TVIEW_PAYCHECK, false}, {TVIEW_LIABCHECK, false}, {TVIEW_LIABADJUST, true}, {TVIEW_CARRYOVER, true},
+                 {TVIEW_PRIORPMT, true}, {TVIEW_REFUNDCHECK, true}, {TVIEW_BEGINBALCHECK, false}};
+    for (const auto& one : cases) {
+        head.view = one.view;
+        head.onService = true;
+        EXPECT_EQ(PSRestrictOnServicePayrollTx(&transaction, 0), one.restricted) << one.view;
+        head.onService = false;
+        EXPECT_FALSE(PSRestrictOnServicePayrollTx(&transaction, 1)) << one.view;
+    }
+    head.onService = true;
+    head.view = TVIEW_LIABCHECK;
+    desk.Answer(10230, 72);
+    EXPECT_FALSE(PSRestrictOnServicePayrollTx(&transaction, 1));
+    head.view = TVIEW_REFUNDCHECK;
+    EXPECT_TRUE(PSRestrictOnServicePayrollTx(&transaction, 1));
+    ASSERT_EQ(WaitingMessages().size(), 1u); // said once the edit has ended
+    desk.Answer(10230, 44);
+    host::RunMessages();
+}

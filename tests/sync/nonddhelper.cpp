@@ -1,0 +1,163 @@
+// Companies without direct deposit: who takes part, how far the marking is, and what is told of them.
+#include "include/sync/nonddhelper.h"
+
+#include "host/companysettings/prefs.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/hostbase/switches.h"
+#include "host/recordstore/lists.h"
+#include "host/small/cloudgate.h"
+#include "host/small/eventbeacon.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/filemgr.h"
+#include "host/wagecalc/employee.h"
+#include "include/sync/nonddstatehelper.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+std::string Preference(const char* name) {
+    std::string value = "(never written)";
+    DBPreferences::GetCompanyDBPreference(name, value);
+    return value;
+}
+
+void Set(const char* key, const std::string& value = "1") { FileSystem::SetRemoteValue({"NonDD", key}, value); }
+
+// The garage, which meets every condition.
+class NonDD : public GarageTest {
+public:
+    NonDD() {
+        for (const char* key : {"Enabled", "EnabledV2", "TVQDisabled"}) Set(key);
+        SetServiceKey("4LANE-1190-08", 2); // has usage reporting and paycheck viewing
+        SetFeatureStatus(FeatureUSAGERPT);
+        NonDDStateHelper::GetInstance().SetAccessPoint("");
+        TrackingLines::Clear();
+    }
+    ~NonDD() override { NonDDStateHelper::GetInstance().SetAccessPoint(""); }
+
+    bool Decide() {
+        helper.SetNonDDEligibilityStatus();
+        return helper.GetNonDDEligibilityStatus();
+    }
+
+    NonDDHelper& helper = NonDDHelper::GetInstance();
+    NonDDStateHelper& state = NonDDStateHelper::GetInstance();
+};
+
+}
+
+TEST_F(NonDD, EachConditionCounts) {
+    EXPECT_TRUE(helper.GetNonDDEligibilityStatus()); // decided on the way
+    EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1");
+    const struct {
+        const char* what;
+        std::function<void()> spoil, mend;
+    } cases[] = {
+        {"direct deposit applied for", [] { SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR); },
+         [] { SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED); }},
+        {"paycheck viewing", [] { SetFeatureStatus(FeatureSRK2); }, [] { SetFeatureStatus(FeatureSRK2, ESG_FS_INACTIVE); }},
+        {"more people than the limit", [] { Set("EmployeeThresholdEnabled"), Set("EmployeeThreshold", "4"); },
+         [] { DBPreferences::SetCompanyDBPreference("NON_DD_STARTED", "1"); }},
+        {"not in the experiment", [] { Set("TVQDisabled", "0"); },
+         [] { TVQExperimentHelper::getInstance().Set("122805", 0); }},
+        {"no usage reporting", [] { SetFeatureStatus(FeatureUSAGERPT, ESG_FS_INACTIVE); }, [] { Set("LegacyEnabled"); }},
+        {"half an address", [] { PrefGetPrefHandle()->SetLegalZip(""); }, [] { PrefGetPrefHandle()->SetLegalZip("01960"); }},
+    };
+    for (const auto& one : cases) {
+        one.spoil();
+        EXPECT_FALSE(Decide()) << one.what;
+        one.mend();
+        EXPECT_TRUE(Decide()) << one.what;
+    }
+    Set("EnabledV2", "0");
+    SetFeatureStatus(FeatureDD);
+    EXPECT_FALSE(Decide());
+    EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1"); // as it was
+}
+
+TEST_F(NonDD, TheMarkingResumesWhereItStood) {
+    EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
+    state.SetNonDDState(ALL_EMPLOYEES_MARKED);
+    EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
+    DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", "17");
+    state.Reset(true);
+    EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
+    EXPECT_EQ(Preference("NON_DD_INACTIVE_EMPLOYEES_RECNUM"), "4294967295");
+    EXPECT_EQ(Preference("NON_DD_PAYCHECK_START_TIMESTAMP"), "");
+    state.Reset(false);
+    EXPECT_EQ(Preference("NON_DD_STATE"), "NOT_STARTED");
+    EXPECT_EQ(Preference("NON_DD_ACTIVE_EMPLOYEES_RECNUM"), "");
+    EXPECT_THAT(TrackingLines::All().back().text, HasSubstr("MESSAGE=NonDDState=NOT_STARTED"));
+    state.SetNonDDState(NonDDState(9));
+    EXPECT_EQ(Preference("NON_DD_STATE"), "NOT_STARTED");
+    DBPreferences::SetCompanyDBPreference("NON_DD_STATE", "all_employees_marked");
+    EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
+}
+
+TEST_F(NonDD, BatchesFollowTheSwitchWhenItIsANumber) {
+    const struct {
+        const char* value;
+        std::int32_t batch;
+    } cases[] = {{"", 50}, {"25", 25}, {"0", 0}, {"2 5", 50}, {"-5", 50}, {"5x", 50}, {"4294967296", 50}};
+    for (const auto& one : cases) {
+        Set("PaycheckMarkingThreshold", one.value);
+        Set("EmployeeMarkingThreshold", one.value);
+        EXPECT_EQ(state.GetPaycheckMarkingThreshold(), one.batch) << one.value;
+        EXPECT_EQ(state.GetEmployeeMarkingThreshold(), static_cast<std::uint32_t>(one.batch)) << one.value;
+    }
+    state.SetAccessPoint("POST_PAYCHECK_CREATION");
+    EXPECT_EQ(state.GetPaycheckMarkingThreshold(), 10);
+}
+
+TEST_F(NonDD, TheHeaderIsThatOfTheSignedInUser) {
+    EXPECT_EQ(helper.OAuth2HeaderForUser(), "");
+    CloudGate::Register();
+    CloudGate::User().header = "Authorization: Bearer t\r\n";
+    EXPECT_EQ(helper.OAuth2HeaderForUser(), "");
+    CloudGate::User().userId = "rosa";
+    EXPECT_EQ(helper.OAuth2HeaderForUser(), "Authorization: Bearer t");
+}
+
+TEST_F(NonDD, OneLineTellsWhatTheCompanyIsLike) {
+    std::vector<CPayrollEmployee> people;
+    EdListViewIter all(GetNameListPtr(), 3, 0);
+    CPayrollEmployee employee;
+    for (all.First(employee); employee.IsValid(); all.Next(employee)) people.push_back(employee);
+    ASSERT_EQ(people.size(), 5u);
+    const char* numbers[] = {"123-45-6789", "123456789", "222-22-2222", "---", ""}; // the last two have no digit
+    for (std::size_t i = 0; i < people.size(); ++i) {
+        people[i].SetTaxID(numbers[i]);
+        ASSERT_TRUE(people[i].WriteToDisk(2));
+    }
+    Set("EnabledOnce");
+    helper.TrackForTargetBaseIdentification();
+    ASSERT_EQ(TrackingLines::All().size(), 1u);
+    EXPECT_THAT(TrackingLines::All()[0].text, HasSubstr("Event=NonDDTargetBase"));
+    EXPECT_THAT(TrackingLines::All()[0].text, HasSubstr("TOTAL_EMPLOYEES=5;"));
+    EXPECT_THAT(TrackingLines::All()[0].text, HasSubstr("; EMPLOYEES_WITH_SSN=4; EMPLOYEES_WITH_UNIQUE_SSN=1;"));
+    EXPECT_THAT(TrackingLines::All()[0].text, HasSubstr("ORVANTA=Yes; LEGAL_ADDRESS_PRESENT=Yes; USER_LOGGED_IN=No"));
+    EXPECT_THAT(TrackingLines::All()[0].text, testing::Not(HasSubstr("6789")));
+    helper.TrackForTargetBaseIdentification();
+    EXPECT_EQ(TrackingLines::All().size(), 1u);
+}
+
+TEST_F(NonDD, TheRoleCountsInTheCompanysRealmAlone) {
+    FileSystem::SetRemoteValue({"Tracking", "RoleTracking"}, "1");
+    CloudGate::Register();
+    const auto told = [&] {
+        TrackingLines::Clear();
+        helper.UserRoleBasedTracking();
+        return TrackingLines::All().empty() ? "" : TrackingLines::All()[0].text;
+    };
+    EXPECT_THAT(told(), HasSubstr("DirectDeposit=No;ORVANTA=Yes;HYDRATED=False;; "));
+    CloudGate::User().userId = "rosa";
+    CloudGate::User().roles = {{"9130", RealmEmployee | RealmCompanyAdmin}};
+    EXPECT_THAT(told(), HasSubstr("HYDRATED=True;ROLE=; "));
+    DBMgr::SetRealmId("9130");
+    EXPECT_THAT(told(), HasSubstr("HYDRATED=True;ROLE=CompanyAdminOfRealm; "));
+}

@@ -1,0 +1,207 @@
+// The hooks around the user's edits of payroll transactions. Whole edits are tried with the program's own in
+// tests/company/edits.cpp.
+#include "include/sync/payrollservicehelper.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+#include "host/small/eventbeacon.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "include/foundation/deletedlogs.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class Kind>
+std::unique_ptr<Kind> Open(std::uint32_t record) {
+    std::unique_ptr<Kind> transaction;
+    EXPECT_EQ(Kind::Create(record, nullptr, transaction), 0);
+    return transaction;
+}
+
+std::uint32_t First(TViewType view, const std::string& where = "1") {
+    Statement find("SELECT min(rec) FROM trans WHERE view = ? AND " + where);
+    find.Bind(1, view).Step();
+    return static_cast<std::uint32_t>(find.Int(0));
+}
+
+constexpr char byDeposit[] = "rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')";
+constexpr char byCheck[] = "rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> '')";
+
+class Hooks : public BakeryTest {
+public:
+    void TaxServiceSince(DateType32 date) {
+        SetFeatureStatus(FeatureTFP);
+        counters.SetWendraDtActive(DateToDateAndTime(date, 12, 0, 0));
+        counters.SetLocalNextPayCheckID(700);
+        counters.SetLocalNextPayrollTxID(30);
+    }
+    void DepositOnly() {
+        SetFeatureStatus(FeatureDD);
+        counters.SetLocalNextPayCheckID(700);
+    }
+    static std::int32_t Hook(CPaycheck& paycheck) { return CPaycheckPayrollServiceHelper(&paycheck).SetDataBeforeRecord(); }
+
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+};
+
+}
+
+TEST_F(Hooks, NumbersAndMarksFollowTheTaxService) {
+    TaxServiceSince({8, 15, 2025});
+    const struct {
+        const char* what;
+        DateType32 date;
+        bool deposit, draft, download;
+        std::uint32_t id;
+        OnlineStateType state;
+        bool onService;
+    } cases[] = {
+        {"the year before", {12, 31, 2024}, false, false, false, 0, ONLINE_NOT_TO_SEND, false},
+        {"an earlier quarter", {6, 30, 2025}, false, false, false, 700, ONLINE_TO_SEND, false},
+        {"the same, by deposit", {6, 30, 2025}, true, false, false, 701, ONLINE_TO_SEND, true},
+        {"the first quarter", {7, 1, 2025}, false, false, false, 702, ONLINE_TO_SEND, true},
+        {"a draft", {9, 1, 2025}, false, true, false, 0, ONLINE_TO_SEND, true},
+        {"from the service", {9, 1, 2025}, false, false, true, 703, ONLINE_NOT_TO_SEND, true},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        const auto paycheck = Open<CPaycheck>(First(TVIEW_PAYCHECK, one.deposit ? byDeposit : byCheck));
+        paycheck->SetDate(one.date);
+        paycheck->SetDraft(one.draft);
+        const auto download = one.download ? std::make_unique<Download>() : nullptr;
+        EXPECT_EQ(Hook(*paycheck), 0);
+        EXPECT_EQ(paycheck->GetPayrollServiceID(), one.id);
+        EXPECT_EQ(paycheck->GetOnlineState(), one.state);
+        EXPECT_EQ(paycheck->GetOnService(), one.onService);
+    }
+
+    // All others are counted apart.
+    const auto adjustment = Open<CLiabilityAdjust>(First(TVIEW_LIABADJUST));
+    adjustment->SetDate({9, 1, 2025});
+    adjustment->SetThruDate({9, 1, 2025});
+    EXPECT_EQ(CLiabilityAdjustPayrollServiceHelper(adjustment.get()).SetDataBeforeRecord(), 0);
+    EXPECT_EQ(adjustment->GetPayrollServiceID(), 30u);
+    EXPECT_EQ(adjustment->GetOnlineState(), ONLINE_TO_SEND);
+    EXPECT_FALSE(adjustment->GetOnService());
+    EXPECT_EQ(counters.GetLocalNextPayCheckID(), 704u);
+
+    // Without a number nothing goes on.
+    Refuse(StoreOperation::Write, {}, -1);
+    const auto paycheck = Open<CPaycheck>(First(TVIEW_PAYCHECK));
+    paycheck->SetDate({9, 1, 2025});
+    EXPECT_EQ(Hook(*paycheck), RESULT_NOT_PREPARED);
+    EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_NOT_TO_SEND);
+}
+
+TEST_F(Hooks, OnlyDepositsHaveTheDepositMemo) {
+    DepositOnly();
+    const auto deposit = Open<CPaycheck>(First(TVIEW_PAYCHECK, byDeposit));
+    deposit->SetMemo("");
+    EXPECT_EQ(Hook(*deposit), 0);
+    EXPECT_STREQ(deposit->GetMemo(), "Direct Deposit");
+    EXPECT_EQ(deposit->GetAccountLine().GetCleared(), 2);
+    deposit->SetMemo("Thank you");
+    Hook(*deposit);
+    EXPECT_STREQ(deposit->GetMemo(), "Thank you");
+
+    // From a payroll that was cancelled it is one no more.
+    deposit->SetMemo("Direct Deposit");
+    deposit->SetFromCancelledRun(true);
+    ASSERT_EQ(deposit->Save(), 0);
+    const auto cancelled = Open<CPaycheck>(deposit->GetRecNum());
+    Hook(*cancelled);
+    EXPECT_EQ(cancelled->GetMemo(), nullptr);
+    EXPECT_EQ(cancelled->GetAccountLine().GetCleared(), 0);
+    EXPECT_EQ(cancelled->GetPayrollServiceID(), 0u);
+}
+
+// A paycheck by check that the service was told of, while it only does direct deposit.
+TEST_F(Hooks, WhatIsNoDepositLeavesTheService) {
+    DepositOnly();
+    SetServiceKey("4MILL-7781-20", 2); // has the cloud too
+    const struct {
+        const char* what;
+        OnlineStateType stored;
+        bool sent, cloud, fix, leaves, tracked;
+    } cases[] = {
+        {"never sent", ONLINE_NOT_TO_SEND, false, false, true, true, false},
+        {"never sent, kept for the cloud", ONLINE_NOT_TO_SEND, false, true, true, false, false},
+        {"marked, though kept for the cloud", ONLINE_TO_SEND, false, true, true, true, false},
+        {"sent", ONLINE_SENT, true, false, true, true, true},
+        {"sent, with the mending off", ONLINE_SENT, true, false, false, false, false},
+        {"sent long ago", ONLINE_NOT_TO_SEND, true, false, true, false, false},
+    };
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        SetFeatureStatus(FeatureCLOUD2, one.cloud ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
+        FileSystem::SetRemoteValue({"enableOTSFix"}, one.fix ? "1" : "0");
+        RunSql("UPDATE trans SET payrollServiceID = 9, onService = 1, onlineState = ?, payrollEverSent = ? WHERE rec = ?",
+               one.stored, one.sent, record);
+        TrackingLines::Clear();
+        const auto paycheck = Open<CPaycheck>(record);
+        ASSERT_TRUE(paycheck->AcquireWriteLock());
+        EXPECT_EQ(CPayrollServiceHelper(paycheck.get()).SetDataBeforeRecord(), 0);
+        EXPECT_EQ(paycheck->GetPayrollServiceID(), one.leaves ? 0u : 9u);
+        EXPECT_EQ(paycheck->GetOnlineState(), one.leaves ? ONLINE_NOT_TO_SEND : one.stored);
+        EXPECT_EQ(TrackingLines::All().size(), one.tracked ? 1u : 0u);
+    }
+}
+
+TEST_F(Hooks, DeletingWhatTheServiceHas) {
+    TaxServiceSince({1, 2, 2025});
+    const std::uint32_t refund = First(TVIEW_REFUNDCHECK), payment = First(TVIEW_LIABCHECK), adjustment = First(TVIEW_LIABADJUST);
+    const auto refundHook = [&] {
+        const auto transaction = Open<CLiabilityRefund>(refund);
+        return CLiabilityRefundPayrollServiceHelper(transaction.get()).PreLockValidateForDelete();
+    };
+    EXPECT_EQ(refundHook(), 0); // never sent
+    RunSql("UPDATE trans SET payrollServiceID = 5, payrollEverSent = 1");
+    counters.SetServerNextPayrollTxID(6);
+    EXPECT_EQ(refundHook(), RESULT_ITEMS_UNCHECKED);
+    RunSql("UPDATE trans SET onService = 1");
+    EXPECT_EQ(refundHook(), RESULT_TRANSACTION_ON_SERVICE);
+    const auto adjusted = Open<CLiabilityAdjust>(adjustment);
+    EXPECT_EQ(CLiabilityAdjustPayrollServiceHelper(adjusted.get()).PreLockValidateForDelete(), RESULT_TRANSACTION_ON_SERVICE);
+    const auto paid = Open<CLiabilityCheck>(payment);
+    CLiabilityCheckPayrollServiceHelper helper(paid.get());
+    EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_ITEM_ON_SERVICE);
+    EXPECT_EQ(helper.TransactionWasSent(1), RESULT_WAS_SENT);
+
+    // Once it has gone, the service is told; when it can't be, the deletion fails.
+    Refuse(StoreOperation::Write, {}, -1);
+    EXPECT_LT(helper.FinishDeleteTransData(), 0);
+    ClearRefusals();
+    EXPECT_EQ(helper.FinishDeleteTransData(), 0);
+    EXPECT_EQ(CWendraDeletedItemsLog().FirstPayrollTx(), 5u);
+}
+
+TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
+    TaxServiceSince({4, 1, 2025});
+    const auto balance = Open<CBeginBal>(First(TVIEW_BEGINBALCHECK));
+    const std::int32_t year = balance->GetDate().GetYear();
+    CBeginBalPayrollServiceHelper helper(balance.get());
+    const auto since = [&](std::int32_t first) { counters.SetWendraDtActive(DateToDateAndTime({4, 1, first}, 12, 0, 0)); };
+    since(year + 1);
+    EXPECT_EQ(helper.IsAfterActiveDate(), 0);
+    EXPECT_EQ(helper.ValidateDate({12, 31, year}), 0);
+    EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), RESULT_MOVED_AFTER_ACTIVE_DATE);
+    EXPECT_EQ(helper.ValidateDate(NullDate), 0);
+    since(year);
+    EXPECT_EQ(helper.IsAfterActiveDate(), RESULT_AFTER_ACTIVE_DATE);
+    EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), 0); // it is there already
+
+    char text[256] = "as it was";
+    CPayrollServiceHelper plain(balance.get());
+    EXPECT_FALSE(plain.GetErrorStringForResult(RESULT_AFTER_ACTIVE_DATE, text));
+    EXPECT_STREQ(text, "as it was");
+    EXPECT_TRUE(helper.GetErrorStringForResult(RESULT_AFTER_ACTIVE_DATE, text));
+    EXPECT_STREQ(text, "You cannot enter opening balances for a year in which the tax service is active.");
+}
