@@ -1,0 +1,85 @@
+// The session of the service that judges this computer: its number, the request, and all that can be missing.
+#include "include/webservices/riskengineservice.h"
+
+#include "host/corekit/inifile.h"
+#include "host/hostbase/product.h"
+#include "host/hostshell/tokenstore.h"
+#include "host/windows/libraries.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+class RiskSession : public PayrollTest {
+public:
+    RiskSession() {
+        SimpleAuthTokenStore::GetInstance().Set(
+            "PayrollBankAccountUpdateService", {"", {{"KountURL", "https://risk.test/session"}, {"MerchantId", "77"}}});
+        using Send = std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&);
+        LibraryTable::Set<Send>("cloudgate.dll", "SendRequest",
+                                [this](Util::TString url, Util::TString, Util::TString, Util::TString method,
+                                       Util::TString& reply) {
+                                    asked.push_back(method.str() + " " + url.str());
+                                    reply = answer;
+                                    return result;
+                                });
+    }
+    ~RiskSession() override { SimpleAuthTokenStore::GetInstance().Reset(); }
+
+    static std::string Ask() {
+        Util::TString id = "none";
+        RiskEngineService().GetKountSessionId(id);
+        return id;
+    }
+
+    std::vector<std::string> asked;
+    std::string answer = R"({"kount_session": "s-1"})";
+    std::int32_t result = 0;
+};
+
+}
+
+TEST_F(RiskSession, TheComputerKeepsItsNumber) {
+    EXPECT_EQ(Ask(), "s-1");
+    EXPECT_EQ(Ask(), "s-1");
+    const std::string device = ReadSetting(GetVXDataIniFileName(), "PayrollRiskEngine", "DeviceId").value_or("");
+    EXPECT_EQ(device.size(), 36u);
+    EXPECT_EQ(asked, std::vector<std::string>(2, "GET https://risk.test/session?m=77&k=" + device));
+    EXPECT_EQ(LibraryTable::Loads("cloudgate.dll"), LibraryTable::Releases("cloudgate.dll"));
+}
+
+TEST_F(RiskSession, WithoutAnAnswerTheCallerKeepsWhatItHas) {
+    const struct {
+        const char* answer;
+        std::int32_t result;
+        const char* line;
+    } cases[] = {
+        {"{}", 0, nullptr},
+        {R"({"session": "secret-1"})", 0, "Failed to parse kount response"},
+        {"<html>secret-2</html>", 0, "Failed to parse kount response"},
+        {R"({"kount_session": "s-1"})", 1, "BankAccountUpdate: Failed to Get Session Id from Kount"},
+    };
+    for (const auto& one : cases) {
+        answer = one.answer;
+        result = one.result;
+        log.lines.clear();
+        EXPECT_EQ(Ask(), "none") << one.answer;
+        EXPECT_EQ(log.Count(Util::LogError), one.line ? 1 : 0);
+        EXPECT_TRUE(!one.line || log.Has(one.line));
+        EXPECT_FALSE(log.Has("secret"));
+    }
+    LibraryTable::Remove("cloudgate.dll", "SendRequest");
+    EXPECT_EQ(Ask(), "none");
+    SimpleAuthTokenStore::GetInstance().Fail(true);
+    EXPECT_EQ(Ask(), "none");
+}
+
+TEST_F(RiskSession, TheCallersBufferIsNeverOverrun) {
+    char id[261];
+    id[260] = '#';
+    for (const std::size_t length : {259u, 260u}) {
+        answer = R"({"kount_session": ")" + std::string(length, 'x') + "\"}";
+        getSessionId(id);
+        EXPECT_EQ(std::string(id).size(), length == 259 ? 259u : 0u);
+        EXPECT_EQ(id[260], '#');
+    }
+}

@@ -1,0 +1,87 @@
+#include "include/webservices/riskengineservice.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/product.h"
+#include "host/hostshell/tokenstore.h"
+#include "host/windows/identifiers.h"
+#include "include/internal/cloudbridge.h"
+
+#define BOOST_BIND_GLOBAL_PLACEHOLDERS // the parser uses them
+#include <boost/property_tree/json_parser.hpp>
+
+#include <cstring>
+#include <exception>
+#include <optional>
+#include <sstream>
+
+namespace {
+
+constexpr std::size_t bufferSize = 260;
+
+// Nothing = it could not be asked. The bridge takes https addresses only.
+std::optional<std::string> SendRequest(const Util::TString& url) {
+    using Send = std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&);
+    Util::TString reply;
+    std::int32_t result = E_FAIL;
+    const LibraryCall call =
+        CallBridge<Send>("SendRequest", [&](const auto& send) { result = send(url, "", "", "GET", reply); });
+    if (call == LibraryCall::NoLibrary) return {};
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("BankAccountChangeUpdateToPSP: cloudgate dll is loaded");
+    if (call == LibraryCall::NoEntry) return {};
+    if (result == 0) return reply.str();
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("BankAccountUpdate: Failed to Get Session Id from Kount");
+    return {};
+}
+
+// The response holds a session's ID, so the log hears of its length alone.
+void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
+    try {
+        std::istringstream stream(response);
+        boost::property_tree::ptree tree;
+        boost::property_tree::read_json(stream, tree);
+        if (!tree.empty()) id = tree.get<std::string>("kount_session");
+    } catch (const std::exception& exception) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to parse kount response: %d bytes. Exception: %s",
+                                                               response.size(), exception.what());
+    }
+}
+
+} // namespace
+
+RiskEngineService::RiskEngineService()
+    : tokenName_("PayrollBankAccountUpdateService"), section_("PayrollRiskEngine"), key_("DeviceId") {}
+
+// An upload asks for it on its way and goes on without one.
+void RiskEngineService::GetKountSessionId(Util::TString& id) {
+    try {
+        Util::TString url, merchant;
+        if (!GetKountUrl(url, merchant)) return;
+        const std::string address = Util::FormatText("%s?m=%s&k=%s", url, merchant, GetDeviceId());
+        if (const std::optional<std::string> response = SendRequest(address)) ParseResponseToSessionId(*response, id);
+    } catch (const std::exception& exception) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to Get Risk Session Id. Exception: %s",
+                                                               exception.what());
+    }
+}
+
+bool RiskEngineService::GetKountUrl(Util::TString& url, Util::TString& merchant) const {
+    SimpleAuthTokenStore& store = SimpleAuthTokenStore::GetInstance();
+    return store.GetAttribute(tokenName_, "KountURL", url) && store.GetAttribute(tokenName_, "MerchantId", merchant);
+}
+
+std::string RiskEngineService::GetDeviceId() const {
+    const Util::TString file = GetVXDataIniFileName();
+    char id[bufferSize] = "";
+    _UtilGetPrivateProfileString(section_.c_str(), key_.c_str(), "", id, sizeof id, file.c_str(), __FILE__, __LINE__);
+    if (*id != '\0') return id;
+    const std::string fresh = NewUuidText();
+    _UtilWritePrivateProfileString(section_.c_str(), key_.c_str(), fresh.c_str(), file.c_str(), __FILE__, __LINE__);
+    return fresh;
+}
+
+void getSessionId(char* id) {
+    Util::TString session;
+    RiskEngineService().GetKountSessionId(session);
+    std::strcpy(id, session.GetLength() < bufferSize ? session.c_str() : "");
+}
