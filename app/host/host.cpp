@@ -2,6 +2,7 @@
 
 #include "app/host/catalogue.h"
 #include "host/commandhub/runner.h"
+#include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
@@ -14,6 +15,7 @@
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 #include "include/foundation/moduleinit.h"
+#include "include/rules/paycheckrules.h"
 #include "include/service/flexsubs.h"
 #include "include/service/servicesguidefile.h"
 
@@ -45,6 +47,7 @@ void Start(const Settings& settings) {
     RegisterTenancy();
     VXPSInitModule();
     CNotifyFlexSubsSvcStatusChangeHandler::Create();
+    TXNConfirmUI::SetAsker(PayrollServiceCheckForUserOverrideConfirm);
 }
 
 void OpenCompany(const std::string& path, const std::string& user) {

@@ -1,0 +1,240 @@
+#include "app/host/edits.h"
+
+#include "host/hostbase/query.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/companyfile.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/foundation/psmark.h"
+#include "include/rules/paycheckrules.h"
+#include "include/service/behaviours.h"
+#include "include/sync/nonddhelper.h"
+#include "include/sync/payrollservicehelper.h"
+
+namespace host {
+namespace {
+
+// A record that this edit has locked.
+template <class Record>
+class Locked {
+public:
+    explicit Locked(Record& record) : record_(record), had_(record.HoldsWriteLock()), held_(record.AcquireWriteLock()) {}
+    ~Locked() {
+        if (held_ && !had_) record_.ReleaseWriteLock();
+    }
+    Locked(const Locked&) = delete;
+    Locked& operator=(const Locked&) = delete;
+    explicit operator bool() const { return held_; }
+
+private:
+    Record& record_;
+    bool had_;
+    bool held_;
+};
+
+EditResult Finish(StoreTransaction& edit) { return {edit.End() ? EditOutcome::Done : EditOutcome::Failed}; }
+
+// --- payroll transactions
+
+// The library's helper for that kind of transaction. Its destructor is not virtual, a shared pointer knows the right one.
+std::shared_ptr<CPayrollServiceHelper> HelperFor(CPayrollTransaction& transaction) {
+    if (auto* paycheck = dynamic_cast<CPaycheck*>(&transaction))
+        return std::make_shared<CPaycheckPayrollServiceHelper>(paycheck);
+    if (auto* balance = dynamic_cast<CBeginBal*>(&transaction))
+        return std::make_shared<CBeginBalPayrollServiceHelper>(balance);
+    if (auto* payment = dynamic_cast<CLiabilityCheck*>(&transaction))
+        return std::make_shared<CLiabilityCheckPayrollServiceHelper>(payment);
+    if (auto* adjustment = dynamic_cast<CLiabilityAdjust*>(&transaction))
+        return std::make_shared<CLiabilityAdjustPayrollServiceHelper>(adjustment);
+    if (auto* refund = dynamic_cast<CLiabilityRefund*>(&transaction))
+        return std::make_shared<CLiabilityRefundPayrollServiceHelper>(refund);
+    return std::make_shared<CPayrollServiceHelper>(&transaction);
+}
+
+EditResult Refuse(CPayrollServiceHelper& helper, std::int32_t code) {
+    char text[256] = "";
+    if (!helper.GetErrorStringForResult(code, text)) HandlePayrollServiceErrors(code); // shows its message itself
+    return {EditOutcome::Refused, code, text};
+}
+
+// Opening balances stay out of the years in which the payroll service does the taxes.
+std::int32_t CheckOpeningDate(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
+    auto* balance = dynamic_cast<CBeginBalPayrollServiceHelper*>(&helper);
+    const TransTag* stored = transaction.GetTEditHandle()->GetStoredTrans();
+    if (!balance || (stored && stored->GetTarget(0)->GetDate() == transaction.GetDate())) return 0;
+    const std::int32_t result = balance->ValidateDate(transaction.GetDate());
+    return result < 0 ? result : balance->IsAfterActiveDate();
+}
+
+// Before the lock, while the stored record is still the one that the user has seen.
+std::int32_t CheckChange(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
+    const std::int32_t code = CheckOpeningDate(transaction, helper);
+    return code < 0 ? code : helper.PreLockValidate();
+}
+
+// Under the lock.
+EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
+    StoreTransaction edit;
+    if (!edit) return {EditOutcome::Failed};
+    const std::int32_t prepared = helper.SetDataBeforeRecord();
+    if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return {EditOutcome::Failed, prepared};
+    EditResult result = Finish(edit);
+    result.marked = prepared >= 0;
+    return result;
+}
+
+EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
+    const Locked lock(transaction); // also while the user is asked: nobody sends it meanwhile
+    if (!lock) return {EditOutcome::InUse};
+    if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // the user knows why
+    return transaction.Void() < 0 ? EditResult{EditOutcome::Failed} : Write(transaction, helper);
+}
+
+// --- records of lists
+
+// What travels to the payroll service has a number there.
+template <class Record>
+bool MarkAndNumber(Record& record) {
+    PSMarkToSend(&record);
+    if (!record.GetToSend() || record.GetPayrollServiceID() != 0) return true;
+    record.SetPayrollServiceID();
+    return record.GetPayrollServiceID() != 0;
+}
+
+// `follow` = what else has to change with it.
+template <class Record, class Follow>
+EditResult SaveRecord(Record& record, Follow follow) {
+    const Locked lock(record);
+    if (!lock) return {EditOutcome::InUse};
+    StoreTransaction edit; // from here on nobody else can write: a free name stays free
+    if (!edit) return {EditOutcome::Failed};
+    if (record.Validate() < 0) return {EditOutcome::Refused, 0, "The name is missing or taken, or a field is wrong."};
+    if (!MarkAndNumber(record) || !record.Save() || !follow()) return {EditOutcome::Failed};
+    return Finish(edit);
+}
+
+// `log` = tells the payroll service, which knows the record by its number.
+template <class Record, class IsUsed, class Log>
+EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
+    const Locked lock(record);
+    if (!lock) return {EditOutcome::InUse};
+    StoreTransaction edit; // nobody begins to use it now
+    if (!edit) return {EditOutcome::Failed};
+    if (isUsed()) return {EditOutcome::Refused, 0, record.GetName().str() + " is in use and can only be made inactive."};
+    const std::int16_t id = record.GetPayrollServiceID();
+    if ((id != 0 && !log(id)) || !record.DeleteElement()) return {EditOutcome::Failed};
+    return Finish(edit);
+}
+
+constexpr ColumnId employeeColumn{254 * 65536 + 491};
+constexpr ColumnId payItemColumn{254 * 65536 + 1155};
+
+// Also when that cannot be found out.
+bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
+    DQEWrapper query;
+    for (const std::int32_t lines : {248, 250, 254}) query.SetTrans(lines);
+    query.SetSelect(column);
+    query.SetStatement(column, SelectOp::Equal, record.GetRecNum());
+    query.SetExistsOnly();
+    return !query.DoQuery().Succeeded() || query.ResultExists();
+}
+
+bool HasEmployees(const CCPayItem& item) {
+    EdListViewIter employees(GetNameListPtr(), 3, 0);
+    CPayrollEmployee employee;
+    for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
+        if (employee.PayItemInUse(item)) return true;
+    }
+    return false;
+}
+
+}
+
+EditResult SaveTransaction(CPayrollTransaction& transaction) {
+    const auto helper = HelperFor(transaction);
+    if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
+    const Locked lock(transaction);
+    return lock ? Write(transaction, *helper) : EditResult{EditOutcome::InUse};
+}
+
+EditResult VoidTransaction(CPayrollTransaction& transaction) {
+    const auto helper = HelperFor(transaction);
+    if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
+    const EditResult result = LockAndVoid(transaction, *helper);
+    if (result) helper->CallShowSendToHalvernDialog();
+    return result;
+}
+
+EditResult DeleteTransaction(CPayrollTransaction& transaction) {
+    const auto helper = HelperFor(transaction);
+    if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
+    const Locked lock(transaction);
+    if (!lock) return {EditOutcome::InUse};
+    // It may have been sent since it was read.
+    if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
+    StoreTransaction edit;
+    if (!edit || transaction.Delete() < 0) return {EditOutcome::Failed};
+    if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return {EditOutcome::Failed, code};
+    return Finish(edit);
+}
+
+std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_ptr<TXNConfirm> confirm) {
+    std::unique_ptr<CPaycheck> copy;
+    TransTag from;
+    if (!TransTag::ReadTrans(transaction, &from) || from.GetMaster()->Fields().view != TVIEW_PAYCHECK ||
+        CPaycheck::Create(0, std::move(confirm), copy) < 0) {
+        return nullptr;
+    }
+    TransTag& to = *copy->GetTEditHandle()->GetTrans();
+    TransRecord& head = to.GetMaster()->Fields();
+    head = from.GetMaster()->Fields();
+    head.timeStamp = head.modTime = 0;
+    head.document.clear();
+    head.isVoid = head.cancelledRun = false;
+    head.onlineState = ONLINE_NOT_TO_SEND;
+    for (std::int32_t i = 0; i <= from.GetNumTargets(); ++i) {
+        TargType& line = i == 0 ? *to.GetTarget(0) : to.AddTarget();
+        line = *from.GetTarget(i);
+        line.SetRecNum(0);
+        line.SetCleared(0);
+        line.SetReconcileDate(NullDate);
+        line.Fields().ytdBefore = BalType(); // worked out when it is saved
+    }
+    HelperFor(*copy)->FillInTxn(&from);
+    copy->GetNumPayLines(CPaycheck::hourlyLines); // from now on the lines belong to the paycheck
+    return copy;
+}
+
+void PaychecksWereMade() {
+    NonDDHelper::GetInstance().TrackForTargetBaseIdentification();
+    NonDDHelper::GetInstance().UserRoleBasedTracking();
+}
+
+EditResult SaveEmployee(CPayrollEmployee& employee) {
+    return SaveRecord(employee, [] { return true; });
+}
+
+EditResult SavePayItem(CCPayItem& item) {
+    const bool isNew = !item.IsNotNew();
+    return SaveRecord(item, [&] { return isNew || PSMarkEmpAndTxForPayItem(item, false); });
+}
+
+EditResult DeleteEmployee(CPayrollEmployee& employee) {
+    const auto isUsed = [&] { return HasTransactions(employeeColumn, employee); };
+    return DeleteRecord(employee, isUsed, [](std::int16_t id) {
+        return !EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddEmployeeToDeletedLog() ||
+               CWendraDeletedItemsLog().AppendEmp(id);
+    });
+}
+
+EditResult DeletePayItem(CCPayItem& item) {
+    const auto isUsed = [&] { return HasTransactions(payItemColumn, item) || HasEmployees(item); };
+    return DeleteRecord(item, isUsed, [](std::int16_t id) {
+        return !EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddPayItemToDeletedLog() ||
+               CWendraDeletedItemsLog().AppendPayItem(id);
+    });
+}
+
+}
