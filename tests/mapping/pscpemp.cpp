@@ -8,6 +8,7 @@
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/mapping/fieldwriter.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/infile.h"
 #include "tests/mapping/sent.h"
 
 #include <cstring>
@@ -16,191 +17,11 @@
 namespace {
 
 using Levels = CPayrollLevelHandler;
+using infile::AddAddress;
+using infile::AddIdentity;
+using infile::Rows;
 using sent::Elements;
 using testing::ContainerEq;
-
-// An employee as the rows of the company file have it.
-struct Rows {
-    explicit Rows(std::uint32_t record) : record(record) {
-        EXPECT_TRUE(NameRecord::Table().Load(record, name));
-        EXPECT_TRUE(EmployeeRecord::Table().Load(record, pay));
-        HrData::Table().Load(record, hr);
-    }
-    std::uint32_t record;
-    NameRecord name;
-    EmployeeRecord pay;
-    HrData hr;
-};
-
-std::string ItemID(std::uint32_t record) {
-    PayItemRecord item;
-    EXPECT_TRUE(PayItemRecord::Table().Load(record, item));
-    return std::to_string(item.serviceId);
-}
-
-std::string State(VxEnumerations::StateType state) { return sent::Text(GetStateStringInfo(state).c_str()); }
-
-void AddAddress(const Rows& rows, Elements& to) {
-    const NameRecord& name = rows.name;
-    to.insert({{"ADDRINFO", ""},
-               {"ADDRINFO.TITLE", sent::Text(name.salutation)},
-               {"ADDRINFO.FIRST", sent::Text(name.first)},
-               {"ADDRINFO.MI", sent::Text(name.middle)},
-               {"ADDRINFO.LAST", sent::Text(name.last)},
-               {"ADDRINFO.INITIALS", sent::Text(name.initials)},
-               {"ADDRINFO.PRINTASNAME", sent::Text(name.printAs)},
-               {"ADDRINFO.EMAIL", sent::Text(name.email)},
-               {"ADDRINFO.ADDR1", sent::Text(name.street1)},
-               {"ADDRINFO.ADDR2", sent::Text(name.street2)},
-               {"ADDRINFO.CITY", sent::Text(name.city)},
-               {"ADDRINFO.STATE", State(name.state)},
-               {"ADDRINFO.POSTALCODE", sent::Text(name.zip)},
-               {"ADDRINFO.STATELIVED", State(rows.pay.StateLived)},
-               {"ADDRINFO.STATEWORKED", State(rows.pay.StateWorked)},
-               {"ADDRINFO.PHONE", sent::Text(name.phone1)},
-               {"ADDRINFO.ALTPHONE", sent::Text(name.phone2)}});
-}
-
-void AddPay(const EmployeeRecord& pay, Elements& to) {
-    const std::map<std::int32_t, const char*> periods{{365, "0"}, {52, "1"}, {26, "2"}, {24, "3"},
-                                                      {12, "4"},  {4, "5"},  {1, "6"}};
-    std::string payClass = "^@~*";
-    if (NameRecord name; pay.Class) payClass = CClass(static_cast<std::int32_t>(pay.Class)).GetName().c_str();
-    to.insert({{"PAYROLL", ""},
-               {"PAYROLL.PAYPERIOD", periods.at(pay.PayPeriod)},
-               {"PAYROLL.USETIME", sent::Flag(pay.TimeCardEmployee)},
-               {"PAYROLL.PENSIONPLANOVERRIDE", sent::Flag(pay.HasPensionPlan)},
-               {"PAYROLL.CLASS", payClass}});
-    for (std::size_t i = 0; i < pay.earnings.size(); ++i) {
-        const std::string wage = "PAYROLL.WAGE#" + std::to_string(i);
-        to.insert({{wage, ""},
-                   {wage + ".PITEMID", ItemID(pay.earnings[i].payItem)},
-                   {wage + ".RATE", sent::Amount(pay.earnings[i].amount)}});
-    }
-    for (std::size_t i = 0; i < pay.customItems.size(); ++i) {
-        const std::string item = "PAYROLL.PAYROLLADJ#" + std::to_string(i);
-        to.insert({{item, ""},
-                   {item + ".PITEMID", ItemID(pay.customItems[i].payItem)},
-                   {item + ".AMT", sent::Amount(pay.customItems[i].amount)},
-                   {item + ".LIMIT", sent::Amount(pay.customItems[i].limit)}});
-    }
-}
-
-void AddTaxes(const EmployeeRecord& pay, Elements& to) {
-    const std::string tax = "EMPTAXINFO.";
-    to.insert({{"EMPTAXINFO", ""},
-               {tax + "SUBJTOFIT", sent::Flag(pay.FedFilingStatus != 11)},
-               {tax + "SUBJTOSOCSEC", sent::Flag(pay.SubjectToSSEC)},
-               {tax + "SUBJTOFUTA", sent::Flag(pay.SubjectToFUTA)},
-               {tax + "SUBJTOMEDICARE", sent::Flag(pay.SubjectToMCARE)},
-               {tax + "QUALIFIESFORAEIC", sent::Flag(pay.SubjectToAEIC)},
-               {tax + "ENFORCESUBJTO", sent::Flag(pay.EnforceStandardTaxation)},
-               {tax + "DECEASED", sent::Flag(pay.IsDeceased)}});
-    if (pay.FedFilingStatus != 11) {
-        const std::string fit = tax + "EMPFIT";
-        const std::map<std::int32_t, const char*> statuses{{0, "0"}, {1, "1"}, {3, "2"}, {5, "3"}};
-        to.insert({{fit, ""},
-                   {fit + ".FEDFILINGSTATUS", statuses.at(pay.FedFilingStatus)},
-                   {fit + ".ALLOWANCES", std::to_string(pay.FedAllowances)},
-                   {fit + ".DEPENDENTCLAIMAMT", sent::Amount(pay.FedDependentAmount)},
-                   {fit + ".OTHERINCOME", sent::Amount(pay.FedOtherIncomeAmount)},
-                   {fit + ".DEDUCTIONAMT", sent::Amount(pay.FedDeductionAmount)},
-                   {fit + ".MULTIPLEJOBS", sent::Flag(pay.FedMultipleJobs)},
-                   {fit + ".FEDW4FILINGYEAR", pay.FedW4Year == 2 ? "2" : "1"},
-                   {fit + ".EXTRAWITHHOLD", sent::Amount(pay.FedExtra)},
-                   {fit + ".TAXTABLEMISCDATA", sent::Text(pay.FederalMisc1)},
-                   {fit + ".TAXTABLEMISCDATA", sent::Text(pay.FederalMisc2)},
-                   {fit + ".TAXTABLEMISCDATA", sent::Text(pay.FederalMisc3)}});
-    }
-    if (pay.SubjectToSWH && pay.StateLived) {
-        const std::string sit = tax + "EMPSIT";
-        to.insert({{sit, ""},
-                   {sit + ".STATEFILINGSTATUS", std::to_string(pay.StateFilingStatus)},
-                   {sit + ".ALLOWANCES", std::to_string(pay.StateAllowances)},
-                   {sit + ".EXTRAWITHHOLD", sent::Amount(pay.StateExtra)},
-                   {sit + ".STATE", State(pay.StateLived)},
-                   {sit + ".TAXLAWVERSION", std::to_string(pay.StateTaxVersion)},
-                   {sit + ".TAXTABLEMISCDATA", sent::Text(pay.StateMisc1)},
-                   {sit + ".TAXTABLEMISCDATA", sent::Text(pay.StateMisc2)},
-                   {sit + ".TAXTABLEMISCDATA", sent::Text(pay.StateMisc3)}});
-    }
-    if (pay.SubjectToSUI && pay.suiState) to.insert({{tax + "EMPSUI", ""}, {tax + "EMPSUI.STATE", State(pay.suiState)}});
-    if (pay.SubjectToSDI && pay.sdiState) to.insert({{tax + "EMPSDI", ""}, {tax + "EMPSDI.STATE", State(pay.sdiState)}});
-    for (std::size_t i = 0; i < pay.localItems.size(); ++i) {
-        const EmployeeRecord::LocalItem& item = pay.localItems[i];
-        const std::string other = tax + "EMPOTHERTAX#" + std::to_string(i);
-        to.insert({{other, ""},
-                   {other + ".PITEMID", ItemID(item.payItem)},
-                   {other + ".W2NAME", sent::Text(item.w2LocalName)},
-                   {other + ".TAXLAWVERSION", std::to_string(item.taxVersion)},
-                   {other + ".TAXTABLEMISCDATA", sent::Text(item.misc1)},
-                   {other + ".TAXTABLEMISCDATA", sent::Text(item.misc2)},
-                   {other + ".TAXTABLEMISCDATA", sent::Text(item.misc3)}});
-    }
-}
-
-void AddHours(const std::string& name, TimeType balance, std::int16_t accrual, TimeType rate, TimeType limit,
-              std::uint8_t clear, Elements& to) {
-    to.insert({{name, ""},
-               {name + ".HOURS", sent::Hours(balance)},
-               {name + ".ACCRUALPERIOD", std::to_string(accrual ? accrual - 1 : 0)},
-               {name + ".HOURSPERPERIOD", sent::Hours(rate)},
-               {name + ".MAXHOURS", sent::Hours(limit)},
-               {name + ".NEWYEARRESET", sent::Flag(clear)}});
-}
-
-void AddDeposit(const EmployeeRecord& pay, Elements& to) {
-    to.insert({{"EMPDIRDEPINFO", ""}, {"EMPDIRDEPINFO.USEDIRDEP", sent::Flag(!pay.dirDepAccts.empty())}});
-    for (std::size_t i = 0; i < pay.dirDepAccts.size(); ++i) {
-        const DirDepAcctTag& account = pay.dirDepAccts[i];
-        const std::string name = "EMPDIRDEPINFO.DIRDEPACCT#" + std::to_string(i);
-        const std::string routing(account.routingNumber, strnlen(account.routingNumber, 10));
-        to.insert({{name, ""},
-                   {name + ".ACCTNAME", sent::Text(account.name)},
-                   {name + ".AMT", sent::Amount(account.amount)},
-                   {name + ".BANKACCTTO", ""},
-                   {name + ".BANKACCTTO.BANKID", sent::Text(routing)},
-                   {name + ".BANKACCTTO.ACCTID", sent::Text(account.accountNumber)},
-                   {name + ".BANKACCTTO.ACCTTYPE", std::to_string(account.kind)}});
-    }
-}
-
-void AddIdentity(const Rows& rows, Elements& to) {
-    const auto stamp = [](std::int64_t seconds) { return std::to_string(seconds & 0xFFFFFFFF); };
-    char unique[40];
-    std::snprintf(unique, sizeof unique, "%X-%d", rows.record, static_cast<std::int32_t>(rows.name.created));
-    to.insert({{"EMPID", std::to_string(rows.pay.PayrollServiceID)},
-               {"VXUNIQUEID", unique},
-               {"CREATETIMESTAMP", stamp(rows.name.created)},
-               {"MODTIMESTAMP", stamp(rows.name.modified)}});
-}
-
-Elements Expected(const Rows& rows) {
-    const EmployeeRecord& pay = rows.pay;
-    Elements to{{"SSN", sent::Text(rows.name.taxId)},
-                {"EMPTYPE", std::to_string(pay.EmployeeType)},
-                {"EMPSEASONALTYPE", std::to_string(pay.HrIsSeasonal)},
-                {"EMPGENDER", std::to_string(pay.EmployeeGender)},
-                {"HASCUSTOMFIELD", "N"},
-                {"DTHIRE", sent::Day(pay.HireDate)},
-                {"DTRELEASE", sent::Day(pay.ReleaseDate)},
-                {"DTBIRTH", sent::Day(pay.BirthDate)},
-                {"JOBTITLE", sent::Text(rows.hr.bytes.data() + 228)},
-                {"INACTIVE", sent::Flag(rows.name.hidden)},
-                {"EMPNAME", sent::Text(rows.name.name)},
-                {"BILLPAYACCT", sent::Text(rows.name.billPayAccount)},
-                {"EMPCOMPLIANCE", ""}};
-    AddIdentity(rows, to);
-    AddAddress(rows, to);
-    if (pay.EmployeeType == 3) return to;
-    AddPay(pay, to);
-    AddTaxes(pay, to);
-    AddHours("SICK", pay.SickAccrued, pay.SickAccrualType, pay.SickHrsRate, pay.SickLimit, pay.ClearSick, to);
-    AddHours("VACATION", pay.VacationAccrued, pay.VacAccrualType, pay.VacationHrsRate, pay.VacationLimit,
-             pay.ClearVacation, to);
-    AddDeposit(pay, to);
-    return to;
-}
 
 std::vector<std::uint32_t> Employees() {
     std::vector<std::uint32_t> records;
@@ -215,7 +36,7 @@ void ExpectEmployeesSent() {
     const std::vector<std::uint32_t> records = Employees();
     ASSERT_GE(records.size(), 5u);
     for (const std::uint32_t record : records) {
-        const Elements expected = Expected(Rows(record));
+        const Elements expected = infile::Employee(Rows(record));
         EXPECT_THAT(sent::Of(VXEmployeeToOfxEmployee(Employee(record))), ContainerEq(expected));
         EXPECT_THAT(sent::Of(VXEmployeeToOfxEmployeeMod(Employee(record), false, true)), ContainerEq(expected));
     }
@@ -295,7 +116,7 @@ void Replace(Elements& elements, const std::string& name, const std::string& tex
 TEST_F(BakeryEmployees, EveryFieldHasItsPlace) {
     const std::uint32_t record = Employees().at(1);
     FillEverything(record);
-    Elements expected = Expected(Rows(record));
+    Elements expected = infile::Employee(Rows(record));
     Replace(expected, "ADDRINFO.LAST", "[~ Zorn [~"); // blanks at the ends would be lost
     EXPECT_EQ(expected.find("EMPTAXINFO.EMPFIT.DEDUCTIONAMT")->second, "5000000000.00");
     EXPECT_EQ(expected.find("SICK.HOURS")->second, "1.00028");
@@ -309,7 +130,7 @@ TEST_F(BakeryEmployees, OwnersWithoutPayTravelWithoutPayData) {
     owner.EmployeeType = 3;
     ASSERT_TRUE(EmployeeRecord::Table().Update(record, rows.pay, owner));
     const Elements elements = sent::Of(VXEmployeeToOfxEmployee(Employee(record)));
-    EXPECT_THAT(elements, ContainerEq(Expected(Rows(record))));
+    EXPECT_THAT(elements, ContainerEq(infile::Employee(Rows(record))));
     EXPECT_FALSE(elements.contains("PAYROLL"));
 }
 

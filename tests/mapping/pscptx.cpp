@@ -5,6 +5,7 @@
 #include "host/ofxmodel/testhooks.h"
 #include "host/wagecalc/employee.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/infile.h"
 #include "tests/mapping/sent.h"
 
 #include <algorithm>
@@ -20,83 +21,6 @@ using testing::ContainerEq;
 
 constexpr const char* payrollTransactions = "view in (21, 23, 28, 30, 31, 32)";
 
-std::vector<LineRecord> LinesOf(std::uint32_t trans) {
-    std::vector<LineRecord> lines;
-    LineRecord line;
-    const std::string where = "trans = " + std::to_string(trans);
-    for (std::uint32_t at = 0; (at = LineTable().LoadNext(at, line, where.c_str())) != 0;) lines.push_back(line);
-    std::ranges::sort(lines, {}, &LineRecord::position);
-    return lines;
-}
-
-void AddLine(const LineRecord& line, const std::string& before, Elements& to) {
-    PayItemRecord item;
-    if (line.payItem) {
-        EXPECT_TRUE(PayItemRecord::Table().Load(line.payItem, item));
-        to.emplace(before + "PITEMID", std::to_string(item.serviceId));
-    } else {
-        to.emplace(before + "ACCTNAME", NameOf<AccountRecord>(line.account));
-    }
-    const std::string payClass = CClass(static_cast<std::int32_t>(line.payClass)).GetName().c_str();
-    to.insert({{before + "ISDIRDEP", sent::Flag(line.payItem && item.type == DirectDepositItem)},
-               {before + "AMT", sent::Amount(line.amount)},
-               {before + "MEMO", sent::Text(line.memo)},
-               {before + "WAGEBASE", sent::Amount(line.wageBase)},
-               {before + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)},
-               {before + "CLASS", sent::Text(payClass)}});
-}
-
-bool IsZero(BalType amount) { return (amount.flags & 0x34) != 0 || amount.value == 0; }
-
-void AddPayee(const LineRecord& own, Elements& to) {
-    NameRecord payee;
-    EmployeeRecord employee;
-    if (own.name == 0 || !NameRecord::Table().Load(own.name, payee) || payee.type != EmployeeName) {
-        to.emplace("NAME", NameOf<NameRecord>(own.name));
-        return;
-    }
-    EXPECT_TRUE(EmployeeRecord::Table().Load(own.name, employee));
-    to.insert({{"EMPID", std::to_string(employee.PayrollServiceID)}, {"EMPNAME", payee.name}});
-}
-
-Elements Expected(std::uint32_t record) {
-    TransRecord trans;
-    EXPECT_TRUE(TransTable().Load(record, trans));
-    const std::vector<LineRecord> lines = LinesOf(record);
-    const LineRecord& own = lines.at(0);
-    const std::map<TViewType, const char*> types{{21, "3"}, {30, "3"}, {28, "0"}, {31, "1"}, {32, "4"}};
-    const std::map<std::int32_t, const char*> adjustments{{0, "1"}, {1, "4"}, {2, "2"}, {3, "0"}};
-    const bool ownIsItem = own.payItem != 0;
-    const bool isVoid = std::ranges::all_of(lines, [](const LineRecord& line) {
-        return IsZero(line.amount) && IsZero(line.wageBase) && IsZero(line.incomeSubjectToTax) && IsZero(line.tipsWageBase);
-    });
-    Elements to{{"PAYROLLTXTYPE", trans.view == 23 ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
-                {"PAYROLLTXID", std::to_string(trans.payrollServiceID)},
-                {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
-                {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
-                {"MODTIMESTAMP", std::to_string(trans.modTime)},
-                {"DTTX", sent::Day(trans.date)},
-                {"REFNUM", trans.toBePrinted ? "TOPRINT" : sent::Text(trans.document)},
-                {"ACCTNAME", ownIsItem ? NameOf<AccountRecord>(static_cast<std::uint32_t>(
-                                             CAccnt::FindSpecial(OpeningBalances).GetRecNum()))
-                                       : NameOf<AccountRecord>(own.account)},
-                {"AMT", ownIsItem ? "0.00" : sent::Amount(own.amount)},
-                {"MEMO", ownIsItem ? "^@~*" : sent::Text(own.memo)},
-                {"CLEARED", std::to_string(own.cleared)},
-                {"DTPAYPDEND", sent::Day(trans.thruDate)},
-                {"VOID", sent::Flag(isVoid)},
-                {"ONSERVICE", sent::Flag(trans.onService)}};
-    AddPayee(own, to);
-    std::int32_t count = 0;
-    for (const LineRecord& line : lines) {
-        if (line.minor || (line.position == 0 && !ownIsItem)) continue;
-        const std::string name = "TXLINE#" + std::to_string(count++);
-        to.emplace(name, "");
-        AddLine(line, name + ".", to);
-    }
-    return to;
-}
-
 TransTag Read(std::uint32_t record) {
     TransTag trans;
     EXPECT_TRUE(TransTag::ReadTrans(record, &trans));
@@ -108,7 +32,7 @@ std::set<TViewType> ExpectTransactionsSent() {
     TransRecord row;
     for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, row, payrollTransactions)) != 0;) {
         const TransTag trans = Read(at);
-        const Elements expected = Expected(at);
+        const Elements expected = infile::Transaction(at);
         EXPECT_THAT(sent::Of(VXTransToOfxPayrollTx(&trans)), ContainerEq(expected)) << "view " << row.view;
         EXPECT_THAT(sent::Of(VXTransToOfxPayrollTxMod(&trans)), ContainerEq(expected)) << "view " << row.view;
         views.insert(row.view);
@@ -149,7 +73,7 @@ TEST_F(BakeryPayments, EveryFieldHasItsPlace) {
     trans.AddTarget().SetAccount(CAccnt::FindSpecial(PayrollExpenses));
     trans.AddTarget().SetMinorPayItem(1);
     ASSERT_EQ(StoreTrans(trans), record);
-    Elements expected = Expected(record);
+    Elements expected = infile::Transaction(record);
     expected.erase("MEMO");
     expected.emplace("MEMO", "third quarter [~");
     const TransTag stored = Read(record);
