@@ -29,5 +29,6 @@ int ShowCompany(const Words& arguments);
 int ShowStatus(const Words& arguments);
 int ChangeFeature(const Words& arguments);
 int SendNewest(const Words& arguments);
+int WritePayroll(const Words& arguments);
 int UpdateFromService(const Words& arguments);
 int ResetState(const Words& arguments);

@@ -18,12 +18,14 @@ int Help(const Words&) {
         std::printf("  %-9s %-18s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (without a word)" : "");
     }
-    std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n";
+    std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
+                 "The payroll service is one on this computer, or that of the address in PAYROLL_SERVICE.\n";
     return 0;
 }
 
 constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
+    {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
     {"update", "[company]", "connects, asks for the PIN and gets the service's news", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},

@@ -1,111 +1,106 @@
-// The main job: the newest payroll goes to the payroll service, which stands on this computer.
+// The main job: the newest payroll goes to the payroll service.
 #include "app/commands.h"
-#include "app/example/example.h"
-#include "app/host/catalogue.h"
-#include "app/host/localservice.h"
+#include "app/connection.h"
 #include "app/host/sendcenter.h"
+#include "app/paydates.h"
+#include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
-#include "host/windows/crypto.h"
+#include "host/hostbase/money.h"
 #include "include/foundation/psmark.h"
-#include "include/service/derozurirav.h"
+#include "include/service/behaviours.h"
 
-#include <sys/stat.h>
-
+#include <algorithm>
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
 #include <iostream>
+#include <string_view>
 
 namespace {
 
-// The examples' own PIN: made with them and kept where only their owner can read it.
-std::string ExamplePin() {
-    const std::string path = state::Folder() + "/pin";
-    std::string pin;
-    if (std::getline(std::ifstream(path) >> std::ws, pin)) return pin;
-    const std::string random = RandomBytes(8);
-    for (const char byte : random) pin += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
-    const mode_t former = umask(077);
-    std::ofstream(path) << pin << "\n";
-    umask(former);
-    return pin;
+std::string Dollars(std::int64_t cents) { return Money2Str(BalFromCents(cents)); }
+
+void ShowHoldings(const Connection& connection) {
+    const auto held = connection.Holdings();
+    if (!held) return;
+    std::cout << "\nThe payroll service now holds\n";
+    const auto line = [](const char* what, const std::string& value) {
+        std::printf("  %-24s %12s\n", what, value.c_str());
+    };
+    line("people", std::to_string(held->people.size()));
+    line("payroll items", std::to_string(held->items.size()));
+    line("paychecks", std::to_string(held->paychecks.size()));
+    line("paid by check", Dollars(held->NetPay()));
+    line("paid by direct deposit", Dollars(held->Deposited()));
+    line("paid in all", Dollars(held->NetPay() + held->Deposited()));
 }
 
-// The service on this computer, and the catalogue that leads to it.
-class Service {
+// Texts of the Send Center, one after the other, each with an empty line behind it.
+class Report {
 public:
-    Service() : service_(state::Folder() + "/service") {
-        host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", service_.Address());
+    void Show(const host::SendReport::Text& text) {
+        Terminal().EndLine();
+        std::cout << text.summary << "\n" << Fresh(text.detail) << "\n\n";
+        last_ = text.detail;
     }
-    host::LocalService& operator*() { return service_; }
-
-    void ShowHoldings() const;
 
 private:
-    host::LocalService service_;
+    // A confirmation ends with all that was sent, which stands above it already.
+    std::string_view Fresh(std::string_view text) const {
+        const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), last_.rbegin(), last_.rend());
+        text = text.substr(0, static_cast<std::size_t>(text.rend() - end));
+        text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
+        return text.substr(0, text.find_last_not_of('\n') + 1);
+    }
+
+    std::string last_;
 };
 
-std::string Dollars(std::int64_t cents) {
-    const std::string part = std::to_string(std::abs(cents) % 100);
-    return (cents < 0 ? "-" : "") + std::to_string(std::abs(cents) / 100) + (part.size() < 2 ? ".0" : ".") + part;
+void TellNothingWaits() {
+    const DateType32 newest = NewestPayDate();
+    std::cout << "There is nothing to send.";
+    if (!newest.IsZero() && newest < GetSystemDate()) {
+        std::cout << " The newest payroll was that of " << DateToString(newest, 2).str()
+                  << "; ./run pay writes the next one.";
+    }
+    std::cout << "\n";
 }
 
-void Service::ShowHoldings() const {
-    const ClassicPayrollService* record = CachedClassicServiceRecord();
-    if (!record) return;
-    const host::ServiceHoldings held = service_.Holdings(record->GetEsWendraUserID());
-    std::printf("\nThe payroll service now holds\n");
-    std::printf("  %-24s %10zu\n", "people", held.people.size());
-    std::printf("  %-24s %10zu\n", "payroll items", held.items.size());
-    std::printf("  %-24s %10zu\n", "paychecks", held.paychecks.size());
-    std::printf("  %-24s %10s\n", "net pay", Dollars(held.NetPay()).c_str());
-    std::printf("  %-24s %10s\n", "of it to bank accounts", Dollars(held.Deposited()).c_str());
 }
 
-void Show(const host::SendReport::Text& text) {
-    if (!text.summary.empty()) std::cout << text.summary << "\n";
-    if (!text.detail.empty()) std::cout << text.detail << "\n";
-}
-
-// What the Send Center tells, then the one line that counts.
-int Report(const host::SendReport& report) {
-    for (const auto& text : report.requests) Show(text);
-    for (const auto& text : report.responses) Show(text);
-    const bool all = report.sent && !ExistPaychecksToSend();
-    if (!all) std::cout << (report.message.empty() ? "Nothing was sent." : report.message) << "\n";
-    return all ? 0 : 1;
-}
-
-int SendWaiting(Service& service) {
+int SendWaiting(const Connection& connection) {
+    if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData()) {
+        std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
+        return 1;
+    }
     if (!host::PayrollWaits()) {
-        std::cout << "There is nothing to send.\n";
-        service.ShowHoldings();
+        TellNothingWaits();
+        ShowHoldings(connection);
         return 0;
     }
-    const int result = Report(host::SendPayroll());
-    if (result == 0) {
-        service.ShowHoldings();
-        std::cout << "\nAll is sent.\n";
+    Report report;
+    const bool sent = host::SendPayroll([&](const auto& text) { report.Show(text); }).sent;
+    if (!sent || ExistPaychecksToSend()) {
+        std::cout << "Nothing was sent.\n";
+        return 1;
     }
-    return result;
-}
-
+    ShowHoldings(connection);
+    std::cout << "\nAll is sent.\n";
+    return 0;
 }
 
 int SendNewest(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("send takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
-    Service service;
-    Terminal().AnswerAlone(ExamplePin());
-    return SendWaiting(service);
+    const Connection connection;
+    Terminal().AnswerAlone(Connection::Pin());
+    return SendWaiting(connection);
 }
 
 int UpdateFromService(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("update takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
-    Service service;
-    ExamplePin();
-    Terminal().HintPin("it stands in " + state::Folder() + "/pin");
+    const Connection connection;
+    Connection::Pin();
+    Terminal().HintPin("it stands in " + Connection::PinPath());
     return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
 }

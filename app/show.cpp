@@ -1,5 +1,6 @@
 // Shows a company as its owner would want to see it: who works there, what is paid, the last payroll.
 #include "app/commands.h"
+#include "app/paydates.h"
 #include "app/state.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/money.h"
@@ -44,23 +45,13 @@ void ShowItems() {
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) {
         std::printf("  %-32s %-18s %s\n", item.GetName().c_str(), KindOf(item),
-                    
                     item.GetDefaultAmount().IsNonZero() ? Money2Str(item.GetDefaultAmount()).c_str() : "");
     }
 }
 
-constexpr ColumnId paycheckDate{253 * 65536 + 1784};
-
-DateType32 LastPayDate() {
-    DQEWrapper query;
-    query.SetTrans(253);
-    query.SetSelect(paycheckDate, 4);
-    return Util::Status::Succeeded(query.DoQuery()) && query.First() ? query.GetDateType(0) : DateType32();
-}
-
 // What each person gets: by check the amount of the check, by direct deposit what goes to the bank.
 void ShowLastPayroll() {
-    const DateType32 date = LastPayDate();
+    const DateType32 date = NewestPayDate();
     if (date.IsZero()) {
         std::cout << "\nNobody has been paid yet.\n";
         return;

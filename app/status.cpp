@@ -9,35 +9,47 @@
 #include "include/service/derozurirav.h"
 #include "include/service/fsfeatures.h"
 #include "include/service/servicelevel.h"
+#include "include/service/servicesguide.h"
 
 #include <cstdio>
 #include <iostream>
 
 namespace {
 
+bool HasService() {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    return record && record->GetServiceLevel().IsValid();
+}
+
 void ShowService() {
-    const ClassicPayrollService* record = CachedClassicServiceRecord();
     std::cout << "\nPayroll service\n";
-    if (!record || record->GetServiceType() == 0) {
+    if (!HasService()) {
         std::cout << "  none\n";
         return;
     }
-    std::printf("  service type             %d\n", record->GetServiceType());
-    std::printf("  service level            %d\n", static_cast<std::int32_t>(GetServiceFromServiceLevel(record->GetServiceLevel())));
-    std::printf("  last answer from there   %s\n",
-                GetPPayrollDynPrefs()->GetWendraToken().str().empty() ? "none yet" : "applied");
+    const EmployeeManagement::ServiceLevel level = CachedClassicServiceRecord()->GetServiceLevel();
+    char name[1000] = "";
+    EmployeeManagement::ServicesGuide::GetESGServiceName(level, name);
+    const DateType32 asked = GetPPayrollDynPrefs()->GetPayrollAccessDate();
+    std::printf("  %-24s %s\n", "service", name);
+    std::printf("  %-24s %d, subtype %d\n", "level", level.GetType(), level.GetSubType());
+    std::printf("  %-24s %s\n", "last exchange", asked.IsZero() ? "none yet" : DateToString(asked, 2).c_str());
 }
 
 void ShowFeatures() {
     std::cout << "\nFeatures\n";
+    bool any = false;
     for (std::int32_t number = FeatureEFP; number <= FeatureGUIDELINE; ++number) {
         const auto feature = static_cast<FSFeature>(number);
         const std::int32_t status = GetFeatureActivationStatus(feature);
         const bool included = IsFeatureIncluded(feature);
         if (status == ESG_FS_INACTIVE && !included) continue;
-        std::printf("  %-24s %-12s %s\n", GetCodeFromFeature(feature).c_str(), GetFeatureStatusText(status).c_str(),
-                    included ? "" : "not in this service level");
+        any = true;
+        const Util::TString description = EmployeeManagement::ServicesGuide::GetESGFeatureDescription(feature);
+        std::printf("  %-12s %-11s %s%s\n", GetCodeFromFeature(feature).c_str(), GetFeatureStatusText(status).c_str(),
+                    description.c_str(), included ? "" : " (not in this service level)");
     }
+    if (!any) std::cout << "  none\n";
 }
 
 void ShowUploads() {
@@ -115,8 +127,13 @@ int ChangeFeature(const Words& arguments) {
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
     const state::Session session(CompanyOf(arguments, 2));
+    const bool hadService = HasService();
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);
     std::cout << GetCodeFromFeature(feature).str() << " is now " << GetFeatureStatusText(now).str() << ".\n";
+    if (hadService && !HasService()) {
+        std::cout << "With it the company has left its payroll service.\n";
+        return 0;
+    }
     return now == status ? 0 : 1;
 }

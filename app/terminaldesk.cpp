@@ -1,5 +1,7 @@
 #include "app/terminaldesk.h"
 
+#include "host/windows/http.h"
+
 #include <signal.h>
 #include <termios.h>
 #include <unistd.h>
@@ -19,13 +21,15 @@ void OnInterrupt(int) {
     interrupted = 1;
 }
 
-// Reads a line that the terminal doesn't show; false = cancelled.
-bool ReadHidden(std::string& line) {
+// Reads a line that the terminal doesn't show; false = cancelled. Who types at once is not seen either: the prompt comes
+// when the letters are hidden.
+bool ReadHidden(const std::string& prompt, std::string& line) {
     termios shown{};
     tcgetattr(STDIN_FILENO, &shown);
     termios hidden = shown;
     hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO);
     tcsetattr(STDIN_FILENO, TCSAFLUSH, &hidden);
+    std::cout << prompt << std::flush;
     char typed = 0;
     ssize_t count = 0;
     while ((count = read(STDIN_FILENO, &typed, 1)) == 1 && typed != '\n') line += typed;
@@ -64,25 +68,43 @@ void TerminalDesk::ShowStep(const std::string& text) {
     shown_ = text;
 }
 
+// What is wrong with the connection, once: the library tells only that there is none.
+std::string TerminalDesk::ConnectionProblem() {
+    const std::string& problem = HttpClient::LastProblem();
+    if (problem == toldProblem_) return "";
+    toldProblem_ = problem;
+    return problem.empty() ? "" : " " + problem;
+}
+
 std::int32_t TerminalDesk::Message(const Box& box) {
     EndLine();
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
-    std::cout << box.text << "\n";
+    std::cout << box.text << ConnectionProblem() << "\n";
     if (box.buttons.size() < 2) return 0;
-    const auto fallback = static_cast<std::size_t>(box.defaultButton);
-    if (!CanAsk()) {
-        std::cout << "  -> " << (fallback < box.buttons.size() ? box.buttons[fallback] : "") << "\n";
-        return box.defaultButton;
-    }
+    return CanAsk() ? AskForButton(box) : AnswerFor(box);
+}
+
+std::int32_t TerminalDesk::AskForButton(const Box& box) {
     for (;;) {
         for (std::size_t i = 0; i < box.buttons.size(); ++i) std::cout << "  " << i + 1 << " " << box.buttons[i];
-        std::cout << "  (Enter = " << fallback + 1 << ") " << std::flush;
+        std::cout << "  (Enter = " << box.defaultButton + 1 << ") " << std::flush;
         std::string line;
-        if (!std::getline(std::cin, line)) return box.cancelButton;
+        if (!std::getline(std::cin, line)) {
+            std::cout << "\n";
+            return box.cancelButton;
+        }
         if (line.empty()) return box.defaultButton;
         const std::size_t choice = std::strtoul(line.c_str(), nullptr, 10);
         if (choice >= 1 && choice <= box.buttons.size()) return static_cast<std::int32_t>(choice - 1);
     }
+}
+
+std::int32_t TerminalDesk::AnswerFor(const Box& box) {
+    const auto fallback = static_cast<std::size_t>(box.defaultButton);
+    const std::string answer = fallback < box.buttons.size() ? box.buttons[fallback] : "";
+    if (answer == "Get Help") return box.cancelButton; // nobody is there to read it
+    std::cout << "  -> " << answer << "\n";
+    return box.defaultButton;
 }
 
 void TerminalDesk::Form(FormDriver& form) {
@@ -140,10 +162,11 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
         std::cout << "The PIN can only be typed at a terminal.\n";
         return false;
     }
-    std::cout << "PIN of the payroll service" << (pinHint_.empty() ? "" : " (" + pinHint_ + ")") << ": " << std::flush;
     std::string typed;
-    const bool given = ReadHidden(typed);
+    const bool given =
+        ReadHidden("PIN of the payroll service" + (pinHint_.empty() ? "" : " (" + pinHint_ + ")") + ": ", typed);
     if (given) values["pin"] = typed;
+    else std::cout << "Cancelled.\n";
     std::ranges::fill(typed, '\0');
     return given;
 }

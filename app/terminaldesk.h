@@ -26,10 +26,14 @@ public:
 private:
     void ShowStep(const std::string& text);
     bool CanAsk() const;
+    std::int32_t AskForButton(const Box& box);
+    static std::int32_t AnswerFor(const Box& box);
+    std::string ConnectionProblem();
 
     std::string shown_;
     std::string pin_;
     std::string pinHint_;
+    std::string toldProblem_;
     bool alone_ = false;
 };
 

@@ -1,11 +1,15 @@
 #include "app/host/sendcenter.h"
 
 #include "host/filingbridge/payrolllock.h"
+#include "include/exchange/ofxqueue.h"
 #include "include/exchange/onlinepayroll.h"
-#include "include/exchange/payrolldatarequestsummary.h"
+#include "include/exchange/summarydata.h"
 #include "include/foundation/ddsendhelper.h"
 #include "include/sync/employeemodfordobsync.h"
 #include "include/sync/historicalpaychecksmarking.h"
+
+#include <memory>
+#include <utility>
 
 namespace host {
 namespace {
@@ -16,11 +20,23 @@ constexpr ItemType payrollData{2};
 
 class SendCenter final : public COnlinePayroll {
 public:
+    explicit SendCenter(std::function<void(const SendReport::Text&)> show = {}) : show_(std::move(show)) {}
+
+    // Asks the user nothing.
+    bool HasPayroll() {
+        if (!AddQueueItems(nullptr)) return false;
+        const auto waits = SummaryOf(payrollData);
+        return waits && (waits->GetNewPaycheckCount() != 0 || waits->GetVoidedPaycheckCount() != 0 ||
+                         waits->GetModifiedPaycheckCount() != 0 || waits->GetDeletedPaycheckCount() != 0 ||
+                         waits->HasOtherChanges());
+    }
+
     SendReport Run() {
         if (!Init(0)) return report_;
         for (const ItemType type : {payrollUpdate, payrollData}) {
+            if (!SummaryOf(type)) continue; // it has nothing to tell
             const std::string summary = GetRequestSummary(type);
-            report_.requests.push_back({summary, GetRequestDetail(type)});
+            Add(report_.requests, {summary, GetRequestDetail(type)});
         }
         EnableRequest(payrollData, true);
         const bool good = GoOnline();
@@ -35,15 +51,26 @@ public:
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
-        report_.responses.push_back({summary, GetResponseDetail(group, detail, index)});
+        Add(report_.responses, {summary, GetResponseDetail(group, detail, index)});
         return true;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {
-        report_.responses.push_back({title, report});
+        Add(report_.responses, {title, report});
     }
 
 private:
+    std::shared_ptr<CWendraSummaryData> SummaryOf(ItemType type) const {
+        COfxQueueItem* const item = GetItemOfType(type);
+        return item ? item->GetRequestSummary() : nullptr;
+    }
+
+    void Add(std::vector<SendReport::Text>& texts, SendReport::Text text) {
+        if (show_) show_(text);
+        texts.push_back(std::move(text));
+    }
+
     SendReport report_;
+    std::function<void(const SendReport::Text&)> show_;
 };
 
 // What waits elsewhere is marked, so that it travels along.
@@ -56,17 +83,14 @@ void MarkWhatWaits() {
 }
 
 bool PayrollWaits() {
-    CPayrollDataRequestSummary waits;
-    return waits.Calculate() && (waits.GetNewPaycheckCount() != 0 || waits.GetVoidedPaycheckCount() != 0 ||
-                                 waits.GetModifiedPaycheckCount() != 0 || waits.GetDeletedPaycheckCount() != 0 ||
-                                 waits.HasOtherChanges());
+    return SendCenter().HasPayroll();
 }
 
-SendReport SendPayroll() {
+SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // sends of other users stay away as long as this one lasts
     if (!lock.LockFeature(nullptr, true)) return {};
     MarkWhatWaits();
-    return SendCenter().Run(); // the queue goes with it, and the locks on what was sent
+    return SendCenter(std::move(show)).Run(); // the queue goes with it, and the locks on what was sent
 }
 
 }

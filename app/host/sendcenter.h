@@ -2,6 +2,7 @@
 // The Send Center without its window: sends the company's payroll to the payroll service and tells what went and what
 // came back. Questions, progress and the outcome are shown on the desk meanwhile.
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -23,6 +24,7 @@ struct SendReport {
 // Whether anything waits to be sent.
 bool PayrollWaits();
 
-SendReport SendPayroll();
+// Shows each text of the report as soon as it is there.
+SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
 
 }

@@ -49,6 +49,10 @@ public:
             Answer(request, response);
         };
         server_.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
+        // Update channels: what the application ships with is the newest there is.
+        server_.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
+            response.status = 204;
+        });
         port_ = server_.is_valid() ? server_.bind_to_any_port("127.0.0.1") : -1;
         if (port_ <= 0) throw std::runtime_error("There is no free port.");
         thread_ = std::thread([this] {

@@ -1,5 +1,6 @@
 #pragma once
-// The service's side of HTTPS, on a free port of the loopback address.
+// The service's side of HTTPS, on a free port of the loopback address: the exchange, and the channels from which the
+// application gets its updates.
 #include <cstdint>
 #include <functional>
 #include <memory>

@@ -25,6 +25,7 @@ struct State {
     std::int32_t failures = 0;
     bool recording = false;
     std::vector<HttpRequest> sent;
+    std::string lastProblem;
 };
 State& Client() {
     static State state;
@@ -254,10 +255,19 @@ HttpReply Transfer::Break(HttpFailure failure, std::string message) {
     return reply;
 }
 
+// The general text of a code: that of the single case names the host. Those that users meet have sentences of ours.
+std::string Sentence(CURLcode result) {
+    switch (result) {
+    case CURLE_COULDNT_RESOLVE_HOST: return "The server was not found.";
+    case CURLE_COULDNT_CONNECT: return "The server does not answer.";
+    case CURLE_PEER_FAILED_VERIFICATION: return "The certificate of the server is not trusted.";
+    default: return curl_easy_strerror(result);
+    }
+}
+
 HttpReply Transfer::Finish(CURLcode result) {
     if (tooLong_) return Break(HttpTransport, "The reply is too long.");
-    // The general text of the code: that of the single case names the host.
-    if (result != CURLE_OK) return Break(HttpTransport, curl_easy_strerror(result));
+    if (result != CURLE_OK) return Break(HttpTransport, Sentence(result));
     if (!headersWhole_) return Break(HttpTransport, "The reply broke off.");
     Report(true);
     return Break(HttpReplied, "");
@@ -278,15 +288,7 @@ HttpReply Transfer::Run() {
     return Finish(message ? message->data.result : CURLE_RECV_ERROR);
 }
 
-} // namespace
-
-std::optional<std::string> HttpReply::Header(std::string_view name) const {
-    for (const auto& [found, value] : headers)
-        if (found.size() == name.size() && strncasecmp(found.data(), name.data(), name.size()) == 0) return value;
-    return {};
-}
-
-HttpReply HttpClient::Send(const HttpRequest& request) {
+HttpReply Ask(const HttpRequest& request) {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     State& client = Client();
     if (client.recording) client.sent.push_back(request);
@@ -304,6 +306,24 @@ HttpReply HttpClient::Send(const HttpRequest& request) {
         if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
             return Failed(HttpTransport, "A header line holds a line end.");
     return Transfer(request, Part(address, CURLUPART_URL), Part(address, CURLUPART_HOST)).Run();
+}
+
+} // namespace
+
+std::optional<std::string> HttpReply::Header(std::string_view name) const {
+    for (const auto& [found, value] : headers)
+        if (found.size() == name.size() && strncasecmp(found.data(), name.data(), name.size()) == 0) return value;
+    return {};
+}
+
+HttpReply HttpClient::Send(const HttpRequest& request) {
+    HttpReply reply = Ask(request);
+    Client().lastProblem = reply.failure == HttpCancelled ? "" : reply.message;
+    return reply;
+}
+
+const std::string& HttpClient::LastProblem() {
+    return Client().lastProblem;
 }
 
 bool HttpClient::TrustAuthority(const std::string& path) {

@@ -49,6 +49,8 @@ struct HttpReply {
 class HttpClient {
 public:
     static HttpReply Send(const HttpRequest& request); // waits for the answer
+    // Why the last request got no answer, as a sentence for users; "" when it got one or was cancelled.
+    static const std::string& LastProblem();
 
     // Adds the authority in this PEM file to the system's; false when there is none in it.
     static bool TrustAuthority(const std::string& path);

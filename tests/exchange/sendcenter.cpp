@@ -39,15 +39,17 @@ public:
 using testing::HasSubstr;
 
 TEST_F(SendCenterTest, ThePayrollGoes) {
+    EXPECT_TRUE(host::PayrollWaits());
     const host::SendReport report = host::SendPayroll();
     EXPECT_TRUE(report.sent);
+    EXPECT_FALSE(host::PayrollWaits());
     EXPECT_EQ(report.status, PSStatSuccess);
     EXPECT_EQ(report.message, "The exchange with the payroll service is complete.");
     EXPECT_EQ(std::ranges::count(desk.Texts(), report.message), 1); // told once
     EXPECT_FALSE(report.mustClose);
-    ASSERT_EQ(report.requests.size(), 2u);
-    EXPECT_THAT(report.requests[1].summary, HasSubstr("6 Paychecks"));
-    EXPECT_THAT(report.requests[1].detail, HasSubstr("Rosa Albers"));
+    ASSERT_EQ(report.requests.size(), 1u);
+    EXPECT_THAT(report.requests[0].summary, HasSubstr("6 Paychecks"));
+    EXPECT_THAT(report.requests[0].detail, HasSubstr("Rosa Albers"));
     ASSERT_FALSE(report.responses.empty());
     EXPECT_EQ(report.responses.back().summary, "Payroll Confirmation Report...");
     EXPECT_THAT(report.responses.back().detail, HasSubstr("Total payment"));

@@ -66,8 +66,8 @@ TEST_F(Http, RefusesForeignCertificatesAndOtherHosts) {
     for (HttpsServer* server : {&stranger, &other}) {
         const HttpReply reply = HttpClient::Send({"POST", server->Url("/?pin=1234"), "", "secret"});
         EXPECT_EQ(reply.failure, HttpTransport);
-        EXPECT_FALSE(reply.message.empty());
-        EXPECT_EQ(reply.message.find("localhost"), std::string::npos) << reply.message;
+        EXPECT_EQ(reply.message, "The certificate of the server is not trusted.");
+        EXPECT_EQ(HttpClient::LastProblem(), reply.message);
         EXPECT_TRUE(server->Requests().empty());
     }
 }

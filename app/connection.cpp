@@ -1,0 +1,65 @@
+#include "app/connection.h"
+
+#include "app/host/catalogue.h"
+#include "app/state.h"
+#include "host/corekit/inifile.h"
+#include "host/hostbase/product.h"
+#include "host/windows/crypto.h"
+#include "include/service/derozurirav.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <stdexcept>
+
+namespace {
+
+// "localhost:8443" of "https://localhost:8443/payroll".
+std::string HostOf(const std::string& address) {
+    const std::size_t scheme = address.find("://");
+    const std::size_t start = scheme == address.npos ? 0 : scheme + 3;
+    return address.substr(start, address.find('/', start) - start);
+}
+
+// The exchange finds its address in the catalogue, the updates theirs in the data settings.
+void LeadTo(const std::string& address) {
+    host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
+    if (!_UtilWritePrivateProfileString("Addresses", "UpdateHost", HostOf(address).c_str(),
+                                        GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
+        throw std::runtime_error("The settings could not be written.");
+    }
+}
+
+}
+
+Connection::Connection() {
+    const char* const other = std::getenv("PAYROLL_SERVICE");
+    if (!other || *other == '\0') local_.emplace(state::Folder() + "/service");
+    LeadTo(local_ ? local_->Address() : other);
+}
+
+std::optional<host::ServiceHoldings> Connection::Holdings() const {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    if (!local_ || !record) return {};
+    const std::string userId = record->GetEsWendraUserID();
+    const std::vector<std::string> known = local_->Companies();
+    if (std::ranges::find(known, userId) == known.end()) return {};
+    return local_->Holdings(userId);
+}
+
+std::string Connection::PinPath() {
+    return state::Folder() + "/pin";
+}
+
+std::string Connection::Pin() {
+    std::string pin;
+    if (std::getline(std::ifstream(PinPath()) >> std::ws, pin)) return pin;
+    const std::string random = RandomBytes(8);
+    for (const char byte : random) pin += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
+    const mode_t former = umask(077);
+    std::ofstream(PinPath()) << pin << "\n";
+    umask(former);
+    return pin;
+}

@@ -1,0 +1,21 @@
+#pragma once
+// The payroll service that the program talks to: the local one, which runs as long as a connection lives, or the one
+// whose address PAYROLL_SERVICE holds.
+#include "app/host/localservice.h"
+
+#include <optional>
+#include <string>
+
+class Connection {
+public:
+    Connection();
+
+    // What the local service holds of the open company; nothing when it has never come, or talks to another service.
+    std::optional<host::ServiceHoldings> Holdings() const;
+
+    static std::string PinPath();
+    static std::string Pin(); // of the example companies: made once, and kept where only their owner can read it
+
+private:
+    std::optional<host::LocalService> local_;
+};
