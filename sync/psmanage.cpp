@@ -20,7 +20,8 @@ CPayrollServiceManager* GetActivePayrollServiceManager() {
 
 // Once in an exchange. What is not good keeps no upload from being sent: the download tells the user.
 void CPayrollServiceManager::ValidateComplianceSettings() {
-    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(),
+                                     COfxPayrollQueue::GetTransferType());
     if (!level.FindPayrollField(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCCOMPLIANCE, false)) {
         m_bAllComplianceSettingsValid = true;
         return;

@@ -28,7 +28,8 @@ struct Locks {
 
 // The transaction that is to be changed, unless it has yet to be made.
 bool LockStored(std::uint32_t line, const Locks& locks) {
-    return line == 0 || ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
+    return line == 0 ||
+           ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
 }
 
 bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {

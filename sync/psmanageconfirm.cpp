@@ -17,10 +17,17 @@
 #include "include/sync/psmanage.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
 constexpr std::int32_t confirmingRecords = 11; // a phase of the progress texts
+
+// Reports the check; always false.
+bool Failed(const char* check, const Util::SourceContext& place) {
+    Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+    return false;
+}
 
 // Some special items exist in every company, even when the service knows them under another number.
 bool ExistsInEveryCompany(std::int16_t special) {
@@ -30,7 +37,8 @@ bool ExistsInEveryCompany(std::int16_t special) {
 
 template <class Element>
 void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, const char* line) {
-    if (!locks.GetLockForItem(record)) Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(line, record.GetRecNum());
+    if (locks.GetLockForItem(record)) return;
+    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(line, record.GetRecNum());
 }
 
 template <class Element>
@@ -143,10 +151,10 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
     if (!sent.ValidateTag(OE_ID_HALVPS_EMPID))
-        return Util::Ops::Verify("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", HERE), false;
+        return Failed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", {HERE});
     CPayrollEmployee employee;
     VXWendraEmpIDToEmp(employee, sent.GetEmployeeID());
-    if (!employee.IsValid()) return Util::Ops::Verify("cEmp.IsValid()", HERE), false;
+    if (!employee.IsValid()) return Failed("cEmp.IsValid()", {HERE});
     ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, employee,
                       "Failed to get lock on Employee, recnum=%d");
     return ClearToSend(employee) == RecordChange::Done;
@@ -155,7 +163,7 @@ bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
 // An item that stays marked is only sent once more.
 bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
     if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID))
-        return Util::Ops::Verify("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)", HERE), false;
+        return Failed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)", {HERE});
     CCPayItem item;
     VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID());
     if (!item.IsValid()) {
@@ -168,7 +176,7 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
             return true;
         }
         item.FindSpecialPayItem(static_cast<std::int16_t>(special));
-        if (!item.IsValid()) return Util::Ops::Verify("cPayItem.IsValid()", HERE), false;
+        if (!item.IsValid()) return Failed("cPayItem.IsValid()", {HERE});
     }
     ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, item,
                       "Failed to get lock on Payroll Item, recnum=%d");
@@ -180,12 +188,14 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
 
 bool CPayrollServiceManager::TakeBackEverSent(const OEPayrollRq& sent) {
     HostTransaction transaction;
-    return transaction && ConfirmAllPayrollTxSent(sent, false) && ConfirmPayChecksSent(sent, false) && transaction.End();
+    return transaction && ConfirmAllPayrollTxSent(sent, false) && ConfirmPayChecksSent(sent, false) &&
+           transaction.End();
 }
 
 bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted) {
     std::vector<std::uint32_t> ids;
-    for (std::uint32_t i = 0; i < sent.GetNumPayrollTx(); ++i) ids.push_back(OfxTransactionID(sent.GetPayrollTx(i)->GetPayrollTxID()));
+    for (std::uint32_t i = 0; i < sent.GetNumPayrollTx(); ++i)
+        ids.push_back(OfxTransactionID(sent.GetPayrollTx(i)->GetPayrollTxID()));
     for (std::uint32_t i = 0; i < sent.GetNumPayrollTxMod(); ++i)
         ids.push_back(OfxTransactionID(sent.GetPayrollTxMod(i)->GetPayrollTxID()));
     return ConfirmTransactions(false, ids, accepted);
@@ -195,7 +205,8 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
     std::vector<std::uint32_t> ids;
     for (std::uint32_t i = 0; i < sent.GetNumPayrollRun(); ++i) {
         const OEPayrollRun& run = *sent.GetPayrollRun(i);
-        for (std::uint32_t n = 0; n < run.GetNumPayCheck(); ++n) ids.push_back(OfxTransactionID(run.GetPayCheck(n)->GetPayCheckID()));
+        for (std::uint32_t n = 0; n < run.GetNumPayCheck(); ++n)
+            ids.push_back(OfxTransactionID(run.GetPayCheck(n)->GetPayCheckID()));
         for (std::uint32_t n = 0; n < run.GetNumPayCheckMod(); ++n)
             ids.push_back(OfxTransactionID(run.GetPayCheckMod(n)->GetPayCheckID()));
     }
@@ -203,18 +214,20 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
 }
 
 // Stops at the first one that the upload has not locked.
-bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted) {
+bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids,
+                                                 bool accepted) {
     const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
     for (const std::uint32_t id : ids) {
         const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);
-        if (ofId.empty()) return Util::Ops::Verify("numTargets > 0", HERE), false;
+        if (ofId.empty()) return Failed("numTargets > 0", {HERE});
         TargLock* lock = nullptr; // two transactions may have one ID
         for (const LineOfID& found : ofId) {
             lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(found.line);
             if (lock) break;
         }
-        if (!lock) return Util::Ops::Verify("pTargLock", HERE), false;
-        if (CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargAsSentUnit>(accepted)) != 0) return false;
+        if (!lock) return Failed("pTargLock", {HERE});
+        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted);
+        if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
         StepDone(confirmingRecords);
     }
     return true;

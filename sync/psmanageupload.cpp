@@ -22,6 +22,8 @@
 #include "include/sync/psmanage.h"
 #include "include/webservices/riskengineservice.h"
 
+#include <algorithm>
+
 namespace {
 
 // An object that lacks something is left out. False = it could not be made.
@@ -34,6 +36,28 @@ bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::uni
     }
     if (object->AllRequiredPresent()) (request.*append)(object.release());
     return true;
+}
+
+bool AddEmployee(OEPayrollRq& request, CPayrollEmployee& employee, bool whole, bool withAddress) {
+    if (whole && WendraEmployeeIsNew(employee))
+        return Append(request, &OEPayrollRq::AppendEmployee, VXEmployeeToOfxEmployee(employee), "pOfxEmployee", {HERE});
+    return Append(request, &OEPayrollRq::AppendEmployeeMod,
+                  VXEmployeeToOfxEmployeeMod(employee, !whole, whole || withAddress), "pOfxEmployeeMod", {HERE});
+}
+
+bool AddItem(OEPayrollRq& request, CCPayItem item) {
+    if (WendraPayrollItemIsNew(item))
+        return Append(request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item), "pOfxPayrollItem",
+                      {HERE});
+    return Append(request, &OEPayrollRq::AppendPayrollItemMod, VXPayrollItemToOfxPayrollItemMod(item),
+                  "pOfxPayrollItemMod", {HERE});
+}
+
+bool AddTransaction(OEPayrollRq& request, TransTag& trans) {
+    if (WendraTargEverAcked(trans.GetTargetByIndex(0)))
+        return Append(request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(&trans), "pOfxPayrollTxMod",
+                      {HERE});
+    return Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(&trans), "pOfxPayrollTx", {HERE});
 }
 
 bool HasContent(const OECompanyInfoMod& company) { return company.AllRequiredPresent() && company.AnyValidPresent(); }
@@ -109,49 +133,28 @@ bool CPayrollServiceManager::AddOfxEmployees(OEPayrollRq& request, const UploadL
     Count("numberOfPendingEmployees_Ofx", m_uploadDataInfo.m_pToSendEmployees.size());
     const bool always = level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCFULLEMPS);
     const bool withAddress = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    for (const std::int32_t record : m_uploadDataInfo.m_pToSendEmployees) {
+    return std::ranges::all_of(m_uploadDataInfo.m_pToSendEmployees, [&](std::int32_t record) {
         CPayrollEmployee employee(record);
         const bool whole = always || employee.GetToSend(); // else only a paycheck names the employee
-        const bool good =
-            whole && WendraEmployeeIsNew(employee)
-                ? Append(request, &OEPayrollRq::AppendEmployee, VXEmployeeToOfxEmployee(employee), "pOfxEmployee", {HERE})
-                : Append(request, &OEPayrollRq::AppendEmployeeMod,
-                         VXEmployeeToOfxEmployeeMod(employee, !whole, whole || withAddress), "pOfxEmployeeMod", {HERE});
-        if (!good) return false;
-    }
-    return true;
+        return AddEmployee(request, employee, whole, withAddress);
+    });
 }
 
 bool CPayrollServiceManager::AddOfxPayrollItems(OEPayrollRq& request) {
     const StepTiming timing("AddingOfPayrollItems_Ofx");
     Count("noOfPendingPayItems_Ofx", m_uploadDataInfo.m_pToSendPayItems.size());
-    for (const std::int32_t record : m_uploadDataInfo.m_pToSendPayItems) {
-        CCPayItem item(record);
-        const bool good = WendraPayrollItemIsNew(item)
-                              ? Append(request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item),
-                                       "pOfxPayrollItem", {HERE})
-                              : Append(request, &OEPayrollRq::AppendPayrollItemMod,
-                                       VXPayrollItemToOfxPayrollItemMod(item), "pOfxPayrollItemMod", {HERE});
-        if (!good) return false;
-    }
-    return true;
+    return std::ranges::all_of(m_uploadDataInfo.m_pToSendPayItems,
+                               [&](std::int32_t record) { return AddItem(request, CCPayItem(record)); });
 }
 
 bool CPayrollServiceManager::AddOfxPayrollTxs(OEPayrollRq& request) {
     const StepTiming timing("AddingOfPayrollTransaction_Ofx");
     Count("noOfPendingPayrollTransactions_Ofx", m_uploadDataInfo.m_pToSendPayrollTxs.size());
     const TransHolder trans(NewTrans(1));
-    if (!trans) return false;
-    for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
-        if (!TransTag::ReadTrans(entry.transRecNum, trans.get(), nullptr, 0, entry.view, 0)) return false;
-        const bool good = WendraTargEverAcked(trans->GetTargetByIndex(0))
-                              ? Append(request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(trans.get()),
-                                       "pOfxPayrollTxMod", {HERE})
-                              : Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(trans.get()),
-                                       "pOfxPayrollTx", {HERE});
-        if (!good) return false;
-    }
-    return true;
+    return trans && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, [&](const PendingTxEntry& entry) {
+        return TransTag::ReadTrans(entry.transRecNum, trans.get(), nullptr, 0, entry.view, 0) &&
+               AddTransaction(request, *trans);
+    });
 }
 
 bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level) {

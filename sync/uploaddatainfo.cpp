@@ -56,9 +56,7 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
 }
 
 void CUploadDataInfo::Reset() {
-    const std::int16_t maxEmployeeID = m_nMaxEmployeeID;
     *this = {}; // the old locks are free before new ones are taken
-    m_nMaxEmployeeID = maxEmployeeID;
     LockReturnInfoType info;
     m_pToSendTargLocks.reset(TargLockList::AcquireLock(&info));
     m_pToSendEdListItemLocks.reset(EdListWriteLockList::AcquireLock(&info));
@@ -151,7 +149,6 @@ bool CUploadDataInfo::AcquireToSendEmployeeLocks() {
     const EdListTag* const names = EdListTypeToList(nameList);
     EdListViewIter all(names, 3, 0);
     CPayrollEmployee employee;
-    m_nMaxEmployeeID = 0;
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         if (employee.GetToSend()) SetEmpPending(employee);
         m_nMaxEmployeeID = std::max(m_nMaxEmployeeID, employee.GetPayrollServiceID());

@@ -69,7 +69,6 @@ TEST_F(OnlineData, FailuresAreNotTakenForNothing) {
     EXPECT_EQ(Ask(PaycheckOnlineData::All).GetCode(), Util::Status::Failure);
     DQE::SetCannedFault("AllPaychecks", DQE::CannedFault::RunFails);
     EXPECT_FALSE(Ask(PaycheckOnlineData::All).Succeeded());
-    DQE::ClearCannedFaults();
 }
 
 TEST_F(OnlineData, DeletedPaychecksAlone) {

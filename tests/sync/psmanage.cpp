@@ -70,7 +70,7 @@ public:
     }
     std::int64_t Waiting() const { return CountTrans("onlineState = 1"); }
     std::int64_t Marked() const {
-        return Number("SELECT (SELECT count(*) FROM employee WHERE toSend) + (SELECT count(*) FROM pay_item WHERE to_send)");
+        return Number("SELECT count(*) FROM employee WHERE toSend") + Number("SELECT count(*) FROM pay_item WHERE to_send");
     }
 
     PlayedService service;
@@ -150,7 +150,8 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
     const struct {
         StoreThing thing;
         const char* line;
-    } cases[] = {{{.record = paycheck, .lock = LockKind::Transaction}, "Failed to acquire lock on Transaction, recnum="},
+    } cases[] = {{{.record = paycheck, .lock = LockKind::Transaction},
+                  "Failed to acquire lock on Transaction, recnum="},
                  {{.lock = LockKind::ListElement, .group = 2}, "Failed to acquire lock on Employee, recnum="},
                  {{.lock = LockKind::ListElement, .group = 18}, "Failed to acquire on Payroll Item, recnum="}};
     for (const auto& one : cases) {
@@ -278,7 +279,6 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     OEPayrollRq next;
     ASSERT_TRUE(Build(next)); // the download tells the user
     EXPECT_FALSE(manager->m_bAllComplianceSettingsValid);
-    ComplianceDataHelper::SetRules();
 }
 
 // --- building
