@@ -12,13 +12,8 @@
 namespace {
 
 std::string TextOf(const COLSMessage& message, std::int32_t number, const char* none = "") {
-    const auto* const text = message.GetParam<const Util::TString>(number);
-    return text && !text->IsEmpty() ? text->str() : none;
-}
-
-template <class T> T ValueOf(const COLSMessage& message, std::int32_t number) {
-    const T* const value = message.GetParam<const T>(number);
-    return value ? *value : T();
+    const auto text = ValueOf<Util::TString>(message, number);
+    return text.IsEmpty() ? none : text.str();
 }
 
 const char* YesNo(const COLSMessage& message, std::int32_t number) {

@@ -27,13 +27,7 @@ constexpr std::int16_t serviceTexts = 10175;
 constexpr std::int16_t restrictionTexts = 10230;
 
 Util::TString TextOf(const COLSMessage& message, std::int32_t number) {
-    const auto* const text = message.GetParam<const Util::TString>(number);
-    return text ? *text : Util::TString();
-}
-
-template <class T> T ValueOf(const COLSMessage& message, std::int32_t number) {
-    const T* const value = message.GetParam<const T>(number);
-    return value ? *value : T();
+    return ValueOf<Util::TString>(message, number);
 }
 
 // --- payments that are too old to be sent

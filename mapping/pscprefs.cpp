@@ -4,6 +4,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
+#include "host/corekit/text.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/small/hostinfo.h"
@@ -13,19 +14,13 @@
 #include "include/service/derozurirav.h"
 #include "include/wizards/applywizarddata.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <string>
-#include <string_view>
 
 namespace {
 
+using Util::FieldText;
 using Writer = FieldWriter<OECompanyInfo>;
-
-// A text that fills its field has no terminator.
-template <std::size_t Size> Util::TextView FieldText(const char (&field)[Size]) {
-    return std::string_view(field, std::find(field, field + Size, '\0') - field);
-}
 
 // --- the bank account and the contact, the same from both sources
 

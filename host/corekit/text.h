@@ -3,7 +3,10 @@
 #include "host/corekit/tstring.h"
 #include "host/windows/results.h"
 
+#include <cstddef>
 #include <cstdint>
+#include <cstring>
+#include <string_view>
 
 #pragma GCC visibility push(default)
 
@@ -15,6 +18,11 @@ enum CaseSensitivity : std::int32_t { CaseExact = 0, CaseIgnored = 1 };
 std::int32_t CompareStrings(TextView a, TextView b, std::int32_t mode = CaseExact);
 // The position of the first occurrence from `start` on, or -1.
 std::int64_t FindString(TextView text, TextView part, std::int64_t start = 0, std::int32_t mode = CaseExact);
+
+// A field that its text fills has no terminator.
+template <std::size_t Size> TextView FieldText(const char (&field)[Size]) {
+    return std::string_view(field, strnlen(field, Size));
+}
 
 void TrimLeft(char* text); // in place
 void TrimRight(char* text);

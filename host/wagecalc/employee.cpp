@@ -2,6 +2,7 @@
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/text.h"
 #include "host/hostbase/addresses.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
@@ -14,7 +15,6 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <string_view>
 
 template <std::size_t N> struct StoredAs<char[N]> { static constexpr FieldKind kind = FieldKind::Bytes; };
 
@@ -242,19 +242,12 @@ void CPayrollEmployee::SetDirDepAcct(std::int16_t i, const DirDepAcctTag& accoun
     employee_.Edit().dirDepAccts[static_cast<std::size_t>(i)] = account;
 }
 
-namespace {
-template <std::size_t size>
-std::string_view FieldText(const char (&field)[size]) {
-    return {field, strnlen(field, size)};
-}
-}
-
-Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const { return FieldText(GetDirDepAcct(i).name); }
+Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const { return Util::FieldText(GetDirDepAcct(i).name); }
 Util::TString CPayrollEmployee::GetDirDepRoutingNum(std::int16_t i) const {
-    return FieldText(GetDirDepAcct(i).routingNumber);
+    return Util::FieldText(GetDirDepAcct(i).routingNumber);
 }
 Util::TString CPayrollEmployee::GetDirDepAccntNum(std::int16_t i) const {
-    return FieldText(GetDirDepAcct(i).accountNumber);
+    return Util::FieldText(GetDirDepAcct(i).accountNumber);
 }
 std::int16_t CPayrollEmployee::GetDirDepAccntType(std::int16_t i) const { return GetDirDepAcct(i).kind; }
 

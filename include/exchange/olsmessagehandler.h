@@ -85,6 +85,12 @@ protected:
     }
 };
 
+// What the sender has there; nothing when it gave none.
+template <class T> T ValueOf(const COLSMessage& message, std::int32_t number) {
+    const T* const value = message.GetParam<const T>(number);
+    return value ? *value : T();
+}
+
 // Writes an answer where the sender wants it, if it does.
 template <class T> void SetAnswer(const COLSMessage& message, std::int32_t number, T value) {
     if (T* const answer = message.GetParam<T>(number)) *answer = value;
