@@ -177,6 +177,7 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
 // --- employees
 
 Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
+    if (employee.GetPayrollServiceID() == 0) Util::GetOps().MessageFunctor(0, 6, HERE)("Assign employee ID ...");
     const RecordChange change = MarkEmployee(employee, toSend);
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Wendra ID for %s is %d", employee.GetName(),
                                                            employee.GetPayrollServiceID());
