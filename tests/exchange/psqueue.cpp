@@ -66,9 +66,10 @@ public:
 };
 
 TEST_F(SendTest, AnUpdateThenThePayrollData) {
-    
     desk.AllowBoxes();
+    OETestHooks::Get().refused["NewPayrollRq"] = 1000; // counts them
     EXPECT_TRUE(Send());
+    EXPECT_EQ(OETestHooks::Get().calls["NewPayrollRq"], 1); // the payroll is collected once
     EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
     ASSERT_EQ(service.Posts().size(), 2u);
     EXPECT_FALSE(service.Has(service.Posts()[0], "<PAYROLLTRNRQ>"));
