@@ -13,6 +13,7 @@
 #include "include/exchange/psqitems.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/psids.h"
+#include "include/internal/servicerecordchange.h"
 #include "include/rules/restrictiongate.h"
 #include "include/service/derozurirav.h"
 
@@ -31,12 +32,9 @@ std::string ServiceUserId() {
 }
 
 bool StoreUserId(const std::string& userId) {
-    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
-    LockReturnInfoType info;
     char text[32];
     CopyText(text, sizeof text, userId);
-    if (record && record->AcquireLock(&info) == 0 && record->SetEsWendraUserID(text) == 0 && record->Write() == 0)
-        return true;
+    if (ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); })) return true;
     Util::Ops::Verify("FALSE", HERE);
     return false;
 }
