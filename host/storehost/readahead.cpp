@@ -34,7 +34,7 @@ const void* ReadAhead::Fetch(Database& database, const TableCore& table, const s
     if (places_.empty()) MakePlaces();
     const Place& place = places_[record % most];
     const std::uint64_t version = database.Version();
-    const bool follows = record > asked_ && record - asked_ < most;
+    const bool follows = record > asked_ && record - asked_ <= closest;
     asked_ = record;
     if (place.record == record && place.version == version) return CopyAt(record);
 

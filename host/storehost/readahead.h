@@ -42,6 +42,7 @@ public:
 
 private:
     static constexpr std::size_t mostWalks = 4;   // over one table at a time
+    static constexpr std::uint32_t closest = 4;   // further apart, most of what is read ahead would be in vain
 
     struct Place {
         std::uint32_t record = 0;

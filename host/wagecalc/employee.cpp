@@ -100,7 +100,7 @@ std::uint32_t NumberOf(const CCPayItem& item) {
 }
 
 const RecordTable<EmployeeRecord>& EmployeeRecord::Table() {
-    static const RecordTable<EmployeeRecord> table("employee", EmployeeFields());
+    static const RecordTable<EmployeeRecord> table("employee", EmployeeFields(), {"PayrollServiceID"});
     return table;
 }
 
