@@ -107,6 +107,7 @@ bool IsProtected(CPayrollTransaction* transaction) {
 bool IsRestrictedOnService(CPayrollTransaction* transaction) {
     return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
 }
+bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
 std::uint8_t GiveText(std::int32_t entry, char* text) {
     GetIndStringC(GetVXPInstance(), 10230, entry, text);
@@ -296,16 +297,16 @@ CLiabilityCheckPayrollServiceHelper::CLiabilityCheckPayrollServiceHelper(CLiabil
     : CPayrollServiceHelper(payment) {}
 
 std::int32_t CLiabilityCheckPayrollServiceHelper::_PreLockValidateForDelete() {
-    const bool restricted = IsProtected(m_pTransaction) && IsRestrictedOnService(m_pTransaction);
-    return restricted ? RESULT_TRANSACTION_ON_SERVICE : CPayrollServiceHelper::_PreLockValidateForDelete();
+    return MustStay(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE
+                                    : CPayrollServiceHelper::_PreLockValidateForDelete();
 }
 
 CLiabilityAdjustPayrollServiceHelper::CLiabilityAdjustPayrollServiceHelper(CLiabilityAdjust* adjustment)
     : CPayrollServiceHelper(adjustment) {}
 
 std::int32_t CLiabilityAdjustPayrollServiceHelper::_PreLockValidateForDelete() {
-    const bool restricted = IsProtected(m_pTransaction) && IsRestrictedOnService(m_pTransaction);
-    return restricted ? RESULT_TRANSACTION_ON_SERVICE : CPayrollServiceHelper::_PreLockValidateForDelete();
+    return MustStay(m_pTransaction) ? RESULT_TRANSACTION_ON_SERVICE
+                                    : CPayrollServiceHelper::_PreLockValidateForDelete();
 }
 
 CLiabilityRefundPayrollServiceHelper::CLiabilityRefundPayrollServiceHelper(CLiabilityRefund* refund)

@@ -87,6 +87,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
 
 bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted,
                                                     bool serverError) {
+    CountRecords(sent, nullptr);
     bool good = false;
     if (!accepted || serverError) {
         good = TakeBackEverSent(*sent);

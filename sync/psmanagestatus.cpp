@@ -51,28 +51,30 @@ std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
 }
 
 // An ID that is missing leaves the stored one.
-std::uint32_t NextId(const OEString& text, std::uint32_t stored) {
+std::uint64_t NextId(const OEString& text, std::uint32_t stored) {
     const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
-    return id == 0 || id > std::numeric_limits<std::uint32_t>::max() ? stored : static_cast<std::uint32_t>(id);
+    return id == 0 ? stored : id;
 }
 
 struct NextIds {
-    std::uint32_t payCheck;
-    std::uint32_t payrollTx;
-    std::uint32_t employee;
-    std::uint32_t payrollItem;
+    std::uint64_t payCheck;
+    std::uint64_t payrollTx;
+    std::uint64_t employee;
+    std::uint64_t payrollItem;
 
     bool Fit() const {
-        constexpr std::uint32_t most = std::numeric_limits<std::int16_t>::max();
-        return employee <= most && payrollItem <= most;
+        constexpr std::uint64_t mostOfRecords = std::numeric_limits<std::int16_t>::max();
+        constexpr std::uint64_t mostOfTransactions = std::numeric_limits<std::uint32_t>::max();
+        return employee <= mostOfRecords && payrollItem <= mostOfRecords && payCheck <= mostOfTransactions &&
+               payrollTx <= mostOfTransactions;
     }
 };
 
 NextIds IdsOf(const OEPayrollUpdateRs& response, const CPayrollDynPrefs& prefs) {
     if (DebugIgnoreServerIDs())
         return {prefs.GetLocalNextPayCheckID(), prefs.GetLocalNextPayrollTxID(),
-                static_cast<std::uint32_t>(prefs.GetLocalNextEmployeeID()),
-                static_cast<std::uint32_t>(prefs.GetLocalNextPayrollItemID())};
+                static_cast<std::uint64_t>(prefs.GetLocalNextEmployeeID()),
+                static_cast<std::uint64_t>(prefs.GetLocalNextPayrollItemID())};
     return {NextId(response.GetPayCheckNextID(), prefs.GetServerNextPayCheckID()),
             NextId(response.GetPayrollTxNextID(), prefs.GetServerNextPayrollTxID()),
             NextId(response.GetEmployeeNextID(), static_cast<std::uint32_t>(prefs.GetServerNextEmployeeID())),
@@ -154,17 +156,18 @@ bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool
     const NextIds ids = IdsOf(*response, prefs);
     if (!ids.Fit()) return false;
     const auto employee = static_cast<std::int16_t>(ids.employee);
-    prefs.SetServerNextPayCheckID(ids.payCheck);
-    prefs.SetServerNextPayrollTxID(ids.payrollTx);
+    const auto payCheck = static_cast<std::uint32_t>(ids.payCheck);
+    prefs.SetServerNextPayCheckID(payCheck);
+    prefs.SetServerNextPayrollTxID(static_cast<std::uint32_t>(ids.payrollTx));
     prefs.SetServerNextEmployeeID(employee);
     prefs.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.payrollItem));
     if (raiseLocalIds && !DebugIgnoreServerIDs()) {
         if (prefs.GetLocalNextEmployeeID() < employee) prefs.SetLocalNextEmployeeID(employee);
-        if (prefs.GetLocalNextPayCheckID() < ids.payCheck) prefs.SetLocalNextPayCheckID(ids.payCheck);
+        if (prefs.GetLocalNextPayCheckID() < payCheck) prefs.SetLocalNextPayCheckID(payCheck);
     }
     StoreToken(response->GetToken(), prefs);
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
         "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee, ids.payCheck,
-        ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), 'x'));
+        ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
     return transaction.End();
 }

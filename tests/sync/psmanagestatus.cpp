@@ -55,8 +55,10 @@ TEST_F(ServiceAnswerTest, TokenAndNextIDs) {
 }
 
 TEST_F(ServiceAnswerTest, WhatCannotBeStoredChangesNothing) {
-    response.SetEmployeeNextID("40000");
-    EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true));
+    for (const char* tooLarge : {"40000", "4294967297"}) {
+        response.SetEmployeeNextID(tooLarge);
+        EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true)) << tooLarge;
+    }
     response.SetEmployeeNextID("90");
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true));
