@@ -41,7 +41,10 @@ bool StillWorks(const CPayrollEmployee& employee) {
 // False = this one could not be written; the reason has been told.
 bool Pay(std::uint32_t last, DateType32 day) {
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
-    if (!paycheck) return false;
+    if (!paycheck) {
+        std::printf("  The last paycheck of one employee could not be read.\n");
+        return false;
+    }
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!StillWorks(employee)) return true;
     const std::int32_t days = DateMinusDate(day, paycheck->GetDate());
@@ -49,7 +52,8 @@ bool Pay(std::uint32_t last, DateType32 day) {
     paycheck->SetPayPeriodBegin(DateAdd(paycheck->GetPayPeriodBegin(), days));
     paycheck->SetPayPeriodEnd(DateAdd(paycheck->GetPayPeriodEnd(), days));
     const host::EditResult saved = host::SaveTransaction(*paycheck);
-    std::printf("  %-24s %s\n", employee.GetName().c_str(), saved ? "written" : saved.reason.c_str());
+    const char* const written = saved.marked ? "written" : "written, but the payroll service may not hear of it";
+    std::printf("  %-24s %s\n", employee.GetName().c_str(), saved ? written : saved.reason.c_str());
     return static_cast<bool>(saved);
 }
 

@@ -34,7 +34,9 @@ private:
     bool held_;
 };
 
-EditResult Finish(StoreTransaction& edit) { return {edit.End() ? EditOutcome::Done : EditOutcome::Failed}; }
+EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it. Try again in a moment."}; }
+EditResult Failed(std::int32_t code = 0) { return {EditOutcome::Failed, code, "The company file could not be written."}; }
+EditResult Finish(StoreTransaction& edit) { return edit.End() ? EditResult() : Failed(); }
 
 // --- payroll transactions
 
@@ -77,9 +79,9 @@ std::int32_t CheckChange(CPayrollTransaction& transaction, CPayrollServiceHelper
 // Under the lock.
 EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     StoreTransaction edit;
-    if (!edit) return {EditOutcome::Failed};
+    if (!edit) return Failed();
     const std::int32_t prepared = helper.SetDataBeforeRecord();
-    if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return {EditOutcome::Failed, prepared};
+    if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return Failed(prepared);
     EditResult result = Finish(edit);
     result.marked = prepared >= 0;
     return result;
@@ -87,9 +89,9 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
 
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     const Locked lock(transaction); // also while the user is asked: nobody sends it meanwhile
-    if (!lock) return {EditOutcome::InUse};
+    if (!lock) return InUse();
     if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // the user knows why
-    return transaction.Void() < 0 ? EditResult{EditOutcome::Failed} : Write(transaction, helper);
+    return transaction.Void() < 0 ? Failed() : Write(transaction, helper);
 }
 
 // --- records of lists
@@ -107,11 +109,11 @@ bool MarkAndNumber(Record& record) {
 template <class Record, class Follow>
 EditResult SaveRecord(Record& record, Follow follow) {
     const Locked lock(record);
-    if (!lock) return {EditOutcome::InUse};
+    if (!lock) return InUse();
     StoreTransaction edit; // from here on nobody else can write: a free name stays free
-    if (!edit) return {EditOutcome::Failed};
+    if (!edit) return Failed();
     if (record.Validate() < 0) return {EditOutcome::Refused, 0, "The name is missing or taken, or a field is wrong."};
-    if (!MarkAndNumber(record) || !record.Save() || !follow()) return {EditOutcome::Failed};
+    if (!MarkAndNumber(record) || !record.Save() || !follow()) return Failed();
     return Finish(edit);
 }
 
@@ -119,12 +121,12 @@ EditResult SaveRecord(Record& record, Follow follow) {
 template <class Record, class IsUsed, class Log>
 EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     const Locked lock(record);
-    if (!lock) return {EditOutcome::InUse};
+    if (!lock) return InUse();
     StoreTransaction edit; // nobody begins to use it now
-    if (!edit) return {EditOutcome::Failed};
+    if (!edit) return Failed();
     if (isUsed()) return {EditOutcome::Refused, 0, record.GetName().str() + " is in use and can only be made inactive."};
     const std::int16_t id = record.GetPayrollServiceID();
-    if ((id != 0 && !log(id)) || !record.DeleteElement()) return {EditOutcome::Failed};
+    if ((id != 0 && !log(id)) || !record.DeleteElement()) return Failed();
     return Finish(edit);
 }
 
@@ -156,7 +158,7 @@ EditResult SaveTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
     const Locked lock(transaction);
-    return lock ? Write(transaction, *helper) : EditResult{EditOutcome::InUse};
+    return lock ? Write(transaction, *helper) : InUse();
 }
 
 EditResult VoidTransaction(CPayrollTransaction& transaction) {
@@ -171,12 +173,12 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
     const Locked lock(transaction);
-    if (!lock) return {EditOutcome::InUse};
+    if (!lock) return InUse();
     // It may have been sent since it was read.
     if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
     StoreTransaction edit;
-    if (!edit || transaction.Delete() < 0) return {EditOutcome::Failed};
-    if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return {EditOutcome::Failed, code};
+    if (!edit || transaction.Delete() < 0) return Failed();
+    if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return Failed(code);
     return Finish(edit);
 }
 

@@ -229,7 +229,9 @@ TEST_F(Edits, SomebodyElsesRecordIsLeftAlone) {
     const std::unique_ptr<CPaycheck> paycheck = Open(record);
     paycheck->SetMemo("mine");
     Refuse(StoreOperation::Lock, {.record = record, .lock = LockKind::Transaction}, -1);
-    EXPECT_EQ(host::SaveTransaction(*paycheck).outcome, EditOutcome::InUse);
+    const EditResult refused = host::SaveTransaction(*paycheck);
+    EXPECT_EQ(refused.outcome, EditOutcome::InUse);
+    EXPECT_NE(refused.reason, "");
     EXPECT_EQ(host::DeleteTransaction(*Open(record)).outcome, EditOutcome::InUse);
     EXPECT_EQ(WholeFile(), before);
 }
