@@ -11,6 +11,7 @@
 #include "host/wagecalc/employee.h"
 
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 #include <sqlite3.h>
 
 #include <memory>
@@ -103,25 +104,43 @@ DateType32 QuarterEnd() {
 
 constexpr std::int32_t lineColumns[] = {1677, 491, 1155, 107, 110, 1887, 667, 1784};
 
+std::size_t HeapBytes() {
+    const struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
+DQEWrapper QuarterQuery() {
+    DQEWrapper query;
+    query.SetTrans(254);
+    for (const std::int32_t column : lineColumns) query.SetSelect(ColumnId(static_cast<std::uint32_t>(column)));
+    query.SetStatement(ColumnId(1784), SelectOp::AtLeast, QuarterStart());
+    query.SetStatement(ColumnId(1784), SelectOp::AtMost, QuarterEnd());
+    return query;
+}
+
 void WalkQuarter(benchmark::State& state) {
     const OpenFile open(Large());
+    QuarterQuery().DoQuery();   // fills the file's own cache
+    std::int64_t rows = 0;
     for (auto _ : state) {
-        DQEWrapper query;
-        query.SetTrans(254);
-        for (const std::int32_t column : lineColumns) query.SetSelect(ColumnId(static_cast<std::uint32_t>(column)));
-        query.SetStatement(ColumnId(1784), SelectOp::AtLeast, QuarterStart());
-        query.SetStatement(ColumnId(1784), SelectOp::AtMost, QuarterEnd());
-        const std::int64_t before = ResidentBytes();
+        DQEWrapper query = QuarterQuery();
         if (!query.DoQuery().Succeeded()) state.SkipWithError("the query failed");
-        state.counters["KiB"] = static_cast<double>(ResidentBytes() - before) / 1024;
-        std::int64_t sum = 0, rows = 0;
+        std::int64_t sum = 0;
+        rows = 0;
         for (bool row = query.First(); row; row = query.Next(), ++rows) {
             sum += query.GetInt(0) + query.GetInt(1) + query.GetInt(2) + query.GetBalType(3, 4).value +
                    query.GetBalType(5, -1).value + query.GetBalType(6, -1).value + query.GetDateType(7).GetDay();
         }
-        state.counters["rows"] = static_cast<double>(rows);
         benchmark::DoNotOptimize(sum);
     }
+    // What a result holds: its own columns and no more.
+    const std::size_t before = HeapBytes();
+    DQEWrapper held = QuarterQuery();
+    held.DoQuery();
+    const double perRow = static_cast<double>(HeapBytes() - before) / static_cast<double>(rows);
+    state.counters["rows"] = static_cast<double>(rows);
+    state.counters["bytes/row"] = perRow;
+    if (perRow > 8 * std::size(lineColumns)) state.SkipWithError("a row takes more memory than its columns");
 }
 BENCHMARK(WalkQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
