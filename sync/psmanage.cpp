@@ -9,7 +9,11 @@
 #include "host/wagecalc/employee.h"
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/exchange/psqueue.h"
+#include "include/mapping/namedictionaries.h"
 #include "include/sync/payrolltargunits.h"
+
+// What names stood for in an earlier exchange may have changed since, and so may the company.
+CPayrollServiceManager::CPayrollServiceManager(COfxPayrollQueue* queue) : m_pQueue(queue) { VXPayOFXMapReset(); }
 
 CPayrollServiceManager* GetActivePayrollServiceManager() {
     const COfxPayrollQueue* const queue = COfxPayrollQueue::GetQueue();

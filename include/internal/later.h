@@ -3,9 +3,6 @@
 //
 // COfxPayrollQueue::AddPayrollUsageDataQueueItem   no such request can be made     exchange/psqueue.cpp
 // CPayrollServiceManager::UpdateVXData             changes are refused, code 49    sync/psmanagedownload.cpp
-// CPreDownloadDataManager::ProcessOfxPayrollRs     names are not found             include/mapping/predownload.h
-// locks on what a download touches                 refused                         include/mapping/downloadlocks.h
-// OfxPayrollTxToVXTrans, OfxPayrollTxModToVXTrans  not applied                     include/mapping/pscptx.h
 // OfxPayCheckModToVXTrans                          not applied                     include/mapping/pscpchk.h
 // PSPalvoSession: payments to vendors              none are sent                   exchange/pspalvosession.cpp
 // PspPostprocessController                         no result has come              include/webservices/psppostprocesscontroller.h

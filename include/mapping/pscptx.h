@@ -10,6 +10,7 @@ class EdListInternalLockList;
 class OEPayrollTx;
 class OEPayrollTxMod;
 class TargType;
+struct TEditTag;
 class TransLockList;
 class TransTag;
 
@@ -20,11 +21,13 @@ std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
 
 // --- download, into the company file. False = not applied.
 
-inline bool OfxPayrollTxToVXTrans(const OEPayrollTx*, EdListInternalLockList*) { return false; } // a new transaction
-// `created` is set when the company file had no such transaction and the service has not made it.
-inline bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod*, TransLockList*, EdListInternalLockList*, bool& /*created*/) {
-    return false;
-}
+bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records); // a new transaction
+// Over the stored one with its ID. `created` is set when there was none and the service has not made it.
+bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
+                              bool& created);
+
+// Fills an edit buffer; what the service leaves out stays as it is. False = a line says nowhere where it is booked.
+bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit);
 
 // --- kinds of transactions, in both directions
 

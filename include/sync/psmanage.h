@@ -24,7 +24,7 @@ class OETaxServiceStatus;
 
 class PAYROLL_API CPayrollServiceManager {
 public:
-    explicit CPayrollServiceManager(COfxPayrollQueue* queue) : m_pQueue(queue) {}
+    explicit CPayrollServiceManager(COfxPayrollQueue* queue);
     CPayrollServiceManager(const CPayrollServiceManager&) = delete;
     CPayrollServiceManager& operator=(const CPayrollServiceManager&) = delete;
 

@@ -1,0 +1,104 @@
+#include "include/mapping/downloadlocks.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/dialogkit/delayed.h"
+#include "host/dialogkit/waiting.h"
+#include "host/hostbase/locks.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "host/recordstore/lists.h"
+#include "host/windows/clock.h"
+#include "include/foundation/disburseadvice.h"
+#include "include/foundation/lockmessages.h"
+#include "include/mapping/namedictionaries.h"
+#include "include/mapping/recordids.h"
+
+namespace {
+
+// Shown when the current work is done.
+bool TellInUse(const LockReturnInfoType& refused) {
+    new DelayedMultiUserMsg(new MU_WendraOnlineInternalInUseMsg(refused)); // the application's messages own it
+    return false;
+}
+
+bool LockIfValid(const CAccnt& account, EdListInternalLockList* records) {
+    return !account.IsValid() || LockAccountWithRetry(account, records);
+}
+
+bool LockNamedAccount(const OEString& name, EdListInternalLockList* records) {
+    CAccnt account;
+    OfxNameToVXAccnt(account, name);
+    return LockIfValid(account, records);
+}
+
+} // namespace
+
+bool LockAccountWithRetry(const CAccnt& account, EdListInternalLockList* records) {
+    const WaitCursor cursor;
+    const EdListTag* const accounts = EdListTypeToList(accountList);
+    for (std::int32_t left = CInternalLock::GetInternalLockRetryCount();;) {
+        LockReturnInfoType refused;
+        if (records->Add(&refused, accounts, static_cast<std::uint32_t>(account.GetRecNum()))) return true;
+        if (refused.lockStatus != RECORD_IN_USE || --left <= 0) return TellInUse(refused);
+        Sleep(static_cast<std::uint32_t>(CInternalLock::GetInternalLockDelayMs()));
+    }
+}
+
+bool LockPayItemAccounts(const CCPayItem& item, EdListInternalLockList* records) {
+    return LockIfValid(item.GetExpenseAccount(), records) && LockIfValid(item.GetLiabilityAccount(), records);
+}
+
+bool LockPayItemAccountsByOfxID(const OEString& id, EdListInternalLockList* records) {
+    CCPayItem item;
+    VXWendraPayItemIDToPayItem(item, id);
+    return LockPayItemAccounts(item, records);
+}
+
+bool LockOfxPayrollTxRecords(const OEPayrollTx* transaction, EdListInternalLockList* records) {
+    if (!LockNamedAccount(transaction->GetAccountName(), records)) return false;
+    for (std::uint32_t i = 0; i < transaction->GetNumTxLine(); ++i) {
+        const OETxLine* const line = transaction->GetTxLine(i);
+        CCPayItem item;
+        const bool locked = GetPayItemFromOfxTxLine(line, item) ? LockPayItemAccounts(item, records)
+                                                                : LockNamedAccount(line->GetAccountName(), records);
+        if (!locked) return false;
+    }
+    return true;
+}
+
+bool LockOfxPayCheckRecords(const OEPayCheck* paycheck, EdListInternalLockList* records) {
+    if (!LockNamedAccount(paycheck->GetAccountName(), records)) return false;
+    const auto lockAll = [&](std::uint32_t count, auto lineAt) {
+        for (std::uint32_t i = 0; i < count; ++i)
+            if (!LockPayItemAccountsByOfxID(lineAt(i)->GetPayrollItemID(), records)) return false;
+        return true;
+    };
+    return lockAll(paycheck->GetNumSalaryLine(), [&](auto i) { return paycheck->GetSalaryLine(i); }) &&
+           lockAll(paycheck->GetNumHourlyWageLine(), [&](auto i) { return paycheck->GetHourlyWageLine(i); }) &&
+           lockAll(paycheck->GetNumTaxLine(), [&](auto i) { return paycheck->GetTaxLine(i); }) &&
+           lockAll(paycheck->GetNumAdjustmentLine(), [&](auto i) { return paycheck->GetAdjustmentLine(i); }) &&
+           lockAll(paycheck->GetNumDirectDepositLine(), [&](auto i) { return paycheck->GetDirectDepositLine(i); });
+}
+
+bool LockServiceLiabilityAccount(EdListInternalLockList* records) {
+    CAccnt account;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (!LockIfValid(account, records)) return false;
+    return LockIfValid(CCPayItem().FindSpecialPayItem(DirectDeposit).GetLiabilityAccount(), records);
+}
+
+bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records, TransLockList* transactions,
+                            std::int32_t mode) {
+    const TransHolder buffer(NewTrans());
+    if (!buffer) return false;
+    LockReturnInfoType refused;
+    TransLock* const lock = transactions->Add(&refused, trans, mode);
+    if (!lock) {
+        MU_WendraOnlineLockFailMsg().ShowMessage();
+        return false;
+    }
+    if (!TransTag::ReadTrans(trans, buffer.get(), lock)) return false;
+    LockReturnInfoType refusedRecord;
+    return buffer->AcquireInternalLocksToList(records, &refusedRecord) || TellInUse(refusedRecord);
+}

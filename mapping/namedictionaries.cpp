@@ -1,0 +1,204 @@
+#include "include/mapping/namedictionaries.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/form.h"
+#include "host/hostbase/locks.h"
+#include "host/hostbase/product.h"
+#include "host/hostbase/texts.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/recordstore/lists.h"
+#include "host/wageassets/resources.h"
+#include "include/foundation/hcmhelper.h"
+#include "include/mapping/predownload.h"
+#include "include/mapping/pscutil.h"
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+std::int32_t CDictOfxNameToVX::LookUp(const OEString& name) const {
+    const auto found = records_.find(name.View());
+    return found == records_.end() ? 0 : found->second;
+}
+
+void CDictOfxNameToVX::Add(const OEString& name, std::int32_t record) {
+    std::int32_t& known = records_[std::string(name.View())];
+    if (known == 0) known = record;
+}
+
+OfxNameDictionaries& GetOfxNameDictionaries() {
+    static OfxNameDictionaries dictionaries;
+    return dictionaries;
+}
+
+void VXPayOFXMapReset() { GetOfxNameDictionaries() = {}; }
+
+namespace {
+
+void StandOn(CAbstractEdListElement& element, const OEString& name, const CDictOfxNameToVX& dictionary) {
+    element.SetRecNum(name.IsEmpty() || IsOfxMarker(name) ? 0 : dictionary.LookUp(UnwrapOfxString(name)));
+}
+
+} // namespace
+
+void OfxNameToVXAccnt(CAccnt& account, const OEString& name) { StandOn(account, name, GetOfxNameDictionaries().accounts); }
+void OfxNameToVXClass(CClass& payClass, const OEString& name) { StandOn(payClass, name, GetOfxNameDictionaries().classes); }
+void OfxNameToVXItem(CItem& item, const OEString& name) { StandOn(item, name, GetOfxNameDictionaries().items); }
+void OfxNameToVXName(CName& record, const OEString& name) { StandOn(record, name, GetOfxNameDictionaries().names); }
+void OfxNameToVXWCCode(CWorkersCompCode& code, const OEString& name) {
+    StandOn(code, name, GetOfxNameDictionaries().workersCompCodes);
+}
+
+// --- finding the record of a name
+
+namespace {
+
+// Service representatives restore whole companies; nobody is to pick every single record for them.
+bool IsFSSRepMode() {
+    return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "FSSRepMode").value_or("N").starts_with('Y');
+}
+
+template <class Record>
+bool CreateVXListElementByName(const std::string& fullName, Record& record, std::int16_t type) {
+    record.SetName(EdListGetUnqualifiedName(fullName));
+    LockReturnInfoType refused;
+    if (!record.AcquireWriteLock(&refused)) return false;
+    record.SaveQualifiedName(fullName, type);
+    record.ReleaseWriteLock();
+    return record.IsValid();
+}
+
+// As a form shows it: a single "&" would underline the next letter.
+std::string Shown(std::string_view name, std::int32_t lineLength) {
+    std::string shown;
+    while (!name.empty()) {
+        const std::string line = CutToWidth(name, lineLength);
+        name.remove_prefix(line.size());
+        for (const char letter : line) shown.append(letter == '&' ? 2 : 1, letter);
+        if (!name.empty()) shown += '\n';
+    }
+    return shown;
+}
+
+// How the names of one kind become records.
+template <class Record> struct Resolution {
+    CDictOfxNameToVX& dictionary;
+    const char* trace;
+    std::int16_t form; // asks for the record; its text and its choice are the next two objects
+    std::int16_t newType = 0;
+    std::int32_t filter = 0; // of the records that the form offers
+    std::int32_t lineLength = 0;
+    std::function<bool(const Record&)> fits = [](const Record&) { return true; };
+    std::function<bool(const std::string& name)> mayCreate = [](const std::string&) { return IsFSSRepMode(); };
+    // The record with which the form opens. True = no need to ask.
+    std::function<bool(const std::string& name, Record&)> suggest = [](const std::string&, Record&) { return false; };
+};
+
+// It can't be confirmed without a record.
+template <class Record>
+void PickRecord(const Resolution<Record>& how, const std::string& name, Record& record) {
+    const auto text = static_cast<std::int16_t>(how.form + 1), choice = static_cast<std::int16_t>(how.form + 2);
+    const auto procedure = [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
+                               std::int64_t) -> std::int64_t {
+        constexpr std::int64_t stay = 1, refuse = 2;
+        if (event == FormEvent::Build) FormWinSetObjTitle(form, text, Shown(name, how.lineLength));
+        if (event == FormEvent::Ok && !record.IsValid()) return stay;
+        return event == FormEvent::Accepting && !record.IsValid() ? refuse : 0;
+    };
+    FormWinCreate(GetVXPInstance(), how.form, procedure, &record, 0, nullptr, true, nullptr,
+                  {{choice, &record, how.filter}});
+}
+
+template <class Record> bool Resolve(const char* ofxName, const Resolution<Record>& how) {
+    const OEString wrapped(ofxName);
+    if (wrapped.IsEmpty() || IsOfxMarker(wrapped)) return true;
+    const OEString unwrapped = UnwrapOfxString(wrapped);
+    if (how.dictionary.LookUp(unwrapped) != 0) return true;
+
+    const std::string name(unwrapped.View());
+    Record record;
+    if (record.StringToItem(name) && !how.fits(record)) record.SetRecNum(0);
+    if (!record.IsValid() && how.mayCreate(name)) {
+        record = Record(CAbstractEdListElement::newRecord);
+        if (!CreateVXListElementByName(name, record, how.newType)) record = Record();
+    }
+    if (!record.IsValid() && !how.suggest(name, record)) PickRecord(how, name, record);
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(how.trace, name, record.GetQualifiedName());
+    how.dictionary.Add(unwrapped, record.IsValid() ? record.GetRecNum() : 0);
+    return true;
+}
+
+// The company's 401(k) provider is restored without asking.
+bool IsProviderToRestore(const std::string& name) {
+    if (!HcmHelper::IsHcmAvailable() || GetIndStringC(GetVXPInstance(), 10200, 1851).str() != name) return false;
+    HcmHelper::TrackingForGuideline("GUIDELINE", "GUIDELINE_VENDOR_CREATED_FOR_DR", "SEND_PAYROLL_DATA_DR");
+    return true;
+}
+
+// The payroll service was called otherwise in older company files.
+bool FindFormerService(const std::string& name, CName& record) {
+    return GetIndStringC(GetVXPInstance(), 10175, 229).str() == name && record.StringToItem("Vexley Online Payroll Service");
+}
+
+} // namespace
+
+bool CPreDownloadDataManager::UpdateDictOfxAccountNameToVXAccnt(const char* name, PickAccntType kind) {
+    Resolution<CAccnt> how{.dictionary = GetOfxNameDictionaries().accounts,
+                           .trace = "PS_INFO: Mapped OFX account name \"%s\" to VX account \"%s\"\n",
+                           .form = 32100,
+                           .lineLength = 60};
+    const auto startWith = [&how](AccountType type, std::int16_t special) {
+        how.newType = type;
+        how.suggest = [special](const std::string&, CAccnt& account) {
+            account = CAccnt::FindSpecial(special);
+            return false;
+        };
+    };
+    switch (kind) {
+    case AnyAccount: break;
+    case PayrollBankAccount:
+        how.filter = 1;
+        how.fits = [](const CAccnt& account) { return account.GetType() == BankAccount; };
+        break;
+    case ItemExpenseAccount: startWith(ExpenseAccount, PayrollExpenses); break;
+    case ItemLiabilityAccount: startWith(OtherLiabilityAccount, PayrollLiabilities); break;
+    case DepositLiabilityAccount: startWith(OtherLiabilityAccount, DirectDepositLiabilities); break;
+    }
+    return Resolve(name, how);
+}
+
+bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::int16_t kind) {
+    const bool isPayee = kind == PayeeName;
+    Resolution<CName> how{.dictionary = GetOfxNameDictionaries().names,
+                          .trace = "PS_INFO: Mapped OFX name \"%s\" to VX name \"%s\"\n",
+                          .form = 32000,
+                          .newType = isPayee ? VendorName : CustomerName,
+                          .filter = isPayee || kind == JobName ? kind : 0};
+    how.mayCreate = [&](const std::string& missing) {
+        return (isPayee && IsProviderToRestore(missing)) || ((isPayee || kind == JobName) && IsFSSRepMode());
+    };
+    if (isPayee) how.suggest = FindFormerService;
+    return Resolve(name, how);
+}
+
+bool CPreDownloadDataManager::UpdateDictOfxClassNameToVXClass(const char* name) {
+    return Resolve<CClass>(name, {.dictionary = GetOfxNameDictionaries().classes,
+                                  .trace = "PS_INFO: Mapped OFX class name \"%s\" to VX class \"%s\"\n",
+                                  .form = 32200});
+}
+
+bool CPreDownloadDataManager::UpdateDictOfxItemNameToVXItem(const char* name) {
+    return Resolve<CItem>(name, {.dictionary = GetOfxNameDictionaries().items,
+                                 .trace = "PS_INFO: Mapped OFX service item name \"%s\" to VX item \"%s\"\n",
+                                 .form = 32300});
+}
+
+bool CPreDownloadDataManager::UpdateDictOfxWCCodeNameToVXWCItem(const char* name) {
+    return Resolve<CWorkersCompCode>(
+        name, {.dictionary = GetOfxNameDictionaries().workersCompCodes,
+               .trace = "PS_INFO: Mapped OFX workers comp code name \"%s\" to VX workers comp code \"%s\"\n",
+               .form = 32005});
+}

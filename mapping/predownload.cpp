@@ -1,0 +1,105 @@
+#include "include/mapping/predownload.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/ledgerentries/account.h"
+#include "host/ofxmodel/objects.h"
+#include "include/mapping/namedictionaries.h"
+#include "include/mapping/pscutil.h"
+
+namespace {
+
+enum : OEPayrollTxType { LiabilityCheckTx = 3, TransferTx = 7 };
+
+// Names that stand for accounts of the company, whatever it calls them.
+constexpr const char* payrollExpenses = "Payroll Expenses";
+constexpr const char* serviceCustomerAsset = "Payroll Service Customer Asset";
+
+template <class Object> void UseSpecialAccount(Object& object, const char* reserved, std::int16_t special) {
+    if (object.GetAccountName() == reserved) object.SetAccountName(VXAccountToOfxName(CAccnt::FindSpecial(special)));
+}
+
+bool IsOfType(const OEPayrollTx& transaction, OEPayrollTxType type) {
+    return transaction.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) && transaction.GetPayrollTxType() == type;
+}
+
+template <class Line> bool ProcessPayLine(CPreDownloadDataManager& names, const Line& line) {
+    return names.UpdateDictOfxNameToVXName(line.GetJobName().GetText(), CPreDownloadDataManager::JobName) &&
+           names.UpdateDictOfxClassNameToVXClass(line.GetClass().GetText()) &&
+           names.UpdateDictOfxItemNameToVXItem(line.GetServiceItem().GetText()) &&
+           names.UpdateDictOfxWCCodeNameToVXWCItem(line.GetWCCodeName().GetText());
+}
+
+template <class At, class Process> bool ForEach(std::uint32_t count, At at, Process process) {
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!process(at(i))) return false;
+    return true;
+}
+
+} // namespace
+
+bool IsOnServicePayrollTx(const OEDataObj* object) {
+    if (!object || object->GetType() != OE_ID_HALVPS_PAYROLLTX) return false;
+    const auto& transaction = static_cast<const OEPayrollTx&>(*object);
+    return IsOfType(transaction, LiabilityCheckTx) && transaction.GetOnService();
+}
+
+bool CPreDownloadDataManager::ProcessOfxSalaryLine(const OESalaryLine* line) { return ProcessPayLine(*this, *line); }
+bool CPreDownloadDataManager::ProcessOfxHourlyWageLine(const OEHourlyWageLine* line) {
+    return ProcessPayLine(*this, *line);
+}
+
+bool CPreDownloadDataManager::ProcessOfxPayCheck(const OEPayCheck* paycheck) {
+    return UpdateDictOfxAccountNameToVXAccnt(paycheck->GetAccountName().GetText(), PayrollBankAccount) &&
+           UpdateDictOfxClassNameToVXClass(paycheck->GetClass().GetText());
+}
+
+bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
+    if (!UpdateDictOfxNameToVXName(transaction->GetName().GetText(), PayeeName)) return false;
+    if (!transaction->ValidateTag(OE_ID_HALVPS_ACCTNAME)) return true;
+    if (IsOnServicePayrollTx(transaction)) {
+        CAccnt account;
+        CPayrollDynPrefs& preferences = *GetPPayrollDynPrefs();
+        preferences.GetServiceLiabAccnt(account);
+        if (account.IsValid() && !account.GetName().IsEmpty()) {
+            transaction->SetAccountName(VXAccountToOfxName(account));
+        } else if (account.IsValid()) {
+            UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(), PayrollBankAccount);
+            OfxNameToVXAccnt(account, transaction->GetAccountName());
+            preferences.SetServiceLiabAccnt(account, nullptr);
+        }
+    } else if (IsOfType(*transaction, TransferTx)) {
+        UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);
+    }
+    return UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(),
+                                             IsOfType(*transaction, LiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
+}
+
+bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx* transaction) {
+    if (line->ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
+        const bool isNew = IsOnServicePayrollTx(transaction);
+        const bool isChange = transaction->GetType() == OE_ID_HALVPS_PAYROLLTXMOD &&
+                              IsOfType(*transaction, LiabilityCheckTx) && transaction->GetOnService();
+        if (isNew) UseSpecialAccount(*line, payrollExpenses, PayrollExpenses);
+        if (isNew || isChange) UseSpecialAccount(*line, serviceCustomerAsset, ServiceCustomerAsset);
+        if (!UpdateDictOfxAccountNameToVXAccnt(line->GetAccountName().GetText(), AnyAccount)) return false;
+    }
+    return UpdateDictOfxClassNameToVXClass(line->GetClass().GetText());
+}
+
+bool CPreDownloadDataManager::ProcessOfxPayrollRs(OEPayrollRs* response) {
+    if (!response) return true;
+    const auto transaction = [this](OEPayrollTx* one) {
+        return ProcessOfxPayrollTx(one) && ForEach(one->GetNumTxLine(), [&](auto i) { return one->GetTxLine(i); },
+                                                   [&](OETxLine* line) { return ProcessOfxTxLine(line, one); });
+    };
+    const auto paycheck = [this](OEPayCheckMod* one) {
+        return ProcessOfxPayCheck(one) &&
+               ForEach(one->GetNumSalaryLine(), [&](auto i) { return one->GetSalaryLine(i); },
+                       [&](OESalaryLine* line) { return ProcessOfxSalaryLine(line); }) &&
+               ForEach(one->GetNumHourlyWageLine(), [&](auto i) { return one->GetHourlyWageLine(i); },
+                       [&](OEHourlyWageLine* line) { return ProcessOfxHourlyWageLine(line); });
+    };
+    return ForEach(response->GetNumPayrollTx(), [&](auto i) { return response->GetPayrollTx(i); }, transaction) &&
+           ForEach(response->GetNumPayCheckMod(), [&](auto i) { return response->GetPayCheckMod(i); }, paycheck) &&
+           ForEach(response->GetNumPayrollTxMod(), [&](auto i) { return response->GetPayrollTxMod(i); }, transaction);
+}

@@ -1,0 +1,287 @@
+// Payroll transactions on their way from the payroll service into the company file.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/entryeditor/tedit.h"
+#include "host/hostbase/locks.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/texts.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wagecalc/employee.h"
+#include "host/wageassets/resources.h"
+#include "include/foundation/disburseadvice.h"
+#include "include/foundation/psids.h"
+#include "include/foundation/psmark.h"
+#include "include/mapping/namedictionaries.h"
+#include "include/mapping/pscptx.h"
+#include "include/mapping/pscutil.h"
+#include "include/mapping/recordids.h"
+#include "include/sync/payrolltargunits.h"
+
+#include <string>
+
+namespace {
+
+enum : OEPayrollTxType { LiabilityCheckTx = 3, FirstDepositTx = 5, LastDepositTx = 6, TransferTx = 7 };
+
+void Complain(const char* text) { Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(text); }
+
+bool IsDeposit(const OEPayrollTx& from) {
+    const OEPayrollTxType type = from.GetPayrollTxType();
+    return from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) && (type == FirstDepositTx || type == LastDepositTx);
+}
+
+// Sets the name when the service's number or name stands for somebody.
+bool SetEmployee(TargType& line, const OEString& id) {
+    CPayrollEmployee employee;
+    if (!id.IsEmpty()) VXWendraEmpIDToEmp(employee, id);
+    if (employee.IsValid()) line.SetName(employee);
+    return employee.IsValid();
+}
+
+CName FindPayee(const OEPayrollTx& from) {
+    CName payee;
+    OfxNameToVXName(payee, from.GetName());
+    return payee;
+}
+
+void FillIdentity(const OEPayrollTx& from, TEditTag& edit, TargType& own) {
+    if (from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE)) {
+        edit.SetView(OfxPayrollTxTypeToVXTView(from.GetPayrollTxType()));
+        OfxPayrollTxSetVXTargBits(from.GetPayrollTxType(), own);
+    }
+    if (from.ValidateTag(OE_ID_HALVPS_PAYROLLTXID)) own.SetPayrollServiceID(OfxTransactionID(from.GetPayrollTxID()));
+    if (from.ValidateTag(OE_ID_HALVPS_DTTX)) own.SetDate(OfxPayrollDateTimeToVXDate(from.GetDateTx()));
+    if (from.ValidateTag(OE_ID_HALVPS_REFNUM)) {
+        const bool toPrint = from.GetRefrenceNumber() == "TOPRINT";
+        if (toPrint) own.SetToBePrinted(true);
+        own.SetDocument(toPrint ? "" : ReadOfxText(from.GetRefrenceNumber()).GetText());
+    }
+}
+
+void FillMemo(const OEPayrollTx& from, TargType& own) {
+    constexpr std::int32_t texts = 10175, depositMemo = 201;
+    if (IsDeposit(from)) {
+        const Util::TString memo = GetIndStringC(GetVXPInstance(), texts, depositMemo);
+        own.SetStrMemo(ParamString(memo, ReadOfxText(from.GetEmployeeName()).GetText()).c_str());
+    } else if (from.ValidateTag(OE_ID_HALVPS_MEMO)) {
+        own.SetStrMemo(ReadOfxText(from.GetMemo()).GetText());
+    }
+}
+
+// Where the transaction itself is booked. False = the service names no account that the company has.
+bool FillAccount(const OEPayrollTx& from, TargType& own) {
+    CAccnt account;
+    OfxNameToVXAccnt(account, from.GetAccountName());
+    if (!account.IsValid() && IsDeposit(from)) GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (account.IsValid()) own.SetAccount(account);
+    return account.IsValid();
+}
+
+// --- lines
+
+enum class Part : std::uint8_t { Whole, Major, Minor }; // of a pair that owes something to an agency
+
+bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
+    const CCPayItem item = line.GetPayItem();
+    if (item.IsValid()) {
+        if (useItemAccounts) line.SetAccount(part == Part::Major ? item.GetExpenseAccount() : item.GetLiabilityAccount());
+        return true;
+    }
+    if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
+        Complain("AccountName tag is not valid");
+        return false;
+    }
+    CAccnt account;
+    OfxNameToVXAccnt(account, from.GetAccountName());
+    const CAccnt fees = GetPPayrollDynPrefs()->GetServiceFeesAccnt();
+    const bool isFee = !from.ValidateTag(OE_ID_HALVPS_ISDIRDEP) && fees.IsValid() && !fees.GetName().IsEmpty();
+    line.SetAccount(isFee ? fees : account);
+    return true;
+}
+
+void FillLineClass(const OETxLine& from, TargType& line) {
+    if (from.ValidateTag(OE_ID_HALVPS_CLASS)) {
+        CClass payClass;
+        OfxNameToVXClass(payClass, from.GetClass());
+        line.SetClass(payClass);
+    }
+    if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME) || from.ValidateTag(OE_ID_HALVPS_ISDIRDEP)) return;
+    const CClass fees = GetPPayrollDynPrefs()->GetClassForPSFees();
+    if (fees.IsValid()) line.SetClass(fees);
+}
+
+bool FillLine(const OEPayrollTx& transaction, const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
+    CCPayItem item;
+    GetPayItemFromOfxTxLine(&from, item);
+    line.SetPayItem(item);
+    if (part == Part::Major) line.SetMajorPayItem(1);
+    if (part == Part::Minor) line.SetMinorPayItem(1);
+    if (from.ValidateTag(OE_ID_HALVPS_AMT)) {
+        const BalType amount = OfxPayrollAmountToVXBalType(from.GetAmount());
+        line.SetAllAmounts(part == Part::Minor ? -amount : amount);
+    }
+    if (!FillLineAccount(from, part, useItemAccounts, line)) return false;
+    if (from.ValidateTag(OE_ID_HALVPS_MEMO)) line.SetStrMemo(ReadOfxText(from.GetMemo()).GetText());
+    if (from.ValidateTag(OE_ID_HALVPS_WAGEBASE)) line.SetWageBase(OfxPayrollAmountToVXBalType(from.GetWageBase()));
+    if (from.ValidateTag(OE_ID_HALVPS_TAXABLEWAGES))
+        line.SetIncomeSubjectToTax(OfxPayrollAmountToVXBalType(from.GetTaxableWages()));
+    FillLineClass(from, line);
+    SetEmployee(line, from.GetEmployeeID());
+    if (transaction.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE))
+        OfxPayrollTxSetVXTargBits(transaction.GetPayrollTxType(), line);
+    return true;
+}
+
+bool IsAccrual(const OEPayrollTx& from) {
+    if (!from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE)) return false;
+    switch (from.GetPayrollTxType()) {
+    case 0: return TypeIsAccrual(LIABADJUST_CARRYOVER);
+    case 1: return TypeIsAccrual(LIABADJUST_PRIORPMT);
+    case 2: return TypeIsAccrual(LIABADJUST_ADJUST);
+    case 4: return TypeIsAccrual(LIABADJUST_REFUND);
+    default: return false;
+    }
+}
+
+// First the lines on accounts, then those of payroll items.
+bool FillLines(const OEPayrollTx& from, bool useItemAccounts, TransTag& trans) {
+    if (from.GetNumTxLine() == 0) return true;
+    trans.DeleteTargs(1);
+    trans.GetTarget(0)->SetMajorPayItem(0);
+    trans.GetTarget(0)->SetPayItem(CCPayItem());
+    const bool owes = IsAccrual(from);
+    for (const bool ofItems : {false, true}) {
+        for (std::uint32_t i = 0; i < from.GetNumTxLine(); ++i) {
+            const OETxLine& line = *from.GetTxLine(i);
+            const auto add = [&](Part part) {
+                return FillLine(from, line, part, ofItems && useItemAccounts, trans.AddTarget());
+            };
+            CCPayItem item;
+            if (GetPayItemFromOfxTxLine(&line, item) != ofItems) continue;
+            const bool isPair = ofItems && owes && item.IsValid() && item.GetExpenseAccount().IsValid();
+            if (isPair ? !add(Part::Major) || !add(Part::Minor) : !add(Part::Whole)) return false;
+        }
+    }
+    return true;
+}
+
+// Who is paid is also who the payroll items' lines are for.
+void NamePayee(const CName& payee, TransTag& trans) {
+    for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i)
+        if (trans.GetTarget(i)->GetPayItem().IsValid()) trans.GetTarget(i)->SetName(payee);
+}
+
+} // namespace
+
+bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
+    const OEPayrollTx& from = *transaction;
+    TransTag& trans = *edit->GetTrans();
+    TargType& own = *trans.GetTarget(0);
+    FillIdentity(from, *edit, own);
+    const CName payee = FindPayee(from);
+    if (!SetEmployee(own, from.GetEmployeeID()) && payee.IsValid()) own.SetName(payee);
+    FillMemo(from, own);
+    if (from.ValidateTag(OE_ID_HALVPS_AMT)) own.SetAllAmounts(OfxPayrollAmountToVXBalType(from.GetAmount()));
+    const bool hasAccount = FillAccount(from, own);
+    if (!FillLines(from, hasAccount, trans)) return false;
+    if (from.ValidateTag(OE_ID_HALVPS_DTPAYPDEND))
+        own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
+    if (from.GetPayrollTxType() == LiabilityCheckTx && payee.IsValid()) NamePayee(payee, trans);
+    own.SetOnlineState(ONLINE_SENT);
+    own.SetPayrollEverSent(1);
+    if (from.ValidateTag(OE_ID_HALVPS_ONSERVICE)) own.SetOnService(from.GetOnService());
+    return true;
+}
+
+// --- into the company file
+
+namespace {
+
+// The caller holds locks on what it told to lock; the host's own locks decide.
+void CheckAccountLock(const TargType& own, const EdListInternalLockList& records) {
+    const CAccnt account = own.GetAccount();
+    if (account.IsValid() && !records.GetLockForItem(account)) Complain("Failed to get lock on Account");
+}
+
+bool Record(TEditTag& edit, const EdListInternalLockList& records) {
+    TransTag& trans = *edit.GetTrans();
+    CheckAccountLock(*trans.GetTarget(0), records);
+    TEditObjIDsTag context{.showErrors = PSDebugFlag("DebugDisplayDownloadError", false)};
+    if (PreValidateTrans(&edit, context) < 0 || !TEditGetInternalLocks(&edit) || PostValidateTrans(&edit, context) < 0 ||
+        !trans.Record(&edit)) {
+        return false;
+    }
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const std::uint32_t id = trans.GetTarget(0)->GetPayrollServiceID();
+    if (counters.GetLocalNextPayrollTxID() <= id) counters.SetLocalNextPayrollTxID(id + 1);
+    return true;
+}
+
+// Deposits and transfers have no number among the payroll transactions.
+std::uint32_t FindDeposit(std::uint32_t id) {
+    constexpr ColumnId transaction{0x5806FA}, view{0x580709}, serviceId{0x580095};
+    if (id == 0) return 0;
+    DQEWrapper query;
+    query.SetTrans(88);
+    query.SetSelect(transaction);
+    query.SetStatement(view, SelectOp::In, "(2, 26)");
+    query.SetStatement(serviceId, SelectOp::Equal, id);
+    return query.DoQuery().Succeeded() && query.First() ? query.GetTransPtrType(0) : 0;
+}
+
+// The transaction with the ID of one that has come, 0 = none.
+std::uint32_t FindStored(const OEPayrollTx& from) {
+    const std::uint32_t id = OfxTransactionID(from.GetPayrollTxID());
+    const bool isDeposit = IsDeposit(from) || from.GetPayrollTxType() == TransferTx;
+    return isDeposit ? FindDeposit(id) : TargNumToMasterNum(PayrollTxTargFromID(id));
+}
+
+// A company may have given the same ID to a payment of its own that the service doesn't know yet.
+bool IsFromService(std::uint32_t stored) {
+    TargType own;
+    return stored != 0 && own.ReadFromMaster(stored) && (own.GetOnService() || !ViewIsPayroll(own.GetView()));
+}
+
+bool Change(const OEPayrollTx& from, std::uint32_t stored, const EdListInternalLockList& records) {
+    const TEditHolder edit(AllocTEdit());
+    if (!edit || !FillTEditBuffer(stored, edit.get(), TEditTag::existingTrans)) return false;
+    if (!LockTEditForEditing(edit.get())) {
+        Complain("PS_ERROR: Failed to lock transaction for editing.\n");
+        return false;
+    }
+    if (OfxPayrollTxFillVXTEdit(&from, edit.get()) && Record(*edit, records)) return true;
+    Complain("PS_ERROR: Failed to record transaction.\n");
+    return false;
+}
+
+} // namespace
+
+bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records) {
+    // What was applied but could not be confirmed comes again with the next answer.
+    if (const std::uint32_t stored = FindStored(*transaction); IsFromService(stored))
+        return Change(*transaction, stored, *records);
+
+    const TEditHolder edit(AllocTEdit());
+    if (!edit) return false;
+    edit->SetType(TEditTag::newTrans);
+    LockReturnInfoType refused;
+    return edit->GetTrans()->AcquireTransLock(&refused) && OfxPayrollTxFillVXTEdit(transaction, edit.get()) &&
+           Record(*edit, *records);
+}
+
+bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
+                              bool& created) {
+    const std::uint32_t id = OfxTransactionID(change->GetPayrollTxID());
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("PS_INFO: Updating VX payroll txn with id = %d\n", id);
+    const std::uint32_t stored = FindStored(*change);
+    if (stored == 0) {
+        if (!PSIsTxFromService(change)) created = true;
+        return OfxPayrollTxToVXTrans(change, records);
+    }
+    if (!transactions->GetLockForTrans(stored)) {
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to get lock on transaction, recnum=%ld", stored);
+    }
+    return Change(*change, stored, *records);
+}

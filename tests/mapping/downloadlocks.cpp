@@ -1,0 +1,109 @@
+#include "include/mapping/downloadlocks.h"
+
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/locks.h"
+#include "host/hostshell/messages.h"
+#include "host/journalengine/records.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/refuse.h"
+#include "host/windows/clock.h"
+#include "include/mapping/predownload.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+class DownloadLocks : public BakeryTest {
+public:
+    DownloadLocks() { StandStill({6, 1, 2026}); }
+    ~DownloadLocks() override {
+        records->Release();
+        transactions->Release();
+        EXPECT_TRUE(HeldLocks().empty());
+    }
+
+    static void GiveToOthers(const CAccnt& account, std::int32_t status = RECORD_IN_USE) {
+        Refuse(StoreOperation::Lock,
+               {.record = static_cast<std::uint32_t>(account.GetRecNum()), .lock = LockKind::ListElement, .group = accountList},
+               -1, status);
+    }
+    std::size_t Told() const { // that a record is in use, when the work is done
+        while (RunNextSequenced()) {
+        }
+        return desk.boxes.size();
+    }
+
+    EdListInternalLockList* records = EdListInternalLockList::AcquireLock(nullptr);
+    TransLockList* transactions = TransLockList::AcquireLock(nullptr);
+    const CAccnt expenses = CAccnt::FindSpecial(PayrollExpenses), liabilities = CAccnt::FindSpecial(PayrollLiabilities);
+};
+
+TEST_F(DownloadLocks, AnAccountInUseIsWaitedFor) {
+    EXPECT_TRUE(LockAccountWithRetry(expenses, records));
+    EXPECT_EQ(Clock::Slept(), 0);
+    GiveToOthers(liabilities);
+    EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
+    EXPECT_EQ(Clock::Slept(), 1000); // between three tries
+    EXPECT_TRUE(desk.boxes.empty());
+    desk.Answer(2100, 140);
+    EXPECT_EQ(Told(), 1u);
+
+    ClearRefusals();
+    GiveToOthers(liabilities, 5);
+    desk.Answer(2100, 140);
+    EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
+    EXPECT_EQ(Clock::Slept(), 1000); // what is no question of time is tried once
+    EXPECT_EQ(Told(), 2u);
+    EXPECT_EQ(records->Count(), 1u);
+}
+
+TEST_F(DownloadLocks, WhatATransactionNames) {
+    CCPayItem item;
+    item.FindSpecialPayItem(SocialSecurityCompany); // on two accounts
+    item.SetPayrollServiceID(44);
+    ASSERT_TRUE(item.WriteToDisk(2));
+    OEPayrollTx from;
+    from.SetAccountName("Checking");
+    const auto addLine = [&from] {
+        from.AppendTxLine(new OETxLine);
+        return from.GetTxLine(from.GetNumTxLine() - 1);
+    };
+    addLine()->SetMemo("on nothing");
+    addLine()->SetPayrollItemID("32000"); // nobody has it
+    addLine()->SetIsDirectDeposit(true);
+    addLine()->SetPayrollItemID("44");
+    ASSERT_TRUE(CPreDownloadDataManager().ProcessOfxPayrollTx(&from));
+    EXPECT_TRUE(LockOfxPayrollTxRecords(&from, records));
+    CAccnt checking;
+    ASSERT_TRUE(checking.StringToItem("Checking"));
+    const CAccnt deposits = CCPayItem().FindSpecialPayItem(DirectDeposit).GetLiabilityAccount();
+    for (const CAccnt& account : {checking, deposits, item.GetExpenseAccount(), item.GetLiabilityAccount()})
+        EXPECT_TRUE(records->GetLockForItem(account)) << account.GetName().str();
+
+    records->Release();
+    records = EdListInternalLockList::AcquireLock(nullptr);
+    GiveToOthers(deposits);
+    desk.Answer(2100, 140, "", 2);
+    EXPECT_FALSE(LockOfxPayrollTxRecords(&from, records));
+    EXPECT_TRUE(records->GetLockForItem(checking)); // stays until the caller gives up
+    EXPECT_FALSE(LockServiceLiabilityAccount(records));
+    EXPECT_EQ(Told(), 2u);
+}
+
+TEST_F(DownloadLocks, AStoredTransactionWithAllThatItNames) {
+    TransRecord row;
+    const std::uint32_t payment = TransTable().LoadNext(0, row, "view = 21");
+    ASSERT_TRUE(ReadAndLockTransaction(payment, records, transactions));
+    EXPECT_TRUE(transactions->GetLockForTrans(payment));
+    EXPECT_GT(records->Count(), 1u);
+    EXPECT_FALSE(ReadAndLockTransaction(999999, records, transactions)); // no such one; nobody is told
+
+    const std::uint32_t other = TransTable().LoadNext(0, row, "view = 20");
+    Refuse(StoreOperation::Lock, {.record = other, .lock = LockKind::Transaction});
+    desk.Answer(2100, 122);
+    EXPECT_FALSE(ReadAndLockTransaction(other, records, transactions));
+    EXPECT_EQ(desk.boxes.size(), 1u);
+}
+
+} // namespace

@@ -1,0 +1,133 @@
+#include "include/mapping/namedictionaries.h"
+
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "include/mapping/predownload.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+using Names = CPreDownloadDataManager;
+
+class NameResolution : public BakeryTest {
+public:
+    NameResolution() { VXPayOFXMapReset(); }
+
+    static std::string Account(const char* name) {
+        CAccnt account;
+        OfxNameToVXAccnt(account, name);
+        return account.GetQualifiedName().str();
+    }
+    Names names;
+};
+
+TEST_F(NameResolution, NamesInTheCompanyFileNeedNoQuestion) {
+    EXPECT_EQ(Account("Checking"), ""); // nobody has resolved it yet
+    for (const char* name : {"Checking", "Checking", "", "^@~*", "__OFX_EMPTY_STRING__"})
+        EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(name, Names::PayrollBankAccount));
+    EXPECT_EQ(Account("Checking"), "Checking");
+    EXPECT_EQ(Account("^@~*"), "");
+    EXPECT_TRUE(log.Has("PS_INFO: Mapped OFX account name \"Checking\" to VX account \"Checking\"\n"));
+    VXPayOFXMapReset();
+    EXPECT_EQ(Account("Checking"), "");
+}
+
+TEST_F(NameResolution, TheUserPicksWhatIsMissing) {
+    const std::string name = "Wages & " + std::string(60, 'x');
+    std::string text;
+    std::int32_t asked = 0;
+    desk.OnForm(32100, [&](FormDriver& form) {
+        ++asked;
+        text = form.Text(32101);
+        EXPECT_EQ(form.Text(32102), CAccnt::FindSpecial(PayrollExpenses).GetName().str());
+        EXPECT_TRUE(form.PickRecord(32102, "Checking"));
+        EXPECT_TRUE(form.Press(51));
+    });
+    for (int time = 0; time < 2; ++time)
+        EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt((name + " [~").c_str(), Names::ItemExpenseAccount));
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(text, "Wages && " + std::string(52, 'x') + "\n" + std::string(8, 'x') + " ");
+    EXPECT_EQ(Account((name + " [~").c_str()), "Checking");
+}
+
+TEST_F(NameResolution, WithoutAChoiceItIsAskedAgain) {
+    std::int32_t asked = 0;
+    desk.OnForm(32200, [&](FormDriver& form) {
+        form.Press(51);
+        EXPECT_TRUE(form.IsOpen()); // it can't be confirmed without a record
+        if (++asked == 2) form.PickRecord(32202, "Front");
+        form.Press(asked == 2 ? 51 : 52);
+    });
+    CClass front(CAbstractEdListElement::newRecord);
+    ASSERT_TRUE(front.SaveQualifiedName("Front", 0));
+    const auto found = [] {
+        CClass payClass;
+        OfxNameToVXClass(payClass, "Bakehouse");
+        return payClass.GetName().str();
+    };
+    names.UpdateDictOfxClassNameToVXClass("Bakehouse");
+    EXPECT_EQ(found(), "");
+    names.UpdateDictOfxClassNameToVXClass("Bakehouse");
+    EXPECT_EQ(found(), "Front");
+    EXPECT_EQ(asked, 2);
+}
+
+// The payroll service pays out of a bank account only.
+TEST_F(NameResolution, OnlyABankAccountPays) {
+    const std::string expenses = CAccnt::FindSpecial(PayrollExpenses).GetName().str();
+    EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(expenses.c_str(), Names::AnyAccount));
+    EXPECT_EQ(Account(expenses.c_str()), expenses);
+    VXPayOFXMapReset();
+    desk.OnForm(32100, [](FormDriver& form) { form.Press(52); });
+    EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(expenses.c_str(), Names::PayrollBankAccount));
+    EXPECT_EQ(desk.forms, std::vector<std::int16_t>{32100});
+    EXPECT_EQ(Account(expenses.c_str()), "");
+}
+
+TEST_F(NameResolution, ServiceRepresentativesAreNotAsked) {
+    WriteFile("VXData.ini", "[PayrollService]\nFSSRepMode=Y\n");
+    const struct {
+        Names::PickAccntType kind;
+        std::int16_t type;
+    } accounts[] = {{Names::AnyAccount, BankAccount},
+                    {Names::PayrollBankAccount, BankAccount},
+                    {Names::ItemExpenseAccount, ExpenseAccount},
+                    {Names::ItemLiabilityAccount, OtherLiabilityAccount},
+                    {Names::DepositLiabilityAccount, OtherLiabilityAccount}};
+    for (const auto& [kind, type] : accounts) {
+        const std::string name = "New:Account " + std::to_string(kind);
+        names.UpdateDictOfxAccountNameToVXAccnt(name.c_str(), kind);
+        CAccnt account;
+        OfxNameToVXAccnt(account, name);
+        EXPECT_EQ(account.GetQualifiedName().str(), name);
+        EXPECT_EQ(account.GetType(), type) << kind;
+    }
+    for (const std::int16_t kind : {Names::JobName, Names::PayeeName}) {
+        const std::string name = "Name " + std::to_string(kind);
+        names.UpdateDictOfxNameToVXName(name.c_str(), kind);
+        CName record;
+        OfxNameToVXName(record, name);
+        EXPECT_EQ(record.GetType(), kind == Names::JobName ? CustomerName : VendorName);
+    }
+    names.UpdateDictOfxItemNameToVXItem("Baking");
+    names.UpdateDictOfxWCCodeNameToVXWCItem("8810");
+    EXPECT_TRUE(CItem().StringToItem("Baking"));
+    EXPECT_TRUE(CWorkersCompCode().StringToItem("8810"));
+    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    names.UpdateDictOfxNameToVXName("Somebody", 3); // neither a job nor a payee
+    EXPECT_FALSE(CName().StringToItem("Somebody"));
+}
+
+TEST_F(NameResolution, TheServiceHadAnotherNameOnce) {
+    CName vendor;
+    if (vendor.StringToItem("Halvern Payroll Service")) vendor.DeleteElement();
+    CName former(CAbstractEdListElement::newRecord);
+    ASSERT_TRUE(former.SaveQualifiedName("Vexley Online Payroll Service", VendorName));
+    names.UpdateDictOfxNameToVXName("Halvern Payroll Service", Names::PayeeName);
+    CName found;
+    OfxNameToVXName(found, "Halvern Payroll Service");
+    EXPECT_EQ(found.GetRecNum(), former.GetRecNum());
+    EXPECT_TRUE(desk.forms.empty());
+}
+
+} // namespace

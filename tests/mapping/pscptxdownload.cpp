@@ -1,0 +1,251 @@
+// Payroll transactions that come from the payroll service.
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/locks.h"
+#include "host/journalengine/transtag.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/refuse.h"
+#include "host/wagecalc/employee.h"
+#include "include/foundation/psids.h"
+#include "include/mapping/downloadlocks.h"
+#include "include/mapping/predownload.h"
+#include "include/mapping/pscptx.h"
+#include "include/mapping/pscutil.h"
+#include "tests/fixture/fixture.h"
+#include "tests/mapping/sent.h"
+
+#include <memory>
+#include <vector>
+
+namespace {
+
+using sent::Elements;
+using testing::ContainerEq;
+
+OEPayrollAmount Dollars(std::int64_t cents) { return VXBalTypeToOfxPayrollAmount(BalFromCents(cents)); }
+
+std::vector<std::uint32_t> Transactions(const char* where) {
+    std::vector<std::uint32_t> found;
+    TransRecord row;
+    for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, row, where)) != 0;) found.push_back(at);
+    return found;
+}
+
+template <class Example> class Download : public Example {
+public:
+    Download() {
+        Number<CCPayItem>(GetPayItemListPtr(), 0);
+        Number<CPayrollEmployee>(GetNameListPtr(), 3);
+    }
+    ~Download() override {
+        records->Release();
+        transactions->Release();
+    }
+
+    // As an answer from the service is applied.
+    bool Apply(OEPayrollRs& answer) {
+        CPreDownloadDataManager names;
+        if (!names.ProcessOfxPayrollRs(&answer)) return false;
+        bool good = true;
+        for (std::uint32_t i = 0; i < answer.GetNumPayrollTx(); ++i) {
+            good &= LockOfxPayrollTxRecords(answer.GetPayrollTx(i), records) &&
+                    OfxPayrollTxToVXTrans(answer.GetPayrollTx(i), records);
+        }
+        for (std::uint32_t i = 0; i < answer.GetNumPayrollTxMod(); ++i) {
+            good &= LockOfxPayrollTxRecords(answer.GetPayrollTxMod(i), records) &&
+                    OfxPayrollTxModToVXTrans(answer.GetPayrollTxMod(i), transactions, records, created);
+        }
+        return good;
+    }
+
+    // What the company sends comes back when the company has lost it, and is sent the same again.
+    void LoseAndGetBack(std::uint32_t record) {
+        TransTag before;
+        ASSERT_TRUE(TransTag::ReadTrans(record, &before));
+        if (before.GetTarget(0)->GetPayrollServiceID() == 0) before.GetTarget(0)->SetPayrollServiceID(7000 + record);
+        OEPayrollRs answer;
+        answer.AppendPayrollTxMod(VXTransToOfxPayrollTxMod(&before).release());
+        ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, record));
+        created = false;
+        ASSERT_TRUE(Apply(answer));
+        EXPECT_TRUE(created);
+        const std::uint32_t line = PayrollTxTargFromID(before.GetTarget(0)->GetPayrollServiceID());
+        TransTag after;
+        ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &after));
+        EXPECT_EQ(after.GetMaster()->Fields().view, before.GetMaster()->Fields().view);
+        EXPECT_EQ(after.GetNumTargets(), before.GetNumTargets());
+        EXPECT_EQ(after.GetTarget(0)->GetOnlineState(), ONLINE_SENT); // and goes nowhere by itself
+        EXPECT_THAT(Sent(after), ContainerEq(Sent(before)));
+    }
+    static Elements Sent(const TransTag& trans) {
+        Elements elements = sent::Of(VXTransToOfxPayrollTx(&trans));
+        // Stamps are the file's own; what came from the service needs no clearing.
+        for (const char* own : {"VXUNIQUEID", "CREATETIMESTAMP", "MODTIMESTAMP", "CLEARED"}) elements.erase(own);
+        return elements;
+    }
+
+    template <class Record> static void Number(const EdListTag* list, std::int16_t view) {
+        EdListViewIter all(list, view, 0);
+        Record record;
+        for (all.First(record); record.IsValid(); all.Next(record)) {
+            record.SetPayrollServiceID();
+            record.WriteToDisk(2);
+        }
+    }
+
+    EdListInternalLockList* records = EdListInternalLockList::AcquireLock(nullptr);
+    TransLockList* transactions = TransLockList::AcquireLock(nullptr);
+    bool created = false;
+};
+
+using BakeryDownload = Download<BakeryTest>;
+using GarageDownload = Download<GarageTest>;
+
+TEST_F(BakeryDownload, PaymentsComeBackAsTheyWereSent) {
+    const std::vector<std::uint32_t> all = Transactions("view IN (21, 23, 28, 30, 31, 32)");
+    EXPECT_GT(all.size(), 1u);
+    for (const std::uint32_t record : all) LoseAndGetBack(record);
+}
+TEST_F(GarageDownload, PaymentsComeBackAsTheyWereSent) {
+    for (const std::uint32_t record : Transactions("view IN (21, 23, 28, 30, 31, 32)")) LoseAndGetBack(record);
+}
+
+class Withdrawal : public BakeryDownload {
+public:
+    // Deposits, a fee and a tax, out of the company's bank account.
+    std::unique_ptr<OEPayrollRs> Answer(std::int64_t deposits = 1500'00) const {
+        auto* const withdrawal = new OEPayrollTx;
+        withdrawal->SetType(OE_ID_HALVPS_PAYROLLTX);
+        withdrawal->SetPayrollTxID("700");
+        withdrawal->SetPayrollTxType(3);
+        withdrawal->SetOnService(true);
+        withdrawal->SetDateTx(VXDateToOfxPayrollDateTime({6, 5, 2026}));
+        withdrawal->SetName("Halvern Payroll Service");
+        withdrawal->SetRefrenceNumber("TOPRINT");
+        withdrawal->SetAccountName("Whatever the service calls it");
+        withdrawal->SetAmount(Dollars(-deposits - 312'50));
+        const auto add = [&](std::int64_t cents) {
+            auto* const line = new OETxLine;
+            line->SetAmount(Dollars(cents));
+            withdrawal->AppendTxLine(line);
+            return line;
+        };
+        add(deposits)->SetIsDirectDeposit(true);
+        add(12'50)->SetAccountName("Payroll Expenses");
+        add(300'00)->SetPayrollItemID(std::to_string(tax.GetPayrollServiceID()));
+        auto answer = std::make_unique<OEPayrollRs>();
+        answer->AppendPayrollTx(withdrawal);
+        return answer;
+    }
+    static TransTag Stored() {
+        TransTag trans;
+        EXPECT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(PayrollTxTargFromID(700)), &trans));
+        return trans;
+    }
+
+    CCPayItem tax = CCPayItem().FindSpecialPayItem(FederalWithholding);
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+};
+
+TEST_F(Withdrawal, IsBookedWhereTheCompanyKeepsIt) {
+    prefs.SetLocalNextPayrollTxID(650);
+    CName vendor;
+    if (!vendor.StringToItem("Halvern Payroll Service")) {
+        vendor = CName(CName::newRecord);
+        ASSERT_TRUE(vendor.SaveQualifiedName("Halvern Payroll Service", VendorName));
+    }
+    ASSERT_TRUE(Apply(*Answer()));
+    const TransTag trans = Stored();
+    const TargType& own = *trans.GetTarget(0);
+    EXPECT_EQ(own.GetView(), TVIEW_LIABCHECK);
+    EXPECT_EQ(own.GetDate(), DateType32(6, 5, 2026));
+    EXPECT_EQ(own.GetAccount().GetName().str(), "Checking"); // the company's own choice
+    EXPECT_EQ(own.GetName().GetRecNum(), vendor.GetRecNum());
+    EXPECT_TRUE(own.GetToBePrinted());
+    EXPECT_TRUE(own.GetDocument().IsEmpty());
+    EXPECT_TRUE(own.GetOnService());
+    EXPECT_EQ(own.GetOnlineState(), ONLINE_SENT);
+    EXPECT_EQ(own.GetPayrollEverSent(), 1);
+
+    ASSERT_EQ(trans.GetNumTargets(), 3); // the line without a payroll item comes first
+    const CCPayItem deposit = CCPayItem().FindSpecialPayItem(DirectDeposit);
+    const struct {
+        std::int64_t cents;
+        std::int32_t item;
+        CAccnt account;
+    } lines[] = {{12'50, 0, CAccnt::FindSpecial(PayrollExpenses)},
+                 {1500'00, deposit.GetRecNum(), deposit.GetLiabilityAccount()},
+                 {300'00, tax.GetRecNum(), tax.GetLiabilityAccount()}};
+    for (std::int32_t i = 0; i < 3; ++i) {
+        const TargType& line = *trans.GetTarget(i + 1);
+        EXPECT_EQ(line.GetAmount(), BalFromCents(lines[i].cents)) << i;
+        EXPECT_EQ(line.GetPayItem().GetRecNum(), lines[i].item) << i;
+        EXPECT_EQ(line.GetAccount().GetRecNum(), lines[i].account.GetRecNum()) << i;
+        EXPECT_EQ(line.GetHasPayItem(), lines[i].item != 0) << i;
+        EXPECT_EQ(line.GetName().GetRecNum(), lines[i].item != 0 ? vendor.GetRecNum() : 0) << i;
+    }
+    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 701u);
+}
+
+TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
+    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    const std::size_t before = Transactions("1").size();
+    ASSERT_TRUE(Apply(*Answer()));
+    ASSERT_TRUE(Apply(*Answer(1600'00)));
+    EXPECT_EQ(Transactions("1").size(), before + 1);
+    EXPECT_EQ(Stored().GetTarget(0)->GetAmount(), BalFromCents(-1912'50));
+
+    // A payment of the company's own that happens to have its number is another one.
+    TransTag own = Stored();
+    own.GetTarget(0)->SetOnService(false);
+    ASSERT_NE(StoreTrans(own), 0u);
+    ASSERT_TRUE(Apply(*Answer()));
+    EXPECT_EQ(Transactions("1").size(), before + 2);
+}
+
+TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
+    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    const std::size_t before = Transactions("1").size();
+    auto nowhere = Answer();
+    nowhere->GetPayrollTx(0)->AppendTxLine(new OETxLine);
+    EXPECT_FALSE(Apply(*nowhere));
+    EXPECT_TRUE(log.Has("AccountName tag is not valid"));
+    Refuse(StoreOperation::Write, {.table = "line"});
+    EXPECT_FALSE(Apply(*Answer()));
+    EXPECT_EQ(Transactions("1").size(), before);
+}
+
+// A deposit that the employee's bank has returned.
+TEST_F(BakeryDownload, AReturnedDepositGoesBackToTheServiceAccount) {
+    OEPayrollRs answer;
+    const auto add = [&answer](std::int64_t cents) {
+        auto* const deposit = new OEPayrollTxMod;
+        deposit->SetPayrollTxID("55");
+        deposit->SetPayrollTxType(5);
+        deposit->SetDateTx(VXDateToOfxPayrollDateTime({6, 9, 2026}));
+        deposit->SetEmployeeName("Pat Lee");
+        deposit->SetMemo("not shown");
+        deposit->SetAmount(Dollars(cents));
+        auto* const line = new OETxLine;
+        line->SetIsDirectDeposit(true);
+        line->SetAmount(Dollars(-cents));
+        deposit->AppendTxLine(line);
+        answer.AppendPayrollTxMod(deposit);
+    };
+    add(90'00);
+    add(80'00); // the same one, corrected
+    ASSERT_TRUE(Apply(answer));
+    EXPECT_FALSE(created); // the service has made it
+    const std::vector<std::uint32_t> deposits = Transactions("view = 2 AND payrollServiceID = 55");
+    ASSERT_EQ(deposits.size(), 1u);
+    TransTag trans;
+    ASSERT_TRUE(TransTag::ReadTrans(deposits[0], &trans));
+    EXPECT_EQ(trans.GetTarget(0)->GetAccount().GetName().str(), "Checking");
+    EXPECT_EQ(trans.GetTarget(0)->GetStrMemo().str(), "Direct deposit returned: Pat Lee");
+    EXPECT_EQ(trans.GetTarget(0)->GetAmount(), BalFromCents(80'00));
+    EXPECT_EQ(trans.GetTarget(1)->GetPayItem().GetSpecial(), DirectDeposit);
+}
+
+} // namespace
