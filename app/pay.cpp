@@ -4,6 +4,7 @@
 #include "app/connection.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
+#include "app/latepayroll.h"
 #include "app/paydates.h"
 #include "app/send.h"
 #include "app/state.h"
@@ -65,6 +66,7 @@ int WritePayroll(const Words& arguments) {
     const Connection connection;
     Terminal().AnswerAlone(Connection::Pin());
 
+    if (!RenewLatePayroll()) return 1;
     const DateType32 day = NextPayDate();
     std::cout << "Payroll of " << DateToString(day, 2).str() << "\n";
     bool good = true;

@@ -13,8 +13,19 @@ DateType32 NewestPayDate() {
     return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
 }
 
-DateType32 NextPayDate() {
-    DateType32 day = std::max(DateAdd(NewestPayDate(), 14), DateAdd(GetSystemDate(), 7));
+namespace {
+
+DateType32 BusinessDayFrom(DateType32 day) {
     while (!DateIsBusinessDay(day)) day = IncDate(day);
     return day;
+}
+
+}
+
+DateType32 SoonestPayDate() {
+    return BusinessDayFrom(DateAdd(GetSystemDate(), 7));
+}
+
+DateType32 NextPayDate() {
+    return std::max(BusinessDayFrom(DateAdd(NewestPayDate(), 14)), SoonestPayDate());
 }

@@ -4,5 +4,6 @@
 
 DateType32 NewestPayDate(); // zero when nobody has been paid yet
 
-// Two weeks after the newest, a week from today at least, and a day on which banks work.
-DateType32 NextPayDate();
+// A day on which banks work, a week from today at least.
+DateType32 SoonestPayDate();
+DateType32 NextPayDate(); // two weeks after the newest one at least

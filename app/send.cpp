@@ -2,6 +2,7 @@
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/host/sendcenter.h"
+#include "app/latepayroll.h"
 #include "app/paydates.h"
 #include "app/send.h"
 #include "app/state.h"
@@ -93,7 +94,7 @@ int SendNewest(const Words& arguments) {
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
     const Connection connection;
     Terminal().AnswerAlone(Connection::Pin());
-    return SendWaiting(connection);
+    return RenewLatePayroll() ? SendWaiting(connection) : 1;
 }
 
 int UpdateFromService(const Words& arguments) {

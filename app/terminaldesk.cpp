@@ -2,6 +2,7 @@
 
 #include "host/windows/http.h"
 
+#include <poll.h>
 #include <signal.h>
 #include <termios.h>
 #include <unistd.h>
@@ -21,6 +22,15 @@ void OnInterrupt(int) {
     interrupted = 1;
 }
 
+// False = Ctrl-C. It looks now and then, since a signal just before the wait would not end it.
+bool WaitForTyping() {
+    pollfd typing{STDIN_FILENO, POLLIN, 0};
+    while (!interrupted) {
+        if (poll(&typing, 1, 100) > 0) return true;
+    }
+    return false;
+}
+
 // Reads a line that the terminal doesn't show; false = cancelled. Who types at once is not seen either: the prompt comes
 // when the letters are hidden.
 bool ReadHidden(const std::string& prompt, std::string& line) {
@@ -32,10 +42,10 @@ bool ReadHidden(const std::string& prompt, std::string& line) {
     std::cout << prompt << std::flush;
     char typed = 0;
     ssize_t count = 0;
-    while ((count = read(STDIN_FILENO, &typed, 1)) == 1 && typed != '\n') line += typed;
+    while (WaitForTyping() && (count = read(STDIN_FILENO, &typed, 1)) == 1 && typed != '\n') line += typed;
     tcsetattr(STDIN_FILENO, TCSAFLUSH, &shown);
     std::cout << "\n";
-    return count == 1 && !line.empty();
+    return !interrupted && count == 1 && !line.empty();
 }
 
 }
@@ -89,7 +99,7 @@ std::int32_t TerminalDesk::AskForButton(const Box& box) {
         for (std::size_t i = 0; i < box.buttons.size(); ++i) std::cout << "  " << i + 1 << " " << box.buttons[i];
         std::cout << "  (Enter = " << box.defaultButton + 1 << ") " << std::flush;
         std::string line;
-        if (!std::getline(std::cin, line)) {
+        if (!WaitForTyping() || !std::getline(std::cin, line)) {
             std::cout << "\n";
             return box.cancelButton;
         }

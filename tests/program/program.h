@@ -1,0 +1,139 @@
+#pragma once
+// The built program as its user meets it: a process with a state folder of its own, with or without a terminal.
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <chrono>
+#include <csignal>
+#include <cstdint>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <poll.h>
+#include <pty.h>
+#include <string>
+#include <sys/wait.h>
+#include <unistd.h>
+#include <utility>
+#include <vector>
+
+struct Outcome {
+    std::int32_t code = -1;
+    std::string text; // both outputs
+
+    bool Has(const std::string& part) const { return text.find(part) != std::string::npos; }
+    std::int32_t Count(const std::string& part) const {
+        std::int32_t count = 0;
+        for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; at += part.size()) ++count;
+        return count;
+    }
+};
+
+class ProgramTest : public testing::Test {
+public:
+    ProgramTest() {
+        std::string name = (std::filesystem::temp_directory_path() / "program-XXXXXX").string();
+        state = mkdtemp(name.data());
+    }
+    ~ProgramTest() override { std::filesystem::remove_all(state); }
+
+    using Words = std::vector<std::string>;
+
+    // Without a terminal. `service` = the address of another payroll service.
+    Outcome Run(const Words& words, const std::string& service = "") const {
+        int line[2];
+        if (pipe(line) != 0) return {};
+        const pid_t id = fork();
+        if (id == 0) {
+            freopen("/dev/null", "r", stdin);
+            dup2(line[1], STDOUT_FILENO);
+            dup2(line[1], STDERR_FILENO);
+            Become(words, service);
+        }
+        close(line[1]);
+        Outcome outcome;
+        ReadAll(line[0], outcome.text);
+        close(line[0]);
+        outcome.code = Wait(id);
+        return outcome;
+    }
+
+    std::string Pin() const {
+        std::string pin;
+        std::getline(std::ifstream(state + "/pin"), pin);
+        return pin;
+    }
+
+    std::string state;
+
+protected:
+    [[noreturn]] void Become(const Words& words, const std::string& service) const {
+        setenv("PAYROLL_STATE", state.c_str(), 1);
+        setenv("PAYROLL_SERVICE", service.c_str(), 1);
+        std::string program = PROGRAM;
+        std::vector<char*> arguments{program.data()};
+        Words copies = words;
+        for (std::string& word : copies) arguments.push_back(word.data());
+        arguments.push_back(nullptr);
+        execv(PROGRAM, arguments.data());
+        _exit(127);
+    }
+
+    static void ReadAll(int line, std::string& text) {
+        char buffer[4096];
+        for (ssize_t count; (count = read(line, buffer, sizeof buffer)) > 0;)
+            text.append(buffer, static_cast<std::size_t>(count));
+    }
+
+    static std::int32_t Wait(pid_t id) {
+        int status = 0;
+        while (waitpid(id, &status, 0) < 0 && errno == EINTR) {
+        }
+        return WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status);
+    }
+};
+
+// Somebody at a terminal: waits for what it shows, and types.
+class TerminalTest : public ProgramTest {
+public:
+    ~TerminalTest() override {
+        if (id_ > 0) End();
+    }
+
+    void Start(const Words& words, const std::string& service = "") {
+        shown.clear();
+        id_ = forkpty(&line_, nullptr, nullptr, nullptr);
+        if (id_ == 0) Become(words, service);
+    }
+
+    // False when it doesn't come within half a minute.
+    bool Shows(const std::string& text) {
+        for (std::int32_t patience = 300; shown.find(text) == std::string::npos; --patience) {
+            pollfd waiting{line_, POLLIN, 0};
+            if (patience == 0) return false;
+            if (poll(&waiting, 1, 100) <= 0) continue;
+            char buffer[4096];
+            const ssize_t count = read(line_, buffer, sizeof buffer);
+            if (count <= 0) return false; // it has ended
+            shown.append(buffer, static_cast<std::size_t>(count));
+        }
+        return true;
+    }
+
+    void Type(const std::string& text) {
+        ASSERT_EQ(write(line_, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+    }
+
+    std::int32_t End() {
+        ReadAll(line_, shown);
+        close(line_);
+        return Wait(std::exchange(id_, 0));
+    }
+
+    std::string shown;
+
+private:
+    int line_ = -1;
+    pid_t id_ = 0;
+};

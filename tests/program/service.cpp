@@ -1,0 +1,85 @@
+// The program when its payroll service is out of reach, or not the right one; and somebody at the terminal.
+#include "tests/program/program.h"
+#include "tests/windows/httpsserver.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class ServiceAway : public ProgramTest {};
+
+TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
+    HttpsServer stranger([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
+        wire.Send(HttpsServer::Answer(200, "OFX"));
+    });
+    const struct {
+        std::string address;
+        const char* why;
+    } cases[] = {
+        {"https://localhost:1/payroll", "The server does not answer."},
+        {stranger.Url("/payroll"), "The certificate of the server is not trusted."},
+        {stranger.Url("/payroll", "http"), "The address is not a secure one."},
+    };
+    for (const auto& [address, why] : cases) {
+        SCOPED_TRACE(address);
+        const Outcome outcome = Run({"send"}, address);
+        EXPECT_EQ(outcome.code, 1);
+        EXPECT_EQ(outcome.Count(why), 1) << outcome.text;
+        EXPECT_EQ(outcome.Count("could not connect to the payroll service"), 1);
+        EXPECT_THAT(outcome.text, testing::EndsWith("\nNothing was sent.\n"));
+    }
+    EXPECT_TRUE(stranger.Requests().empty());
+
+    const Outcome sent = Run({"send"}); // it all waited
+    EXPECT_EQ(sent.code, 0);
+    EXPECT_THAT(sent.text, testing::ContainsRegex("paychecks +6\n"));
+}
+
+class AtTheTerminal : public TerminalTest {
+public:
+    AtTheTerminal() { Run({"update"}); } // makes the company and the PIN
+};
+
+TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
+    const struct {
+        std::string typed;
+        const char* told;
+        std::int32_t code;
+    } cases[] = {
+        {Pin() + "\n", "The exchange with the payroll service is complete.", 0},
+        {"0\n", "The PIN is wrong.", 1},
+        {"\n", "Cancelled.", 1},
+        {"\x03", "Cancelled.", 1}, // Ctrl-C
+    };
+    for (const auto& [typed, told, code] : cases) {
+        SCOPED_TRACE(told);
+        Start({"update"});
+        ASSERT_TRUE(Shows("PIN of the payroll service"));
+        Type(typed);
+        EXPECT_TRUE(Shows(told)) << shown;
+        EXPECT_EQ(End(), code);
+        EXPECT_THAT(shown, testing::Not(HasSubstr(Pin())));
+    }
+    EXPECT_EQ(Run({"update"}).code, 1); // nobody can type there
+}
+
+TEST_F(AtTheTerminal, ASlowServiceCanBeLeft) {
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); // takes the call and says nothing
+    sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof place;
+    ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&place), size), 0);
+    ASSERT_EQ(listen(listener, 4), 0);
+    ASSERT_EQ(getsockname(listener, reinterpret_cast<sockaddr*>(&place), &size), 0);
+    Start({"update"}, "https://localhost:" + std::to_string(ntohs(place.sin_port)) + "/payroll");
+    ASSERT_TRUE(Shows("PIN of the payroll service"));
+    Type(Pin() + "\n");
+    EXPECT_TRUE(Shows("Sending data...")) << shown; // progress
+    Type("\x03");
+    EXPECT_TRUE(Shows("You stopped the exchange with the payroll service.")) << shown;
+    EXPECT_EQ(End(), 1);
+    close(listener);
+}
+
+}

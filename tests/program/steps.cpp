@@ -1,0 +1,174 @@
+// What each step of the program tells, and how it ends.
+#include "tests/program/program.h"
+
+#include "app/example/example.h"
+#include "app/host/host.h"
+#include "host/hostbase/dates.h"
+
+#include <gmock/gmock.h>
+
+#include <sstream>
+
+namespace {
+
+using testing::ContainsRegex;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+class Steps : public ProgramTest {
+public:
+    // A company that was made when its newest payroll lay a week ahead.
+    void MakeCompany(const std::string& name, DateType32 newest) const {
+        const pid_t maker = fork(); // the layer starts once in a process
+        if (maker == 0) {
+            host::Start({.folder = state + "/application"});
+            const std::string path = state + "/" + name + ".company";
+            name == "garage" ? example::MakeGarage(path, {5, 4, newest}) : example::MakeBakery(path, {8, 7, newest});
+            example::GiveServices();
+            host::Stop();
+            _exit(0);
+        }
+        ASSERT_EQ(Wait(maker), 0);
+    }
+};
+
+// The date behind a text, as MM/DD/YYYY.
+DateType32 DateBehind(const std::string& text, const std::string& before) {
+    const std::size_t at = text.find(before);
+    return at == std::string::npos ? DateType32() : StringToDate(text.substr(at + before.size(), 10));
+}
+
+// An amount of the line that begins so, in cents: the first one, or a later one.
+std::int64_t Amount(const Outcome& outcome, const std::string& line, std::int32_t which = 0) {
+    std::istringstream lines(outcome.text);
+    for (std::string text; std::getline(lines, text);) {
+        text.erase(0, text.find_first_not_of(' '));
+        if (!text.starts_with(line + "  ")) continue;
+        std::istringstream amounts(text.substr(line.size()));
+        std::string amount;
+        for (std::int32_t i = 0; i <= which; ++i) amounts >> amount;
+        std::erase_if(amount, [](char letter) { return letter == ',' || letter == '.'; });
+        return std::stoll(amount);
+    }
+    return -1;
+}
+
+// The service has what the report told, on top of what it had.
+void ExpectHeld(const Outcome& now, std::int32_t paychecks, const Outcome* before = nullptr) {
+    const std::int64_t check = before ? Amount(*before, "paid by check") : 0;
+    const std::int64_t deposit = before ? Amount(*before, "paid by direct deposit") : 0;
+    EXPECT_EQ(Amount(now, "paychecks"), paychecks) << now.text;
+    EXPECT_EQ(Amount(now, "paid by check"), check + Amount(now, "Total", 1));
+    EXPECT_EQ(Amount(now, "paid by direct deposit"), deposit + Amount(now, "Total", 2));
+    EXPECT_EQ(Amount(now, "paid in all"), Amount(now, "paid by check") + Amount(now, "paid by direct deposit"));
+}
+
+void ExpectTidy(const Outcome& outcome) {
+    EXPECT_FALSE(outcome.Has("Nothing to show")) << outcome.text;
+    EXPECT_FALSE(outcome.Has("error")) << outcome.text;
+    EXPECT_FALSE(outcome.Has("\n\n\n\n")) << outcome.text;
+}
+
+TEST_F(Steps, TheFirstCallSendsTheNewestPayroll) {
+    const Outcome sent = Run({});
+    EXPECT_EQ(sent.code, 0);
+    ExpectTidy(sent);
+    EXPECT_THAT(sent.text, HasSubstr("6 Paychecks for "));
+    EXPECT_EQ(sent.Count("Payroll Run Summary"), 1);
+    EXPECT_EQ(sent.Count("The exchange with the payroll service is complete."), 1);
+    EXPECT_EQ(Amount(sent, "people"), 8);
+    ExpectHeld(sent, 6);
+    EXPECT_GT(Amount(sent, "paid by direct deposit"), 0);
+    EXPECT_THAT(sent.text, EndsWith("\nAll is sent.\n"));
+    EXPECT_FALSE(Pin().empty());
+    EXPECT_FALSE(sent.Has(Pin()));
+
+    const Outcome again = Run({"send"});
+    EXPECT_EQ(again.code, 0);
+    EXPECT_THAT(again.text, StartsWith("There is nothing to send.\n"));
+    EXPECT_EQ(Amount(again, "paid in all"), Amount(sent, "paid in all"));
+
+    const Outcome paid = Run({"pay"}); // a new payroll goes out alone
+    EXPECT_EQ(paid.code, 0);
+    ExpectTidy(paid);
+    EXPECT_EQ(paid.Count(" written\n"), 6);
+    ExpectHeld(paid, 12, &sent);
+    EXPECT_THAT(paid.text, EndsWith("\nAll is sent.\n"));
+    EXPECT_THAT(Run({"status"}).text, ContainsRegex("Marked to send\n +employees +0\n +payroll items +0\n +paychecks +0\n"));
+}
+
+void ExpectInTime(DateType32 day) {
+    const std::int32_t days = DateMinusDate(day, GetSystemDate());
+    EXPECT_TRUE(days >= 7 && days <= 14 && DateIsBusinessDay(day)) << DateToString(day, 2).str();
+}
+
+TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
+    const DateType32 old = DateSub(GetSystemDate(), 30);
+    MakeCompany("garage", old); // nobody is on direct deposit there; the payroll goes to the cloud
+    const Outcome sent = Run({"send", "garage"});
+    EXPECT_EQ(sent.code, 0);
+    ExpectTidy(sent);
+    EXPECT_EQ(Amount(sent, "people"), 3);
+    const Outcome nothing = Run({"send", "garage"});
+    EXPECT_EQ(nothing.code, 0);
+    EXPECT_THAT(nothing.text, HasSubstr("There is nothing to send. The newest payroll was that of " +
+                                        DateToString(old, 2).str() + "; ./run pay writes the next one.\n"));
+    const Outcome paid = Run({"pay", "garage"});
+    EXPECT_EQ(paid.code, 0);
+    ExpectTidy(paid);
+    ExpectInTime(DateBehind(paid.text, "Payroll of "));
+    ExpectHeld(paid, 3);
+    EXPECT_THAT(paid.text, EndsWith("\nAll is sent.\n"));
+}
+
+// The service takes no direct deposit that is too late for its date.
+TEST_F(Steps, APayrollThatWasNeverSentGetsADateThatCanBeKept) {
+    for (const std::int32_t daysAgo : {30, 0}) {
+        SCOPED_TRACE(daysAgo);
+        MakeCompany("bakery", DateSub(GetSystemDate(), daysAgo));
+        const Outcome sent = Run({});
+        EXPECT_EQ(sent.code, 0);
+        ExpectInTime(DateBehind(sent.text, "They are written anew for "));
+        ExpectHeld(sent, 6);
+        EXPECT_THAT(sent.text, EndsWith("\nAll is sent.\n"));
+        EXPECT_EQ(Run({"reset"}).code, 0);
+    }
+}
+
+TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
+    EXPECT_THAT(Run({"status"}).text, ContainsRegex("DD +ACTIVE"));
+    const Outcome ended = Run({"feature", "dd", "terminated"});
+    EXPECT_EQ(ended.code, 0);
+    EXPECT_EQ(ended.text, "DD is now TERMINATED.\n");
+    EXPECT_THAT(Run({"status"}).text, ContainsRegex("DD +TERMINATED"));
+    const Outcome left = Run({"feature", "TFP", "NO"}); // the tax service takes the whole subscription with it
+    EXPECT_EQ(left.code, 0);
+    EXPECT_THAT(left.text, HasSubstr("has left its payroll service"));
+    const Outcome sent = Run({"send"});
+    EXPECT_EQ(sent.code, 1);
+    EXPECT_THAT(sent.text, HasSubstr("the company has no payroll service"));
+}
+
+TEST_F(Steps, WrongWordsAreExplained) {
+    const struct {
+        Words words;
+        const char* why;
+    } cases[] = {
+        {{"sned"}, "There is no step \"sned\". ./run help lists them.\n"},
+        {{"send", "bank"}, "There is no example company \"bank\". There are: bakery, garage.\n"},
+        {{"pay", "bakery", "now"}, "pay takes one company at most.\n"},
+        {{"feature", "DD"}, "feature takes a code and a status, such as: ./run feature DD TERMINATED\n"},
+        {{"feature", "XY", "NO"}, "There is no feature \"XY\". ./run status lists them.\n"},
+        {{"feature", "DD", "ON"}, "There is no status \"ON\". There are: NO APPLIED ACTIVE TERMINATED VERIFIED\n"},
+        {{"reset", "all"}, "reset takes no arguments.\n"},
+    };
+    for (const auto& [words, why] : cases) {
+        const Outcome outcome = Run(words);
+        EXPECT_EQ(outcome.code, 2) << why;
+        EXPECT_EQ(outcome.text, why);
+    }
+    EXPECT_TRUE(std::filesystem::is_empty(state));
+}
+
+}
