@@ -37,6 +37,7 @@ const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hid
 } // namespace
 
 void RegisterList(const ListKind& kind) {
+    if (kind.table) kind.table();   // known from now on, so that every company file has it
     KnownLists()[kind.type] = {kind, {kind.type}};
 }
 

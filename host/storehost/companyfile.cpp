@@ -155,8 +155,8 @@ void Fill() {
     database.guid = Util::Guid();
     database.storedVersion = CompanyFile::dataVersion;
     StoreProperty("guid", database.guid);
-    StoreProperty("schema", SchemaMark());
     for (std::size_t i = 0; i < Fillers().size(); ++i) Fillers()[i]();
+    StoreProperty("schema", SchemaMark());
     change.End();
 }
 
@@ -220,6 +220,7 @@ CompanyFile& CompanyFile::Create(const std::string& path, const std::string& use
         if (!inMemory) OpenLockFile(real, user);
         StartAnew();
         Fill();
+        Opened()->patience = Database::whenOpen;
     } catch (...) {
         Close();
         if (!inMemory) {
@@ -242,6 +243,7 @@ CompanyFile& CompanyFile::Open(const std::string& path, const std::string& user)
         StartAnew();
         BringUpToDate();
         Opened()->guid = Active()->GetProperty("guid");
+        Opened()->patience = Database::whenOpen;
     } catch (const StoreError& error) {
         GiveUp(error, path);
     } catch (...) {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <thread>
 
 namespace {
-constexpr int busyMilliseconds = 1000;   // how long a write waits for another user's
 constexpr std::size_t keptStatements = 600;
 
 // Nobody's view or trigger in a file from elsewhere runs with our rights.
@@ -25,7 +25,7 @@ Database::Database(std::string realPath, std::string givenPath, std::string user
         throw error;
     }
     sqlite3_extended_result_codes(handle, 1);
-    sqlite3_busy_timeout(handle, busyMilliseconds);
+    sqlite3_busy_handler(handle, &WaitForOthers, this);
     Harden(handle);
 }
 
@@ -38,6 +38,17 @@ Database::~Database() {
         }
     }
     sqlite3_close(handle);
+}
+
+// Looks often: between two changes of somebody who writes without pause the file is free for a moment only.
+int Database::WaitForOthers(void* self, int tries) {
+    constexpr std::chrono::milliseconds look{1};
+    auto& database = *static_cast<Database*>(self);
+    const auto now = std::chrono::steady_clock::now();
+    if (tries == 0) database.waitingSince_ = now;
+    if (now - database.waitingSince_ > database.patience) return 0;
+    std::this_thread::sleep_for(look);
+    return 1;
 }
 
 PreparedStatement* Database::Take(std::string_view sql) {
@@ -163,6 +174,7 @@ StoreError ErrorOf(sqlite3* handle, int result) {
         return {Kind::Foreign, "This file is not a company file."};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
+    case SQLITE_PROTOCOL:   // too many others at once
         return {Kind::Busy, "Another user is changing the company file. Try again in a moment."};
     case SQLITE_CANTOPEN:
     case SQLITE_PERM:

@@ -6,6 +6,7 @@
 #include <sqlite3.h>
 
 #include <array>
+#include <chrono>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -62,6 +63,11 @@ public:
     std::int32_t storedVersion = 0;
     std::int32_t depth = 0;    // of open host transactions
 
+    // How long a change waits for another user's. Whoever opens the file has more time, since then nobody could tell
+    // the user to try again a little later.
+    static constexpr std::chrono::milliseconds whenOpening{15000}, whenOpen{1000};
+    std::chrono::milliseconds patience = whenOpening;
+
     // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
     void WatchOthers();
     void TakenBack() {
@@ -71,6 +77,7 @@ public:
     static inline std::uint64_t takeBacks = 0;   // in this process
 
 private:
+    static int WaitForOthers(void* self, int tries);
     bool IsReading() const { return sqlite3_txn_state(handle, "main") != SQLITE_TXN_NONE; }
     void DropUnused();
 
@@ -88,6 +95,7 @@ private:
     std::int64_t seenChanges_ = -1;
     bool changed_ = true;
     std::uint64_t version_ = 0;
+    std::chrono::steady_clock::time_point waitingSince_{};
     std::uint64_t readingSince_ = 0;   // the version when the statement began that has been on a row for longest
 };
 

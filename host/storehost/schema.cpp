@@ -140,11 +140,16 @@ void CompleteSchema(Database& database) {
 }
 
 // Eight bytes are enough to tell one program version from the next; a chance match would need the same table names.
+// The order in which tables became known doesn't count.
 std::string SchemaMark() {
     static std::uint64_t hash = 0, hashOf = 0;
     if (hashOf != tablesKnown) {
+        std::set<std::string> parts(PlainTables().begin(), PlainTables().end());
+        for (const TableCore* table : TableCore::All()) parts.insert(TableSql(*table) + IndexSql(*table));
         hash = 0xcbf29ce484222325u;
-        for (const char c : WholeSchema()) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+        for (const std::string& part : parts) {
+            for (const char c : part) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+        }
         hashOf = tablesKnown;
     }
     return std::to_string(hash);

@@ -222,6 +222,27 @@ TEST_F(Files, AreConvertedOnceWhenTwoOpenThem) {
     EXPECT_EQ(Samples().Count(), 1u);
 }
 
+// Nothing needs to be written then, so nobody waits for the other one.
+TEST_F(Files, OpenWhileAnotherUserChangesThem) {
+    CompanyFile::Create(path);
+    OtherUser other;
+    ASSERT_EQ(other.Ask("open Bert " + path), "yes");
+    ASSERT_EQ(other.Ask("begin"), "yes");
+    for (int i = 0; i < 3; ++i) CompanyFile::Open(path);
+    EXPECT_EQ(other.Ask("end"), "yes");
+}
+
+// Longer than a change would wait.
+TEST_F(Files, ToBeBroughtUpToDateWaitForTheOthers) {
+    CompanyFile::Create(path);
+    OtherUser other;
+    ASSERT_EQ(other.Ask("open Bert " + path), "yes");
+    RunSql("UPDATE property SET value = 'old' WHERE name = 'schema'");
+    ASSERT_EQ(other.Ask("begin"), "yes");
+    other.Tell("endlater");
+    EXPECT_NE(CompanyFile::Open(path).GetProperty("schema"), "old");
+}
+
 // What opening reads must not grow with the company.
 TEST_F(Files, OpenAsFastWithManyRecords) {
     const auto pagesRead = [&] {

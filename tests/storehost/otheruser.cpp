@@ -1,6 +1,7 @@
 #include "tests/storehost/otheruser.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/database.h"
 #include "host/storehost/locks.h"
 #include "host/storehost/statement.h"
 #include "tests/storehost/sample.h"
@@ -16,9 +17,12 @@
 #include <csignal>
 #include <cstdlib>
 #include <sstream>
+#include <thread>
 #include <vector>
 
 namespace {
+using namespace std::chrono_literals;
+
 constexpr int childLine = 3;
 constexpr const char* childMark = "STORE_CHILD";
 
@@ -108,6 +112,8 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     if (verb == "free") return holds.clear(), "yes";
     if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
     if (verb == "end") return YesNo(CompanyFile::Active()->End());
+    if (verb == "endlater") return std::this_thread::sleep_for(1500ms), YesNo(CompanyFile::Active()->End());
+    if (verb == "patient") return ActiveDatabase()->patience = 5min, "yes";
     if (verb == "insert") return Insert(words);
     if (verb == "count") return std::to_string(Samples().Count());
     if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";

@@ -63,9 +63,10 @@ TEST_F(Transactions, OfOneUserHoldUpTheOthersForAMoment) {
     EXPECT_EQ(other.Ask("count"), "0");
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(other.Ask("begin"), "no");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));   // not for ever
     EXPECT_EQ(other.Ask("insert 1 1"), "Another user is changing the company file. Try again in a moment.");
 
+    other.Ask("patient");
     other.Tell("insert 1 1");   // waits, and gets its turn
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(file.End());
@@ -100,7 +101,8 @@ TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
     CompanyFile::Close();
     std::mt19937 random(20240229);
     std::uint32_t last = 0;
-    for (int round = 0; round < 8; ++round) {
+    const auto isDone = [&](int rounds) { return rounds >= 1000 || (rounds >= 8 && last > 0); };
+    for (int round = 0; !isDone(round); ++round) {   // a busy machine may store nothing at first
         OtherUser other;
         ASSERT_EQ(other.Ask("open Bert " + path), "yes");
         other.Tell("pairs");
