@@ -1,6 +1,7 @@
 #include "host/cannedqueries/cannedqueries.h"
 
 #include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
 #include "host/hostbase/codes.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/querysql.h"
@@ -178,7 +179,12 @@ void ResetOnlineState(const QuerySpec& which) {
         throw StoreError(StoreError::Kind::Refused, "The paychecks cannot be changed.");
     }
     QuerySql sql = CompileQuery(which).value();
-    sql.text = "UPDATE \"" + table + "\" SET \"" + column + "\" = 0 WHERE rec IN (" + sql.text + ")";
+    std::string changes = '"' + column + "\" = 0";
+    if (const std::string& time = ::RowsOf({253})->changedAt; !time.empty()) {
+        changes += ", \"" + time + "\" = max(\"" + time + "\" + 1, ?)";
+        sql.values.insert(sql.values.begin(), GetVXSystemTime());
+    }
+    sql.text = "UPDATE \"" + table + "\" SET " + changes + " WHERE rec IN (" + sql.text + ")";
     Statement statement(sql.text);
     BindValues(statement, sql);
     while (statement.Step()) {

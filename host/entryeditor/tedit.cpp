@@ -46,7 +46,8 @@ bool TEditTag::Refresh() try {
     std::uint32_t modTime = 0;
     if (!TransTable().LoadMember(GetRecNum(), &TransRecord::modTime, modTime)) return false;
     return modTime == stored_.GetMaster()->GetModTime() || Reread();
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 
@@ -159,7 +160,8 @@ bool AddTargetForLiabAdjust(TEditTag* edit, const CCalcPayItem& item, const BalT
     for (std::int32_t i = first; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->SetLiabAdjustType(type);
     trans.GetMaster()->SetDate(date);
     return true;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 

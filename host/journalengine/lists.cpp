@@ -72,7 +72,8 @@ bool GetLatestTransDate(DateType32& date) try {
     if (!statement.Step() || statement.IsNull(0)) return false;
     date = DateType32::FromRaw(static_cast<std::uint32_t>(statement.Int(0)));
     return true;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 
@@ -86,7 +87,8 @@ TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListPro
     CountBuffer(1);
     if (proc && listKind == TxList::readWhileMade) Walk(*list);
     return list.release();
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return nullptr;
 }
 

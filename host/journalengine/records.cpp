@@ -38,6 +38,7 @@ RowSource TransactionRows() {
     rows.columns[1677] = {"l.rec", FieldKind::UInt32};
     rows.columns[1786] = {"t.rec", FieldKind::UInt32};
     rows.withoutDrafts = "t.isDraft = 0";
+    rows.changedAt = "modTime";
     return rows;
 }
 

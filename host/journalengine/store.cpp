@@ -196,7 +196,8 @@ std::uint32_t StoreTrans(TransTag& trans) try {
     if (!writer.Write() || !host.End()) return 0;
     trans.TakeStored(writer.Number(), writer.Head(), writer.LineNumbers());
     return writer.Number();
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return 0;
 }
 
@@ -210,7 +211,8 @@ bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) 
     if (ThePayYearCall()) AddYears(news, old);
     RunSql("DELETE FROM line WHERE trans = ?", trans);
     return TransTable().Delete(trans) && news.Tell() && host.End();
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 
@@ -235,7 +237,8 @@ bool BulkStore::Finish() try {
     const News news = std::exchange(theBulkNews, News());
     StoreTransaction host;
     return host && news.Tell() && host.End();
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 

@@ -34,7 +34,8 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     recNum_ = trans;
     stored_ = true;
     return true;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 
@@ -83,14 +84,16 @@ bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32
     }
     *this = read ? found : TargType(1, 0, view);
     return read;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     *this = TargType(1, 0, view);
     return false;
 }
 
 bool TargType::ReadFromMaster(std::uint32_t trans, TViewType view) try {
     return Read(OwnLineOf(trans), 0, view);
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return Read(0, 0, view);
 }
 
@@ -102,7 +105,8 @@ bool TargType::SetThisTarg(TxList& list) {
 
 std::uint32_t TargType::GetSourceTargNum() const try {
     return line_.position == 0 ? recNum_ : OwnLineOf(master_->recNum_);
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return 0;
 }
 
@@ -171,7 +175,8 @@ std::int32_t TargType::SetStrMemo(const char* memo) {
 std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {
     std::uint32_t trans = 0;
     return LineTable().LoadMember(line, &LineRecord::trans, trans) ? trans : 0;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return 0;
 }
 

@@ -53,7 +53,8 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
         buffer->master_.recNum_ = trans;
         buffer->master_.stored_ = true;
         return true;
-    } catch (const StoreError&) {
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
         break;
     }
     buffer->Clear();

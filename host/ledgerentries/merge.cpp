@@ -3,20 +3,29 @@
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
+#include "host/windows/clock.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
 struct Reference {
     std::int32_t listType;
-    const char* move;
+    const char* table;
+    const char* column;
 };
 constexpr Reference references[] = {
-    {accountList, "UPDATE pay_item SET expense_account = ? WHERE expense_account = ?"},
-    {accountList, "UPDATE pay_item SET liability_account = ? WHERE liability_account = ?"},
-    {nameList, "UPDATE pay_item SET tax_authority = ? WHERE tax_authority = ?"},
-    {nameList, "UPDATE sales_rep SET associated_name = ? WHERE associated_name = ?"},
+    {accountList, "pay_item", "expense_account"},
+    {accountList, "pay_item", "liability_account"},
+    {nameList, "pay_item", "tax_authority"},
+    {nameList, "sales_rep", "associated_name"},
 };
+
+void Move(const Reference& reference, std::uint32_t from, std::uint32_t into) {
+    const std::string column = reference.column;
+    RunSql("UPDATE " + std::string(reference.table) + " SET " + column +
+               " = ?, modified = max(modified + 1, ?) WHERE " + column + " = ?", into, Clock::Seconds(), from);
+}
 
 // Who affected the old tax affects the one that is kept, once.
 bool MoveTax(std::uint32_t from, std::uint32_t into) {
@@ -27,6 +36,7 @@ bool MoveTax(std::uint32_t from, std::uint32_t into) {
         if (std::ranges::find(now.affectedTaxes, into, &AffectedTax::item) == now.affectedTaxes.end()) {
             now.affectedTaxes.push_back({into});
         }
+        now.modified = std::max(now.modified + 1, Clock::Seconds());
         if (!PayItemRecord::Table().Update(item, before, now)) return false;
     }
     return true;
@@ -35,7 +45,7 @@ bool MoveTax(std::uint32_t from, std::uint32_t into) {
 [[maybe_unused]] const bool known = [] {
     OnMerge([](std::int32_t listType, std::uint32_t from, std::uint32_t into) {
         for (const Reference& reference : references) {
-            if (reference.listType == listType) RunSql(reference.move, into, from);
+            if (reference.listType == listType) Move(reference, from, into);
         }
         return listType != payItemList || MoveTax(from, into);
     });

@@ -21,7 +21,8 @@ std::int32_t CLiabilityCheck::GetTransactionByEfpServerId(std::uint32_t filingId
     Statement statement("SELECT rec FROM trans WHERE efpServerId = ? AND view IN (21, 30) ORDER BY rec LIMIT 1");
     if (statement.Bind(1, filingId).Step()) trans = static_cast<std::uint32_t>(statement.Int(0));
     return 0;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return operationFailed;
 }
 

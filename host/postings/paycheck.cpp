@@ -175,7 +175,8 @@ void CCalcPayrollTransaction::Book(PayLine& line) try {
     line.seen = LineOf(*line.item);
     line.rebook = false;
     line.changed = true;
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     // The line stays open, and nothing is stored until it can be booked.
 }
 
@@ -183,7 +184,8 @@ bool CCalcPayrollTransaction::Prepare() try {
     FillYearToDate();
     Bring();
     return std::none_of(lines_.begin(), lines_.end(), [](const auto& line) { return line->IsOpen(); });
-} catch (const StoreError&) {
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
     return false;
 }
 

@@ -19,7 +19,8 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
     head.view = view;
     try {
         if (trans != 0 && !TransTable().Load(trans, head)) return operationFailed;
-    } catch (const StoreError&) {
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
         return operationFailed;
     }
     const auto make = [&](auto made) {

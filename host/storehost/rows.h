@@ -21,6 +21,7 @@ struct RowSource {
     std::map<std::int32_t, std::string> kinds;    // number of the kind -> its condition, "" = all rows
     std::map<std::int32_t, QueryColumn> columns;  // by column number
     std::string withoutDrafts;                    // condition that holds unless drafts are asked for, or ""
+    std::string changedAt;                        // column of a transaction that grows with every write, or ""
 
     // Adds the columns of a table that have a number, under its alias in `from`.
     void Add(const TableCore& table, const std::string& alias);

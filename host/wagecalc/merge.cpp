@@ -1,7 +1,9 @@
 // Employees follow when two payroll items, classes or workers-comp codes are merged.
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/clock.h"
 
 #include <algorithm>
 
@@ -35,7 +37,9 @@ void Move(EmployeeRecord& employee, std::int32_t listType, std::uint32_t from, s
         for (std::uint32_t record = 0; (record = employees.LoadNext(record, before)) != 0;) {
             EmployeeRecord now = before;
             Move(now, listType, from, into);
-            if (!employees.Equal(before, now) && !employees.Update(record, before, now)) return false;
+            if (employees.Equal(before, now)) continue;
+            if (!employees.Update(record, before, now)) return false;
+            RunSql("UPDATE name SET modified = max(modified + 1, ?) WHERE rec = ?", Clock::Seconds(), record);
         }
         return true;
     });

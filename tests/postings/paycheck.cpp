@@ -1,4 +1,5 @@
 // Paychecks as objects: lines by payroll item, saving only what was changed, voiding, deleting.
+#include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
@@ -6,6 +7,8 @@
 #include "host/postings/check.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
+#include "host/recordstore/listactions.h"
+#include "host/recordstore/lists.h"
 #include "tests/journalengine/company.h"
 
 namespace {
@@ -183,6 +186,29 @@ TEST_F(Checks, TwoUsersOfOnePaycheckLoseNothing) {
     EXPECT_EQ(stored.GetTarget(0)->GetStrMemo(), "mine");
     EXPECT_EQ(stored.GetTarget(0)->GetDocument(), "1001");
     EXPECT_EQ(stored.GetTarget(0)->GetAmount(), BalFromCents(-85'000));
+}
+
+// A paycheck that was read before two payroll items are merged, or before its mark is taken away, brings back neither.
+TEST_F(Checks, ObjectsReadBeforeAChangeOfManyLoseNothing) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    check->SetOnlineState(ONLINE_TO_SEND);
+    ASSERT_EQ(check->Save(), 0);
+    const CCPayItem wrong(static_cast<std::int32_t>(pension));
+    const CCPayItem kept(static_cast<std::int32_t>(AddItem("Pension", ContributionItem, false)));
+    const ListLockHolder items(EdListLockList(EdListTypeToList(payItemList)));
+    ASSERT_EQ(EdListDoMerge(wrong, kept), 0);
+    const std::unique_ptr<DQE::IDBDynamicCannedQuery> reset(
+        DQE::DQEFactory::GetDQECannedObject(nullptr, "ResetOnlineState_Paychecks"));
+    reset->SetParameter("paramDateBefore", "2026-01-01");
+    ASSERT_TRUE(reset->Execute().Succeeded());
+
+    check->SetDocument("1001");
+    ASSERT_EQ(check->Save(), 0);
+    const TransTag stored = ReadStored(check->GetRecNum());
+    EXPECT_EQ(stored.GetTarget(0)->GetDocument(), "1001");
+    EXPECT_EQ(stored.GetTarget(0)->GetOnlineState(), ONLINE_NOT_TO_SEND);
+    EXPECT_TRUE(stored.GetTarget(5)->GetPayItem() == kept);
+    EXPECT_TRUE(stored.GetTarget(6)->GetPayItem() == kept);
 }
 
 TEST_F(Checks, YearToDateComesFromEarlierPaychecksUnlessSet) {
