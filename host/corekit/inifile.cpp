@@ -2,6 +2,7 @@
 
 #include "host/corekit/filestamp.h"
 #include "host/corekit/settingstext.h"
+#include "host/windows/descriptor.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
 
@@ -12,7 +13,6 @@
 #include <cstdio>
 #include <cstring>
 #include <ctime>
-#include <fcntl.h>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -29,21 +29,6 @@ constexpr std::int64_t largestFile = 64 << 20;
 // Two changes within one tick of a file system's clock leave the same time. Only older files are known by it.
 constexpr std::int64_t coarsestTick = INT64_C(2500000000);
 constexpr std::size_t mostKept = 64;
-
-class Descriptor {
-public:
-    Descriptor(const char* path, std::int32_t flags) : number_(open(path, flags | O_CLOEXEC, 0666)) {}
-    ~Descriptor() {
-        if (number_ >= 0) close(number_);
-    }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    explicit operator bool() const { return number_ >= 0; }
-    std::int32_t Number() const { return number_; }
-
-private:
-    std::int32_t number_;
-};
 
 struct Kept {
     Util::FileStamp stamp;

@@ -49,8 +49,8 @@ CSharedInfo::CSharedInfo(std::int32_t, const void*) {
     const CompanyFile* file = CompanyFile::Active();
     if (!file) return;
     const bool inMemory = file->Path() == ":memory:";
-    const fs::path folder = inMemory ? TemporaryFolder::Of(*file) : fs::path(file->Path()).parent_path() / "SharedInfo";
-    folder_ = HostPath(folder);
+    folder_ = HostPath(inMemory ? TemporaryFolder::Of(*file)
+                                : NativePath(file->Path().c_str()).parent_path() / "SharedInfo");
 }
 
 Util::TString CSharedInfo::GetIniPath() const {

@@ -22,12 +22,13 @@ State& Info() {
     return state;
 }
 
-// A company without records of a kind may lack its table.
+// A figure that cannot be read is worth no failure.
 std::int64_t Count(const std::string& tableAndCondition) {
     try {
         Statement count("SELECT count(*) FROM " + tableAndCondition);
         return count.Step() ? count.Int(0) : 0;
-    } catch (const StoreError&) {
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
         return 0;
     }
 }
@@ -86,7 +87,8 @@ bool DoBackup(std::int32_t) {
     if (!CreateNewFile(backup.c_str()) || chmod(real.c_str(), S_IRUSR | S_IWUSR) != 0) return false;
     try {
         RunSql("VACUUM INTO ?", real.string());
-    } catch (const StoreError&) {
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
         std::error_code ignored;
         std::filesystem::remove(real, ignored);
         return false;

@@ -5,6 +5,7 @@
 #include "host/storehost/statement.h"
 
 #include <optional>
+#include <stdexcept>
 
 namespace {
 const PlainTable preferences(
@@ -14,7 +15,9 @@ const PlainTable preferences(
 constexpr std::string_view company;   // what belongs to no single user
 
 bool IsRefusedHere(StoreOperation operation) {
-    return HasRefusals() && IsRefused(operation, {.table = "preference"}) != 0;
+    const std::int32_t status = HasRefusals() ? IsRefused(operation, {.table = "preference"}) : 0;
+    if (status == refuseByThrowing) throw std::runtime_error("The company preferences cannot be reached.");
+    return status != 0;
 }
 
 std::optional<std::string> Find(std::string_view user, Util::TextView name) {

@@ -21,6 +21,8 @@ struct StoreThing {
 void Refuse(StoreOperation operation, const StoreThing& thing = {}, std::int32_t times = 1, std::int32_t status = 3,
             std::int32_t skip = 0);
 void ClearRefusals();
+// As status: a preference is not refused but throws a standard exception.
+inline constexpr std::int32_t refuseByThrowing = -1;
 
 // For the owners of operations: 0 = go on, else the status with which this one is refused.
 std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing);

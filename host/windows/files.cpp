@@ -1,33 +1,16 @@
 // The file operations of paths.h, with the numbers of what went wrong.
+#include "host/windows/descriptor.h"
 #include "host/windows/paths.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <fcntl.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
 namespace {
 
 constinit thread_local std::uint32_t lastError = 0;
-
-// An open file for a scope.
-class Descriptor {
-public:
-    Descriptor(const fs::path& path, int flags) : number_(open(path.c_str(), flags | O_CLOEXEC, 0666)) {}
-    ~Descriptor() {
-        if (number_ >= 0) close(number_);
-    }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    explicit operator bool() const { return number_ >= 0; }
-    int Number() const { return number_; }
-
-private:
-    int number_;
-};
 
 } // namespace
 
@@ -89,7 +72,7 @@ std::uint32_t FileAttributes(const char* path) {
 
 bool CreateNewFile(const char* path) {
     const fs::path real = NativePath(path);
-    const Descriptor file(real, O_WRONLY | O_CREAT | O_EXCL);
+    const Descriptor file(real.c_str(), O_WRONLY | O_CREAT | O_EXCL);
     if (!file) FileError(real, errno);
     return static_cast<bool>(file);
 }
@@ -103,7 +86,7 @@ bool CreateFolder(const char* path) {
 
 std::optional<std::string> ReadWholeFile(const char* path) {
     const fs::path real = NativePath(path);
-    const Descriptor file(real, O_RDONLY);
+    const Descriptor file(real.c_str(), O_RDONLY);
     struct stat facts{};
     bool good = file && fstat(file.Number(), &facts) == 0;
     std::string content(static_cast<std::size_t>(facts.st_size) + 1, '\0'); // the next read finds the end at once

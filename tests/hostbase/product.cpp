@@ -138,7 +138,7 @@ TEST_F(SharedFolder, IsOneForAllCopiesOfACompany) {
     const Util::TString first = CSharedInfo(2, nullptr).GetIniPath();
     EXPECT_FALSE(first.IsEmpty());
     CompanyFile::Close();
-    CompanyFile::Create((folder_ / "Copy.vxw").string());
+    CompanyFile::Create("C:\\Copy.vxw");   // the same folder, as the application writes it
     EXPECT_EQ(CSharedInfo(2).GetIniPath(), first);
 }
 

@@ -12,6 +12,7 @@ namespace {
 TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
     const Publisher publisher;
     const ApplicationFolder folder(publisher);
+    const std::size_t before = BackupsMade().size();
     EXPECT_FALSE(DoBackup(3401));
     CompanyFile::Create("C:\\company.vxw").SetProperty("mark", "kept");
     const std::string guid = CompanyFile::Active()->Guid();
@@ -19,11 +20,12 @@ TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
     ASSERT_TRUE(DoBackup(3401));
     CompanyFile::Active()->SetProperty("mark", "changed");
     CompanyFile::Close();
-    ASSERT_EQ(BackupsMade().size(), 1u);
+    ASSERT_EQ(BackupsMade().size(), before + 1);
+    const std::string backup = BackupsMade().back();
     struct stat facts{};
-    ASSERT_EQ(stat(NativePath(BackupsMade()[0].c_str()).c_str(), &facts), 0);
+    ASSERT_EQ(stat(NativePath(backup.c_str()).c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0600u);
-    const CompanyFile& copy = CompanyFile::Open(BackupsMade()[0]);
+    const CompanyFile& copy = CompanyFile::Open(backup);
     EXPECT_EQ(copy.GetProperty("mark"), "kept");
     EXPECT_EQ(copy.Guid(), guid);
     CompanyFile::Close();

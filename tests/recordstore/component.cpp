@@ -12,10 +12,11 @@ TEST(Components, DescribeEachFieldOnce) {
                    InitEntry(1, 2, 2, 0, 50, 4, 5, 0, 1288, 0, 14, "Again", "");
         }
     };
+    const std::size_t before = ElDictComponents().size();
     ElDictRegisterComponent(new Component);
     ElDictRegisterComponent(nullptr);
-    ASSERT_EQ(ElDictComponents().size(), 1u);
-    CElComponent& component = *ElDictComponents()[0];
+    ASSERT_EQ(ElDictComponents().size(), before + 1);
+    CElComponent& component = *ElDictComponents().back();
     ASSERT_EQ(component.Entries().size(), 2u);
     EXPECT_EQ(component.Entries()[1].name, "Rehire");
     EXPECT_EQ(component.Entries()[1].choiceList, 1288);

@@ -24,6 +24,8 @@ TEST(Preferences, TellAbsentFromEmpty) {
     EXPECT_FALSE(DBPreferences::GetCompanyDBPreference("NON_DD_STATE", value).Succeeded());
     Refuse(StoreOperation::Write, {.table = "preference"});
     EXPECT_FALSE(DBPreferences::SetCompanyDBPreference("NON_DD_STATE", "x").Succeeded());
+    Refuse(StoreOperation::Read, {.table = "preference"}, 1, refuseByThrowing);
+    EXPECT_THROW(DBPreferences::GetCompanyDBPreference("NON_DD_STATE", value), std::runtime_error);
     CompanyFile::Close();
     EXPECT_FALSE(DBPreferences::SetCompanyDBPreference("NON_DD_STATE", "x").Succeeded());
     EXPECT_FALSE(DBPreferences::GetCompanyDBPreference("NON_DD_STATE", value).Succeeded());
