@@ -7,11 +7,15 @@
 #include "host/windows/crypto.h"
 #include "include/service/derozurirav.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <fstream>
+#include <iostream>
 #include <stdexcept>
 
 namespace {
@@ -32,6 +36,18 @@ void LeadTo(const std::string& address) {
     }
 }
 
+}
+
+Connection::Turn::Turn() : file_(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+    if (flock(file_, LOCK_EX | LOCK_NB) == 0) return;
+    std::cerr << "Another step is talking to the payroll service. This one waits for its end.\n";
+    if (flock(file_, LOCK_EX) == 0) return;
+    close(file_);
+    throw std::runtime_error("It did not wait.");
+}
+
+Connection::Turn::~Turn() {
+    close(file_);
 }
 
 Connection::Connection() {

@@ -1,6 +1,7 @@
 #pragma once
 // The payroll service that the program talks to: the local one, which runs as long as a connection lives, or the one
-// whose address PAYROLL_SERVICE holds.
+// whose address PAYROLL_SERVICE holds. One program at a time talks to it, since its address stands in settings that all
+// share; another one waits.
 #include "app/host/localservice.h"
 
 #include <optional>
@@ -17,5 +18,17 @@ public:
     static std::string Pin(); // of the example companies: made once, and kept where only their owner can read it
 
 private:
+    class Turn {
+    public:
+        Turn(); // throws std::runtime_error when the user doesn't want to wait
+        ~Turn();
+        Turn(const Turn&) = delete;
+        Turn& operator=(const Turn&) = delete;
+
+    private:
+        int file_;
+    };
+
+    Turn turn_;
     std::optional<host::LocalService> local_;
 };

@@ -15,7 +15,7 @@ namespace {
 int Help(const Words&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
-        std::printf("  %-9s %-18s %s%s\n", command.name, command.arguments, command.help,
+        std::printf("  %-8s %-22s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (without a word)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
@@ -29,7 +29,7 @@ constexpr Command commands[] = {
     {"update", "[company]", "connects, asks for the PIN and gets the service's news", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
-    {"feature", "CODE STATUS", "changes the status of a feature as the service would", ChangeFeature},
+    {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"reset", "", "throws away what was kept, so that the examples start anew", ResetState},
     {"help", "", "this list", Help},
 };

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 namespace {
 
 using testing::HasSubstr;
@@ -63,6 +65,19 @@ TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
         EXPECT_THAT(shown, testing::Not(HasSubstr(Pin())));
     }
     EXPECT_EQ(Run({"update"}).code, 1); // nobody can type there
+}
+
+TEST_F(AtTheTerminal, OneStepAtATimeTalksToTheService) {
+    Start({"update"});
+    ASSERT_TRUE(Shows("PIN of the payroll service"));
+    std::future<Outcome> other = std::async(std::launch::async, [this] { return Run({"send"}); });
+    EXPECT_EQ(other.wait_for(std::chrono::seconds(2)), std::future_status::timeout);
+    Type(Pin() + "\n");
+    EXPECT_EQ(End(), 0) << shown;
+    const Outcome sent = other.get();
+    EXPECT_EQ(sent.code, 0);
+    EXPECT_THAT(sent.text, HasSubstr("Another step is talking to the payroll service."));
+    EXPECT_THAT(sent.text, testing::EndsWith("\nAll is sent.\n"));
 }
 
 TEST_F(AtTheTerminal, ASlowServiceCanBeLeft) {
