@@ -6,6 +6,7 @@
 #include "host/hostbase/product.h"
 #include "host/windows/crypto.h"
 #include "include/service/derozurirav.h"
+#include "include/service/fsfeatures.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -25,6 +26,20 @@ std::string HostOf(const std::string& address) {
     const std::size_t scheme = address.find("://");
     const std::size_t start = scheme == address.npos ? 0 : scheme + 3;
     return address.substr(start, address.find('/', start) - start);
+}
+
+// "" when the company has no payroll service.
+std::string UserId() {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    return record ? record->GetEsWendraUserID() : "";
+}
+
+// As the provider would know it from the sign-up.
+void TellSubscription(host::LocalService& service) {
+    const auto status = [](FSFeature feature) {
+        return static_cast<host::LocalService::Status>(GetFeatureActivationStatus(feature));
+    };
+    if (const std::string id = UserId(); !id.empty()) service.SetServices(id, status(FeatureDD), status(FeatureTFP));
 }
 
 // The exchange finds its address in the catalogue, the updates theirs in the data settings.
@@ -52,14 +67,16 @@ Connection::Turn::~Turn() {
 
 Connection::Connection() {
     const char* const other = std::getenv("PAYROLL_SERVICE");
-    if (!other || *other == '\0') local_.emplace(state::Folder() + "/service");
+    if (!other || *other == '\0') {
+        local_.emplace(state::Folder() + "/service");
+        TellSubscription(*local_);
+    }
     LeadTo(local_ ? local_->Address() : other);
 }
 
 std::optional<host::ServiceHoldings> Connection::Holdings() const {
-    const ClassicPayrollService* const record = CachedClassicServiceRecord();
-    if (!local_ || !record) return {};
-    const std::string userId = record->GetEsWendraUserID();
+    if (!local_) return {};
+    const std::string userId = UserId();
     const std::vector<std::string> known = local_->Companies();
     if (std::ranges::find(known, userId) == known.end()) return {};
     return local_->Holdings(userId);

@@ -9,7 +9,7 @@
 
 class Connection {
 public:
-    Connection();
+    Connection(); // the company is open
 
     // What the local service holds of the open company; nothing when it has never come, or talks to another service.
     std::optional<host::ServiceHoldings> Holdings() const;

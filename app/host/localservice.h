@@ -102,6 +102,7 @@ public:
     // Changes made at the service; the company gets them with its next update. An EMPMOD, PITEMMOD, PAYROLLTX,
     // PAYROLLTXMOD, PAYCHKMOD or COINFOMOD with its ID; what it doesn't carry stays as it was.
     void Change(const std::string& userId, const OEDataObj& record);
+    // Also for a company that hasn't come yet. What is as before is no change.
     void SetServices(const std::string& userId, Status directDeposit, Status taxService);
     // An update also names what the service has from the company itself, for one that has lost a confirmation.
     void NameOwnRecords(bool on);

@@ -72,11 +72,18 @@ std::string ChangeRecord(Exchange& service, const Words& words) {
     return {};
 }
 
+// The provider knows what a company has subscribed to before that has ever come.
 std::string SetServices(Exchange& service, const Words& words) {
-    Account account = Known(service, words.at(1));
+    if (!Account::IsUserId(words.at(1))) throw std::runtime_error("This is no user ID.");
+    Account account(service.Folder(), words[1]);
     Account::Change change(account);
-    account.SetMode("direct deposit", static_cast<std::uint16_t>(std::stoi(words.at(2))));
-    account.SetMode("tax service", static_cast<std::uint16_t>(std::stoi(words.at(3))));
+    const auto set = [&](std::string_view name, const std::string& word) {
+        const auto mode = static_cast<std::uint16_t>(std::stoi(word));
+        const Account::Mode before = account.GetMode(name);
+        if (before.changed == 0 || before.mode != mode) account.SetMode(name, mode);
+    };
+    set("direct deposit", words.at(2));
+    set("tax service", words.at(3));
     change.Keep();
     return {};
 }
