@@ -2,6 +2,7 @@
 // time.
 #include "host/companysettings/dynamicprefs.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/database.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -34,11 +35,10 @@ void Work(const std::filesystem::path& company, const std::string& user) {
     for (const char* other : users) {
         while (!std::filesystem::exists(ListOf(company, other))) std::this_thread::sleep_for(1ms);
     }
-    for (std::uint32_t i = 1; i <= numbersEach; std::this_thread::sleep_for(1ms)) {
-        const std::uint32_t paycheck = payroll.IncLocalNextPayCheckID();
-        if (paycheck == 0) continue;   // another one held the file for too long
-        taken << paycheck << '\n';
-        const std::string round = std::to_string(i++);
+    ActiveDatabase()->patience = 5min;   // a change may wait long on a busy machine, and none may be refused
+    for (std::uint32_t i = 1; i <= numbersEach; ++i, std::this_thread::sleep_for(1ms)) {
+        taken << payroll.IncLocalNextPayCheckID() << '\n';
+        const std::string round = std::to_string(i);
         if (user == "first") payroll.SetWendraToken(round);
         else if (user == "second") payroll.SetPrincipalName(round);
         else payroll.SetPrincipalTitle(round);

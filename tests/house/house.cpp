@@ -22,6 +22,7 @@ std::vector<fs::path> Sources(const std::vector<std::string>& folders, const std
             if (entry.is_regular_file() && endings.contains(entry.path().extension())) found.push_back(entry.path());
         }
     }
+    EXPECT_FALSE(found.empty()) << "no sources in " << top;
     return found;
 }
 

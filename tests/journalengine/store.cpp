@@ -6,7 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
+#include <set>
 
 namespace {
 const DateType32 may(5, 15, 2025);
@@ -346,17 +348,24 @@ TEST_F(SharedCompany, ReaderNeverSeesHalfAChange) {
         CompanyFile::Open(path, "Bob");
         TransTag stored;
         TransTag::ReadTrans(number, &stored);
-        for (std::int64_t round = 1; round <= 400; ++round) {
+        for (std::int64_t round = 1;; ++round) {
             stored.GetTarget(0)->SetAllAmounts(BalFromCents(-round));
             stored.DeleteTargs(1);
             for (std::int64_t i = 0; i < 8; ++i) stored.AddTarget().SetAllAmounts(BalFromCents(i == 0 ? round : 0));
             StoreTrans(stored);
         }
-        _exit(0);
     }
     CompanyFile::Open(path);
-    std::int32_t reads = 0;
-    for (; waitpid(writer, nullptr, WNOHANG) == 0 && !HasFailure(); ++reads) EXPECT_EQ(SumOf(ReadStored(number)), 0);
-    EXPECT_GT(reads, 0);
+    std::set<std::int64_t> seen;   // amounts of the paycheck
+    bool writes = true;
+    while (writes && seen.size() < 100 && !HasFailure()) {
+        const TransTag stored = ReadStored(number);
+        EXPECT_EQ(SumOf(stored), 0);
+        seen.insert(stored.GetTarget(0)->GetAmount().value);
+        writes = waitpid(writer, nullptr, WNOHANG) == 0;
+    }
+    ASSERT_TRUE(writes);
+    kill(writer, SIGKILL);
+    waitpid(writer, nullptr, 0);
 }
 } // namespace

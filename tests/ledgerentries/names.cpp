@@ -112,8 +112,9 @@ TEST_F(Names, TaxIdsAreOnePerEmployee) {
     std::int32_t code = 0;
     Util::TString detail;
     EXPECT_EQ(ada.IsTaxIDValidAndUnique("123456789", code, detail), 0);
-    EXPECT_EQ(bob.ValidateDobAndCheckIfInFuture(GetSystemDate(), code), 0);
-    EXPECT_LT(bob.ValidateDobAndCheckIfInFuture(IncDate(GetSystemDate()), code), 0);
+    const DateType32 today = GetSystemDate();
+    EXPECT_EQ(bob.ValidateDobAndCheckIfInFuture(today, code), 0);
+    EXPECT_LT(bob.ValidateDobAndCheckIfInFuture(DateAdd(today, 30), code), 0);
 }
 
 TEST_F(Names, CustomFieldDefinitionsArePutAwayAtOnce) {

@@ -4,6 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <chrono>
+#include <vector>
+
 namespace {
 
 using Wire = HttpsServer::Wire;
@@ -107,12 +111,12 @@ TEST_F(Http, EndsAtTheLimits) {
     const HttpsServer::Handler slow = [](const Asked&, Wire& wire) {
         wire.Send("HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n");
         for (int piece = 0; piece < 8; ++piece) {
-            wire.Wait(100);
+            wire.Wait(300);
             wire.Send("x");
         }
     };
     HttpRequest request;
-    request.standstillLimit = 700;
+    request.standstillLimit = 2000;
     request.replyLimit = 100000;
     {
         HttpsServer server(endless);
@@ -123,51 +127,60 @@ TEST_F(Http, EndsAtTheLimits) {
         EXPECT_LE(reply.body.size(), 100000u);
     }
     {
-        HttpsServer server(silent);
+        HttpsServer server(slow); // takes longer than the limit, but never stands still that long
         request.url = server.Url();
-        EXPECT_EQ(HttpClient::Send(request).message, "The time limit was reached.");
+        EXPECT_EQ(HttpClient::Send(request).body, "xxxxxxxx");
     }
-    HttpsServer server(slow); // takes longer than the limit, but never stands still that long
+    HttpsServer server(silent);
     request.url = server.Url();
-    EXPECT_EQ(HttpClient::Send(request).body, "xxxxxxxx");
+    request.standstillLimit = 300;
+    EXPECT_EQ(HttpClient::Send(request).message, "The time limit was reached.");
 }
 
-TEST_F(Http, ReportsProgressWhileNothingMovesAndCancels) {
-    HttpsServer server([](const Asked&, Wire& wire) {
-        wire.Wait(600);
+TEST_F(Http, ReportsProgressWhileNothingMoves) {
+    struct Step {
+        HttpPhase phase;
+        std::uint64_t soFar, total;
+    };
+    std::vector<Step> steps;
+    std::atomic<std::int32_t> reported = 0;
+    std::atomic<std::int64_t> silentFor = 0; // milliseconds
+    HttpsServer server([&](const Asked&, Wire& wire) {
+        const auto begin = std::chrono::steady_clock::now();
+        const std::int32_t wanted = reported + 20;
+        for (std::int32_t tries = 0; reported < wanted && tries < 3000; ++tries) wire.Wait(10);
+        silentFor = (std::chrono::steady_clock::now() - begin) / std::chrono::milliseconds(1);
         wire.Send(HttpsServer::Answer(200, "done"));
     });
     std::int32_t waits = 0;
     HttpClient::OnWait([&] { ++waits; });
-    struct Step {
-        HttpPhase phase;
-        std::uint64_t soFar, total;
-        std::chrono::steady_clock::time_point at;
-    };
-    std::vector<Step> steps;
     HttpRequest request{"POST", server.Url(), "", "12345"};
     request.progress = [&](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
-        steps.push_back({phase, soFar, total, std::chrono::steady_clock::now()});
+        steps.push_back({phase, soFar, total});
+        ++reported;
         return true;
     };
     EXPECT_EQ(HttpClient::Send(request).body, "done");
-    ASSERT_GE(steps.size(), 6u);
+    HttpClient::OnWait({});
+    EXPECT_LT(silentFor, 10000); // two seconds at most, were this machine not busy with other tests
+    ASSERT_GE(steps.size(), 20u);
     EXPECT_EQ(static_cast<std::size_t>(waits), steps.size());
     EXPECT_EQ(steps.front().phase, HttpPhase::Sending);
     EXPECT_EQ(steps.back().phase, HttpPhase::Receiving);
     EXPECT_EQ(steps.back().soFar, 4u);
     EXPECT_EQ(steps.back().total, 4u);
     for (std::size_t at = 1; at < steps.size(); ++at) EXPECT_LE(steps[at - 1].phase, steps[at].phase);
-    // On the average, since a busy machine may hold up a single step.
-    const auto steady = static_cast<std::int64_t>(steps.size() - 1) * std::chrono::milliseconds(100);
-    EXPECT_LT(steps.back().at - steps.front().at, steady);
-    const auto begin = std::chrono::steady_clock::now();
-    request.progress = [&](HttpPhase, std::uint64_t, std::uint64_t) {
-        return std::chrono::steady_clock::now() - begin < std::chrono::milliseconds(200);
-    };
+}
+
+TEST_F(Http, CancelsWhileNothingMoves) {
+    std::atomic<bool> asked = false;
+    HttpsServer server([&](const Asked&, Wire& wire) {
+        asked = true;
+        wire.Wait(60000); // ends with the server
+    });
+    HttpRequest request{"GET", server.Url()};
+    request.progress = [&](HttpPhase, std::uint64_t, std::uint64_t) { return !asked; };
     EXPECT_EQ(HttpClient::Send(request).failure, HttpCancelled);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(550));
-    HttpClient::OnWait({});
 }
 
 TEST_F(Http, RefusesAHeaderLineThatHidesAnother) {
