@@ -1,6 +1,8 @@
 // What the payroll service has received after a first good send, over the network and with everything that lies on the
 // way, is what the company file holds, field by field.
 #include "app/example/example.h"
+#include "app/host/edits.h"
+#include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/sendcenter.h"
 #include "host/journalengine/records.h"
@@ -8,6 +10,7 @@
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/parser.h"
+#include "host/postings/transaction.h"
 #include "host/windows/machine.h"
 #include "include/foundation/psmark.h"
 #include "tests/fixture/fixture.h"
@@ -37,59 +40,81 @@ Elements Kept(const std::string& text) {
 
 enum Kind : std::int64_t { Person, Item, Paycheck, Transaction };
 
-// The account of the only company, by kind and ID.
-std::map<std::pair<std::int64_t, std::int64_t>, Elements> Account(const std::string& folder, const std::string& userId) {
-    std::map<std::pair<std::int64_t, std::int64_t>, Elements> records;
+using Records = std::map<std::pair<std::int64_t, std::int64_t>, Elements>; // by kind and ID
+
+// What the service has of a company.
+Records Account(const std::string& folder, const std::string& userId) {
+    Records records;
     sqlite3* file = nullptr;
     EXPECT_EQ(sqlite3_open((folder + "/" + userId + ".account").c_str(), &file), SQLITE_OK);
     const auto add = [](void* to, int, char** values, char**) {
         const std::pair key(std::stoll(values[0]), std::stoll(values[1]));
-        static_cast<decltype(records)*>(to)->emplace(key, Kept(values[2]));
+        Elements elements = Kept(values[2]);
+        elements.erase("I.PAYSTUBINFO");
+        static_cast<Records*>(to)->emplace(key, std::move(elements));
         return 0;
     };
-    EXPECT_EQ(sqlite3_exec(file, "SELECT kind, id, text FROM record WHERE kind < 4", add, &records, nullptr), SQLITE_OK);
+    // What the service itself has withdrawn the company hears from there.
+    constexpr const char* sent = "SELECT kind, id, text FROM record WHERE kind < 3 OR "
+                                 "(kind = 3 AND text NOT LIKE '%<ONSERVICE>Y%')";
+    EXPECT_EQ(sqlite3_exec(file, sent, add, &records, nullptr), SQLITE_OK);
     sqlite3_close(file);
     return records;
 }
 
-// Whichever example; answers how many records of each kind were compared.
-template <class Example>
-class Received : public Example {
+constexpr const char* payrollTransactions = "view IN (20, 21, 22, 23, 32)";
+
+class Received : public PayrollTest {
 public:
-    Received() : service_((this->Folder() / "service").string()) {
-        example::GiveServices();
+    Received() : service_((Folder() / "service").string()) {
         SetConnected(true);
-        this->SetCatalogue("DirectDeposit", "DDEmpPayUrl", service_.Address());
-        this->desk.AllowBoxes();
-        this->desk.OnDialog("pin", [](Values& values) {
+        SetCatalogue("DirectDeposit", "DDEmpPayUrl", service_.Address());
+        desk.AllowBoxes();
+        desk.OnDialog("pin", [](Values& values) {
             values["pin"] = "4711";
             return true;
         });
     }
 
+    // All pay dates lie ahead: nothing comes too late for the bank.
+    void Open(void (&make)(const std::string&, const example::Size&)) {
+        make(":memory:", {.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)});
+        example::GiveServices();
+        host::CompanyIsOpen();
+    }
+
+    // Every payroll transaction is looked at once more, so that old ones travel too.
+    static void SaveAll() {
+        for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, row_, payrollTransactions)) != 0; last = at) {
+            std::unique_ptr<CTransaction> transaction;
+            ASSERT_GE(CTransaction::Create(at, std::make_unique<TXNConfirm>(), transaction), 0);
+            transaction->SetMemo(("Seen " + std::to_string(at)).c_str());
+            const host::EditResult saved = host::SaveTransaction(static_cast<CPayrollTransaction&>(*transaction));
+            EXPECT_TRUE(saved) << at << ": " << saved.reason;
+        }
+    }
+
+    // Answers how many of each kind were the same.
     std::map<std::int64_t, std::int32_t> SendAndCompare() {
+        Records expected = InFile();
         const host::SendReport report = host::SendPayroll();
         EXPECT_TRUE(report.sent) << report.status << " " << report.message;
         const std::vector<std::string> companies = service_.Companies();
-        if (companies.size() != 1) return {};
-        held_ = Account((this->Folder() / "service").string(), companies[0]);
-        const std::size_t all = held_.size();
-        NameRecord name;
-        for (std::uint32_t at = 0; (at = NameRecord::Table().LoadNext(at, name, "type = 2")) != 0;) {
-            const infile::Rows rows(at);
-            Expect(Person, rows.pay.PayrollServiceID, infile::Employee(rows));
+        Records held = companies.size() == 1 ? Account((Folder() / "service").string(), companies[0]) : Records();
+        const Records now = InFile(); // with what the service has booked in the company's name
+        for (const auto& [key, elements] : held)
+            EXPECT_TRUE(now.contains(key)) << "nothing has kind " << key.first << " and ID " << key.second;
+        std::map<std::int64_t, std::int32_t> same;
+        for (auto& [key, elements] : expected) {
+            SCOPED_TRACE("kind " + std::to_string(key.first) + ", ID " + std::to_string(key.second));
+            const auto found = held.find(key);
+            EXPECT_NE(found, held.end());
+            if (found == held.end()) continue;
+            EXPECT_LE(TakeStamp(elements), TakeStamp(found->second)); // the send may number and mark a record first
+            EXPECT_THAT(found->second, ContainerEq(elements));
+            same[key.first] += found->second == elements;
         }
-        PayItemRecord item;
-        for (std::uint32_t at = 0; (at = PayItemRecord::Table().LoadNext(at, item)) != 0;)
-            Expect(Item, item.serviceId, infile::PayItem(at));
-        TransRecord trans;
-        for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, trans, "payrollServiceID > 0")) != 0;) {
-            const bool isPaycheck = trans.view == TVIEW_PAYCHECK || trans.view == TVIEW_BEGINBALCHECK;
-            Expect(isPaycheck ? Paycheck : Transaction, trans.payrollServiceID,
-                   isPaycheck ? infile::Paycheck(at) : infile::Transaction(at));
-        }
-        EXPECT_TRUE(held_.empty()) << held_.size() << " of " << all << " are not in the company file";
-        return counts_;
+        return same;
     }
 
 private:
@@ -97,40 +122,46 @@ private:
         const auto stamp = record.extract("MODTIMESTAMP");
         return stamp ? std::stoll(stamp.mapped()) : 0;
     }
-    void Expect(Kind kind, std::int64_t id, Elements expected) {
-        SCOPED_TRACE("kind " + std::to_string(kind) + ", ID " + std::to_string(id));
-        const auto found = held_.find({kind, id});
-        ASSERT_NE(found, held_.end());
-        found->second.erase("I.PAYSTUBINFO");
-        // The confirmation has taken the record's send mark away since, which moves its stamp.
-        const std::int64_t received = TakeStamp(found->second);
-        EXPECT_GT(received, 0);
-        EXPECT_LE(received, TakeStamp(expected));
-        EXPECT_THAT(found->second, ContainerEq(expected));
-        held_.erase(found);
-        ++counts_[kind];
+    static Records InFile() {
+        Records records;
+        NameRecord name;
+        for (std::uint32_t at = 0; (at = NameRecord::Table().LoadNext(at, name, "type = 2")) != 0;) {
+            const infile::Rows rows(at);
+            records[{Person, rows.pay.PayrollServiceID}] = infile::Employee(rows);
+        }
+        PayItemRecord item;
+        for (std::uint32_t at = 0; (at = PayItemRecord::Table().LoadNext(at, item)) != 0;)
+            records[{Item, item.serviceId}] = infile::PayItem(at);
+        TransRecord trans;
+        for (std::uint32_t at = 0; (at = TransTable().LoadNext(at, trans, "payrollServiceID > 0")) != 0;) {
+            const bool isPaycheck = trans.view == TVIEW_PAYCHECK || trans.view == TVIEW_BEGINBALCHECK;
+            records[{isPaycheck ? Paycheck : Transaction, trans.payrollServiceID}] =
+                isPaycheck ? infile::Paycheck(at) : infile::Transaction(at);
+        }
+        return records;
     }
 
     host::LocalService service_;
-    std::map<std::pair<std::int64_t, std::int64_t>, Elements> held_;
-    std::map<std::int64_t, std::int32_t> counts_;
+    static inline TransRecord row_;
 };
 
-class BakeryReceived : public Received<BakeryTest> {};
-class GarageReceived : public Received<GarageTest> {};
-
-TEST_F(BakeryReceived, WhatTheServiceReceived) {
-    auto compared = SendAndCompare();
-    EXPECT_EQ(compared[Person], 8);
-    EXPECT_GT(compared[Item], 20);
-    EXPECT_EQ(compared[Paycheck], 6);
+TEST_F(Received, WhatTheServiceReceivedOfTheBakery) {
+    Open(example::MakeBakery);
+    SaveAll();
+    auto same = SendAndCompare();
+    EXPECT_EQ(same[Person], 8);
+    EXPECT_GT(same[Item], 20);
+    EXPECT_GT(same[Paycheck], 20);
+    EXPECT_GT(same[Transaction], 1);
 }
 
-TEST_F(GarageReceived, WhatTheServiceReceived) {
-    ASSERT_TRUE(MarkPayrollServiceTxs({1, 1, 2000}, nullptr, false, true, ClearEverSent)); // its cloud has nothing yet
-    auto compared = SendAndCompare();
-    EXPECT_GT(compared[Person], 0);
-    EXPECT_GT(compared[Paycheck], 0);
+TEST_F(Received, WhatTheServiceReceivedOfTheGarage) {
+    Open(example::MakeGarage);
+    SaveAll();
+    auto same = SendAndCompare();
+    EXPECT_EQ(same[Person], 8);
+    EXPECT_GT(same[Item], 20);
+    EXPECT_GT(same[Paycheck], 20);
 }
 
 } // namespace

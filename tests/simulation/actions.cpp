@@ -1,0 +1,283 @@
+#include "tests/simulation/actions.h"
+
+#include "app/host/host.h"
+#include "app/host/sendcenter.h"
+#include "host/hostbase/dates.h"
+#include "host/hostbase/money.h"
+#include "host/ledgerentries/calcpayitem.h"
+#include "host/postings/liability.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/locks.h"
+#include "host/storehost/statement.h"
+#include "host/wagecalc/employee.h"
+#include "host/windows/machine.h"
+#include "include/exchange/psqueue.h"
+#include "include/rules/restrictiongate.h"
+#include "tests/simulation/failures.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <memory>
+
+namespace {
+
+constexpr const char* paychecks = "SELECT rec FROM trans WHERE view = 20 ORDER BY rec";
+constexpr const char* livePaychecks = "SELECT rec FROM trans WHERE view = 20 AND isVoid = 0 ORDER BY rec";
+constexpr const char* payrollTransactions = "SELECT rec FROM trans WHERE view IN (20, 21, 22, 23, 32) ORDER BY rec";
+constexpr const char* people = "SELECT rec FROM name WHERE type = 2 AND deleted = 0 ORDER BY rec";
+constexpr const char* items = "SELECT rec FROM pay_item WHERE deleted = 0 ORDER BY rec";
+
+std::string Told(const host::EditResult& result, const std::string& what) {
+    static const std::map<host::EditOutcome, const char*> outcomes{{host::EditOutcome::Done, "done"},
+                                                                   {host::EditOutcome::Refused, "refused"},
+                                                                   {host::EditOutcome::InUse, "in use"},
+                                                                   {host::EditOutcome::Failed, "failed"}};
+    return std::string(outcomes.at(result.outcome)) + (result.marked ? ": " : " without mark: ") + what +
+           (result.reason.empty() ? "" : " (" + result.reason + ")");
+}
+
+template <class Kind = CTransaction>
+std::unique_ptr<Kind> Read(std::uint32_t record) {
+    std::unique_ptr<Kind> transaction;
+    if (record != 0) Kind::Create(record, std::make_unique<TXNConfirmUI>(), transaction);
+    return transaction;
+}
+
+std::string Named(CTransaction& transaction) {
+    const auto text = [](std::int64_t number) { return std::to_string(number); };
+    return "transaction " + text(transaction.GetRecNum()) + " of view " + text(transaction.GetView()) + ", ID " +
+           text(transaction.GetPayrollServiceID());
+}
+
+// What the desk had no answer for.
+std::int32_t Unexpected() { return testing::UnitTest::GetInstance()->ad_hoc_test_result().total_part_count(); }
+
+// More or less pay; who is paid by direct deposit gets the difference there.
+void Raise(CPaycheck& paycheck, std::int64_t cents) {
+    CCalcPayItem* pay = paycheck.GetPayLine(CPaycheck::hourlyLines, 0);
+    if (!pay) pay = paycheck.GetPayLine(CPaycheck::salaryLines, 0);
+    if (!pay) return;
+    pay->amount = BalFromCents(pay->amount.value + cents);
+    const std::int32_t deposits = paycheck.GetNumPayLines(CPaycheck::depositLines);
+    if (deposits == 0) return;
+    CCalcPayItem& deposit = *paycheck.GetPayLine(CPaycheck::depositLines, deposits - 1);
+    deposit.amount = BalFromCents(deposit.amount.value - cents);
+}
+
+}
+
+Actions::Actions() {
+    SetConnected(true);
+    desk_.AllowBoxes();
+    desk_.OnDialog("pin", [](Values& values) {
+        values["pin"] = "4711";
+        return true;
+    });
+    desk_.OnForm(32510, [](FormDriver& form) { // is it really to be voided?
+        form.Tick(29747, true);
+        form.Press(51);
+    });
+    desk_.OnForm(30807, [](FormDriver& form) { form.Press(51); }); // a void has to be sent
+    desk_.OnForm(11471, [](FormDriver& form) { // too late for the bank
+        form.Tick(114, true);
+        form.Press(51);
+    });
+    desk_.OnPage([](PageDriver& page) { page.Close(); });
+    desk_.OnChanged([](FormDriver& form) {
+        if (failures::StepShown()) form.Press(52);
+    });
+}
+
+std::uint32_t Actions::PickRecord(const char* question) {
+    std::vector<std::uint32_t> records;
+    for (Statement all(question); all.Step();) records.push_back(static_cast<std::uint32_t>(all.Int(0)));
+    if (records.empty()) return 0;
+    return records[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(records.size())))];
+}
+
+// --- paychecks and other payroll transactions
+
+std::string Actions::Pay() {
+    const std::uint32_t from = PickRecord(livePaychecks);
+    const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(from, std::make_unique<TXNConfirmUI>());
+    if (!paycheck) return "nothing to copy";
+    paycheck->SetDate(DateAdd(GetSystemDate(), 40 + static_cast<std::int32_t>(Pick(30))));
+    Raise(*paycheck, Pick(200'00) - 50'00);
+    const host::EditResult result = host::SaveTransaction(*paycheck);
+    host::PaychecksWereMade();
+    return Told(result, "paid as in " + std::to_string(from) + ", " + Named(*paycheck));
+}
+
+// What the service has is changed only where the paycheck's window allows it.
+std::string Actions::Change() {
+    const auto paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
+    if (!paycheck) return "nothing to change";
+    const bool mayRaise = CanTransactionBeChangedWithoutRestrictions(paycheck->GetTEditHandle()) != 0;
+    if (Pick(2) && mayRaise) Raise(*paycheck, Pick(90'00));
+    if (Pick(3) == 0) paycheck->SetDate(DateAdd(paycheck->GetDate(), static_cast<std::int32_t>(Pick(9)) - 4));
+    paycheck->SetMemo(("memo " + std::to_string(Pick(1000))).c_str());
+    const host::EditResult result = host::SaveTransaction(*paycheck);
+    return Told(result, "changed " + Named(*paycheck));
+}
+
+std::string Actions::Void() {
+    const auto transaction = Read<CTransaction>(PickRecord(Pick(4) ? livePaychecks : payrollTransactions));
+    auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
+    if (!payroll) return "nothing to void";
+    const host::EditResult result = host::VoidTransaction(*payroll);
+    return Told(result, "voided " + Named(*payroll));
+}
+
+std::string Actions::Delete() {
+    const auto transaction = Read<CTransaction>(PickRecord(Pick(4) ? paychecks : payrollTransactions));
+    auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
+    if (!payroll) return "nothing to delete";
+    const std::string name = Named(*payroll);
+    return Told(DeleteUnlessSent(*payroll), "deleted " + name);
+}
+
+// While the answer to a send is missing, the service may have a paycheck that counts as unsent here. Its deletion would
+// tell nobody.
+host::EditResult Actions::DeleteUnlessSent(CPayrollTransaction& transaction) {
+    if (answerMissing && transaction.GetView() == TVIEW_PAYCHECK && transaction.GetPayrollServiceID() != 0)
+        return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
+    return host::DeleteTransaction(transaction);
+}
+
+// --- people and payroll items
+
+std::string Actions::Hire() {
+    CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
+    CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
+    const std::string last = "Person-" + std::to_string(Pick(100000));
+    fresh.SetName("Ida " + last);
+    fresh.SetFirst("Ida");
+    fresh.SetLast(last);
+    fresh.SetTaxID("123-45-" + std::to_string(1000 + Pick(9000)));
+    fresh.UpdateAddress("1 Mill Street", "", "New York", employee.GetStateLived(), "10013");
+    fresh.SetStateLived(employee.GetStateLived());
+    fresh.SetStateWorked(employee.GetStateWorked());
+    fresh.SetPayPeriod(26);
+    fresh.SetHireDate(GetSystemDate());
+    const host::EditResult result = host::SaveEmployee(fresh);
+    return Told(result, "hired " + last + ", ID " + std::to_string(fresh.GetPayrollServiceID()));
+}
+
+std::string Actions::EditPerson() {
+    CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
+    if (Pick(3) == 0) employee.SetIsHidden(!employee.GetIsHidden());
+    employee.SetTel1("(212) 555-" + std::to_string(1000 + Pick(9000)));
+    return Told(host::SaveEmployee(employee), "changed person " + std::to_string(employee.GetRecNum()));
+}
+
+std::string Actions::Dismiss() {
+    CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
+    const std::string name =
+        std::to_string(employee.GetRecNum()) + ", ID " + std::to_string(employee.GetPayrollServiceID());
+    return Told(host::DeleteEmployee(employee), "deleted person " + name);
+}
+
+std::string Actions::EditItem() {
+    CCPayItem item(static_cast<std::int32_t>(PickRecord(items)));
+    const std::string name = item.GetName().str();
+    item.SetName(name.substr(0, name.find(" no.")) + " no. " + std::to_string(Pick(100)));
+    return Told(host::SavePayItem(item), "renamed item " + name);
+}
+
+std::string Actions::MakeItem() {
+    constexpr const char* hourlyItems = "SELECT rec FROM pay_item WHERE type = 1 AND deleted = 0";
+    const CCPayItem like(static_cast<std::int32_t>(PickRecord(hourlyItems)));
+    CCPayItem item(CAbstractEdListElement::newRecord);
+    item.SetName("Night shift " + std::to_string(Pick(100000)));
+    item.SetPayItemType(HourlyItem);
+    item.SetW2Tracking(1);
+    item.SetExpenseAccount(like.GetExpenseAccount());
+    const host::EditResult result = host::SavePayItem(item);
+    const std::string name = item.GetName().str() + ", ID " + std::to_string(item.GetPayrollServiceID());
+    return Told(result, "made item " + name);
+}
+
+std::string Actions::DropItem() {
+    CCPayItem item(static_cast<std::int32_t>(PickRecord(items)));
+    const std::string name = item.GetName().str() + ", ID " + std::to_string(item.GetPayrollServiceID());
+    return Told(host::DeletePayItem(item), "deleted item " + name);
+}
+
+// --- windows that stay open
+
+// With its lock, as soon as something was typed; or just read, while others change the same.
+std::string Actions::Open() {
+    const bool lock = Pick(2) == 0;
+    const auto stay = [&](auto record, auto save, const std::string& name) {
+        const bool locked = lock && record->AcquireWriteLock();
+        windows_.push_back([record, save, name] { return Told(save(*record), "closed the window of " + name); });
+        return (locked ? "opened and locked " : "opened ") + name;
+    };
+    if (Pick(4) == 0) {
+        const auto person = std::make_shared<CPayrollEmployee>(static_cast<std::int32_t>(PickRecord(people)));
+        person->SetTel2("(212) 555-" + std::to_string(1000 + Pick(9000)));
+        return stay(person, host::SaveEmployee, "person " + std::to_string(person->GetRecNum()));
+    }
+    const std::shared_ptr<CPaycheck> paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
+    if (!paycheck) return "nothing to open";
+    const std::string name = Named(*paycheck);
+    switch (Pick(3)) {
+    case 0: return stay(paycheck, host::VoidTransaction, name + " to void it");
+    case 1: return stay(paycheck, [this](CPaycheck& one) { return DeleteUnlessSent(one); }, name + " to delete it");
+    default: paycheck->SetMemo("typed long ago");
+    }
+    return stay(paycheck, host::SaveTransaction, name);
+}
+
+std::string Actions::Close() {
+    if (windows_.empty()) return "no window is open";
+    const auto save = std::move(windows_.back());
+    windows_.pop_back();
+    return save();
+}
+
+// --- the payroll service
+
+std::string Actions::Send() {
+    desk_.boxes.clear();
+    const host::SendReport report = host::SendPayroll();
+    std::string shown;
+    for (const Box& box : desk_.boxes) shown += " [" + box.text + "]";
+    if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
+    return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
+}
+
+// What is left at this computer when nothing goes on.
+std::string Actions::Look() {
+    windows_.clear();
+    if (CompanyFile::Active()->Depth() != 0) return "FAILED: a host transaction is open";
+    const std::size_t held = HeldLocks().size();
+    if (held != 0) return "FAILED: " + std::to_string(held) + " locks are held";
+    return host::PayrollWaits() ? "payroll waits" : "nothing waits";
+}
+
+// --- by word
+
+std::string Actions::Do(std::istream& order) {
+    static const std::map<std::string, std::string (Actions::*)()> verbs{
+        {"pay", &Actions::Pay},         {"change", &Actions::Change}, {"void", &Actions::Void},
+        {"delete", &Actions::Delete},   {"hire", &Actions::Hire},     {"person", &Actions::EditPerson},
+        {"dismiss", &Actions::Dismiss}, {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
+        {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},   {"close", &Actions::Close},
+        {"send", &Actions::Send},       {"look", &Actions::Look},
+    };
+    std::string word, failure;
+    std::int32_t place = 0;
+    std::uint64_t number = 0;
+    while (order >> word && word == "fail" && order >> failure >> place) failures::Plan(failure, place);
+    order >> number;
+    random_.seed(number);
+    const std::int32_t unexpected = Unexpected();
+    std::string answer = (this->*verbs.at(word))();
+    failures::Clear();
+    host::RunMessages();
+    if (Unexpected() != unexpected) answer = "FAILED: something unexpected was shown, see the log; " + answer;
+    return answer;
+}

@@ -1,0 +1,48 @@
+#pragma once
+// What a user does with the company, each by its word and a number that decides the rest: which record, which value.
+// Between two orders he may keep windows open, with what he has changed there and with their locks.
+#include "app/host/edits.h"
+#include "host/desk/scripted.h"
+
+#include <cstdint>
+#include <functional>
+#include <istream>
+#include <random>
+#include <string>
+#include <vector>
+
+class Actions {
+public:
+    Actions();
+    // "VERB NUMBER", before it any number of failures: "fail write 12 void 4711". Answers what came of it.
+    std::string Do(std::istream& order);
+
+    bool answerMissing = false; // the service may have more than the company file knows
+
+private:
+    std::int64_t Pick(std::int64_t count) {
+        return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
+    }
+    std::uint32_t PickRecord(const char* question); // 0 = there is none
+
+    host::EditResult DeleteUnlessSent(CPayrollTransaction& transaction);
+
+    std::string Pay();
+    std::string Change();
+    std::string Void();
+    std::string Delete();
+    std::string Hire();
+    std::string EditPerson();
+    std::string Dismiss();
+    std::string EditItem();
+    std::string MakeItem();
+    std::string DropItem();
+    std::string Open();
+    std::string Close();
+    std::string Send();
+    std::string Look();
+
+    ScriptedDesk desk_;
+    std::mt19937_64 random_;
+    std::vector<std::function<std::string()>> windows_; // closing one saves it
+};

@@ -1,0 +1,179 @@
+#include "tests/simulation/books.h"
+
+#include "app/host/localservice.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <sqlite3.h>
+#include <stdexcept>
+
+namespace {
+
+// The file as anybody could read it, without the program.
+class Reader {
+public:
+    explicit Reader(const std::string& path) : file_(nullptr, sqlite3_close) {
+        sqlite3* file = nullptr;
+        const int result = sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE, nullptr);
+        file_.reset(file);
+        if (result != SQLITE_OK) throw std::runtime_error("The company file can't be read.");
+        sqlite3_busy_timeout(file, 5000);
+    }
+
+    struct Row {
+        sqlite3_stmt* statement;
+        std::int64_t Int(int column) const { return sqlite3_column_int64(statement, column); }
+        std::string Text(int column) const {
+            const auto* const text = reinterpret_cast<const char*>(sqlite3_column_text(statement, column));
+            return text ? text : "";
+        }
+    };
+    void Each(const std::string& question, const std::function<void(const Row&)>& call) const {
+        sqlite3_stmt* statement = nullptr;
+        int result = sqlite3_prepare_v2(file_.get(), question.c_str(), -1, &statement, nullptr);
+        const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> holder(statement, sqlite3_finalize);
+        while (result == SQLITE_OK || result == SQLITE_ROW) {
+            result = sqlite3_step(statement);
+            if (result == SQLITE_ROW) call({statement});
+        }
+        if (result != SQLITE_DONE) throw std::runtime_error(std::string(sqlite3_errmsg(file_.get())) + ": " + question);
+    }
+
+private:
+    std::unique_ptr<sqlite3, int (*)(sqlite3*)> file_;
+};
+
+std::string Dollars(std::int64_t cents) {
+    const long long whole = std::abs(cents) / 100, part = std::abs(cents) % 100;
+    char text[32];
+    std::snprintf(text, sizeof text, "%s%lld.%02lld", cents < 0 ? "-" : "", whole, part);
+    return text;
+}
+
+std::string Day(std::int64_t raw) {
+    char text[32];
+    std::snprintf(text, sizeof text, "%04d-%02d-%02d", static_cast<int>(raw >> 16), static_cast<int>(raw >> 8 & 255),
+                  static_cast<int>(raw & 255));
+    return text;
+}
+
+// One entry of either side. Lines without an amount say nothing.
+class Entry {
+public:
+    explicit Entry(const std::string& start) : text_(start) {}
+    void Line(std::int64_t item, std::int64_t cents) {
+        if (cents != 0) lines_.push_back(" " + std::to_string(item) + ":" + Dollars(cents));
+    }
+    std::string Text() {
+        std::ranges::sort(lines_);
+        for (const std::string& line : lines_) text_ += line;
+        return text_;
+    }
+
+private:
+    std::string text_;
+    Entries lines_;
+};
+
+std::string Head(const char* kind, std::int64_t id, const std::string& uniqueId, std::int64_t person,
+                 const std::string& date, std::int64_t cents, bool isVoid) {
+    return std::string(kind) + " " + std::to_string(id) + uniqueId + ", person " + std::to_string(person) + ", " +
+           date + ", " + Dollars(cents) + (isVoid ? ", void;" : ";");
+}
+
+std::string Record(const char* kind, std::int64_t id, const std::string& uniqueId, const std::string& name) {
+    return std::string(kind) + " " + std::to_string(id) + " " + uniqueId + " " + name;
+}
+
+}
+
+Entries EntriesOfFile(const std::string& companyFile) {
+    const Reader file(companyFile);
+    Entries entries;
+    const auto add = [&](const char* kind) {
+        return [&entries, kind](const Reader::Row& row) {
+            entries.push_back(Record(kind, row.Int(0), row.Text(1), row.Text(2)));
+        };
+    };
+    const std::string uniqueId = "printf('%X-%d', n.rec, n.created)";
+    file.Each("SELECT e.PayrollServiceID, " + uniqueId + ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END "
+              "FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0", add("person"));
+    file.Each("SELECT n.service_id, " + uniqueId + ", n.name FROM pay_item n WHERE n.deleted = 0", add("item"));
+    // A paycheck's own line holds what leaves the bank.
+    file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid "
+              "FROM trans t "
+              "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
+              "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
+              [&](const Reader::Row& row) {
+                  constexpr std::int64_t paycheck = 20, liabilityCheck = 21, openingBalance = 22;
+                  const std::int64_t view = row.Int(3);
+                  const bool isPaycheck = view == paycheck || view == openingBalance;
+                  // What the service itself has withdrawn has no unique ID there.
+                  const std::string uniqueId = view == liabilityCheck ? "" : row.Text(0) + "-" + row.Text(2);
+                  const std::int64_t cents = view == paycheck ? -row.Int(6) : row.Int(6);
+                  Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4),
+                                   Day(row.Int(5)), cents, row.Int(7) != 0));
+                  file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
+                            "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " + row.Text(0),
+                            [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
+                  entries.push_back(entry.Text());
+              });
+    std::ranges::sort(entries);
+    return entries;
+}
+
+Entries EntriesOfService(const host::ServiceHoldings& holdings) {
+    Entries entries;
+    for (const auto& one : holdings.people)
+        entries.push_back(Record("person", one.id, one.uniqueId, one.name + (one.inactive ? ", inactive" : "")));
+    for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.uniqueId, one.name));
+    const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all) {
+        for (const auto& one : all) {
+            // Of a void the service hears only that it is one.
+            constexpr std::uint16_t liabilityCheck = 3;
+            const bool isPayment = &all == &holdings.transactions && one.type == liabilityCheck;
+            Entry entry(Head(kind, one.id, isPayment ? "" : one.uniqueId, one.person, one.date,
+                             one.voided ? 0 : one.cents, one.voided));
+            for (const auto& line : one.lines) entry.Line(line.item, one.voided ? 0 : line.cents);
+            entries.push_back(entry.Text());
+        }
+    };
+    add("paycheck", holdings.paychecks);
+    add("transaction", holdings.transactions);
+    std::ranges::sort(entries);
+    return entries;
+}
+
+Entries LeftOvers(const std::string& companyFile) {
+    const Reader file(companyFile);
+    Entries found;
+    const auto look = [&](const std::string& what, const std::string& question) {
+        file.Each(question, [&](const Reader::Row& row) { found.push_back(what + " " + row.Text(0)); });
+    };
+    look("still marked: transaction", "SELECT rec FROM trans WHERE onlineState = 1");
+    look("still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
+    look("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
+    look("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN (325, 326)");
+    look("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
+    look("twice the same service ID:", 
+         "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "
+         "GROUP BY view IN (20, 22), payrollServiceID HAVING count(*) > 1");
+    file.Each("PRAGMA integrity_check", [&](const Reader::Row& row) {
+        if (row.Text(0) != "ok") found.push_back("damaged: " + row.Text(0));
+    });
+    return found;
+}
+
+std::string Differences(const Entries& file, const Entries& service) {
+    std::string text;
+    const auto list = [&](const char* where, const Entries& these, const Entries& those) {
+        Entries only;
+        std::ranges::set_difference(these, those, std::back_inserter(only));
+        for (const std::string& entry : only) text += std::string(where) + entry + "\n";
+    };
+    list("only in the company file: ", file, service);
+    list("only at the service:      ", service, file);
+    return text;
+}

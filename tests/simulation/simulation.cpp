@@ -1,0 +1,181 @@
+// A company lives through random edits, voids, deletions and sends by two users, while computers fail, connections are
+// cut, replies get lost or garbled, and one user has the records that the other one wants. After each round of trouble
+// one good send must make up for all of it: the service holds what the company file holds, and nothing is left over.
+//
+//     test_simulation         a few fixed seeds
+//     test_simulation SEED    that one again
+#include "app/host/localservice.h"
+#include "tests/simulation/books.h"
+#include "tests/simulation/user.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstdlib>
+#include <deque>
+#include <filesystem>
+#include <iostream>
+#include <random>
+#include <stdexcept>
+#include <unistd.h>
+
+namespace {
+
+using host::LocalService;
+
+std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8};
+constexpr std::int32_t rounds = 4;
+
+// In memory when possible, since every write is on disk when it returns.
+std::string NewFolder() {
+    const bool inMemory = !std::getenv("TMPDIR") && access("/dev/shm", W_OK) == 0;
+    std::string pattern = (inMemory ? "/dev/shm" : std::filesystem::temp_directory_path().string()) + "/companyXXXXXX";
+    if (!mkdtemp(pattern.data())) throw std::runtime_error("There is no temporary folder.");
+    return pattern;
+}
+
+class Simulation : public testing::TestWithParam<std::uint64_t> {
+public:
+    Simulation() : random_(GetParam()), folder_(NewFolder()), service_(folder_ + "/service") {
+        constexpr std::int64_t day = 86400, noon2026 = 1767286800;
+        office_ = {.company = folder_ + "/Our Company.pay",
+                   .service = service_.Address(),
+                   .authority = service_.AuthorityPath(),
+                   .now = noon2026 + Pick(365) * day};
+        users_[0] = std::make_unique<User>(office_, "Rosa", folder_ + "/rosa");
+        users_[1] = std::make_unique<User>(office_, "Tomas", folder_ + "/tomas");
+    }
+    ~Simulation() override {
+        if (HasFailure()) {
+            std::cout << "Again: ./test simulation " << GetParam() << "\nThe last steps:\n";
+            for (const std::string& step : steps_) std::cout << "  " << step << "\n";
+            std::cout << "Files: " << folder_ << std::endl;
+            return;
+        }
+        for (auto& user : users_) user.reset();
+        std::filesystem::remove_all(folder_);
+    }
+
+protected:
+    std::int64_t Pick(std::int64_t count) {
+        return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
+    }
+    template <class List> const auto& OneOf(const List& list) {
+        return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
+    }
+    User& Anyone() { return *users_[static_cast<std::size_t>(Pick(2))]; }
+
+    void Note(const std::string& step) {
+        constexpr std::size_t kept = 60;
+        steps_.push_back(step);
+        if (steps_.size() > kept) steps_.pop_front();
+        if (std::getenv("SIMULATION_TALKS")) std::cout << step << std::endl;
+    }
+    std::string Told(User& user, const std::string& order, const std::string& answer) {
+        Note(user.Name() + ": " + order + " -> " + answer);
+        EXPECT_FALSE(answer.starts_with("FAILED") || answer == "CRASHED") << steps_.back();
+        return answer;
+    }
+    std::string Do(User& user, std::string order) {
+        order += " " + std::to_string(Pick(1'000'000'000));
+        return Told(user, order, user.Do(order));
+    }
+
+    std::string AnEdit() {
+        static constexpr std::array verbs{"pay", "pay", "pay", "change", "change", "change", "void", "void", "delete",
+                                          "delete", "hire", "person", "dismiss", "item", "makeitem", "dropitem", "open",
+                                          "open", "close"};
+        return OneOf(verbs);
+    }
+    // Places are those that an order reaches: an edit writes some thirty times, a send shows a hundred steps.
+    std::string AFailure(bool sends) {
+        struct Kind {
+            const char* name;
+            std::int64_t ofEdits, ofSends;
+        };
+        static constexpr std::array<Kind, 8> kinds{{{"write", 26, 26}, {"write", 26, 26}, {"refuse", 20, 60},
+                                                    {"begin", 4, 20}, {"end", 4, 20}, {"lock", 3, 30},
+                                                    {"step", 1, 110}, {"cancel", 1, 110}}};
+        const Kind& kind = kinds[static_cast<std::size_t>(Pick(sends ? 8 : 6))];
+        return std::string("fail ") + kind.name + " " + std::to_string(Pick(sends ? kind.ofSends : kind.ofEdits)) + " ";
+    }
+
+    void Work() {
+        for (std::int64_t left = 4 + Pick(12); left > 0; --left)
+            Do(Anyone(), (Pick(4) == 0 ? AFailure(false) : "") + AnEdit());
+    }
+
+    // A send with whatever can go wrong, while the other one works on.
+    void TroubledSend() {
+        User& sender = Anyone();
+        User& other = &sender == users_[0].get() ? *users_[1] : *users_[0];
+        std::string order = "send";
+        switch (Pick(4)) {
+        case 0:
+        case 1: order = AFailure(true) + order; break;
+        default: {
+            const std::string fault = OneOf(service_.Misbehaviours());
+            const auto pass = static_cast<LocalService::Pass>(1 + Pick(2));
+            service_.Misbehave(fault, 1, pass);
+            Note("the service: " + fault + (pass == LocalService::Pass::Data ? " with the data" : " at first"));
+            // Nobody waits for ever.
+            if (fault == "silence" || fault == "endless") order = "fail step " + std::to_string(Pick(40)) + " " + order;
+        }
+        }
+        order += " " + std::to_string(Pick(1'000'000'000));
+        service_.SetClock(office_.now);
+        office_.answerMissing = true;
+        sender.Tell(order);
+        for (std::int64_t left = Pick(3); left > 0; --left) Do(other, AnEdit());
+        Told(sender, order, sender.Answer());
+        service_.Behave();
+    }
+
+    void GoodSend() {
+        for (const auto& user : users_) Do(*user, "look"); // windows are closed, nothing is held
+        User& sender = Anyone();
+        service_.SetClock(office_.now);
+        EXPECT_TRUE(Do(sender, "send").starts_with("sent, status 1"));
+        office_.answerMissing = false;
+        for (const auto& user : users_) EXPECT_EQ(Do(*user, "look"), "nothing waits");
+    }
+
+    void Compare() {
+        const std::vector<std::string> companies = service_.Companies();
+        ASSERT_EQ(companies.size(), 1u);
+        EXPECT_EQ(Differences(EntriesOfFile(office_.company), EntriesOfService(service_.Holdings(companies[0]))), "");
+        EXPECT_EQ(LeftOvers(office_.company), Entries());
+    }
+
+private:
+    std::mt19937_64 random_;
+    std::string folder_;
+    LocalService service_;
+    Office office_;
+    std::array<std::unique_ptr<User>, 2> users_;
+    std::deque<std::string> steps_;
+};
+
+TEST_P(Simulation, TheServiceHoldsWhatTheCompanyHas) {
+    for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
+        SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
+        Work();
+        for (std::int64_t left = 1 + Pick(4); left > 0; --left) {
+            TroubledSend();
+            if (Pick(2)) Work();
+        }
+        GoodSend();
+        Compare();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(seeds), testing::PrintToStringParamName());
+
+}
+
+int main(int count, char** arguments) {
+    if (count > 1 && arguments[1] == std::string(userMark)) return LiveAsUser(count, arguments);
+    if (count > 1 && arguments[1][0] != '-') seeds = {std::strtoull(arguments[1], nullptr, 10)};
+    testing::InitGoogleTest(&count, arguments);
+    return RUN_ALL_TESTS();
+}
