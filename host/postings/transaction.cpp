@@ -65,9 +65,9 @@ std::int32_t CTransaction::GetEditState() const {
 }
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
-    if (HoldsWriteLock()) return true;
     Bring();
-    if (!edit_->Lock(info)) return false;
+    // Others in this process may hold the lock too, and have stored something since.
+    if (HoldsWriteLock() ? !edit_->Refresh() : !edit_->Lock(info)) return false;
     Merged();
     return true;
 }
@@ -83,9 +83,7 @@ void CTransaction::ReleaseWriteLock() {
 
 std::int32_t CTransaction::Save() {
     const bool held = HoldsWriteLock();
-    Bring();
-    if (held ? !edit_->Refresh() : !AcquireWriteLock()) return operationFailed;
-    Merged();
+    if (!AcquireWriteLock()) return operationFailed;
     const bool stored = Prepare() && edit_->Store();
     if (stored) {
         voiding_ = false;

@@ -189,6 +189,26 @@ TEST_F(Checks, TwoUsersOfOnePaycheckLoseNothing) {
 }
 
 // A paycheck that was read before two payroll items are merged, or before its mark is taken away, brings back neither.
+// A window has held the lock since before a send. What is marked there now was sent meanwhile, and has to go again.
+TEST_F(Checks, AMarkSetUnderAnOldLockCounts) {
+    const auto open = [](std::uint32_t record) {
+        std::unique_ptr<CLiabilityCheck> check;
+        EXPECT_GE(CLiabilityCheck::Create(record, nullptr, check), 0);
+        return check;
+    };
+    const auto made = open(0);
+    made->SetOnlineState(ONLINE_TO_SEND);
+    ASSERT_EQ(made->Save(), 0);
+    const auto window = open(made->GetRecNum()), send = open(made->GetRecNum());
+    ASSERT_TRUE(window->AcquireWriteLock());
+    send->SetOnlineState(ONLINE_SENT);
+    ASSERT_EQ(send->Save(), 0);
+    ASSERT_TRUE(window->AcquireWriteLock());
+    window->SetOnlineState(ONLINE_TO_SEND);
+    ASSERT_EQ(window->Save(), 0);
+    EXPECT_EQ(open(made->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND);
+}
+
 TEST_F(Checks, ObjectsReadBeforeAChangeOfManyLoseNothing) {
     std::unique_ptr<CPaycheck> check = New(may);
     check->SetOnlineState(ONLINE_TO_SEND);
