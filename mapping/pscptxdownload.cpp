@@ -205,18 +205,20 @@ void CheckAccountLock(const TargType& own, const EdListInternalLockList& records
     if (account.IsValid() && !records.GetLockForItem(account)) Complain("Failed to get lock on Account");
 }
 
+// No transaction of the company's own may get the same number later. False = that could not be stored.
+bool KeepNumber(std::uint32_t id) {
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    if (counters.GetLocalNextPayrollTxID() <= id) counters.SetLocalNextPayrollTxID(id + 1);
+    return counters.GetLocalNextPayrollTxID() > id;
+}
+
 bool Record(TEditTag& edit, const EdListInternalLockList& records) {
     TransTag& trans = *edit.GetTrans();
     CheckAccountLock(*trans.GetTarget(0), records);
     TEditObjIDsTag context{.showErrors = PSDebugFlag("DebugDisplayDownloadError", false)};
-    if (PreValidateTrans(&edit, context) < 0 || !TEditGetInternalLocks(&edit) || PostValidateTrans(&edit, context) < 0 ||
-        !trans.Record(&edit)) {
-        return false;
-    }
-    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    const std::uint32_t id = trans.GetTarget(0)->GetPayrollServiceID();
-    if (counters.GetLocalNextPayrollTxID() <= id) counters.SetLocalNextPayrollTxID(id + 1);
-    return true;
+    return PreValidateTrans(&edit, context) >= 0 && TEditGetInternalLocks(&edit) &&
+           PostValidateTrans(&edit, context) >= 0 && KeepNumber(trans.GetTarget(0)->GetPayrollServiceID()) &&
+           trans.Record(&edit);
 }
 
 // Deposits and transfers have no number among the payroll transactions.

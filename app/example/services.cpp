@@ -75,6 +75,7 @@ bool MarkPaycheck(std::uint32_t line, TViewType view) {
     if (!paycheck) return false;
     paycheck->SetPayrollServiceID(GetPPayrollDynPrefs()->IncLocalNextPayCheckID());
     paycheck->SetOnlineState(ONLINE_TO_SEND);
+    paycheck->SetOnService(true);
     return change.EndWithoutRippleOnAccnts();
 }
 

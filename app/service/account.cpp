@@ -23,6 +23,7 @@ constexpr const char* schema = R"(
     CREATE UNIQUE INDEX IF NOT EXISTS recordId ON record (kind, id);
     CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
+    CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
 )";
 
 fs::path PathOf(const std::string& folder, const std::string& userId) {
@@ -229,6 +230,26 @@ void Account::Hold(const KeptRecord& record, Source source) {
                record.id, Text(record.uniqueId), Rise(), std::int64_t{source == Source::Service},
                std::int64_t{record.deleted}, Text(record.text));
     if (record.id >= NextId(record.kind)) SetNumber(Of(record.kind).name, record.id + 1);
+    if (record.kind == Kind::Transaction) Query::Run(*this, "DELETE FROM withdrawal WHERE id = ?", record.id);
+}
+
+void Account::Withdraw(const KeptRecord& transaction) {
+    Hold(transaction, Source::Company); // who sends the data knows it from the answer
+    Query::Run(*this, "REPLACE INTO withdrawal VALUES (?, 0, 1)", transaction.id);
+}
+
+void Account::HearToken(std::int64_t token) {
+    Query::Run(*this, "DELETE FROM withdrawal WHERE NOT missing AND told <= ?", token);
+    Query::Run(*this, "UPDATE withdrawal SET missing = 1 WHERE NOT missing");
+}
+
+std::vector<KeptRecord> Account::TakeWithdrawals() {
+    std::vector<KeptRecord> taken;
+    Query::Rows rows(Query::Of(*this, "SELECT id FROM withdrawal WHERE missing ORDER BY id"));
+    while (rows.Next())
+        if (auto record = Find(Kind::Transaction, rows.Int(0)); record && !record->deleted) taken.push_back(*record);
+    if (!taken.empty()) Query::Run(*this, "UPDATE withdrawal SET told = ?, missing = 0", Rise());
+    return taken;
 }
 
 void Account::Forget(Kind kind, std::int64_t id) {

@@ -69,6 +69,12 @@ public:
     void EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token, bool ownToo);
 
+    // Transactions that the service makes in the company's name. They come with the answer to the company's data, and
+    // again with the next one when that got lost, as the company's token tells.
+    void Withdraw(const KeptRecord& transaction);
+    void HearToken(std::int64_t token);
+    std::vector<KeptRecord> TakeWithdrawals();
+
     // Mode of a service, and the token with which it last changed.
     struct Mode {
         std::uint16_t mode = 0;

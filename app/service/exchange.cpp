@@ -3,6 +3,7 @@
 #include "app/service/account.h"
 #include "app/service/judge.h"
 #include "app/service/webserver.h"
+#include "app/service/withdrawals.h"
 #include "host/ofxmodel/builder.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
@@ -179,6 +180,7 @@ private:
     OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
         auto* const answer = new OEPayrollUpdateRs;
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
+        account_->HearToken(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
         AddStatuses(token, *answer);
@@ -230,14 +232,27 @@ private:
             DemandRequired(*data);
             Account::Change change(*account_);
             Take(*data);
+            auto payroll = std::make_unique<OEPayrollRs>();
+            if (signedOn_) AddWithdrawals(*payroll);
             change.Keep();
             answer->SetStatus(StatusOf(Code::Good));
-            answer->SetActualResponse(new OEPayrollRs);
+            answer->SetActualResponse(payroll.release());
         } catch (const Refusal& refusal) {
             outcome_ = refusal.what();
             answer->SetStatus(StatusOf(refusal.code, refusal.what()));
         }
         return answer;
+    }
+
+    void AddWithdrawals(OEPayrollRs& payroll) {
+        for (const KeptRecord& withdrawal : account_->TakeWithdrawals()) {
+            const std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(withdrawal.text);
+            if (!data) throw std::runtime_error("A kept withdrawal can't be read.");
+            OEPayrollTxMod* const transaction = data->GetPayrollTxMod(0);
+            transaction->SetType(OE_ID_HALVPS_PAYROLLTX); // a new one for the company
+            payroll.AppendPayrollTx(transaction);
+            data->GetContent().children.clear();
+        }
     }
 
     void DemandToken(std::int64_t token, bool rejectIfMissing) {
@@ -248,9 +263,10 @@ private:
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
-        const auto mode = account_->GetMode("direct deposit");
         constexpr std::uint16_t terminated = 3;
-        Judge judge(*account_, withoutDeposits_ || mode.mode == terminated);
+        const bool paysNothing = withoutDeposits_ || account_->GetMode("direct deposit").mode == terminated;
+        if (signedOn_ && !paysNothing) withdrawals_.emplace(PaysTaxes());
+        Judge judge(*account_, paysNothing);
         constexpr struct {
             OETagID element;
             Kind kind;
@@ -269,6 +285,14 @@ private:
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHKMOD, Kind::Paycheck, true, judge);
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
+        if (withdrawals_) withdrawals_->Book(*account_);
+    }
+
+    // Unless it was told otherwise. Companies that only want their deposits made send no taxes.
+    bool PaysTaxes() {
+        constexpr std::uint16_t active = 2;
+        const auto [mode, changed] = account_->GetMode("tax service");
+        return changed == 0 || mode == active;
     }
 
     void TakeAll(OEDataObj& parent, OETagID element, Kind kind, bool known, Judge& judge) {
@@ -284,11 +308,16 @@ private:
                         .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         const auto before = Before(kept);
         if (known && !before) throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
+        const bool counts = kind == Kind::Paycheck && withdrawals_;
+        Withdrawals::Dues withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
-            KeepRest(kind, record, *old->GetContent().children.at(0).object);
+            OEDataObj& held = *old->GetContent().children.at(0).object;
+            if (counts) withdrawn = withdrawals_->DuesOf(held, judge);
+            KeepRest(kind, record, held);
             if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
         }
         judge.Look(kind, record);
+        if (counts) withdrawals_->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         account_->Hold(kept, Source::Company);
     }
@@ -336,6 +365,7 @@ private:
     std::string userId_;
     std::string outcome_ = "good";
     std::unique_ptr<Account> account_;
+    std::optional<Withdrawals> withdrawals_; // none when nothing may be paid
     bool signedOn_ = false;       // with its PIN
     bool withoutDeposits_ = false;
 };

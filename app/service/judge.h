@@ -35,13 +35,14 @@ public:
     void Look(Kind kind, const OEDataObj& record);
     void LookAtDeposits(const OEDataObj& run, bool mayPay); // as one payroll run advises them
 
-private:
     enum class Payer : std::uint8_t { Unknown, Employee, Company };
+    Payer PayerOf(const OEDataObj& line);
+
+private:
     void LookAtPaycheck(const OEDataObj& paycheck);
     void LookAtSum(const OEDataObj& paycheck);
     void LookAtTransaction(const OEDataObj& transaction);
     void DemandPerson(const OEDataObj& record);
-    Payer PayerOf(const OEDataObj& line);
 
     Account& account_;
     bool depositsMayLack_;

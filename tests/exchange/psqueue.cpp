@@ -137,7 +137,7 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
          replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
         {"data refused", 60, 2,
          replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
-        {"data changed by the service", 89, 2, replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
+        {"data changed by the service", 49, 2, replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
         {"data answered to another request", 53, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
         {"no connection for the data", 36, 2,
          [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},

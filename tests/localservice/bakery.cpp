@@ -17,6 +17,8 @@
 #include "tests/fixture/fixture.h"
 #include "tests/localservice/company.h"
 
+#include <algorithm>
+
 namespace {
 
 using Levels = CPayrollLevelHandler;
@@ -93,7 +95,9 @@ void SendEverything(Levels::PayrollLevel level) {
     const ServiceHoldings holdings = service.Holdings(company.userId);
     EXPECT_GT(holdings.paychecks.size(), 10u);
     EXPECT_EQ(holdings.NetPay(), net);
-    EXPECT_EQ(holdings.transactions.size(), transactions);
+    // The service's own withdrawals stand beside those of the company.
+    EXPECT_EQ(std::ranges::count_if(holdings.transactions, [](const auto& one) { return !one.uniqueId.empty(); }),
+              transactions);
     const std::int16_t next = GetPPayrollDynPrefs()->GetLocalNextEmployeeID();
     EXPECT_EQ(reply.Update().GetEmployeeNextID().GetText(), std::to_string(next));
 }

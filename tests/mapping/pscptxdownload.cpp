@@ -214,6 +214,10 @@ TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
     EXPECT_TRUE(log.Has("AccountName tag is not valid"));
     Refuse(StoreOperation::Write, {.table = "line"});
     EXPECT_FALSE(Apply(*Answer()));
+    // Without the counter a payment of the company's own would get its number.
+    prefs.SetLocalNextPayrollTxID(1);
+    Refuse(StoreOperation::Write, {.table = "LocalNextPayrollTxID"});
+    EXPECT_FALSE(Apply(*Answer()));
     EXPECT_EQ(Transactions("1").size(), before);
 }
 

@@ -1,0 +1,91 @@
+// What the local service withdraws for a payroll, and how the company hears of it.
+#include "tests/localservice/company.h"
+
+#include "host/windows/http.h"
+
+#include <vector>
+
+namespace {
+
+class Withdrawals : public testing::Test {
+public:
+    // The transactions that come with the answer to the data.
+    std::vector<const OEPayrollTx*> Send(OEPayrollRq* data = new OEPayrollRq) {
+        company_.Update();
+        reply_ = company_.SendData(data);
+        std::vector<const OEPayrollTx*> told;
+        if (reply_.parsed != OEParseGood) return told;
+        EXPECT_EQ(reply_.Data().GetSeverity(), 0) << reply_.Data().GetMessage().GetText();
+        const auto& payroll = static_cast<const OEPayrollRs&>(*reply_.Update().GetTrans(0)->GetActualResponse());
+        for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) told.push_back(payroll.GetPayrollTx(i));
+        return told;
+    }
+    static OEPayrollAmount Deposits(const OEPayrollTx& withdrawal) {
+        for (std::uint32_t i = 0; i < withdrawal.GetNumTxLine(); ++i)
+            if (withdrawal.GetTxLine(i)->GetPayrollItemID() == "20") return withdrawal.GetTxLine(i)->GetAmount();
+        return OEPayrollAmount();
+    }
+    static OEPayrollAmount Sum(const OEPayrollTx& withdrawal) {
+        OEPayrollAmount sum = withdrawal.GetAmount();
+        for (std::uint32_t i = 0; i < withdrawal.GetNumTxLine(); ++i) sum.Add(withdrawal.GetTxLine(i)->GetAmount());
+        return sum;
+    }
+
+    ServiceFolder folder_;
+    LocalService service_{folder_.path};
+    Company company_{service_};
+    Reply reply_;
+};
+
+TEST_F(Withdrawals, OneForEachPayDate) {
+    const auto told = Send(Payroll(2));
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0]->GetPayrollTxID(), "1");
+    EXPECT_EQ(told[0]->GetPayrollTxType(), 3);
+    EXPECT_TRUE(told[0]->GetOnService());
+    EXPECT_EQ(told[0]->GetName(), "Halvern Payroll Service");
+    EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
+    EXPECT_GT(told[0]->GetNumTxLine(), 1u); // taxes too
+    EXPECT_TRUE(Sum(*told[0]).IsZero());
+    EXPECT_EQ(reply_.Update().GetPayrollTxNextID(), "2");
+    EXPECT_TRUE(Send().empty());
+}
+
+TEST_F(Withdrawals, ComeAgainWhenTheAnswerWasLost) {
+    company_.Update();
+    for (int time = 0; time < 2; ++time) {
+        service_.Misbehave("cut", 1, LocalService::Pass::Data);
+        EXPECT_TRUE(Send(Payroll(2)).empty());
+    }
+    const auto told = Send(Payroll(2));
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0]->GetPayrollTxID(), "1");
+    EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
+    EXPECT_TRUE(Send(Payroll(2)).empty());
+    EXPECT_EQ(service_.Holdings(company_.userId).transactions.size(), 1u);
+}
+
+TEST_F(Withdrawals, OfAChangedPaycheckOnlyWhatIsMore) {
+    service_.SetPin(company_.userId, company_.pin);
+    company_.Update();
+    service_.SetServices(company_.userId, LocalService::Status::Active, LocalService::Status::Terminated);
+    ASSERT_EQ(Send(Payroll(2)).size(), 1u);
+    const auto change = [](std::int64_t more) {
+        auto* const data = new OEPayrollRq;
+        auto* const run = new OEPayrollRun;
+        run->SetDatePayChecks(sample::Day(30));
+        auto* const check = Paycheck<OEPayCheckMod>(1, 1);
+        check->AppendDirectDepositLine(sample::PayLine<OEDirectDepositLine>("20", -more));
+        check->SetAmount(sample::Dollars(netPay - more));
+        run->AppendPayCheckMod(check);
+        data->AppendPayrollRun(run);
+        return data;
+    };
+    const auto told = Send(change(100'00));
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_EQ(told[0]->GetAmount(), sample::Dollars(-100'00));
+    EXPECT_EQ(told[0]->GetNumTxLine(), 1u); // it no longer pays the taxes
+    EXPECT_TRUE(Send(change(50'00)).empty());
+}
+
+}
