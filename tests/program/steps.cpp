@@ -80,6 +80,7 @@ TEST_F(Steps, TheFirstCallSendsTheNewestPayroll) {
     EXPECT_EQ(Amount(sent, "people"), 8);
     ExpectHeld(sent, 6);
     EXPECT_GT(Amount(sent, "paid by direct deposit"), 0);
+    EXPECT_EQ(Amount(sent, "Total payment"), Amount(sent, "Total:")); // withdrawn as it was announced
     EXPECT_THAT(sent.text, EndsWith("\nAll is sent.\n"));
     EXPECT_FALSE(Pin().empty());
     EXPECT_FALSE(sent.Has(Pin()));
