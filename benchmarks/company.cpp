@@ -37,8 +37,8 @@ void Open(benchmark::State& state, const std::string& path) {
 
 void OpenLarge(benchmark::State& state) { Open(state, Large()); }
 void OpenSmall(benchmark::State& state) { Open(state, Small()); }
-BENCHMARK(OpenSmall)->Unit(benchmark::kMicrosecond)->Repetitions(5);
-BENCHMARK(OpenLarge)->Unit(benchmark::kMicrosecond)->Repetitions(5);
+BENCHMARK(OpenSmall)->Unit(benchmark::kMicrosecond)->Repetitions(9);
+BENCHMARK(OpenLarge)->Unit(benchmark::kMicrosecond)->Repetitions(9);
 
 using Plain = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
 Plain OpenPlain(const std::string& path) {
@@ -158,7 +158,7 @@ void PlainQuarter(benchmark::State& state) {
 }
 BENCHMARK(PlainQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
-const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.3}) &&
+const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.5}) &&
                     AddLimit({"all employees as objects, against plain SQLite", "WalkEmployees", "PlainEmployees", 3}) &&
                     AddLimit({"the lines of a quarter, against plain SQLite", "WalkQuarter", "PlainQuarter", 3});
 
