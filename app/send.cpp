@@ -81,7 +81,7 @@ int SendWaiting(const Connection& connection) {
     Report report;
     const bool sent = host::SendPayroll([&](const auto& text) { report.Show(text); }).sent;
     if (!sent || ExistPaychecksToSend()) {
-        std::cout << "Nothing was sent.\n";
+        std::cout << "The payroll still waits to be sent.\n"; // the service may have it when only its answer got lost
         return 1;
     }
     ShowHoldings(connection);

@@ -30,7 +30,7 @@ TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
         EXPECT_EQ(outcome.code, 1);
         EXPECT_EQ(outcome.Count(why), 1) << outcome.text;
         EXPECT_EQ(outcome.Count("could not connect to the payroll service"), 1);
-        EXPECT_THAT(outcome.text, testing::EndsWith("\nNothing was sent.\n"));
+        EXPECT_THAT(outcome.text, testing::EndsWith("\nThe payroll still waits to be sent.\n"));
     }
     EXPECT_TRUE(stranger.Requests().empty());
 
