@@ -29,12 +29,6 @@ template <class Line> bool ProcessPayLine(CPreDownloadDataManager& names, const 
            names.UpdateDictOfxWCCodeNameToVXWCItem(line.GetWCCodeName().GetText());
 }
 
-template <class At, class Process> bool ForEach(std::uint32_t count, At at, Process process) {
-    for (std::uint32_t i = 0; i < count; ++i)
-        if (!process(at(i))) return false;
-    return true;
-}
-
 } // namespace
 
 bool IsOnServicePayrollTx(const OEDataObj* object) {
@@ -86,20 +80,29 @@ bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx
     return UpdateDictOfxClassNameToVXClass(line->GetClass().GetText());
 }
 
+bool CPreDownloadDataManager::ProcessWithLines(const OEPayCheck& paycheck) {
+    bool good = ProcessOfxPayCheck(&paycheck);
+    for (std::uint32_t i = 0; good && i < paycheck.GetNumSalaryLine(); ++i)
+        good = ProcessOfxSalaryLine(paycheck.GetSalaryLine(i));
+    for (std::uint32_t i = 0; good && i < paycheck.GetNumHourlyWageLine(); ++i)
+        good = ProcessOfxHourlyWageLine(paycheck.GetHourlyWageLine(i));
+    return good;
+}
+
+bool CPreDownloadDataManager::ProcessWithLines(OEPayrollTx& transaction) {
+    bool good = ProcessOfxPayrollTx(&transaction);
+    for (std::uint32_t i = 0; good && i < transaction.GetNumTxLine(); ++i)
+        good = ProcessOfxTxLine(transaction.GetTxLine(i), &transaction);
+    return good;
+}
+
 bool CPreDownloadDataManager::ProcessOfxPayrollRs(OEPayrollRs* response) {
-    if (!response) return true;
-    const auto transaction = [this](OEPayrollTx* one) {
-        return ProcessOfxPayrollTx(one) && ForEach(one->GetNumTxLine(), [&](auto i) { return one->GetTxLine(i); },
-                                                   [&](OETxLine* line) { return ProcessOfxTxLine(line, one); });
-    };
-    const auto paycheck = [this](OEPayCheckMod* one) {
-        return ProcessOfxPayCheck(one) &&
-               ForEach(one->GetNumSalaryLine(), [&](auto i) { return one->GetSalaryLine(i); },
-                       [&](OESalaryLine* line) { return ProcessOfxSalaryLine(line); }) &&
-               ForEach(one->GetNumHourlyWageLine(), [&](auto i) { return one->GetHourlyWageLine(i); },
-                       [&](OEHourlyWageLine* line) { return ProcessOfxHourlyWageLine(line); });
-    };
-    return ForEach(response->GetNumPayrollTx(), [&](auto i) { return response->GetPayrollTx(i); }, transaction) &&
-           ForEach(response->GetNumPayCheckMod(), [&](auto i) { return response->GetPayCheckMod(i); }, paycheck) &&
-           ForEach(response->GetNumPayrollTxMod(), [&](auto i) { return response->GetPayrollTxMod(i); }, transaction);
+    bool good = true;
+    for (std::uint32_t i = 0; good && response && i < response->GetNumPayrollTx(); ++i)
+        good = ProcessWithLines(*response->GetPayrollTx(i));
+    for (std::uint32_t i = 0; good && response && i < response->GetNumPayCheckMod(); ++i)
+        good = ProcessWithLines(*response->GetPayCheckMod(i));
+    for (std::uint32_t i = 0; good && response && i < response->GetNumPayrollTxMod(); ++i)
+        good = ProcessWithLines(*response->GetPayrollTxMod(i));
+    return good;
 }

@@ -3,6 +3,7 @@
 //
 // COfxPayrollQueue::AddPayrollUsageDataQueueItem   no such request can be made     exchange/psqueue.cpp
 // CPayrollServiceManager::UpdateVXData             changes are refused, code 49    sync/psmanagedownload.cpp
+// DifferentOfxCompanyInfoModToVXPrefs              everything differs              include/mapping/pscprefs.h
 // OfxPayCheckModToVXTrans                          not applied                     include/mapping/pscpchk.h
 // PSPalvoSession: payments to vendors              none are sent                   exchange/pspalvosession.cpp
 // PspPostprocessController                         no result has come              include/webservices/psppostprocesscontroller.h

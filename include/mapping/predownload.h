@@ -5,18 +5,24 @@
 #include <cstdint>
 
 class OEDataObj;
+class OEEmployeeMod;
 class OEHourlyWageLine;
 class OEPayCheck;
 class OEPayrollRs;
 class OEPayrollTx;
+class OEPayrollUpdateData;
 class OESalaryLine;
 class OETxLine;
 
 class CPreDownloadDataManager {
 public:
-    // False = it can't be applied.
+    // False = it can't be applied. Of an update's refusal the Send Center's session is told; several users at once can't
+    // take one that changes what all of them see.
     bool ProcessOfxPayrollRs(OEPayrollRs* response);
+    bool ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data);
 
+    // False = the employee has no number or name, or somebody else has the name, which the user is told.
+    bool ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data);
     bool ProcessOfxPayCheck(const OEPayCheck* paycheck);
     bool ProcessOfxSalaryLine(const OESalaryLine* line);
     bool ProcessOfxHourlyWageLine(const OEHourlyWageLine* line);
@@ -40,7 +46,15 @@ public:
     bool UpdateDictOfxClassNameToVXClass(const char* name);
     bool UpdateDictOfxItemNameToVXItem(const char* name);
     bool UpdateDictOfxWCCodeNameToVXWCItem(const char* name);
+
+private:
+    bool ProcessWithLines(const OEPayCheck& paycheck);
+    bool ProcessWithLines(OEPayrollTx& transaction);
+    bool ProcessChanges(const OEPayrollUpdateData& data); // of paychecks and payroll transactions
+    bool ProcessPeopleAndItems(OEPayrollUpdateData& data);
 };
+
+bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data);
 
 // A payroll transaction that the service itself has made in the company's name.
 bool IsOnServicePayrollTx(const OEDataObj* object);

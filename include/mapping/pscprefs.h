@@ -12,3 +12,8 @@ struct applyWizardData;
 std::unique_ptr<OECompanyInfoMod> VXPrefsToOfxCompanyInfoMod();
 // What the user has entered when signing up, completed from the preferences.
 std::unique_ptr<OECompanyInfo> VXApplyWizardDataToOfxCompanyInfo(const applyWizardData* data);
+
+// --- download
+
+// Whether the company's preferences would change.
+inline bool DifferentOfxCompanyInfoModToVXPrefs(const OECompanyInfoMod*) { return true; }

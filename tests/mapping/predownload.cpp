@@ -1,12 +1,14 @@
 #include "include/mapping/predownload.h"
 
-#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostshell/application.h"
 #include "host/ledgerentries/ledgerentries.h"
 #include "host/ofxmodel/objects.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+#include "include/exchange/psqueue.h"
 #include "include/mapping/namedictionaries.h"
 #include "tests/fixture/fixture.h"
-
-#include <vector>
 
 namespace {
 
@@ -81,6 +83,93 @@ TEST_F(PreDownload, NamesOfAPaycheck) {
     EXPECT_EQ(found.names.LookUp("Town Hall:Wedding"), job.GetRecNum());
     EXPECT_EQ(found.items.LookUp("Baking"), item.GetRecNum());
     EXPECT_EQ(found.workersCompCodes.LookUp("8810"), code.GetRecNum());
+}
+
+// --- what has changed at the service
+
+class PreUpdate : public PreDownload {
+public:
+    PreUpdate() { COfxPayrollQueue::CreateQueue(DefaultTransfer); }
+    ~PreUpdate() override { COfxPayrollQueue::DeleteQueue(); }
+
+    OEEmployeeMod& AddEmployee(const char* id, const char* name) {
+        auto* const employee = new OEEmployeeMod;
+        if (id) employee->SetEmployeeID(id);
+        employee->SetEmployeeName(name);
+        data.AppendEmployeeMod(employee);
+        return *employee;
+    }
+    bool Process() { return CPreDownloadDataManager().ProcessOfxPayrollUpdateData(&data); }
+
+    OEPayrollUpdateData data;
+};
+
+TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
+    CPayrollEmployee employee;
+    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    employee.SetPayrollServiceID(5);
+    ASSERT_TRUE(employee.WriteToDisk(2));
+    const std::string name = employee.GetName().str();
+    CName vendor(CAbstractEdListElement::newRecord);
+    ASSERT_TRUE(vendor.SaveQualifiedName("Town Mill", VendorName));
+    const struct {
+        const char *id, *name, *told;
+        bool good;
+    } cases[] = {{"5", name.c_str(), "", true},                      // it is the same one
+                 {"70", name.c_str(), "another employee", false},
+                 {"5", "Town Mill", "a vendor", false},
+                 {"70", "Somebody New", "", true},
+                 {"5", "", "", true},                                // the name doesn't change
+                 {"70", "", "", false},
+                 {nullptr, "Somebody New", "", false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(std::string(one.id ? one.id : "no ID") + " " + one.name);
+        OEEmployeeMod& change = AddEmployee(one.id, one.name);
+        if (*one.told) desk.AnswerText(one.told);
+        EXPECT_EQ(CPreDownloadDataManager().ProcessOfxEmployeeMod(&change, &data), one.good);
+    }
+    data.AppendEmployeeDelID("5"); // makes room for another one of that name
+    EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
+}
+
+TEST_F(PreUpdate, ChangesForEverybodyNeedTheFileForThemselves) {
+    PrefGetPrefHandle()->SetUseClasses(0);
+    PrefsWriteAll(2);
+    auto* const payroll = new OEPayroll;
+    payroll->SetClass("Shop");
+    AddEmployee("70", "Somebody New").SetPayroll(payroll);
+    GetApplicationState().multiUser = true;
+    EXPECT_FALSE(Process());
+    EXPECT_EQ(GetOfxNameDictionaries().classes.LookUp("Shop"), 0); // nothing was looked for
+    GetApplicationState().multiUser = false;
+    EXPECT_TRUE(Process());
+    EXPECT_NE(GetOfxNameDictionaries().classes.LookUp("Shop"), 0);
+    EXPECT_EQ(PrefGetPrefHandle()->GetUseClasses(), 1);
+
+    GetApplicationState().multiUser = true;
+    EXPECT_TRUE(Process());
+    data.AppendPayrollItemDelID("3");
+    EXPECT_FALSE(Process());
+}
+
+TEST_F(PreUpdate, PayrollItemsNameAgenciesAndAccounts) {
+    CName agency(CAbstractEdListElement::newRecord);
+    ASSERT_TRUE(agency.SaveQualifiedName("Pension Fund", VendorName));
+    const auto add = [this](const char* id, const std::string& liability) {
+        auto* const deduction = new OEDeductionItem;
+        deduction->SetLiabilityAgency("Pension Fund");
+        deduction->SetLiabilityAccount(liability);
+        auto* const item = new OEPayrollItemMod;
+        item->SetPayrollItemID(id);
+        item->SetDeductionItem(deduction);
+        data.AppendPayrollItemMod(item);
+    };
+    add("7", Special(PayrollLiabilities));
+    add("8", "An account that nobody has");
+    data.AppendPayrollItemDelID("8"); // so it needs none
+    EXPECT_TRUE(Process());
+    EXPECT_EQ(GetOfxNameDictionaries().names.LookUp("Pension Fund"), agency.GetRecNum());
+    EXPECT_NE(GetOfxNameDictionaries().accounts.LookUp(Special(PayrollLiabilities)), 0);
 }
 
 } // namespace

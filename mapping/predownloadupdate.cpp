@@ -1,0 +1,183 @@
+// The walk over what has changed at the payroll service.
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostbase/texts.h"
+#include "host/hostshell/application.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wagecalc/employee.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/pspalvosession.h"
+#include "include/mapping/predownload.h"
+#include "include/mapping/pscprefs.h"
+#include "include/mapping/pscutil.h"
+#include "include/mapping/recordids.h"
+#include "include/sync/psmanage.h"
+
+#include <string>
+
+namespace {
+
+using Names = CPreDownloadDataManager;
+
+template <class Object> bool NamesClass(const Object* object) {
+    return object && object->ValidateTag(OE_ID_HALVPS_CLASS) && !IsOfxMarker(object->GetClass());
+}
+
+bool LinesNameClass(const OEPayCheck& paycheck) {
+    for (std::uint32_t i = 0; i < paycheck.GetNumSalaryLine(); ++i)
+        if (NamesClass(paycheck.GetSalaryLine(i))) return true;
+    for (std::uint32_t i = 0; i < paycheck.GetNumHourlyWageLine(); ++i)
+        if (NamesClass(paycheck.GetHourlyWageLine(i))) return true;
+    return false;
+}
+
+bool LinesNameClass(const OEPayrollTx& transaction) {
+    for (std::uint32_t i = 0; i < transaction.GetNumTxLine(); ++i)
+        if (NamesClass(transaction.GetTxLine(i))) return true;
+    return false;
+}
+
+// Its agency and accounts, whichever its kind has.
+template <class Item>
+bool ProcessItem(Names& names, const Item* item, Names::PickAccntType liability = Names::ItemLiabilityAccount) {
+    if (!item) return true;
+    bool good = true;
+    if constexpr (requires { item->GetLiabilityAgency(); })
+        good = names.UpdateDictOfxNameToVXName(item->GetLiabilityAgency().GetText(), Names::PayeeName);
+    if constexpr (requires { item->GetExpenseAccount(); })
+        good = good && names.UpdateDictOfxAccountNameToVXAccnt(item->GetExpenseAccount().GetText(),
+                                                               Names::ItemExpenseAccount);
+    if constexpr (requires { item->GetLiabilityAccount(); })
+        good = good && names.UpdateDictOfxAccountNameToVXAccnt(item->GetLiabilityAccount().GetText(), liability);
+    return good;
+}
+
+bool ProcessItemOfAnyKind(Names& names, const OEPayrollItemMod& item) {
+    return ProcessItem(names, item.GetSalaryItem()) && ProcessItem(names, item.GetHourlyItem()) &&
+           ProcessItem(names, item.GetBonusItem()) && ProcessItem(names, item.GetAdditionItem()) &&
+           ProcessItem(names, item.GetDeductionItem()) && ProcessItem(names, item.GetContributionItem()) &&
+           ProcessItem(names, item.GetCommissionItem()) && ProcessItem(names, item.GetTaxItem()) &&
+           ProcessItem(names, item.GetDirectDepositItem(), Names::DepositLiabilityAccount);
+}
+
+std::string FullName(const OEEmployeeMod& employee) {
+    const OEAddrInfo* const address = employee.GetAddrInfo();
+    if (!address) return std::string(ReadOfxText(employee.GetEmployeeName()).View());
+    return NameMerge(ReadOfxText(address->GetFirst()).View(), ReadOfxText(address->GetMi()).View(),
+                     ReadOfxText(address->GetLast()).View(), PrefGetPrefHandle()->GetSortEmpByLastName())
+        .str();
+}
+
+void TellNameIsTaken(const std::string& name, std::int16_t byType) {
+    constexpr std::int32_t texts = 10230, taken = 52, anotherName = 56;
+    constexpr std::int32_t kinds[] = {55, 54, 53}; // customer, vendor, employee
+    const std::int32_t kind = byType >= CustomerName && byType <= EmployeeName ? kinds[byType] : anotherName;
+    VXWarnMsgO({HERE}, ParamString(GetIndStringC(GetVXPInstance(), texts, taken), name,
+                                   GetIndStringC(GetVXPInstance(), texts, kind)).str());
+}
+
+// What changes the company for everybody needs the company file for itself.
+bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
+    const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
+    if (!manager.m_bSkipCompanyInfo && company && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
+    if (!manager.m_bSkipPayrollItems && data.GetNumPayrollItemDelID() + data.GetNumEmployeeDelID() > 0) return true;
+    for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
+        if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;
+    return OfxUpdateDataUsesClasses(&data) && !PrefGetPrefHandle()->GetUseClasses();
+}
+
+void Redraw() {
+    if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->ForceRedraw();
+}
+
+bool Refuse(PSStatErrCode code, bool alreadyTold) {
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) {
+        session->SetStatus(7, 9, code);
+        if (alreadyTold) session->DisableMsgDisplay();
+    }
+    return false;
+}
+
+} // namespace
+
+bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data) {
+    for (std::uint32_t i = 0; i < data->GetNumEmployeeMod(); ++i)
+        if (NamesClass(data->GetEmployeeMod(i)->GetPayroll())) return true;
+    for (std::uint32_t i = 0; i < data->GetNumPayCheckMod(); ++i)
+        if (NamesClass(data->GetPayCheckMod(i)) || LinesNameClass(*data->GetPayCheckMod(i))) return true;
+    for (std::uint32_t i = 0; i < data->GetNumPayrollTxMod(); ++i)
+        if (LinesNameClass(*data->GetPayrollTxMod(i))) return true;
+    return false;
+}
+
+bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data) {
+    if (!employee->ValidateTag(OE_ID_HALVPS_EMPID))
+        return Util::Ops::Verify("pOfxEmployeeMod->ValidateTag (OE_ID_HALVPS_EMPID)", HERE) && false;
+    CPayrollEmployee known;
+    VXWendraEmpIDToEmp(known, employee->GetEmployeeID());
+    const std::string name = FullName(*employee);
+    if (name.empty()) {
+        if (known.IsValid()) return true;
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Cannot recover employee without name\n");
+        return false;
+    }
+    CName named(known.IsValid() ? known.GetRecNum() : CAbstractEdListElement::newRecord);
+    named.SetName(name);
+    const CName other = FindDuplicateName(named);
+    if (!other.IsValid()) return true;
+    if (other.GetType() == EmployeeName) {
+        const std::int16_t id = CPayrollEmployee(other.GetRecNum()).GetPayrollServiceID();
+        if (data->EmployeeWasDeleted(std::to_string(id))) return true;
+    }
+    TellNameIsTaken(name, other.GetType());
+    return false;
+}
+
+bool CPreDownloadDataManager::ProcessPeopleAndItems(OEPayrollUpdateData& data) {
+    const CPayrollServiceManager& manager = *GetActivePayrollServiceManager();
+    for (std::uint32_t i = 0; !manager.m_bSkipPayrollItems && i < data.GetNumPayrollItemMod(); ++i) {
+        const OEPayrollItemMod& item = *data.GetPayrollItemMod(i);
+        if (!data.PayrollItemWasDeleted(item.GetPayrollItemID()) && !ProcessItemOfAnyKind(*this, item)) return false;
+    }
+    for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i) {
+        OEEmployeeMod& employee = *data.GetEmployeeMod(i);
+        if (data.EmployeeWasDeleted(employee.GetEmployeeID())) continue;
+        if (!ProcessOfxEmployeeMod(&employee, &data)) return false;
+        const OEPayroll* const payroll = employee.GetPayroll();
+        if (payroll && !UpdateDictOfxClassNameToVXClass(payroll->GetClass().GetText())) return false;
+    }
+    return true;
+}
+
+bool CPreDownloadDataManager::ProcessChanges(const OEPayrollUpdateData& data) {
+    const CPayrollServiceManager& manager = *GetActivePayrollServiceManager();
+    for (std::uint32_t i = 0; !manager.m_bSkipPaycheckMods && i < data.GetNumPayCheckMod(); ++i)
+        if (!ProcessWithLines(*data.GetPayCheckMod(i))) return false;
+    for (std::uint32_t i = 0; !manager.m_bSkipPayrollTxs && i < data.GetNumPayrollTxMod(); ++i)
+        if (!ProcessWithLines(*data.GetPayrollTxMod(i))) return false;
+    return true;
+}
+
+bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data) {
+    constexpr PSStatErrCode needsFile = 88, refused = 87;
+    if (!data) {
+        Redraw();
+        return true;
+    }
+    const CPayrollServiceManager* const manager = GetActivePayrollServiceManager();
+    if (!manager) return false; // only an exchange brings changes
+    if (MultiUserMode()) {
+        if (NeedsFileForItself(*data, *manager)) return Refuse(needsFile, false);
+    } else if (OfxUpdateDataUsesClasses(data) && !PrefGetPrefHandle()->GetUseClasses()) {
+        PrefGetPrefHandle()->SetUseClasses(1);
+        PrefsWriteAll(2);
+    }
+    const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
+    const bool good = (!company || UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(),
+                                                                     PayrollBankAccount)) &&
+                      ProcessPeopleAndItems(*data) && ProcessChanges(*data);
+    if (!good) return Refuse(refused, true);
+    Redraw();
+    return true;
+}
