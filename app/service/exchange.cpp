@@ -11,6 +11,7 @@
 #include "host/small/squeeze.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
@@ -282,6 +283,7 @@ private:
             if (child.object->GetType() != OE_ID_HALVPS_PAYROLLRUN) continue;
             judge.LookAtDeposits(*child.object, signedOn_);
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHK, Kind::Paycheck, false, judge);
+            GiveDates(static_cast<OEPayrollRun&>(*child.object));
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHKMOD, Kind::Paycheck, true, judge);
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
@@ -293,6 +295,14 @@ private:
         constexpr std::uint16_t active = 2;
         const auto [mode, changed] = account_->GetMode("tax service");
         return changed == 0 || mode == active;
+    }
+
+    // A changed paycheck that doesn't bring its date has that of its run.
+    static void GiveDates(OEPayrollRun& run) {
+        for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
+            OEPayCheckMod& changed = *run.GetPayCheckMod(i);
+            if (!changed.ValidateTag(OE_ID_HALVPS_DTTX)) changed.SetDateTx(run.GetDatePayChecks());
+        }
     }
 
     void TakeAll(OEDataObj& parent, OETagID element, Kind kind, bool known, Judge& judge) {
@@ -307,7 +317,8 @@ private:
                         .id = IdOf(record, kind),
                         .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         const auto before = Before(kept);
-        if (known && !before) throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
+        if (known && !before && !IsWhole(kind, record))
+            throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
         const bool counts = kind == Kind::Paycheck && withdrawals_;
         Withdrawals::Dues withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
@@ -320,6 +331,12 @@ private:
         if (counts) withdrawals_->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         account_->Hold(kept, Source::Company);
+    }
+
+    // To the company every ID below the next one is known here, so a changed record may well come for the first time.
+    static bool IsWhole(Kind kind, const OEDataObj& record) {
+        constexpr std::array always{OE_ID_HALVPS_INACTIVE, OE_ID_HALVPS_PITEMNAME, OE_ID_HALVPS_AMT, OE_ID_HALVPS_AMT};
+        return kind != Kind::Company && record.ValidateTag(always[static_cast<std::size_t>(kind)]);
     }
 
     static std::string Named(const KeptRecord& record) {

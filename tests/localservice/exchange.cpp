@@ -2,6 +2,7 @@
 // at the service.
 #include "tests/localservice/company.h"
 
+#include <algorithm>
 #include <functional>
 #include <vector>
 
@@ -132,6 +133,10 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     sick->SetHoursCurrentBalance(sample::Hours(99));
     balances->SetSick(sick);
     data->AppendEmployeeMod(balances);
+    auto* const late = new OEEmployeeMod; // whole, of somebody who has never come before
+    const std::unique_ptr<OEEmployee> whole(Person(4));
+    std::swap(late->GetContent(), whole->GetContent());
+    data->AppendEmployeeMod(late);
     auto* const run = new OEPayrollRun;
     run->SetDatePayChecks(sample::Day(30));
     auto* const voided = new OEPayCheckMod;
@@ -148,6 +153,8 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     EXPECT_EQ(holdings.deleted.paychecks, std::vector<std::int64_t>{2});
     ASSERT_EQ(holdings.paychecks.size(), 2u);
     EXPECT_TRUE(holdings.Paycheck(1)->voided);
+    EXPECT_EQ(holdings.Paycheck(1)->date, "2024-07-03"); // it has moved to another run
+    EXPECT_NE(std::ranges::find(holdings.people, 4, &ServiceHoldings::Person::id), holdings.people.end());
     EXPECT_EQ(holdings.NetPay(), netPay);
     EXPECT_EQ(holdings.next.paycheck, 4);
 

@@ -126,7 +126,7 @@ std::string Actions::Void() {
     const auto transaction = Read<CTransaction>(PickRecord(Pick(4) ? livePaychecks : payrollTransactions));
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to void";
-    const host::EditResult result = host::VoidTransaction(*payroll);
+    const host::EditResult result = VoidUnlessSent(*payroll);
     return Told(result, "voided " + Named(*payroll));
 }
 
@@ -138,12 +138,20 @@ std::string Actions::Delete() {
     return Told(DeleteUnlessSent(*payroll), "deleted " + name);
 }
 
-// While the answer to a send is missing, the service may have a paycheck that counts as unsent here. Its deletion would
-// tell nobody.
+// While the answer to a send is missing, the service may have a paycheck that counts as unsent here. It would not hear
+// of a deletion, and of a void only when it does the taxes.
+bool Actions::IsInDoubt(const CPayrollTransaction& transaction) const {
+    return answerMissing && transaction.GetView() == TVIEW_PAYCHECK && transaction.GetPayrollServiceID() != 0;
+}
+
 host::EditResult Actions::DeleteUnlessSent(CPayrollTransaction& transaction) {
-    if (answerMissing && transaction.GetView() == TVIEW_PAYCHECK && transaction.GetPayrollServiceID() != 0)
-        return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
+    if (IsInDoubt(transaction)) return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
     return host::DeleteTransaction(transaction);
+}
+
+host::EditResult Actions::VoidUnlessSent(CPayrollTransaction& transaction) {
+    if (uploadsOnly && IsInDoubt(transaction)) return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
+    return host::VoidTransaction(transaction);
 }
 
 // --- people and payroll items
@@ -224,7 +232,7 @@ std::string Actions::Open() {
     if (!paycheck) return "nothing to open";
     const std::string name = Named(*paycheck);
     switch (Pick(3)) {
-    case 0: return stay(paycheck, host::VoidTransaction, name + " to void it");
+    case 0: return stay(paycheck, [this](CPaycheck& one) { return VoidUnlessSent(one); }, name + " to void it");
     case 1: return stay(paycheck, [this](CPaycheck& one) { return DeleteUnlessSent(one); }, name + " to delete it");
     default: paycheck->SetMemo("typed long ago");
     }

@@ -17,6 +17,7 @@ public:
     // "VERB NUMBER", before it any number of failures: "fail write 12 void 4711". Answers what came of it.
     std::string Do(std::istream& order);
 
+    bool uploadsOnly = false;   // its service neither pays nor does the taxes
     bool answerMissing = false; // the service may have more than the company file knows
 
 private:
@@ -25,7 +26,9 @@ private:
     }
     std::uint32_t PickRecord(const char* question); // 0 = there is none
 
+    bool IsInDoubt(const CPayrollTransaction& transaction) const;
     host::EditResult DeleteUnlessSent(CPayrollTransaction& transaction);
+    host::EditResult VoidUnlessSent(CPayrollTransaction& transaction);
 
     std::string Pay();
     std::string Change();

@@ -89,21 +89,26 @@ std::string Record(const char* kind, std::int64_t id, const std::string& uniqueI
 
 }
 
-Entries EntriesOfFile(const std::string& companyFile) {
+Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
     const Reader file(companyFile);
-    Entries entries;
-    const auto add = [&](const char* kind) {
-        return [&entries, kind](const Reader::Row& row) {
-            entries.push_back(Record(kind, row.Int(0), row.Text(1), row.Text(2)));
+    Books books;
+    const auto add = [&](const std::string& entry, bool optional) {
+        books.all.push_back(entry);
+        if (optional && uploadsOnly) books.optional.push_back(entry);
+    };
+    const auto addRecord = [&](const char* kind) {
+        return [&add, kind](const Reader::Row& row) {
+            add(Record(kind, row.Int(0), row.Text(1), row.Text(2)), row.Int(3) != 0);
         };
     };
     const std::string uniqueId = "printf('%X-%d', n.rec, n.created)";
-    file.Each("SELECT e.PayrollServiceID, " + uniqueId + ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END "
-              "FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0", add("person"));
-    file.Each("SELECT n.service_id, " + uniqueId + ", n.name FROM pay_item n WHERE n.deleted = 0", add("item"));
+    file.Each("SELECT e.PayrollServiceID, " + uniqueId + ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
+              "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0", addRecord("person"));
+    file.Each("SELECT n.service_id, " + uniqueId + ", n.name, 0 FROM pay_item n WHERE n.deleted = 0",
+              addRecord("item"));
     // A paycheck's own line holds what leaves the bank.
-    file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid "
-              "FROM trans t "
+    file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
+              "t.isVoid AND NOT t.payrollEverSent FROM trans t "
               "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
               "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
               [&](const Reader::Row& row) {
@@ -118,10 +123,11 @@ Entries EntriesOfFile(const std::string& companyFile) {
                   file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
                             "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " + row.Text(0),
                             [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
-                  entries.push_back(entry.Text());
+                  add(entry.Text(), row.Int(8) != 0);
               });
-    std::ranges::sort(entries);
-    return entries;
+    std::ranges::sort(books.all);
+    std::ranges::sort(books.optional);
+    return books;
 }
 
 Entries EntriesOfService(const host::ServiceHoldings& holdings) {
@@ -166,14 +172,16 @@ Entries LeftOvers(const std::string& companyFile) {
     return found;
 }
 
-std::string Differences(const Entries& file, const Entries& service) {
+std::string Differences(const Books& file, const Entries& service) {
     std::string text;
     const auto list = [&](const char* where, const Entries& these, const Entries& those) {
         Entries only;
         std::ranges::set_difference(these, those, std::back_inserter(only));
         for (const std::string& entry : only) text += std::string(where) + entry + "\n";
     };
-    list("only in the company file: ", file, service);
-    list("only at the service:      ", service, file);
+    Entries known;
+    std::ranges::set_union(service, file.optional, std::back_inserter(known));
+    list("only in the company file: ", file.all, known);
+    list("only at the service:      ", service, file.all);
     return text;
 }

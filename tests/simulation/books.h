@@ -10,11 +10,17 @@ struct ServiceHoldings;
 
 using Entries = std::vector<std::string>; // in order
 
-Entries EntriesOfFile(const std::string& companyFile);
+struct Books {
+    Entries all;
+    Entries optional; // of these, what the service may do without
+};
+
+// A company that only uploads its payroll keeps to itself who no longer works there, and what was void before it went.
+Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly);
 Entries EntriesOfService(const host::ServiceHoldings& holdings);
 
 // What is left over after a good send: marks, logs, damage; a line for each.
 Entries LeftOvers(const std::string& companyFile);
 
-// Of two lists, what stands in only one of them.
-std::string Differences(const Entries& file, const Entries& service);
+// What stands on one side only.
+std::string Differences(const Books& file, const Entries& service);

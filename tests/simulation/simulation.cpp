@@ -39,6 +39,7 @@ public:
     Simulation() : random_(GetParam()), folder_(NewFolder()), service_(folder_ + "/service") {
         constexpr std::int64_t day = 86400, noon2026 = 1767286800;
         office_ = {.company = folder_ + "/Our Company.pay",
+                   .cloud = GetParam() % 4 == 0,
                    .service = service_.Address(),
                    .authority = service_.AuthorityPath(),
                    .now = noon2026 + Pick(365) * day};
@@ -126,7 +127,7 @@ protected:
         service_.SetClock(office_.now);
         office_.answerMissing = true;
         sender.Tell(order);
-        for (std::int64_t left = Pick(3); left > 0; --left) Do(other, AnEdit());
+        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, Pick(5) == 0 ? "send" : AnEdit());
         Told(sender, order, sender.Answer());
         service_.Behave();
     }
@@ -143,7 +144,8 @@ protected:
     void Compare() {
         const std::vector<std::string> companies = service_.Companies();
         ASSERT_EQ(companies.size(), 1u);
-        EXPECT_EQ(Differences(EntriesOfFile(office_.company), EntriesOfService(service_.Holdings(companies[0]))), "");
+        const Books file = EntriesOfFile(office_.company, office_.cloud);
+        EXPECT_EQ(Differences(file, EntriesOfService(service_.Holdings(companies[0]))), "");
         EXPECT_EQ(LeftOvers(office_.company), Entries());
     }
 

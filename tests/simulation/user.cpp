@@ -15,6 +15,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <iostream>
+#include <poll.h>
 #include <sstream>
 #include <stdexcept>
 #include <sys/prctl.h>
@@ -87,6 +88,12 @@ void User::Tell(const std::string& order) {
 }
 
 std::string User::Answer() {
+    constexpr int patience = 120'000; // milliseconds
+    pollfd waits{.fd = line_, .events = POLLIN, .revents = 0};
+    if (poll(&waits, 1, patience) == 0) {
+        Kill();
+        return "FAILED: no answer";
+    }
     std::string answer = ReadLine(line_);
     if (!answer.empty()) return answer;
     Reap();
@@ -119,6 +126,7 @@ int LiveAsUser(int count, char** arguments) {
     const std::string name = arguments[2], folder = arguments[3], company = arguments[4], kind = arguments[5];
     Clock::Stop(std::stoll(arguments[8]));
     Actions actions;
+    actions.uploadsOnly = kind == "garage";
     try {
         host::Start({.folder = folder});
         host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
