@@ -55,7 +55,9 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() {
     if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
-        GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
+        CPayrollDynPrefs& preferences = *GetPPayrollDynPrefs();
+        preferences.SetWendraSendFullPaycheckMods(1);
+        if (!preferences.GetWendraSendFullPaycheckMods()) return false; // changed pay would stay here, and count as sent
         m_bSkipDirectDeposit = true;
     }
     for (const PendingTxEntry& pending : m_uploadDataInfo.m_pToSendPaychecks) {

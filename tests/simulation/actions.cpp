@@ -220,7 +220,8 @@ std::string Actions::Open() {
     const bool lock = Pick(2) == 0;
     const auto stay = [&](auto record, auto save, const std::string& name) {
         const bool locked = lock && record->AcquireWriteLock();
-        windows_.push_back([record, save, name] { return Told(save(*record), "closed the window of " + name); });
+        const auto close = [record, save, name] { return Told(save(*record), "closed the window of " + name); };
+        windows_.push_back({locked, close});
         return (locked ? "opened and locked " : "opened ") + name;
     };
     if (Pick(4) == 0) {
@@ -241,9 +242,9 @@ std::string Actions::Open() {
 
 std::string Actions::Close() {
     if (windows_.empty()) return "no window is open";
-    const auto save = std::move(windows_.back());
+    const Window last = std::move(windows_.back());
     windows_.pop_back();
-    return save();
+    return last.close();
 }
 
 // --- the payroll service
@@ -257,9 +258,9 @@ std::string Actions::Send() {
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
 }
 
-// What is left at this computer when nothing goes on.
+// What is left at this computer when nothing goes on. Windows that keep nobody out may stay.
 std::string Actions::Look() {
-    windows_.clear();
+    std::erase_if(windows_, [](const Window& window) { return window.locked; });
     if (CompanyFile::Active()->Depth() != 0) return "FAILED: a host transaction is open";
     const std::size_t held = HeldLocks().size();
     if (held != 0) return "FAILED: " + std::to_string(held) + " locks are held";

@@ -21,6 +21,10 @@ public:
     bool answerMissing = false; // the service may have more than the company file knows
 
 private:
+    struct Window {
+        bool locked;
+        std::function<std::string()> close; // saves it first
+    };
     std::int64_t Pick(std::int64_t count) {
         return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
     }
@@ -47,5 +51,5 @@ private:
 
     ScriptedDesk desk_;
     std::mt19937_64 random_;
-    std::vector<std::function<std::string()>> windows_; // closing one saves it
+    std::vector<Window> windows_;
 };

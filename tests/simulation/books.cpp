@@ -79,7 +79,7 @@ private:
 
 std::string Head(const char* kind, std::int64_t id, const std::string& uniqueId, std::int64_t person,
                  const std::string& date, std::int64_t cents, bool isVoid) {
-    return std::string(kind) + " " + std::to_string(id) + uniqueId + ", person " + std::to_string(person) + ", " +
+    return std::string(kind) + " " + std::to_string(id) + " " + uniqueId + ", person " + std::to_string(person) + ", " +
            date + ", " + Dollars(cents) + (isVoid ? ", void;" : ";");
 }
 

@@ -111,6 +111,7 @@ protected:
         User& sender = Anyone();
         User& other = &sender == users_[0].get() ? *users_[1] : *users_[0];
         std::string order = "send";
+        bool otherSends = Pick(3) == 0;
         switch (Pick(4)) {
         case 0:
         case 1: order = AFailure(true) + order; break;
@@ -119,15 +120,17 @@ protected:
             const auto pass = static_cast<LocalService::Pass>(1 + Pick(2));
             service_.Misbehave(fault, 1, pass);
             Note("the service: " + fault + (pass == LocalService::Pass::Data ? " with the data" : " at first"));
-            // Nobody waits for ever.
-            if (fault == "silence" || fault == "endless") order = "fail step " + std::to_string(Pick(40)) + " " + order;
+            if (fault != "silence" && fault != "endless") break;
+            order = "fail step " + std::to_string(Pick(40)) + " " + order; // nobody waits for ever
+            otherSends = false;
         }
         }
         order += " " + std::to_string(Pick(1'000'000'000));
         service_.SetClock(office_.now);
         office_.answerMissing = true;
         sender.Tell(order);
-        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, Pick(5) == 0 ? "send" : AnEdit());
+        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, AnEdit());
+        if (otherSends) Do(other, "send");
         Told(sender, order, sender.Answer());
         service_.Behave();
     }

@@ -4,6 +4,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/ofxmodel/testhooks.h"
+#include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/sync/uploaddatainfo.h"
@@ -135,6 +136,13 @@ TEST_F(PayrollRunsTest, CloudCompaniesSendWholeModificationsWithoutDeposits) {
     const OEPayCheckMod& check = *request.GetPayrollRun(0)->GetPayCheckMod(0);
     EXPECT_GT(check.GetNumTaxLine(), 0u);
     EXPECT_EQ(check.GetNumDirectDepositLine(), 0u);
+
+    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(0);
+    Refuse(StoreOperation::Begin, {}, -1);
+    OEPayrollRq withoutAmounts;
+    EXPECT_FALSE(Build(withoutAmounts));
+    ClearRefusals();
+    EXPECT_EQ(withoutAmounts.GetNumPayrollRun(), 0u);
 }
 
 TEST_F(PayrollRunsTest, NothingIsSentBeforeAnEarlySignUpBecomesActive) {
