@@ -56,7 +56,10 @@ TerminalDesk& Terminal() {
 
 int ResetState(const Words& arguments) {
     if (!arguments.empty()) throw UsageError("reset takes no arguments.");
-    std::filesystem::remove_all(state::Folder());
+    // Only what the program has put there: the folder may be one that its user chose.
+    for (const auto& entry : std::filesystem::directory_iterator(state::Folder())) {
+        if (state::IsOwn(entry.path().filename().string())) std::filesystem::remove_all(entry.path());
+    }
     std::cout << "The examples start anew.\n";
     return 0;
 }

@@ -23,6 +23,13 @@ std::string AppFolder() {
     return Folder() + "/application";
 }
 
+bool IsOwn(const std::string& name) {
+    for (const char* own : {"application", "pin", "service", "service.lock", "SharedInfo"}) {
+        if (name == own) return true;
+    }
+    return name.starts_with("bakery.company") || name.starts_with("garage.company");
+}
+
 std::string CompanyPath(const std::string& name) {
     if (name != "bakery" && name != "garage") {
         throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage.");

@@ -8,6 +8,9 @@ std::string Folder();                              // of all that is kept; made 
 std::string AppFolder();                           // the application's own
 std::string CompanyPath(const std::string& name);  // "bakery" or "garage"; throws UsageError for another one
 
+// Whether the program keeps a file or folder of that name there.
+bool IsOwn(const std::string& name);
+
 // Starts the application and opens that example company, which is made when it isn't there yet.
 class Session {
 public:
