@@ -2,6 +2,7 @@
 
 #include "include/exchange/payrolldatarequestformatter.h"
 #include "include/exchange/payrolldataresponseformatter.h"
+#include "include/exchange/payrolldatawarningformatter.h"
 #include "include/exchange/summarydata.h"
 
 #include <array>
@@ -14,6 +15,7 @@ std::unique_ptr<CWendraDataFormatter> NewFormatter(SummaryKind kind) {
     if (kind == DataRequestSummary) return std::make_unique<CPayrollDataRequestFormatter>();
     if (kind == DataResponseSummary)
         return std::make_unique<CPayrollDataResponseFormatter>(formatters[DataRequestSummary].get());
+    if (kind == WarningSummary) return std::make_unique<PayrollDataWarningResponseFormatter>();
     return std::make_unique<CWendraDataFormatter>();
 }
 

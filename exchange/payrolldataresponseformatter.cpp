@@ -35,7 +35,7 @@ std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item,
 }
 
 bool CPayrollDataResponseFormatter::BuildDetail() {
-    text_.AppendText(request_->GetPayrollDetail());
+    text_.AppendReport(request_->GetPayrollDetail());
     return true;
 }
 

@@ -153,7 +153,7 @@ bool CWendraDataFormatter::BuildDetail() {
                AddCompanyInfoLine();
         AddSeparator();
     }
-    payrollDetail_.AppendText(detail_.Text());
+    payrollDetail_.AppendReport(detail_.Text());
     if (good && COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) {
         good = AddVendorPaymentRunSummary(vendor_) && AddVoidedVendorPaymentLines(vendor_);
         if (good) detail_.AppendText(vendor_.Text());
@@ -215,7 +215,9 @@ bool CWendraDataFormatter::AddDeletedPaycheckLines() {
 }
 
 bool CWendraDataFormatter::AddCompanyInfoLine() {
-    if (summary_->IsCompanyInfoModified()) detail_.AppendText("Modified company information\n\n");
+    if (!summary_->IsCompanyInfoModified()) return true;
+    detail_.AppendText("Modified company information\n\n");
+    Percent(1);
     return true;
 }
 

@@ -19,6 +19,7 @@ public:
     void AppendColumnText(std::string_view text, std::int32_t column, Align align = Align::Starts);
     void AppendNewlines(std::int32_t count);
     void AppendSeparator();
+    void AppendReport(std::string_view report) { text_ += report; } // whole: it has had a limit of its own
 
     const std::string& Text() const { return text_; }
     bool IsEmpty() const { return text_.empty(); }

@@ -5,6 +5,7 @@
 // CPayrollServiceManager::UpdateVXData             changes are refused, code 49    sync/psmanagedownload.cpp
 // DifferentOfxCompanyInfoModToVXPrefs              everything differs              include/mapping/pscprefs.h
 // OfxPayCheckModToVXTrans                          not applied                     include/mapping/pscpchk.h
+// CPayrollUpdateResponseFormatter                  an update has no report         exchange/formatterfactory.cpp
 // PSPalvoSession: payments to vendors              none are sent                   exchange/pspalvosession.cpp
 // PspPostprocessController                         no result has come              include/webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled        tracking is off                 include/foundation/performancemonitor.h

@@ -5,6 +5,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/windows/machine.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/payrollstatus.h"
@@ -60,6 +61,32 @@ TEST_F(SendCenterTest, ThePayrollGoes) {
     EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(log.Has("4711"));
+}
+
+TEST_F(SendCenterTest, TheServicesWarningIsShown) {
+    const struct {
+        const char *warning, *title, *body;
+    } cases[] = {
+        {"<MSGTITLE>Funds &amp;amp; fees<MSGBODY>Pay &amp;lt;today&amp;gt;", "Funds &amp; fees", "Pay <today>"},
+        {"<MSGTITLE>__OFX_EMPTY_STRING__<MSGBODY>^@~*", "Message from the Payroll Service", "has a question about it"},
+    };
+    for (const auto& one : cases) {
+        RunSql("UPDATE employee SET toSend = 1");
+        service.warning = std::string("<WARNING>") + one.warning + "</WARNING>";
+        const host::SendReport report = host::SendPayroll();
+        EXPECT_TRUE(report.sent);
+        ASSERT_EQ(report.responses.size(), 1u);
+        EXPECT_EQ(report.responses[0].summary, one.title);
+        EXPECT_THAT(report.responses[0].detail, HasSubstr(one.body));
+    }
+}
+
+TEST_F(SendCenterTest, AReportThatReachesItsLimitIsConfirmedToo) {
+    RunSql("UPDATE name SET name = name || printf('%.9000c', 'x') WHERE type = 2"); // as long as a thousand paychecks
+    const host::SendReport report = host::SendPayroll();
+    ASSERT_TRUE(report.sent);
+    EXPECT_GT(report.requests.at(0).detail.size(), 64'000u);
+    EXPECT_THAT(report.responses.at(0).detail, HasSubstr("Payroll Run Summary"));
 }
 
 TEST_F(SendCenterTest, AnotherTryMendsAFailedOne) {

@@ -30,6 +30,7 @@ public:
     std::string enrollUserId = "300400500";
     std::string more;       // besides, in the answer to an update
     std::string moreInData; // besides, in the answer to payroll data
+    std::string warning;    // beside the answer to payroll data
     std::int64_t clockAhead = 0;
     // Changes the answer to post n, from 1.
     std::function<void(OETestReply& reply, std::size_t post)> spoil;
@@ -58,7 +59,7 @@ public:
             answer = "<PAYROLLUPDATERS><TOKEN>" + token + nextIds;
             if (request.find("<PAYROLLTRNRQ>") == std::string::npos) answer += more;
             else answer += "<PAYROLLTRNRS><TRNUID>" + id + "<STATUS>" + dataStatus + "</STATUS><PAYROLLRS>" + moreInData +
-                           "</PAYROLLRS></PAYROLLTRNRS>";
+                           "</PAYROLLRS>" + warning + "</PAYROLLTRNRS>";
             answer += "</PAYROLLUPDATERS>";
         }
         return "OFXHEADER:100\r\n\r\n<OFX><SIGNONMSGSRSV1><SONRS><STATUS>" + signOnStatus + "</STATUS><DTSERVER>" + time +

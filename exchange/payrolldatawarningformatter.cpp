@@ -1,0 +1,35 @@
+#include "include/exchange/payrolldatawarningformatter.h"
+
+#include "host/corekit/text.h"
+#include "host/hostbase/texts.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wageassets/resources.h"
+#include "include/exchange/payrolldatawarningsummary.h"
+#include "include/mapping/pscutil.h"
+
+namespace {
+
+constexpr std::int32_t defaultTitle = 495, defaultBody = 496;
+
+std::string TextOr(const OEString& text, std::int32_t entry) {
+    if (text.IsEmpty() || IsOfxMarker(text)) return GetIndStringC(GetVXPInstance(), 10175, entry).str();
+    return std::string(text.View());
+}
+
+} // namespace
+
+const OEWarning* PayrollDataWarningResponseFormatter::WarningOf(std::int32_t item, std::int32_t index) const {
+    constexpr std::int32_t serverWarning = 11;
+    if (!summary_ || item != serverWarning || index != 0) return nullptr;
+    return static_cast<const PayrollDataWarningResponseSummary&>(*summary_).GetWarning();
+}
+
+std::string PayrollDataWarningResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {
+    const OEWarning* const warning = WarningOf(item, index);
+    return warning ? Util::XMLDecode(TextOr(warning->GetMsgBody(), defaultBody)).str() : "";
+}
+
+std::string PayrollDataWarningResponseFormatter::GetResponseSummary(std::int32_t item, std::int32_t index) {
+    const OEWarning* const warning = WarningOf(item, index);
+    return warning ? TextOr(ReadOfxText(warning->GetMsgTitle()), defaultTitle) : "";
+}
