@@ -319,9 +319,10 @@ std::unique_ptr<OEEmployeeCompliance> CreateOfxEmployeeComplianceFromVXEmployee(
     if (!groups) return compliance;
     const FieldWriter write(*compliance);
     for (const VXComplianceItemSettingGroup& group : *groups) {
-        for (const VXComplianceItemSetting& setting : group.settings)
-            write.Child<&OEEmployeeCompliance::AppendEmployeeComplianceSetting>(
-                [&] { return CreateOfxEmployeeComplianceSettingFromVXEmployee(setting, group); });
+        for (const VXComplianceItemSetting& setting : group.settings) {
+            const auto make = [&] { return CreateOfxEmployeeComplianceSettingFromVXEmployee(setting, group); };
+            if (!write.Child<&OEEmployeeCompliance::AppendEmployeeComplianceSetting>(make)) return nullptr;
+        }
     }
     return compliance;
 }
@@ -374,15 +375,15 @@ bool AddEverything(const CPayrollEmployee& employee, const Writer& write) {
     write.Flag<&OEEmployee::SetInactive>(employee.GetIsHidden());
     write.Name<&OEEmployee::SetEmployeeName>(employee);
     write.Text<&OEEmployee::SetBillPayAccount>(employee.GetBillPayAccount());
-    write.Child<&OEEmployee::SetEmployeeCompliance>([&] { return CreateOfxEmployeeComplianceFromVXEmployee(employee); });
-    return true;
+    return write.Child<&OEEmployee::SetEmployeeCompliance>(
+        [&] { return CreateOfxEmployeeComplianceFromVXEmployee(employee); });
 }
 
 bool VXEmployeeAddOfx(const CPayrollEmployee& employee, OEEmployee& into, bool hoursOnly, bool withAddressAndSsn) {
     const Writer write(into);
     if (withAddressAndSsn) write.Text<&OEEmployee::SetSsn>(employee.GetSSNStr());
-    if (withAddressAndSsn || !hoursOnly)
-        write.Child<&OEEmployee::SetAddrInfo>([&] { return CreateOfxAddrInfoFromVXEmployee(employee); });
+    const auto address = [&] { return CreateOfxAddrInfoFromVXEmployee(employee); };
+    if ((withAddressAndSsn || !hoursOnly) && !write.Child<&OEEmployee::SetAddrInfo>(address)) return false;
     if (!hoursOnly) return AddEverything(employee, write);
     WriteIdentity(employee, write);
     return write.Child<&OEEmployee::SetVacation>(WithBalance(NEW_OFX(Vacation), employee.GetVacationAccrued())) &&

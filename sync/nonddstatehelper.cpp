@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <charconv>
+#include <optional>
 
 namespace {
 
@@ -31,13 +32,18 @@ void Track(const std::string& accessPoint, const std::string& message) {
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "COMPLETE_WORKFLOW", accessPoint, message);
 }
 
-// A whole number without a sign, or the default.
-std::int32_t Threshold(const char* key, const std::string& accessPoint, const char* operation) {
-    std::int32_t threshold = accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // nobody waits for the others
+std::int32_t DefaultThreshold(const std::string& accessPoint) {
+    return accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // nobody waits for the others
+}
+
+// A whole number without a sign; none for anything else.
+std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* operation) {
+    std::optional<std::int32_t> threshold;
     LogEncountered(operation, {HERE}, [&] {
         const std::string value = KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key);
         if (value.find_first_not_of("0123456789") != value.npos) return;
-        std::from_chars(value.data(), value.data() + value.size(), threshold); // leaves it alone when it doesn't fit
+        std::int32_t number = 0;
+        if (std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc()) threshold = number;
     });
     return threshold;
 }
@@ -80,15 +86,16 @@ void NonDDStateHelper::Reset(bool allEmployeesMarked) {
 }
 
 std::uint32_t NonDDStateHelper::GetEmployeeMarkingThreshold() const {
-    const std::int32_t threshold = Threshold("EmployeeMarkingThreshold", m_accessPoint,
-                                              "NonDDStateHelper::GetEmployeeMarkingThreshold");
+    const auto threshold = SwitchedThreshold("EmployeeMarkingThreshold", "NonDDStateHelper::GetEmployeeMarkingThreshold");
+    if (!threshold) return static_cast<std::uint32_t>(DefaultThreshold(m_accessPoint));
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", threshold);
-    return static_cast<std::uint32_t>(threshold);
+        "NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", *threshold);
+    return static_cast<std::uint32_t>(*threshold);
 }
 
 std::int32_t NonDDStateHelper::GetPaycheckMarkingThreshold() const {
-    return Threshold("PaycheckMarkingThreshold", m_accessPoint, "NonDDStateHelper::GetPaycheckMarkingThreshold");
+    return SwitchedThreshold("PaycheckMarkingThreshold", "NonDDStateHelper::GetPaycheckMarkingThreshold")
+        .value_or(DefaultThreshold(m_accessPoint));
 }
 
 void NonDDStateHelper::SetAccessPoint(Util::TString accessPoint) {

@@ -209,7 +209,7 @@ TEST_F(BakeryEmployees, AreSentWholeOrNotAtAll) {
     for (const char* creator : {"NewEmployee", "NewPayroll", "NewWage", "NewPayrollAdjustment", "NewEmployeeTaxInfo",
                                 "NewEmployeeFit", "NewEmployeeSit", "NewEmployeeSui", "NewEmployeeSdi",
                                 "NewEmployeeOtherTax", "NewSick", "NewVacation", "NewEmployeeDirectDepositInfo",
-                                "NewDirectDepositAccount", "NewBankAccount"}) {
+                                "NewDirectDepositAccount", "NewBankAccount", "NewAddrInfo", "NewEmployeeCompliance"}) {
         OETestHooks::Get().refused = {{creator, 1}};
         log.checks.clear();
         EXPECT_EQ(VXEmployeeToOfxEmployee(employee), nullptr) << creator;
