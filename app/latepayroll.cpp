@@ -5,6 +5,7 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
 #include "include/foundation/psdates.h"
 #include "include/internal/servicestates.h"
 #include "include/service/serviceutils.h"
@@ -24,7 +25,7 @@ std::vector<std::uint32_t> LatePaychecks() {
     query.SetTrans(paychecks);
     query.SetSelect(column(1786)); // transaction
     query.SetStatement(column(1080), SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(column(746), SelectOp::Equal, false); // ever sent
+    query.SetStatement(column(746), SelectOp::Equal, false); // ever sent, also without an answer: it may be paid
     query.SetStatement(column(884), SelectOp::Equal, false); // void
     const auto days = static_cast<std::int16_t>(GetFundingModelFromDB());
     query.SetStatement(column(1784), SelectOp::Less, GetCutoffDateForWarning(days)); // pay date
@@ -35,14 +36,18 @@ std::vector<std::uint32_t> LatePaychecks() {
 }
 
 host::EditResult Renew(std::uint32_t record, DateType32 day) {
+    const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
     const std::unique_ptr<CPaycheck> fresh = host::CopyPaycheck(record);
     std::unique_ptr<CPaycheck> late;
     if (!fresh || CPaycheck::Create(record, nullptr, late) < 0) {
         return {host::EditOutcome::Failed, 0, "A paycheck could not be read."};
     }
     fresh->SetDate(day);
-    const host::EditResult saved = host::SaveTransaction(*fresh);
-    return saved ? host::DeleteTransaction(*late) : saved;
+    StoreTransaction both; // or the employee would be paid twice
+    if (!both) return notWritten;
+    host::EditResult result = host::SaveTransaction(*fresh);
+    if (result) result = host::DeleteTransaction(*late);
+    return !result || both.End() ? result : notWritten;
 }
 
 }
