@@ -238,8 +238,7 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
         const Timing timing("CreateRequestBuffer_Ofx");
         request = BuildRequestBuffer();
     }
-    if (!request) return SendFailed;
-    PrepareWaitingItemsToSend();
+    if (!request || !PrepareWaitingItemsToSend()) return SendFailed;
 
     OEBuffer reply(firstRoom, moreRoom);
     const std::int16_t limit = GetRequestSessionTimeout(timeout);

@@ -7,11 +7,11 @@
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/storedsettings/dbpreferences.h"
 #include "include/efile/vendordatarequestsummary.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/deletedlogs.h"
 #include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
 #include "include/internal/servicestates.h"
 #include "include/service/behaviours.h"
 #include "include/service/serviceutils.h"
@@ -22,7 +22,7 @@ struct CPayrollDataRequestSummary::MarkedTx {
     std::uint32_t record;
     TViewType view;
     std::uint32_t serviceID;
-    bool everSent;
+    std::uint8_t everSent;
     DateType32 paycheckDate;
     DateType32 date;
 };
@@ -54,12 +54,6 @@ DQEWrapper MarkedTransactions() {
     query.SetStatement(date, SelectOp::AtLeast, PSGetLastValidServiceDate());
     query.SetSorting(serviceID, 1);
     return query;
-}
-
-// The service's confirmations don't count after a support reset.
-bool ConfirmationsWereReset() {
-    std::string value;
-    return DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", value).Succeeded() && value == "true";
 }
 
 bool IsVoided(std::uint32_t record, TViewType view) {
@@ -126,8 +120,8 @@ void CPayrollDataRequestSummary::CollectMarkedTransactions() {
     DQEWrapper query = MarkedTransactions();
     if (!query.DoQuery().Succeeded()) return;
     for (bool row = query.First(); row; row = query.Next()) {
-        const MarkedTx tx{query.GetTransPtrType(0), query.GetInt(1),      query.GetUnsignedLong(2),
-                          query.GetBool(3),         query.GetDateType(4), query.GetDateType(5)};
+        const MarkedTx tx{query.GetTransPtrType(0), query.GetInt(1), query.GetUnsignedLong(2),
+                          static_cast<std::uint8_t>(query.GetInt(3)), query.GetDateType(4), query.GetDateType(5)};
         const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
         if (!(isPaycheck ? AddPaycheck(tx) : AddLiabilityTx(tx))) return;
         Percent(1, false);
@@ -153,10 +147,7 @@ bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx) {
     if (directDepositTransfer_ && !HasDirectDepositTarget(paycheck) &&
         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData())
         return true;
-    const auto serviceKnowsIt = [&] {
-        return tx.serviceID != 0 && tx.serviceID < GetPPayrollDynPrefs()->GetServerNextPayCheckID();
-    };
-    if (!tx.everSent || !(serviceKnowsIt() || ConfirmationsWereReset())) AddNewPaycheck(paycheck, tx.paycheckDate);
+    if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(paycheck, tx.paycheckDate);
     else ++(IsVoided(tx.record, tx.view) ? counts_.voidedPaychecks : counts_.modifiedPaychecks);
     return true;
 }

@@ -202,8 +202,9 @@ bool CPayrollDataQueueItem::PrepareToSend() {
     if (UserCancelled()) return false;
     if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableCancel();
     PSWriteLocalNextIDs();
-    payrollQueue_.GetPayrollServiceManager()->MarkUploadDataPending();
-    return true;
+    if (payrollQueue_.GetPayrollServiceManager()->MarkUploadDataPending()) return true;
+    payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    return false;
 }
 
 void CPayrollDataQueueItem::OnDataChanged(std::int32_t kind) {

@@ -15,6 +15,7 @@
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/clock.h"
 #include "include/foundation/payqueries.h"
+#include "include/foundation/psids.h"
 #include "include/internal/servicestates.h"
 
 #include <algorithm>
@@ -150,9 +151,10 @@ std::int32_t PSGetQuarterEditStatus(DateType32 date) {
     const bool ran = paychecks.DoQuery().Succeeded();
     for (bool row = ran && paychecks.First(); row; row = paychecks.Next()) {
         const std::int32_t now = DateToQuarter(paychecks.GetDateType(0));
-        const bool sent = paychecks.GetInt(3) != 0;
+        const std::int32_t mark = paychecks.GetInt(3);
+        const bool sent = mark != NeverSent;
         const std::uint32_t id = paychecks.GetUnsignedLong(4);
-        const bool acknowledged = sent && id != 0 && id < unknownToServer;
+        const bool acknowledged = sent && mark != SentUnanswered && id != 0 && id < unknownToServer;
         if (now != last) {
             last = now;
             if (now <= quarter && found == LaterQuarterUnsent) return found;

@@ -94,8 +94,13 @@ bool WendraTargEverSent(TargType* line) {
 }
 
 bool WendraTargEverAcked(TargType* line) {
-    if (!WendraTargEverSent(line)) return false;
-    if (WendraIDEverAcked(line->GetView(), line->GetPayrollServiceID())) return true;
+    return WendraTargEverSent(line) &&
+           WendraEverAcked(line->GetView(), line->GetPayrollServiceID(), line->GetPayrollEverSent());
+}
+
+bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent) {
+    if (everSent == NeverSent || everSent == SentUnanswered) return false;
+    if (WendraIDEverAcked(view, id)) return true;
     // After a support reset the next IDs say nothing about what was sent before.
     std::string reset;
     return DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset).Succeeded() &&

@@ -202,6 +202,14 @@ std::int32_t CPayrollServiceHelper::Void() {
 
 void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle()); }
 
+// The deletion of a payment that was posted and never acknowledged could not be told: its ID may be unknown to the
+// service, or soon be that of a withdrawal. The next send settles it.
+std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
+    const std::int32_t result = _PreLockValidateForDelete();
+    if (result < 0 || IsPaycheckView(m_pTransaction->GetView()) || !IsProtected(m_pTransaction)) return result;
+    return WendraTargEverAcked(&m_pTransaction->GetAccountLine()) ? result : RESULT_WAS_SENT;
+}
+
 std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
     const TransTag* stored = StoredRecord(m_pTransaction);
     if (!stored || !IsProtected(m_pTransaction)) return 0;

@@ -10,11 +10,11 @@
 bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
     if (accepted_) {
         line->SetOnlineState(ONLINE_SENT);
-        line->SetPayrollEverSent(1);
+        line->SetPayrollEverSent(EverSent);
         return true;
     }
-    if (WendraTargEverAcked(line)) return true;
-    line->SetPayrollEverSent(0);
+    if (WendraTargEverAcked(line) || (line->GetPayrollEverSent() == SentUnanswered && !surelyNew_)) return true;
+    line->SetPayrollEverSent(NeverSent);
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
         "PS_INFO: Reversing txn (src targ num = %d) ever-sent state to FALSE after receiving server error status.\n",
         line->GetSourceTargNum());
@@ -23,6 +23,14 @@ bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
 
 bool MarkPayrollTargEverSentUnit::Execute(TargType* line) {
     line->SetPayrollEverSent(everSent_);
+    return true;
+}
+
+bool MarkPaycheckPostedUnit::Execute(TargType* line) {
+    const std::uint8_t before = line->GetPayrollEverSent();
+    // The update that comes before every upload has told the service's next ID.
+    surelyNew_ = before == NeverSent || !WendraIDEverAcked(line->GetView(), line->GetPayrollServiceID());
+    if (before == NeverSent) line->SetPayrollEverSent(SentUnanswered);
     return true;
 }
 

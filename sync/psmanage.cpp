@@ -12,6 +12,9 @@
 #include "include/mapping/namedictionaries.h"
 #include "include/sync/payrolltargunits.h"
 
+#include <algorithm>
+#include <utility>
+
 // What names stood for in an earlier exchange may have changed since, and so may the company.
 CPayrollServiceManager::CPayrollServiceManager(COfxPayrollQueue* queue) : m_pQueue(queue) { VXPayOFXMapReset(); }
 
@@ -61,19 +64,44 @@ CPayrollServiceManager::FindEmployeeComplianceSettings(const CPayrollEmployee& e
 
 // --- what is about to be sent
 
-// Paychecks are marked when the service has confirmed them.
-void CPayrollServiceManager::MarkUploadDataPending() {
+// All or nothing: what left without its mark could be deleted here as never sent, and be paid all the same.
+bool CPayrollServiceManager::MarkUploadDataPending() {
     const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
+    const auto failed = [&](const PendingTxEntry& entry) {
+        error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
+        return false;
+    };
+    const auto markTransaction = [&](const PendingTxEntry& entry) {
+        return SetTargEverSent(entry.targRecNum, entry.view, true) || failed(entry);
+    };
+    const auto markPaycheck = [&](const PendingTxEntry& entry) {
+        return SetPaycheckPosted(entry.targRecNum) || failed(entry);
+    };
+    surelyNew_.clear();
     HostTransaction all;
-    for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
-        if (!SetTargEverSent(entry.targRecNum, entry.view, true))
-            error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
+    if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
+        (!paychecksTravel_ || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.End()) {
+        return true;
     }
-    if (all && !all.End()) error("PS_ERROR: the transactions that are sent could not be marked");
+    all.Abort();
+    error("PS_ERROR: the transactions that are to be sent could not be marked\n");
+    return false;
 }
 
 bool CPayrollServiceManager::SetTargEverSent(std::uint32_t line, TViewType view, bool everSent) {
-    if (TargType(line, 1, 0, view).GetPayrollEverSent() == everSent) return true;
+    return TargType(line, 1, 0, view).GetPayrollEverSent() == everSent ||
+           ChangeLocked(line, std::make_unique<MarkPayrollTargEverSentUnit>(everSent));
+}
+
+bool CPayrollServiceManager::SetPaycheckPosted(std::uint32_t line) {
+    bool surelyNew = false;
+    if (!ChangeLocked(line, std::make_unique<MarkPaycheckPostedUnit>(surelyNew))) return false;
+    if (surelyNew) surelyNew_.insert(line);
+    return true;
+}
+
+// Under the lock that the upload holds.
+bool CPayrollServiceManager::ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change) {
     TargLock* const lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(line);
-    return lock && CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(everSent)) == 0;
+    return lock && CTargChange::ExecuteChangeUnit(lock, std::move(change)) == 0;
 }

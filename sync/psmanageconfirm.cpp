@@ -90,6 +90,7 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
     CountRecords(sent, nullptr);
     bool good = false;
     if (!accepted || serverError) {
+        if (!serverError) surelyNew_.clear(); // an unclear answer is no refusal
         good = TakeBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
         RecordStatus(5, PSStatSuccess);
@@ -227,7 +228,7 @@ bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vect
             if (lock) break;
         }
         if (!lock) return Failed("pTargLock", {HERE});
-        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted);
+        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, surelyNew_.contains(lock->line));
         if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
         StepDone(confirmingRecords);
     }

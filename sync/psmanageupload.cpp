@@ -123,6 +123,7 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
         !CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) {
         return false;
     }
+    paychecksTravel_ = request->GetNumPayrollRun() != 0;
     AddOfxDeletedRecords(*request);
     AddOfxRiskEngineSessionId(*request);
     return true;

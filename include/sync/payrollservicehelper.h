@@ -43,7 +43,7 @@ public:
     virtual std::int32_t PreDeleteTransData() { return 0; }
     virtual std::int32_t ValidateOnService(std::uint8_t) { return 0; }
     virtual std::int32_t ValidateOnlineState(OnlineStateType) { return 0; }
-    virtual std::int32_t PreLockValidateForDelete() { return _PreLockValidateForDelete(); }
+    virtual std::int32_t PreLockValidateForDelete();
     virtual std::int32_t ValidatePayrollEverSent(std::uint8_t) { return 0; }
     virtual std::int32_t FinishDeleteTransData(); // negative = the service would not hear of it: give the edit up
     virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service

@@ -7,14 +7,17 @@
 
 #include <cstdint>
 
-// The service has taken the transaction, or refused it.
+// The service has taken the transaction, or refused it. A refusal says nothing of earlier posts whose answers were
+// lost: such a paycheck keeps its mark, unless it is `surelyNew`.
 class MarkPayrollTargAsSentUnit : public CTargChange::TargChangeUnit {
 public:
-    explicit MarkPayrollTargAsSentUnit(bool accepted) : accepted_(accepted) {}
+    explicit MarkPayrollTargAsSentUnit(bool accepted, bool surelyNew = false)
+        : accepted_(accepted), surelyNew_(surelyNew) {}
     bool Execute(TargType* line) override;
 
 private:
     bool accepted_;
+    bool surelyNew_;
 };
 
 class MarkPayrollTargEverSentUnit : public CTargChange::TargChangeUnit {
@@ -24,6 +27,16 @@ public:
 
 private:
     bool everSent_;
+};
+
+// A paycheck is about to be posted. `surelyNew` = the service has it from no earlier post.
+class MarkPaycheckPostedUnit : public CTargChange::TargChangeUnit {
+public:
+    explicit MarkPaycheckPostedUnit(bool& surelyNew) : surelyNew_(surelyNew) {}
+    bool Execute(TargType* line) override;
+
+private:
+    bool& surelyNew_;
 };
 
 // Another number at the service; 0 = the next one.

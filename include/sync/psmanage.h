@@ -2,6 +2,7 @@
 // The synchronisation with the payroll service during one exchange: what the upload carries, what the service has
 // taken of it, and what comes back into the company file. Lives as long as the payroll queue that owns it.
 #include "host/hostbase/dates.h"
+#include "host/journalengine/change.h"
 #include "host/ofxmodel/string.h"
 #include "host/wagecalc/compliance.h"
 #include "include/api.h"
@@ -10,6 +11,8 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
+#include <unordered_set>
 #include <vector>
 
 class COfxPayrollQueue;
@@ -32,7 +35,8 @@ public:
     // Fills the request and locks what it sends. False = something could not be had or converted, and nothing may be
     // sent.
     bool AddOfxUploadData(OEPayrollRq* request);
-    void MarkUploadDataPending(); // just before the post
+    // Just before the post, since its answer may get lost. False = nothing was marked, and nothing may be sent.
+    bool MarkUploadDataPending();
     // What the service has taken; 1 and 2 are good. `serverError` = it has refused the request.
     PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll,
                                     bool accepted, bool serverError);
@@ -82,6 +86,11 @@ private:
     bool AddOfxPayrollTxs(OEPayrollRq& request);
     bool AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level);
     bool SetTargEverSent(std::uint32_t line, TViewType view, bool everSent);
+    bool SetPaycheckPosted(std::uint32_t line);
+    bool ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change);
+
+    // Download
+    bool RenumberOvertakenPayrollTxs();
 
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
@@ -109,6 +118,8 @@ private:
     // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
     std::uint32_t lastDeleted_ = 0;
     std::uint32_t lastVoided_ = 0;
+    bool paychecksTravel_ = false; // before its service starts a company locks them, and sends none
+    std::unordered_set<std::uint32_t> surelyNew_; // lines of the paychecks that no earlier post has brought there
 };
 
 // The service's data is being applied to the company file, as long as this lives.

@@ -18,6 +18,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <map>
 #include <memory>
 
@@ -26,8 +27,13 @@ namespace {
 constexpr const char* paychecks = "SELECT rec FROM trans WHERE view = 20 ORDER BY rec";
 constexpr const char* livePaychecks = "SELECT rec FROM trans WHERE view = 20 AND isVoid = 0 ORDER BY rec";
 constexpr const char* payrollTransactions = "SELECT rec FROM trans WHERE view IN (20, 21, 22, 23, 32) ORDER BY rec";
+constexpr const char* waitingPaychecks = "SELECT rec FROM trans WHERE view = 20 AND onlineState = 1 ORDER BY rec";
+constexpr const char* newestPayments = "SELECT rec FROM trans WHERE view = 21 ORDER BY rec DESC LIMIT 2";
 constexpr const char* people = "SELECT rec FROM name WHERE type = 2 AND deleted = 0 ORDER BY rec";
 constexpr const char* items = "SELECT rec FROM pay_item WHERE deleted = 0 ORDER BY rec";
+const std::string taxItems = "SELECT rec FROM pay_item WHERE deleted = 0 AND special BETWEEN 1 AND 6 ORDER BY rec";
+const std::string deductionItems =
+    "SELECT rec FROM pay_item WHERE deleted = 0 AND type = " + std::to_string(DeductionItem) + " ORDER BY rec";
 
 std::string Told(const host::EditResult& result, const std::string& what) {
     static const std::map<host::EditOutcome, const char*> outcomes{{host::EditOutcome::Done, "done"},
@@ -90,11 +96,17 @@ Actions::Actions() {
     });
 }
 
-std::uint32_t Actions::PickRecord(const char* question) {
+std::uint32_t Actions::PickRecord(const std::string& question) {
     std::vector<std::uint32_t> records;
     for (Statement all(question); all.Step();) records.push_back(static_cast<std::uint32_t>(all.Int(0)));
     if (records.empty()) return 0;
     return records[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(records.size())))];
+}
+
+// Often what was written last: the service may or may not have it.
+std::uint32_t Actions::PickToUndo(const char* ofPaychecks) {
+    const std::array questions{ofPaychecks, ofPaychecks, ofPaychecks, waitingPaychecks, newestPayments, payrollTransactions};
+    return PickRecord(questions[static_cast<std::size_t>(Pick(std::ssize(questions)))]);
 }
 
 // --- paychecks and other payroll transactions
@@ -110,6 +122,29 @@ std::string Actions::Pay() {
     return Told(result, "paid as in " + std::to_string(from) + ", " + Named(*paycheck));
 }
 
+// A tax that the service knows, or an insurance that it doesn't. The payment's ID is one that the service's
+// withdrawals draw from, too.
+std::string Actions::PayAgency() {
+    const CCPayItem item(static_cast<std::int32_t>(PickRecord(Pick(2) ? taxItems : deductionItems)));
+    const auto like = Read<CPaycheck>(PickRecord(livePaychecks));
+    std::unique_ptr<CLiabilityCheck> payment;
+    if (!like || !item.IsValid() || CLiabilityCheck::Create(0, std::make_unique<TXNConfirmUI>(), payment) < 0)
+        return "nobody to pay";
+    const std::int64_t cents = 1 + Pick(500'00);
+    payment->SetDate(like->GetDate());
+    payment->SetThruDate(like->GetDate());
+    payment->SetAccount(like->GetAccount());
+    payment->SetPayee(item.GetTaxAuthority());
+    payment->SetAmount(BalFromCents(-cents));
+    LineRecord& line = payment->GetTEditHandle()->GetTrans()->AddTarget().Fields();
+    line.payItem = static_cast<std::uint32_t>(item.GetRecNum());
+    line.hasPayItem = 1;
+    line.account = item.Fields().liabilityAccount;
+    line.amount = BalFromCents(cents);
+    const host::EditResult result = host::SaveTransaction(*payment);
+    return Told(result, "paid " + item.GetName().str() + ", " + Named(*payment));
+}
+
 // What the service has is changed only where the paycheck's window allows it.
 std::string Actions::Change() {
     const auto paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
@@ -123,35 +158,19 @@ std::string Actions::Change() {
 }
 
 std::string Actions::Void() {
-    const auto transaction = Read<CTransaction>(PickRecord(Pick(4) ? livePaychecks : payrollTransactions));
+    const auto transaction = Read<CTransaction>(PickToUndo(livePaychecks));
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to void";
-    const host::EditResult result = VoidUnlessSent(*payroll);
+    const host::EditResult result = host::VoidTransaction(*payroll);
     return Told(result, "voided " + Named(*payroll));
 }
 
 std::string Actions::Delete() {
-    const auto transaction = Read<CTransaction>(PickRecord(Pick(4) ? paychecks : payrollTransactions));
+    const auto transaction = Read<CTransaction>(PickToUndo(paychecks));
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to delete";
     const std::string name = Named(*payroll);
-    return Told(DeleteUnlessSent(*payroll), "deleted " + name);
-}
-
-// While the answer to a send is missing, the service may have a paycheck that counts as unsent here. It would not hear
-// of a deletion, and of a void only when it does the taxes.
-bool Actions::IsInDoubt(const CPayrollTransaction& transaction) const {
-    return answerMissing && transaction.GetView() == TVIEW_PAYCHECK && transaction.GetPayrollServiceID() != 0;
-}
-
-host::EditResult Actions::DeleteUnlessSent(CPayrollTransaction& transaction) {
-    if (IsInDoubt(transaction)) return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
-    return host::DeleteTransaction(transaction);
-}
-
-host::EditResult Actions::VoidUnlessSent(CPayrollTransaction& transaction) {
-    if (uploadsOnly && IsInDoubt(transaction)) return {host::EditOutcome::Refused, 0, "the answer to a send is missing"};
-    return host::VoidTransaction(transaction);
+    return Told(host::DeleteTransaction(*payroll), "deleted " + name);
 }
 
 // --- people and payroll items
@@ -233,8 +252,8 @@ std::string Actions::Open() {
     if (!paycheck) return "nothing to open";
     const std::string name = Named(*paycheck);
     switch (Pick(3)) {
-    case 0: return stay(paycheck, [this](CPaycheck& one) { return VoidUnlessSent(one); }, name + " to void it");
-    case 1: return stay(paycheck, [this](CPaycheck& one) { return DeleteUnlessSent(one); }, name + " to delete it");
+    case 0: return stay(paycheck, host::VoidTransaction, name + " to void it");
+    case 1: return stay(paycheck, host::DeleteTransaction, name + " to delete it");
     default: paycheck->SetMemo("typed long ago");
     }
     return stay(paycheck, host::SaveTransaction, name);
@@ -275,7 +294,7 @@ std::string Actions::Do(std::istream& order) {
         {"delete", &Actions::Delete},   {"hire", &Actions::Hire},     {"person", &Actions::EditPerson},
         {"dismiss", &Actions::Dismiss}, {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
         {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},   {"close", &Actions::Close},
-        {"send", &Actions::Send},       {"look", &Actions::Look},
+        {"send", &Actions::Send},       {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
     };
     std::string word, failure;
     std::int32_t place = 0;

@@ -17,9 +17,6 @@ public:
     // "VERB NUMBER", before it any number of failures: "fail write 12 void 4711". Answers what came of it.
     std::string Do(std::istream& order);
 
-    bool uploadsOnly = false;   // its service neither pays nor does the taxes
-    bool answerMissing = false; // the service may have more than the company file knows
-
 private:
     struct Window {
         bool locked;
@@ -28,13 +25,11 @@ private:
     std::int64_t Pick(std::int64_t count) {
         return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
     }
-    std::uint32_t PickRecord(const char* question); // 0 = there is none
-
-    bool IsInDoubt(const CPayrollTransaction& transaction) const;
-    host::EditResult DeleteUnlessSent(CPayrollTransaction& transaction);
-    host::EditResult VoidUnlessSent(CPayrollTransaction& transaction);
+    std::uint32_t PickRecord(const std::string& question); // 0 = there is none
+    std::uint32_t PickToUndo(const char* ofPaychecks);
 
     std::string Pay();
+    std::string PayAgency();
     std::string Change();
     std::string Void();
     std::string Delete();

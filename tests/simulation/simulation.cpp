@@ -85,7 +85,7 @@ protected:
     std::string AnEdit() {
         static constexpr std::array verbs{"pay", "pay", "pay", "change", "change", "change", "void", "void", "delete",
                                           "delete", "hire", "person", "dismiss", "item", "makeitem", "dropitem", "open",
-                                          "open", "close"};
+                                          "open", "close", "agency", "agency"};
         return OneOf(verbs);
     }
     // Places are those that an order reaches: an edit writes some thirty times, a send shows a hundred steps.
@@ -127,7 +127,6 @@ protected:
         }
         order += " " + std::to_string(Pick(1'000'000'000));
         service_.SetClock(office_.now);
-        office_.answerMissing = true;
         sender.Tell(order);
         for (std::int64_t left = Pick(4); left > 0; --left) Do(other, AnEdit());
         if (otherSends) Do(other, "send");
@@ -140,7 +139,6 @@ protected:
         User& sender = Anyone();
         service_.SetClock(office_.now);
         EXPECT_TRUE(Do(sender, "send").starts_with("sent, status 1"));
-        office_.answerMissing = false;
         for (const auto& user : users_) EXPECT_EQ(Do(*user, "look"), "nothing waits");
     }
 

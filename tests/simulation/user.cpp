@@ -84,7 +84,7 @@ void User::Tell(const std::string& order) {
     if (process_ <= 0) Start();
     constexpr std::int64_t minutes = 60;
     office_.now += 3 * minutes + 1;
-    WriteLine(line_, std::to_string(office_.now) + (office_.answerMissing ? " 1 " : " 0 ") + order);
+    WriteLine(line_, std::to_string(office_.now) + " " + order);
 }
 
 std::string User::Answer() {
@@ -126,7 +126,6 @@ int LiveAsUser(int count, char** arguments) {
     const std::string name = arguments[2], folder = arguments[3], company = arguments[4], kind = arguments[5];
     Clock::Stop(std::stoll(arguments[8]));
     Actions actions;
-    actions.uploadsOnly = kind == "garage";
     try {
         host::Start({.folder = folder});
         host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
@@ -148,7 +147,7 @@ int LiveAsUser(int count, char** arguments) {
     for (std::string order = ReadLine(lineToOthers); !order.empty(); order = ReadLine(lineToOthers)) {
         std::istringstream words(order);
         std::int64_t now = 0;
-        words >> now >> actions.answerMissing;
+        words >> now;
         Clock::Stop(now);
         std::string answer;
         try {

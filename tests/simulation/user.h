@@ -13,7 +13,6 @@ struct Office {          // what all users share
     std::string service; // where the payroll service is
     std::string authority;
     std::int64_t now = 0; // moves with every order
-    bool answerMissing = false; // since a send that went wrong
 };
 
 class User {

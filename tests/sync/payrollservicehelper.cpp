@@ -164,6 +164,8 @@ TEST_F(Hooks, DeletingWhatTheServiceHas) {
     };
     EXPECT_EQ(refundHook(), 0); // never sent
     RunSql("UPDATE trans SET payrollServiceID = 5, payrollEverSent = 1");
+    counters.SetServerNextPayrollTxID(5);
+    EXPECT_EQ(refundHook(), RESULT_WAS_SENT); // posted, and not known to have arrived
     counters.SetServerNextPayrollTxID(6);
     EXPECT_EQ(refundHook(), RESULT_ITEMS_UNCHECKED);
     RunSql("UPDATE trans SET onService = 1");

@@ -8,6 +8,7 @@
 #include "host/filingbridge/compliance.h"
 #include "host/hostbase/query.h"
 #include "host/ofxmodel/objects.h"
+#include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/filemgr.h"
@@ -15,10 +16,12 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
+#include "include/exchange/payrolldatarequestsummary.h"
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/deletedlogs.h"
 #include "include/mapping/fieldwriter.h"
+#include "include/sync/payrollservicehelper.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -137,10 +140,73 @@ TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
     EXPECT_NE(Send(), "");
     EXPECT_FALSE(good);
     EXPECT_EQ(everSent, CountTrans("view = 21 AND onlineState = 1")); // a lost answer must not make them new again
-    EXPECT_EQ(CountTrans("payrollEverSent = 1"), 0);
+    EXPECT_EQ(CountTrans("payrollEverSent <> 0"), 0);
     EXPECT_EQ(Waiting(), waiting);
     EXPECT_EQ(Marked(), marked);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 40000u);
+}
+
+// The service may have paid them, or may never have seen them.
+TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
+    const std::int64_t paychecks = Waiting();
+    service.spoil = [](OETestReply& reply, std::size_t post) {
+        if (post == 2) reply.body = {"<OFX>"};
+    };
+    const std::int64_t deposits = Times(Send(), "<DIRDEP>");
+    ASSERT_FALSE(good);
+    ASSERT_GT(deposits, 0);
+    std::unique_ptr<CPaycheck> paycheck;
+    const auto deletion = [&] {
+        CPaycheck::Create(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")), nullptr,
+                          paycheck);
+        return CPaycheckPayrollServiceHelper(paycheck.get()).PreLockValidateForDelete();
+    };
+    EXPECT_EQ(deletion(), RESULT_ITEM_ON_SERVICE);
+
+    // That the next post is refused says nothing of the first, as long as the service's next ID lies above them.
+    service.spoil = nullptr;
+    service.dataStatus = "<CODE>2000<SEVERITY>2";
+    const std::string again = Send();
+    EXPECT_EQ(Times(again, "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Times(again, "<DIRDEP>"), deposits);
+    EXPECT_EQ(deletion(), RESULT_ITEM_ON_SERVICE);
+    CPayrollDataRequestSummary summary;
+    COfxPayrollQueue::CreateQueue(DefaultTransfer);
+    summary.Calculate();
+    COfxPayrollQueue::DeleteQueue();
+    EXPECT_EQ(summary.GetNewPaycheckCount(), paychecks); // the user is told what will be withdrawn
+
+    service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80"; // it never got them
+    Send();
+    EXPECT_EQ(deletion(), 0);
+}
+
+TEST_F(WholeSend, WhatCannotBeMarkedAsPostedIsNotPosted) {
+    Statement("CREATE TRIGGER full BEFORE UPDATE ON trans WHEN new.rec = " +
+              std::to_string(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")) +
+              " BEGIN SELECT raise(ABORT, 'full'); END").Step();
+    EXPECT_EQ(Send(), "");
+    EXPECT_FALSE(good);
+    EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
+    EXPECT_TRUE(log.Has("Failed to mark Ever Sent flag on transaction"));
+    EXPECT_EQ(CountTrans("payrollEverSent <> 0"), 0);
+}
+
+TEST_F(WholeSend, APaymentGivesWayWhenTheServiceHasUsedItsNumber) {
+    const std::int64_t known = Number("SELECT min(rec) FROM trans WHERE view = 21");
+    const std::int64_t fresh = Number("SELECT max(rec) FROM trans WHERE view = 21");
+    RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 298, payrollEverSent = 1 WHERE rec = ?", known);
+    RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 299 WHERE rec = ?", fresh);
+    prefs.SetServerNextPayrollTxID(299);
+    prefs.SetLocalNextPayrollTxID(300);
+    service.nextIds = "<PAYCHKNEXTID>400<PAYROLLTXNEXTID>302<EMPNEXTID>90<PITEMNEXTID>80";
+    const std::string sent = Send();
+    ASSERT_TRUE(good);
+    EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTX>")), "PAYROLLTXID"), "302");
+    EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTXMOD>")), "PAYROLLTXID"), "298");
+    EXPECT_EQ(Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(fresh)), 302);
+    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 303u);
+    EXPECT_EQ(Waiting(), 0);
 }
 
 // Nothing is sent half: the user is told, and the next send takes everything.
@@ -279,6 +345,9 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     OEPayrollRq next;
     ASSERT_TRUE(Build(next)); // the download tells the user
     EXPECT_FALSE(manager->m_bAllComplianceSettingsValid);
+    OETestHooks::Get().refused = {{"NewEmployeeComplianceSetting", 1}};
+    OEPayrollRq incomplete;
+    EXPECT_FALSE(Build(incomplete));
 }
 
 // --- building
