@@ -18,7 +18,6 @@
 
 #include <gtest/gtest.h>
 
-#include <array>
 #include <map>
 #include <memory>
 
@@ -27,8 +26,8 @@ namespace {
 constexpr const char* paychecks = "SELECT rec FROM trans WHERE view = 20 ORDER BY rec";
 constexpr const char* livePaychecks = "SELECT rec FROM trans WHERE view = 20 AND isVoid = 0 ORDER BY rec";
 constexpr const char* payrollTransactions = "SELECT rec FROM trans WHERE view IN (20, 21, 22, 23, 32) ORDER BY rec";
-constexpr const char* waitingPaychecks = "SELECT rec FROM trans WHERE view = 20 AND onlineState = 1 ORDER BY rec";
-constexpr const char* newestPayments = "SELECT rec FROM trans WHERE view = 21 ORDER BY rec DESC LIMIT 2";
+constexpr const char* waiting = "SELECT rec FROM trans WHERE onlineState = 1 ORDER BY rec";
+constexpr const char* waitingPayments = "SELECT rec FROM trans WHERE onlineState = 1 AND view = 21 ORDER BY rec";
 constexpr const char* people = "SELECT rec FROM name WHERE type = 2 AND deleted = 0 ORDER BY rec";
 constexpr const char* items = "SELECT rec FROM pay_item WHERE deleted = 0 ORDER BY rec";
 const std::string taxItems = "SELECT rec FROM pay_item WHERE deleted = 0 AND special BETWEEN 1 AND 6 ORDER BY rec";
@@ -103,12 +102,6 @@ std::uint32_t Actions::PickRecord(const std::string& question) {
     return records[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(records.size())))];
 }
 
-// Often what was written last: the service may or may not have it.
-std::uint32_t Actions::PickToUndo(const char* ofPaychecks) {
-    const std::array questions{ofPaychecks, ofPaychecks, ofPaychecks, waitingPaychecks, newestPayments, payrollTransactions};
-    return PickRecord(questions[static_cast<std::size_t>(Pick(std::ssize(questions)))]);
-}
-
 // --- paychecks and other payroll transactions
 
 std::string Actions::Pay() {
@@ -157,16 +150,25 @@ std::string Actions::Change() {
     return Told(result, "changed " + Named(*paycheck));
 }
 
-std::string Actions::Void() {
-    const auto transaction = Read<CTransaction>(PickToUndo(livePaychecks));
+std::string Actions::Void() { return VoidOne(PickRecord(Pick(4) ? livePaychecks : payrollTransactions)); }
+std::string Actions::Delete() { return DeleteOne(PickRecord(Pick(4) ? paychecks : payrollTransactions)); }
+
+// What still waits after a send went wrong: the service may have it, or not.
+std::string Actions::Regret() {
+    const std::uint32_t record = PickRecord(!PickRecord(waitingPayments) || Pick(3) ? waiting : waitingPayments);
+    return Pick(3) ? DeleteOne(record) : VoidOne(record);
+}
+
+std::string Actions::VoidOne(std::uint32_t record) {
+    const auto transaction = Read<CTransaction>(record);
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to void";
     const host::EditResult result = host::VoidTransaction(*payroll);
     return Told(result, "voided " + Named(*payroll));
 }
 
-std::string Actions::Delete() {
-    const auto transaction = Read<CTransaction>(PickToUndo(paychecks));
+std::string Actions::DeleteOne(std::uint32_t record) {
+    const auto transaction = Read<CTransaction>(record);
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to delete";
     const std::string name = Named(*payroll);
@@ -295,6 +297,7 @@ std::string Actions::Do(std::istream& order) {
         {"dismiss", &Actions::Dismiss}, {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
         {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},   {"close", &Actions::Close},
         {"send", &Actions::Send},       {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
+        {"regret", &Actions::Regret},
     };
     std::string word, failure;
     std::int32_t place = 0;

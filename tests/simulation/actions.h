@@ -26,13 +26,15 @@ private:
         return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
     }
     std::uint32_t PickRecord(const std::string& question); // 0 = there is none
-    std::uint32_t PickToUndo(const char* ofPaychecks);
 
     std::string Pay();
     std::string PayAgency();
     std::string Change();
     std::string Void();
     std::string Delete();
+    std::string Regret();
+    std::string VoidOne(std::uint32_t record);
+    std::string DeleteOne(std::uint32_t record);
     std::string Hire();
     std::string EditPerson();
     std::string Dismiss();

@@ -152,6 +152,13 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings) {
     return entries;
 }
 
+std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings) {
+    std::set<std::string> found;
+    for (const auto& one : holdings.transactions)
+        if (one.uniqueId.empty()) found.insert(Head("withdrawal", one.id, "", 0, one.date, one.cents, one.voided));
+    return found;
+}
+
 Entries LeftOvers(const std::string& companyFile) {
     const Reader file(companyFile);
     Entries found;

@@ -1,6 +1,7 @@
 #pragma once
 // What the payroll service should hold of a company, read from the rows of the company file alone, and what it does
 // hold, both in the same words: a line for each person, payroll item, paycheck and payroll transaction.
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,7 @@ struct Books {
 // A company that only uploads its payroll keeps to itself who no longer works there, and what was void before it went.
 Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly);
 Entries EntriesOfService(const host::ServiceHoldings& holdings);
+std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // what it has booked itself
 
 // What is left over after a good send: marks, logs, damage; a line for each.
 Entries LeftOvers(const std::string& companyFile);

@@ -8,7 +8,7 @@
 #include "tests/simulation/books.h"
 #include "tests/simulation/user.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <array>
 #include <cstdlib>
@@ -16,6 +16,7 @@
 #include <filesystem>
 #include <iostream>
 #include <random>
+#include <set>
 #include <stdexcept>
 #include <unistd.h>
 
@@ -23,7 +24,7 @@ namespace {
 
 using host::LocalService;
 
-std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8};
+std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8, 12};
 constexpr std::int32_t rounds = 4;
 
 // In memory when possible, since every write is on disk when it returns.
@@ -112,9 +113,13 @@ protected:
         User& other = &sender == users_[0].get() ? *users_[1] : *users_[0];
         std::string order = "send";
         bool otherSends = Pick(3) == 0;
-        switch (Pick(4)) {
+        switch (Pick(5)) {
         case 0:
         case 1: order = AFailure(true) + order; break;
+        case 2: // the worst: the service has it all, and the company doesn't know
+            service_.Misbehave("cut", 1, LocalService::Pass::Data);
+            Note("the service: its answer to the data gets lost");
+            break;
         default: {
             const std::string fault = OneOf(service_.Misbehaviours());
             const auto pass = static_cast<LocalService::Pass>(1 + Pick(2));
@@ -132,6 +137,9 @@ protected:
         if (otherSends) Do(other, "send");
         Told(sender, order, sender.Answer());
         service_.Behave();
+        for (const std::string& company : service_.Companies())
+            withdrawn_.merge(WithdrawalsOfService(service_.Holdings(company)));
+        for (std::int64_t left = Pick(4); left > 0; --left) Do(Anyone(), "regret");
     }
 
     void GoodSend() {
@@ -146,7 +154,10 @@ protected:
         const std::vector<std::string> companies = service_.Companies();
         ASSERT_EQ(companies.size(), 1u);
         const Books file = EntriesOfFile(office_.company, office_.cloud);
-        EXPECT_EQ(Differences(file, EntriesOfService(service_.Holdings(companies[0]))), "");
+        const host::ServiceHoldings held = service_.Holdings(companies[0]);
+        EXPECT_EQ(Differences(file, EntriesOfService(held)), "");
+        // Both sides would agree just as well when one had been written over.
+        EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(withdrawn_));
         EXPECT_EQ(LeftOvers(office_.company), Entries());
     }
 
@@ -157,6 +168,7 @@ private:
     Office office_;
     std::array<std::unique_ptr<User>, 2> users_;
     std::deque<std::string> steps_;
+    std::set<std::string> withdrawn_; // all that the service was ever seen to hold
 };
 
 TEST_P(Simulation, TheServiceHoldsWhatTheCompanyHas) {
