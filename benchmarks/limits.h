@@ -9,6 +9,7 @@ struct Limit {
     std::string measured;  // name of a benchmark
     std::string against;   // name of another one
     double times = 1;
+    std::string counter;   // of both benchmarks; without one their time counts
 };
 
 // Both are called by static objects, before main.

@@ -4,9 +4,13 @@
 
 #include <unistd.h>
 
+#include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <fstream>
 #include <map>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -16,7 +20,9 @@ std::vector<Limit>& Limits() {
     return limits;
 }
 
-// Shows the runs as usual and remembers the best time of each benchmark.
+using Figures = std::map<std::pair<std::string, std::string>, double>; // by benchmark and counter, "" for its time
+
+// Shows the runs as usual and remembers the best figures of each benchmark.
 class Reporter : public benchmark::ConsoleReporter {
 public:
     void ReportRuns(const std::vector<Run>& runs) override {
@@ -26,28 +32,42 @@ public:
                 failed = true;
                 continue;
             }
-            const double seconds = run.real_accumulated_time / static_cast<double>(run.iterations);
-            const auto [place, added] = times.emplace(run.run_name.function_name, seconds);
-            if (!added && seconds < place->second) place->second = seconds;
+            const auto keep = [&](const std::string& counter, double value) {
+                double& kept = best.try_emplace({run.run_name.function_name, counter}, value).first->second;
+                kept = std::min(kept, value);
+            };
+            keep("", run.real_accumulated_time / static_cast<double>(run.iterations));
+            for (const auto& [counter, value] : run.counters) keep(counter, value);
         }
         ConsoleReporter::ReportRuns(runs);
     }
-    std::map<std::string, double> times;
+    Figures best;
     bool failed = false;
 };
 
-bool CheckLimits(const std::map<std::string, double>& times) {
+bool CheckLimits(const Figures& best) {
     bool kept = true;
     for (const Limit& limit : Limits()) {
-        const auto measured = times.find(limit.measured);
-        const auto against = times.find(limit.against);
-        if (measured == times.end() || against == times.end()) continue;   // not asked for
+        const auto measured = best.find({limit.measured, limit.counter});
+        const auto against = best.find({limit.against, limit.counter});
+        if (measured == best.end() || against == best.end()) continue;   // not asked for
         const double ratio = measured->second / against->second;
         std::printf("%-6s %5.2f times (at most %g)  %s\n", ratio <= limit.times ? "kept" : "BROKEN", ratio, limit.times,
                     limit.what.c_str());
         kept = kept && ratio <= limit.times;
     }
     return kept;
+}
+
+// "send" finds SendHalf.
+std::string InAnyCase(std::string_view name) {
+    std::string pattern;
+    for (const unsigned char letter : name) {
+        if (std::isalpha(letter))
+            pattern += {'[', static_cast<char>(std::tolower(letter)), static_cast<char>(std::toupper(letter)), ']'};
+        else pattern += static_cast<char>(letter);
+    }
+    return pattern;
 }
 
 }
@@ -66,7 +86,7 @@ std::int64_t ResidentBytes() {
 int main(int count, char** values) {
     std::string filter;
     std::vector<char*> arguments(values, values + 1);
-    if (count > 1) arguments.push_back((filter = std::string("--benchmark_filter=") + values[1]).data());
+    if (count > 1) arguments.push_back((filter = "--benchmark_filter=" + InAnyCase(values[1])).data());
     int used = static_cast<int>(arguments.size());
     benchmark::Initialize(&used, arguments.data());
     Reporter reporter;
@@ -75,5 +95,5 @@ int main(int count, char** values) {
         return 2;
     }
     std::printf("\n");
-    return CheckLimits(reporter.times) && !reporter.failed ? 0 : 1;
+    return CheckLimits(reporter.best) && !reporter.failed ? 0 : 1;
 }
