@@ -37,6 +37,7 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 // The service numbers its withdrawals as the company numbers its payments. While an answer is on its way, or after it
 // was lost, both may give the same ID: the payment would then take the withdrawal's place at the service.
 bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
+    if (DebugIgnoreServerIDs()) return true;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     HostTransaction all;
     if (!all) return false;
