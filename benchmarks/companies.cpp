@@ -1,5 +1,6 @@
 #include "benchmarks/companies.h"
 
+#include "app/host/host.h"
 #include "host/storehost/companyfile.h"
 
 #include <unistd.h>
@@ -28,5 +29,5 @@ OpenFile::OpenFile(const std::string& path) {
 }
 
 OpenFile::~OpenFile() {
-    CompanyFile::Close();
+    host::CloseCompany(); // the next benchmark must find nothing of it in the library
 }

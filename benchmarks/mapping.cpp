@@ -14,22 +14,21 @@
 
 namespace {
 
-const std::vector<CPayrollEmployee>& Employees() {
-    static const OpenFile file(KeptCompany("large-2", {.employees = 1000, .payDates = 100}));
-    static const std::vector<CPayrollEmployee> employees = [] {
-        std::vector<CPayrollEmployee> all;
+struct Staff {
+    Staff() {
         CPayrollEmployee employee;
         for (std::int32_t record = 1; record < 3000; ++record) {
             employee.SetRecNum(record);
-            if (employee.IsValid()) all.push_back(employee);
+            if (employee.IsValid()) employees.push_back(employee);
         }
-        return all;
-    }();
-    return employees;
-}
+    }
+    const OpenFile file{KeptCompany("large-2", {.employees = 1000, .payDates = 100})};
+    std::vector<CPayrollEmployee> employees;
+};
 
 void ReadEmployees(benchmark::State& state) {
-    const auto& employees = Employees();
+    const Staff staff;
+    const auto& employees = staff.employees;
     for (auto _ : state) {
         for (const CPayrollEmployee& employee : employees)
             benchmark::DoNotOptimize(CPayrollEmployee(employee.GetRecNum()).GetPayrollServiceID());
@@ -39,7 +38,8 @@ void ReadEmployees(benchmark::State& state) {
 BENCHMARK(ReadEmployees)->Unit(benchmark::kMicrosecond)->Repetitions(3);
 
 void EmployeesToOfx(benchmark::State& state) {
-    const auto& employees = Employees();
+    const Staff staff;
+    const auto& employees = staff.employees;
     for (auto _ : state) {
         const UploadLevel upload;
         for (const CPayrollEmployee& employee : employees) {
