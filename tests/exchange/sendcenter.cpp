@@ -8,7 +8,9 @@
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
 #include "include/exchange/psqueue.h"
+#include "include/foundation/deletedlogs.h"
 #include "include/foundation/payrollstatus.h"
+#include "include/service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 
@@ -61,6 +63,51 @@ TEST_F(SendCenterTest, ThePayrollGoes) {
     EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(log.Has("4711"));
+}
+
+TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
+    CWendraDeletedItemsLog().AppendPaycheck(40000);
+    const auto waiting = [] {
+        Statement count("SELECT (SELECT count(*) FROM trans WHERE onlineState = 1), (SELECT count(*) FROM employee "
+                        "WHERE toSend), (SELECT count(*) FROM pay_item WHERE to_send)");
+        count.Step();
+        return std::vector<std::int64_t>{count.Int(0), count.Int(1), count.Int(2),
+                                         CWendraDeletedItemsLog().FirstPaycheck()};
+    };
+    const auto breakReply = [](OETestReply& reply, std::size_t post) {
+        if (post == 2) reply.body.front().resize(reply.body.front().size() / 2);
+    };
+    const auto cancel = [this](FormDriver& form) {
+        if (service.Posts().size() == 1 && form.Text(32306).starts_with("Applying")) form.Press(52);
+    };
+    const struct {
+        const char* what;
+        std::size_t posts;
+        std::function<void()> cause;
+    } cases[] = {
+        {"a broken reply", 2, [&] { service.spoil = breakReply; }},
+        {"a cancel between the passes", 1, [&] { desk.OnChanged(cancel); }},
+        {"a refused lock", 0, [] { Refuse(StoreOperation::Lock, {.lock = LockKind::Transaction}, -1); }},
+    };
+    const auto before = waiting();
+    const std::int32_t objects = OETestHooks::LiveObjects();
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.what);
+        OETestHooks::Get().posts.clear();
+        one.cause();
+        const host::SendReport report = host::SendPayroll();
+        service.spoil = nullptr;
+        desk.OnChanged([](FormDriver&) {});
+        ClearRefusals();
+        EXPECT_FALSE(report.sent);
+        EXPECT_GT(report.status, PSStatSuccessWithText);
+        EXPECT_EQ(service.Posts().size(), one.posts);
+        EXPECT_EQ(waiting(), before);
+        EXPECT_TRUE(GetSessionPin().IsEmpty());
+        EXPECT_EQ(OETestHooks::LiveObjects(), objects);
+    }
+    EXPECT_TRUE(host::SendPayroll().sent);
+    EXPECT_THAT(waiting(), testing::Each(0));
 }
 
 TEST_F(SendCenterTest, TheServicesWarningIsShown) {
