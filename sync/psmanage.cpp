@@ -1,5 +1,6 @@
 #include "include/sync/psmanage.h"
 
+#include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"
 #include "host/hostbase/transactions.h"
@@ -9,6 +10,7 @@
 #include "host/wagecalc/employee.h"
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
 #include "include/mapping/namedictionaries.h"
 #include "include/sync/payrolltargunits.h"
 
@@ -60,6 +62,35 @@ const std::vector<VXComplianceItemSettingGroup>*
 CPayrollServiceManager::FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const {
     const auto found = m_complianceSettings.find(employee.GetRecNum());
     return found == m_complianceSettings.end() ? nullptr : &found->second;
+}
+
+// --- IDs that were given twice
+
+// The service numbers its withdrawals as the company numbers its payments. While an answer is on its way, or after it
+// was lost, both may give the same ID: the payment would then take the withdrawal's place at the service.
+std::vector<std::uint32_t> CPayrollServiceManager::OvertakenPayrollTxs() const {
+    std::vector<std::uint32_t> lines;
+    for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
+        TargType line(entry.targRecNum, 1, 0, entry.view);
+        if (!WendraTargEverSent(&line) && WendraIDEverAcked(entry.view, line.GetPayrollServiceID()))
+            lines.push_back(entry.targRecNum);
+    }
+    return lines;
+}
+
+bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
+    const std::vector<std::uint32_t> lines = OvertakenPayrollTxs();
+    if (lines.empty() || DebugIgnoreServerIDs()) return true;
+    HostTransaction all;
+    if (!all) return false;
+    CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
+    const std::uint32_t firstFree = counters.GetServerNextPayrollTxID();
+    if (counters.GetLocalNextPayrollTxID() < firstFree) counters.SetLocalNextPayrollTxID(firstFree);
+    if (counters.GetLocalNextPayrollTxID() < firstFree) return false; // it could not be stored
+    const auto renumber = [this](std::uint32_t line) {
+        return ChangeLocked(line, std::make_unique<SetPayrollTargServiceIDUnit>(false, 0));
+    };
+    return std::ranges::all_of(lines, renumber) && all.End();
 }
 
 // --- what is about to be sent

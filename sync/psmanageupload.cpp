@@ -116,7 +116,7 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
     lastDeleted_ = CWendraDeletedItemsLog().LastEntry();
     lastVoided_ = CWendraVoidPaycheckLog().LastEntry();
-    if (!m_uploadDataInfo.Collect(level)) return false;
+    if (!m_uploadDataInfo.Collect(level) || !RenumberOvertakenPayrollTxs()) return false;
     ValidateComplianceSettings();
     if (!AddOfxEmployees(*request, level) || !AddOfxPayrollItems(*request) || !AddOfxPayrollTxs(*request) ||
         !AddOfxCompanyInfo(*request, level) ||

@@ -81,6 +81,8 @@ private:
     // Upload
     void ValidateComplianceSettings();
     bool ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend);
+    std::vector<std::uint32_t> OvertakenPayrollTxs() const;
+    bool RenumberOvertakenPayrollTxs();
     bool AddOfxEmployees(OEPayrollRq& request, const UploadLevel& level);
     bool AddOfxPayrollItems(OEPayrollRq& request);
     bool AddOfxPayrollTxs(OEPayrollRq& request);
@@ -88,9 +90,6 @@ private:
     bool SetTargEverSent(std::uint32_t line, TViewType view, bool everSent);
     bool SetPaycheckPosted(std::uint32_t line);
     bool ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change);
-
-    // Download
-    bool RenumberOvertakenPayrollTxs();
 
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);

@@ -200,12 +200,17 @@ TEST_F(WholeSend, APaymentGivesWayWhenTheServiceHasUsedItsNumber) {
     prefs.SetServerNextPayrollTxID(299);
     prefs.SetLocalNextPayrollTxID(300);
     service.nextIds = "<PAYCHKNEXTID>400<PAYROLLTXNEXTID>302<EMPNEXTID>90<PITEMNEXTID>80";
+    const std::int64_t late = Number("SELECT min(rec) FROM trans WHERE view = 21 AND rec > " + std::to_string(known));
+    service.spoil = [&](OETestReply&, std::size_t post) { // another user writes one while the update is under way
+        if (post == 1) RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 300 WHERE rec = ?", late);
+    };
     const std::string sent = Send();
     ASSERT_TRUE(good);
     EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTX>")), "PAYROLLTXID"), "302");
     EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTXMOD>")), "PAYROLLTXID"), "298");
     EXPECT_EQ(Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(fresh)), 302);
-    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 303u);
+    EXPECT_EQ(Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(late)), 303);
+    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 304u);
     EXPECT_EQ(Waiting(), 0);
 }
 
