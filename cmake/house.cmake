@@ -1,3 +1,20 @@
+# Two precompiled headers serve all targets: one for the code, one for the tests.
+set(STANDARD_HEADERS <algorithm> <array> <charconv> <chrono> <cstdint> <cstring> <filesystem> <fstream> <functional>
+  <map> <memory> <optional> <set> <span> <stdexcept> <string> <string_view> <unordered_map> <utility> <vector>)
+
+function(house_precompile name)
+  file(CONFIGURE OUTPUT ${GENERATED}/${name}.cpp CONTENT "")
+  add_library(${name} OBJECT ${GENERATED}/${name}.cpp)
+  target_link_libraries(${name} PRIVATE house)
+  target_precompile_headers(${name} PRIVATE ${ARGN})
+  set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
+endfunction()
+
+if(PRECOMPILE)
+  house_precompile(precompiled_code ${STANDARD_HEADERS})
+  house_precompile(precompiled_tests ${STANDARD_HEADERS} <gtest/gtest.h> <gmock/gmock.h>)
+endif()
+
 # house_objects(NAME GLOB...): one object library from the files that match, nothing when none does.
 function(house_objects name)
   set(files)
@@ -13,8 +30,9 @@ function(house_objects name)
   if(TARGET generated_data)
     add_dependencies(${name} generated_data)
   endif()
-  if(PRECOMPILE)
-    target_precompile_headers(${name} PRIVATE <algorithm> <cstdint> <functional> <map> <memory> <optional>
-      <span> <string> <string_view> <utility> <vector>)
+  if(PRECOMPILE AND ARGV1 MATCHES "^tests/")
+    target_precompile_headers(${name} REUSE_FROM precompiled_tests)
+  elseif(PRECOMPILE)
+    target_precompile_headers(${name} REUSE_FROM precompiled_code)
   endif()
 endfunction()
