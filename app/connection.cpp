@@ -4,6 +4,7 @@
 #include "app/state.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/windows/clock.h"
 #include "host/windows/crypto.h"
 #include "include/service/derozurirav.h"
 #include "include/service/fsfeatures.h"
@@ -34,7 +35,12 @@ std::string UserId() {
     return record ? record->GetEsWendraUserID() : "";
 }
 
-// As the provider would know it from the sign-up.
+bool Knows(const host::LocalService& service, const std::string& userId) {
+    const std::vector<std::string> known = service.Companies();
+    return std::ranges::find(known, userId) != known.end();
+}
+
+// As the provider would know it from the sign-up. Only once: afterwards the service's own statuses count.
 void TellSubscription(host::LocalService& service) {
     const auto status = [](FSFeature feature) {
         return static_cast<host::LocalService::Status>(GetFeatureActivationStatus(feature));
@@ -58,7 +64,8 @@ Connection::Turn::Turn() : file_(open((state::Folder() + "/service.lock").c_str(
     std::cerr << "Another step is talking to the payroll service. This one waits for its end.\n";
     if (flock(file_, LOCK_EX) == 0) return;
     close(file_);
-    throw std::runtime_error("It did not wait.");
+    throw std::runtime_error("Cancelled while waiting for the other step. Nothing was sent; run this step again when "
+                             "the other one has ended.");
 }
 
 Connection::Turn::~Turn() {
@@ -69,7 +76,8 @@ Connection::Connection() {
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
         local_.emplace(state::Folder() + "/service");
-        TellSubscription(*local_);
+        local_->SetClock(Clock::Seconds());
+        if (!Knows(*local_, UserId())) TellSubscription(*local_);
     }
     LeadTo(local_ ? local_->Address() : other);
 }
@@ -77,8 +85,7 @@ Connection::Connection() {
 std::optional<host::ServiceHoldings> Connection::Holdings() const {
     if (!local_) return {};
     const std::string userId = UserId();
-    const std::vector<std::string> known = local_->Companies();
-    if (std::ranges::find(known, userId) == known.end()) return {};
+    if (!Knows(*local_, userId)) return {};
     return local_->Holdings(userId);
 }
 

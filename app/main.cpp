@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "app/today.h"
 #include "host/storehost/error.h"
 
 #include <algorithm>
@@ -72,6 +73,7 @@ int main(int count, char** values) {
         Words words(values + 1, values + count);
         const Command& command = Find(words);
         if (!words.empty()) words.erase(words.begin());
+        SetTodayFromEnvironment();
         const int result = command.run(words);
         desk.EndLine();
         return result;

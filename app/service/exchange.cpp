@@ -410,11 +410,11 @@ WebReply::Delivery DeliveryOf(Fault fault) {
 }
 
 // No secrets: a company's user ID, what it wanted and what became of it.
-void Log(const std::string& folder, const std::string& who, Pass pass, const std::string& outcome) {
-    const std::time_t now = std::time(nullptr);
+void Log(const Exchange& service, const std::string& who, Pass pass, const std::string& outcome) {
+    const std::time_t now = std::time(nullptr) + service.clockAhead;
     char time[32];
     std::strftime(time, sizeof time, "%F %T", std::localtime(&now));
-    std::ofstream(std::filesystem::path(folder) / "service.log", std::ios::app)
+    std::ofstream(std::filesystem::path(service.Folder()) / "service.log", std::ios::app)
         << time << ' ' << (who.empty() ? "-" : who) << (pass == Pass::Data ? " payroll data: " : " update: ") << outcome
         << '\n';
 }
@@ -434,19 +434,19 @@ WebReply Exchange::Answer(const WebRequest& web) {
     OEFileRq request;
     const OEParseStatus parsed = text ? OESimpleParser().Parse(text.get(), &request) : OEParseNoOfx;
     if ((parsed != OEParseGood && parsed != OEParseUnknownLeft) || request.GetNumberOfRequest() != 1) {
-        Log(folder_, "", pass, "not a readable request");
+        Log(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
     Talk talk(*this, fault);
     try {
         OEFileRs reply;
         talk.Answer(request, reply);
-        Log(folder_, talk.Who(), pass, talk.Outcome());
+        Log(*this, talk.Who(), pass, talk.Outcome());
         return {.headers = {{"Halvern-VOZ-Compression", "2"}},
                 .body = Written(reply, fault),
                 .delivery = DeliveryOf(fault)};
     } catch (const std::exception& error) {
-        Log(folder_, talk.Who(), pass, error.what());
+        Log(*this, talk.Who(), pass, error.what());
         return Refused(500, nullptr);
     }
 }

@@ -66,10 +66,12 @@ public:
     }
 
     std::string state;
+    std::string today = "2025-03-04"; // PAYROLL_TODAY of the next run; a Tuesday
 
 protected:
     [[noreturn]] void Become(const Words& words, const std::string& service) const {
         setenv("PAYROLL_STATE", state.c_str(), 1);
+        setenv("PAYROLL_TODAY", today.c_str(), 1);
         setenv("PAYROLL_SERVICE", service.c_str(), 1);
         std::string program = PROGRAM;
         std::vector<char*> arguments{program.data()};

@@ -1,10 +1,6 @@
 // What each step of the program tells, and how it ends.
 #include "tests/program/program.h"
 
-#include "app/example/example.h"
-#include "app/host/host.h"
-#include "host/hostbase/dates.h"
-
 #include <gmock/gmock.h>
 
 #include <sstream>
@@ -16,28 +12,7 @@ using testing::EndsWith;
 using testing::HasSubstr;
 using testing::StartsWith;
 
-class Steps : public ProgramTest {
-public:
-    // A company that was made when its newest payroll lay a week ahead.
-    void MakeCompany(const std::string& name, DateType32 newest) const {
-        const pid_t maker = fork(); // the layer starts once in a process
-        if (maker == 0) {
-            host::Start({.folder = state + "/application"});
-            const std::string path = state + "/" + name + ".company";
-            name == "garage" ? example::MakeGarage(path, {5, 4, newest}) : example::MakeBakery(path, {8, 7, newest});
-            example::GiveServices();
-            host::Stop();
-            _exit(0);
-        }
-        ASSERT_EQ(Wait(maker), 0);
-    }
-};
-
-// The date behind a text, as MM/DD/YYYY.
-DateType32 DateBehind(const std::string& text, const std::string& before) {
-    const std::size_t at = text.find(before);
-    return at == std::string::npos ? DateType32() : StringToDate(text.substr(at + before.size(), 10));
-}
+class Steps : public ProgramTest {};
 
 // An amount of the line that begins so, in cents: the first one, or a later one.
 std::int64_t Amount(const Outcome& outcome, const std::string& line, std::int32_t which = 0) {
@@ -99,38 +74,35 @@ TEST_F(Steps, TheFirstCallSendsTheNewestPayroll) {
     EXPECT_THAT(Run({"status"}).text, ContainsRegex("Marked to send\n +employees +0\n +payroll items +0\n +paychecks +0\n"));
 }
 
-void ExpectInTime(DateType32 day) {
-    const std::int32_t days = DateMinusDate(day, GetSystemDate());
-    EXPECT_TRUE(days >= 7 && days <= 14 && DateIsBusinessDay(day)) << DateToString(day, 2).str();
-}
-
 TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
-    const DateType32 old = DateSub(GetSystemDate(), 30);
-    MakeCompany("garage", old); // nobody is on direct deposit there; the payroll goes to the cloud
+    Run({"show", "garage"}); // makes it; nobody is on direct deposit there, the payroll goes to the cloud
+    today = "2025-04-10";
     const Outcome sent = Run({"send", "garage"});
     EXPECT_EQ(sent.code, 0);
     ExpectTidy(sent);
     EXPECT_EQ(Amount(sent, "people"), 3);
     const Outcome nothing = Run({"send", "garage"});
     EXPECT_EQ(nothing.code, 0);
-    EXPECT_THAT(nothing.text, HasSubstr("There is nothing to send. The newest payroll was that of " +
-                                        DateToString(old, 2).str() + "; ./run pay writes the next one.\n"));
+    EXPECT_THAT(nothing.text, HasSubstr("There is nothing to send. The newest payroll was that of 03/11/2025"
+                                        "; ./run pay writes the next one.\n"));
     const Outcome paid = Run({"pay", "garage"});
     EXPECT_EQ(paid.code, 0);
     ExpectTidy(paid);
-    ExpectInTime(DateBehind(paid.text, "Payroll of "));
+    EXPECT_THAT(paid.text, HasSubstr("Payroll of 04/17/2025\n"));
     ExpectHeld(paid, 3);
     EXPECT_THAT(paid.text, EndsWith("\nAll is sent.\n"));
 }
 
 // The service takes no direct deposit that is too late for its date.
 TEST_F(Steps, APayrollThatWasNeverSentGetsADateThatCanBeKept) {
-    for (const std::int32_t daysAgo : {30, 0}) {
-        SCOPED_TRACE(daysAgo);
-        MakeCompany("bakery", DateSub(GetSystemDate(), daysAgo));
+    for (const auto& [day, renewed] : {std::pair{"2025-04-10", "04/17/2025"}, {"2025-03-11", "03/18/2025"}}) {
+        SCOPED_TRACE(day);
+        today = "2025-03-04";
+        Run({"show"}); // makes the company, with a payroll of 03/11/2025
+        today = day;
         const Outcome sent = Run({});
         EXPECT_EQ(sent.code, 0);
-        ExpectInTime(DateBehind(sent.text, "They are written anew for "));
+        EXPECT_THAT(sent.text, HasSubstr(std::string("They are written anew for ") + renewed));
         ExpectHeld(sent, 6);
         EXPECT_THAT(sent.text, EndsWith("\nAll is sent.\n"));
         EXPECT_EQ(Run({"reset"}).code, 0);
