@@ -6,6 +6,7 @@
 #include "host/hostbase/product.h"
 #include "host/windows/clock.h"
 #include "host/windows/crypto.h"
+#include "host/windows/http.h"
 #include "include/service/derozurirav.h"
 #include "include/service/fsfeatures.h"
 
@@ -16,6 +17,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <stdexcept>
@@ -48,6 +50,14 @@ void TellSubscription(host::LocalService& service) {
     if (const std::string id = UserId(); !id.empty()) service.SetServices(id, status(FeatureDD), status(FeatureTFP));
 }
 
+// A local service that was started by hand in the state folder keeps its authority there while it runs.
+void TrustServicesIn(const std::string& folder) {
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(folder, missing)) {
+        if (entry.path().extension() == ".pem") HttpClient::TrustAuthority(entry.path().string());
+    }
+}
+
 // The exchange finds its address in the catalogue, the updates theirs in the data settings.
 void LeadTo(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
@@ -78,6 +88,8 @@ Connection::Connection() {
         local_.emplace(state::Folder() + "/service");
         local_->SetClock(Clock::Seconds());
         if (!Knows(*local_, UserId())) TellSubscription(*local_);
+    } else {
+        TrustServicesIn(state::Folder() + "/service");
     }
     LeadTo(local_ ? local_->Address() : other);
 }
