@@ -1,5 +1,11 @@
-// The lock file: a table of who has the company file open, and far behind its end one byte for each thing that can
-// be locked. The system forgets the locks of a process that has died.
+// The lock file holds the seats (who has the company file open) and, behind them, the table of holds (who has locked
+// what). The kernel keeps the byte locks of a file in a list, so a byte lock for each thing would cost quadratic time.
+// Instead each process locks one byte far behind the end of the file, its ticket, and writes that number into its
+// entries of the table. An entry counts only while its ticket is locked, and the kernel unlocks it when the process
+// closes the file or dies. Tickets are random, so a later process never inherits entries, whatever its seat or ID.
+//
+// Entries never move, and taking or freeing a lock writes one entry only. A process that is killed at any point
+// therefore leaves nothing to repair.
 #include "host/storehost/locks.h"
 
 #include "host/storehost/companyfile.h"
@@ -11,9 +17,15 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <chrono>
+#include <cstddef>
 #include <cstring>
 #include <map>
+#include <random>
+#include <set>
+#include <thread>
 
 namespace {
 struct Seat {   // one process that has the file open
@@ -23,17 +35,43 @@ struct Seat {   // one process that has the file open
 static_assert(sizeof(Seat) == 64);
 constexpr off_t seats = 1024;
 
-// No two things share a byte: kind, group and record stand side by side. Kinds count from 1, so that kind 0 is left
-// for the seats.
+struct Entry {   // one locked thing
+    off_t thing;
+    off_t ticket;   // 0 = the entry is free
+};
+
+// The table of holds is a series of hash tables, each four times as large as the one before. A thing has one bucket in
+// each level and uses the first one that has room. What was never written reads as free entries.
+using Bucket = std::array<Entry, 16>;
+constexpr off_t tableStart = seats * sizeof(Seat);
+constexpr std::uint64_t firstBuckets = 256, levelGrowth = 4;
+constexpr int levels = 10;
+
+// The bytes that are locked: one for each seat, the guard, things (see ByteOf) and tickets.
+constexpr off_t guardByte = seats;
+constexpr off_t firstTicket = off_t{1} << 61, lastTicket = 2 * firstTicket - 1;
+
+constexpr std::int32_t nobody = 0, unknownProcess = -1;
+constexpr std::int32_t noLockToBeHad = 1, heldElsewhere = 3;
+
+// No two things share a number: kind, group and record are side by side. Kinds count from 1, so that kind 0 is left
+// for the seats and the guard.
 off_t ByteOf(const LockThing& thing) {
     return (static_cast<off_t>(thing.kind) << 48) | (static_cast<off_t>(thing.group) << 32) |
            static_cast<off_t>(thing.record);
 }
 
+struct Held {
+    std::int32_t count = 0;   // 0 = waits for the end of the host transaction
+    off_t entry = 0;          // its place in the lock file; 0 = the thing's own byte is locked instead
+};
+
 struct LockFile {
     int file = -1;   // the one descriptor: closing any other would free every lock of the process
+    off_t ticket = 0;
     std::int32_t opening = 0;   // counts the files opened, so that a late release frees nothing of a newer one
-    std::map<LockThing, std::int32_t> holds;   // 0 = waits for the end of the host transaction
+    std::map<LockThing, Held> holds;
+    std::set<LockThing> ended;   // the holds with count 0
     std::map<std::int32_t, std::string> met;   // who refused us a lock: he may be gone when a message names him
 };
 
@@ -54,15 +92,133 @@ bool SetByte(int type, off_t byte) {
     return result == 0;
 }
 
-// The process that holds the byte; 0 = nobody else, -1 = one that this system does not know.
-std::int32_t HolderOf(off_t byte) {
+// Another process that has locked one of these bytes. A failed query must not make a holder look dead.
+std::int32_t HolderOf(off_t byte, off_t count = 1) {
     struct flock lock {};
     lock.l_type = F_WRLCK;
     lock.l_whence = SEEK_SET;
     lock.l_start = byte;
-    lock.l_len = 1;
-    if (fcntl(Locks().file, F_GETLK, &lock) != 0 || lock.l_type == F_UNLCK) return 0;
-    return lock.l_pid > 0 ? lock.l_pid : -1;
+    lock.l_len = count;
+    if (fcntl(Locks().file, F_GETLK, &lock) != 0) return unknownProcess;
+    if (lock.l_type == F_UNLCK) return nobody;
+    return lock.l_pid > 0 ? lock.l_pid : unknownProcess;
+}
+
+bool IsLockedByOther(int error) {
+    return error == EACCES || error == EAGAIN;
+}
+
+template <class Value> bool WriteAt(off_t place, const Value& value) {
+    return pwrite(Locks().file, &value, sizeof value, place) == sizeof value;
+}
+
+// Lets one process at a time search the table and add to it, which takes microseconds. The wait has a limit because
+// the other process may have been suspended at that very moment.
+class TableGuard {
+public:
+    TableGuard() {
+        constexpr std::chrono::seconds patience{10};
+        constexpr std::chrono::microseconds pause{100};
+        const auto limit = std::chrono::steady_clock::now() + patience;
+        while (!SetByte(F_WRLCK, guardByte)) {
+            error_ = errno;
+            if (!IsLockedByOther(error_) || std::chrono::steady_clock::now() > limit) return;
+            std::this_thread::sleep_for(pause);
+        }
+        error_ = 0;
+    }
+    ~TableGuard() {
+        if (error_ == 0) SetByte(F_UNLCK, guardByte);
+    }
+    TableGuard(const TableGuard&) = delete;
+    TableGuard& operator=(const TableGuard&) = delete;
+    int Error() const { return error_; }
+
+private:
+    int error_ = 0;
+};
+
+// Spreads any pattern of record numbers evenly over the buckets (the mixing step of SplitMix64).
+std::uint64_t Hash(off_t thing) {
+    auto bits = static_cast<std::uint64_t>(thing);
+    bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9u;
+    bits = (bits ^ (bits >> 27)) * 0x94D049BB133111EBu;
+    return bits ^ (bits >> 31);
+}
+
+// The other process that wrote the entry, if it still has the file open.
+std::int32_t OwnerOf(const Entry& entry) {
+    return entry.ticket >= firstTicket && entry.ticket <= lastTicket ? HolderOf(entry.ticket) : nobody;
+}
+
+// An entry of the bucket that is free or was left behind, or the bucket's end.
+Bucket::const_iterator RoomIn(const Bucket& bucket) {
+    const auto empty = std::ranges::find(bucket, 0, &Entry::ticket);
+    if (empty != bucket.end()) return empty;
+    off_t alive = Locks().ticket;   // saves asking again and again about the same process
+    return std::ranges::find_if(bucket, [&](const Entry& entry) {
+        if (entry.ticket == Locks().ticket || entry.ticket == alive) return false;
+        alive = entry.ticket;
+        return OwnerOf(entry) == nobody;
+    });
+}
+
+struct Claim {
+    int error = 0;
+    std::int32_t holder = nobody;
+    off_t entry = 0;   // without error and holder: the place for our entry, 0 = there is none
+};
+
+Claim SearchTable(off_t thing) {
+    Claim found;
+    off_t levelStart = tableStart;
+    std::uint64_t buckets = firstBuckets;
+    for (int level = 0; level < levels; ++level) {
+        const off_t place = levelStart + static_cast<off_t>(Hash(thing) % buckets * sizeof(Bucket));
+        Bucket bucket{};
+        const ssize_t size = pread(Locks().file, bucket.data(), sizeof bucket, place);
+        if (size < 0) return {.error = errno};
+        for (const Entry& entry : bucket) {
+            const std::int32_t holder = entry.thing == thing ? OwnerOf(entry) : nobody;
+            if (holder != nobody) return {.holder = holder};
+        }
+        if (found.entry == 0) {
+            const auto room = RoomIn(bucket);
+            if (room != bucket.cend()) found.entry = place + (room - bucket.cbegin()) * off_t{sizeof(Entry)};
+        }
+        if (size == 0) break;   // the file ends before this bucket
+        levelStart += static_cast<off_t>(buckets * sizeof(Bucket));
+        buckets *= levelGrowth;
+    }
+    return found;
+}
+
+// Locks a thing that this process does not hold. When its entry cannot be written (a full disk), the thing's own byte
+// is locked instead, which is slower but needs no room.
+Claim ClaimThing(off_t thing) {
+    const TableGuard guard;
+    if (IsLockedByOther(guard.Error())) {
+        const std::int32_t holder = HolderOf(guardByte);
+        return {.holder = holder == nobody ? unknownProcess : holder};
+    }
+    if (guard.Error() != 0) return {.error = guard.Error()};
+    if (const std::int32_t holder = HolderOf(thing); holder != nobody) return {.holder = holder};
+    const Claim found = SearchTable(thing);
+    if (found.error != 0 || found.holder != nobody) return found;
+    const off_t ticket = Locks().ticket;
+    if (ticket != 0 && found.entry != 0 && WriteAt(found.entry, Entry{thing, ticket})) return found;
+    return {.error = SetByte(F_WRLCK, thing) ? 0 : errno};
+}
+
+// The first user of the file also drops the old table. A process that gets no ticket locks the things' own bytes.
+void TakeTicket() {
+    std::random_device random;
+    Locks().ticket = std::uniform_int_distribution<off_t>(firstTicket, lastTicket)(random);
+    const TableGuard guard;
+    if (guard.Error() == 0 && HolderOf(firstTicket, lastTicket - firstTicket + 1) == nobody) {
+        [[maybe_unused]] const int ignored = ftruncate(Locks().file, tableStart);   // dead entries do no harm
+    }
+    if (!SetByte(F_WRLCK, Locks().ticket)) Locks().ticket = 0;
 }
 
 // Takes the first free seat; one whose process died is free, since its byte is.
@@ -73,22 +229,28 @@ void TakeSeat(const std::string& user) {
         std::size_t size = std::min(user.size(), sizeof mine.user - 1);
         while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size;   // not inside a letter
         std::memcpy(mine.user, user.data(), size);
-        if (pwrite(Locks().file, &mine, sizeof mine, seat * static_cast<off_t>(sizeof mine)) == sizeof mine) return;
-        return;   // a full disk: others see no name, and the locks hold all the same
+        WriteAt(seat * off_t{sizeof mine}, mine);   // on a full disk others see no name; the locks hold all the same
+        return;
     }
 }
 
-void FreeThing(const LockThing& thing) {
-    if (Locks().file >= 0) SetByte(F_UNLCK, ByteOf(thing));
+// Needs no guard, since nobody else writes an entry whose ticket is locked. False = the thing is still locked.
+bool FreeThing(const LockThing& thing) {
+    LockFile& locks = Locks();
+    const off_t entry = locks.holds.at(thing).entry;
+    const bool freed = entry != 0 ? WriteAt(entry + off_t{offsetof(Entry, ticket)}, off_t{0})
+                                  : locks.file < 0 || SetByte(F_UNLCK, ByteOf(thing));
+    if (freed) locks.holds.erase(thing);
+    return freed;
 }
 
+// A thing that cannot be freed now is tried again whenever a host transaction has ended.
 void EndHold(const LockThing& thing) {
-    auto& holds = Locks().holds;
-    const auto hold = holds.find(thing);
-    if (hold == holds.end() || --hold->second > 0) return;
-    if (CompanyFile::Active() && CompanyFile::Active()->Depth() > 0) return;
-    holds.erase(hold);
-    FreeThing(thing);
+    LockFile& locks = Locks();
+    const auto hold = locks.holds.find(thing);
+    if (hold == locks.holds.end() || --hold->second.count > 0) return;
+    const bool inTransaction = CompanyFile::Active() && CompanyFile::Active()->Depth() > 0;
+    if (inTransaction || !FreeThing(thing)) locks.ended.insert(thing);
 }
 } // namespace
 
@@ -103,7 +265,8 @@ struct LockHold::Token {
 struct LockTable {
     static LockHold Hold(const LockThing& thing) {
         LockHold hold;
-        ++Locks().holds[thing];
+        ++Locks().holds[thing].count;
+        Locks().ended.erase(thing);
         hold.token_ = std::make_shared<LockHold::Token>(thing, Locks().opening);
         return hold;
     }
@@ -120,11 +283,11 @@ void LockHold::Release() {
 
 namespace {
 // The disk or network drive has no locks to give; trying again does not help.
-LockAnswer Failed() {
-    const std::string reason = std::strerror(errno);
+LockAnswer Failed(int error) {
+    const std::string reason = std::strerror(error);
     CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason + "."});
     LockAnswer answer;
-    answer.status = 1;
+    answer.status = noLockToBeHad;
     return answer;
 }
 } // namespace
@@ -137,26 +300,28 @@ LockAnswer TakeLock(const LockThing& thing) {
         answer.status = IsRefused(StoreOperation::Lock, wanted);
         if (answer.status != 0) return answer;
     }
-    const LockFile& locks = Locks();
+    LockFile& locks = Locks();
     if (locks.file >= 0 && !locks.holds.contains(thing)) {
-        while (!SetByte(F_WRLCK, ByteOf(thing))) {
-            if (errno != EACCES && errno != EAGAIN) return Failed();
-            answer.holder = HolderOf(ByteOf(thing));
-            if (answer.holder == 0) continue;   // freed just now
-            answer.status = 3;
+        const Claim claim = ClaimThing(ByteOf(thing));
+        if (claim.error != 0) return Failed(claim.error);
+        if (claim.holder != nobody) {
+            answer.status = heldElsewhere;
+            answer.holder = claim.holder;
             answer.holderName = LockHolderName(answer.holder);
-            Locks().met[answer.holder] = answer.holderName;
+            locks.met[answer.holder] = answer.holderName;
             return answer;
         }
+        locks.holds[thing].entry = claim.entry;
     }
-    answer.holder = -1;
     answer.hold = LockTable::Hold(thing);
     return answer;
 }
 
 std::vector<LockThing> HeldLocks() {
     std::vector<LockThing> held;
-    for (const auto& [thing, count] : Locks().holds) held.insert(held.end(), static_cast<std::size_t>(count), thing);
+    for (const auto& [thing, hold] : Locks().holds) {
+        held.insert(held.end(), static_cast<std::size_t>(hold.count), thing);
+    }
     return held;
 }
 
@@ -181,6 +346,7 @@ void OpenLockFile(const std::string& companyFile, const std::string& user) {
     }
     fchmod(Locks().file, 0600);
     TakeSeat(user);
+    TakeTicket();
 }
 
 void CloseLockFile() {
@@ -188,14 +354,11 @@ void CloseLockFile() {
     if (locks.file >= 0) close(locks.file);
     locks.file = -1;
     locks.holds.clear();
+    locks.ended.clear();
     locks.met.clear();
     ++locks.opening;
 }
 
 void FreeEndedHolds() {
-    std::erase_if(Locks().holds, [](const auto& hold) {
-        if (hold.second > 0) return false;
-        FreeThing(hold.first);
-        return true;
-    });
+    std::erase_if(Locks().ended, FreeThing);
 }

@@ -3,8 +3,20 @@
 #include "tests/storehost/folder.h"
 #include "tests/storehost/otheruser.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <limits>
+
 namespace {
 using Locks = OnDisk;
+
+// How many separate ranges other processes have locked between two bytes of a file.
+int KernelLocks(int file, off_t first, off_t last) {
+    struct flock lock {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = first, .l_len = last - first + 1};
+    if (first > last || fcntl(file, F_GETLK, &lock) != 0 || lock.l_type == F_UNLCK) return 0;
+    return 1 + KernelLocks(file, first, lock.l_start - 1) + KernelLocks(file, lock.l_start + lock.l_len, last);
+}
 
 TEST_F(Locks, AreRefusedWithTheHoldersNameUntilHeDies) {
     CompanyFile::Create(path, "Anna");
@@ -48,6 +60,65 @@ TEST_F(Locks, OfTwoThingsNeverMeet) {
         EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' '
                                           << thing.record;
     }
+}
+
+// The kernel walks its whole list of a file's locks at each call, so that list must stay short.
+TEST_F(Locks, OnManyThingsAllHoldAndCostTheKernelNothing) {
+    CompanyFile::Create(path);
+    CompanyFile::Close();
+    OtherUser first, second;
+    first.Ask("open Anna " + path);
+    ASSERT_EQ(first.Ask("lockmany 0 6000"), "6000");   // more than the table's first level has room for
+    const int file = open((path + ".lock").c_str(), O_RDWR);
+    EXPECT_EQ(KernelLocks(file, 0, std::numeric_limits<off_t>::max() - 1), 2);   // seat and ticket
+    close(file);
+
+    second.Ask("open Bert " + path);
+    EXPECT_EQ(second.Ask("lockmany 0 6000"), "0");
+    EXPECT_EQ(second.Ask("lockmany 1 6000"), "6000");
+    first.Ask("free");
+    EXPECT_EQ(first.Ask("lockmany 1 6000"), "0");   // found behind the entries that are free now
+    EXPECT_EQ(second.Ask("lockmany 0 6000"), "6000");
+}
+
+// The second process takes the seat of the killed one, which may have been in the middle of changing the table.
+TEST_F(Locks, OfAKilledProcessPassToNobodyAndOthersKeepTheirs) {
+    CompanyFile::Create(path, "Anna");
+    const LockHold ours = TakeLock({LockKind::Payroll, 0, 0}).hold;
+    for (int round = 0; round < 3; ++round) {
+        OtherUser killed, next;
+        killed.Ask("open Bert " + path);
+        ASSERT_EQ(killed.Ask("lock 5 0 52"), "yes");
+        ASSERT_EQ(killed.Ask("churn"), "yes");
+        EXPECT_EQ(TakeLock({LockKind::Feature, 0, 52}).holderName, "Bert");
+        killed.Kill();
+        next.Ask("open Carl " + path);
+        EXPECT_TRUE(TakeLock({LockKind::Feature, 0, 52}).hold);
+        EXPECT_EQ(next.Ask("lockmany 1 500"), "500");
+        EXPECT_EQ(next.Ask("lock 6 0 0"), "no 3 Anna");
+        EXPECT_EQ(TakeLock({LockKind::Transaction, 0, 1}).holderName, "Carl");
+    }
+}
+
+TEST_F(Locks, HoldOnAFullDisk) {
+    CompanyFile::Create(path, "Anna");
+    const LockHold ours = TakeLock({LockKind::Payroll, 0, 0}).hold;
+    OtherUser other;
+    other.Ask("open Bert " + path);
+    ASSERT_EQ(other.Ask("limit 0"), "yes");
+    EXPECT_EQ(other.Ask("lock 6 0 0"), "no 3 Anna");
+    EXPECT_EQ(other.Ask("lock 4 0 5"), "yes");
+    EXPECT_EQ(TakeLock({LockKind::Transaction, 0, 5}).holderName, "Bert");
+    other.Ask("free");
+    EXPECT_TRUE(TakeLock({LockKind::Transaction, 0, 5}).hold);
+}
+
+TEST_F(Locks, DoNotWaitForAWriter) {
+    CompanyFile::Create(path);
+    OtherUser other;
+    other.Ask("open Bert " + path);
+    ASSERT_EQ(other.Ask("begin"), "yes");
+    EXPECT_TRUE(TakeLock({LockKind::Transaction, 0, 5}).hold);
 }
 
 TEST_F(Locks, CountWithinOneProcess) {

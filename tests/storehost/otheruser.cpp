@@ -53,6 +53,24 @@ std::string Lock(std::istringstream& words, std::vector<LockHold>& holds) {
     return "yes";
 }
 
+// Every second transaction from the first one on; returns how many of them it got.
+std::string LockMany(std::istringstream& words, std::vector<LockHold>& holds) {
+    std::uint32_t first = 0, count = 0, got = 0;
+    words >> first >> count;
+    for (std::uint32_t i = 0; i < count; ++i) {
+        if (holds.emplace_back(TakeLock({LockKind::Transaction, 0, first + 2 * i}).hold)) ++got;
+    }
+    return std::to_string(got);
+}
+
+std::string LockAndFreeForEver() {
+    for (;;) {
+        std::vector<LockHold> holds;
+        std::istringstream words("1 500");
+        LockMany(words, holds);
+    }
+}
+
 std::string Insert(std::istringstream& words) {
     int count = 0;
     std::size_t size = 0;
@@ -109,6 +127,8 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     }
     if (verb == "close") return CompanyFile::Close(), "yes";
     if (verb == "lock") return Lock(words, holds);
+    if (verb == "lockmany") return LockMany(words, holds);
+    if (verb == "churn") return WriteLine(childLine, "yes"), LockAndFreeForEver();
     if (verb == "free") return holds.clear(), "yes";
     if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
     if (verb == "end") return YesNo(CompanyFile::Active()->End());
