@@ -99,7 +99,8 @@ const RecordTable<TransRecord>& TransTable() {
         FieldOf("paymentReasonCode", &T::paymentReasonCode),
         FieldOf("ePaySubmit", &T::ePaySubmit),
         FieldOf("ePayRules", &T::ePayRules),
-    }, {"date", "view, date", "view, payrollDate", "payee, date", "payrollServiceID", "onlineState"});
+    }, {"date", "view, date", "view, payrollDate", "payee, date", "payrollServiceID", "onlineState",
+        "payee, view, payrollDate"});   // with fewer columns SQLite would prefer "view, payrollDate" for one payee
     return table;
 }
 
@@ -137,7 +138,7 @@ const RecordTable<LineRecord>& LineTable() {
         FieldOf("ddRoutingNumber", &L::ddRoutingNumber),
         FieldOf("ddAccountNumber", &L::ddAccountNumber),
         FieldOf("ddAccountKind", &L::ddAccountKind),
-    }, {"trans, position"});
+    }, {"trans, position", "employee, position", "payItem", "account"});
     return table;
 }
 

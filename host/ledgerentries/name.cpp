@@ -30,10 +30,13 @@ std::string Trimmed(std::string_view text) {
     return std::string(text.substr(from, text.find_last_not_of(" \t") - from + 1));
 }
 
+// SQLite uses an index on an expression only for a query with the very same expression.
+constexpr const char* taxIdDigits = "replace(replace(tax_id, '-', ''), ' ', '')";
+
 // Another employee with the same digits, however they are written.
 std::string EmployeeWithTaxId(std::string_view digits, std::int32_t except) {
-    Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? "
-                   "AND replace(replace(tax_id, '-', ''), ' ', '') = ? ORDER BY rec LIMIT 1");
+    Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? AND " +
+                   std::string(taxIdDigits) + " = ? ORDER BY rec LIMIT 1");
     return find.Bind(1, except).Bind(2, digits).Step() ? std::string(find.Text(0)) : std::string();
 }
 } // namespace
@@ -84,7 +87,7 @@ const RecordTable<NameRecord>& NameRecord::Table() {
             FieldOf("account_number", &Account::accountNumber),
             FieldOf("account_type", &Account::accountType),
         }),
-    }), {"name"});
+    }), {"name", taxIdDigits});
     return table;
 }
 
