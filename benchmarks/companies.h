@@ -7,6 +7,9 @@
 // The path of the company file; it is not open.
 std::string KeptCompany(const std::string& name, const example::Size& size);
 
+// The bakery with 26 pay dates in 2024, the last one on December 20.
+std::string PayrollYear(std::int32_t employees);
+
 struct OpenFile {
     explicit OpenFile(const std::string& path);
     ~OpenFile();

@@ -1,0 +1,24 @@
+#pragma once
+// Benchmarks that run the whole application. Each run has a process of its own, since the application starts once in a
+// process, and so that its peak memory is its own.
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+#include <functional>
+#include <string>
+
+struct Cost {
+    double seconds = 0;    // as the user waits
+    double ownSeconds = 0; // processor time, without the service's work and the disk
+    double bytes = 0;      // peak memory, above what was in use before
+    double steps = 0;      // of SQLite's virtual machine; they do not depend on how busy the machine is
+    double paychecks = 0;
+};
+
+// The cost of some work on the open company.
+Cost Measure(std::size_t paychecks, const std::function<void()>& work);
+
+// Calls `run` in a child process for each iteration, with a folder that is removed afterwards. An exception fails the
+// benchmark. The counters are "own s", "bytes", "steps" and "paychecks".
+using Run = std::function<Cost(const std::string& company, const std::filesystem::path& folder)>;
+void RunApart(benchmark::State& state, const std::string& company, const Run& run);
