@@ -15,6 +15,7 @@
 #include "host/windows/machine.h"
 #include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
+#include "include/internal/servicerecordchange.h"
 #include "include/service/fsfeatures.h"
 
 #include <benchmark/benchmark.h>
@@ -54,7 +55,14 @@ std::size_t MarkTheYear(DateType32 newYear) {
 // The service only pays the deposits. The checks between them are not sent, so what is locked for the send has gaps.
 std::size_t MarkTheDeposits(DateType32 newYear) {
     MarkTheYear(newYear);
-    PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
+    // The record is changed directly, because ending the tax service would also clear all marks.
+    const auto subscribe = [](ClassicPayrollService& service) {
+        constexpr std::int32_t depositsOnly = 2;
+        service.SetEsAgreementSubType(depositsOnly);
+        return SetFeature(service, GetCodeFromFeature(FeatureTFP).c_str(), ESG_FS_INACTIVE);
+    };
+    if (!ChangeServiceRecord(subscribe)) throw std::runtime_error("The subscription could not be changed.");
+    EmptyFeatureCaches();
     RunSql("UPDATE trans SET onlineState = rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
     RunSql("UPDATE trans SET onService = 0, payrollServiceID = NULL WHERE onlineState = 0");
     Statement count("SELECT count(*) FROM trans WHERE onlineState = 1");
