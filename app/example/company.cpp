@@ -134,8 +134,14 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
 
 std::vector<DateType32> PayDates(const Size& size) {
     std::vector<DateType32> dates;
-    const DateType32 newest = size.newest.IsZero() ? DateAdd(GetSystemDate(), 7) : size.newest;
-    for (std::int32_t i = size.payDates - 1; i >= 0; --i) dates.push_back(DateSub(newest, 14 * i));
+    const bool given = !size.newest.IsZero();
+    DateType32 newest = given ? size.newest : DateAdd(GetSystemDate(), 7);
+    while (!given && !DateIsBusinessDay(newest)) newest = IncDate(newest);
+    for (std::int32_t i = size.payDates - 1; i >= 0; --i) {
+        DateType32 date = DateSub(newest, payPeriodDays * i);
+        while (!given && !DateIsBusinessDay(date)) date = DateSub(date, 1);
+        dates.push_back(date);
+    }
     return dates;
 }
 

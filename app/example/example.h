@@ -13,10 +13,12 @@
 
 namespace example {
 
+constexpr std::int32_t payPeriodDays = 14;
+
 struct Size {
     std::int32_t employees = 8;
     std::int32_t payDates = 7;      // every two weeks, back from the newest one
-    DateType32 newest;              // without it a week from today
+    DateType32 newest;              // without it a week from today, and all pay dates are moved to business days
 };
 
 // Each makes the company file and leaves it open. Throws StoreError when it cannot be written.

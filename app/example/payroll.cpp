@@ -1,6 +1,7 @@
 // Paychecks of the example companies, worked out to the cent, and the payments that settle what they left owing.
 #include "app/example/people.h"
 
+#include "app/example/example.h"
 #include "host/entryeditor/paylines.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -183,8 +184,10 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     TransTag trans;
     Start(trans, TVIEW_PAYCHECK, date);
     TransRecord& head = trans.GetMaster()->Fields();
-    head.payPeriodEnd = DateSub(date, 5);
-    head.payPeriodBegin = DateSub(date, 18);
+    // The periods follow each other without a gap, also where a holiday has moved the pay date.
+    const std::int32_t periodsBack = DateMinusDate(dates_.back(), date) / payPeriodDays;
+    head.payPeriodEnd = DateSub(dates_.back(), periodsBack * payPeriodDays + 5);
+    head.payPeriodBegin = DateSub(head.payPeriodEnd, payPeriodDays - 1);
     if (!person.directDeposit) head.document = std::to_string(check_++);
 
     std::int64_t gross = 0, net = 0;
