@@ -264,10 +264,9 @@ private:
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
-        constexpr std::uint16_t terminated = 3;
-        const bool paysNothing = withoutDeposits_ || account_->GetMode("direct deposit").mode == terminated;
-        if (signedOn_ && !paysNothing) withdrawals_.emplace(PaysTaxes());
-        Judge judge(*account_, paysNothing);
+        const bool paysDeposits = !withoutDeposits_ && !DepositsHaveEnded();
+        if (signedOn_ && !withoutDeposits_) withdrawals_.emplace(paysDeposits, PaysTaxes());
+        Judge judge(*account_, !paysDeposits);
         constexpr struct {
             OETagID element;
             Kind kind;
@@ -288,6 +287,12 @@ private:
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
         if (withdrawals_) withdrawals_->Book(*account_);
+    }
+
+    bool DepositsHaveEnded() {
+        constexpr std::uint16_t none = 0, terminated = 3;
+        const auto [mode, changed] = account_->GetMode("direct deposit");
+        return changed != 0 && (mode == none || mode == terminated);
     }
 
     // Unless it was told otherwise. Companies that only want their deposits made send no taxes.

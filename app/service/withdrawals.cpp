@@ -23,7 +23,7 @@ Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) c
         dues[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
     };
     // What an employee pays or gets there was taken from the wages.
-    EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(line, -1); });
+    if (withDeposits_) EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(line, -1); });
     if (!withTaxes_) return dues;
     EachChild(paycheck, OE_ID_HALVPS_TAXLINE,
               [&](const OEDataObj& line) { add(line, judge.PayerOf(line) == Judge::Payer::Company ? 1 : -1); });
