@@ -1,69 +1,84 @@
 #include "app/latepayroll.h"
 
 #include "app/host/edits.h"
+#include "app/paycheckquery.h"
 #include "app/paydates.h"
-#include "host/hostbase/query.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
 #include "include/foundation/psdates.h"
+#include "include/foundation/psids.h"
 #include "include/internal/servicestates.h"
 #include "include/service/serviceutils.h"
 
-#include <cstdint>
 #include <iostream>
 #include <memory>
-#include <stdexcept>
-#include <vector>
+#include <sstream>
 
 namespace {
 
-std::vector<std::uint32_t> LatePaychecks() {
-    constexpr std::uint32_t paychecks = 253;
-    const auto column = [](std::uint32_t number) { return ColumnId(paychecks * 65536 + number); };
-    DQEWrapper query;
-    query.SetTrans(paychecks);
-    query.SetSelect(column(1786)); // transaction
-    query.SetStatement(column(1080), SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(column(746), SelectOp::Equal, false); // ever sent, also without an answer: it may be paid
-    query.SetStatement(column(884), SelectOp::Equal, false); // void
+Payrolls LatePayrolls(std::uint8_t everSent) {
+    if (!AnyServiceIsInUse()) return {}; // nobody has to be paid in time
+    DQEWrapper query = rows::Select(rows::paychecks, {rows::date, rows::transaction});
+    query.SetStatement(rows::onlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(rows::everSent, SelectOp::Equal, everSent);
+    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
     const auto days = static_cast<std::int16_t>(GetFundingModelFromDB());
-    query.SetStatement(column(1784), SelectOp::Less, GetCutoffDateForWarning(days)); // pay date
-    if (!query.DoQuery().Succeeded()) throw std::runtime_error("The paychecks could not be read.");
-    std::vector<std::uint32_t> found;
-    for (bool row = query.First(); row; row = query.Next()) found.push_back(query.GetTransPtrType(0));
-    return found;
+    query.SetStatement(rows::date, SelectOp::Less, GetCutoffDateForWarning(days));
+    Payrolls late;
+    for (bool row = rows::Run(query); row; row = query.Next()) {
+        late[query.GetDateType(0)].push_back(query.GetTransPtrType(1));
+    }
+    return late;
 }
 
 host::EditResult Renew(std::uint32_t record, DateType32 day) {
-    const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
     const std::unique_ptr<CPaycheck> fresh = host::CopyPaycheck(record);
     std::unique_ptr<CPaycheck> late;
     if (!fresh || CPaycheck::Create(record, nullptr, late) < 0) {
         return {host::EditOutcome::Failed, 0, "A paycheck could not be read."};
     }
     fresh->SetDate(day);
-    StoreTransaction both; // or the employee would be paid twice
-    if (!both) return notWritten;
-    host::EditResult result = host::SaveTransaction(*fresh);
-    if (result) result = host::DeleteTransaction(*late);
-    return !result || both.End() ? result : notWritten;
+    const host::EditResult deleted = host::DeleteTransaction(*late);
+    return deleted ? host::SaveTransaction(*fresh) : deleted;
 }
 
-}
-
-bool RenewLatePayroll() {
-    if (!AnyServiceIsInUse()) return true; // nobody has to be paid in time
-    const std::vector<std::uint32_t> late = LatePaychecks();
-    if (late.empty()) return true;
-    const DateType32 day = SoonestPayDate();
-    std::cout << late.size() << " paychecks were never sent, and it is too late for their date. They are written anew for "
-              << DateToString(day, 2).str() << ".\n\n";
-    for (const std::uint32_t record : late) {
-        if (const host::EditResult renewed = Renew(record, day); !renewed) {
-            std::cout << renewed.reason << "\n";
-            return false;
+host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
+    const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
+    StoreTransaction all;
+    if (!all) return notWritten;
+    for (const auto& [date, paychecks] : late) {
+        const DateType32 day = SoonestPayDate();
+        for (const std::uint32_t record : paychecks) {
+            if (const host::EditResult renewed = Renew(record, day); !renewed) return renewed;
         }
+        report << paychecks.size() << " paychecks of " << DateToString(date, 2).str()
+               << " never reached the payroll service, and it is too late for their date. They are written anew for "
+               << DateToString(day, 2).str() << ".\n\n";
     }
-    return true;
+    return all.End() ? host::EditResult() : notWritten;
+}
+
+}
+
+Payrolls LateNeverSent() {
+    return LatePayrolls(NeverSent);
+}
+
+Payrolls LateUnanswered() {
+    return LatePayrolls(SentUnanswered);
+}
+
+bool RenewPayrolls(const Payrolls& late) {
+    if (late.empty()) return true;
+    std::ostringstream report;
+    const host::EditResult result = RenewAll(late, report);
+    if (result) {
+        std::cout << report.str();
+    } else {
+        std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, 2).str()
+                  << ", and it could not be written anew for a later date. " << result.reason
+                  << "\nNo paycheck was changed. Try again.\n";
+    }
+    return static_cast<bool>(result);
 }

@@ -1,78 +1,114 @@
 // A new payroll, written as the application writes one: everybody who was paid last time and still works here gets a
-// paycheck. It then goes to the payroll service alone.
+// paycheck for the next pay period. It is written whole or not at all, and only when no other payroll waits.
 #include "app/commands.h"
 #include "app/connection.h"
+#include "app/deposits.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
-#include "app/latepayroll.h"
+#include "app/paycheckquery.h"
 #include "app/paydates.h"
 #include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
-#include "host/hostbase/query.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
 #include "host/wagecalc/employee.h"
+#include "include/internal/servicestates.h"
 
 #include <cstdio>
 #include <iostream>
+#include <set>
 
 namespace {
 
-constexpr std::uint32_t paychecks = 253;
-constexpr ColumnId date(paychecks * 65536 + 1784);
-constexpr ColumnId transaction(paychecks * 65536 + 1786);
-constexpr ColumnId isVoid(paychecks * 65536 + 884);
+struct Written {
+    std::string employee;
+    bool checkForDeposit = false;
+    bool marked = true;
+};
 
-std::vector<std::uint32_t> PaychecksOf(DateType32 day) {
-    DQEWrapper query;
-    query.SetTrans(paychecks);
-    query.SetSelect(transaction);
-    query.SetStatement(date, SelectOp::Equal, day);
-    query.SetStatement(isVoid, SelectOp::Equal, false);
-    if (!query.DoQuery().Succeeded()) throw std::runtime_error("The last payroll could not be read.");
+[[noreturn]] void Fail(const std::string& reason) {
+    throw std::runtime_error(reason + "\nNo paycheck was written. Run this step again when that is put right.");
+}
+
+// One for each employee. The pay period decides, not the date: a late payroll may have been written anew.
+std::vector<std::uint32_t> LastPaychecks() {
+    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction, rows::employee});
+    query.SetStatement(rows::payPeriodEnd, SelectOp::Equal, NewestPayPeriodEnd());
+    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
+    std::set<std::int32_t> employees;
     std::vector<std::uint32_t> found;
-    for (bool row = query.First(); row; row = query.Next()) found.push_back(query.GetTransPtrType(0));
+    for (bool row = rows::Run(query); row; row = query.Next()) {
+        if (employees.insert(query.GetInt(1)).second) found.push_back(query.GetTransPtrType(0));
+    }
     return found;
 }
 
-bool StillWorks(const CPayrollEmployee& employee) {
-    return employee.IsValid() && !employee.GetIsHidden() && !VXPEmpHasBeenReleased(employee);
+void MoveToNextPeriod(CPaycheck& paycheck) {
+    const DateType32 end = paycheck.GetPayPeriodEnd();
+    const std::int32_t days = DateMinusDate(end, paycheck.GetPayPeriodBegin()) + 1;
+    paycheck.SetPayPeriodBegin(IncDate(end));
+    paycheck.SetPayPeriodEnd(DateAdd(end, days));
 }
 
-// False = this one could not be written; the reason has been told.
-bool Pay(std::uint32_t last, DateType32 day) {
+void Pay(std::uint32_t last, DateType32 day, std::vector<Written>& payroll) {
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
-    if (!paycheck) {
-        std::printf("  The last paycheck of one employee could not be read.\n");
-        return false;
-    }
+    if (!paycheck) Fail("The last paycheck of an employee could not be read.");
     const CPayrollEmployee employee(paycheck->GetPayee());
-    if (!StillWorks(employee)) return true;
-    const std::int32_t days = DateMinusDate(day, paycheck->GetDate());
+    if (!employee.IsValid()) Fail("An employee could not be read.");
+    if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return;
     paycheck->SetDate(day);
-    paycheck->SetPayPeriodBegin(DateAdd(paycheck->GetPayPeriodBegin(), days));
-    paycheck->SetPayPeriodEnd(DateAdd(paycheck->GetPayPeriodEnd(), days));
-    const host::EditResult saved = host::SaveTransaction(*paycheck);
-    const char* const written = saved.marked ? "written" : "written, but the payroll service may not hear of it";
-    std::printf("  %-24s %s\n", employee.GetName().c_str(), saved ? written : saved.reason.c_str());
-    return static_cast<bool>(saved);
+    MoveToNextPeriod(*paycheck);
+    const bool checkForDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0 && !DirectDepositIsInUse();
+    host::EditResult saved = host::SaveTransaction(*paycheck);
+    if (saved && checkForDeposit) saved = PayByCheck(paycheck->GetRecNum());
+    if (!saved) Fail("The paycheck of " + employee.GetName().str() + " could not be saved. " + saved.reason);
+    payroll.push_back({employee.GetName().str(), checkForDeposit, saved.marked});
+}
+
+void WritePaychecks() {
+    StoreTransaction whole;
+    if (!whole) Fail("The company file could not be written.");
+    const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
+    for (const UnpaidDeposit& deposit : unpaid) {
+        if (const host::EditResult saved = PayByCheck(deposit.paycheck); !saved) {
+            Fail("The check in place of the deposit of " + deposit.employee + " could not be saved. " + saved.reason);
+        }
+    }
+    const DateType32 day = NextPayDate();
+    std::vector<Written> payroll;
+    for (const std::uint32_t last : LastPaychecks()) Pay(last, day, payroll);
+    if (!whole.End()) Fail("The company file could not be written.");
+
+    if (!unpaid.empty()) {
+        std::cout << "Checks in place of the direct deposits that were not paid; print them and hand them out\n";
+        ShowDeposits(unpaid);
+        std::cout << "\n";
+    }
+    std::cout << "Payroll of " << DateToString(day, 2).str() << "\n";
+    for (const Written& written : payroll) {
+        std::printf("  %-24s written%s%s\n", written.employee.c_str(),
+                    written.checkForDeposit ? " as a check, since direct deposit has ended" : "",
+                    written.marked ? "" : ", but the payroll service may not hear of it");
+    }
+    std::cout << "\n";
 }
 
 }
 
 int WritePayroll(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("pay takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const std::string company = arguments.empty() ? "bakery" : arguments.front();
+    const state::Session session(company);
     const Connection connection;
     Terminal().AnswerAlone(Connection::Pin());
 
-    if (!RenewLatePayroll()) return 1;
-    const DateType32 day = NextPayDate();
-    std::cout << "Payroll of " << DateToString(day, 2).str() << "\n";
-    bool good = true;
-    for (const std::uint32_t paycheck : PaychecksOf(NewestPayDate())) good = Pay(paycheck, day) && good;
+    if (!SendEarlierPayroll()) {
+        std::cout << "No new payroll was written.\n";
+        return 1;
+    }
+    WritePaychecks();
     host::PaychecksWereMade();
     host::RunMessages();
-    std::cout << "\n";
-    return good ? SendWaiting(connection) : 1;
+    return SendWaiting(connection, company);
 }

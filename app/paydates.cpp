@@ -1,31 +1,47 @@
 #include "app/paydates.h"
 
-#include "host/hostbase/query.h"
+#include "app/paycheckquery.h"
 
 #include <algorithm>
 
-DateType32 NewestPayDate() {
-    constexpr std::int32_t paychecks = 253, largest = 4;
-    constexpr ColumnId date(paychecks * 65536 + 1784);
-    DQEWrapper query;
-    query.SetTrans(paychecks);
-    query.SetSelect(date, largest);
-    return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
-}
-
 namespace {
 
-DateType32 BusinessDayFrom(DateType32 day) {
-    while (!DateIsBusinessDay(day)) day = IncDate(day);
+constexpr std::int32_t largest = 4; // aggregation
+constexpr std::int32_t daysAhead = 7;
+constexpr std::int32_t daysBetweenPayrolls = 14;
+
+bool HasPayroll(DateType32 day) {
+    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction});
+    query.SetStatement(rows::date, SelectOp::Equal, day);
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
+DateType32 FreeBusinessDayFrom(DateType32 day) {
+    while (!DateIsBusinessDay(day) || HasPayroll(day)) day = IncDate(day);
     return day;
 }
 
 }
 
+DateType32 NewestPayDate() {
+    DQEWrapper query = rows::Select(rows::paychecks, {});
+    query.SetSelect(rows::date, largest);
+    return rows::Run(query) ? query.GetDateType(0) : DateType32();
+}
+
+DateType32 NewestPayPeriodEnd() {
+    DQEWrapper query = rows::Select(rows::paychecks, {});
+    query.SetSelect(rows::payPeriodEnd, largest);
+    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
+    return rows::Run(query) ? query.GetDateType(0) : DateType32();
+}
+
 DateType32 SoonestPayDate() {
-    return BusinessDayFrom(DateAdd(GetSystemDate(), 7));
+    return FreeBusinessDayFrom(DateAdd(GetSystemDate(), daysAhead));
 }
 
 DateType32 NextPayDate() {
-    return std::max(BusinessDayFrom(DateAdd(NewestPayDate(), 14)), SoonestPayDate());
+    return FreeBusinessDayFrom(
+        std::max(DateAdd(NewestPayDate(), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
 }

@@ -1,9 +1,10 @@
 #pragma once
-// The pay dates of the open company.
+// The pay dates of the open company. These functions throw std::runtime_error when the paychecks cannot be read.
 #include "host/hostbase/dates.h"
 
-DateType32 NewestPayDate(); // zero when nobody has been paid yet
+DateType32 NewestPayDate();      // zero when nobody has been paid yet
+DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero when there are none
 
-// A day on which banks work, a week from today at least.
+// A business day, at least a week from today, on which no payroll is dated.
 DateType32 SoonestPayDate();
-DateType32 NextPayDate(); // two weeks after the newest one at least
+DateType32 NextPayDate(); // also at least two weeks after the newest one

@@ -1,15 +1,21 @@
 // The main job: the newest payroll goes to the payroll service.
 #include "app/commands.h"
 #include "app/connection.h"
+#include "app/deposits.h"
 #include "app/host/sendcenter.h"
 #include "app/latepayroll.h"
+#include "app/paycheckquery.h"
 #include "app/paydates.h"
 #include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
+#include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
 #include "include/service/behaviours.h"
+
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -56,52 +62,169 @@ private:
     std::string last_;
 };
 
-void TellNothingWaits() {
+bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
+
+// The command that writes the company's next payroll.
+std::string PayCommand(const std::string& company) { return "./run pay " + company; }
+
+// --- a company file that is older than the service's data
+
+bool ServiceHasUnknownPaychecks() {
+    const CPayrollDynPrefs& ids = *GetPPayrollDynPrefs();
+    return ids.GetServerNextPayCheckID() > ids.GetLocalNextPayCheckID();
+}
+
+// A paycheck that this file never sent has an ID that the service has used already.
+bool ServiceHasUsedWaitingIds() {
+    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction});
+    query.SetStatement(rows::onlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(rows::everSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(rows::serviceId, SelectOp::Less, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
+    query.SetExistsOnly();
+    return rows::Run(query);
+}
+
+void TellFileIsOlder() {
+    std::cout << "The payroll service has paychecks that this company file did not send. The file is probably a "
+                 "restored backup, and sending from it could pay people twice.\n"
+                 "Put the newest copy of the company file back. If there is none, ask the payroll service which "
+                 "payrolls it has paid; ./run reset starts the example companies anew.\n";
+}
+
+// --- the send
+
+void TellWhyHeldBack(host::HeldBack reason) {
+    switch (reason) {
+    case host::HeldBack::No: break;
+    case host::HeldBack::OtherUser:
+        std::cout << "Another user is sending or changing this company's payroll. Send again when they are done.\n";
+        break;
+    case host::HeldBack::NotPrepared:
+        std::cout << "The send could not be prepared: records are in use or unreadable, or no bank account is chosen "
+                     "for the payroll service. Send again when no other user has the company open.\n";
+        break;
+    case host::HeldBack::TooLate:
+        const Payrolls unanswered = LateUnanswered();
+        if (unanswered.empty()) std::cout << "It is too late for the date of a payment that waits. Date it anew.\n";
+        for (const auto& [date, paychecks] : unanswered) {
+            std::cout << paychecks.size() << " paychecks of " << DateToString(date, 2).str()
+                      << " are held back. The payroll service seems to have received them, but its answer was lost, "
+                         "and it is now too late to send them again for that date.\n"
+                         "Do not pay them in another way before the payroll service has told you whether it paid "
+                         "them. No other payroll can be sent until they are settled.\n";
+        }
+        break;
+    }
+}
+
+// False = nothing may be sent; the reason has been shown.
+bool Prepare() {
+    // Only an update tells whether the service has a late payroll already, or more than this file knows of.
+    const bool late = !LateNeverSent().empty() || !LateUnanswered().empty();
+    if ((late || IsPSTokenOutOfSynch()) && !PSSendUpdateRequestOnly(false, false, false)) return false;
+    const Payrolls neverSent = LateNeverSent();
+    if (ServiceHasUnknownPaychecks() || (!neverSent.empty() && ServiceHasUsedWaitingIds())) {
+        TellFileIsOlder();
+        return false;
+    }
+    return RenewPayrolls(neverSent);
+}
+
+enum class Outcome : std::uint8_t { NothingWaited, Sent, Failed };
+
+Outcome Send() {
+    if (!Prepare()) {
+        std::cout << "Nothing was sent.\n";
+        return Outcome::Failed;
+    }
+    if (!host::PayrollWaits()) return Outcome::NothingWaited;
+    Report report;
+    const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
+    if (result.sent && !ExistPaychecksToSend()) return Outcome::Sent;
+    TellWhyHeldBack(result.heldBack);
+    if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
+    if (!result.sent && ServiceHasUsedWaitingIds()) TellFileIsOlder();
+    std::cout << "The payroll still waits to be sent.\n"; // the service may have it when only its answer got lost
+    return Outcome::Failed;
+}
+
+// --- what is left after a send
+
+void TellNothingWaits(const std::string& company) {
     const DateType32 newest = NewestPayDate();
     std::cout << "There is nothing to send.";
     if (!newest.IsZero() && newest < GetSystemDate()) {
-        std::cout << " The newest payroll was that of " << DateToString(newest, 2).str()
-                  << "; ./run pay writes the next one.";
+        std::cout << " The newest payroll was that of " << DateToString(newest, 2).str() << "; " << PayCommand(company)
+                  << " writes the next one.";
     }
     std::cout << "\n";
 }
 
+// Returns whether the newest payroll is one that the service was never meant to get.
+bool TellOfUnmarkedPayroll(const std::string& company) {
+    const DateType32 newest = NewestPayDate();
+    DQEWrapper query = rows::Select(rows::paychecks, {rows::serviceId});
+    query.SetStatement(rows::date, SelectOp::Equal, newest);
+    std::int32_t count = 0;
+    for (bool row = rows::Run(query); row; row = query.Next(), ++count) {
+        if (query.GetInt(0) != 0) return false;
+    }
+    if (count == 0) return false;
+    std::cout << "\nThe " << count << " paychecks of " << DateToString(newest, 2).str()
+              << " are not sent: they were written before the company began to send its payroll. "
+              << PayCommand(company) << " writes a payroll that is sent.\n";
+    return true;
 }
 
-int SendWaiting(const Connection& connection) {
-    if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData()) {
+// Returns whether there are any.
+bool TellOfUnpaidDeposits(const std::string& company) {
+    const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
+    if (unpaid.empty()) return false;
+    std::cout << "\nThese direct deposits were not paid, because the company's direct deposit has ended\n";
+    ShowDeposits(unpaid);
+    std::cout << PayCommand(company) << " writes checks in their place, along with the next payroll.\n";
+    return true;
+}
+
+}
+
+int SendWaiting(const Connection& connection, const std::string& company) {
+    if (!CanSend()) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
         return 1;
     }
-    if (!host::PayrollWaits()) {
-        TellNothingWaits();
-        ShowHoldings(connection);
-        return 0;
-    }
-    Report report;
-    const bool sent = host::SendPayroll([&](const auto& text) { report.Show(text); }).sent;
-    if (!sent || ExistPaychecksToSend()) {
-        std::cout << "The payroll still waits to be sent.\n"; // the service may have it when only its answer got lost
-        return 1;
-    }
+    const Outcome outcome = Send();
+    if (outcome == Outcome::Failed) return 1;
+    if (outcome == Outcome::NothingWaited) TellNothingWaits(company);
     ShowHoldings(connection);
-    std::cout << "\nAll is sent.\n";
+    const bool unmarked = TellOfUnmarkedPayroll(company);
+    if (TellOfUnpaidDeposits(company)) return 1;
+    if (outcome == Outcome::Sent) std::cout << (unmarked ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     return 0;
+}
+
+bool SendEarlierPayroll() {
+    if (!CanSend()) return true;
+    const Outcome outcome = Send();
+    if (outcome == Outcome::Sent) std::cout << "What waited is sent. The new payroll follows.\n\n";
+    return outcome != Outcome::Failed;
 }
 
 int SendNewest(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("send takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const std::string company = arguments.empty() ? "bakery" : arguments.front();
+    const state::Session session(company);
     const Connection connection;
     Terminal().AnswerAlone(Connection::Pin());
-    return RenewLatePayroll() ? SendWaiting(connection) : 1;
+    return SendWaiting(connection, company);
 }
 
 int UpdateFromService(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("update takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
     const Connection connection;
-    Connection::Pin();
-    Terminal().HintPin("it stands in " + Connection::PinPath());
+    const std::string pin = Connection::Pin();
+    if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("it stands in " + Connection::PinPath());
+    else Terminal().AnswerAlone(pin);
     return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
 }

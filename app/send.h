@@ -1,5 +1,11 @@
 #pragma once
-// Sends what waits in the open company and tells how it went; the result is that of the program.
+// Sending what waits in the open company. Both functions first write a late payroll anew, and say how the send went.
+#include <string>
+
 class Connection;
 
-int SendWaiting(const Connection& connection);
+// Returns the exit code of the program. `company` is the name that the user gave.
+int SendWaiting(const Connection& connection, const std::string& company);
+
+// Before a new payroll. False = a payroll still waits, or the company file is older than what the service has.
+bool SendEarlierPayroll();

@@ -78,18 +78,29 @@ void TerminalDesk::ShowStep(const std::string& text) {
     shown_ = text;
 }
 
-// What is wrong with the connection, once: the library tells only that there is none.
-std::string TerminalDesk::ConnectionProblem() {
+// Adds what is wrong with the connection, once: the library says only that there is none, and to try again later.
+std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
+    constexpr std::pair<std::string_view, std::string_view> lasting[] = {
+        {"The certificate of the server is not trusted.",
+         "Check the address in PAYROLL_SERVICE and the date of this computer."},
+        {"The address is not a secure one.", "PAYROLL_SERVICE must begin with https://."},
+    };
     const std::string& problem = HttpClient::LastProblem();
-    if (problem == toldProblem_) return "";
+    if (problem == toldProblem_) return text;
     toldProblem_ = problem;
-    return problem.empty() ? "" : " " + problem;
+    if (problem.empty()) return text;
+    const std::size_t advice = std::min(text.find(" Try again"), text.size());
+    const std::string told = text.substr(0, advice) + " " + problem;
+    for (const auto& [cause, remedy] : lasting) {
+        if (problem == cause) return told + " " + std::string(remedy); // waiting would not help
+    }
+    return told + text.substr(advice);
 }
 
 std::int32_t TerminalDesk::Message(const Box& box) {
     EndLine();
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
-    std::cout << box.text << ConnectionProblem() << "\n";
+    std::cout << WithConnectionProblem(box.text) << "\n";
     if (box.buttons.size() < 2) return 0;
     return CanAsk() ? AskForButton(box) : AnswerFor(box);
 }

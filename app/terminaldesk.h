@@ -28,7 +28,7 @@ private:
     bool CanAsk() const;
     std::int32_t AskForButton(const Box& box);
     static std::int32_t AnswerFor(const Box& box);
-    std::string ConnectionProblem();
+    std::string WithConnectionProblem(const std::string& text);
 
     std::string shown_;
     std::string pin_;

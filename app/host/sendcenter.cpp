@@ -3,7 +3,7 @@
 #include "host/filingbridge/payrolllock.h"
 #include "include/exchange/ofxqueue.h"
 #include "include/exchange/onlinepayroll.h"
-#include "include/exchange/summarydata.h"
+#include "include/exchange/payrolldatarequestsummary.h"
 #include "include/foundation/ddsendhelper.h"
 #include "include/sync/employeemodfordobsync.h"
 #include "include/sync/historicalpaychecksmarking.h"
@@ -24,7 +24,7 @@ public:
 
     // Asks the user nothing.
     bool HasPayroll() {
-        if (!AddQueueItems(nullptr)) return false;
+        if (!AddQueueItems(nullptr)) return true; // not known to be empty; the send reports the failure
         const auto waits = SummaryOf(payrollData);
         return waits && (waits->GetNewPaycheckCount() != 0 || waits->GetVoidedPaycheckCount() != 0 ||
                          waits->GetModifiedPaycheckCount() != 0 || waits->GetDeletedPaycheckCount() != 0 ||
@@ -32,7 +32,7 @@ public:
     }
 
     SendReport Run() {
-        if (!Init(0)) return report_;
+        if (!Init(0)) return {.heldBack = IsTooLate() ? HeldBack::TooLate : HeldBack::NotPrepared};
         for (const ItemType type : {payrollUpdate, payrollData}) {
             if (!SummaryOf(type)) continue; // it has nothing to tell
             const std::string summary = GetRequestSummary(type);
@@ -64,6 +64,12 @@ private:
         return item ? item->GetRequestSummary() : nullptr;
     }
 
+    bool IsTooLate() const {
+        const auto waits = std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(payrollData));
+        return waits && (waits->HasLateDirectDeposit() || waits->HasDirectDepositBeforeWarningCutoff() ||
+                         waits->HasTaxesBeforeWarningCutoff());
+    }
+
     void Add(std::vector<SendReport::Text>& texts, SendReport::Text text) {
         if (show_) show_(text);
         texts.push_back(std::move(text));
@@ -88,7 +94,7 @@ bool PayrollWaits() {
 
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // sends of other users stay away as long as this one lasts
-    if (!lock.LockFeature(nullptr, true)) return {};
+    if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
     MarkWhatWaits();
     return SendCenter(std::move(show)).Run(); // the queue goes with it, and the locks on what was sent
 }

@@ -8,12 +8,21 @@
 
 namespace host {
 
+// Why a send did not begin.
+enum class HeldBack : std::uint8_t {
+    No,
+    OtherUser,   // holds the payroll lock
+    TooLate,     // for the date of a paycheck
+    NotPrepared, // the Send Center could not open for another reason
+};
+
 struct SendReport {
     struct Text {
         std::string summary; // a line
         std::string detail;  // a page behind it; may be empty
     };
     bool sent = false;        // the service has the payroll data
+    HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0;  // of the exchange: 1 and 2 are good, 0 = it did not begin
     std::string message;      // what the status says to the user
     std::vector<Text> requests;

@@ -18,11 +18,11 @@ TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
     });
     const struct {
         std::string address;
-        const char* why;
+        const char* why; // and what to do
     } cases[] = {
-        {"https://localhost:1/payroll", "The server does not answer."},
-        {stranger.Url("/payroll"), "The certificate of the server is not trusted."},
-        {stranger.Url("/payroll", "http"), "The address is not a secure one."},
+        {"https://localhost:1/payroll", "The server does not answer. Try again in a few minutes.\n"},
+        {stranger.Url("/payroll"), "service. The certificate of the server is not trusted. Check the address"},
+        {stranger.Url("/payroll", "http"), "service. The address is not a secure one. PAYROLL_SERVICE must"},
     };
     for (const auto& [address, why] : cases) {
         SCOPED_TRACE(address);
@@ -64,7 +64,7 @@ TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
         EXPECT_EQ(End(), code);
         EXPECT_THAT(shown, testing::Not(HasSubstr(Pin())));
     }
-    EXPECT_EQ(Run({"update"}).code, 1); // nobody can type there
+    EXPECT_EQ(Run({"update"}).code, 0); // without a terminal it takes the PIN that is kept
 }
 
 TEST_F(AtTheTerminal, OneStepAtATimeTalksToTheService) {

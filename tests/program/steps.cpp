@@ -81,10 +81,12 @@ TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
     EXPECT_EQ(sent.code, 0);
     ExpectTidy(sent);
     EXPECT_EQ(Amount(sent, "people"), 3);
+    EXPECT_THAT(sent.text, HasSubstr("The 3 paychecks of 03/11/2025 are not sent: they were written before"));
+    EXPECT_FALSE(sent.Has("All is sent."));
     const Outcome nothing = Run({"send", "garage"});
     EXPECT_EQ(nothing.code, 0);
     EXPECT_THAT(nothing.text, HasSubstr("There is nothing to send. The newest payroll was that of 03/11/2025"
-                                        "; ./run pay writes the next one.\n"));
+                                        "; ./run pay garage writes the next one.\n"));
     const Outcome paid = Run({"pay", "garage"});
     EXPECT_EQ(paid.code, 0);
     ExpectTidy(paid);

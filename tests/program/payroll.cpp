@@ -1,0 +1,198 @@
+// Nobody is paid twice or not at all, whatever happens between the steps that write and send payrolls.
+#include "tests/program/program.h"
+
+#include "app/host/localservice.h"
+#include "host/hostbase/clocktime.h"
+
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+using host::LocalService;
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+constexpr const char* bakeryId = "100200301";
+constexpr const char* nowhere = "https://localhost:1/payroll";
+
+// The bakery, made on 03/04/2025. Its payroll of 03/11/2025 waits: six paychecks, four of them by direct deposit.
+class Payroll : public ProgramTest {
+public:
+    Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
+
+    // Returns the first column of the rows.
+    Words Sql(const std::string& statement) const {
+        sqlite3* file = nullptr;
+        Words rows;
+        const auto take = [](void* to, int, char** values, char**) {
+            static_cast<Words*>(to)->emplace_back(values[0] ? values[0] : "");
+            return 0;
+        };
+        sqlite3_open((state + "/bakery.company").c_str(), &file);
+        EXPECT_EQ(sqlite3_exec(file, statement.c_str(), take, &rows, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
+        sqlite3_close(file);
+        return rows;
+    }
+
+    // "pay date: period x paychecks" of the payrolls that the service has or is to get.
+    Words Payrolls() const {
+        const auto day = [](const std::string& column) { return column + " / 256 % 256, " + column + " % 256, "; };
+        return Sql("SELECT printf('%d/%d: %d/%d-%d/%d x%d', " + day("date") + day("payPeriodBegin") +
+                   day("payPeriodEnd") + "count(*)) FROM trans WHERE view = 20 AND payrollServiceID > 0 " +
+                   "GROUP BY date, payPeriodEnd");
+    }
+
+    // How many of these paychecks are checks over an amount.
+    Words ChecksByPayDate() const {
+        return Sql("SELECT count(*) FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 "
+                   "WHERE t.view = 20 AND t.payrollServiceID > 0 AND l.amount < 0 GROUP BY t.date");
+    }
+
+    // From now on the fourth paycheck of a date cannot be written.
+    void FillDisk() const {
+        Sql("CREATE TRIGGER disk BEFORE INSERT ON trans WHEN NEW.view = 20 AND (SELECT count(*) FROM trans "
+            "WHERE view = 20 AND date = NEW.date) >= 3 BEGIN SELECT RAISE(ABORT, 'full'); END");
+    }
+    void FreeDisk() const { Sql("DROP TRIGGER disk"); }
+
+    // A send whose payroll data meets that misbehaviour of the service.
+    void SendInVain(const std::string& misbehaviour) const {
+        LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave(misbehaviour, 1, LocalService::Pass::Data);
+        const Outcome sent = Run({"send"}, service.Address());
+        EXPECT_EQ(sent.code, 1) << sent.text;
+        EXPECT_THAT(Sql("SELECT count(*) FROM trans WHERE payrollEverSent = 2"), ElementsAre("6")) << sent.text;
+    }
+
+    void Expect(const Words& step, std::int32_t code, const std::string& text = "") const {
+        const Outcome outcome = Run(step);
+        EXPECT_EQ(outcome.code, code) << outcome.text;
+        EXPECT_THAT(outcome.text, HasSubstr(text));
+    }
+
+    void Copy(const std::string& from, const std::string& to) const {
+        fs::copy_file(state + "/" + from, state + "/" + to, fs::copy_options::overwrite_existing);
+    }
+
+    void EndDepositsAtTheService() const {
+        LocalService service(state + "/service");
+        service.SetServices(bakeryId, LocalService::Status::Terminated, LocalService::Status::Active);
+    }
+
+    host::ServiceHoldings Held() const { return LocalService(state + "/service").Holdings(bakeryId); }
+
+    std::int64_t Withdrawn() const {
+        std::int64_t cents = 0;
+        for (const auto& withdrawal : Held().transactions) cents -= withdrawal.cents;
+        return cents;
+    }
+
+    const std::string first = "3/11: 2/21-3/6 x6";
+};
+
+TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
+    FillDisk();
+    Expect({"pay"}, 1, "No paycheck was written.");
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+    FreeDisk();
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6"));
+    EXPECT_EQ(Held().paychecks.size(), 12u);
+}
+
+TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
+    const Outcome paid = Run({"pay"}, nowhere);
+    EXPECT_EQ(paid.code, 1);
+    EXPECT_THAT(paid.text, EndsWith("The payroll still waits to be sent.\nNo new payroll was written.\n"));
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+}
+
+TEST_F(Payroll, TwoLateOnesKeepADateEachAndThePeriodsGoOnWithoutAGap) {
+    Sql("UPDATE trans SET payrollServiceID = 100 + rec, onlineState = 1, onService = 1 WHERE view = 20 AND date = " +
+        std::to_string(DateType32(2, 25, 2025).Raw()));
+    const Words before = Payrolls();
+    today = "2025-05-16"; // a week later is the Friday before Memorial Day
+    FillDisk();
+    Expect({"send"}, 1, "No paycheck was changed.");
+    EXPECT_EQ(Payrolls(), before);
+    FreeDisk();
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(Payrolls(), ElementsAre("5/23: 2/7-2/20 x6", "5/27: 2/21-3/6 x6", "6/10: 3/7-3/20 x6"));
+    EXPECT_EQ(Held().paychecks.size(), 18u);
+}
+
+TEST_F(Payroll, ALateOneWhoseAnswerWasLostIsHeldBack) {
+    SendInVain("cut");
+    today = "2025-03-10";
+    for (const char* step : {"send", "pay"}) Expect({step}, 1, "6 paychecks of 03/11/2025 are held back.");
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+    EXPECT_EQ(Held().paychecks.size(), 6u);
+}
+
+TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    EndDepositsAtTheService();
+    const Outcome sent = Run({"send"});
+    EXPECT_EQ(sent.code, 1);
+    EXPECT_THAT(sent.text, ContainsRegex("direct deposit has ended\n(  [^\n]*  03/11/2025\n){4}./run pay"));
+    EXPECT_FALSE(sent.Has("All is sent."));
+    const std::int64_t taxes = Withdrawn();
+    EXPECT_GT(taxes, 0);
+    Expect({"send"}, 1, "These direct deposits were not paid");
+
+    Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6"));
+    EXPECT_EQ(Withdrawn(), 2 * taxes);
+    EXPECT_THAT(Sql("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), ElementsAre());
+}
+
+TEST_F(Payroll, DepositsThatWerePaidBeforeTheEndGetNoChecks) {
+    SendInVain("cut");
+    const std::int64_t withdrawn = Withdrawn();
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    EndDepositsAtTheService();
+    Expect({"send"}, 0, "All is sent.");
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    Expect({"pay"}, 0, "written as a check, since direct deposit has ended");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("2", "6"));
+}
+
+TEST_F(Payroll, ARestoredBackupPaysNobodyAgainAndSaysWhatToDo) {
+    const std::string advice = "Put the newest copy of the company file back.";
+    Copy("bakery.company", "unsent");
+    Expect({"send"}, 0);
+    Copy("bakery.company", "sent");
+    Copy("unsent", "bakery.company");
+    today = "2025-03-10"; // the backup's payroll is late now, and would be written anew
+    Expect({"send"}, 1, advice);
+
+    Copy("sent", "bakery.company");
+    Expect({"pay"}, 0);
+    Copy("bakery.company", "newest");
+    Copy("sent", "bakery.company");
+    Expect({"pay"}, 1, advice);
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+    EXPECT_EQ(Held().paychecks.size(), 12u);
+    Copy("newest", "bakery.company");
+    Expect({"send"}, 0);
+}
+
+TEST_F(Payroll, TheServiceKeepsItsOwnStatuses) {
+    EndDepositsAtTheService();
+    Expect({"update"}, 0);
+    EXPECT_THAT(Run({"status"}).text, ContainsRegex("DD +TERMINATED"));
+}
+
+TEST_F(ProgramTest, TheFirstPayDateIsABusinessDay) {
+    today = "2025-06-27"; // a week later is Independence Day, then a weekend
+    EXPECT_THAT(Run({"show"}).text, HasSubstr("Payroll of 07/07/2025\n"));
+    today = "2025-02-30";
+    EXPECT_EQ(Run({"show"}).code, 2);
+}
+
+}
