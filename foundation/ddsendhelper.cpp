@@ -89,5 +89,5 @@ void DDSendHelper::TrackOperation(Util::TString operation, Util::TString paramet
     std::string text = realm.IsEmpty() ? "NoRealm" : realm.str();
     text += "; PSID=" + GetPsid().str() + "; ";
     if (!parameters.IsEmpty()) text += parameters.str() + "; ";
-    SendTrackingEvent(payrollCategory, "PAYROLL_DDSEND", "SEND_TO_HALVERN", operation.str(), text);
+    TrackAction("PAYROLL_DDSEND", "SEND_TO_HALVERN", operation.str(), text);
 }

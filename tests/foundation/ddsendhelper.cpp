@@ -3,6 +3,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
@@ -105,6 +106,28 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
     StandStill(today); // the last send lies in the future
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 6);
+}
+
+TEST_F(DirectDepositSend, MarkingGoesOnWithoutTheTrackingLibrary) {
+    DDSendHelper::ForceMarkPayrollEntities();
+    SendEverybody();
+    StandStill(DateAdd(GetSystemDate(), 2));
+    DDSendHelper::UpdateTimestampOnPayrollSend();
+    StandStill(DateAdd(GetSystemDate(), 1));
+    CCPayItem item(1); // items are marked, and tracked, before the employees
+    item.SetToSend(0);
+    item.SetName("Renamed");
+    ASSERT_TRUE(item.WriteToDisk(2));
+    CPayrollEmployee employee;
+    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    employee.SetTel1("(212) 555-0199");
+    ASSERT_TRUE(employee.WriteToDisk(2));
+
+    TrackingLines::Register(false);
+    DDSendHelper::ForceMarkPayrollEntities();
+    TrackingLines::Register();
+    EXPECT_TRUE(CCPayItem(1).GetToSend());
+    EXPECT_EQ(Marked(), 1);
 }
 
 } // namespace
