@@ -117,24 +117,24 @@ bool UserRefusesVoid(TEditTag* edit) {
 std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32& newDate, std::uint8_t* overridable,
                                     std::uint8_t show, std::uint8_t isNew, std::uint8_t limitIsToday,
                                     std::uint8_t orDirectDeposit) {
-    const auto answer = [&](std::int32_t result) {
-        if (overridable) *overridable = MayBeOverridden(result);
-        return result;
-    };
     std::int32_t result = 0;
-    if ((DoRestrictionsApply(8, orDirectDeposit) || DoRestrictionsApply(16, orDirectDeposit)) &&
-        YearIsCondensed(newDate)) {
-        result = DATE_CONDENSED_WITHOUT_SERVICE;
-    }
+    // A rule that may ask for a confirmation sets the flag, and it stays set when that rule has no objection.
+    bool needsConfirmation = DoRestrictionsApply(8, orDirectDeposit) || DoRestrictionsApply(16, orDirectDeposit);
+    if (needsConfirmation && YearIsCondensed(newDate)) result = DATE_CONDENSED_WITHOUT_SERVICE;
     if (isNew && DoRestrictionsApply(1, orDirectDeposit)) {
         result = CheckCutoff(newDate, limitIsToday != 0);
+        if (result < 0) needsConfirmation = MayBeOverridden(result);
         if (result < 0 && show) result = Tell(result);
-        if (result < 0) return answer(result);
+        if (result < 0) {
+            if (overridable) *overridable = needsConfirmation;
+            return result;
+        }
     }
     if (TaxServiceRestricts()) {
         result = isNew ? CheckQuarter(newDate) : CheckMove(oldDate, newDate);
+        needsConfirmation |= MayBeOverridden(result);
     }
-    answer(result);
+    if (overridable) *overridable = needsConfirmation;
     return result < 0 && show ? Tell(result) : result;
 }
 
@@ -161,7 +161,7 @@ std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*
         overridden = ConfirmMsgO({HERE}, GetVXPInstance(), voidQuestions, "", 4);
         break;
     case DATE_LATE:
-        overridden = BothServicesAreActive() ? approved(17) : DirectDepositIsActive() && !TaxServiceIsActive();
+        overridden = BothServicesAreActive() ? approved(17) : DirectDepositIsActive() && TaxServiceIsOff();
         break;
     case DATE_CONDENSED_WITHOUT_SERVICE: overridden = approved(99); break;
     default: break;

@@ -23,8 +23,8 @@ inline constexpr HRESULT DATE_CONDENSED = static_cast<HRESULT>(0x800410BAu);
 inline constexpr HRESULT DATE_CONDENSED_WITHOUT_SERVICE = static_cast<HRESULT>(0x800410BBu); // may be overridden
 
 // --- dates
-// For a new paycheck `oldDate` doesn't count. `overridable` (may be null) hears whether the user may override the
-// answer; with `show` that question and the messages are shown here.
+// For a new paycheck `oldDate` doesn't count. `overridable` (may be null) is set when a rule that the user may override
+// applied, even if it allowed the date. With `show` the confirmations and messages are shown here.
 PAYROLL_API std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32& newDate,
                                                 std::uint8_t* overridable, std::uint8_t show, std::uint8_t isNew,
                                                 std::uint8_t limitIsToday, std::uint8_t orDirectDeposit);

@@ -40,6 +40,16 @@ public:
     static std::uint32_t Moved(DateType32 from, DateType32 to) {
         return static_cast<std::uint32_t>(PSRestrictPaycheckDate(from, to, nullptr, 0, 0, 0, 0));
     }
+    static std::uint32_t Newest(TViewType view) {
+        Statement find("SELECT max(rec) FROM trans WHERE view = ?");
+        find.Bind(1, view).Step();
+        return static_cast<std::uint32_t>(find.Int(0));
+    }
+    static bool VoidIsRefused(std::uint32_t record) {
+        std::unique_ptr<CTransaction> transaction;
+        EXPECT_EQ(CTransaction::Create(record, nullptr, transaction), 0);
+        return transaction && PSRestrictVoidTx(transaction->GetTEditHandle());
+    }
 };
 
 }
@@ -62,6 +72,37 @@ TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
     EXPECT_TRUE(overridable);
     EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(TXNCONFIRM_DATE_FIRST), DATE_LATE);
     EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType(4)), 1);
+}
+
+TEST_F(PaycheckRules, ALateDepositIsAllowedOnlyWhileTheTaxServiceIsOff) {
+    Services(false, true);
+    EXPECT_EQ(New({3, 13, 2026}, true), 0u);
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    EXPECT_EQ(New({3, 13, 2026}, true), 0x8004106Cu);
+}
+
+TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
+    ServiceHasAll();
+    const struct {
+        const char* what;
+        bool tax, deposit;
+        DateType32 date;
+        std::int32_t result;
+        bool flag;
+    } cases[] = {
+        {"no service", false, false, {3, 16, 2026}, 0, true},
+        {"deposits only, in time", false, true, {3, 16, 2026}, 0, true},
+        {"both, in time", true, true, {3, 16, 2026}, 0, false},
+        {"both, late and approved", true, true, {3, 13, 2026}, 0, true},
+        {"both, before the service", true, true, {12, 31, 2025}, DATE_LATE_BEFORE_SERVICE, false},
+    };
+    desk.Answer(10230, 18);
+    for (const auto& one : cases) {
+        Services(one.tax, one.deposit);
+        std::uint8_t flag = !one.flag;
+        EXPECT_EQ(PSRestrictPaycheckDate({}, one.date, &flag, 1, 1, 0, 1), one.result) << one.what;
+        EXPECT_EQ(flag, one.flag) << one.what;
+    }
 }
 
 TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
@@ -129,6 +170,55 @@ TEST_F(PaycheckRules, WhatAVoidStillStops) {
     }
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon, Pacific time
     EXPECT_EQ(question({3, 16, 2026}, false, true, shown), 13);
+}
+
+TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
+    Services(true, true);
+    std::int32_t asked = 0;
+    bool confirms = false;
+    desk.OnForm(32510, [&](FormDriver& form) {
+        ++asked;
+        form.Tick(29747, confirms);
+        form.Press(confirms ? 51 : 52);
+    });
+    EXPECT_FALSE(VoidIsRefused(Newest(TVIEW_PAYCHECK)));
+    EXPECT_EQ(asked, 0); // never sent
+    for (const std::int32_t mark : {1, 2}) { // accepted, unanswered
+        RunSql("UPDATE trans SET payrollEverSent = ?", mark);
+        confirms = false;
+        EXPECT_TRUE(VoidIsRefused(Newest(TVIEW_PAYCHECK))) << mark;
+        confirms = true;
+        EXPECT_FALSE(VoidIsRefused(Newest(TVIEW_PAYCHECK))) << mark;
+    }
+    EXPECT_EQ(asked, 4);
+}
+
+TEST_F(PaycheckRules, OtherTransactionsOfTheServiceCannotBeVoided) {
+    Services(true, false);
+    desk.AllowBoxes();
+    constexpr std::int32_t allowed = 0;
+    const struct {
+        TViewType view;
+        bool sent, onService, itemOnService;
+        std::int32_t warning;
+    } cases[] = {
+        {TVIEW_LIABCHECK, false, true, false, 103},    {TVIEW_LIABCHECK, true, false, true, allowed},
+        {TVIEW_LIABADJUST, true, true, false, 44},     {TVIEW_LIABADJUST, true, false, true, 11},
+        {TVIEW_LIABADJUST, false, true, true, allowed}, {TVIEW_LIABADJUST, true, false, false, allowed},
+        {TVIEW_BEGINBALCHECK, true, false, true, 11},  {TVIEW_CARRYOVER, true, false, true, 11},
+        {TVIEW_PRIORPMT, true, false, true, 11},       {TVIEW_REFUNDCHECK, true, false, true, 11},
+    };
+    const std::uint32_t record = Newest(TVIEW_LIABADJUST);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        RunSql("UPDATE trans SET view = ?, payrollEverSent = ?, onService = ? WHERE rec = ?", one.view, one.sent,
+               one.onService, record);
+        RunSql("UPDATE pay_item SET on_service = ?", one.itemOnService);
+        desk.boxes.clear();
+        EXPECT_EQ(VoidIsRefused(record), one.warning != allowed);
+        host::RunMessages();
+        EXPECT_EQ(desk.boxes.empty() ? allowed : desk.boxes.front().entry, one.warning);
+    }
 }
 
 TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
