@@ -29,7 +29,8 @@ constexpr PSServiceType anyService = 3;
 
 namespace column {
 constexpr ColumnId employee{0x0101EB}, payItem{0x010483}, line{0x01068D}, transaction{0x0106FA}, view{0x010709},
-    date{0x0106F8}, effectiveDate{0x01047F}, serviceId{0x010095}, onService{0x01030C}, onlineState{0x010438};
+    date{0x0106F8}, effectiveDate{0x01047F}, serviceId{0x010095}, onService{0x01030C}, onlineState{0x010438},
+    everSent{0x0102EA};
 }
 
 // Lines that are to be changed. They are collected first, so that no query runs over what is being changed.
@@ -122,6 +123,15 @@ bool TakeNewID(TargType& line) {
     return true;
 }
 
+void ClearServiceState(TargType& line, PayrollClearLevel level) {
+    line.SetPayrollServiceID(0);
+    line.SetOnService(false);
+    line.SetOnlineState(ONLINE_NOT_TO_SEND);
+    // Without its ID an unanswered paycheck can never be sent again, so it counts as received from now on.
+    const bool keepsMark = level != ClearEverSent && line.GetPayrollEverSent() != NeverSent;
+    line.SetPayrollEverSent(keepsMark ? EverSent : NeverSent);
+}
+
 } // namespace
 
 bool PSShouldMarkToSend(PSServiceType services) {
@@ -191,6 +201,8 @@ bool ResetPayrollServiceTxInfo(DateType32 date) {
     paychecks.SetSelect(column::line);
     paychecks.SetSelect(column::view);
     paychecks.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(date));
+    // A paycheck that the service has or may have keeps its ID: the next download would create it a second time.
+    paychecks.SetStatement(column::everSent, SelectOp::Equal, NeverSent);
     std::vector<FoundLine> lines;
     if (!Collect(paychecks, lines)) return false;
     for (const FoundLine& line : lines) {
@@ -201,10 +213,7 @@ bool ResetPayrollServiceTxInfo(DateType32 date) {
 
 bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level) {
     return ChangeLine(line, view, [&](TargType& stored) {
-        stored.SetPayrollServiceID(0);
-        stored.SetOnService(false);
-        stored.SetOnlineState(ONLINE_NOT_TO_SEND);
-        if (level == ClearEverSent) stored.SetPayrollEverSent(0);
+        ClearServiceState(stored, level);
         return true;
     });
 }

@@ -130,7 +130,7 @@ public:
         host::CompanyIsOpen();
         GetPPayrollDynPrefs()->SetServerNextPayCheckID(10); // the service knows those below
     }
-    static std::uint32_t Store(DateType32 date, std::uint32_t id, bool sent, TViewType view = TVIEW_PAYCHECK) {
+    static std::uint32_t Store(DateType32 date, std::uint32_t id, std::uint8_t sent, TViewType view = TVIEW_PAYCHECK) {
         TransTag trans;
         TargType& line = trans.AddTarget();
         line.Head().view = view;
@@ -146,7 +146,7 @@ TEST_F(Quarters, PaychecksAroundDecideOnEditing) {
     struct Paycheck {
         DateType32 date;
         std::uint32_t id;
-        bool sent;
+        std::uint8_t sent; // 2 = without an answer
     };
     struct Case {
         const char* name;
@@ -163,6 +163,9 @@ TEST_F(Quarters, PaychecksAroundDecideOnEditing) {
              {"unacknowledged", {{in, 12, true}, {before, 0, false}}, QuarterUnacknowledged},
              {"previous unacknowledged", {{before, 5, true}, {before, 12, true}}, PreviousQuarterUnacknowledged},
              {"previous acknowledged", {{before, 5, true}}, NothingDecides},
+             {"later unanswered", {{later, 5, 2}}, LaterQuarterSent},
+             {"unanswered", {{in, 5, 2}}, QuarterUnacknowledged},
+             {"previous unanswered", {{before, 5, 2}}, PreviousQuarterUnacknowledged},
              {"long ago", {{longAgo, 0, false}}, NothingDecides}}) {
         Fresh();
         for (const Paycheck& paycheck : one.paychecks) ASSERT_NE(Store(paycheck.date, paycheck.id, paycheck.sent), 0u);

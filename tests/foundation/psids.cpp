@@ -339,6 +339,10 @@ TEST_F(ServiceIDs, AckedIsWhatTheServiceHasCounted) {
         TargType target = line(one);
         EXPECT_EQ(WendraTargEverAcked(&target), one.sent && one.view != 25) << one.view << " " << one.id;
     }
+    TargType unanswered = line(cases[0]);
+    unanswered.SetPayrollEverSent(SentUnanswered);
+    EXPECT_TRUE(WendraTargEverSent(&unanswered));
+    EXPECT_FALSE(WendraTargEverAcked(&unanswered));
 }
 
 TEST_F(ServiceIDs, VoidMeansWithoutAmounts) {

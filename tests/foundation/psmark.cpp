@@ -67,13 +67,13 @@ protected:
         return trans.GetTarget(0)->GetRecNum();
     }
     // As the service has taken it.
-    static void Sent(std::uint32_t line, std::uint32_t id, bool onService = false) {
+    static void Sent(std::uint32_t line, std::uint32_t id, bool onService = false, std::uint8_t mark = EverSent) {
         TransTag trans;
         ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &trans));
         TargType& own = *trans.GetTarget(0);
         own.SetPayrollServiceID(id);
         own.SetOnlineState(ONLINE_SENT);
-        own.SetPayrollEverSent(1);
+        own.SetPayrollEverSent(mark);
         own.SetOnService(onService);
         ASSERT_NE(StoreTrans(trans), 0u);
     }
@@ -161,6 +161,34 @@ TEST_F(SendMarks, LeavingTheServiceTakesAllBack) {
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), true));
     EXPECT_EQ(TargType(line, 1, 0, 0).GetPayrollEverSent(), 0);
     EXPECT_EQ(CCPayItem(1).GetPayrollServiceID(), 0);
+}
+
+TEST_F(SendMarks, AnUnansweredPaycheckThatLosesItsIDIsNoLongerUnanswered) {
+    const std::uint32_t line = Store(TVIEW_PAYCHECK, {1, 5, 2024}, CCPayItem(1));
+    const struct {
+        std::uint8_t before;
+        PayrollClearLevel level;
+        std::uint8_t after;
+    } cases[] = {{SentUnanswered, KeepEverSent, EverSent},
+                 {SentUnanswered, ClearEverSent, NeverSent},
+                 {NeverSent, KeepEverSent, NeverSent}};
+    for (const auto& one : cases) {
+        Sent(line, 7, true, one.before);
+        ASSERT_TRUE(ClearPayrollServiceTx(line, TVIEW_PAYCHECK, one.level));
+        EXPECT_EQ(TargType(line, 1, 0, 0).GetPayrollEverSent(), one.after);
+    }
+}
+
+TEST_F(SendMarks, UndoingAFirstUploadSkipsPaychecksThatTheServiceMayHave) {
+    for (const std::uint8_t mark : {NeverSent, EverSent, SentUnanswered}) {
+        const std::uint32_t line = Store(TVIEW_PAYCHECK, {1, 5, 2024}, CCPayItem(1));
+        Sent(line, 7, true, mark);
+        ASSERT_TRUE(ResetPayrollServiceTxInfo({7, 4, 2024}));
+        const TargType after(line, 1, 0, 0);
+        EXPECT_EQ(after.GetPayrollEverSent(), mark);
+        EXPECT_EQ(after.GetPayrollServiceID(), mark == NeverSent ? 0u : 7u);
+        EXPECT_EQ(after.GetOnlineState(), mark == NeverSent ? ONLINE_NOT_TO_SEND : ONLINE_SENT);
+    }
 }
 
 TEST_F(SendMarks, OnlyTheYearIsMarkedAndOnePersonAlone) {
