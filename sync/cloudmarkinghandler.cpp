@@ -131,6 +131,9 @@ Status Handler::UnmarkSavedPaycheck(IPayrollTransaction& paycheck) {
     if (paycheck.GetOnlineState() != ONLINE_TO_SEND) {
         return Answer(Status::NothingToDo, "Paycheck is already not marked to be sent.");
     }
+    if (paycheck.IsSentUnanswered()) {
+        return Answer(Status::NothingToDo, "Paycheck was sent without an answer; it stays marked to be sent.");
+    }
     paycheck.SetOnlineState(paycheck.IsEverAccepted() ? ONLINE_SENT : ONLINE_NOT_TO_SEND);
     PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE})
         .Log(Util::LogInformation, " --> Existing paycheck for %s on %s un-marked and will not be sent for %s.");

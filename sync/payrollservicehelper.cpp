@@ -35,6 +35,14 @@ TransTag* StoredRecord(CPayrollTransaction* transaction) { return transaction->G
 
 bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
 
+bool IsUnanswered(const CPayrollTransaction& transaction) { return transaction.GetPayrollEverSent() == SentUnanswered; }
+
+// The service may have paid an unanswered paycheck, and could not be told of its deletion. It can only be voided.
+bool MustAwaitAnswer(const CPayrollTransaction& transaction) {
+    return IsUnanswered(transaction) && !PSRestrictionsPasswordManager::IsSuspended() &&
+           EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
+}
+
 DateType32 ReportingDate(const CPayrollTransaction& transaction) {
     if (IsPaycheckView(transaction.GetView())) return transaction.GetDate();
     return ViewHasThruDate(transaction.GetView()) ? transaction.GetPeriodDate() : DateType32();
@@ -161,7 +169,7 @@ bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {
 }
 
 bool CPayrollServiceHelper::ShouldTakeBack() const {
-    if (m_pTransaction->GetEditState() == 0) return false;
+    if (m_pTransaction->GetEditState() == 0 || IsUnanswered(*m_pTransaction)) return false;
     const TransTag* stored = StoredRecord(m_pTransaction);
     const TargType* line = stored ? stored->GetTarget(0) : nullptr;
     const bool wasMarked = line && line->GetReadUnderLock() && line->GetOnlineState() != ONLINE_NOT_TO_SEND;
@@ -205,6 +213,7 @@ void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDia
 // The deletion of a payment that was posted and never acknowledged could not be told: its ID may be unknown to the
 // service, or soon be that of a withdrawal. The next send settles it.
 std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
+    if (MustAwaitAnswer(*m_pTransaction)) return RESULT_WAS_SENT;
     const std::int32_t result = _PreLockValidateForDelete();
     if (result < 0 || IsPaycheckView(m_pTransaction->GetView()) || !IsProtected(m_pTransaction)) return result;
     return WendraTargEverAcked(&m_pTransaction->GetAccountLine()) ? result : RESULT_WAS_SENT;

@@ -8,6 +8,10 @@
 
 namespace EmployeeManagement {
 
+namespace {
+enum EverSentMark : std::uint8_t { neverSent = 0, accepted = 1, sentUnanswered = 2 };
+}
+
 PayrollTransactionProxy::PayrollTransactionProxy(CPayrollTransaction& transaction, const TransTag* stored)
     : transaction_(transaction), stored_(stored && stored->GetNumTargets() >= 0 ? stored : nullptr) {}
 
@@ -26,20 +30,21 @@ std::uint32_t PayrollTransactionProxy::GetPayrollServiceID() const { return tran
 void PayrollTransactionProxy::SetPayrollServiceID(std::uint32_t id) { transaction_.SetPayrollServiceID(id); }
 const CName& PayrollTransactionProxy::GetPayee() const { return payee_ = transaction_.GetPayee(); }
 const DateType32& PayrollTransactionProxy::GetDate() const { return date_ = transaction_.GetDate(); }
-bool PayrollTransactionProxy::IsEverAccepted() const { return transaction_.GetPayrollEverSent() != 0; }
+bool PayrollTransactionProxy::IsEverAccepted() const { return transaction_.GetPayrollEverSent() == accepted; }
+bool PayrollTransactionProxy::IsSentUnanswered() const { return transaction_.GetPayrollEverSent() == sentUnanswered; }
 bool PayrollTransactionProxy::HasOldTransactionData() const { return stored_ != nullptr; }
 OnlineStateType PayrollTransactionProxy::GetOldOnlineState() const {
     return stored_ ? stored_->GetTarget(0)->GetOnlineState() : ONLINE_NOT_TO_SEND;
 }
 bool PayrollTransactionProxy::WasOldEverSent() const {
-    return stored_ && stored_->GetTarget(0)->GetPayrollEverSent() != 0;
+    return stored_ && stored_->GetTarget(0)->GetPayrollEverSent() != neverSent;
 }
 bool PayrollTransactionProxy::HasDirectDepositTarget() const {
     return IsDirectDepositPaycheck(transaction_.GetTEditHandle());
 }
-// A paycheck that was once sent travels as a modification.
+// An unanswered paycheck keeps its mark: it must be sent as new again, since a modification pays nothing.
 void PayrollTransactionProxy::SetSendAsModification(bool send) {
-    if (send) transaction_.SetPayrollEverSent(1);
+    if (send && transaction_.GetPayrollEverSent() == neverSent) transaction_.SetPayrollEverSent(accepted);
 }
 
 namespace {

@@ -29,6 +29,7 @@ public:
     virtual const CName& GetPayee() const = 0;
     virtual const DateType32& GetDate() const = 0;
     virtual bool IsEverAccepted() const = 0;   // by the payroll service
+    virtual bool IsSentUnanswered() const = 0;   // posted without a reply: the service may have it
     // The transaction as it stood before the current change; the next two are asked only when there is one.
     virtual bool HasOldTransactionData() const = 0;
     virtual OnlineStateType GetOldOnlineState() const = 0;
@@ -54,6 +55,7 @@ public:
     const CName& GetPayee() const override;
     const DateType32& GetDate() const override;
     bool IsEverAccepted() const override;
+    bool IsSentUnanswered() const override;
     bool HasOldTransactionData() const override;
     OnlineStateType GetOldOnlineState() const override;
     bool WasOldEverSent() const override;

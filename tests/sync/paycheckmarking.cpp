@@ -30,7 +30,7 @@ struct Paycheck final : IPayrollTransaction {
     OnlineStateType state = ONLINE_NOT_TO_SEND;
     DateType32 date{6, 14, 2024};
     CName payee;
-    bool hasOld = false, oldSent = false;
+    bool unanswered = false, hasOld = false, oldSent = false;
     OnlineStateType oldState = ONLINE_NOT_TO_SEND;
 
     TViewType GetViewType() const override { return view; }
@@ -45,6 +45,7 @@ struct Paycheck final : IPayrollTransaction {
     const CName& GetPayee() const override { return payee; }
     const DateType32& GetDate() const override { return date; }
     bool IsEverAccepted() const override { return accepted; }
+    bool IsSentUnanswered() const override { return unanswered; }
     bool HasOldTransactionData() const override { return hasOld; }
     OnlineStateType GetOldOnlineState() const override { return oldState; }
     bool WasOldEverSent() const override { return oldSent; }
@@ -263,6 +264,12 @@ TEST_F(MarkingTest, AnUnmarkedPaycheckIsAgainWhatItWas) {
     EXPECT_EQ(voided.state, ONLINE_NOT_TO_SEND);
     voided.oldSent = true;
     EXPECT_EQ(cloud->UnmarkSavedPaycheck(voided).GetCode(), 3);
+
+    Paycheck unanswered;
+    unanswered.state = ONLINE_TO_SEND;
+    unanswered.unanswered = true;
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(unanswered).GetCode(), 3);
+    EXPECT_EQ(unanswered.state, ONLINE_TO_SEND);
 }
 
 // --- all handlers that the service asks for

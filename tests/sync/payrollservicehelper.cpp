@@ -11,6 +11,8 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "include/foundation/deletedlogs.h"
+#include "include/foundation/psids.h"
+#include "include/sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -153,6 +155,41 @@ TEST_F(Hooks, WhatIsNoDepositLeavesTheService) {
         EXPECT_EQ(paycheck->GetOnlineState(), one.leaves ? ONLINE_NOT_TO_SEND : one.stored);
         EXPECT_EQ(TrackingLines::All().size(), one.tracked ? 1u : 0u);
     }
+}
+
+// A paycheck by check, which no other rule protects in a company without the tax service.
+TEST_F(Hooks, AnUnansweredPaycheckKeepsItsIDAndCannotBeDeleted) {
+    const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
+    RunSql("UPDATE trans SET payrollServiceID = 9, onlineState = 1, payrollEverSent = 2 WHERE rec = ?", record);
+    const auto paycheck = Open<CPaycheck>(record);
+    ASSERT_TRUE(paycheck->AcquireWriteLock());
+    CPaycheckPayrollServiceHelper helper(paycheck.get());
+    EXPECT_EQ(helper.PreLockValidateForDelete(), 0); // without a service no answer can ever come
+
+    SetServiceKey("4MILL-7781-20", 2); // has the cloud
+    SetFeatureStatus(FeatureCLOUD2);
+    EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_WAS_SENT);
+    DepositOnly();
+    EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_WAS_SENT);
+
+    const auto expectUnchanged = [&](const char* edit) {
+        SCOPED_TRACE(edit);
+        EXPECT_EQ(helper.SetDataBeforeRecord(), 0);
+        EXPECT_EQ(paycheck->GetPayrollServiceID(), 9u);
+        EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_TO_SEND);
+        EXPECT_EQ(paycheck->GetPayrollEverSent(), SentUnanswered);
+    };
+    FileSystem::SetRemoteValue({"enableOTSFix"}, "1");
+    expectUnchanged("saved");
+    SetOnlinePayrollServiceInfoReset(true);
+    expectUnchanged("saved after a support reset");
+    SetOnlinePayrollServiceInfoReset(false);
+    ASSERT_EQ(paycheck->Void(), 0);
+    expectUnchanged("voided");
+
+    // When support deletes it all the same, the service is not told: it may know another paycheck by that ID.
+    EXPECT_EQ(helper.FinishDeleteTransData(), 0);
+    EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 0u);
 }
 
 TEST_F(Hooks, DeletingWhatTheServiceHas) {
