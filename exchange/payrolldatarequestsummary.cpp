@@ -12,6 +12,7 @@
 #include "include/foundation/deletedlogs.h"
 #include "include/foundation/psdates.h"
 #include "include/foundation/psids.h"
+#include "include/internal/depositcutoff.h"
 #include "include/internal/servicestates.h"
 #include "include/service/behaviours.h"
 #include "include/service/serviceutils.h"
@@ -35,7 +36,6 @@ struct CPayrollDataRequestSummary::Amounts {
 
 namespace {
 
-constexpr std::int32_t daysToSend = 7;
 constexpr std::int16_t grossPay = 1;     // W-2 tracking
 constexpr std::int16_t lowersTaxes = 12; // special item
 
@@ -99,7 +99,7 @@ bool CPayrollDataRequestSummary::Calculate() {
 void CPayrollDataRequestSummary::Reset() {
     CWendraSummaryData::Reset();
     directDepositTransfer_ = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
-    directDepositCutoff_ = DateSub(GetSystemDate(), daysToSend);
+    directDepositCutoff_ = OldestSendableDepositDate();
     warningCutoff_ = GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
     lateDirectDeposit_ = priorQuarterPaycheck_ = directDepositBeforeWarning_ = taxesBeforeWarning_ = false;
     gross_ = directDeposit_ = taxes_ = taxAdjustment_ = {};
@@ -170,7 +170,7 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
 
     const TargType& own = *paycheck.GetTarget(0);
     const std::string payee = own.GetName().GetName();
-    CheckDate(payee, date, amounts);
+    CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
     if (!lateDirectDeposit_) {
         AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross,
                                 BalAbs(own.GetAmount()), amounts.directDeposit});
@@ -178,12 +178,14 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
     Percent(1, false);
 }
 
-void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts) {
+void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts,
+                                           bool unanswered) {
     const bool late = date < warningCutoff_;
     if (!IsPositive(amounts.directDeposit)) {
         nonDirectDepositDates_.insert(date);
     } else {
-        if (date >= directDepositCutoff_) {
+        // An unanswered deposit is never too old: it cannot be deleted, so it would block every later send.
+        if (unanswered || date >= directDepositCutoff_) {
             directDepositDates_.insert(date);
         } else {
             lateDirectDeposits_.push_back({date.AsTaxDate(), DateToString(date, 2).str(), payee, "Employee",

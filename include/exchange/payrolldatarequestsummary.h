@@ -44,7 +44,7 @@ private:
     bool AddLiabilityTx(const MarkedTx& tx); // false = can't be read
     bool AddPaycheck(const MarkedTx& tx);
     void AddNewPaycheck(const TransTag& paycheck, DateType32 date);
-    void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts);
+    void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool unanswered);
     void AddTaxAdjustments(const TransTag& adjustment);
 
     bool directDepositTransfer_ = false;

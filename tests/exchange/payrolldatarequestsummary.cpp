@@ -113,6 +113,20 @@ TEST_F(DataRequest, DirectDepositThatIsTooLateEndsTheRuns) {
     EXPECT_EQ(late[0].sortDate, Payday().Raw());
 }
 
+TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
+    for (const std::uint32_t line : Waiting()) Change(line, [](TargType& own) { own.SetPayrollEverSent(2); });
+    GetPPayrollDynPrefs()->SetServerNextPayCheckID(1000);
+    StandStill(DateAdd(Payday(), 8));
+    COnlineFeatureSendStatus::SetShowDDInSendCenter(1);
+    Calculate();
+    EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
+    EXPECT_TRUE(Summary().HasDirectDepositBeforeWarningCutoff());
+    EXPECT_TRUE(Summary().HasTaxesBeforeWarningCutoff());
+    EXPECT_FALSE(Summary().HasLateDirectDeposit());
+    EXPECT_EQ(Summary().GetPayrollRuns().size(), 1u);
+    EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
+}
+
 TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
     CPayrollEmployee known, fresh;
     EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
