@@ -65,6 +65,12 @@ bool CPayrollUpdateQueueItem::BuildRequest() {
     return m_pOfxRequest != nullptr;
 }
 
+bool CPayrollUpdateQueueItem::PrepareToSend() {
+    if (payrollQueue_.GetPayrollServiceManager()->LockUnansweredPaychecks()) return true;
+    payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    return false;
+}
+
 bool CPayrollUpdateQueueItem::MatchRequest(const OEDataObj* response) {
     return response->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
 }

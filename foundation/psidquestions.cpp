@@ -3,9 +3,9 @@
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
-#include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
 #include "include/foundation/psids.h"
+#include "include/internal/supportreset.h"
 #include "include/sync/psmanage.h"
 
 #include <string>
@@ -100,11 +100,7 @@ bool WendraTargEverAcked(TargType* line) {
 
 bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent) {
     if (everSent == NeverSent || everSent == SentUnanswered) return false;
-    if (WendraIDEverAcked(view, id)) return true;
-    // After a support reset the next IDs say nothing about what was sent before.
-    std::string reset;
-    return DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset).Succeeded() &&
-           Util::CompareStrings(reset, "true", 0) == 0;
+    return WendraIDEverAcked(view, id) || SupportResetIsInEffect();
 }
 
 bool WendraEmployeeIsNew(CPayrollEmployee& employee) {

@@ -27,10 +27,8 @@ bool MarkPayrollTargEverSentUnit::Execute(TargType* line) {
 }
 
 bool MarkPaycheckPostedUnit::Execute(TargType* line) {
-    const std::uint8_t before = line->GetPayrollEverSent();
-    // The update that comes before every upload has told the service's next ID.
-    surelyNew_ = before == NeverSent || !WendraIDEverAcked(line->GetView(), line->GetPayrollServiceID());
-    if (before == NeverSent) line->SetPayrollEverSent(SentUnanswered);
+    surelyNew_ = line->GetPayrollEverSent() == NeverSent;
+    if (surelyNew_) line->SetPayrollEverSent(SentUnanswered);
     return true;
 }
 

@@ -1,12 +1,19 @@
 // What the service sends back when it is asked for an update.
+#include "host/hostbase/transactions.h"
 #include "host/ofxmodel/objects.h"
 #include "include/exchange/psqueue.h"
+#include "include/foundation/psids.h"
 #include "include/internal/servicestates.h"
+#include "include/internal/supportreset.h"
 #include "include/service/behaviours.h"
 #include "include/sync/nonddhelper.h"
+#include "include/sync/payrolltargunits.h"
 #include "include/sync/psmanage.h"
 
+#include <utility>
+
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t, bool& noService) {
+    const UnansweredPaychecks unanswered = std::exchange(unanswered_, {}); // unlocked on return
     noService = NoServiceIsInUse();
     if (response->GetPayrollUpdateData()) { // it must come again: nobody applies it
         RecordStatus(9, PSStatNotProcessed);
@@ -24,9 +31,30 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     noService = NoServiceIsInUse();
     const bool wanted = background || !noService ||
                         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    const bool good = !wanted || UpdateTokenAndIds(response, false);
+    const PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
+    const bool good = PSStatusLog::IsStatusOK(result);
     if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem); // its filling renumbers them
     Finish(message, good);
-    if (!good) RecordStatus(10, PSStatNotProcessed);
-    return good ? PSStatSuccess : PSStatNotProcessed;
+    if (result != PSStatSuccess) RecordStatus(good ? 5 : 10, result);
+    return result;
+}
+
+// The token and the marks of the paychecks that never arrived are stored together or not at all.
+PSStatErrCode CPayrollServiceManager::StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response,
+                                                                   const UnansweredPaychecks& unanswered) {
+    HostTransaction transaction;
+    if (!transaction) return PSStatNotProcessed;
+    const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
+    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
+    const auto outcome = nextIdIsProof ? unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
+    if (outcome.failed || !UpdateTokenAndIds(&response, false) || !transaction.End()) {
+        transaction.Abort();
+        return PSStatNotProcessed;
+    }
+    if (outcome.changed) {
+        m_pQueue->MarkItemsOfKind(DataQueueItem);
+        m_pQueue->MarkItemsOfKind(UsageDataQueueItem);
+    }
+    // This code stops the exchange before the upload. The next Send Center lists the deposit as too old.
+    return outcome.tooOldDeposit ? PSStatSuccessWithText : PSStatSuccess;
 }

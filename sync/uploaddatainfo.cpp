@@ -39,6 +39,12 @@ bool Refused(const char* line, Record record, const Util::SourceContext& place) 
     return false;
 }
 
+// Logs the failure; always false.
+bool QueryFailed(const char* records, const Util::SourceContext& place) {
+    Util::Ops::Message(Util::LogError, 5, place)("PS_ERROR: the query for the %s to send failed\n", records);
+    return false;
+}
+
 bool IsPaycheck(TViewType view) { return PSGetTxKind(view) == PSTXN_PAYCHECK; }
 
 } // namespace
@@ -91,7 +97,7 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     query.SetStatement(serviceId, SelectOp::NotEqual, 0);
     query.SetStatement(effectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
     query.SetSorting(serviceId, 1);
-    if (!query.DoQuery().Succeeded()) return false;
+    if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions", {HERE});
     for (bool row = query.First(); row; row = query.Next()) {
         if (!AcquireOneToSendPayrollTransactionLock({query.GetUnsignedLong(0), query.GetInt(1),
                                                      query.GetTransPtrType(2), query.GetDateType(3)})) {
@@ -106,7 +112,7 @@ bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
     std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
     const Util::Status found =
         PaycheckOnlineData().GetPaycheckRecNums(paychecks, PaycheckOnlineData::RegularAndVoided, ONLINE_TO_SEND);
-    if (!found.Succeeded()) return false;
+    if (!found.Succeeded()) return QueryFailed("paychecks", {HERE});
     for (const auto& paycheck : paychecks) {
         if (!AcquireOneToSendPayrollTransactionLock(
                 {paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()})) {

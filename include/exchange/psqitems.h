@@ -80,6 +80,7 @@ public:
     void SetDownloadOption(std::uint8_t option) { downloadOption_ = option; }
 
     bool BuildRequest() override;
+    bool PrepareToSend() override;
     bool ProcessResponse() override;
     bool MatchRequest(const OEDataObj* response) override;
     std::shared_ptr<CWendraSummaryData> GetResponseSummary() override;

@@ -7,6 +7,7 @@
 #include "host/wagecalc/compliance.h"
 #include "include/api.h"
 #include "include/exchange/psstat.h"
+#include "include/sync/unansweredpaychecks.h"
 #include "include/sync/uploaddatainfo.h"
 
 #include <cstdint>
@@ -43,6 +44,8 @@ public:
     bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
 
     // --- download
+    // Call just before an update request is posted; the locks last until its reply is applied. False = do not post.
+    bool LockUnansweredPaychecks() { return unanswered_.Lock(); }
     // Applies what the service sends back; 1 and 2 are good. `noService` = neither service is in use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
 
@@ -103,6 +106,9 @@ private:
     PSStatErrCode ApplyPayrollRs(OEPayrollRs& payroll);
     void StepDone(std::int32_t phase, std::int32_t done = 0, std::int32_t total = 0);
 
+    // Download
+    PSStatErrCode StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response, const UnansweredPaychecks& unanswered);
+
     // Every answer
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
     static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
@@ -118,7 +124,8 @@ private:
     std::uint32_t lastDeleted_ = 0;
     std::uint32_t lastVoided_ = 0;
     bool paychecksTravel_ = false; // before its service starts a company locks them, and sends none
-    std::unordered_set<std::uint32_t> surelyNew_; // lines of the paychecks that no earlier post has brought there
+    std::unordered_set<std::uint32_t> surelyNew_; // lines of the paychecks that were never sent before the last post
+    UnansweredPaychecks unanswered_;
 };
 
 // The service's data is being applied to the company file, as long as this lives.

@@ -13,6 +13,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
 #include "include/exchange/psqueue.h"
+#include "include/foundation/psmark.h"
 #include "include/rules/restrictiongate.h"
 #include "tests/simulation/failures.h"
 
@@ -279,6 +280,17 @@ std::string Actions::Send() {
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
 }
 
+// An update without an upload. It frees the paychecks whose post never reached the service.
+std::string Actions::Update() {
+    const auto unanswered = [] {
+        Statement count("SELECT count(*) FROM trans WHERE payrollEverSent = 2");
+        return std::to_string(count.Step() ? count.Int(0) : -1);
+    };
+    const std::string before = unanswered();
+    const std::string outcome = PSSendUpdateRequestOnly(true, false, false) ? "updated" : "not updated";
+    return outcome + ", unanswered paychecks: " + before + " before, " + unanswered() + " after";
+}
+
 // What is left at this computer when nothing goes on. Windows that keep nobody out may stay.
 std::string Actions::Look() {
     std::erase_if(windows_, [](const Window& window) { return window.locked; });
@@ -297,7 +309,7 @@ std::string Actions::Do(std::istream& order) {
         {"dismiss", &Actions::Dismiss}, {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
         {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},   {"close", &Actions::Close},
         {"send", &Actions::Send},       {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
-        {"regret", &Actions::Regret},
+        {"regret", &Actions::Regret},   {"update", &Actions::Update},
     };
     std::string word, failure;
     std::int32_t place = 0;

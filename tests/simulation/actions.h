@@ -44,6 +44,7 @@ private:
     std::string Open();
     std::string Close();
     std::string Send();
+    std::string Update();
     std::string Look();
 
     ScriptedDesk desk_;

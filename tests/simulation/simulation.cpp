@@ -139,6 +139,7 @@ protected:
         service_.Behave();
         for (const std::string& company : service_.Companies())
             withdrawn_.merge(WithdrawalsOfService(service_.Holdings(company)));
+        if (Pick(2)) Do(Anyone(), "update"); // a paycheck that it frees by mistake can be deleted next
         for (std::int64_t left = Pick(4); left > 0; --left) Do(Anyone(), "regret");
     }
 

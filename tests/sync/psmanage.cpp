@@ -20,6 +20,7 @@
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/deletedlogs.h"
+#include "include/foundation/psmark.h"
 #include "include/mapping/fieldwriter.h"
 #include "include/sync/payrollservicehelper.h"
 #include "tests/exchange/service.h"
@@ -161,7 +162,7 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
                           paycheck);
         return CPaycheckPayrollServiceHelper(paycheck.get()).PreLockValidateForDelete();
     };
-    EXPECT_EQ(deletion(), RESULT_ITEM_ON_SERVICE);
+    EXPECT_EQ(deletion(), RESULT_WAS_SENT);
 
     // That the next post is refused says nothing of the first, as long as the service's next ID lies above them.
     service.spoil = nullptr;
@@ -169,7 +170,7 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
     const std::string again = Send();
     EXPECT_EQ(Times(again, "<PAYCHK>"), paychecks);
     EXPECT_EQ(Times(again, "<DIRDEP>"), deposits);
-    EXPECT_EQ(deletion(), RESULT_ITEM_ON_SERVICE);
+    EXPECT_EQ(deletion(), RESULT_WAS_SENT);
     CPayrollDataRequestSummary summary;
     COfxPayrollQueue::CreateQueue(DefaultTransfer);
     summary.Calculate();
@@ -243,6 +244,120 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
     EXPECT_TRUE(good);
 }
 
+// --- paychecks whose post never reached the service
+
+class LostPost : public WholeSend {
+public:
+    // The update, which is the first post, gets its reply. The payroll data, the second, gets none.
+    LostPost() {
+        NextPaycheckIdIs(firstId);
+        service.spoil = [](OETestReply& reply, std::size_t post) {
+            if (post == 2) reply.body = {"<OFX>"};
+        };
+        EXPECT_NE(Send(), "");
+        EXPECT_EQ(Unanswered(), paychecks);
+        service.spoil = nullptr;
+        service.token = "22";
+    }
+    void NextPaycheckIdIs(std::int64_t id) { service.nextIds = "<PAYCHKNEXTID>" + std::to_string(id) + otherIds; }
+    bool Update() {
+        const bool updated = PSSendUpdateRequestOnly(true, false, false);
+        EXPECT_TRUE(HeldLocks().empty());
+        return updated;
+    }
+    static std::int64_t Unanswered() { return CountTrans("payrollEverSent = 2"); }
+    static void DaysAfterPayday(std::int32_t days) { StandStill(DateAdd(example::PayDates({}).back(), days)); }
+
+    const std::string otherIds = "<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80";
+    const std::int64_t paychecks = Waiting();
+    const std::int64_t firstId = Number("SELECT min(payrollServiceID) FROM trans WHERE onlineState = 1");
+    const std::int64_t last = Number("SELECT max(rec) FROM trans WHERE onlineState = 1");
+};
+
+TEST_F(LostPost, AnUpdateFreesThePaychecksFromItsNextIDOn) {
+    RunSql("UPDATE trans SET view = 22 WHERE rec = ?", last); // an opening balance counts as a paycheck
+    NextPaycheckIdIs(firstId + 2);
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(Unanswered(), 2);
+    EXPECT_EQ(CountTrans("payrollEverSent = 0 AND onlineState = 1 AND payrollServiceID >= " +
+                         std::to_string(firstId + 2)),
+              paychecks - 2);
+}
+
+TEST_F(LostPost, ThePaychecksAreSentAsNewWithTheNextSend) {
+    DaysAfterPayday(7);
+    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_TRUE(good);
+    EXPECT_EQ(CountTrans("onlineState = 2 AND payrollEverSent = 1"), paychecks);
+}
+
+TEST_F(LostPost, ADepositThatHasBecomeTooOldStopsTheUpload) {
+    DaysAfterPayday(8);
+    EXPECT_EQ(Send(), "");
+    EXPECT_EQ(status.GetErrorCode(), PSStatSuccessWithText);
+    EXPECT_EQ(Unanswered(), 0);
+    EXPECT_EQ(Waiting(), paychecks);
+    EXPECT_EQ(prefs.GetWendraToken(), "22");
+}
+
+TEST_F(LostPost, OldChecksAndVoidedDepositsDoNotStopTheUpload) {
+    for (Statement deposits("SELECT DISTINCT trans FROM line JOIN trans ON trans.rec = line.trans "
+                            "WHERE onlineState = 1 AND ddAccountNumber <> '' ORDER BY 1");
+         deposits.Step();) {
+        std::unique_ptr<CPaycheck> paycheck;
+        ASSERT_EQ(CPaycheck::Create(static_cast<std::uint32_t>(deposits.Int(0)), nullptr, paycheck), 0);
+        ASSERT_EQ(paycheck->Void(), 0);
+        ASSERT_EQ(paycheck->Save(), 0);
+    }
+    DaysAfterPayday(8);
+    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
+}
+
+// The stored next ID is not above the paychecks here, but only that of a reply is proof.
+TEST_F(LostPost, WithoutProofNeitherAnUpdateNorARefusalFreesThem) {
+    service.dataStatus = "<CODE>2000<SEVERITY>2";
+    NextPaycheckIdIs(0); // the reply names none
+    EXPECT_NE(Send(), "");
+    EXPECT_EQ(Unanswered(), paychecks);
+    NextPaycheckIdIs(firstId);
+    DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
+    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Unanswered(), paychecks);
+}
+
+// Another user may post such a paycheck after the service has written its reply to the update.
+TEST_F(LostPost, OnlyPaychecksLockedBeforeTheUpdateAreFreed) {
+    const std::int64_t first = Number("SELECT min(rec) FROM trans WHERE onlineState = 1");
+    RunSql("UPDATE trans SET payrollEverSent = 0 WHERE rec = ?", first);
+    Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(last), .lock = LockKind::Transaction}, -1);
+    service.spoil = [&](OETestReply&, std::size_t) {
+        EXPECT_EQ(std::ssize(HeldLocks()), paychecks - 2);
+        ClearRefusals();
+        RunSql("UPDATE trans SET payrollEverSent = 2 WHERE rec = ?", first);
+    };
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(Unanswered(), 2);
+    EXPECT_EQ(CountTrans(Util::FormatText("payrollEverSent = 2 AND rec IN (%d, %d)", first, last)), 2);
+}
+
+TEST_F(LostPost, MarksAndTokenAreStoredTogetherOrNotAtAll) {
+    const auto expectFailure = [&](const char* cause) {
+        SCOPED_TRACE(cause);
+        EXPECT_FALSE(Update());
+        EXPECT_EQ(Unanswered(), paychecks);
+        EXPECT_EQ(prefs.GetWendraToken(), "21");
+    };
+    service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>300<EMPNEXTID>40000<PITEMNEXTID>80";
+    expectFailure("the token cannot be stored");
+    NextPaycheckIdIs(firstId);
+    Refuse(StoreOperation::Write, {.table = "trans", .record = static_cast<std::uint32_t>(last)});
+    expectFailure("the last mark cannot be stored");
+    FailQuery(QueryFailure::Fails);
+    expectFailure("the paychecks cannot be found");
+    EXPECT_TRUE(log.Has("the query for unanswered paychecks failed"));
+}
+
 // --- collecting
 
 class Upload : public BakeryTest {
@@ -307,9 +422,11 @@ TEST_F(Upload, AFailedQuestionIsNotAnEmptyAnswer) {
     deleted.AppendPaycheck(7);
     DQE::SetCannedFault("RegularAndVoidPaychecks", DQE::CannedFault::RunFails);
     EXPECT_FALSE(Collect(Levels::UsageDataLevel));
+    EXPECT_TRUE(log.Has("the query for the paychecks to send failed"));
     DQE::ClearCannedFaults();
     FailQuery(QueryFailure::Fails);
     EXPECT_FALSE(Collect(Levels::OstrelLevel));
+    EXPECT_TRUE(log.Has("the query for the payroll transactions to send failed"));
 
     Statement("UPDATE trans SET onlineState = 0").Step();
     EXPECT_TRUE(Collect(Levels::UsageDataLevel)); // the deleted one is worth an upload
