@@ -94,6 +94,7 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
         {"endless", [](const Reply& reply) { return reply.web.failure == HttpTransport && !reply.web.body.empty(); }},
         {"silence", [](const Reply& reply) { return reply.web.failure == HttpTransport && reply.web.status == 0; }},
     };
+    constexpr std::int32_t shortTimeout = 300; // milliseconds
     LocalService service(folder.path);
     EXPECT_EQ(service.Misbehaviours().size(), cases.size());
     EXPECT_THROW(service.Misbehave("nonsense"), std::runtime_error);
@@ -103,7 +104,9 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
         SCOPED_TRACE(one.name);
         service.Misbehave(one.name, 1, LocalService::Pass::Update);
         EXPECT_EQ(company.SendData(new OEPayrollRq).Data().GetSeverity(), 0); // another pass
-        EXPECT_TRUE(one.shows(company.Send(*company.File(nullptr), 300)));
+        const bool timesOut = one.name == std::string_view("silence");
+        const auto request = company.File(nullptr);
+        EXPECT_TRUE(one.shows(timesOut ? company.Send(*request, shortTimeout) : company.Send(*request)));
         EXPECT_EQ(company.Update().SignOn().GetSeverity(), 0);
     }
     service.Misbehave("silence", 5);
