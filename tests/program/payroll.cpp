@@ -126,6 +126,14 @@ TEST_F(Payroll, TwoLateOnesKeepADateEachAndThePeriodsGoOnWithoutAGap) {
     EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 
+TEST_F(Payroll, ALateOneThatNeverArrivedIsWrittenAnew) {
+    SendInVain("gateway-down");
+    today = "2025-03-20"; // its deposits are too old to be sent at all
+    Expect({"send"}, 0, "They are written anew for 03/27/2025.");
+    EXPECT_THAT(Payrolls(), ElementsAre("3/27: 2/21-3/6 x6"));
+    EXPECT_EQ(Held().paychecks.size(), 6u);
+}
+
 TEST_F(Payroll, ALateOneWhoseAnswerWasLostIsHeldBack) {
     SendInVain("cut");
     today = "2025-03-10";
