@@ -1,5 +1,6 @@
 #include "host/bankdetails/keypermissions.h"
 
+#include "host/storehost/failedreads.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/rows.h"
 
@@ -32,15 +33,18 @@ Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
         now_ = stored_;
         return found ? Util::Status::Done : Util::Status::NotStored;
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         return Util::Status::GetFailed();
     }
 }
 
-Util::Status DMKeyPermissions::IDBKeyPermissions::Update() {
+Util::Status DMKeyPermissions::IDBKeyPermissions::Update() try {
     if (number_ == 0) return Util::Status::GetFailed();
     const bool written = Permissions().Exists(number_) ? Permissions().Update(number_, stored_, now_)
                                                        : Permissions().Insert(now_, number_) != 0;
     if (written) stored_ = now_;
     return written ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return Util::Status::GetFailed();
 }

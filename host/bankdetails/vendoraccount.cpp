@@ -1,5 +1,6 @@
 #include "host/bankdetails/vendoraccount.h"
 
+#include "host/storehost/failedreads.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/rows.h"
 
@@ -33,7 +34,7 @@ Util::Status DMEDLVendorBankAccountEditElement::Load(std::int32_t id) {
         const bool found = Accounts().Load(static_cast<std::uint32_t>(id), account_);
         return found ? Util::Status::Done : Util::Status::NotStored;
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         return Util::Status::GetFailed();
     }
 }

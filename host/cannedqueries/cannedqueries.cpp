@@ -5,6 +5,7 @@
 #include "host/hostbase/codes.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/querysql.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 #include <algorithm>
@@ -222,7 +223,7 @@ Util::Status IDBDynamicCannedQuery::Execute() {
     } catch (const Unreadable&) {
         return Util::Status::GetFailed();
     } catch (const StoreError& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("%s failed: %s", query_.name, error.what());
+        ReportFailedRead({error.GetKind(), std::string(query_.name) + " failed: " + error.what()});
         return Util::Status::GetFailed();
     }
 }

@@ -19,9 +19,9 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
 
 // One field of one of the two records. Tests refuse it by its name.
 template <class Record, class Member, class Value>
-void WriteField(const SingleRecord<Record>& record, const char* name, Member Record::*member, const Value& value) {
-    if (IsRefused(StoreOperation::Write, {.table = name})) return;
-    record.Write([&](Record& r) { r.*member = value; });
+bool WriteField(const SingleRecord<Record>& record, const char* name, Member Record::*member, const Value& value) {
+    if (IsRefused(StoreOperation::Write, {.table = name})) return false;
+    return record.Write([&](Record& r) { r.*member = value; });
 }
 
 // The last number is never given: there would be none to leave for the next one.
@@ -58,8 +58,8 @@ void SetTransactionCounts(std::int32_t (*lines)(), std::int32_t (*transactions)(
 
 #define COMPANY_TEXT(Name, Member)                                                              \
     Util::TString CDynamicPrefs::Get##Name() const { return CompanyPrefs().Read(&PrefsRecord::Member); } \
-    void CDynamicPrefs::Set##Name(Util::TextView text) {                                        \
-        WriteField(CompanyPrefs(), #Member, &PrefsRecord::Member, text);                        \
+    bool CDynamicPrefs::Set##Name(Util::TextView text) {                                        \
+        return WriteField(CompanyPrefs(), #Member, &PrefsRecord::Member, text);                 \
     }
 COMPANY_TEXT(EmailAddress, EmailAddress)
 COMPANY_TEXT(PhoneNumber, PhoneNum)
@@ -69,23 +69,23 @@ COMPANY_TEXT(PsTaxFormPhone, PsTaxFormPhone)
 
 #define VALUE(Type, Name)                                                                                 \
     Type CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); }        \
-    void CPayrollDynPrefs::Set##Name(const Type& value) {                                                 \
-        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, value);                                   \
+    bool CPayrollDynPrefs::Set##Name(const Type& value) {                                                 \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, value);                            \
     }
 #define COUNTER(Type, Name) \
     VALUE(Type, Name)       \
     Type CPayrollDynPrefs::Inc##Name() { return TakeNumber(#Name, &PayrollRecord::Name); }
 #define TEXT(Name, Width)                                                                                  \
     Util::TString CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); } \
-    void CPayrollDynPrefs::Set##Name(Util::TextView text) {                                                \
-        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, CutToWidth(text, Width));                  \
+    bool CPayrollDynPrefs::Set##Name(Util::TextView text) {                                                \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, CutToWidth(text, Width));           \
     }
 #define LINK(Class, Name)                                                                                  \
     Class CPayrollDynPrefs::Get##Name() const {                                                            \
         return Class(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::Name)));                \
     }                                                                                                      \
-    void CPayrollDynPrefs::Set##Name(const Class& value) {                                                 \
-        WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));                          \
+    bool CPayrollDynPrefs::Set##Name(const Class& value) {                                                 \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));                   \
     }
 #include "host/companysettings/payrollfields.inc"
 #undef VALUE
@@ -97,9 +97,9 @@ void CPayrollDynPrefs::GetServiceLiabAccnt(CAccnt& into) const {
     into.SetRecNum(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::ServiceLiabAccnt)));
 }
 
-void CPayrollDynPrefs::SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer) {
-    if (IsRefused(StoreOperation::Write, {.table = "ServiceLiabAccnt"})) return;
-    PayrollPrefs().Write([&](PayrollRecord& record) {
+bool CPayrollDynPrefs::SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer) {
+    if (IsRefused(StoreOperation::Write, {.table = "ServiceLiabAccnt"})) return false;
+    return PayrollPrefs().Write([&](PayrollRecord& record) {
         record.ServiceLiabAccnt = NumberOf(account);
         record.ServiceLiabAccntNameOnServer = CutToWidth(Util::TextView(nameOnServer), 31);
     });
@@ -113,7 +113,7 @@ std::uint32_t CPayrollDynPrefs::GetWcSetupStatus() const {
     return PayrollPrefs().Read(&PayrollRecord::WcSetupStatus);
 }
 
-void CPayrollDynPrefs::SetWcSetupStatus(std::uint32_t flags, bool) {
-    if (IsRefused(StoreOperation::Write, {.table = "WcSetupStatus"})) return;
-    PayrollPrefs().Write([&](PayrollRecord& record) { record.WcSetupStatus |= flags; });
+bool CPayrollDynPrefs::SetWcSetupStatus(std::uint32_t flags, bool) {
+    if (IsRefused(StoreOperation::Write, {.table = "WcSetupStatus"})) return false;
+    return PayrollPrefs().Write([&](PayrollRecord& record) { record.WcSetupStatus |= flags; });
 }

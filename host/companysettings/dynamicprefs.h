@@ -1,7 +1,7 @@
 #pragma once
 // Preferences that several users of one company file change at the same time: the counters that give IDs, the state
 // of the payroll service, contacts. Getters read the company file each time; a setter writes its one field at once,
-// inside the host transaction that is open.
+// inside the host transaction that is open, and returns false when it was not stored.
 //
 // A new ID is the answer of a counter's Inc...(): it takes the number from the file and leaves the next one there, in
 // a transaction of its own, so that no two users get the same. 0 = none could be given, the record stays without ID.
@@ -50,29 +50,29 @@ public:
     std::int32_t GetTotTrans() const;     // transactions in the file
 
     Util::TString GetEmailAddress() const;
-    void SetEmailAddress(Util::TextView text);
+    bool SetEmailAddress(Util::TextView text);
     Util::TString GetPhoneNumber() const;   // that of the company preferences
-    void SetPhoneNumber(Util::TextView text);
+    bool SetPhoneNumber(Util::TextView text);
     Util::TString GetPsTaxFormContact() const;
-    void SetPsTaxFormContact(Util::TextView text);
+    bool SetPsTaxFormContact(Util::TextView text);
     Util::TString GetPsTaxFormPhone() const;
-    void SetPsTaxFormPhone(Util::TextView text);
+    bool SetPsTaxFormPhone(Util::TextView text);
 };
 
 class CPayrollDynPrefs {
 public:
 #define VALUE(Type, Name)  \
     Type Get##Name() const; \
-    void Set##Name(const Type& value);
+    bool Set##Name(const Type& value);
 #define COUNTER(Type, Name) \
     VALUE(Type, Name)       \
     Type Inc##Name();
 #define TEXT(Name, Width)           \
     Util::TString Get##Name() const; \
-    void Set##Name(Util::TextView text);
+    bool Set##Name(Util::TextView text);
 #define LINK(Class, Name)   \
     Class Get##Name() const; \
-    void Set##Name(const Class& value);
+    bool Set##Name(const Class& value);
 #include "host/companysettings/payrollfields.inc"
 #undef VALUE
 #undef COUNTER
@@ -81,12 +81,12 @@ public:
 
     // The service liability account, left not valid when there is none, and its name at the payroll service.
     void GetServiceLiabAccnt(CAccnt& into) const;
-    void SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer);   // null clears the name
+    bool SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer);   // null clears the name
     Util::TString GetServiceLiabAccntNameOnServer() const;
 
     // Workers-comp set-up: 1 wizard done, 16 was ever on. Setting adds flags and never takes one away.
     std::uint32_t GetWcSetupStatus() const;
-    void SetWcSetupStatus(std::uint32_t flags, bool);
+    bool SetWcSetupStatus(std::uint32_t flags, bool);
 };
 
 CDynamicPrefs* GetPDynPrefs();

@@ -30,16 +30,20 @@ public:
         return CompanyPrefs().Read(member);
     }
 
-    void Write(const char* onlyName = nullptr) {
-        CompanyPrefs().Write([&](PrefsRecord& record) {
+    bool Write(const char* onlyName = nullptr) {
+        if (fields_.empty()) return true;
+        bool refused = false;
+        const bool written = CompanyPrefs().Write([&](PrefsRecord& record) {
             for (const auto& [name, apply] : fields_) {
                 if (onlyName && onlyName != name) continue;
-                if (!IsRefused(StoreOperation::Write, {.table = std::string(name)})) apply(record);
+                if (IsRefused(StoreOperation::Write, {.table = std::string(name)})) refused = true;
+                else apply(record);
             }
         });
         // A field that could not be written reads as the file has it, so that its caller notices.
         if (onlyName) fields_.erase(onlyName);
         else fields_.clear();
+        return written && !refused;
     }
     void Forget() { fields_.clear(); }
 
@@ -135,8 +139,8 @@ void HidePreferences(bool hide) {
     hidden = hide;
 }
 
-void PrefsWriteAll(std::int32_t group) {
-    if (group == 2) TheseFields().Write();
+bool PrefsWriteAll(std::int32_t group) {
+    return group != 2 || TheseFields().Write();
 }
 
 bool PayrollIsIntegrated() {
@@ -144,9 +148,10 @@ bool PayrollIsIntegrated() {
     return preferences && preferences->GetPayrollSetting() == 2;
 }
 
-void VXPayChangePreference(std::int16_t, const void*, bool) {
-    TheseFields().Write("PayrollSetting");
+bool VXPayChangePreference(std::int16_t, const void*, bool) {
+    const bool written = TheseFields().Write("PayrollSetting");
     VXPaySetMenuState();
+    return written;
 }
 
 // The desk draws its menus from the preferences whenever it shows them.

@@ -66,9 +66,9 @@ public:
 PrefsTag* PrefGetPrefHandle();
 PrefsTag* GetPreferences();
 
-// Group 2 writes what was set on PrefsTag; the others hold nothing that is not written yet. Whether it was written
-// shows when it is read back.
-void PrefsWriteAll(std::int32_t group);
+// Group 2 writes what was set on PrefsTag; the others hold nothing that is not written yet. False = a field was not
+// stored; it reads as the file has it again.
+bool PrefsWriteAll(std::int32_t group);
 
 // For tests: from now on the functions that give a preferences object answer null, or give it again.
 void HidePreferences(bool hide);
@@ -76,8 +76,8 @@ void HidePreferences(bool hide);
 // --- payroll on and off, currency
 
 bool PayrollIsIntegrated();
-// Stores the payroll setting that its caller has just set, and refreshes the menus.
-void VXPayChangePreference(std::int16_t on, const void* form, bool directDepositOnly);
+// Stores the payroll setting that its caller has just set, and refreshes the menus. False = not stored.
+bool VXPayChangePreference(std::int16_t on, const void* form, bool directDepositOnly);
 void VXPaySetMenuState();
 bool IsHomeCurrencyUSD();
 

@@ -2,6 +2,7 @@
 
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/statement.h"
 #include "host/windows/crypto.h"
@@ -90,6 +91,9 @@ template <class Work>
 std::int32_t Attempt(Work work) {
     try {
         return CompanyFile::Active() && work() ? 0 : -1;
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+        return -1;
     } catch (const std::exception&) {
         return -1;
     }

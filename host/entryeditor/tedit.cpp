@@ -4,6 +4,7 @@
 #include "host/hostbase/locks.h"
 #include "host/journalengine/faults.h"
 #include "host/ledgerentries/calcpayitem.h"
+#include "host/storehost/failedreads.h"
 
 TEditTag::TEditTag() {
     trans_.AddTarget();
@@ -47,7 +48,7 @@ bool TEditTag::Refresh() try {
     if (!TransTable().LoadMember(GetRecNum(), &TransRecord::modTime, modTime)) return false;
     return modTime == stored_.GetMaster()->GetModTime() || Reread();
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return false;
 }
 

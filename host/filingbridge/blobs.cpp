@@ -1,6 +1,7 @@
 #include "host/filingbridge/blobs.h"
 
 #include "host/corekit/status.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/rows.h"
 #include "host/storehost/statement.h"
@@ -26,11 +27,14 @@ constexpr std::uint64_t longestName = 39;
 template <class Work>
 std::int32_t Try(StoreOperation operation, const Util::TString& name, Work work) {
     if (!CompanyFile::Active() || name.IsEmpty() || name.GetLength() > longestName) return Util::Status::Failure;
-    if (HasRefusals() && IsRefused(operation, {.table = "blob"}) != 0) return Util::Status::Failure;
     try {
+        if (HasRefusals() && IsRefused(operation, {.table = "blob"}) != 0) {
+            throw StoreError(StoreError::Kind::Refused, "The stored data cannot be reached.");
+        }
         return work();
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        if (operation == StoreOperation::Read) ReportFailedRead(error);
+        else CompanyFile::Report(error);
         return Util::Status::Failure;
     }
 }

@@ -4,6 +4,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/querysql.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -95,7 +96,7 @@ Util::Status DQEWrapper::DoQuery() {
         impl_->rows = RunQuery(*sql);
         return Util::Status::GetSucceeded();
     } catch (const StoreError& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("A query of the company file failed: %s", error.what());
+        ReportFailedRead({error.GetKind(), std::string("A query of the company file failed: ") + error.what()});
         return Util::Status::GetFailed();
     }
 }

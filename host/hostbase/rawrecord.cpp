@@ -1,6 +1,7 @@
 #include "host/hostbase/rawrecord.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 
@@ -31,17 +32,38 @@ Answer OrElse(Answer failed, Work work) {
         return failed;
     }
 }
+
+// The same for a read, whose failure is counted. Without an open file there are no records.
+template <class Result, class Work>
+Result ReadOrElse(Result none, Result failed, Work work) {
+    if (!CompanyFile::Active()) return none;
+    try {
+        return work();
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+        return failed;
+    }
+}
+
+std::int32_t Unreadable() {
+    ReportFailedRead();
+    return dbUnreadable;
+}
+
+void ThrowIfKeyIsRefused() {
+    if (IsRefusedHere(StoreOperation::Read, 0)) throw StoreError(StoreError::Kind::Refused, "No key can be read.");
+}
 } // namespace
 
 bool DBRecord::Exists() const {
-    return OrElse(false, [&] {
+    return ReadOrElse(false, true, [&] {
         Statement find("SELECT 1 FROM raw WHERE file = ? AND tab = ? AND rec = ?");
         return find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
     });
 }
 
 std::uint32_t DBRecord::GetSize() const {
-    return OrElse(0u, [&] {
+    return ReadOrElse(0u, 0u, [&] {
         Statement size("SELECT length(bytes) FROM raw WHERE file = ? AND tab = ? AND rec = ?");
         size.Bind(1, file_).Bind(2, table_).Bind(3, record_);
         return size.Step() ? static_cast<std::uint32_t>(size.Int(0)) : 0u;
@@ -49,14 +71,13 @@ std::uint32_t DBRecord::GetSize() const {
 }
 
 std::int32_t DBRecord::Fetch(std::string& bytes) const {
-    if (!CompanyFile::Active()) return dbNone;
-    return OrElse<std::int32_t>(dbUnreadable, [&]() -> std::int32_t {
+    return ReadOrElse<std::int32_t>(dbNone, dbUnreadable, [&]() -> std::int32_t {
         Statement find("SELECT bytes FROM raw WHERE file = ? AND tab = ? AND rec = ?");
         if (!find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step()) return dbNone;
-        if (IsRefusedHere(StoreOperation::Read, record_)) return dbUnreadable;
+        if (IsRefusedHere(StoreOperation::Read, record_)) return Unreadable();
         bytes = find.Text(0);
         const auto size = static_cast<std::uint32_t>(bytes.size());
-        return !callback_ || callback_->OnRead(Bytes(bytes), size) ? dbFound : dbUnreadable;
+        return !callback_ || callback_->OnRead(Bytes(bytes), size) ? dbFound : Unreadable();
     });
 }
 
@@ -64,7 +85,7 @@ std::int32_t DBRecord::Read(const DataDictRecordBuffer& into) const {
     std::string bytes;
     const std::int32_t result = Fetch(bytes);
     if (result != dbFound) return result;
-    return into.Unpack(bytes) ? dbFound : dbUnreadable;
+    return into.Unpack(bytes) ? dbFound : Unreadable();
 }
 
 std::int32_t DBRecord::Read(void* into, std::uint32_t size) const {
@@ -105,7 +126,8 @@ bool DBRecord::Delete() const {
 }
 
 std::int32_t DBKey::Find(std::uint32_t from) {
-    return OrElse<std::int32_t>(dbNone, [&]() -> std::int32_t {
+    return ReadOrElse<std::int32_t>(dbNone, dbUnreadable, [&]() -> std::int32_t {
+        ThrowIfKeyIsRefused();
         Statement next("SELECT rec FROM raw WHERE file = 1 AND tab = ? AND rec >= ? ORDER BY rec LIMIT 1");
         if (!next.Bind(1, table_).Bind(2, from).Step()) return dbNone;
         record_ = static_cast<std::uint32_t>(next.Int(0));
@@ -121,8 +143,9 @@ std::int32_t DBKey::Next() {
     return record_ == UINT32_MAX ? dbNone : Find(record_ + 1);
 }
 
-std::uint32_t DBKey::GetLastRecNum() const {
-    return OrElse(0u, [&] {
+std::optional<std::uint32_t> DBKey::GetLastRecNum() const {
+    return ReadOrElse<std::optional<std::uint32_t>>(0u, std::nullopt, [&] {
+        ThrowIfKeyIsRefused();
         Statement last("SELECT max(rec) FROM raw WHERE file = 1 AND tab = ?");
         last.Bind(1, table_).Step();
         return static_cast<std::uint32_t>(last.Int(0));

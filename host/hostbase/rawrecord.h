@@ -3,6 +3,7 @@
 #include "host/hostbase/datadict.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 #pragma GCC visibility push(default)
@@ -10,7 +11,7 @@
 enum DBResult : std::int32_t {
     dbFound = 100,
     dbNone = 200,
-    dbUnreadable = 300,   // stored, but damaged, or not what the dictionary says
+    dbUnreadable = 300,   // the read failed, or the record is damaged or not what the dictionary says
 };
 
 // Sees the stored bytes, never the image, after they are read and before they are written. False fails the call.
@@ -27,8 +28,8 @@ public:
         : file_(file), table_(table), record_(record), callback_(callback) {}
     DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {}   // of a file without tables
 
-    bool Exists() const;
-    std::uint32_t GetSize() const;
+    bool Exists() const;             // false only when the file says that there is none
+    std::uint32_t GetSize() const;   // 0 when there is none, or the read failed (see ReadWatch)
     std::int32_t Read(const DataDictRecordBuffer& into) const;
     std::int32_t Read(void* into, std::uint32_t size) const;   // copies at most that many bytes
     bool Write(const DataDictRecordBuffer& from) const;        // new, or in place of the old one
@@ -45,7 +46,8 @@ private:
     DBCallback* callback_;
 };
 
-// Walks one table of file 1 in ascending record number. A copy moves on its own.
+// Walks one table of file 1 in ascending record number. A copy moves on its own. First and Next return a DBResult;
+// only dbNone is the end of the table.
 class DBKey {
 public:
     explicit DBKey(std::int32_t table) : table_(table) {}
@@ -53,7 +55,8 @@ public:
     std::int32_t First();
     std::int32_t Next();   // also after the record under it was deleted
     std::uint32_t GetRecNum() const { return record_; }
-    std::uint32_t GetLastRecNum() const;   // highest number stored, 0 in an empty table
+    // The highest number stored, 0 in an empty table; none when the read failed.
+    std::optional<std::uint32_t> GetLastRecNum() const;
 
 private:
     std::int32_t Find(std::uint32_t from);

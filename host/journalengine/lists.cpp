@@ -1,6 +1,7 @@
 #include "host/journalengine/lists.h"
 
 #include "host/journalengine/faults.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 namespace {
@@ -73,7 +74,7 @@ bool GetLatestTransDate(DateType32& date) try {
     date = DateType32::FromRaw(static_cast<std::uint32_t>(statement.Int(0)));
     return true;
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return false;
 }
 
@@ -88,7 +89,7 @@ TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListPro
     if (proc && listKind == TxList::readWhileMade) Walk(*list);
     return list.release();
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return nullptr;
 }
 

@@ -6,6 +6,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 namespace {
@@ -35,7 +36,7 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     stored_ = true;
     return true;
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return false;
 }
 
@@ -85,7 +86,7 @@ bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32
     *this = read ? found : TargType(1, 0, view);
     return read;
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     *this = TargType(1, 0, view);
     return false;
 }
@@ -93,7 +94,7 @@ bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32
 bool TargType::ReadFromMaster(std::uint32_t trans, TViewType view) try {
     return Read(OwnLineOf(trans), 0, view);
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return Read(0, 0, view);
 }
 
@@ -106,7 +107,7 @@ bool TargType::SetThisTarg(TxList& list) {
 std::uint32_t TargType::GetSourceTargNum() const try {
     return line_.position == 0 ? recNum_ : OwnLineOf(master_->recNum_);
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return 0;
 }
 
@@ -176,7 +177,7 @@ std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {
     std::uint32_t trans = 0;
     return LineTable().LoadMember(line, &LineRecord::trans, trans) ? trans : 0;
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return 0;
 }
 

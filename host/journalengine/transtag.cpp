@@ -6,6 +6,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 #include <algorithm>
@@ -54,7 +55,7 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
         buffer->master_.stored_ = true;
         return true;
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         break;
     }
     buffer->Clear();

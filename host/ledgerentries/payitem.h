@@ -225,7 +225,7 @@ public:
     static bool AnyOvertimeItemsExist();
 
     static constexpr auto nameTaken = static_cast<std::int32_t>(0x80040805);
-    void SetUniqueName(Util::TextView text);   // adds a number when the name is taken
+    bool SetUniqueName(Util::TextView text);   // adds a number when the name is taken; false = a read failed
     Util::Status ValidateName(Util::TextView text) const;   // nameTaken, or another failure for an empty one
     // Fills in what a stored item must have: (0, 0, 0) for an existing one, (1, 0, 0) for a new one.
     void FixDiskRecord(std::int32_t isNew, std::int32_t = 0, std::int32_t = 0);

@@ -4,6 +4,7 @@
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 namespace {
@@ -57,6 +58,7 @@ void SetAccounts(CCPayItem& item) {
 }
 
 void MakeStartupItem(const StartupItem& one) {
+    const ReadWatch reads;
     if (CCPayItem().FindSpecialPayItem(one.special).IsValid()) return;
     CCPayItem item(CCPayItem::newRecord);
     item.SetPayItemType(one.type);
@@ -66,6 +68,7 @@ void MakeStartupItem(const StartupItem& one) {
     item.SetFUTA_Credit(one.special == FederalUnemployment);
     item.SetUniqueName(one.name);
     SetAccounts(item);
+    if (reads.Failed()) return;   // the item may exist already, or would lack its name or an account
     if (item.SetupPaymentTemplate() >= 0 && item.Save()) item.SetDefaultTaxability();
 }
 } // namespace
@@ -102,13 +105,16 @@ bool CCPayItem::AnyOvertimeItemsExist() {
 
 // ---- names
 
-void CCPayItem::SetUniqueName(Util::TextView text) {
+bool CCPayItem::SetUniqueName(Util::TextView text) {
+    const ReadWatch reads;
     std::string name = CutToWidth(text, payItemNameWidth);
     for (std::int32_t number = 2; IsNameTaken(name) && CompanyFile::Active(); ++number) {
+        if (reads.Failed()) return false;
         const std::string end = ' ' + std::to_string(number);
         name = CutToWidth(text, payItemNameWidth - static_cast<std::int32_t>(end.size())) + end;
     }
     SetName(name);
+    return true;
 }
 
 Util::Status CCPayItem::ValidateName(Util::TextView text) const {
@@ -121,8 +127,8 @@ bool CCPayItem::TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite
     Util::TString name = before;
     name.TrimLeft();
     name.TrimRight();
-    if (resolve) SetUniqueName(name);
-    else SetName(name);
+    if (!resolve) SetName(name);
+    else if (!SetUniqueName(name)) return true;
     if (GetName() != before) needsWrite = true;
     return !resolve && IsNameTaken(name);
 }

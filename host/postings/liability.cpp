@@ -1,6 +1,7 @@
 #include "host/postings/liability.h"
 
 #include "host/journalengine/faults.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 std::int32_t CLiabilityCheck::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
@@ -22,7 +23,7 @@ std::int32_t CLiabilityCheck::GetTransactionByEfpServerId(std::uint32_t filingId
     if (statement.Bind(1, filingId).Step()) trans = static_cast<std::uint32_t>(statement.Int(0));
     return 0;
 } catch (const StoreError& error) {
-    CompanyFile::Report(error);
+    ReportFailedRead(error);
     return operationFailed;
 }
 

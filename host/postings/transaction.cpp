@@ -6,6 +6,7 @@
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/failedreads.h"
 
 namespace {
 constexpr std::int32_t noSuchClass = static_cast<std::int32_t>(0x80004002);
@@ -20,7 +21,7 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
     try {
         if (trans != 0 && !TransTable().Load(trans, head)) return operationFailed;
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         return operationFailed;
     }
     const auto make = [&](auto made) {

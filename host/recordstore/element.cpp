@@ -7,6 +7,7 @@
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 
@@ -29,7 +30,7 @@ template <class Work> bool Attempt(Work work) {
     try {
         return work();
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         return false;
     }
 }
@@ -311,7 +312,9 @@ bool CAbstractEdListElement::SaveQualifiedName(Util::TextView fullName, std::int
 std::uint32_t CAbstractEdListElement::MakeParent(const std::string& fullName, std::int16_t type) const {
     const std::unique_ptr<CAbstractEdListElement> parent = MakeListElement(EdListTypeToList(GetListType()), 0);
     if (!parent) return 0;
+    const ReadWatch reads;
     if (!parent->StringToItem(fullName)) {
+        if (reads.Failed()) return 0;
         parent->SetRecNum(newRecord);
         if (!parent->SaveQualifiedName(fullName, type)) return 0;
     }

@@ -1,6 +1,7 @@
 #include "host/storedsettings/dbpreferences.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 
@@ -21,12 +22,16 @@ bool IsRefusedHere(StoreOperation operation) {
 }
 
 std::optional<std::string> Find(std::string_view user, Util::TextView name) {
-    if (!CompanyFile::Active() || IsRefusedHere(StoreOperation::Read)) return std::nullopt;
+    if (!CompanyFile::Active()) return std::nullopt;
+    if (IsRefusedHere(StoreOperation::Read)) {
+        ReportFailedRead();
+        return std::nullopt;
+    }
     try {
         Statement find("SELECT value FROM preference WHERE user = ? AND name = ?");
         if (find.Bind(1, user).Bind(2, name).Step()) return std::string(find.Text(0));
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
     }
     return std::nullopt;
 }

@@ -220,7 +220,6 @@ CompanyFile& CompanyFile::Create(const std::string& path, const std::string& use
         if (!inMemory) OpenLockFile(real, user);
         StartAnew();
         Fill();
-        Opened()->patience = Database::whenOpen;
     } catch (...) {
         Close();
         if (!inMemory) {
@@ -243,7 +242,6 @@ CompanyFile& CompanyFile::Open(const std::string& path, const std::string& user)
         StartAnew();
         BringUpToDate();
         Opened()->guid = Active()->GetProperty("guid");
-        Opened()->patience = Database::whenOpen;
     } catch (const StoreError& error) {
         GiveUp(error, path);
     } catch (...) {

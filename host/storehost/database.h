@@ -63,10 +63,9 @@ public:
     std::int32_t storedVersion = 0;
     std::int32_t depth = 0;    // of open host transactions
 
-    // How long a change waits for another user's. Whoever opens the file has more time, since then nobody could tell
-    // the user to try again a little later.
-    static constexpr std::chrono::milliseconds whenOpening{15000}, whenOpen{1000};
-    std::chrono::milliseconds patience = whenOpening;
+    // How long a change waits for another user's. Writing a large payroll holds the file for many seconds, and a change
+    // that gives up may be the confirmation of a send. Tests shorten the wait.
+    std::chrono::milliseconds patience = std::chrono::minutes(2);
 
     // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
     void WatchOthers();

@@ -2,6 +2,7 @@
 
 #include "host/storehost/companyfile.h"
 #include "host/storehost/database.h"
+#include "host/storehost/failedreads.h"
 
 #include <algorithm>
 #include <cstring>
@@ -20,7 +21,7 @@ public:
         out = CompanyFile::Active()->GetProperty(realmProperty);
         return Util::Status::GetSucceeded();
     } catch (const StoreError& error) {
-        CompanyFile::Report(error);
+        ReportFailedRead(error);
         return Util::Status::GetFailed();
     }
 

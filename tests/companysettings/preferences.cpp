@@ -42,7 +42,7 @@ TEST_F(Preferences, CompanyFieldsReachTheFileWithWriteAll) {
 
     PrefsWriteAll(7);
     EXPECT_EQ(InFile("LegalName"), "");
-    PrefsWriteAll(2);
+    EXPECT_TRUE(PrefsWriteAll(2));
     EXPECT_EQ(InFile("LegalName"), "Example Ltd");
     EXPECT_EQ(company.GetTaxAmtLiabQ3(), BalFromCents(12345));
 }
@@ -63,16 +63,29 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
     EXPECT_EQ(InFile("LegalName || '/' || LegalCity || '/' || LegalState"), "Mine/New Town/9");
 }
 
+TEST_F(Preferences, ABusyFileOrAFailedCommitIsReported) {
+    for (const StoreOperation operation : {StoreOperation::Begin, StoreOperation::End}) {
+        Refuse(operation, {}, -1);
+        EXPECT_TRUE(PrefsWriteAll(2));   // nothing was set
+        company.SetLegalName("Example Ltd");
+        EXPECT_FALSE(PrefsWriteAll(2));
+        EXPECT_FALSE(payroll.SetServerNextPayCheckID(5));
+        EXPECT_FALSE(payroll.SetWcSetupStatus(1, false));
+        ClearRefusals();
+    }
+    EXPECT_TRUE(payroll.SetServerNextPayCheckID(5));
+}
+
 TEST_F(Preferences, AFieldThatCannotBeWrittenReadsAsBefore) {
     company.SetWcTrackWorkersComp(1);
     company.SetWcPromptToAssignCode(1);
     Refuse(StoreOperation::Write, {.table = "WcTrackWorkersComp"});
-    PrefsWriteAll(2);
+    EXPECT_FALSE(PrefsWriteAll(2));
     EXPECT_EQ(company.GetWcTrackWorkersComp(), 0);
     EXPECT_EQ(company.GetWcPromptToAssignCode(), 1);
 
     Refuse(StoreOperation::Write, {.table = "payroll_preferences"});
-    payroll.SetWendraToken("17");
+    EXPECT_FALSE(payroll.SetWendraToken("17"));
     EXPECT_EQ(payroll.GetWendraToken(), "");
 }
 

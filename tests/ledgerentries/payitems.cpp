@@ -2,6 +2,9 @@
 
 #include "host/ledgerentries/taxability.h"
 #include "host/recordstore/listactions.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 
 namespace {
 class PayItems : public Ledger {
@@ -105,6 +108,20 @@ TEST_F(PayItems, KindsOfHours) {
     overtime.SetOTMultiplier(half);
     overtime.Save();
     EXPECT_TRUE(CCPayItem::AnyOvertimeItemsExist());
+}
+
+TEST_F(PayItems, GetNoUniqueNameWhileTheListCannotBeRead) {
+    CCPayItem item(CCPayItem::newRecord);
+    RunSql("ALTER TABLE pay_item RENAME TO lost");
+    EXPECT_FALSE(item.SetUniqueName("Bonus"));
+}
+
+TEST_F(PayItems, ThatCannotBeReadAreNotCreatedAgain) {
+    SetStartupDDItem();
+    const std::int32_t count = EdListGetTot(GetPayItemListPtr(), 0);
+    Refuse(StoreOperation::Read, {.table = "pay_item"});
+    SetStartupDDItem();
+    EXPECT_EQ(EdListGetTot(GetPayItemListPtr(), 0), count);
 }
 
 TEST_F(PayItems, NamesStayUnique) {

@@ -232,7 +232,6 @@ TEST_F(Files, OpenWhileAnotherUserChangesThem) {
     EXPECT_EQ(other.Ask("end"), "yes");
 }
 
-// Longer than a change would wait.
 TEST_F(Files, ToBeBroughtUpToDateWaitForTheOthers) {
     CompanyFile::Create(path);
     OtherUser other;

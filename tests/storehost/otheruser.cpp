@@ -133,6 +133,7 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
     if (verb == "end") return YesNo(CompanyFile::Active()->End());
     if (verb == "endlater") return std::this_thread::sleep_for(1500ms), YesNo(CompanyFile::Active()->End());
+    if (verb == "impatient") return ActiveDatabase()->patience = 20ms, "yes";
     if (verb == "patient") return ActiveDatabase()->patience = 5min, "yes";
     if (verb == "insert") return Insert(words);
     if (verb == "count") return std::to_string(Samples().Count());

@@ -61,9 +61,8 @@ TEST_F(Transactions, OfOneUserHoldUpTheOthersForAMoment) {
     file.Begin();
     Store("a");
     EXPECT_EQ(other.Ask("count"), "0");
-    const auto start = std::chrono::steady_clock::now();
+    other.Ask("impatient");
     EXPECT_EQ(other.Ask("begin"), "no");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(60));   // not for ever
     EXPECT_EQ(other.Ask("insert 1 1"), "Another user is changing the company file. Try again in a moment.");
 
     other.Ask("patient");
@@ -72,6 +71,15 @@ TEST_F(Transactions, OfOneUserHoldUpTheOthersForAMoment) {
     EXPECT_TRUE(file.End());
     EXPECT_EQ(other.Ask("count"), "yes");
     EXPECT_EQ(other.Ask("begin"), "2");
+}
+
+TEST_F(Transactions, WaitForAnotherUsersLongOne) {
+    CompanyFile& file = CompanyFile::Create(path);
+    OtherUser other;
+    other.Ask("open Bert " + path);
+    ASSERT_EQ(other.Ask("begin"), "yes");
+    other.Tell("endlater");
+    EXPECT_TRUE(file.Begin());
 }
 
 // The process dies with thousands of changed pages already in the log.

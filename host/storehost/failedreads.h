@@ -1,0 +1,27 @@
+#pragma once
+// A failed read is not an absent record. Many host calls return the same for both (a record that is not valid, false,
+// 0), so each of them also counts its failure here. An operation that acts on "there is none" watches that count:
+//
+//     const ReadWatch reads;
+//     if (item.StringToItem(name)) return true;
+//     return !reads.Failed() && Create(name);
+#include "host/storehost/error.h"
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+
+// For host calls that return a value in place of the error: logs it like CompanyFile::Report, and counts it.
+void ReportFailedRead(const StoreError& error);
+void ReportFailedRead();   // a record that is stored but cannot be used
+std::uint64_t FailedReads();   // in this process
+
+class ReadWatch {
+public:
+    bool Failed() const { return FailedReads() != before_; }   // any read since this object was made
+
+private:
+    std::uint64_t before_ = FailedReads();
+};
+
+#pragma GCC visibility pop
