@@ -196,16 +196,32 @@ std::int32_t ServicesGuide::GetESGServiceFamilyName(const ServiceLevel& level, c
     return GiveName(level, "ServiceFamilyName", out);
 }
 
+std::string ServicesGuide::GetESGServiceFamilyName(const ServiceLevel& level) {
+    return AskName(level, "ServiceFamilyName").text;
+}
+
 std::int32_t ServicesGuide::GetESGBrandName(const ServiceLevel& level, char* out) {
     return GiveName(level, "BrandName", out);
+}
+
+std::string ServicesGuide::GetESGBrandName(const ServiceLevel& level) {
+    return AskName(level, "BrandName").text;
 }
 
 std::int32_t ServicesGuide::GetESGServiceType(const ServiceLevel& level, char* out) {
     return Give(Ask(level, "ServiceType"), out);
 }
 
+std::string ServicesGuide::GetESGServiceType(const ServiceLevel& level) {
+    return Ask(level, "ServiceType").text;
+}
+
 std::int32_t ServicesGuide::GetESGServiceDescription(const ServiceLevel& level, char* out) {
     return Give(Ask(level, "ServiceDescription"), out);
+}
+
+std::string ServicesGuide::GetESGServiceDescription(const ServiceLevel& level) {
+    return Ask(level, "ServiceDescription").text;
 }
 
 // One answer is kept for a moment, whatever level it was asked for.
@@ -317,6 +333,10 @@ Util::TString ServicesGuide::GetESGFeatureDescription(FSFeature feature) {
 
 std::int32_t ServicesGuide::GetESGFeatureInfoLink(FSFeature feature, char* out) {
     return GiveFound(Ask(GetFeatureSectionName(feature), "InfoLink"), out);
+}
+
+std::string ServicesGuide::GetESGFeatureInfoLink(FSFeature feature) {
+    return Ask(GetFeatureSectionName(feature), "InfoLink").text;
 }
 
 std::int32_t ServicesGuide::GetESGFeatureType(const Util::TString& code, char* out) {

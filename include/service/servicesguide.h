@@ -71,9 +71,13 @@ public:
     PAYROLL_API static std::int32_t GetESGServiceName(const ServiceLevel& level, char* out);
     static std::string GetESGServiceName(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGServiceFamilyName(const ServiceLevel& level, char* out);
+    static std::string GetESGServiceFamilyName(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGBrandName(const ServiceLevel& level, char* out);
+    static std::string GetESGBrandName(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGServiceType(const ServiceLevel& level, char* out);
+    static std::string GetESGServiceType(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGServiceDescription(const ServiceLevel& level, char* out);
+    static std::string GetESGServiceDescription(const ServiceLevel& level);
     PAYROLL_API static FSServiceCat GetESGServiceCategory(const ServiceLevel& level); // kept for three seconds
     PAYROLL_API static std::int32_t IsESGServiceExcluded(const ServiceLevel& level, const ServiceLevel& other,
                                                          std::uint8_t& excluded);
@@ -98,6 +102,7 @@ public:
     PAYROLL_API static std::int32_t GetESGFeatureDefaultStatus(FSFeature feature, std::int32_t& status);
     PAYROLL_API static Util::TString GetESGFeatureDescription(FSFeature feature);
     PAYROLL_API static std::int32_t GetESGFeatureInfoLink(FSFeature feature, char* out);
+    static std::string GetESGFeatureInfoLink(FSFeature feature);
     PAYROLL_API static std::int32_t GetESGFeatureType(const Util::TString& code, char* out);
     PAYROLL_API static std::int32_t GetESGFeatureType(FSFeature feature, char* out);
     static std::string GetESGFeatureType(const Util::TString& code);

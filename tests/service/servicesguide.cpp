@@ -249,6 +249,17 @@ TEST_F(Catalogue, KnowsWhatALevelIncludesAndExcludes) {
     EXPECT_EQ(out.Text(), "x");
 }
 
+TEST_F(Catalogue, ReturnsTextsAsStrings) {
+    Use("[ServiceType4_1]\nServiceFamilyName=Family\nBrandName=Mill\nServiceType=Basic\nServiceDescription=Pays\n"
+        "[Feature_DD]\nInfoLink=https://dd\n");
+    EXPECT_EQ(ServicesGuide::GetESGServiceFamilyName(basic), "Family");
+    EXPECT_EQ(ServicesGuide::GetESGBrandName(basic), "Mill");
+    EXPECT_EQ(ServicesGuide::GetESGServiceType(basic), "Basic");
+    EXPECT_EQ(ServicesGuide::GetESGServiceDescription(basic), "Pays");
+    EXPECT_EQ(ServicesGuide::GetESGFeatureInfoLink(FeatureDD), "https://dd");
+    EXPECT_EQ(ServicesGuide::GetESGFeatureInfoLink(FeatureTFP), "");
+}
+
 TEST_F(Catalogue, ListsFeaturesOfAnyNumber) {
     std::string text;
     for (std::int32_t i = 0; i < 1000; ++i) text += "[Feature_" + std::to_string(i) + "]\n";
