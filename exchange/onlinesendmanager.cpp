@@ -4,6 +4,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/account.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/results.h"
 #include "include/efile/vendordatarequestsummary.h"
@@ -183,12 +184,14 @@ bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {
 
 bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSummary& summary) {
     CAccnt account;
+    const ReadWatch reads;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
+    if (reads.Failed()) return false;
     if (!account.IsValid()) {
         COLSMessage message(10);
         message.AddParam(1, &account);
         if (handler_->HandleMessage(&message) != &account) return false;
-        GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr);
+        if (!GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr)) return false;
     }
 
     const BalType none = BalFromCents(0);
@@ -264,7 +267,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
 }
 
 bool COnlineSendManager::RunExchange(PSStatusLog& log) {
-    if (!PayrollStatus::GetRealmID().IsEmpty()) GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    if (!PayrollStatus::GetRealmID().IsEmpty() && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1)) return false;
     if (!m_pSendQueue->PSSessionSendRequest(log)) return false;
     for (const auto& item : m_pSendQueue->GetItems()) {
         if (item->GetState() == REQUEST_ACTIVE &&

@@ -7,6 +7,7 @@
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/storehost/failedreads.h"
 #include "include/efile/vendordatarequestsummary.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/deletedlogs.h"
@@ -89,11 +90,12 @@ std::uint16_t CountOf(const Entities& list) { return static_cast<std::uint16_t>(
 } // namespace
 
 bool CPayrollDataRequestSummary::Calculate() {
+    const ReadWatch reads;
     Reset();
     CollectTransactions();
     CollectDeletedItems();
     CollectEmployees();
-    return CollectPayrollItems();
+    return CollectPayrollItems() && !reads.Failed();
 }
 
 void CPayrollDataRequestSummary::Reset() {

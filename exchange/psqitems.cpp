@@ -275,11 +275,11 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     if (IsOfxMarker(userID) || userID.GetLength() >= sizeof text)
         return RecordResponse(8, noUserID, StatusMessage(status));
     CopyText(text, sizeof text, userID.View());
-    if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); })) {
+    if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); }) ||
+        !SetDefaultServerIDs(false)) {
         Util::Ops::Verify("FALSE", HERE);
         return false;
     }
-    SetDefaultServerIDs(false);
     return RecordResponse(8, PSStatSuccess, StatusMessage(status));
 }
 

@@ -299,7 +299,10 @@ bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) 
 }
 
 COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
-    if (currentItemIsData_) GetPPayrollDynPrefs()->SetErrorRecoveryState(1);
+    if (currentItemIsData_ && !GetPPayrollDynPrefs()->SetErrorRecoveryState(1)) {
+        SetStatInfo(PSStatNotPrepared); // a file that takes no write could not record the reply either
+        return nullptr;
+    }
     if (requestManager_) return requestManager_.get();
     if (!Session()) {
         SetStatInfo(PSStatNotPrepared);

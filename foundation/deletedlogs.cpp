@@ -1,11 +1,17 @@
 #include "include/foundation/deletedlogs.h"
 
 #include "host/hostbase/transactions.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
+
+#include <limits>
+#include <optional>
 
 namespace {
 
 constexpr std::int32_t deletedItems = 325;
 constexpr std::int32_t voidedPaychecks = 326;
+constexpr std::uint32_t allEntries = std::numeric_limits<std::uint32_t>::max();
 
 // --- how the records are kept
 
@@ -37,20 +43,27 @@ constexpr std::uint32_t firstWithLongAmounts = 700;
 // The number follows from the last one, so no other user may add a record in between.
 bool AppendRecord(std::int32_t table, const DataDictRecordBuffer& record) {
     HostTransaction transaction;
-    return transaction && DBRecord(1, table, DBKey(table).GetLastRecNum() + 1).Write(record) && transaction.End();
+    if (!transaction) return false;
+    const std::optional<std::uint32_t> last = DBKey(table).GetLastRecNum();
+    return last && DBRecord(1, table, *last + 1).Write(record) && transaction.End();
 }
 
-void DeleteRecords(std::int32_t table, std::uint32_t last) {
-    const HostTransaction all;
+bool DeleteRecords(std::int32_t table, std::uint32_t last) {
+    StoreTransaction all;
+    if (!all) return false;
     DBKey key(table);
-    for (std::int32_t state = key.First(); state == dbFound && key.GetRecNum() <= last; state = key.Next()) {
-        DBRecord(1, table, key.GetRecNum()).Delete();
+    std::int32_t state = key.First();
+    for (; state == dbFound && key.GetRecNum() <= last; state = key.Next()) {
+        if (!DBRecord(1, table, key.GetRecNum()).Delete()) return false;
     }
+    return state != dbUnreadable && all.End();
 }
 
-DeletedItem ReadDeletedItem(const DBKey& key) {
+// An entry that another user has just cleared reads as one of no kind.
+std::optional<DeletedItem> ReadDeletedItem(const DBKey& key) {
     DeletedItem item;
-    DBRecord(1, deletedItems, key.GetRecNum()).Read(DataDictRecordBuffer(&item, deletedItemLayout));
+    const DBRecord record(1, deletedItems, key.GetRecNum());
+    if (record.Read(DataDictRecordBuffer(&item, deletedItemLayout)) == dbUnreadable) return std::nullopt;
     return item;
 }
 
@@ -61,21 +74,25 @@ DeletedItem ReadDeletedItem(const DBKey& key) {
 bool CWendraDeletedItemsLog::ElementExists(std::int32_t id, DeletedItemTypeType kind) const {
     DBKey key(deletedItems);
     for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
-        const DeletedItem item = ReadDeletedItem(key);
-        if (item.kind == kind && item.id == id) return true;
+        const std::optional<DeletedItem> item = ReadDeletedItem(key);
+        if (item && item->kind == kind && item->id == id) return true;
     }
     return false;
 }
 
 bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
+    const ReadWatch reads;
     if (id == 0 || ElementExists(id, kind)) return true;
+    if (reads.Failed()) return false;
     DeletedItem item{kind, id};
     return AppendRecord(deletedItems, {&item, deletedItemLayout});
 }
 
 std::int32_t CWendraDeletedItemsLog::Find(std::int32_t state, DeletedItemTypeType kind) {
     for (; state == dbFound; state = key_.Next()) {
-        if (const DeletedItem item = ReadDeletedItem(key_); item.kind == kind) return item.id;
+        const std::optional<DeletedItem> item = ReadDeletedItem(key_);
+        if (!item) return 0;
+        if (item->kind == kind) return item->id;
     }
     return 0;
 }
@@ -98,9 +115,9 @@ std::uint32_t CWendraDeletedItemsLog::NextPayrollTx() { return static_cast<std::
 std::uint32_t CWendraDeletedItemsLog::FirstPaycheck() { return static_cast<std::uint32_t>(First(DELETED_PAYCHECK)); }
 std::uint32_t CWendraDeletedItemsLog::NextPaycheck() { return static_cast<std::uint32_t>(Next(DELETED_PAYCHECK)); }
 
-void CWendraDeletedItemsLog::ClearAll() { ClearUpTo(LastEntry()); }
+void CWendraDeletedItemsLog::ClearAll() { ClearUpTo(allEntries); }
 
-void CWendraDeletedItemsLog::ClearUpTo(std::uint32_t entry) { DeleteRecords(deletedItems, entry); }
+bool CWendraDeletedItemsLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(deletedItems, entry); }
 
 // --- voided paychecks
 
@@ -126,23 +143,22 @@ WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
     return &line_;
 }
 
-void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(LastEntry()); }
+void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(allEntries); }
 
-void CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { DeleteRecords(voidedPaychecks, entry); }
+bool CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(voidedPaychecks, entry); }
 
 bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
     if (dataVersion >= firstWithLongAmounts) return true;
-    HostTransaction all;
+    StoreTransaction all; // half of each kind could not be told apart the next time
     if (!all) return false;
     VoidedLine line;
     const DataDictRecordBuffer old(&line, voidedLineLayout, &oldVoidedLineLayout);
     const DataDictRecordBuffer current(&line, voidedLineLayout);
     DBKey key(voidedPaychecks);
-    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+    std::int32_t state = key.First();
+    for (; state == dbFound; state = key.Next()) {
         const DBRecord record(1, voidedPaychecks, key.GetRecNum());
-        if (record.Read(old) == dbFound && record.Write(current)) continue;
-        all.Abort(); // half of each kind could not be told apart the next time
-        return false;
+        if (record.Read(old) != dbFound || !record.Write(current)) return false;
     }
-    return all.End();
+    return state == dbNone && all.End();
 }

@@ -165,13 +165,14 @@ bool ShouldAssignEmployeePSIDs() {
            EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
 }
 
-void SetDefaultServerIDs(bool forceInit) {
-    const BulkTransaction all;
+bool SetDefaultServerIDs(bool forceInit) {
+    StoreTransaction all;
+    if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     Util::GetOps().MessageFunctor(0, 6, HERE)("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d",
                                               INITIAL_ID_VALUE, forceInit);
 #define RESET(Counter) \
-    if (forceInit || counters.Get##Counter() == 0) counters.Set##Counter(INITIAL_ID_VALUE)
+    if ((forceInit || counters.Get##Counter() == 0) && !counters.Set##Counter(INITIAL_ID_VALUE)) return false
     RESET(LocalNextPayrollItemID);
     RESET(LocalNextEmployeeID);
     RESET(LocalNextPayrollTxID);
@@ -181,13 +182,18 @@ void SetDefaultServerIDs(bool forceInit) {
     RESET(ServerNextPayrollTxID);
     RESET(ServerNextPayCheckID);
 #undef RESET
+    return all.End();
 }
 
-void ResetServerNextIDs() {
-    const BulkTransaction all;
+bool ResetServerNextIDs() {
+    StoreTransaction all;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE);
-    counters.SetServerNextEmployeeID(INITIAL_ID_VALUE);
-    counters.SetServerNextPayrollTxID(INITIAL_ID_VALUE);
-    counters.SetServerNextPayCheckID(INITIAL_ID_VALUE);
+    return all && counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE) &&
+           counters.SetServerNextEmployeeID(INITIAL_ID_VALUE) && counters.SetServerNextPayrollTxID(INITIAL_ID_VALUE) &&
+           counters.SetServerNextPayCheckID(INITIAL_ID_VALUE) && all.End();
+}
+
+bool ResetTokenAndServerNextIDs() {
+    StoreTransaction all;
+    return all && GetPPayrollDynPrefs()->SetWendraToken("") && ResetServerNextIDs() && all.End();
 }

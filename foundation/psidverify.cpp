@@ -9,11 +9,15 @@
 #include "include/internal/recordchange.h"
 #include "include/service/behaviours.h"
 
+#include <optional>
+#include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
 constexpr VxEnumerations::EdListTypeType employeeList = 12;
+constexpr char repairNotStored[] = "The repair could not be stored.";
 
 // The new ID, 0 = it could not be changed.
 std::int16_t RenumberEmployee(std::int32_t record) {
@@ -31,47 +35,52 @@ std::int16_t RenumberPayItem(std::int32_t record) {
     return result == RecordChange::Done ? item.GetPayrollServiceID() : std::int16_t{0};
 }
 
-// One verification of a list of records with 16-bit IDs.
+struct Finding {
+    std::string problem;
+    std::vector<std::string> repairs;
+};
+
+// One verification of a list of records with 16-bit IDs. Its findings are collected, since a repair may be reported
+// only once it is stored.
 class IDCheck {
 public:
     IDCheck(bool employees, bool fix) : employees_(employees), fix_(fix) {}
 
     template <class Record>
-    bool FindsProblem(EdListViewIter all) {
+    std::vector<Finding> Run(EdListViewIter all) {
         const bool zeroIsInvalid = EmployeeManagement::SubscriptionDrivenBehaviors().IsZeroPSIDInvalidForVerify();
         Record record;
         for (all.First(record); record.IsValid(); all.Next(record)) {
             std::int16_t id = record.GetPayrollServiceID();
             if (id < 0 || (id == 0 && zeroIsInvalid)) {
-                ProblemCheckpoint finding(HERE);
-                finding.LogProblem("Invalid %s wendra ID(s) detected", Noun());
-                found_ = true;
-                if (!fix_) return true;
-                if (const std::int16_t next = Renumber(finding, record.GetRecNum())) id = next;
+                findings_.push_back({Util::FormatText("Invalid %s wendra ID(s) detected", Noun())});
+                if (!fix_) break;
+                if (const std::int16_t next = Renumber(record.GetRecNum())) id = next;
             }
-            if (!CheckDuplicate(record.GetRecNum(), id) && !fix_) return true;
+            if (!CheckDuplicate(record.GetRecNum(), id) && !fix_) break;
         }
-        return found_;
+        return findings_;
     }
 
 private:
     const char* Noun() const { return employees_ ? "employee" : "payroll item"; }
+    void Repaired(const std::string& text) { findings_.back().repairs.push_back(text); }
 
-    std::int16_t Renumber(ProblemCheckpoint& finding, std::int32_t record) {
+    std::int16_t Renumber(std::int32_t record) {
         const std::int16_t id = employees_ ? RenumberEmployee(record) : RenumberPayItem(record);
-        if (id != 0) finding.ProblemFixed("Assigned new ID %d to %s and marked to send", id, Noun());
+        if (id != 0) Repaired(Util::FormatText("Assigned new ID %d to %s and marked to send", id, Noun()));
         return id;
     }
 
     // False = the ID belongs to an earlier record. Of employees the later one gets another ID.
     bool CheckDuplicate(std::int32_t record, std::int16_t id) {
         while (id != 0 && !owners_.emplace(id, record).second) {
-            ProblemCheckpoint finding(HERE);
-            finding.LogProblem("Duplicate %s wendra IDs detected", Noun());
-            found_ = true;
+            findings_.push_back({Util::FormatText("Duplicate %s wendra IDs detected", Noun())});
             if (!fix_ || !employees_) return false;
-            const std::int16_t next = Renumber(finding, record);
-            if (PSVerifyFixEmployee(owners_[id], false)) finding.ProblemFixed("Marked employee ID %d to send", id);
+            const std::int16_t next = Renumber(record);
+            if (PSVerifyFixEmployee(owners_[id], false)) {
+                Repaired(Util::FormatText("Marked employee ID %d to send", id));
+            }
             if (next == 0) return false;
             id = next; // which may be taken too
         }
@@ -80,14 +89,20 @@ private:
 
     bool employees_;
     bool fix_;
-    bool found_ = false;
+    std::vector<Finding> findings_;
     std::unordered_map<std::int16_t, std::int32_t> owners_; // record numbers by ID
 };
 
-bool FindsBadIDs(VxEnumerations::EdListTypeType list, bool fix) {
-    if (list == employeeList) return IDCheck(true, fix).FindsProblem<CPayrollEmployee>({GetNameListPtr(), 3, 0});
-    if (list == payItemList) return IDCheck(false, fix).FindsProblem<CCPayItem>({GetPayItemListPtr(), 0, 0});
-    return true;
+std::vector<Finding> FindBadIDs(VxEnumerations::EdListTypeType list, bool fix) {
+    if (list == employeeList) return IDCheck(true, fix).Run<CPayrollEmployee>({GetNameListPtr(), 3, 0});
+    return IDCheck(false, fix).Run<CCPayItem>({GetPayItemListPtr(), 0, 0});
+}
+
+void Report(const Finding& finding, bool stored) {
+    ProblemCheckpoint checkpoint(HERE);
+    checkpoint.LogProblem("%s", finding.problem);
+    if (!stored) return checkpoint.ProblemNotFixed(repairNotStored);
+    for (const std::string& repair : finding.repairs) checkpoint.ProblemFixed("%s", repair);
 }
 
 } // namespace
@@ -102,8 +117,8 @@ bool PSVerifyLocalNextWendraIDs(bool fix) {
         ProblemCheckpoint finding(HERE);
         finding.LogProblem("Next Local Employee ID is out of sync.\n   Local ID is %d - ServerID is %d", local, server);
         if (fix && server - local < largestGap) {
-            counters.SetLocalNextEmployeeID(server);
-            if (counters.GetLocalNextEmployeeID() == server) finding.ProblemFixed("Local Employee ID has been updated.");
+            if (counters.SetLocalNextEmployeeID(server)) finding.ProblemFixed("Local Employee ID has been updated.");
+            else finding.ProblemNotFixed(repairNotStored);
         }
         found = true;
     }
@@ -128,9 +143,13 @@ bool PSVerifyLocalNextWendraIDs(bool fix) {
 }
 
 bool PSVerifyEdListItemWendraIDs(VxEnumerations::EdListTypeType list, bool fix) {
-    if (!fix) return FindsBadIDs(list, false);
-    const BulkTransaction all; // repairs are stored together
-    return FindsBadIDs(list, static_cast<bool>(all));
+    if (list != employeeList && list != payItemList) return true;
+    std::optional<BulkTransaction> all; // repairs are stored together
+    if (fix) all.emplace();
+    const std::vector<Finding> findings = FindBadIDs(list, all && *all);
+    const bool stored = !all || all->End();
+    for (const Finding& finding : findings) Report(finding, stored);
+    return !findings.empty();
 }
 
 bool PSVerifyFixEmployee(std::int32_t record, bool renumber) {

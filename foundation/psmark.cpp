@@ -9,6 +9,7 @@
 #include "host/journalengine/targtype.h"
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
@@ -154,11 +155,11 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
     if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return true;
     BulkTransaction all;
     if (!all) return false;
+    const ReadWatch reads;
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
-    GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1);
-    if (!GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return false; // it could not be written
-    return all.End() && employees;
+    if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
+    return all.End() && employees && !reads.Failed();
 }
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
@@ -236,7 +237,7 @@ void PSChangeServiceAccount(CAccnt& account) {
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
     if (!liability.IsValid() || liability != account) return;
     if (account.GetQualifiedNameNoANum() != account.GetStoredVersion().GetQualifiedNameNoANum()) {
-        GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+        if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1)) Util::Ops::Verify("SetWendraSendCompanyInfo(1)", HERE);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "include/foundation/psmark.h"
@@ -61,11 +62,13 @@ bool StoreItem(CCPayItem& item) {
 bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax, bool create) {
     if (tax.name.empty()) return false;
     const bool employeePays = tax.payer == TaxLaw::EmployeePays;
+    const ReadWatch reads;
     const CCPayItem existing = FindItem(type, state, tax);
+    if (reads.Failed()) return false; // the company may have the item
     if (existing.IsValid() && (existing.GetIsEmployeeRec() != 0) == employeePays) return false;
     if (!create) return true;
     CCPayItem item(CCPayItem::newRecord);
-    item.SetUniqueName(tax.name);
+    if (!item.SetUniqueName(tax.name)) return false;
     item.SetPayItemType(static_cast<std::int16_t>(type));
     item.SetState(state);
     if (type == OtherTaxItem) item.SetLocality(tax.locality);

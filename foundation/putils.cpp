@@ -292,5 +292,5 @@ void TurnOnPayrollPrefIfNecessary() {
         PrefCloseAllWindows(1, 0);
     }
     preferences->SetPayrollSetting(payrollOn);
-    VXPayChangePreference(1, nullptr, false);
+    if (!VXPayChangePreference(1, nullptr, false)) Util::Ops::Verify("VXPayChangePreference(1, NULL, FALSE)", HERE);
 }

@@ -59,7 +59,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
         } else if (account.IsValid()) {
             UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(), PayrollBankAccount);
             OfxNameToVXAccnt(account, transaction->GetAccountName());
-            preferences.SetServiceLiabAccnt(account, nullptr);
+            if (!preferences.SetServiceLiabAccnt(account, nullptr)) return false;
         }
     } else if (IsOfType(*transaction, TransferTx)) {
         UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);

@@ -171,7 +171,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
         if (NeedsFileForItself(*data, *manager)) return Refuse(needsFile, false);
     } else if (OfxUpdateDataUsesClasses(data) && !PrefGetPrefHandle()->GetUseClasses()) {
         PrefGetPrefHandle()->SetUseClasses(1);
-        PrefsWriteAll(2);
+        if (!PrefsWriteAll(2)) return Refuse(refused, true);
     }
     const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
     const bool good = (!company || UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(),

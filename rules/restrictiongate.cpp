@@ -7,6 +7,7 @@
 #include "host/hostbase/files.h"
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
@@ -63,6 +64,7 @@ bool CanRestrict() {
 
 std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit) {
     if (!CanRestrict()) return 0;
+    const ReadWatch reads; // a service record that cannot be read lifts no restriction
     const auto asks = [mask](std::int16_t kind) { return (mask & kind) != 0; };
     const bool apply = (asks(1) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
                        (asks(2) && TaxServiceIsPending()) ||
@@ -70,19 +72,21 @@ std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit
                        (asks(4) && asks(2) && DirectDepositIsPending()) ||
                        (asks(8) && NoServiceIsInUse()) ||
                        (asks(16) && HasDirectDepositOnly());
-    return apply;
+    return apply || reads.Failed();
 }
 
 std::uint8_t CanTransactionBeChangedWithoutRestrictions(TEditTag* edit) {
     if (edit->GetRecNum() == 0) return 1; // not stored yet
     TargType* first = edit->GetTrans()->GetTarget(0);
     const bool wasSent = WendraTargEverAcked(first) || WendraTargEverSent(first);
-    return !(wasSent && (TaxServiceIsInUse() || IsDirectDepositPaycheck(edit)));
+    const ReadWatch reads;
+    return !(wasSent && (TaxServiceIsInUse() || IsDirectDepositPaycheck(edit) || reads.Failed()));
 }
 
 std::uint8_t IsFederalEmployerIDRestricted() {
+    const ReadWatch reads;
     return CanRestrict() && (TaxServiceIsActive() || TaxServiceIsPending() || DirectDepositIsActive() ||
-                             DirectDepositIsPending());
+                             DirectDepositIsPending() || reads.Failed());
 }
 
 // --- suspending the restrictions

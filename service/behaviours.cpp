@@ -1,6 +1,7 @@
 #include "include/service/behaviours.h"
 
 #include "host/hostshell/permissions.h"
+#include "host/storehost/failedreads.h"
 #include "include/foundation/hcmhelper.h"
 #include "include/foundation/payrollstatus.h"
 #include "include/internal/servicestates.h"
@@ -16,8 +17,10 @@ bool IsNonDDCompany() {
     return NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
 }
 
+// While the service record cannot be read, the service may have to hear of a deletion.
 bool LogsDeletions() {
-    return TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2);
+    const ReadWatch reads;
+    return TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2) || reads.Failed();
 }
 
 }

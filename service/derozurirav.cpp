@@ -175,12 +175,12 @@ void ESGService::ResetServicesCache() {
 ESGService::ESGService() : info_(std::make_unique<ESGServiceInfoTag>()) {}
 
 ESGService::ESGService(const ESGService& other)
-    : info_(std::make_unique<ESGServiceInfoTag>(*other.info_)), hasData_(other.hasData_), isDirty_(other.isDirty_),
+    : info_(std::make_unique<ESGServiceInfoTag>(other.GetInfo())), hasData_(other.hasData_), isDirty_(other.isDirty_),
       isNew_(other.isNew_) {}
 
 ESGService& ESGService::operator=(const ESGService& other) {
     if (this == &other) return *this;
-    *info_ = *other.info_;
+    *info_ = other.GetInfo();
     lock_ = other.lock_;
     hasData_ = other.hasData_;
     isDirty_ = other.isDirty_;
@@ -587,12 +587,11 @@ protected:
     }
 
 private:
+    CachedService() { this->SetNew(false); } // it shows a stored record, so a copy of it needs the lock
+
     // Nothing is written over a record that is there; one that another user has just made will do.
     bool MakeBlank() {
-        if (Record().Write() != 0) return this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found;
-        this->SetDirty(false);
-        this->SetNew(false);
-        return true;
+        return Record().Write() == 0 || this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found;
     }
 };
 

@@ -4,6 +4,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/dates.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/storehost/failedreads.h"
 #include "include/foundation/crewlanehelper.h"
 #include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
@@ -30,8 +31,7 @@ bool IsOff(std::int32_t status) {
 }
 
 void ForgetTheServicesAnswers() {
-    GetPPayrollDynPrefs()->SetWendraToken("");
-    ResetServerNextIDs();
+    if (!ResetTokenAndServerNextIDs()) Report("ResetTokenAndServerNextIDs()");
 }
 
 void DirectDepositEnds() {
@@ -40,18 +40,18 @@ void DirectDepositEnds() {
 }
 
 void DirectDepositBegins(bool initialise) {
-    SetDefaultServerIDs(false);
+    if (!SetDefaultServerIDs(false)) Report("SetDefaultServerIDs(FALSE)");
     if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
     if (initialise) PSSetDebugUserID();
-    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0);
+    if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) Report("SetWendraSendCompanyInfo(FALSE)");
     CreatePayrollServiceVendor();
 }
 
 void TaxServiceBegins(bool initialise) {
-    SetDefaultServerIDs(false);
+    if (!SetDefaultServerIDs(false)) Report("SetDefaultServerIDs(FALSE)");
     if (!initialise) return;
     PSSetDebugUserID();
-    GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime());
+    if (!GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime())) Report("SetWendraDtActive(GetVXSystemTime())");
     if (!MarkPayrollServiceItems(GetSystemDate(), false)) Report("MarkPayrollServiceItems(GetSystemDate(),FALSE)");
     VXWarnMsgO({HERE},
                "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
@@ -121,7 +121,9 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
 void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise) {
     const Util::TString code = GetCodeFromFeature(feature);
     if (code.IsEmpty()) return;
+    const ReadWatch reads;
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
+    if (reads.Failed()) return Report("FALSE"); // what follows from the change depends on the old status
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };

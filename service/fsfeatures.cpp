@@ -4,6 +4,7 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/takebacks.h"
 #include "include/service/derozurirav.h"
 #include "include/service/servicesguide.h"
@@ -39,12 +40,14 @@ Cache<bool> inclusionCache;
 std::optional<bool> isSample; // asking the company file takes longer than all the rest
 
 // Answers from the cache, or works the answer out and keeps it. Without a company file it would be the next one's.
+// What was worked out from a failed read is not kept: the next query reads again.
 template <class Answer, class Work>
 Answer Remember(Cache<Answer>& cache, std::string_view code, Work work) {
     const auto known = cache.find(code);
     if (known != cache.end()) return known->second;
+    const ReadWatch reads;
     const Answer answer = work();
-    if (SystemIsOpen()) cache.insert_or_assign(std::string(code), answer);
+    if (SystemIsOpen() && !reads.Failed()) cache.insert_or_assign(std::string(code), answer);
     return answer;
 }
 

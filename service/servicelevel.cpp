@@ -1,7 +1,8 @@
 #include "include/service/servicelevel.h"
 
-#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
+#include "host/storehost/failedreads.h"
 #include "include/foundation/psids.h"
 #include "include/internal/servicestates.h"
 #include "include/service/derozurirav.h"
@@ -27,12 +28,12 @@ CWendraAppNum::ServiceType CurrentType() {
 class RemovingUsageDataSubscriptionHandler : public CNotify<CNotifyServiceLevelChanged> {
 public:
     void OnNotify(const CNotifyServiceLevelChanged* change) override {
-        if (!change || AnyServiceIsInUse()) return;
+        const ReadWatch reads;
+        if (!change || AnyServiceIsInUse() || reads.Failed()) return;
         using EmployeeManagement::ServicesGuide;
         if (!ServicesGuide::IsFeatureIncluded(change->oldLevel, FeatureUSAGERPT)) return;
         if (ServicesGuide::IsFeatureIncluded(change->newLevel, FeatureUSAGERPT)) return;
-        GetPPayrollDynPrefs()->SetWendraToken("");
-        ResetServerNextIDs();
+        if (!ResetTokenAndServerNextIDs()) Util::Ops::Verify("ResetTokenAndServerNextIDs()", HERE);
     }
 };
 

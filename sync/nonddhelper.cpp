@@ -5,6 +5,7 @@
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "include/foundation/payqueries.h"
 #include "include/foundation/payrollstatus.h"
@@ -193,7 +194,8 @@ bool NonDDHelper::GetNonDDEligibilityStatus() const {
                     " NonDDHelper::GetNonDDEligibilityStatus encountered exception", {HERE}, [&] {
                         if (!IsOn("EnabledV2")) return;
                         std::string decided;
-                        if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded()) {
+                        const ReadWatch reads;
+                        if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded() && !reads.Failed()) {
                             SetNonDDEligibilityStatus();
                         }
                         is = PreferenceIsSet(eligible);
@@ -204,7 +206,9 @@ bool NonDDHelper::GetNonDDEligibilityStatus() const {
 void NonDDHelper::SetNonDDEligibilityStatus() const {
     LogEncountered("NonDDHelper::SetNonDDEligibilityStatus", {HERE}, [] {
         if (!IsOn("EnabledV2")) return;
+        const ReadWatch reads;
         const Verdict verdict = Judge();
+        if (reads.Failed()) return; // the verdict is stored for good
         Trace(verdict.line);
         if (verdict.outcome) TrackCheck(verdict.outcome);
         DBPreferences::SetCompanyDBPreference(eligible, verdict.eligible ? "1" : "0");

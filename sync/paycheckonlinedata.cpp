@@ -2,6 +2,7 @@
 
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
+#include "host/storehost/failedreads.h"
 #include "include/foundation/deletedlogs.h"
 
 #include <memory>
@@ -82,8 +83,10 @@ Util::Status PaycheckOnlineData::ProcessQuery(DQE::IDBDynamicCannedQuery* query,
 
 Util::Status PaycheckOnlineData::GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) {
     ids.clear();
+    const ReadWatch reads;
     CWendraDeletedItemsLog log;
     for (std::uint32_t id = log.FirstPaycheck(); id != 0; id = log.NextPaycheck()) ids.push_back(id);
+    if (reads.Failed()) return Util::Status::GetFailed();
     Util::Status status = ids.empty() ? Util::Status::NothingToDo : Util::Status::Done;
     if (ids.empty()) {
         status.SetMessage("Found no deleted paychecks for usage reporting");

@@ -55,9 +55,8 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() {
     if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
-        CPayrollDynPrefs& preferences = *GetPPayrollDynPrefs();
-        preferences.SetWendraSendFullPaycheckMods(1);
-        if (!preferences.GetWendraSendFullPaycheckMods()) return false; // changed pay would stay here, and count as sent
+        // Without the flag changed pay would stay here, and count as sent.
+        if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
         m_bSkipDirectDeposit = true;
     }
     for (const PendingTxEntry& pending : m_uploadDataInfo.m_pToSendPaychecks) {

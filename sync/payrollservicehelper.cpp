@@ -7,6 +7,7 @@
 #include "host/ledgerentries/resources.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "include/foundation/deletedlogs.h"
@@ -87,7 +88,9 @@ std::int32_t RunMarking(CPayrollTransaction* paycheck, Process process) {
     EmployeeManagement::PayrollTransactionProxy proxy(*paycheck, StoredRecord(paycheck));
     std::vector<Util::Status> results;
     PaycheckMarkingProcessor processor;
+    const ReadWatch reads;
     (processor.*process)(proxy, results);
+    if (reads.Failed()) return RESULT_NOT_PREPARED; // the host gives the edit up
     return processor.AllStatusesSucceeded(results) ? 0 : E_FAIL;
 }
 
@@ -128,6 +131,7 @@ std::uint8_t GiveText(std::int32_t entry, char* text) {
 
 std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
     CPayrollTransaction& transaction = *m_pTransaction;
+    const ReadWatch reads; // without the state of the services the transaction would be stored unmarked
     const bool isPaycheck = transaction.GetView() == TVIEW_PAYCHECK;
     const DateType32 date = ReportingDate(transaction);
     const bool deposit = IsPaidByDeposit(transaction);
@@ -142,7 +146,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
         if (!deposit && ShouldTakeBack()) TakeOffService(transaction);
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
-    return 0;
+    return reads.Failed() ? RESULT_NOT_PREPARED : 0;
 }
 
 bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
@@ -205,7 +209,9 @@ std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
 // --- voiding and deleting
 
 std::int32_t CPayrollServiceHelper::Void() {
-    return PSRestrictVoidTx(m_pTransaction->GetTEditHandle()) ? RESULT_VOID_REFUSED : 0;
+    const ReadWatch reads;
+    if (PSRestrictVoidTx(m_pTransaction->GetTEditHandle())) return RESULT_VOID_REFUSED;
+    return reads.Failed() ? E_FAIL : 0;
 }
 
 void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle()); }
@@ -213,8 +219,10 @@ void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDia
 // The deletion of a payment that was posted and never acknowledged could not be told: its ID may be unknown to the
 // service, or soon be that of a withdrawal. The next send settles it.
 std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
+    const ReadWatch reads;
     if (MustAwaitAnswer(*m_pTransaction)) return RESULT_WAS_SENT;
     const std::int32_t result = _PreLockValidateForDelete();
+    if (reads.Failed()) return E_FAIL;
     if (result < 0 || IsPaycheckView(m_pTransaction->GetView()) || !IsProtected(m_pTransaction)) return result;
     return WendraTargEverAcked(&m_pTransaction->GetAccountLine()) ? result : RESULT_WAS_SENT;
 }
@@ -230,7 +238,9 @@ std::int32_t CPayrollServiceHelper::_PreLockValidateForDelete() {
 }
 
 std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
+    const ReadWatch reads;
     const bool hears = EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddTransToDeletedLog();
+    if (reads.Failed()) return E_FAIL;
     if (!hears || PayrollServiceDownloadingData() || IsPaycheckView(m_pTransaction->GetView())) return 0;
     const std::uint32_t id = m_pTransaction->GetPayrollServiceID();
     if (id == 0 || !WendraTargEverAcked(&m_pTransaction->GetAccountLine())) return 0;
@@ -266,8 +276,10 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
     std::uint8_t overridable = 0;
+    const ReadWatch reads;
     const std::int32_t result =
         PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);
+    if (reads.Failed()) return E_FAIL;
     if (result >= 0 || !overridable) return result;
     const auto reason = result == DATE_LATE               ? TXNCONFIRM_DATE_FIRST
                         : result == DATE_FIRST_OF_QUARTER ? TXNCONFIRM_DATE_SECOND

@@ -85,8 +85,7 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
     if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::uint32_t firstFree = counters.GetServerNextPayrollTxID();
-    if (counters.GetLocalNextPayrollTxID() < firstFree) counters.SetLocalNextPayrollTxID(firstFree);
-    if (counters.GetLocalNextPayrollTxID() < firstFree) return false; // it could not be stored
+    if (counters.GetLocalNextPayrollTxID() < firstFree && !counters.SetLocalNextPayrollTxID(firstFree)) return false;
     const auto renumber = [this](std::uint32_t line) {
         return ChangeLocked(line, std::make_unique<SetPayrollTargServiceIDUnit>(false, 0));
     };

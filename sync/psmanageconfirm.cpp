@@ -77,9 +77,9 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     if (confirmed) {
         RecordStatus(6, PSStatSuccess);
         good = UpdateTokenAndIds(response, true);
-        CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
+        good = CWendraDeletedItemsLog().ClearUpTo(lastDeleted_) && good;
     }
-    Finish(message, good);
+    good = Finish(message, good) && good;
     const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : good ? PSStatSuccess : PSStatNotProcessed;
     RecordStatus(confirmed ? 10 : 6, result);
     return result;
@@ -94,11 +94,9 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
         good = TakeBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
         RecordStatus(5, PSStatSuccess);
-        good = UpdateTokenAndIds(response, true);
-        if (good) CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
+        good = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
     }
-    Finish({}, false);
-    return good;
+    return Finish({}, false) && good;
 }
 
 // --- progress
@@ -129,7 +127,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     HostTransaction transaction;
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    prefs.SetWendraSendCompanyInfo(0);
+    const bool companyConfirmed = prefs.SetWendraSendCompanyInfo(0);
     const auto confirmAll = [&](std::uint32_t count, auto confirmOne) {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!confirmOne(i)) return false;
@@ -144,11 +142,10 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         confirmAll(sent.GetNumPayrollItemMod(),
                    [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
     if (!records || !ConfirmAllPayrollTxSent(sent, true) || !ConfirmPayChecksSent(sent, true)) return false;
-    CWendraVoidPaycheckLog().ClearUpTo(lastVoided_);
-    prefs.SetWendraSendFullPaycheckMods(0);
-    DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false");
-    SetOnlinePayrollServiceInfoReset(false);
-    return transaction.End();
+    const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(lastVoided_) && prefs.SetWendraSendFullPaycheckMods(0) &&
+                         DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
+    if (cleared) SetOnlinePayrollServiceInfoReset(false);
+    return transaction.End() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {

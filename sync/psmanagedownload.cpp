@@ -31,11 +31,11 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     noService = NoServiceIsInUse();
     const bool wanted = background || !noService ||
                         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    const PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
+    PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
     const bool good = PSStatusLog::IsStatusOK(result);
     if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem); // its filling renumbers them
-    Finish(message, good);
-    if (result != PSStatSuccess) RecordStatus(good ? 5 : 10, result);
+    if (!Finish(message, good)) result = PSStatNotProcessed;
+    if (result != PSStatSuccess) RecordStatus(PSStatusLog::IsStatusOK(result) ? 5 : 10, result);
     return result;
 }
 

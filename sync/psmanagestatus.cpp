@@ -6,8 +6,8 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/texts.h"
-#include "host/hostbase/transactions.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/companyfile.h"
 #include "host/wageassets/resources.h"
 #include "include/exchange/pspalvosession.h"
 #include "include/foundation/psids.h"
@@ -81,9 +81,10 @@ NextIds IdsOf(const OEPayrollUpdateRs& response, const CPayrollDynPrefs& prefs) 
             NextId(response.GetPayrollItemNextID(), static_cast<std::uint32_t>(prefs.GetServerNextPayrollItemID()))};
 }
 
-void StoreToken(const OEString& token, CPayrollDynPrefs& prefs) {
-    if (token.IsEmpty() || IsOfxMarker(token) || token == "-1") return; // would count as never synchronised
-    prefs.SetWendraToken(token.View());
+// Any other token would count as never synchronised.
+bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
+
+void ShareToken(const OEString& token) {
     if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
         PSWriteSharedInfo(lastToken, record->GetEsWendraUserID(), token.GetText());
 }
@@ -94,10 +95,11 @@ void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, kind, code);
 }
 
-void CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
-    if (recovered) GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
-    PrefsWriteAll(2);
+bool CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
+    const bool stateStored = !recovered || GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
+    const bool preferencesStored = PrefsWriteAll(2);
     if (!message.IsEmpty()) MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), messages, message.View());
+    return stateStored && preferencesStored;
 }
 
 // The tax service's outcome counts first.
@@ -144,30 +146,35 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
             Util::Ops::Verify("!ofxDt.IsEmpty()", HERE);
             return Recorded(PSStatNotProcessed, reason);
         }
-        GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day));
+        if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day))) return Recorded(PSStatNotProcessed, reason);
     }
     return Recorded(PSStatSuccess, reason);
 }
 
 bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds) {
-    HostTransaction transaction;
+    StoreTransaction transaction; // token and IDs are stored together or not at all
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const NextIds ids = IdsOf(*response, prefs);
     if (!ids.Fit()) return false;
     const auto employee = static_cast<std::int16_t>(ids.employee);
     const auto payCheck = static_cast<std::uint32_t>(ids.payCheck);
-    prefs.SetServerNextPayCheckID(payCheck);
-    prefs.SetServerNextPayrollTxID(static_cast<std::uint32_t>(ids.payrollTx));
-    prefs.SetServerNextEmployeeID(employee);
-    prefs.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.payrollItem));
-    if (raiseLocalIds && !DebugIgnoreServerIDs()) {
-        if (prefs.GetLocalNextEmployeeID() < employee) prefs.SetLocalNextEmployeeID(employee);
-        if (prefs.GetLocalNextPayCheckID() < payCheck) prefs.SetLocalNextPayCheckID(payCheck);
+    if (!prefs.SetServerNextPayCheckID(payCheck) ||
+        !prefs.SetServerNextPayrollTxID(static_cast<std::uint32_t>(ids.payrollTx)) ||
+        !prefs.SetServerNextEmployeeID(employee) ||
+        !prefs.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.payrollItem))) {
+        return false;
     }
-    StoreToken(response->GetToken(), prefs);
+    if (raiseLocalIds && !DebugIgnoreServerIDs()) {
+        if (prefs.GetLocalNextEmployeeID() < employee && !prefs.SetLocalNextEmployeeID(employee)) return false;
+        if (prefs.GetLocalNextPayCheckID() < payCheck && !prefs.SetLocalNextPayCheckID(payCheck)) return false;
+    }
+    const OEString token = response->GetToken();
+    if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
         "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee, ids.payCheck,
         ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
-    return transaction.End();
+    if (!transaction.End()) return false;
+    if (IsRealToken(token)) ShareToken(token); // only now: the shared file must never be ahead of the company file
+    return true;
 }

@@ -5,6 +5,7 @@
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/results.h"
 #include "include/foundation/deletedlogs.h"
@@ -111,6 +112,7 @@ DateType32 FileQuarterStart(DateType32 wanted) {
 } // namespace
 
 bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
+    const ReadWatch reads; // what could not be read would be left out, and then confirmed as sent
     const UploadLevel level; // one for all that is written
     m_bUploadBuilt = true;
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
@@ -125,6 +127,10 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     }
     paychecksTravel_ = request->GetNumPayrollRun() != 0;
     AddOfxDeletedRecords(*request);
+    if (reads.Failed()) {
+        m_hrStatus = E_FAIL;
+        return false;
+    }
     AddOfxRiskEngineSessionId(*request);
     return true;
 }

@@ -76,15 +76,12 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     prefs.SetPhoneNum("(212) 555-0100");
     prefs.SetUseClasses(1);
     prefs.SetWarnDupCheck(1);
-    PrefsWriteAll(2);
 
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     CoPayAcct bank;
     std::strcpy(bank.bankName, profile.bank);
     std::memcpy(bank.routingNumber, "021000021", 9);
     std::strcpy(bank.accountNumber, "200300400");
-    payroll.SetServiceBankAccount(bank);
-    payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr);
     AContact contact;
     std::strcpy(contact.text, "Rosa Albers");
     std::strcpy(contact.firstName, "Rosa");
@@ -92,13 +89,12 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     std::strcpy(contact.title, "Owner");
     std::strcpy(contact.phone, "(212) 555-0100");
     std::strcpy(contact.eMail, "office@example.com");
-    payroll.SetContact(contact);
-    payroll.SetPrincipalName("Rosa Albers");
-    payroll.SetPrincipalFirstName("Rosa");
-    payroll.SetPrincipalLastName("Albers");
-    payroll.SetPrincipalTitle("Owner");
-    payroll.SetTaxPaymentFrequency(2);
-    GetPDynPrefs()->SetEmailAddress("office@example.com");
+    const bool stored = PrefsWriteAll(2) && payroll.SetServiceBankAccount(bank) &&
+                        payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
+                        payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
+                        payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
+                        payroll.SetTaxPaymentFrequency(2) && GetPDynPrefs()->SetEmailAddress("office@example.com");
+    if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
 }
 
 // All in one host transaction: a company that could not be written whole isn't there at all.

@@ -105,7 +105,9 @@ void GiveServices() {
     PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
     const DateType32 lastOld = LatestPayDate(LatestPayDate());
     const DateType32 first = lastOld.IsZero() ? GetSystemDate() : IncDate(lastOld);
-    GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0));
+    if (!GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0))) {
+        throw StoreError(StoreError::Kind::Failed, "The start of the company's tax service could not be stored.");
+    }
     Number<CPayrollEmployee>(GetNameListPtr(), 3);
     Number<CCPayItem>(GetPayItemListPtr(), 0);
     MarkPaychecksFrom(first);

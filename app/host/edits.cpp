@@ -5,6 +5,7 @@
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "include/foundation/deletedlogs.h"
 #include "include/foundation/psmark.h"
@@ -124,9 +125,10 @@ EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     if (!lock) return InUse();
     StoreTransaction edit; // nobody begins to use it now
     if (!edit) return Failed();
+    const ReadWatch reads; // the record may be in use, or known to the service
     if (isUsed()) return {EditOutcome::Refused, 0, record.GetName().str() + " is in use and can only be made inactive."};
     const std::int16_t id = record.GetPayrollServiceID();
-    if ((id != 0 && !log(id)) || !record.DeleteElement()) return Failed();
+    if ((id != 0 && !log(id)) || reads.Failed() || !record.DeleteElement()) return Failed();
     return Finish(edit);
 }
 

@@ -2,6 +2,7 @@
 // What the payroll service must hear of and the company file no longer shows: records that were deleted after the
 // service learned of them, and the tax lines of voided paychecks. Both logs stand in the company file until an upload
 // was confirmed. The objects are cheap views of them, each with a place of its own.
+// A walk also ends at an entry that cannot be read; whoever needs all entries walks under a ReadWatch.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/rawrecord.h"
@@ -58,8 +59,8 @@ public:
     void ClearAll() override;
 
     // What the service has been told goes; what others have deleted since stays for the next upload.
-    std::uint32_t LastEntry() const { return key_.GetLastRecNum(); }
-    void ClearUpTo(std::uint32_t entry);
+    std::uint32_t LastEntry() const { return key_.GetLastRecNum().value_or(0); }
+    bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
 
 private:
     bool ElementExists(std::int32_t id, DeletedItemTypeType kind) const;
@@ -89,8 +90,8 @@ public:
     WendraPaycheckTaxLineTag* First() { return Read(key_.First()); }
     WendraPaycheckTaxLineTag* Next() { return Read(key_.Next()); }
     void ClearAll();
-    std::uint32_t LastEntry() const { return key_.GetLastRecNum(); }
-    void ClearUpTo(std::uint32_t entry);
+    std::uint32_t LastEntry() const { return key_.GetLastRecNum().value_or(0); }
+    bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
 
     // Brings the log of a company file with an older data version into today's form. False = it stayed as it was.
     bool UpdateData(std::uint32_t dataVersion);

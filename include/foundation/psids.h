@@ -26,9 +26,10 @@ std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter);
 std::int32_t ModifiedPayrollItemAssignPSIDs(std::uint32_t modifiedAfter);
 bool ShouldAssignEmployeePSIDs();
 
-// --- counters
-void SetDefaultServerIDs(bool forceInit); // those that are 0, or all, to the first ID
-void ResetServerNextIDs();                // the service knows nothing any more
+// --- counters; false = nothing was stored
+bool SetDefaultServerIDs(bool forceInit); // those that are 0, or all, to the first ID
+bool ResetServerNextIDs();                // the service knows nothing any more
+bool ResetTokenAndServerNextIDs();
 
 // --- verification; findings go to ProblemCheckpoint, true = there is a problem
 bool PSVerifyLocalNextWendraIDs(bool fix);

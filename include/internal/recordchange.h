@@ -4,6 +4,7 @@
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/change.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 
 #include <cstdint>
 #include <utility>
@@ -57,7 +58,8 @@ RecordChange ChangeRecord(Element& record, Edit edit) {
     if (!lock) return RecordChange::InUse;
     HostTransaction transaction;
     if (!transaction) return RecordChange::NotStarted;
-    if (!edit() || (record.NeedsToBeWritten() && !record.WriteToDisk(2))) {
+    const ReadWatch reads; // an edit that could not read all it needs may have left something out
+    if (!edit() || reads.Failed() || (record.NeedsToBeWritten() && !record.WriteToDisk(2))) {
         transaction.Abort();
         record.ClearNeedsToBeWritten();
         return RecordChange::Failed;
@@ -73,7 +75,8 @@ bool ChangeLine(std::uint32_t line, TViewType view, Edit edit) {
     if (!stored) return false;
     HostTransaction transaction;
     if (!transaction) return false;
-    if (edit(*stored) && change.EndWithoutRippleOnAccnts()) return transaction.End();
+    const ReadWatch reads;
+    if (edit(*stored) && !reads.Failed() && change.EndWithoutRippleOnAccnts()) return transaction.End();
     transaction.Abort();
     return false;
 }

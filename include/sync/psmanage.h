@@ -113,7 +113,7 @@ private:
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
     static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
     // Keeps the payroll preferences, and tells the user what the service has sent besides.
-    static void Finish(const OEString& message, bool recovered);
+    static bool Finish(const OEString& message, bool recovered); // false = a preference was not stored
 
     COfxPayrollQueue* m_pQueue;
     std::int32_t m_nDone = 0; // records of the response that is being processed

@@ -13,6 +13,8 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "include/foundation/deletedlogs.h"
+#include "include/rules/restrictiongate.h"
+#include "include/service/derozurirav.h"
 #include "include/sync/payrollservicehelper.h"
 #include "tests/fixture/fixture.h"
 
@@ -221,6 +223,30 @@ TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
     EXPECT_TRUE(host::SavePayItem(item));
     EXPECT_EQ(CCPayItem(item.GetRecNum()).GetToSend(), 1);
     EXPECT_EQ(host::DeletePayItem(item).outcome, EditOutcome::Refused);
+}
+
+TEST_F(Edits, NothingSlipsPastTheServiceWhileItsRecordCannotBeRead) {
+    ServiceHasAll();
+    desk.AllowBoxes();
+    CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
+    fresh.SetName("Ida Brandt");
+    ASSERT_TRUE(host::SaveEmployee(fresh));
+    const std::uint32_t sent = Find("onlineState = 2");
+    const std::string before = WholeFile();
+
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw", .record = 1000}, -1);
+    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+    EXPECT_FALSE(host::DeleteTransaction(*Open(sent)));
+    EXPECT_FALSE(host::VoidTransaction(*Open(sent)));
+    EXPECT_FALSE(host::SaveTransaction(*host::CopyPaycheck(sent)));
+    EXPECT_FALSE(host::DeleteEmployee(fresh));
+    EXPECT_EQ(Difference(WholeFile(), before), "");
+
+    ClearRefusals();
+    EXPECT_TRUE(host::DeleteEmployee(fresh));
+    EXPECT_NE(CWendraDeletedItemsLog().FirstEmp(), 0);
 }
 
 TEST_F(Edits, SomebodyElsesRecordIsLeftAlone) {

@@ -1,6 +1,7 @@
 #include "include/foundation/deletedlogs.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/refuse.h"
 #include "tests/fixture/fixture.h"
 
@@ -47,6 +48,31 @@ TEST_F(DeletedLogs, AFailedWriteIsTold) {
     WendraPaycheckTaxLineTag line;
     EXPECT_FALSE(CWendraVoidPaycheckLog().Append(&line));
     EXPECT_TRUE(CWendraDeletedItemsLog().AppendEmp(7));
+}
+
+TEST_F(DeletedLogs, AFailedReadIsNotTheEndOfTheLog) {
+    CWendraDeletedItemsLog log;
+    WendraPaycheckTaxLineTag line{.payItem = 3};
+    ASSERT_TRUE(log.AppendEmp(7) && log.AppendEmp(8) && CWendraVoidPaycheckLog().Append(&line));
+
+    Refuse(StoreOperation::Read, {.table = "raw", .record = 1});
+    const ReadWatch reads;
+    EXPECT_EQ(log.FirstEmp(), 0); // the entry is not skipped
+    EXPECT_TRUE(reads.Failed());
+
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    EXPECT_EQ(DBKey(325).First(), dbUnreadable);
+    line.payItem = 4;
+    EXPECT_FALSE(CWendraVoidPaycheckLog().Append(&line)); // would replace the first line
+    EXPECT_FALSE(log.AppendEmp(9));
+    EXPECT_FALSE(log.ClearUpTo(2));
+    EXPECT_FALSE(CWendraVoidPaycheckLog().UpdateData(699));
+    ClearRefusals();
+
+    Refuse(StoreOperation::Write, {.table = "raw", .record = 2});
+    EXPECT_FALSE(log.ClearUpTo(2));
+    EXPECT_EQ(log.FirstEmp(), 7);
+    EXPECT_EQ(CWendraVoidPaycheckLog().First()->payItem, 3);
 }
 
 TEST_F(DeletedLogs, VoidedLinesComeBackWithoutTheirFlags) {

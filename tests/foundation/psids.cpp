@@ -227,6 +227,35 @@ TEST_F(ServiceIDs, BadNumbersOfEmployeesAreReplaced) {
     EXPECT_EQ(CPayrollEmployee(Employee(1)).GetPayrollServiceID(), -1);
 }
 
+TEST_F(ServiceIDs, ARepairThatIsNotCommittedIsNotReportedAsDone) {
+    ASSERT_TRUE(EmployeeAssignPSIDs(false, false));
+    SetEmployee(2, -5, false);
+    // Each commit of the repair fails in turn; the last one is the outermost.
+    std::vector<std::string> findings;
+    for (std::int32_t skip = 0;; ++skip) {
+        Refuse(StoreOperation::End, {}, 1, 3, skip);
+        EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
+        if (HasRefusals()) break;
+        findings = Findings();
+        const bool repaired = CPayrollEmployee(Employee(2)).GetPayrollServiceID() > 0;
+        ASSERT_EQ(findings.back().starts_with("Assigned"), repaired) << skip;
+        SetEmployee(2, -5, false);
+        ClearRefusals();
+    }
+    ASSERT_FALSE(findings.empty());
+    EXPECT_EQ(findings.back(), "The repair could not be stored.");
+}
+
+TEST_F(ServiceIDs, CountersAreResetTogetherOrNotAtAll) {
+    Counters().SetWendraToken("17");
+    Counters().SetServerNextEmployeeID(9);
+    Refuse(StoreOperation::Write, {.table = "ServerNextPayCheckID"}, -1);
+    EXPECT_FALSE(SetDefaultServerIDs(true));
+    EXPECT_FALSE(ResetTokenAndServerNextIDs());
+    EXPECT_EQ(Counters().GetServerNextEmployeeID(), 9);
+    EXPECT_EQ(Counters().GetWendraToken(), "17");
+}
+
 TEST_F(ServiceIDs, PayrollItemsWithTheSameNumberAreOnlyReported) {
     ASSERT_TRUE(PayrollItemAssignPSIDs(false, false));
     const std::int16_t next = Counters().GetLocalNextPayrollItemID();

@@ -7,11 +7,13 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
+#include "host/hostbase/rawrecord.h"
 #include "host/hostbase/transactions.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "include/internal/servicerecordchange.h"
 #include "include/service/behaviours.h"
 #include "include/service/derozurirav.h"
 #include "include/service/flexsubs.h"
@@ -156,6 +158,48 @@ TEST_F(Features, ChangeNothingWhileTheRecordIsInUse) {
 }
 
 // The service's answers bring statuses that nobody here may know.
+TEST_F(Features, AreNotRememberedFromARecordThatCannotBeRead) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
+    ESGService::ResetServicesCache();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    GetFeatureActivationStatus(FeatureTFP);
+    EXPECT_TRUE(SubscriptionDrivenBehaviors().ShouldAddEmployeeToDeletedLog());
+    ClearRefusals();
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_ACTIVE);
+}
+
+TEST_F(Features, AreNotRememberedWhileNoCompanyIsOpen) {
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    host::CloseCompany();
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_INACTIVE);
+    EXPECT_EQ(CachedServiceRecord(FSService{4}, false), nullptr);
+    CompanyFile::Open(Company(), "Rosa");
+    EXPECT_NE(CachedServiceRecord(FSService{4}, false), nullptr);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_ACTIVE);
+}
+
+TEST_F(Features, ThatAnotherUserHasNotedAsAvailableStayNoted) {
+    const auto storedRecord = [] {
+        const DBRecord record(1, 48, 1000);
+        std::string bytes(record.GetSize(), '\0');
+        EXPECT_EQ(record.Read(bytes.data(), record.GetSize()), dbFound);
+        return bytes;
+    };
+    const auto noteOnly = [](unsigned char firstFlags) {
+        const unsigned char flags[10] = {firstFlags};
+        ASSERT_TRUE(ChangeServiceRecord([&](auto& record) { return record.SetEsFeatureUsageFlag(flags); }));
+    };
+    noteOnly(1 << FeatureWC);
+    const std::string theirs = storedRecord();
+    noteOnly(0);
+    ASSERT_TRUE(DBRecord(1, 48, 1000).Write(theirs.data(), static_cast<std::uint32_t>(theirs.size())));
+    ASSERT_FALSE(HasFeatureBeenAvailable(FeatureWC)); // this process has not seen it yet
+
+    EXPECT_TRUE(UpdateFeaturesBeenAvailable());
+    EXPECT_TRUE(HasFeatureBeenAvailable(FeatureSF));
+    EXPECT_TRUE(HasFeatureBeenAvailable(FeatureWC));
+}
+
 TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
     const std::int32_t features = CachedClassicServiceRecord()->GetNumFeatures();
     PSOnStatusChange(FeatureDD4V, 9, 0); // not in the record yet

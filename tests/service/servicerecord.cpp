@@ -143,6 +143,50 @@ TEST_F(ServiceRecord, ThatCannotBeReadIsNeverOverwritten) {
     EXPECT_NE(CachedClassicServiceRecord(), nullptr);
 }
 
+TEST_F(ServiceRecord, ACopyOfTheCachedOneHasItsDataAndNeedsTheLock) {
+    const Record first = Fetch();
+    SetKey(*first, "4KEY");
+    ASSERT_EQ(first->Write(), 0);
+
+    ClassicPayrollService copy(*CachedClassicServiceRecord()), assigned;
+    assigned = *CachedClassicServiceRecord();
+    for (ClassicPayrollService* record : {&copy, &assigned}) {
+        EXPECT_STREQ(record->GetEsServiceKey(), "4KEY");
+        EXPECT_EQ(record->Write(), serviceNotLocked);
+    }
+    EXPECT_STREQ(CachedClassicServiceRecord()->GetEsServiceKey(), "4KEY");
+}
+
+TEST_F(ServiceRecord, ThatAnotherUserHasJustCreatedIsNotReplaced) {
+    const DBRecord stored(1, 48, 1000);
+    const Record first = Fetch();
+    SetKey(*first, "4THEIRS");
+    ASSERT_EQ(first->Write(), 0);
+    std::string theirs(stored.GetSize(), '\0');
+    ASSERT_EQ(stored.Read(theirs.data(), stored.GetSize()), dbFound);
+
+    // This process finds no record and gets a new object; then the other user's record appears.
+    const auto loseTheRace = [&] {
+        stored.Delete();
+        ESGService::ResetServicesCache();
+        EXPECT_EQ(CachedServiceRecord(FSService{4}, false), nullptr);
+        Record fresh = Fetch();
+        stored.Write(theirs.data(), static_cast<std::uint32_t>(theirs.size()));
+        return fresh;
+    };
+    loseTheRace();
+    EXPECT_STREQ(CachedClassicServiceRecord()->GetEsServiceKey(), "4THEIRS");
+    loseTheRace();
+    EXPECT_STREQ(Fetch()->GetEsServiceKey(), "4THEIRS");
+    EXPECT_EQ(loseTheRace()->Write(), serviceNotWritten);
+
+    const Record locked = loseTheRace();
+    LockReturnInfoType lock;
+    ASSERT_EQ(locked->AcquireLock(&lock), 0);
+    EXPECT_STREQ(locked->GetEsServiceKey(), "4THEIRS");
+    EXPECT_EQ(HeldLocks().size(), 1u);
+}
+
 TEST_F(ServiceRecord, AnnouncesAChangedLevelBeforeItHasIt) {
     struct Listener : CNotify<CNotifyServiceLevelChanged> {
         void OnNotify(const CNotifyServiceLevelChanged* change) override {

@@ -128,6 +128,19 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     EXPECT_TRUE(good);
 }
 
+TEST_F(WholeSend, ADeletionThatCannotBeReadIsNotClearedUnsent) {
+    CWendraDeletedItemsLog().AppendPaycheck(40000);
+    const std::int64_t waiting = Waiting();
+    Refuse(StoreOperation::Read, {.table = "raw", .record = 1}, -1);
+    EXPECT_EQ(Send(), "");
+    EXPECT_FALSE(good);
+    EXPECT_EQ(Waiting(), waiting);
+
+    ClearRefusals();
+    EXPECT_EQ(service.ValueOf(Send(), "PAYCHKDELID"), "40000");
+    EXPECT_TRUE(good);
+}
+
 TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 5000 + rec WHERE view = 21").Step();
     CWendraDeletedItemsLog().AppendPaycheck(40000);

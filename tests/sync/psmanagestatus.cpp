@@ -67,6 +67,19 @@ TEST_F(ServiceAnswerTest, WhatCannotBeStoredChangesNothing) {
     EXPECT_NE(prefs.GetServerNextPayCheckID(), 400u);
 }
 
+TEST_F(ServiceAnswerTest, TokenAndNextIDsAreStoredTogetherOrNotAtAll) {
+    for (const char* field : {"ServerNextPayCheckID", "ServerNextPayrollTxID", "ServerNextEmployeeID",
+                              "ServerNextPayrollItemID", "LocalNextEmployeeID", "LocalNextPayCheckID", "WendraToken"}) {
+        Refuse(StoreOperation::Write, {.table = field});
+        EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true)) << field;
+        EXPECT_EQ(prefs.GetWendraToken(), "17") << field;
+        EXPECT_NE(prefs.GetServerNextPayCheckID(), 400u) << field;
+    }
+    char shared[32];
+    PSReadSharedInfo(128, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
+    EXPECT_STRNE(shared, "21");
+}
+
 TEST_F(ServiceAnswerTest, DirectDepositModes) {
     struct Case {
         std::uint16_t mode;
