@@ -1,10 +1,14 @@
 #pragma once
 // From a support reset until the next accepted upload, the service's next IDs say nothing about what was sent before.
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 
 #include <string>
 
+// Also when that cannot be read: the next IDs are then no proof either.
 inline bool SupportResetIsInEffect() {
     std::string reset;
-    return DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset).Succeeded() && reset == "true";
+    const ReadWatch reads;
+    DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
+    return reset == "true" || reads.Failed();
 }
