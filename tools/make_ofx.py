@@ -39,6 +39,7 @@ class Table:
     def __init__(self, path):
         self.rows, self.bases, self.own_tags, self.news = [], {}, {}, []
         self.members, self.from_text = {}, set()
+        self.leading, self.words = {}, {}
         for number, line in enumerate(open(path, encoding="utf-8"), 1):
             words = line.split("#")[0].split()
             try:
@@ -53,6 +54,11 @@ class Table:
                     self.members.setdefault(words[1], []).append(" ".join(words[2:]))
                 elif words[0] == "text":
                     self.from_text.add(words[1])
+                elif words[0] == "order":
+                    for aggregate in split(words[1]):
+                        self.leading[int(aggregate)] = [int(tag) for tag in split(words[2])]
+                elif words[0] == "words":
+                    self.words[int(words[1])] = list(enumerate(split(words[3]), int(words[2])))
                 else:
                     self.rows.append(Row(words))
             except (ValueError, IndexError) as error:
@@ -61,6 +67,9 @@ class Table:
         if len({row.name for row in self.elements.values()}) != len(self.elements):
             sys.exit(f"{path}: two elements with one name")
         self.read_classes()
+        for aggregate, tags in self.leading.items():
+            if not set(tags) <= set(self.held.get(aggregate, {})):
+                sys.exit(f"{path}: the order of {aggregate} names an element that it does not hold")
 
     def read_classes(self):
         """Tags of each class, and the rows of each aggregate."""
@@ -285,12 +294,19 @@ def write_dictionary(table, out):
         bits = sum(1 << index[row.tag] for row in rows if test(row))
         return "{{" + ", ".join(f"{bits >> 64 * word & (1 << 64) - 1:#x}" for word in range(words)) + "}}"
 
-    out.write("constexpr Element elements[] = {\n")
+    for tag, pairs in table.words.items():
+        entries = ", ".join(f'{{"{number}", "{word}"}}' for number, word in pairs)
+        out.write(f"constexpr Word words{tag}[] = {{{entries}}};\n")
+    for tag, leading in table.leading.items():
+        out.write(f"constexpr std::uint16_t leading{tag}[] = {{{', '.join(map(str, leading))}}};\n")
+    out.write("\nconstexpr Element elements[] = {\n")
     for tag in tags:
         row = table.elements[tag]
         kind = "Aggregate" if row.kind == "list" else row.kind.capitalize()
         secret = str(row.secret).lower()
-        out.write(f'    {{{tag}, Kind::{kind}, {secret}, {len(row.name)}, "{row.name}", "</{row.name}>"}},\n')
+        spelled = f"words{tag}" if tag in table.words else "{}"
+        out.write(f'    {{{tag}, Kind::{kind}, {secret}, {len(row.name)}, "{row.name}", "</{row.name}>", '
+                  f'{spelled}}},\n')
     out.write("};\n\nconstexpr Aggregate aggregates[] = {\n")
     places = [0] * (tags[-1] + 1)
     classes = sorted(table.tags)
@@ -300,10 +316,11 @@ def write_dictionary(table, out):
         rows = table.held.get(tag, {}).values()
         name = table.class_of[tag]
         made = "nullptr" if tag == OFX else f"[]() -> OEDataObj* {{ return new {name}({tag}); }}"
+        leading = f"leading{tag}" if tag in table.leading else "{}"
         out.write(f"    {{{tag}, {classes.index(name)}, {mask(rows, lambda row: True)},\n"
                   f"     {mask(rows, lambda row: row.kind == 'list')},\n"
                   f"     {mask(rows, lambda row: row.required != '-')},\n"
-                  f"     {mask(rows, lambda row: row.required == 'file')}, {made}}},\n")
+                  f"     {mask(rows, lambda row: row.required == 'file')}, {made}, {leading}}},\n")
     out.write("};\n\n")
     of_tag = [0] * len(places)
     for tag, number in index.items():
@@ -316,7 +333,7 @@ def write_dictionary(table, out):
 
 
 def write_grammar(table, stub_path, declaration, out):
-    """Aggregates hold their values first, then their aggregates, then their lists, each by tag."""
+    """Aggregates hold their leading elements, then their values, their aggregates and their lists, each by tag."""
     rank = {"aggregate": 1, "list": 2}
     out.write(open(declaration, encoding="utf-8").read() + "<!DOCTYPE OFX [\n")
     for entity, number in (("lt", 60), ("gt", 62), ("amp", 38)):
@@ -329,6 +346,8 @@ def write_grammar(table, stub_path, declaration, out):
                 out.write(f"<!ELEMENT {first.name} - O (#PCDATA)>\n")
             continue
         rows = sorted(table.held.get(tag, {}).values(), key=lambda row: (rank.get(row.kind, 0), row.tag))
+        leading = [table.held[tag][element] for element in table.leading.get(tag, [])]
+        rows = leading + [row for row in rows if row not in leading]
         marks = [("*" if row.kind in ("list", "texts") else "" if row.required == "file" else "?") for row in rows]
         content = ", ".join(row.name + mark for row, mark in zip(rows, marks))
         out.write(f"<!ELEMENT {first.name} - - ({content})>\n")

@@ -4,6 +4,7 @@
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/testhooks.h"
 
+#include <algorithm>
 #include <cstring>
 #include <new>
 #include <utility>
@@ -31,17 +32,31 @@ public:
 
     bool WriteContent(const OEDataObj& object) {
         const OEContent& content = object.GetContent();
+        const ofx::Aggregate* const aggregate = ofx::FindAggregate(object.GetType());
+        if (!aggregate || aggregate->leading.empty()) return WriteElements(content, [](OETagID) { return true; });
+        const auto leading = aggregate->leading;
         bool good = true;
-        for (const OEContent::Value& value : content.values) {
-            const ofx::Element* const element = ofx::FindElement(value.tag);
-            if (element) WriteValue(*element, content.TextOf(value));
-            else good = false;
-        }
-        for (const OEContent::Child& child : content.children) good = Write(*child.object) && good;
-        return good;
+        for (const OETagID next : leading)
+            good = WriteElements(content, [next](OETagID tag) { return tag == next; }) && good;
+        const auto isOther = [leading](OETagID tag) { return std::ranges::find(leading, tag) == leading.end(); };
+        return WriteElements(content, isOther) && good;
     }
 
 private:
+    template <class Filter>
+    bool WriteElements(const OEContent& content, Filter wanted) {
+        bool good = true;
+        for (const OEContent::Value& value : content.values) {
+            if (!wanted(value.tag)) continue;
+            const ofx::Element* const element = ofx::FindElement(value.tag);
+            if (element) WriteValue(*element, element->WordFor(content.TextOf(value)));
+            else good = false;
+        }
+        for (const OEContent::Child& child : content.children)
+            if (wanted(child.object->GetType())) good = Write(*child.object) && good;
+        return good;
+    }
+
     // A text grows to at most five times its length ("&amp;").
     void WriteValue(const ofx::Element& element, std::string_view text) {
         if (text.size() > UINT32_MAX / 8) throw std::bad_alloc();

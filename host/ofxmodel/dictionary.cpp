@@ -24,6 +24,18 @@ std::uint32_t PlaceOf(std::string_view name) {
 
 } // namespace
 
+std::string_view Element::WordFor(std::string_view number) const {
+    for (const Word& known : words)
+        if (known.number == number) return known.word;
+    return number;
+}
+
+std::string_view Element::NumberFor(std::string_view word) const {
+    for (const Word& known : words)
+        if (known.word == word) return known.number;
+    return word;
+}
+
 bool Aggregate::Has(const Mask& mask, const Element& element) {
     const auto place = static_cast<std::uint32_t>(&element - elements);
     return mask[place / 64] >> place % 64 & 1;

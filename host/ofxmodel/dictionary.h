@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <span>
 #include <string_view>
 
 class OEDataObj;
@@ -12,6 +13,12 @@ namespace ofx {
 
 enum class Kind : std::uint8_t { Text, Texts, Raw, Amount, Quantity, Date, Flag, Enum, Count, Aggregate, Switch };
 
+// A coded value that the OFX standard spells as a word. Objects hold the number.
+struct Word {
+    std::string_view number;
+    std::string_view word;
+};
+
 struct Element {
     std::uint16_t tag;
     Kind kind;
@@ -19,8 +26,12 @@ struct Element {
     std::uint8_t length; // of the name
     const char* name;
     const char* endTag;
+    std::span<const Word> words;
 
     std::string_view Name() const { return {name, length}; }
+    // Both return their argument when it is not among the element's words.
+    std::string_view WordFor(std::string_view number) const;
+    std::string_view NumberFor(std::string_view word) const;
 };
 
 using Mask = std::array<std::uint64_t, 5>; // a bit for each element, in their order
@@ -33,6 +44,7 @@ struct Aggregate {
     Mask required; // in the object
     Mask wanted;   // in the file
     OEDataObj* (*make)();
+    std::span<const std::uint16_t> leading; // the elements that are written first, in this order
 
     bool Holds(const Element& element) const { return Has(holds, element); }
     bool Lists(const Element& element) const { return Has(lists, element); }

@@ -193,7 +193,7 @@ private:
             return true;
         }
         const std::size_t stop = std::min(text_.find('<', at_), text_.size());
-        const std::string_view value = Trimmed(text_.substr(at_, stop - at_));
+        const std::string_view value = element.NumberFor(Trimmed(text_.substr(at_, stop - at_)));
         at_ = stop;
         SkipEndTag(element.Name());
         if (!CanRead(element.kind, value)) {

@@ -1,5 +1,5 @@
 #pragma once
-// Reads a built text with an SGML parser of its own, against the grammar made from the table of elements.
+// Reads a built text with an SGML parser of its own.
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -10,10 +10,8 @@
 namespace sgml {
 
 // What the parser complains about, "" for a good text. Takes the text from its first "<".
-inline std::string Complaints(std::string_view text) {
+inline std::string Complaints(std::string_view text, const std::filesystem::path& grammar) {
     namespace fs = std::filesystem;
-    const fs::path grammar =
-        fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "generated/ofxmodel/payroll.dtd";
     const fs::path file = fs::temp_directory_path() / ("sgml-" + std::to_string(getpid()) + ".txt");
     std::ofstream(file, std::ios::binary) << text.substr(std::min(text.find('<'), text.size()));
     const std::string command = "onsgmls -s '" + grammar.string() + "' '" + file.string() + "' 2>&1";
@@ -28,6 +26,17 @@ inline std::string Complaints(std::string_view text) {
     }
     fs::remove(file);
     return complaints;
+}
+
+// Against the grammar made from the table of elements.
+inline std::string Complaints(std::string_view text) {
+    const std::filesystem::path build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    return Complaints(text, build / "generated/ofxmodel/payroll.dtd");
+}
+
+// Against the public DTD of the OFX standard, which knows no payroll messages.
+inline std::string ComplaintsOfTheStandard(std::string_view text) {
+    return Complaints(text, "/usr/share/libofx7/libofx/dtd/ofx160.dtd");
 }
 
 } // namespace sgml

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <random>
+#include <tuple>
 
 namespace {
 
@@ -49,7 +50,7 @@ std::string Value(ofx::Kind kind) {
     case ofx::Kind::Quantity: return "7.5";
     case ofx::Kind::Date: return "20240229000000[0:PST]";
     case ofx::Kind::Flag: return "Y";
-    case ofx::Kind::Enum: return "3";
+    case ofx::Kind::Enum: return "9"; // no element has a word for it
     case ofx::Kind::Count: return "-4";
     default: return "Fish &amp; &lt;Chips&gt; caf\xe9";
     }
@@ -64,28 +65,29 @@ const char* const payStub = "\n<I.PAYCHKID>12\n<I.CREATETIMESTAMP>1\n<I.MODTIMES
 
 // Every element that the table has below an aggregate, lists and repeated texts twice, as the builder orders them.
 void WriteAll(const ofx::Aggregate& aggregate, bool request, std::string& out) {
-    const auto each = [&](auto take) {
-        for (OETagID tag = 1; tag < 3000; ++tag)
-            if (const auto* const element = ofx::FindElement(tag); element && aggregate.Holds(*element)) take(*element);
-    };
-    each([&](const ofx::Element& element) {
-        const std::string start = "<" + std::string(element.name) + ">";
-        if (element.kind == ofx::Kind::Aggregate) return;
-        if (element.kind == ofx::Kind::Raw) out += start + payStub + "\n";
-        else out += start + Value(element.kind) + "\n";
-        if (element.kind == ofx::Kind::Texts) out += start + "second\n";
+    std::vector<const ofx::Element*> elements;
+    for (OETagID tag = 1; tag < 3000; ++tag) {
+        const ofx::Element* const element = ofx::FindElement(tag);
+        if (element && aggregate.Holds(*element)) elements.push_back(element);
+    }
+    std::ranges::stable_sort(elements, {}, [&](const ofx::Element* element) {
+        return std::tuple(std::ranges::find(aggregate.leading, element->tag), element->kind == ofx::Kind::Aggregate,
+                          aggregate.Lists(*element));
     });
-    for (const bool lists : {false, true}) {
-        each([&](const ofx::Element& element) {
-            const std::string_view name = element.name;
-            if (element.kind != ofx::Kind::Aggregate || aggregate.Lists(element) != lists) return;
-            if (aggregate.tag == ofx::OfxBlock && name.ends_with(request ? "RSV1" : "RQV1")) return;
-            for (std::int32_t i = 0; i <= lists && (i == 0 || aggregate.tag != ofx::OfxBlock); ++i) {
-                out += "<" + std::string(name) + ">\n";
-                WriteAll(*ofx::FindAggregate(element.tag), request, out);
-                out += element.endTag + std::string("\n");
-            }
-        });
+    for (const ofx::Element* const element : elements) {
+        const std::string start = "<" + std::string(element->name) + ">";
+        if (element->kind != ofx::Kind::Aggregate) {
+            out += start + (element->kind == ofx::Kind::Raw ? payStub : Value(element->kind)) + "\n";
+            if (element->kind == ofx::Kind::Texts) out += start + "second\n";
+            continue;
+        }
+        const bool messageSet = aggregate.tag == ofx::OfxBlock;
+        if (messageSet && element->Name().ends_with(request ? "RSV1" : "RQV1")) continue;
+        for (std::int32_t left = aggregate.Lists(*element) && !messageSet ? 2 : 1; left > 0; --left) {
+            out += start + "\n";
+            WriteAll(*ofx::FindAggregate(element->tag), request, out);
+            out += element->endTag + std::string("\n");
+        }
     }
 }
 
@@ -132,6 +134,46 @@ TEST_F(OfxTexts, ARequestBuiltFromObjectsIsGoodSgmlAndReadsBack) {
     ASSERT_EQ(data->GetNumEmployee(), 3u);
     EXPECT_EQ(data->GetEmployee(1)->GetEmployeeName(), "Person & Partner 2");
     EXPECT_EQ(data->GetPayrollRun(0)->GetPayCheck(2)->GetAmount(), sample::Dollars(150003));
+}
+
+TEST_F(OfxTexts, AStandardSignOnResponseIsRead) {
+    const std::string text = "<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>15500<SEVERITY>ERROR<MESSAGE>No</STATUS>"
+                             "<DTSERVER>20240131112000.000[-5:EST]<LANGUAGE>ENG</SONRS></SIGNONMSGSRSV1></OFX>";
+    ASSERT_EQ(sgml::ComplaintsOfTheStandard(text), "");
+    const Parsed parsed(text);
+    ASSERT_EQ(parsed.status, OEParseGood);
+    const OESignOnRs& signOn = *parsed.file.GetResponse(0)->GetMessageSet(0)->GetSignOnRs();
+    EXPECT_EQ(signOn.GetStatus()->GetSeverity(), 2);
+    EXPECT_EQ(signOn.GetLanguage(), "ENG");
+}
+
+TEST_F(OfxTexts, TheStandardsAggregatesAreWrittenInItsOrderAndWords) {
+    const auto status = [](const std::string& content) {
+        return "<PAYROLLTRNRS><TRNUID>1<STATUS>" + content + "</STATUS><PAYROLLRS></PAYROLLRS></PAYROLLTRNRS>";
+    };
+    const auto bank = [](const std::string& content) {
+        return "<PAYROLLUPDATEDATA><COINFOMOD><BANKACCTFROM>" + content +
+               "</BANKACCTFROM></COINFOMOD></PAYROLLUPDATEDATA>";
+    };
+    const std::pair<std::string, std::string> readAndWritten[] = {
+        {status("<MESSAGE>WARN<SEVERITY>0<CODE>2"), status("<CODE>2<SEVERITY>INFO<MESSAGE>WARN")},
+        {status("<SEVERITY>1"), status("<SEVERITY>WARN")},
+        {status("<SEVERITY>3"), status("<SEVERITY>3")},
+        {bank("<ACCTKEY>k<ACCTTYPE>1<ACCTID>a<BRANCHID>r<BANKID>b"),
+         bank("<BANKID>b<BRANCHID>r<ACCTID>a<ACCTTYPE>CHECKING<ACCTKEY>k")},
+        {bank("<ACCTTYPE>2"), bank("<ACCTTYPE>SAVINGS")},
+        {bank("<ACCTTYPE>3"), bank("<ACCTTYPE>MONEYMRKT")},
+        {bank("<ACCTTYPE>4"), bank("<ACCTTYPE>CREDITLINE")},
+        {bank("<ACCTTYPE>0"), bank("<ACCTTYPE>0")},
+    };
+    for (const auto& [read, written] : readAndWritten) {
+        for (const std::string& text : {read, written}) {
+            Parsed parsed(Reply(text));
+            ASSERT_EQ(parsed.status, OEParseGood) << text;
+            EXPECT_EQ(Built(parsed.file, OENoLineEnds), "\r\n" + Reply(written));
+        }
+    }
+    EXPECT_EQ(Parsed(Reply(status("<SEVERITY>SAVINGS"))).status, OEParseBadValue);
 }
 
 TEST_F(OfxTexts, LineEndsAreAsAskedFor) {
