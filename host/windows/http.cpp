@@ -3,6 +3,7 @@
 #include "host/windows/paths.h"
 
 #include <algorithm>
+#include <arpa/inet.h>
 #include <chrono>
 #include <curl/curl.h>
 #include <memory>
@@ -54,7 +55,10 @@ std::string Part(const Address& address, CURLUPart part) {
 }
 
 bool IsLoopback(const std::string& host) {
-    return strcasecmp(host.c_str(), "localhost") == 0 || host.compare(0, 4, "127.") == 0 || host == "[::1]";
+    in_addr address{};
+    if (inet_pton(AF_INET, host.c_str(), &address) == 1)
+        return ntohl(address.s_addr) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET;
+    return strcasecmp(host.c_str(), "localhost") == 0 || host == "[::1]";
 }
 
 bool HasLine(const std::vector<std::string>& lines, std::string_view name) {

@@ -196,6 +196,16 @@ TEST_F(Http, ReachesLoopbackPastAProxy) {
     unsetenv("https_proxy");
 }
 
+TEST_F(Http, ANameThatOnlyLooksLikeLoopbackUsesTheProxy) {
+    unsetenv("no_proxy");
+    unsetenv("NO_PROXY");
+    setenv("https_proxy", "http://127.0.0.1:1", 1); // nothing listens there
+    // Without the proxy these names would be looked up, and not found.
+    for (const char* const url : {"https://127.example.invalid/", "https://127.0.0.1.example.invalid/"})
+        EXPECT_EQ(HttpClient::Send({"GET", url}).message, "The server does not answer.") << url;
+    unsetenv("https_proxy");
+}
+
 TEST_F(Http, FailsOnDemandAndRemembersRequests) {
     HttpClient::Record(true);
     HttpClient::Fail(HttpNoConnection, 2);
