@@ -6,14 +6,11 @@
 #include "host/hostshell/tokenstore.h"
 #include "host/windows/identifiers.h"
 #include "include/internal/cloudbridge.h"
-
-#define BOOST_BIND_GLOBAL_PLACEHOLDERS // the parser uses them
-#include <boost/property_tree/json_parser.hpp>
+#include "webservices/json.h"
 
 #include <cstring>
 #include <exception>
 #include <optional>
-#include <sstream>
 
 namespace {
 
@@ -37,9 +34,7 @@ std::optional<std::string> SendRequest(const Util::TString& url) {
 // The response holds a session's ID, so the log hears of its length alone.
 void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
     try {
-        std::istringstream stream(response);
-        boost::property_tree::ptree tree;
-        boost::property_tree::read_json(stream, tree);
+        const boost::property_tree::ptree tree = json::Read(response);
         if (!tree.empty()) id = tree.get<std::string>("kount_session");
     } catch (const std::exception& exception) {
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to parse kount response: %d bytes. Exception: %s",

@@ -6,6 +6,7 @@
 #include "host/hostshell/tokenstore.h"
 #include "host/windows/libraries.h"
 #include "tests/fixture/fixture.h"
+#include "webservices/json.h"
 
 namespace {
 
@@ -71,6 +72,29 @@ TEST_F(RiskSession, WithoutAnAnswerTheCallerKeepsWhatItHas) {
     EXPECT_EQ(Ask(), "none");
     SimpleAuthTokenStore::GetInstance().Fail(true);
     EXPECT_EQ(Ask(), "none");
+}
+
+TEST_F(RiskSession, SizeAndDepthOfAReplyAreLimited) {
+    const auto nested = [](std::size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
+    const auto with = [](const std::string& value) { return R"({"kount_session": "s-1", "more": )" + value + "}"; };
+    const struct {
+        const char* name;
+        std::string reply;
+        bool accepted;
+    } cases[] = {
+        {"only opening brackets", std::string(100000, '['), false},
+        {"deepest allowed", with(nested(json::depthLimit - 1)), true},
+        {"one level deeper", with(nested(json::depthLimit)), false},
+        {"brackets in a string", with(R"("\")" + std::string(1000, '[') + '"'), true},
+        {"deep after an escaped backslash", with(R"(["\\", )" + nested(100000) + "]"), false},
+        {"too long", with('"' + std::string(json::sizeLimit, 'x') + '"'), false},
+    };
+    for (const auto& one : cases) {
+        answer = one.reply;
+        log.lines.clear();
+        EXPECT_EQ(Ask(), one.accepted ? "s-1" : "none") << one.name;
+        EXPECT_EQ(log.Has("Failed to parse kount response"), !one.accepted) << one.name;
+    }
 }
 
 TEST_F(RiskSession, TheCallersBufferIsNeverOverrun) {
