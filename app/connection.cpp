@@ -47,7 +47,10 @@ void TellSubscription(host::LocalService& service) {
     const auto status = [](FSFeature feature) {
         return static_cast<host::LocalService::Status>(GetFeatureActivationStatus(feature));
     };
-    if (const std::string id = UserId(); !id.empty()) service.SetServices(id, status(FeatureDD), status(FeatureTFP));
+    const std::string id = UserId();
+    if (id.empty()) return;
+    service.SetPin(id, Connection::Pin()); // first: an account without a PIN would take that of its first sign-on
+    service.SetServices(id, status(FeatureDD), status(FeatureTFP));
 }
 
 // A local service that was started by hand in the state folder keeps its authority there while it runs.
@@ -111,7 +114,8 @@ std::string Connection::Pin() {
     const std::string random = RandomBytes(8);
     for (const char byte : random) pin += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
     const mode_t former = umask(077);
-    std::ofstream(PinPath()) << pin << "\n";
+    const bool written = (std::ofstream(PinPath()) << pin << "\n").flush().good();
     umask(former);
+    if (!written) throw std::runtime_error("The PIN cannot be saved in " + PinPath() + ". Check the free disk space.");
     return pin;
 }

@@ -39,6 +39,17 @@ TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
     EXPECT_THAT(sent.text, testing::ContainsRegex("paychecks +6\n"));
 }
 
+using FirstSignOn = TerminalTest;
+
+TEST_F(FirstSignOn, AMistypedPinDoesNotBecomeTheAccountsPin) {
+    Start({"update"});
+    ASSERT_TRUE(Shows("PIN of the payroll service"));
+    Type("12345678x\n");
+    EXPECT_TRUE(Shows("The PIN is wrong.")) << shown;
+    EXPECT_EQ(End(), 1);
+    EXPECT_EQ(Run({"send"}).code, 0);
+}
+
 class AtTheTerminal : public TerminalTest {
 public:
     AtTheTerminal() { Run({"update"}); } // makes the company and the PIN
