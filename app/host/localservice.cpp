@@ -25,6 +25,8 @@ namespace {
 using namespace std::chrono_literals;
 using Words = std::vector<std::string>;
 
+constexpr const char* serviceEnded = "The local payroll service ended unexpectedly. Run the step again.";
+
 // One end of a line between two processes.
 class LineEnd {
 public:
@@ -36,7 +38,8 @@ public:
     static void Connect(LineEnd& one, LineEnd& other) {
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
-            throw std::runtime_error("There is no line to the payroll service.");
+            throw std::runtime_error("The local payroll service cannot be started: the system has no socket left. "
+                                     "Close some programs and try again.");
         one.end_ = ends[0];
         other.end_ = ends[1];
     }
@@ -134,7 +137,8 @@ public:
         char* const arguments[] = {program.data(), place.data(), nullptr};
         const int error = posix_spawn(&id_, program.c_str(), &actions, nullptr, arguments, environ);
         posix_spawn_file_actions_destroy(&actions);
-        if (error != 0) throw std::runtime_error("The payroll service cannot be started.");
+        if (error != 0)
+            throw std::runtime_error("The local payroll service cannot be started. Build " + program + " again.");
         other.Close();
         try {
             const Words ready = fields::Split(ReadLine());
@@ -142,7 +146,8 @@ public:
             authority = ready.at(2);
         } catch (const std::exception&) {
             End();
-            throw std::runtime_error("The payroll service did not start.");
+            throw std::runtime_error("The local payroll service did not start. Check that the folder " + folder +
+                                     " can be written, then try again.");
         }
     }
     ~Process() { End(); }
@@ -153,7 +158,7 @@ public:
         order += '\n';
         for (std::string_view left = order; !left.empty();) {
             const ssize_t count = send(line_.Get(), left.data(), left.size(), MSG_NOSIGNAL);
-            if (count < 0 && errno != EINTR) throw std::runtime_error("The payroll service has ended.");
+            if (count < 0 && errno != EINTR) throw std::runtime_error(serviceEnded);
             left.remove_prefix(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
         }
         std::vector<std::string> lines;
@@ -177,7 +182,7 @@ private:
             at_ = 0;
             char buffer[65536];
             const ssize_t count = recv(line_.Get(), buffer, sizeof buffer, 0);
-            if (count == 0 || (count < 0 && errno != EINTR)) throw std::runtime_error("The payroll service has ended.");
+            if (count == 0 || (count < 0 && errno != EINTR)) throw std::runtime_error(serviceEnded);
             if (count > 0) got_.append(buffer, static_cast<std::size_t>(count));
         }
     }
@@ -219,7 +224,8 @@ std::string LocalService::AuthorityPath() const {
 }
 
 void LocalService::TrustAuthority() const {
-    if (!HttpClient::TrustAuthority(AuthorityPath())) throw std::runtime_error("The payroll service has no authority.");
+    if (!HttpClient::TrustAuthority(AuthorityPath()))
+        throw std::runtime_error("The local payroll service's certificate cannot be read. Check the free disk space.");
 }
 
 void LocalService::Misbehave(const std::string& name, std::int32_t times, Pass pass) {

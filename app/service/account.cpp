@@ -24,6 +24,7 @@ constexpr const char* schema = R"(
     CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
     CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
+    CREATE TABLE IF NOT EXISTS withoutPin (kind INTEGER, id INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
 )";
 
 fs::path PathOf(const std::string& folder, const std::string& userId) {
@@ -31,7 +32,8 @@ fs::path PathOf(const std::string& folder, const std::string& userId) {
 }
 
 [[noreturn]] void Fail(sqlite3* file) {
-    throw std::runtime_error(std::string("The account can't be used: ") + sqlite3_errmsg(file));
+    throw std::runtime_error(std::string("The payroll service cannot read or write the company's account (") +
+                             sqlite3_errmsg(file) + "). Check its folder and the free disk space, then try again.");
 }
 
 constexpr std::size_t saltSize = 16;
@@ -177,7 +179,7 @@ bool Account::IsPin(std::string_view pin) {
 void Account::SetPin(std::string_view pin) {
     std::string salt(saltSize, '\0');
     if (RAND_bytes(reinterpret_cast<unsigned char*>(salt.data()), saltSize) != 1)
-        throw std::runtime_error("There are no random numbers.");
+        throw std::runtime_error("The system supplied no random numbers, so the PIN was not set. Try again.");
     const std::string sealed = Sealed(pin, std::move(salt));
     Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
 }
@@ -211,10 +213,11 @@ std::int64_t Account::Rise() {
 }
 
 std::optional<KeptRecord> Account::Find(Kind kind, std::int64_t id) {
-    Query::Rows rows(Query::Of(*this, "SELECT uniqueId, text, deleted FROM record WHERE kind = ? AND id = ?"),
+    Query::Rows rows(Query::Of(*this, "SELECT uniqueId, text, deleted, withoutPin.id IS NOT NULL FROM record "
+                                      "LEFT JOIN withoutPin USING (kind, id) WHERE kind = ? AND id = ?"),
                      static_cast<std::int64_t>(kind), id);
     if (!rows.Next()) return {};
-    return KeptRecord{kind, id, rows.Text(0), rows.Text(1), rows.Int(2) != 0};
+    return KeptRecord{kind, id, rows.Text(0), rows.Text(1), rows.Int(2) != 0, rows.Int(3) != 0};
 }
 
 std::optional<std::int64_t> Account::FindUnique(Kind kind, std::string_view uniqueId) {
@@ -229,6 +232,10 @@ void Account::Hold(const KeptRecord& record, Source source) {
     Query::Run(*this, "REPLACE INTO record VALUES (?, ?, ?, ?, ?, ?, ?)", static_cast<std::int64_t>(record.kind),
                record.id, Text(record.uniqueId), Rise(), std::int64_t{source == Source::Service},
                std::int64_t{record.deleted}, Text(record.text));
+    Query::Run(*this,
+               record.withoutPin ? "REPLACE INTO withoutPin VALUES (?, ?)"
+                                 : "DELETE FROM withoutPin WHERE kind = ? AND id = ?",
+               static_cast<std::int64_t>(record.kind), record.id);
     if (record.id >= NextId(record.kind)) SetNumber(Of(record.kind).name, record.id + 1);
     if (record.kind == Kind::Transaction) Query::Run(*this, "DELETE FROM withdrawal WHERE id = ?", record.id);
 }
@@ -250,6 +257,10 @@ std::vector<KeptRecord> Account::TakeWithdrawals() {
         if (auto record = Find(Kind::Transaction, rows.Int(0)); record && !record->deleted) taken.push_back(*record);
     if (!taken.empty()) Query::Run(*this, "UPDATE withdrawal SET told = ?, missing = 0", Rise());
     return taken;
+}
+
+bool Account::AnyWithdrawalSince(std::int64_t token) {
+    return Query::Rows(Query::Of(*this, "SELECT 1 FROM withdrawal WHERE NOT missing AND told > ?"), token).Next();
 }
 
 void Account::Forget(Kind kind, std::int64_t id) {

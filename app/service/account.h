@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,13 @@ struct KeptRecord {
     std::string uniqueId;
     std::string text;
     bool deleted = false;
+    bool withoutPin = false; // only requests without a PIN have written it
+};
+
+struct DamagedAccount : std::runtime_error {
+    DamagedAccount()
+        : std::runtime_error("A record in the company's account at the payroll service is damaged. Restore the "
+                             "service's folder from a backup.") {}
 };
 
 enum class Source : std::uint8_t { Company, Service };
@@ -74,6 +82,7 @@ public:
     void Withdraw(const KeptRecord& transaction);
     void HearToken(std::int64_t token);
     std::vector<KeptRecord> TakeWithdrawals();
+    bool AnyWithdrawalSince(std::int64_t token); // one was in an answer that a company with this token has not got
 
     // Mode of a service, and the token with which it last changed.
     struct Mode {

@@ -24,6 +24,7 @@ constexpr const char* gatewayStatus = "Halvern-VOZ-Status";
 constexpr std::uint32_t longestRequest = 512u << 20;
 constexpr std::uint16_t severe = 2;
 constexpr std::uint16_t applied = 1;
+constexpr const char* checkSignOn = "Check the user ID and the PIN, and try again.";
 
 std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
     struct Streams {
@@ -79,7 +80,7 @@ std::string NewUserId(const std::string& folder) {
     for (;;) {
         std::uint32_t number = 0;
         if (RAND_bytes(reinterpret_cast<unsigned char*>(&number), sizeof number) != 1)
-            throw std::runtime_error("There are no random numbers.");
+            throw std::runtime_error("The system supplied no random numbers, so no user ID was made. Try again.");
         const std::string userId = std::to_string(100000000 + number % 900000000);
         if (!Account::Exists(folder, userId)) return userId;
     }
@@ -90,7 +91,7 @@ std::string NewUserId(const std::string& folder) {
 // One request, from sign-on to reply.
 class Exchange::Talk {
 public:
-    Talk(Exchange& service, Fault fault) : service_(service), fault_(fault) {}
+    Talk(Exchange& service, Fault fault, bool namesUser) : service_(service), fault_(fault), namesUser_(namesUser) {}
 
     void Answer(const OEFileRq& request, OEFileRs& reply) {
         auto* const response = new OEResponse;
@@ -119,6 +120,7 @@ private:
         constexpr std::int64_t wrongBy = 7200;
         now.Set(std::time(nullptr) + service_.clockAhead + (fault_ == Fault::Clock ? wrongBy : 0));
         answer->SetDtServer(now);
+        answer->SetLanguage("ENG");
         try {
             Identify(request);
             answer->SetStatus(StatusOf(Code::Good));
@@ -133,27 +135,48 @@ private:
     }
 
     void Identify(const OEFileRq& request) {
-        if (!OEUtility::AllRequiredPresent(&request)) throw Refusal(Code::General, "The request is incomplete.");
+        if (!OEUtility::AllRequiredPresent(&request))
+            throw Refusal(Code::General, "The request lacks a required value.", advice::programFault);
         const OEMessageSetRq* const set = request.GetRequest(0)->FindMessageSet(OE_ID_SIGNONMSGSRQV1);
         const auto* const signOn = set ? static_cast<const OESignOnRq*>(set->GetSignOnRq()) : nullptr;
-        if (!signOn) throw Refusal(Code::BadSignOn, "Nobody signed on.");
-        if (signOn->GetDtClient().IsEmpty()) throw Refusal(Code::BadDate, "The request has no date.");
+        if (!signOn) throw Refusal(Code::BadSignOn, "The request has no sign-on.", advice::programFault);
+        if (signOn->GetDtClient().IsEmpty())
+            throw Refusal(Code::BadDate, "The request has no date.", "Check the computer's clock and try again.");
         const OEMessageSetRq* const payroll = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
         const bool enrols = payroll && payroll->GetNumTrans() > 0;
         const OEString pin = signOn->GetUserPass();
         signedOn_ = !IsMarker(pin);
         withoutDeposits_ = !IsMarker(signOn->GetOAuth2());
         userId_ = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        if (userId_.empty() && enrols) userId_ = NewUserId(service_.folder_);
+        if (userId_.empty() && enrols && signedOn_) userId_ = NewUserId(service_.folder_);
         if (!Account::IsUserId(userId_)) {
             userId_.clear();
-            throw Refusal(Code::BadSignOn, "No company has that user ID.");
+            throw Refusal(Code::BadSignOn, "The user ID is missing or not valid.", checkSignOn);
         }
+        if (fault_ == Fault::WrongPin) throw Refusal(Code::BadSignOn, "A wrong PIN is simulated.", "Try again.");
+        if (!signedOn_) return AdmitWithoutPin(*signOn);
         account_ = std::make_unique<Account>(service_.folder_, userId_);
-        if (fault_ == Fault::WrongPin) throw Refusal(Code::BadSignOn, "The PIN counts as wrong.");
-        if (!signedOn_) return; // background sends have none; nothing is paid then
         if (!account_->HasPin()) account_->SetPin(pin.View());
-        else if (!account_->IsPin(pin.View())) throw Refusal(Code::BadSignOn, "The PIN is wrong.");
+        else if (!account_->IsPin(pin.View())) throw Refusal(Code::BadSignOn, "The PIN is wrong.", checkSignOn);
+    }
+
+    // Background sends have no PIN, so anybody can make such a request. It never pays, and never makes an account.
+    void AdmitWithoutPin(const OESignOnRq& signOn) {
+        if (!Account::Exists(service_.folder_, userId_))
+            throw Refusal(Code::BadSignOn, "No account has this user ID.", "Send once with the PIN first.");
+        const bool cloudCopies = signOn.GetOAuth2() == "Payroll";
+        if (cloudCopies && !namesUser_)
+            throw Refusal(Code::BadSignOn, "The authorization or the realm ID is missing.", "Sign in and try again.");
+        account_ = std::make_unique<Account>(service_.folder_, userId_);
+        usageData_ = !cloudCopies;
+        restricted_ = MayHave("direct deposit") || MayHave("tax service");
+    }
+
+    // A status that was never set counts as subscribed, as it does for the withdrawals.
+    bool MayHave(std::string_view service) {
+        constexpr std::uint16_t no = 0, ended = 3;
+        const auto [mode, changed] = account_->GetMode(service);
+        return changed == 0 || (mode != no && mode != ended);
     }
 
     OETransRs* Enrol(const OETransRq& asked) {
@@ -161,8 +184,8 @@ private:
         answer->SetTransUserID(asked.GetTransUserID());
         const auto* const wish = static_cast<OEPayrollEnrollRq*>(asked.GetActualTransaction());
         if (!wish || !signedOn_) {
-            outcome_ = "An enrolment needs a PIN and a wish.";
-            answer->SetStatus(StatusOf(Code::General));
+            outcome_ = "The enrolment lacks the PIN or the services applied for. Enrol again and enter both.";
+            answer->SetStatus(StatusOf(Code::General, outcome_));
             return answer;
         }
         Account::Change change(*account_);
@@ -181,12 +204,17 @@ private:
     OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
         auto* const answer = new OEPayrollUpdateRs;
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
-        account_->HearToken(token);
+        if (signedOn_) account_->HearToken(token);
+        // A newer token would make the next signed-on request skip what a restricted one is not shown.
+        const bool withholds = restricted_ && (account_->AnySince(token, service_.nameOwnRecords) ||
+                                               account_->AnyWithdrawalSince(token));
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
         AddStatuses(token, *answer);
-        if (asked.GetNumTrans() == 0) AddChanges(token, *answer);
-        if (fault_ != Fault::NoToken) answer->SetToken(std::to_string(account_->Token()));
+        if (withholds) answer->SetPayrollUpdateData(new OEPayrollUpdateData);
+        else if (asked.GetNumTrans() == 0 && !restricted_) AddChanges(token, *answer);
+        if (fault_ != Fault::NoToken)
+            answer->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(account_->Token())));
         if (fault_ == Fault::Missing) return answer;
         answer->SetEmployeeNextID(std::to_string(account_->NextId(Kind::Person)));
         answer->SetPayrollItemNextID(std::to_string(account_->NextId(Kind::Item)));
@@ -219,7 +247,7 @@ private:
         });
         if (texts.empty() && deletions.empty()) return;
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
-        if (!data) throw std::runtime_error("The kept records can't be read.");
+        if (!data) throw DamagedAccount();
         answer.SetPayrollUpdateData(data.release());
     }
 
@@ -229,9 +257,10 @@ private:
         try {
             DemandToken(token, rejectIfMissing);
             OEDataObj* const data = asked.GetActualTransaction();
-            if (!data) throw Refusal(Code::General, "The request has no payroll data.");
-            DemandRequired(*data);
+            if (!data) throw Refusal(Code::General, "The request has no payroll data.", advice::programFault);
+            if (IsJudged()) DemandRequired(*data);
             Account::Change change(*account_);
+            SetIdLimits();
             Take(*data);
             auto payroll = std::make_unique<OEPayrollRs>();
             if (signedOn_) AddWithdrawals(*payroll);
@@ -248,7 +277,7 @@ private:
     void AddWithdrawals(OEPayrollRs& payroll) {
         for (const KeptRecord& withdrawal : account_->TakeWithdrawals()) {
             const std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(withdrawal.text);
-            if (!data) throw std::runtime_error("A kept withdrawal can't be read.");
+            if (!data) throw DamagedAccount();
             OEPayrollTxMod* const transaction = data->GetPayrollTxMod(0);
             transaction->SetType(OE_ID_HALVPS_PAYROLLTX); // a new one for the company
             payroll.AppendPayrollTx(transaction);
@@ -257,10 +286,18 @@ private:
     }
 
     void DemandToken(std::int64_t token, bool rejectIfMissing) {
-        if (token > account_->Token()) throw Refusal(Code::OutOfDate, "The sync token is not one of this service.");
-        if (rejectIfMissing && account_->AnySince(token, service_.nameOwnRecords))
-            throw Refusal(Code::OutOfDate, "Changes wait for the company. Get them first.");
+        if (token > account_->Token()) {
+            throw Refusal(Code::OutOfDate, "The company file knows of later sends than the payroll service does.",
+                          "Check that this is the service that the company last sent to, or contact payroll support.");
+        }
+        if (rejectIfMissing && account_->AnySince(token, service_.nameOwnRecords)) {
+            throw Refusal(Code::OutOfDate, "The payroll service has changes that the company file doesn't have yet.",
+                          "Get the update from the service, then send again.");
+        }
     }
+
+    // Usage data is incomplete by design, and a restricted request may refer to records that were passed over.
+    bool IsJudged() const { return !usageData_ && !restricted_; }
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
@@ -321,18 +358,25 @@ private:
         KeptRecord kept{.kind = kind,
                         .id = IdOf(record, kind),
                         .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
-        const auto before = Before(kept);
-        if (known && !before && !IsWhole(kind, record))
-            throw Refusal(Code::UnknownRecord, Named(kept) + " is not known here.");
+        if (IsProtected(kept)) return;
+        auto before = Before(kept, record);
+        // What anybody may have written must not become part of a signed-on record, nor count as withdrawn.
+        if (signedOn_ && before && before->withoutPin && IsWhole(kind, record)) before.reset();
+        kept.withoutPin = !signedOn_ && (!before || before->withoutPin);
+        if (known && !before && !IsWhole(kind, record) && IsJudged()) {
+            throw Refusal(Code::UnknownRecord,
+                          Named(kind, record) + " was sent as a change, but the payroll service has no such record.",
+                          "Edit and save that record so that it is sent whole, then send again.");
+        }
         const bool counts = kind == Kind::Paycheck && withdrawals_;
         Withdrawals::Dues withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
             OEDataObj& held = *old->GetContent().children.at(0).object;
             if (counts) withdrawn = withdrawals_->DuesOf(held, judge);
-            KeepRest(kind, record, held);
+            KeepRest(kind, record, held, usageData_);
             if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
         }
-        judge.Look(kind, record);
+        if (IsJudged()) judge.Look(kind, record);
         if (counts) withdrawals_->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         account_->Hold(kept, Source::Company);
@@ -344,24 +388,50 @@ private:
         return kind != Kind::Company && record.ValidateTag(always[static_cast<std::size_t>(kind)]);
     }
 
-    static std::string Named(const KeptRecord& record) {
-        return "The " + std::string(Of(record.kind).name) + " " + std::to_string(record.id);
+    // A restricted request passes over company data and all that a signed-on request or the service has written.
+    bool IsProtected(const KeptRecord& record) {
+        if (!restricted_) return false;
+        const auto needsPin = [&](std::optional<std::int64_t> id) {
+            const auto held = id ? account_->Find(record.kind, *id) : std::nullopt;
+            return held && !held->withoutPin;
+        };
+        return record.kind == Kind::Company || needsPin(record.id) ||
+               needsPin(account_->FindUnique(record.kind, record.uniqueId));
     }
 
-    static std::int64_t IdOf(const OEDataObj& record, Kind kind) {
+    // A next ID never falls, so one record far beyond it would use the IDs up.
+    void SetIdLimits() {
+        for (std::size_t i = 0; i < kinds.size(); ++i)
+            idLimits_[i] = account_->NextId(static_cast<Kind>(i)) + kinds[i].margin;
+    }
+
+    std::int64_t IdOf(const OEDataObj& record, Kind kind) {
         if (kind == Kind::Company) return 0;
         const auto id = NumberOf(record, Of(kind).id);
         if (!id || *id < 1 || *id > Of(kind).highest)
-            throw Refusal(Code::General, "A " + std::string(Of(kind).name) + " has no valid ID.");
+            throw Refusal(Code::General, Named(kind, record) + " has no valid ID.", advice::programFault);
+        // Each record makes room for one more, so an upload can be of any size. However many requests without a PIN
+        // come, they leave the upper half of the IDs alone.
+        const bool tooFar = *id > idLimits_[static_cast<std::size_t>(kind)]++;
+        if (tooFar || (!signedOn_ && *id > Of(kind).highest / 2 && *id >= account_->NextId(kind))) {
+            throw Refusal(Code::General, Named(kind, record) + " has an ID far beyond those of this account.",
+                          "Check that this is the right company file, or contact payroll support.");
+        }
         return *id;
     }
 
     // The same record as it was held. One that the company has numbered anew since leaves its old number.
-    std::optional<KeptRecord> Before(const KeptRecord& record) {
+    std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = account_->Find(record.kind, record.id);
         if (held && held->deleted) held.reset();
-        if (held && !held->uniqueId.empty() && !record.uniqueId.empty() && held->uniqueId != record.uniqueId)
-            throw Refusal(Code::General, Named(record) + " is another one here.");
+        if (held && !held->uniqueId.empty() && !record.uniqueId.empty() && held->uniqueId != record.uniqueId) {
+            if (!signedOn_ || !held->withoutPin) {
+                throw Refusal(Code::General,
+                              Named(record.kind, sent) + " has the ID of a different record at the payroll service.",
+                              advice::wrongFile);
+            }
+            held.reset(); // a request without a PIN cannot take an ID away from the company
+        }
         const auto number = account_->FindUnique(record.kind, record.uniqueId);
         if (!number || *number == record.id) return held;
         held = account_->Find(record.kind, *number);
@@ -377,18 +447,27 @@ private:
             if (text == "^@~*") continue;
             const std::int64_t id = std::strtoll(text.c_str(), nullptr, 10);
             const auto held = account_->Find(kind, id);
-            if (held && !held->deleted)
-                account_->Hold({.kind = kind, .id = id, .uniqueId = held->uniqueId, .deleted = true}, Source::Company);
+            if (!held || held->deleted || IsProtected(*held)) continue;
+            account_->Hold({.kind = kind,
+                            .id = id,
+                            .uniqueId = held->uniqueId,
+                            .deleted = true,
+                            .withoutPin = !signedOn_ && held->withoutPin},
+                           Source::Company);
         }
     }
 
     Exchange& service_;
     Fault fault_;
+    bool namesUser_;
+    std::array<std::int64_t, kinds.size()> idLimits_{}; // the highest ID that the next record of each kind may have
     std::string userId_;
     std::string outcome_ = "good";
     std::unique_ptr<Account> account_;
     std::optional<Withdrawals> withdrawals_; // none when nothing may be paid
     bool signedOn_ = false;       // with its PIN
+    bool restricted_ = false;     // without a PIN, for an account with direct deposit or the tax service
+    bool usageData_ = false;      // without a PIN, and not the cloud copies of the sync without direct deposit
     bool withoutDeposits_ = false;
 };
 
@@ -442,7 +521,7 @@ WebReply Exchange::Answer(const WebRequest& web) {
         Log(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
-    Talk talk(*this, fault);
+    Talk talk(*this, fault, web.namesUser);
     try {
         OEFileRs reply;
         talk.Answer(request, reply);

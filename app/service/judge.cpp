@@ -9,8 +9,11 @@ namespace {
 constexpr std::array payLines{OE_ID_HALVPS_SALARYLINE, OE_ID_HALVPS_HOURLYWAGELINE, OE_ID_HALVPS_ADJUSTMENTLINE,
                               OE_ID_HALVPS_TAXLINE};
 
-std::string Named(Kind kind, const OEDataObj& record) {
-    return "The " + std::string(Of(kind).name) + " " + std::string(ValueOf(record, Of(kind).id));
+Refusal NeverReceived(Kind kind, std::optional<std::int64_t> id) {
+    return {Code::UnknownRecord,
+            std::string(Of(kind).label) + " " + std::to_string(id.value_or(0)) +
+                " is used in this payroll, but the payroll service has no such record.",
+            "Edit and save that record so that it is sent too, then send again."};
 }
 
 std::string FirstLacking(const OEDataObj& object) {
@@ -29,15 +32,18 @@ std::int64_t SumOf(const OEDataObj& parent, OETagID lines) {
 void DemandBankAccount(const OEDataObj& deposit) {
     const OEDataObj* const to = ChildOf(deposit, OE_ID_BANKACCTTO);
     if (!to || ValueOf(*to, OE_ID_BANKID).empty() || ValueOf(*to, OE_ID_ACCTID).empty())
-        throw Refusal(Code::BadAccount, "A direct deposit lacks its bank account.");
+        throw Refusal(Code::BadAccount, Named(Kind::Person, deposit) + " has no bank account for direct deposit.",
+                      "Enter the routing and account numbers, or pay by check, and send again.");
 }
 
 }
 
 void DemandRequired(const OEDataObj& object) {
     if (!object.AllRequiredPresent()) {
-        throw Refusal(Code::General, std::string("The ") + OETagDictionary::GetName(object.GetType()) + " lacks its " +
-                                         FirstLacking(object) + ".");
+        throw Refusal(Code::General,
+                      "The payroll data lacks a required value: " + FirstLacking(object) + " in " +
+                          OETagDictionary::GetName(object.GetType()) + ".",
+                      "Complete that employee, payroll item or paycheck and send again.");
     }
     for (const OEContent::Child& child : object.GetContent().children) DemandRequired(*child.object);
 }
@@ -50,8 +56,7 @@ void Judge::Look(Kind kind, const OEDataObj& record) {
 void Judge::DemandPerson(const OEDataObj& record) {
     const auto id = NumberOf(record, OE_ID_HALVPS_EMPID);
     const auto person = id ? account_.Find(Kind::Person, *id) : std::nullopt;
-    if (!person || person->deleted)
-        throw Refusal(Code::UnknownRecord, "Person " + std::to_string(id.value_or(0)) + " is not known here.");
+    if (!person || person->deleted) throw NeverReceived(Kind::Person, id);
 }
 
 Judge::Payer Judge::PayerOf(const OEDataObj& line) {
@@ -70,8 +75,7 @@ Judge::Payer Judge::PayerOf(const OEDataObj& line) {
     }
     const auto id = NumberOf(line, OE_ID_HALVPS_PITEMID);
     const auto found = items_.find(id.value_or(0));
-    if (found == items_.end())
-        throw Refusal(Code::UnknownRecord, "Payroll item " + std::to_string(id.value_or(0)) + " is not known here.");
+    if (found == items_.end()) throw NeverReceived(Kind::Item, id);
     return found->second;
 }
 
@@ -79,10 +83,10 @@ void Judge::LookAtPaycheck(const OEDataObj& paycheck) {
     constexpr std::int64_t openingBalance = 1;
     DemandPerson(paycheck);
     if (DayOf(paycheck, OE_ID_HALVPS_DTTX).empty())
-        throw Refusal(Code::BadDate, Named(Kind::Paycheck, paycheck) + " has no date.");
+        throw Refusal(Code::BadDate, Named(Kind::Paycheck, paycheck) + " has no date.", advice::correctRecord);
     const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
     if (!type || *type > openingBalance)
-        throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " is of no known type.");
+        throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has an unknown type.", advice::programFault);
     if (*type != openingBalance) LookAtSum(paycheck);
 }
 
@@ -104,13 +108,15 @@ void Judge::LookAtSum(const OEDataObj& paycheck) {
     const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
     if (!anyLine || !certain || !net || *net == sum) return;
     if (depositsMayLack_ && !deposited && *net < sum) return;
-    throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.");
+    throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.",
+                  advice::correctRecord);
 }
 
 void Judge::LookAtTransaction(const OEDataObj& transaction) {
     constexpr std::int64_t lastType = 7;
     if (const auto type = NumberOf(transaction, OE_ID_HALVPS_PAYROLLTXTYPE); type && *type > lastType)
-        throw Refusal(Code::General, Named(Kind::Transaction, transaction) + " is of no known type.");
+        throw Refusal(Code::General, Named(Kind::Transaction, transaction) + " has an unknown type.",
+                      advice::programFault);
     if (!ValueOf(transaction, OE_ID_HALVPS_EMPID).empty()) DemandPerson(transaction);
     EachChild(transaction, OE_ID_HALVPS_TXLINE, [&](const OEDataObj& line) {
         if (!ValueOf(line, OE_ID_HALVPS_PITEMID).empty()) PayerOf(line);
@@ -118,16 +124,18 @@ void Judge::LookAtTransaction(const OEDataObj& transaction) {
 }
 
 void Judge::LookAtDeposits(const OEDataObj& run, bool mayPay) {
-    const OEDataObj* const advice = ChildOf(run, OE_ID_HALVPS_DIRDEPADVICE);
-    if (!advice) return;
-    if (!mayPay) throw Refusal(Code::BadSignOn, "Nothing is paid without the PIN.");
-    EachChild(*advice, OE_ID_HALVPS_DIRDEP, DemandBankAccount);
-    const std::int64_t advised = SumOf(*advice, OE_ID_HALVPS_DIRDEP);
-    if (CentsOf(*advice, OE_ID_HALVPS_DIRDEPAMT).value_or(0) != advised)
-        throw Refusal(Code::General, "The direct deposits of a payroll run don't add up to their total.");
+    const OEDataObj* const deposits = ChildOf(run, OE_ID_HALVPS_DIRDEPADVICE);
+    if (!deposits) return;
+    if (!mayPay) throw Refusal(Code::BadSignOn, "Direct deposits need the PIN.", "Send again and enter the PIN.");
+    EachChild(*deposits, OE_ID_HALVPS_DIRDEP, DemandBankAccount);
+    const std::int64_t advised = SumOf(*deposits, OE_ID_HALVPS_DIRDEP);
+    if (CentsOf(*deposits, OE_ID_HALVPS_DIRDEPAMT).value_or(0) != advised)
+        throw Refusal(Code::General, "The direct deposits of a payroll run don't add up to their total.",
+                      advice::programFault);
     std::int64_t deposited = 0;
     EachChild(run, OE_ID_HALVPS_PAYCHK,
               [&](const OEDataObj& paycheck) { deposited += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE); });
     if (deposited != 0 && deposited != advised)
-        throw Refusal(Code::General, "The direct deposits of a payroll run differ from those of its paychecks.");
+        throw Refusal(Code::General, "The direct deposits of a payroll run differ from those of its paychecks.",
+                      advice::programFault);
 }

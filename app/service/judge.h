@@ -18,8 +18,18 @@ enum class Code : std::int32_t {
     BadSignOn = 15500,
 };
 
+// What the user can do about a refusal, where several refusals have the same remedy.
+namespace advice {
+inline constexpr const char* correctRecord = "Correct it and send again.";
+inline constexpr const char* programFault = "This is a fault of the program; report it to payroll support.";
+inline constexpr const char* wrongFile = "The company file may be an older copy or a restored backup. Send from the "
+                                         "copy that was last used for payroll, or contact payroll support.";
+}
+
+// Its text is shown to the user: what happened, then what to do.
 struct Refusal : std::runtime_error {
-    Refusal(Code why, const std::string& reason) : std::runtime_error(reason), code(why) {}
+    Refusal(Code why, const std::string& reason, const char* remedy)
+        : std::runtime_error(reason + " " + remedy), code(why) {}
     Code code;
 };
 

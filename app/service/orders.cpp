@@ -20,14 +20,21 @@ std::string Text(std::int64_t number) { return std::to_string(number); }
 std::string Line(std::initializer_list<std::string_view> values) { return fields::Join(values) + '\n'; }
 
 Account Known(Exchange& service, const std::string& userId) {
-    if (!Account::Exists(service.Folder(), userId)) throw std::runtime_error("No company " + userId + " has come yet.");
+    if (!Account::Exists(service.Folder(), userId))
+        throw std::runtime_error("The payroll service has no account " + userId + " yet. Send a payroll first.");
+    return {service.Folder(), userId};
+}
+
+Account KnownOrNew(Exchange& service, const std::string& userId) {
+    if (!Account::IsUserId(userId))
+        throw std::runtime_error("The company's payroll user ID is not valid: use up to 31 letters, digits or \"-\".");
     return {service.Folder(), userId};
 }
 
 std::string Misbehave(Exchange& service, const Words& words) {
     const auto pass = static_cast<Pass>(std::stoi(words.at(3)));
     if (!service.faults.Plan(words.at(1), std::stoi(words.at(2)), pass))
-        throw std::runtime_error("There is no misbehaviour \"" + words.at(1) + "\".");
+        throw std::runtime_error("The payroll service cannot simulate a fault named \"" + words.at(1) + "\".");
     return {};
 }
 
@@ -46,19 +53,20 @@ std::string ListCompanies(Exchange& service, const Words&) {
 Kind KindOf(const OEDataObj& record) {
     for (std::size_t i = 0; i < kinds.size(); ++i)
         if (kinds[i].changed == record.GetType()) return static_cast<Kind>(i);
-    throw std::runtime_error("This is no changed record.");
+    throw std::runtime_error("A change must be an EMPMOD, PITEMMOD, PAYCHKMOD, PAYROLLTXMOD or COINFOMOD record.");
 }
 
 // A change made at the service. A record that nobody holds yet begins with it.
 std::string ChangeRecord(Exchange& service, const Words& words) {
     Account account = Known(service, words.at(1));
     const auto records = ReadRecords(words.at(2));
-    if (!records || records->GetContent().children.size() != 1) throw std::runtime_error("This is not one record.");
+    if (!records || records->GetContent().children.size() != 1)
+        throw std::runtime_error("A change must hold exactly one readable record.");
     OEDataObj& record = *records->GetContent().children.front().object;
     const Kind kind = KindOf(record);
     const std::int64_t id = kind == Kind::Company ? 0 : NumberOf(record, Of(kind).id).value_or(0);
     if (kind != Kind::Company && (id < 1 || id > Of(kind).highest))
-        throw std::runtime_error("The record has no valid ID.");
+        throw std::runtime_error("The changed record needs an ID from 1 to " + Text(Of(kind).highest) + ".");
     KeptRecord kept{.kind = kind, .id = id, .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
     const auto before = account.Find(kind, id);
     if (const auto old = before && !before->deleted ? ReadRecords(before->text) : nullptr) {
@@ -74,8 +82,7 @@ std::string ChangeRecord(Exchange& service, const Words& words) {
 
 // The provider knows what a company has subscribed to before that has ever come.
 std::string SetServices(Exchange& service, const Words& words) {
-    if (!Account::IsUserId(words.at(1))) throw std::runtime_error("This is no user ID.");
-    Account account(service.Folder(), words[1]);
+    Account account = KnownOrNew(service, words.at(1));
     Account::Change change(account);
     const auto set = [&](std::string_view name, const std::string& word) {
         const auto mode = static_cast<std::uint16_t>(std::stoi(word));
@@ -108,7 +115,7 @@ std::string Shown(const KeptRecord& kept) {
     const std::string_view name = Of(kept.kind).name;
     if (kept.deleted) return Line({"deleted", name, Text(kept.id)});
     const auto records = ReadRecords(kept.text);
-    if (!records || records->GetContent().children.empty()) throw std::runtime_error("A kept record can't be read.");
+    if (!records || records->GetContent().children.empty()) throw DamagedAccount();
     const OEDataObj& record = *records->GetContent().children.front().object;
     const bool paycheck = kept.kind == Kind::Paycheck;
     switch (kept.kind) {
@@ -146,8 +153,7 @@ const std::map<std::string, std::function<std::string(Exchange&, const Words&)>>
     {"change", ChangeRecord},
     {"services", SetServices},
     {"pin", [](Exchange& service, const Words& words) {
-         if (!Account::IsUserId(words.at(1))) throw std::runtime_error("This is no user ID.");
-         return Account(service.Folder(), words[1]).SetPin(words.at(2)), std::string();
+         return KnownOrNew(service, words.at(1)).SetPin(words.at(2)), std::string();
      }},
     {"clock", [](Exchange& service, const Words& words) {
          return service.clockAhead = std::stoll(words.at(1)) - std::time(nullptr), std::string();
@@ -163,7 +169,8 @@ std::string Obey(Exchange& service, const std::string& order) {
     const Words words = fields::Split(order);
     const auto found = orders.find(words.front());
     try {
-        if (found == orders.end()) throw std::runtime_error("There is no order \"" + words.front() + "\".");
+        if (found == orders.end())
+            throw std::runtime_error("The payroll service has no command \"" + words.front() + "\". Rebuild it.");
         const std::lock_guard lock(service.Mutex());
         return found->second(service, words);
     } catch (const std::exception& error) {

@@ -7,6 +7,7 @@
 #include "host/ofxmodel/parser.h"
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <cstdio>
 
@@ -97,13 +98,21 @@ const OEDataObj* ChildOf(const OEDataObj& object, OETagID element) {
     return found;
 }
 
-void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before) {
+std::string Named(Kind kind, const OEDataObj& record) {
+    std::string text(Of(kind).label);
+    if (const auto id = NumberOf(record, Of(kind).id)) text += " " + std::to_string(*id);
+    std::string name(ValueOf(record, kind == Kind::Item ? OE_ID_HALVPS_PITEMNAME : OE_ID_HALVPS_EMPNAME));
+    std::erase_if(name, [](unsigned char letter) { return std::iscntrl(letter); }); // messages also go to the log
+    return name.empty() ? text : text + " (" + name + ")";
+}
+
+void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) {
     // A paycheck with its amount brings all lines; only the deposits may be left out.
     const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
     if (wholePaycheck) DropLists(before, OE_ID_HALVPS_DIRDEPLINE);
     // Of a person that is named by a paycheck only the balances come.
     const bool balancesOnly = kind == Kind::Person && !changed.ValidateTag(OE_ID_HALVPS_INACTIVE);
-    Complete(changed, before, balancesOnly || kind == Kind::Company);
+    Complete(changed, before, isExcerpt || balancesOnly || kind == Kind::Company);
 }
 
 std::string WriteRecord(OEDataObj& record, Kind kind) {

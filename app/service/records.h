@@ -13,19 +13,27 @@
 enum class Kind : std::uint8_t { Person, Item, Paycheck, Transaction, Company };
 
 struct KindInfo {
-    std::string_view name;
+    std::string_view name;  // in the account's file and in orders
+    std::string_view label; // in messages for the user
     OETagID id;
     OETagID changed;   // the element of a changed record; all are kept in that form
     OETagID deletedId;
     std::int64_t highest;
+    std::int64_t margin; // how far an ID may lie beyond the account's next one
 };
 
+inline constexpr std::int64_t listMargin = 10'000;
+inline constexpr std::int64_t transactionMargin = 1'000'000;
+
 inline constexpr std::array<KindInfo, 5> kinds{{
-    {"person", OE_ID_HALVPS_EMPID, OE_ID_HALVPS_EMPMOD, OE_ID_HALVPS_EMPDELID, 32767},
-    {"item", OE_ID_HALVPS_PITEMID, OE_ID_HALVPS_PITEMMOD, OE_ID_HALVPS_PITEMDELID, 32767},
-    {"paycheck", OE_ID_HALVPS_PAYCHKID, OE_ID_HALVPS_PAYCHKMOD, OE_ID_HALVPS_PAYCHKDELID, UINT32_MAX},
-    {"transaction", OE_ID_HALVPS_PAYROLLTXID, OE_ID_HALVPS_PAYROLLTXMOD, OE_ID_HALVPS_PAYROLLTXDELID, UINT32_MAX},
-    {"company", OE_ID_UNKNOWN, OE_ID_HALVPS_COINFOMOD, OE_ID_UNKNOWN, 0},
+    {"person", "Employee", OE_ID_HALVPS_EMPID, OE_ID_HALVPS_EMPMOD, OE_ID_HALVPS_EMPDELID, INT16_MAX, listMargin},
+    {"item", "Payroll item", OE_ID_HALVPS_PITEMID, OE_ID_HALVPS_PITEMMOD, OE_ID_HALVPS_PITEMDELID, INT16_MAX,
+     listMargin},
+    {"paycheck", "Paycheck", OE_ID_HALVPS_PAYCHKID, OE_ID_HALVPS_PAYCHKMOD, OE_ID_HALVPS_PAYCHKDELID, UINT32_MAX,
+     transactionMargin},
+    {"transaction", "Payroll transaction", OE_ID_HALVPS_PAYROLLTXID, OE_ID_HALVPS_PAYROLLTXMOD,
+     OE_ID_HALVPS_PAYROLLTXDELID, UINT32_MAX, transactionMargin},
+    {"company", "Company", OE_ID_UNKNOWN, OE_ID_HALVPS_COINFOMOD, OE_ID_UNKNOWN, 0, 0},
 }};
 inline const KindInfo& Of(Kind kind) { return kinds[static_cast<std::size_t>(kind)]; }
 
@@ -42,8 +50,12 @@ void EachChild(const OEDataObj& object, OETagID element, Each each) {
 }
 const OEDataObj* ChildOf(const OEDataObj& object, OETagID element); // null when missing
 
-// What the changed record doesn't carry stays as it was; `before` is used up.
-void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before);
+// "Employee 3 (Ann Lee)", to begin a message with.
+std::string Named(Kind kind, const OEDataObj& record);
+
+// What the changed record doesn't carry stays as it was; `before` is used up. The aggregates of an excerpt are
+// incomplete too, so they add to the earlier ones and don't replace them.
+void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt = false);
 
 std::string WriteRecord(OEDataObj& record, Kind kind);
 // Any number of written records, as an update carries them; null when they can't be read.

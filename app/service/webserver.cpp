@@ -54,7 +54,8 @@ public:
             response.status = 204;
         });
         port_ = server_.is_valid() ? server_.bind_to_any_port("127.0.0.1") : -1;
-        if (port_ <= 0) throw std::runtime_error("There is no free port.");
+        if (port_ <= 0)
+            throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
         thread_ = std::thread([this] {
             server_.listen_after_bind();
             ended_ = true;
@@ -73,7 +74,10 @@ public:
 
 private:
     void Answer(const httplib::Request& request, httplib::Response& response) {
-        WebReply reply = handler_({.body = request.body, .compressed = request.has_header(compression)});
+        const auto has = [&](const char* header) { return !request.get_header_value(header).empty(); };
+        WebReply reply = handler_({.body = request.body,
+                                   .compressed = request.has_header(compression),
+                                   .namesUser = has("Authorization") && has("halvern_realmid")});
         response.status = reply.status;
         for (const auto& [name, value] : reply.headers) response.set_header(name, value);
         switch (reply.delivery) {

@@ -14,6 +14,7 @@ class Certificate;
 struct WebRequest {
     std::string_view body;   // lives as long as the handler runs
     bool compressed = false; // the gateway's header says so
+    bool namesUser = false;  // it has the authorization line and the realm ID
 };
 
 struct WebReply {

@@ -49,6 +49,7 @@ public:
     std::string userId;
     std::string pin = "pin4711x";
     std::string token = "^@~*";
+    std::string headers; // whole lines
     bool packs = false;
     bool signsOnline = false; // "Payroll" in the sign-on: a company without direct deposit
 
@@ -72,7 +73,7 @@ public:
         Reply reply;
         reply.web = HttpClient::Send({.method = "POST",
                                       .url = service_.Address(),
-                                      .headers = packs ? "Halvern-VOZ-Compression: 2\r\n" : "",
+                                      .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
                                       .body = packs ? Packed(text.View()) : std::string(text.View()),
                                       .standstillLimit = patience,
                                       .replyLimit = 16u << 20});

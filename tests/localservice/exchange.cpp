@@ -1,6 +1,7 @@
 // What companies and the local service tell each other: sends that are taken, sends that are refused, and changes made
 // at the service.
 #include "tests/localservice/company.h"
+#include "tests/ofxmodel/sgml.h"
 
 #include <algorithm>
 #include <functional>
@@ -187,6 +188,10 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
         {"date", 2020, [](auto&, auto& run) { run.GetPayCheck(0)->SetDateTx(OEPayrollDateTime()); }},
         {"two with one ID", 2000, [](auto&, auto& run) { run.GetPayCheck(1)->SetPayCheckID("1"); }},
         {"ID too high", 2000, [](auto& data, auto&) { data.GetEmployee(0)->SetEmployeeID("40000"); }},
+        {"ID far ahead", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("4294967295"); }},
+        {"IDs that climb", 2000, [](auto& data, auto&) {
+             for (const std::int32_t id : {8000, 16000}) data.AppendEmployee(Person(id));
+         }},
         {"required element", 2000, [](auto& data, auto&) { data.GetPayrollItem(0)->SetHourlyItem(new OEHourlyItem); }},
         {"total of deposits", 2000, [](auto&, auto& run) {
              run.GetDirectDepositAdvice()->SetDirectDepositAmount(sample::Dollars(-1));
@@ -240,16 +245,35 @@ TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {
     service_.SetPin(company_.userId, "other123");
     EXPECT_EQ(company_.Update().SignOn().GetSeverity(), 0);
 
-    company_.pin = "^@~*"; // as background sends do
-    EXPECT_EQ(company_.Update().SignOn().GetSeverity(), 0);
-    EXPECT_EQ(company_.SendData(Payroll(1)).Data().GetCode(), 15500); // but nothing is paid
-    OEPayrollRq* const unpaid = Payroll(1);
-    unpaid->GetPayrollRun(0)->SetDirectDepositAdvice(nullptr);
-    EXPECT_EQ(company_.SendData(unpaid).Data().GetSeverity(), 0);
-
     Company stranger(service_, "../300400500");
     EXPECT_EQ(stranger.Update().SignOn().GetCode(), 15500);
     EXPECT_EQ(service_.Companies(), std::vector<std::string>{company_.userId});
+}
+
+TEST_F(LocalServiceTest, ItsSignOnResponseFitsThePublicDtd) {
+    const Reply accepted = company_.Update();
+    company_.pin = "other123";
+    const Reply refused = company_.Update();
+    const auto undated = company_.File(nullptr);
+    static_cast<OESignOnRq*>(undated->GetRequest(0)->GetMessageSet(0)->GetSignOnRq())->SetDtClient(OEPayrollDateTime());
+    const Reply withMessage = company_.Send(*undated);
+    ASSERT_TRUE(withMessage.SignOn().ValidateTag(OE_ID_MESSAGE));
+    for (const Reply* const reply : {&accepted, &refused, &withMessage}) {
+        const std::string& text = reply->web.body;
+        const std::string signOn = text.substr(0, text.find("</SIGNONMSGSRSV1>")) + "</SIGNONMSGSRSV1></OFX>";
+        EXPECT_EQ(sgml::ComplaintsOfTheStandard(signOn), "");
+    }
+    EXPECT_NE(sgml::ComplaintsOfTheStandard(accepted.web.body), ""); // the payroll message set is not in the standard
+}
+
+TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {
+    company_.Update();
+    company_.SendData(Payroll(1));
+    OEPayrollRq* const data = Payroll(1);
+    data->GetEmployee(0)->SetVXUniqueID("somebody-else");
+    const std::string message = company_.SendData(data).Data().GetMessage().GetText();
+    EXPECT_TRUE(message.starts_with("Employee 1 (Person & Partner 1) has the ID of a different record")) << message;
+    EXPECT_NE(message.find("restored backup. Send from"), message.npos) << message;
 }
 
 TEST_F(LocalServiceTest, EnrolsACompany) {

@@ -1,0 +1,211 @@
+// Requests without a PIN: background sends need them, and any user of the machine can make them.
+#include "tests/localservice/company.h"
+
+#include <vector>
+
+namespace {
+
+using Status = LocalService::Status;
+
+constexpr const char* noValue = "^@~*";
+constexpr std::int32_t badSignOn = 15500;
+
+// The payroll of so many people, without the advice to pay it.
+OEPayrollRq* Copies(std::int32_t people) {
+    OEPayrollRq* const data = Payroll(people);
+    data->GetPayrollRun(0)->SetDirectDepositAdvice(nullptr);
+    return data;
+}
+
+// An employee and a paycheck as usage data has them: as modifications, without amounts and lines.
+OEPayrollRq* UsageData(const std::string& id) {
+    auto* const data = new OEPayrollRq;
+    auto* const person = new OEEmployeeMod;
+    person->SetEmployeeID(id);
+    person->SetInactive(false);
+    auto* const address = new OEAddrInfo;
+    address->SetFirst("Usage");
+    person->SetAddrInfo(address);
+    data->AppendEmployeeMod(person);
+    auto* const run = new OEPayrollRun;
+    run->SetDatePayChecks(sample::Day(30));
+    auto* const paycheck = new OEPayCheckMod;
+    paycheck->SetPayCheckID(id);
+    paycheck->SetEmployeeID(id);
+    run->AppendPayCheckMod(paycheck);
+    data->AppendPayrollRun(run);
+    return data;
+}
+
+OEPayrollRq* Deletion(const char* paycheck) {
+    auto* const data = new OEPayrollRq;
+    data->AppendPaycheckDelID(paycheck);
+    return data;
+}
+
+class WithoutPin : public testing::Test {
+protected:
+    WithoutPin() { stranger_.pin = noValue; }
+    ~WithoutPin() override { HttpClient::Reset(); }
+
+    // The owner has sent two paychecks.
+    void Subscribe(Status directDeposit, Status taxService) {
+        service_.SetServices(owner_.userId, directDeposit, taxService);
+        owner_.Update();
+        ASSERT_EQ(owner_.SendData(Payroll(2)).Data().GetCode(), 0);
+        stranger_.token = owner_.token;
+    }
+    void Send(OEPayrollRq* data) {
+        const Reply reply = stranger_.SendData(data);
+        EXPECT_EQ(reply.Data().GetCode(), 0) << reply.Data().GetMessage().GetText();
+    }
+    // All that the service holds, as an update for the owner.
+    Reply Everything() {
+        Company reader(service_);
+        service_.NameOwnRecords(true);
+        Reply reply = reader.Update();
+        service_.NameOwnRecords(false);
+        return reply;
+    }
+    std::string EverythingAsText() {
+        const std::string text = Everything().web.body;
+        return text.substr(text.find("<PAYROLLUPDATERS>"));
+    }
+    ServiceHoldings Holdings() { return service_.Holdings(owner_.userId); }
+
+    ServiceFolder folder_;
+    LocalService service_{folder_.path};
+    Company owner_{service_};
+    Company stranger_{service_};
+};
+
+TEST_F(WithoutPin, MakesNoAccountAndPaysNothing) {
+    EXPECT_EQ(stranger_.Update().SignOn().GetCode(), badSignOn);
+    Company applicant(service_, noValue);
+    applicant.pin = noValue;
+    const auto enrolment = applicant.File(nullptr);
+    auto* const transaction = new OETransRq(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
+    transaction->SetTransUserID("one");
+    enrolment->GetRequest(0)->GetMessageSet(1)->AppendTrans(transaction);
+    EXPECT_EQ(applicant.Send(*enrolment).SignOn().GetCode(), badSignOn);
+    EXPECT_TRUE(service_.Companies().empty());
+
+    owner_.Update();
+    EXPECT_EQ(stranger_.SendData(Payroll(1)).Data().GetCode(), badSignOn);
+    Send(Copies(1));
+    EXPECT_TRUE(Holdings().transactions.empty());
+}
+
+TEST_F(WithoutPin, ChangesNothingThatCameWithThePin) {
+    Subscribe(Status::Active, Status::No);
+    ASSERT_EQ(owner_.SendData(Deletion("2")).Data().GetCode(), 0);
+    for (const auto& [directDeposit, taxService] : {std::pair(Status::Active, Status::No),
+                                                    std::pair(Status::Terminated, Status::Applied)}) {
+        service_.SetServices(owner_.userId, directDeposit, taxService);
+        const std::string expected = EverythingAsText();
+        OEPayrollRq* const data = Copies(2); // also the deleted paycheck
+        data->GetEmployee(0)->GetAddrInfo()->SetCity("Elsewhere");
+        data->GetEmployee(1)->SetEmployeeID("9"); // known by its unique ID, so it would move
+        data->GetPayrollRun(0)->GetPayCheck(0)->SetVoid(true);
+        auto* const company = new OECompanyInfoMod;
+        company->SetBankAccountFrom(new OEBankAccount);
+        company->GetBankAccountFrom()->SetAccountID("666");
+        data->SetCompanyInfoMod(company);
+        data->AppendPaycheckDelID("1");
+        data->AppendEmployeeDelID("1");
+        data->AppendPayrollItemDelID("1");
+        data->AppendPayrollTxDelID("1");
+        Send(data);
+        EXPECT_EQ(EverythingAsText(), expected);
+    }
+}
+
+TEST_F(WithoutPin, AddsChangesAndDeletesItsOwnRecords) {
+    Subscribe(Status::Active, Status::Active);
+    Send(UsageData("3"));
+    OEPayrollRq* const voided = UsageData("3");
+    voided->GetPayrollRun(0)->GetPayCheckMod(0)->SetVoid(true);
+    Send(voided);
+    ASSERT_TRUE(Holdings().Paycheck(3));
+    EXPECT_TRUE(Holdings().Paycheck(3)->voided);
+    Send(Deletion("3"));
+    EXPECT_EQ(Holdings().deleted.paychecks, std::vector<std::int64_t>{3});
+}
+
+TEST_F(WithoutPin, PlantedRecordsNeitherBlockNorReduceAPayroll) {
+    owner_.Update();
+    OEPayrollRq* const planted = Copies(2);
+    planted->GetEmployee(0)->SetVXUniqueID("planted");
+    Send(planted);
+    ASSERT_EQ(owner_.SendData(Payroll(2)).Data().GetCode(), 0);
+    Send(Deletion("1")); // it is the owner's now
+
+    Company other(service_, "600700800");
+    other.Update();
+    other.SendData(Payroll(2));
+    const ServiceHoldings holdings = Holdings();
+    EXPECT_EQ(holdings.paychecks.size(), 2u);
+    ASSERT_EQ(holdings.transactions.size(), 1u);
+    EXPECT_EQ(holdings.transactions[0].cents, service_.Holdings(other.userId).transactions.at(0).cents);
+}
+
+TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
+    Subscribe(Status::Active, Status::No);
+    OEEmployeeMod change;
+    change.SetEmployeeID("2");
+    change.SetInactive(true);
+    service_.Change(owner_.userId, change);
+    const Reply reply = stranger_.Update();
+    EXPECT_EQ(reply.Token(), owner_.token);
+    ASSERT_TRUE(reply.Update().GetPayrollUpdateData());
+    EXPECT_FALSE(reply.Update().GetPayrollUpdateData()->AnyValidPresent());
+
+    EXPECT_EQ(owner_.Update().Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
+    stranger_.token = owner_.token;
+    EXPECT_FALSE(stranger_.Update().Update().GetPayrollUpdateData());
+}
+
+TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseAnswerWasLost) {
+    owner_.Update();
+    service_.Misbehave("cut", 1, LocalService::Pass::Data);
+    owner_.SendData(Payroll(1));
+    stranger_.token = owner_.token;
+    EXPECT_EQ(stranger_.Update().Token(), owner_.token);
+    stranger_.token = std::to_string(Holdings().token);
+    stranger_.Update();
+
+    const Reply reply = owner_.SendData(Payroll(1));
+    EXPECT_EQ(static_cast<OEPayrollRs*>(reply.Update().GetTrans(0)->GetActualResponse())->GetNumPayrollTx(), 1u);
+}
+
+TEST_F(WithoutPin, CannotUseTheIdsUp) {
+    owner_.Update();
+    for (std::int32_t id = 1000; id < INT16_MAX; id += 1000) stranger_.SendData(UsageData(std::to_string(id)));
+    EXPECT_EQ(Holdings().next.person, 16001);
+}
+
+TEST_F(WithoutPin, CloudCopiesNeedTheAuthorizationLineAndTheRealm) {
+    Subscribe(Status::No, Status::No);
+    stranger_.signsOnline = true;
+    const std::string authorization = "Authorization: Bearer t\r\n";
+    const std::string realm = "halvern_realmid: 77\r\n";
+    for (const std::string& headers : {std::string(), authorization, realm}) {
+        stranger_.headers = headers;
+        EXPECT_EQ(stranger_.Update().SignOn().GetCode(), badSignOn) << headers;
+    }
+    stranger_.headers = authorization + realm;
+    Send(Deletion("1"));
+    EXPECT_FALSE(Holdings().Paycheck(1));
+}
+
+TEST_F(WithoutPin, UsageDataTakesNothingAway) {
+    Subscribe(Status::No, Status::No);
+    Send(UsageData("1"));
+    EXPECT_EQ(Holdings().Paycheck(1)->lines.size(), Holdings().Paycheck(2)->lines.size());
+    const Reply all = Everything();
+    const OEAddrInfo& address = *all.Update().GetPayrollUpdateData()->GetEmployeeMod(0)->GetAddrInfo();
+    EXPECT_EQ(address.GetFirst(), "Usage");
+    EXPECT_EQ(address.GetCity(), "Springdale");
+}
+
+}
