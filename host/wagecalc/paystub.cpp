@@ -9,6 +9,7 @@
 #include "host/wagecalc/codes.h"
 #include "host/wagecalc/employee.h"
 
+#include <set>
 #include <string>
 
 namespace EmployeeManagement {
@@ -89,11 +90,14 @@ struct ExportablePaystubImpl::Content {
         Each(section, [&](const CCalcPayItem& line) { items.push_back(ItemOf(line)); });
         return items;
     }
-    // What the employee gets or pays.
+    // What the employee gets or pays. Every line of an item repeats the item's earlier amount, which counts once.
     Total Sum(Section section) const {
         Total total;
+        std::set<std::int32_t> counted;
         Each(section, [&](const CCalcPayItem& line) {
-            if (!line.IsCompanyPaidTax()) total += {line.amount, BalAdd(line.amount, line.ytdBefore)};
+            if (line.IsCompanyPaidTax()) return;
+            const bool first = line.ytdBefore.IsNonZero() && counted.insert(line.GetRecNum()).second;
+            total += {line.amount, first ? BalAdd(line.amount, line.ytdBefore) : line.amount};
         });
         return total;
     }

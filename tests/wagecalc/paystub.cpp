@@ -38,6 +38,18 @@ protected:
 };
 }
 
+TEST_F(PaystubTest, EarlierAmountOfAnItemCountsOnce) {
+    const CCPayItem hourly = AddItem("Hourly", HourlyItem), dental = AddItem("Dental", DeductionItem);
+    AddLine(1, hourly, 30'000, 500'000);
+    AddLine(1, hourly, 20'000, 500'000);
+    AddLine(13, dental, -1'000, -4'000);
+    AddLine(13, dental, -500, -4'000);
+    ASSERT_EQ(paycheck->Save(), 0);
+    const ExportablePaystubImpl paystub(paycheck.get());
+    EXPECT_EQ(paystub.GetYTDGrossPay(), BalFromCents(550'000));
+    EXPECT_EQ(paystub.GetYTDNetPay(), BalFromCents(544'500));
+}
+
 TEST_F(PaystubTest, LinesStandInTheirSectionsAndAddUp) {
     const CCPayItem tax = AddItem("Federal Withholding", FederalTaxItem);
     CCPayItem pension = AddItem("Pension", DeductionItem);
