@@ -53,7 +53,7 @@ bool StoreItem(CCPayItem& item) {
     item.SetPayrollServiceID();
     if (item.GetPayrollServiceID() != 0) PSMarkToSend(&item);
     item.SetupPaymentTemplate();
-    if (item.WriteToDisk(1)) return transaction.End();
+    if (item.WriteToDisk(1) && item.TaxSetDefaultItems()) return transaction.End();
     transaction.Abort();
     return false;
 }
@@ -73,9 +73,7 @@ bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const
     item.SetState(state);
     if (type == OtherTaxItem) item.SetLocality(tax.locality);
     item.SetIsEmployeeRec(employeePays);
-    if (!StoreItem(item)) return false;
-    item.TaxSetDefaultItems();
-    return true;
+    return StoreItem(item);
 }
 
 } // namespace

@@ -23,6 +23,7 @@ bool TEditTag::Fill(std::uint32_t trans) {
     TransTag found;
     if (!TransTag::ReadTrans(trans, &found)) return false;
     const bool locked = std::exchange(locked_, false);
+    onRollback_.Clear();
     trans_ = stored_ = found;
     hasStored_ = true;
     type_ = existingTrans;
@@ -56,9 +57,25 @@ bool TEditTag::Reread() {
     TransTag fresh;
     if (!TransTag::ReadTrans(GetRecNum(), &fresh) || fresh.GetNumTargets() < 0) return false;
     MergeTrans(stored_, *GetTrans(), fresh);
+    if (RollbackActions::AreNeeded() && fresh.GetMaster()->GetModTime() != stored_.GetMaster()->GetModTime()) {
+        // What others in this process stored may be rolled back, and must not pass for a change of this buffer then.
+        RestoreOnRollback();
+        onRollback_.Add([this, before = stored_] { MergeTrans(stored_, trans_, before); });
+    }
     stored_ = fresh;
     stored_.GetTarget(0)->SetReadUnderLock(true);
     return true;
+}
+
+// The stored record is about to be replaced.
+void TEditTag::RestoreOnRollback() {
+    onRollback_.Add([this, before = stored_, hadStored = hasStored_, type = type_] {
+        stored_ = before;
+        hasStored_ = hadStored;
+        type_ = type;
+        if (!hasStored_) lock_.Release();   // its number will be given to another transaction
+        else if (!locked_) stored_.GetTarget(0)->SetReadUnderLock(false);
+    });
 }
 
 void TEditTag::Unlock() {
@@ -72,6 +89,7 @@ bool TEditTag::Store() {
     if (held ? !Refresh() : !Lock()) return false;
     const bool stored = StoreTrans(*GetTrans()) != 0;
     if (stored) {
+        if (RollbackActions::AreNeeded()) RestoreOnRollback();
         stored_ = trans_;
         stored_.GetTarget(0)->SetReadUnderLock(held);
         hasStored_ = true;

@@ -45,6 +45,7 @@ public:
     bool Refresh();
     void Unlock();
     // Writes what was changed in the current record; without a lock it takes and frees one. False: nothing was written.
+    // After a rollback the changes are still to be written, and a new transaction is new again.
     bool Store();
     bool Remove();
     bool LockInternal(LockReturnInfoType* info = nullptr);
@@ -54,6 +55,7 @@ public:
 
 private:
     bool Reread();
+    void RestoreOnRollback();
 
     std::int32_t type_ = newTrans;
     TransTag trans_, stored_;
@@ -62,6 +64,7 @@ private:
     LockHold lock_;
     EdListInternalLockList* internal_ = nullptr;
     std::function<void()> onRead_;
+    RollbackActions onRollback_;
 };
 
 // A buffer with an empty line 0; null possible.

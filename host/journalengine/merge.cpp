@@ -1,5 +1,7 @@
 // Transactions follow when two list records are merged.
 #include "host/hostbase/clocktime.h"
+#include "host/hostbase/locks.h"
+#include "host/journalengine/transtag.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
@@ -17,20 +19,32 @@ constexpr Reference references[] = {
     {itemList, "serviceItem"}, {workersCompList, "workersCompCode"},
 };
 
+// False = another user has one of the transactions. The locks last until the merge's host transaction has ended.
+bool LockTransactions(const std::string& column, std::uint32_t record) {
+    Statement transactions("SELECT DISTINCT trans FROM line WHERE " + column + " = ? ORDER BY trans");
+    for (transactions.Bind(1, record); transactions.Step();) {
+        if (!TakeTransLock(static_cast<std::uint32_t>(transactions.Int(0)), nullptr)) return false;
+    }
+    return true;
+}
+
 // Whoever has such a transaction in memory sees by its time that it must be read again.
-void Move(const std::string& column, std::uint32_t from, std::uint32_t into) {
+bool Move(const std::string& column, std::uint32_t from, std::uint32_t into) {
+    if (!LockTransactions(column, from)) return false;
     RunSql("UPDATE trans SET modTime = max(modTime + 1, ?) WHERE rec IN (SELECT trans FROM line WHERE " + column +
                " = ?)", GetVXSystemTime(), from);
     RunSql("UPDATE line SET " + column + " = ? WHERE " + column + " = ?", into, from);
+    return true;
 }
 
 [[maybe_unused]] const bool known = [] {
     OnMerge([](std::int32_t listType, std::uint32_t from, std::uint32_t into) {
         for (const Reference& reference : references) {
-            if (reference.listType == listType) Move(reference.column, from, into);
+            if (reference.listType == listType && !Move(reference.column, from, into)) return false;
         }
-        if (listType == nameList) RunSql("UPDATE trans SET payee = ? WHERE payee = ?", into, from);
-        return true;
+        if (listType != nameList) return true;
+        RunSql("UPDATE trans SET payee = ? WHERE payee = ?", into, from);
+        return UpdateLastCheck(from) && UpdateLastCheck(into);
     });
     return true;
 }();

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <set>
-#include <unordered_map>
 
 namespace {
 LastCheckCall& TheLastCheckCall() {
@@ -20,25 +19,16 @@ PayYearCall& ThePayYearCall() {
     return call;
 }
 
-struct Check {
-    DateType32 date;
-    std::uint32_t trans = 0;
-    auto operator<=>(const Check&) const = default;
-};
-
 // What later folders must hear of a change: at once, or collected while a BulkStore lives.
 struct News {
-    std::unordered_map<std::uint32_t, Check> lastChecks;
+    std::set<std::uint32_t> payees;   // whose last paycheck may be another one now
     std::set<PayYear> payYears;
 
-    void AddCheck(std::uint32_t employee, const Check& check) {
-        Check& last = lastChecks[employee];
-        last = std::max(last, check);
+    void AddPayee(const TransRecord& head) {
+        if (head.view == TVIEW_PAYCHECK && !head.isDraft) payees.insert(head.payee);
     }
     bool Tell() const {
-        for (const auto& [employee, check] : lastChecks) {
-            if (TheLastCheckCall() && !TheLastCheckCall()(employee, check.date, check.trans)) return false;
-        }
+        if (!std::ranges::all_of(payees, UpdateLastCheck)) return false;
         if (!ThePayYearCall() || payYears.empty()) return true;
         return ThePayYearCall()(std::vector<PayYear>(payYears.begin(), payYears.end()));
     }
@@ -167,8 +157,11 @@ private:
         News own;
         News& news = theBulkDepth > 0 ? theBulkNews : own;
         const TransRecord& old = old_.GetMaster()->Fields();
-        const bool moved = !stored_ || old.payee != head_.payee || old.date != head_.date || old.view != head_.view;
-        if (head_.view == TVIEW_PAYCHECK && employee_ != 0 && moved) news.AddCheck(employee_, {head_.date, number_});
+        if (!stored_ || old.payee != head_.payee || old.date != head_.date || old.view != head_.view ||
+            old.isDraft != head_.isDraft) {
+            news.AddPayee(old);
+            news.AddPayee(head_);
+        }
         if (ThePayYearCall() && (payChanged_ || old.payrollDate != head_.payrollDate || old.view != head_.view)) {
             AddYears(news, old_);
             trans_.GetMaster()->Fields().payrollDate = head_.payrollDate;
@@ -208,6 +201,7 @@ bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) 
     TransTag old;
     if (!host || !TransTag::ReadTrans(trans, &old)) return false;
     News news;
+    news.AddPayee(old.GetMaster()->Fields());
     if (ThePayYearCall()) AddYears(news, old);
     RunSql("DELETE FROM line WHERE trans = ?", trans);
     return TransTable().Delete(trans) && news.Tell() && host.End();
@@ -218,6 +212,19 @@ bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) 
 
 void SetLastCheckCall(LastCheckCall call) {
     TheLastCheckCall() = std::move(call);
+}
+
+bool UpdateLastCheck(std::uint32_t employee) {
+    if (!TheLastCheckCall() || !IsEmployee(employee)) return true;
+    // The "+" keeps SQLite on the index by payee and date: the one by view and date holds everybody's paychecks.
+    Statement query("SELECT rec FROM trans WHERE payee = ? AND +view = ? AND isDraft = 0 "
+                    "ORDER BY date DESC, rec DESC LIMIT 1");
+    const bool found = query.Bind(1, employee).Bind(2, std::int64_t{TVIEW_PAYCHECK}).Step();
+    const auto last = static_cast<std::uint32_t>(found ? query.Int(0) : 0);
+    query.Reset();
+    DateType32 date;
+    if (found && !TransTable().LoadMember(last, &TransRecord::date, date)) return false;
+    return TheLastCheckCall()(employee, date, last);
 }
 
 void SetPayYearCall(PayYearCall call) {
@@ -255,13 +262,14 @@ void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
         return i;
     };
     TransRecord& head = mine.GetMaster()->Fields();
-    head = TransTable().Merge(before.GetMaster()->Fields(), head, fresh.GetMaster()->Fields());
+    head = TransTable().Merge(before.GetMaster()->Fields(), head, fresh.GetMaster()->Fields(),
+                              mine.GetMaster()->Assigned());
     for (std::int32_t i = mine.GetNumTargets(); i >= 0; --i) {
         TargType& line = *mine.GetTarget(i);
         const TargType* was = before.GetTarget(find(before, line.GetRecNum()));
         if (line.GetRecNum() == 0 || !was) continue;
         const TargType* now = fresh.GetTarget(find(fresh, line.GetRecNum()));
-        if (now) line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields());
+        if (now) line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields(), line.Assigned());
         else mine.DeleteOne(i);   // what others took out is gone: kept, it would count beside what replaced it
     }
     // New lines of others stand behind the same line as there: the second half of a pair follows the first.

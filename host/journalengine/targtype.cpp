@@ -32,6 +32,7 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     TransRecord found;
     if (!TransTable().Load(trans, found) || found.recordKind != recordKind) return false;
     fields_ = std::move(found);
+    assigned_.Clear();
     recNum_ = trans;
     stored_ = true;
     return true;
@@ -56,11 +57,12 @@ TargType::TargType(std::uint32_t line, std::int32_t feature, std::int32_t option
 
 TargType::TargType(const TargType& other)
     : own_(std::make_unique<MasterType>(*other.master_)), master_(own_.get()), recNum_(other.recNum_),
-      key_(other.key_), readUnderLock_(other.readUnderLock_), line_(other.line_) {}
+      key_(other.key_), readUnderLock_(other.readUnderLock_), line_(other.line_), assigned_(other.assigned_) {}
 
 TargType& TargType::operator=(const TargType& other) {
     if (this == &other) return *this;
     recNum_ = other.recNum_;
+    assigned_ = other.assigned_;
     if (own_) {
         *own_ = *other.master_;
         readUnderLock_ = other.readUnderLock_;
@@ -116,8 +118,7 @@ Util::TString TargType::GetDocument() const {
 }
 
 std::int32_t TargType::SetDocument(const char* number) {
-    Head().document = CutToWidth(number ? number : "", documentWidth);
-    return 0;
+    return SetField(&TransRecord::document, CutToWidth(number ? number : "", documentWidth));
 }
 
 CName TargType::GetName() const {
@@ -125,8 +126,8 @@ CName TargType::GetName() const {
 }
 
 std::int32_t TargType::SetName(const CName& name) {
-    line_.name = NumberOf(name);
-    if (line_.position == 0) Head().payee = line_.name;
+    SetField(&LineRecord::name, NumberOf(name));
+    if (line_.position == 0) SetField(&TransRecord::payee, line_.name);
     return 0;
 }
 
@@ -142,8 +143,7 @@ CAccnt TargType::GetAccount() const {
 }
 
 std::int32_t TargType::SetAccount(const CAccnt& account) {
-    line_.account = NumberOf(account);
-    return 0;
+    return SetField(&LineRecord::account, NumberOf(account));
 }
 
 CCPayItem TargType::GetPayItem() const {
@@ -151,8 +151,7 @@ CCPayItem TargType::GetPayItem() const {
 }
 
 std::int32_t TargType::SetPayItem(const CCPayItem& item) {
-    line_.payItem = NumberOf(item);
-    return 0;
+    return SetField(&LineRecord::payItem, NumberOf(item));
 }
 
 CClass TargType::GetClass() const {
@@ -160,8 +159,7 @@ CClass TargType::GetClass() const {
 }
 
 std::int32_t TargType::SetClass(const CClass& payClass) {
-    line_.payClass = NumberOf(payClass);
-    return 0;
+    return SetField(&LineRecord::payClass, NumberOf(payClass));
 }
 
 Util::TString TargType::GetStrMemo() const {
@@ -169,8 +167,7 @@ Util::TString TargType::GetStrMemo() const {
 }
 
 std::int32_t TargType::SetStrMemo(const char* memo) {
-    line_.memo = memo ? memo : "";
-    return 0;
+    return SetField(&LineRecord::memo, memo ? memo : "");
 }
 
 std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {

@@ -31,13 +31,20 @@ public:
 
     std::uint32_t GetRecNum() const { return recNum_; }
     DateType32 GetDate() const { return fields_.date; }
-    std::int32_t SetDate(DateType32 date) { fields_.date = date; return 0; }
+    std::int32_t SetDate(DateType32 date) { return SetField(&TransRecord::date, date); }
     std::uint32_t GetTimeStamp() const { return fields_.timeStamp; }
     std::uint32_t GetModTime() const { return fields_.modTime; }
     Util::TString GetRefNumber() const;
 
     TransRecord& Fields() { return fields_; }
     const TransRecord& Fields() const { return fields_; }
+    // For setters: the field is stored even when it is set to the value that was read.
+    template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
+        fields_.*member = value;
+        assigned_.Add(member);
+        return 0;
+    }
+    const AssignedFields& Assigned() const { return assigned_; }
 
 private:
     friend class TargType;
@@ -45,6 +52,7 @@ private:
     std::uint32_t recNum_ = 0;
     bool stored_ = false;   // stands for a row in the file
     TransRecord fields_;
+    AssignedFields assigned_;   // since the header was read or stored
 };
 
 class TargType {
@@ -73,21 +81,21 @@ public:
     TViewType GetView() const { return Head().view; }
     TViewType GetTargToLinkView() const { return Head().view; }
     DateType32 GetDate() const { return Head().date; }
-    std::int32_t SetDate(DateType32 date) { Head().date = date; return 0; }
+    std::int32_t SetDate(DateType32 date) { return SetField(&TransRecord::date, date); }
     DateType32 GetThruDate() const { return Head().thruDate; }
-    std::int32_t SetThruDate(DateType32 date) { Head().thruDate = date; return 0; }
+    std::int32_t SetThruDate(DateType32 date) { return SetField(&TransRecord::thruDate, date); }
     Util::TString GetDocument() const;
     std::int32_t SetDocument(const char* number);
     bool GetToBePrinted() const { return Head().toBePrinted; }
-    std::int32_t SetToBePrinted(bool print) { Head().toBePrinted = print; return 0; }
+    std::int32_t SetToBePrinted(bool print) { return SetField(&TransRecord::toBePrinted, print); }
     std::uint32_t GetPayrollServiceID() const { return Head().payrollServiceID; }
-    std::int32_t SetPayrollServiceID(std::uint32_t id) { Head().payrollServiceID = id; return 0; }
+    std::int32_t SetPayrollServiceID(std::uint32_t id) { return SetField(&TransRecord::payrollServiceID, id); }
     bool GetOnService() const { return Head().onService; }
-    std::int32_t SetOnService(bool on) { Head().onService = on; return 0; }
+    std::int32_t SetOnService(bool on) { return SetField(&TransRecord::onService, on); }
     OnlineStateType GetOnlineState() const { return Head().onlineState; }
-    std::int32_t SetOnlineState(OnlineStateType state) { Head().onlineState = state; return 0; }
+    std::int32_t SetOnlineState(OnlineStateType state) { return SetField(&TransRecord::onlineState, state); }
     std::uint8_t GetPayrollEverSent() const { return Head().payrollEverSent; }
-    std::int32_t SetPayrollEverSent(std::uint8_t sent) { Head().payrollEverSent = sent; return 0; }
+    std::int32_t SetPayrollEverSent(std::uint8_t sent) { return SetField(&TransRecord::payrollEverSent, sent); }
 
     // The line's own
     CName GetName() const;
@@ -98,31 +106,33 @@ public:
     CCPayItem GetPayItem() const;
     std::int32_t SetPayItem(const CCPayItem& item);
     std::uint8_t GetMajorPayItem() const { return line_.major; }
-    std::int32_t SetMajorPayItem(std::uint8_t major) { line_.major = major; return 0; }
+    std::int32_t SetMajorPayItem(std::uint8_t major) { return SetField(&LineRecord::major, major); }
     std::uint8_t GetMinorPayItem() const { return line_.minor; }
-    std::int32_t SetMinorPayItem(std::uint8_t minor) { line_.minor = minor; return 0; }
+    std::int32_t SetMinorPayItem(std::uint8_t minor) { return SetField(&LineRecord::minor, minor); }
     std::uint8_t GetHasPayItem() const { return line_.hasPayItem; }
-    std::int32_t SetHasPayItem(std::uint8_t has) { line_.hasPayItem = has; return 0; }
+    std::int32_t SetHasPayItem(std::uint8_t has) { return SetField(&LineRecord::hasPayItem, has); }
     std::uint8_t GetIsBeginBal() const { return line_.isBeginBal; }
-    std::int32_t SetIsBeginBal(std::uint8_t is) { line_.isBeginBal = is; return 0; }
+    std::int32_t SetIsBeginBal(std::uint8_t is) { return SetField(&LineRecord::isBeginBal, is); }
     std::int8_t GetCleared() const { return line_.cleared; }
-    std::int32_t SetCleared(std::int8_t cleared) { line_.cleared = cleared; return 0; }
+    std::int32_t SetCleared(std::int8_t cleared) { return SetField(&LineRecord::cleared, cleared); }
     DateType32 GetReconcileDate() const { return line_.reconcileDate; }
-    std::int32_t SetReconcileDate(DateType32 date) { line_.reconcileDate = date; return 0; }
+    std::int32_t SetReconcileDate(DateType32 date) { return SetField(&LineRecord::reconcileDate, date); }
     LiabAdjustTypeType GetLiabAdjustType() const { return line_.liabAdjustType; }
-    std::int32_t SetLiabAdjustType(LiabAdjustTypeType type) { line_.liabAdjustType = type; return 0; }
+    std::int32_t SetLiabAdjustType(LiabAdjustTypeType type) { return SetField(&LineRecord::liabAdjustType, type); }
     BalType GetAmount() const { return line_.amount; }
-    std::int32_t SetAllAmounts(const BalType& amount) { line_.amount = amount; return 0; }
+    std::int32_t SetAllAmounts(const BalType& amount) { return SetField(&LineRecord::amount, amount); }
     BalType GetWageBase() const { return line_.wageBase; }
-    std::int32_t SetWageBase(const BalType& amount) { line_.wageBase = amount; return 0; }
+    std::int32_t SetWageBase(const BalType& amount) { return SetField(&LineRecord::wageBase, amount); }
     BalType GetIncomeSubjectToTax() const { return line_.incomeSubjectToTax; }
-    std::int32_t SetIncomeSubjectToTax(const BalType& amount) { line_.incomeSubjectToTax = amount; return 0; }
+    std::int32_t SetIncomeSubjectToTax(const BalType& amount) {
+        return SetField(&LineRecord::incomeSubjectToTax, amount);
+    }
     BalType GetTipsWageBase() const { return line_.tipsWageBase; }
-    std::int32_t SetTipsWageBase(const BalType& amount) { line_.tipsWageBase = amount; return 0; }
+    std::int32_t SetTipsWageBase(const BalType& amount) { return SetField(&LineRecord::tipsWageBase, amount); }
     BalType GetQuantity() const { return line_.quantity; }
-    std::int32_t SetQuantity(const BalType& quantity) { line_.quantity = quantity; return 0; }
+    std::int32_t SetQuantity(const BalType& quantity) { return SetField(&LineRecord::quantity, quantity); }
     TimeType GetHours() const { return line_.hours; }
-    std::int32_t SetHours(TimeType hours) { line_.hours = hours; return 0; }
+    std::int32_t SetHours(TimeType hours) { return SetField(&LineRecord::hours, hours); }
     CClass GetClass() const;
     std::int32_t SetClass(const CClass& payClass);
     Util::TString GetStrMemo() const;
@@ -133,6 +143,16 @@ public:
     const LineRecord& Fields() const { return line_; }
     TransRecord& Head() { return master_->fields_; }
     const TransRecord& Head() const { return master_->fields_; }
+    // For setters: the field is stored even when it is set to the value that was read.
+    template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
+        return master_->SetField(member, value);
+    }
+    template <class Member, class Value> std::int32_t SetField(Member LineRecord::*member, const Value& value) {
+        line_.*member = value;
+        assigned_.Add(member);
+        return 0;
+    }
+    const AssignedFields& Assigned() const { return assigned_; }   // of the line's own fields
     // Chooses the number under which a new line will be stored.
     void SetRecNum(std::uint32_t line) { recNum_ = line; }
     // Stays with the line as long as its transaction is in memory, wherever it moves.
@@ -148,6 +168,7 @@ private:
     std::uint32_t key_ = 0;
     bool readUnderLock_ = false;
     LineRecord line_;
+    AssignedFields assigned_;   // since the line was read or stored
 };
 
 // The transaction of a line; 0 = no such line.

@@ -14,6 +14,7 @@
 
 TransTag& TransTag::operator=(const TransTag& other) {
     if (this == &other) return *this;
+    onRollback_.Clear();
     master_ = other.master_;
     lastKey_ = other.lastKey_;
     lines_.clear();
@@ -28,15 +29,44 @@ TransTag& TransTag::operator=(const TransTag& other) {
 }
 
 void TransTag::Clear() {
+    onRollback_.Clear();
     master_ = MasterType();
     lines_.clear();
 }
 
 void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines) {
+    if (RollbackActions::AreNeeded()) RestoreOnRollback();
     master_.recNum_ = trans;
     master_.stored_ = true;
     master_.fields_ = head;
-    for (std::size_t i = 0; i < lines.size(); ++i) lines_[i]->recNum_ = lines[i];
+    master_.assigned_.Clear();
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        lines_[i]->recNum_ = lines[i];
+        lines_[i]->assigned_.Clear();
+    }
+}
+
+// Reverses TakeStored. The values stay, as they do after a failed write.
+void TransTag::RestoreOnRollback() {
+    struct LineState {
+        std::uint32_t key, number;
+        AssignedFields assigned;
+    };
+    std::vector<LineState> states;
+    for (const auto& line : lines_) states.push_back({line->key_, line->recNum_, line->assigned_});
+    onRollback_.Add([this, before = master_, states = std::move(states)] {
+        master_.recNum_ = before.recNum_;
+        master_.stored_ = before.stored_;
+        master_.fields_.timeStamp = before.fields_.timeStamp;
+        master_.fields_.modTime = before.fields_.modTime;
+        master_.assigned_.Add(before.assigned_);
+        for (const auto& line : lines_) {
+            const auto state = std::ranges::find(states, line->key_, &LineState::key);
+            if (state == states.end()) continue;
+            line->recNum_ = state->number;
+            line->assigned_.Add(state->assigned);
+        }
+    });
 }
 
 bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std::int32_t, TViewType, std::int32_t) {

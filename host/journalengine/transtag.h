@@ -2,6 +2,7 @@
 // One transaction in memory: its header and its lines. StoreTrans is the one function that writes a transaction.
 #include "host/journalengine/targtype.h"
 #include "host/storehost/locks.h"
+#include "host/storehost/rollback.h"
 
 #include <cstdint>
 #include <functional>
@@ -55,18 +56,21 @@ public:
     void SetRecNum(std::uint32_t trans) { master_.recNum_ = trans; }
     // Stands for a transaction of the company file.
     bool IsStored() const { return master_.stored_; }
-    // After writing: the numbers that were given, and the header with all that followed from it.
+    // After writing: the numbers that were given, and the header with all that followed from it. A rollback
+    // removes these numbers again.
     void TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
     void Clear();
 
 private:
     bool ReadLines(std::uint32_t trans);
     void Renumber(std::int32_t from);
+    void RestoreOnRollback();
 
     MasterType master_;
     std::vector<std::unique_ptr<TargType>> lines_;
     std::uint32_t lastKey_ = 0;
     LockHold lock_;
+    RollbackActions onRollback_;
 };
 
 TransTag* NewTrans(std::int32_t feature = 1);   // null = no buffer
@@ -81,8 +85,8 @@ using TransHolder = std::unique_ptr<TransTag, FreeTransCall>;
 // was written.
 std::uint32_t StoreTrans(TransTag& trans);
 
-// Brings into `mine` what others stored since `before` was read. Fields that `mine` changed stay, and so do its new
-// lines.
+// Brings into `mine` what others stored since `before` was read. Fields that were set or changed on `mine` stay, and
+// so do its new lines.
 void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh);
 
 // Deletes header and lines; false when missing or locked by another process.
@@ -90,10 +94,13 @@ bool RemoveTrans(std::int32_t exclusive, std::uint32_t trans, std::int32_t optio
 
 bool HasDirectDepositTarget(const TransTag& trans);
 
-// A later folder keeps the employee's last check. It is told of every paycheck whose date or payee was written, and
-// writes only when the check comes after the stored one, by date and then by number. False = could not write.
+// A later folder keeps the employee's last check. Whenever that may have changed, it is told the employee's last
+// stored paycheck, by date and then by number; void ones count, drafts do not. Without any it is told the zero date and
+// 0. False = could not write.
 using LastCheckCall = std::function<bool(std::uint32_t employee, DateType32 date, std::uint32_t trans)>;
 void SetLastCheckCall(LastCheckCall call);
+// Makes that call, for code that changes paychecks without StoreTrans. Throws StoreError.
+bool UpdateLastCheck(std::uint32_t employee);
 
 // A later folder keeps year-to-date records. It is told, inside the host transaction, which employees' payroll items
 // have other lines in a year than before. False = could not write.

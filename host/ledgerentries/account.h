@@ -46,7 +46,7 @@ public:
     std::int32_t GetListType() const override;
 
     std::int16_t GetType() const { return account_->type; }
-    void SetType(std::int16_t type) { account_.Edit().type = type; }
+    void SetType(std::int16_t type) { account_.Set(&AccountRecord::type, type); }
     bool DoAccntTypesMatch(std::int16_t type, std::int16_t = 0) const { return account_->type == type; }
     Util::TString GetAccountNumber() const { return account_->number; }
     Util::TString GetQualifiedNameNoANum() const { return GetQualifiedName(); }

@@ -23,7 +23,7 @@ void CCalcPayItem::SetMemos() {
 }
 
 bool CCalcPayItem::AffectsOnServiceTax() const {
-    for (const AffectedTax& tax : item_->affectedTaxes) {
+    for (const AffectedTax& tax : GetAffectedTaxes()) {
         const CCPayItem item(static_cast<std::int32_t>(tax.item));
         if (item.IsValid() && item.GetOnPayrollService()) return true;
     }

@@ -101,17 +101,19 @@ std::int32_t CName::GetListType() const {
 
 // ---- texts
 
-void CName::SetSalutation(Util::TextView text, ChangeCallback*) { name_.Edit().salutation = text; }
-void CName::SetFirst(Util::TextView text, ChangeCallback*) { name_.Edit().first = CutToWidth(text, 25); }
-void CName::SetMi(Util::TextView text, ChangeCallback*) { name_.Edit().middle = CutToWidth(text, middleNameWidth); }
-void CName::SetLast(Util::TextView text, ChangeCallback*) { name_.Edit().last = CutToWidth(text, 25); }
-void CName::SetInitials(Util::TextView text, ChangeCallback*) { name_.Edit().initials = CutToWidth(text, 3); }
-void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { name_.Edit().printAs = text; }
-void CName::SetTaxID(Util::TextView text, ChangeCallback*) { name_.Edit().taxId = CutToWidth(text, 15); }
-void CName::SetEmail(Util::TextView text, ChangeCallback*) { name_.Edit().email = text; }
-void CName::SetTel1(Util::TextView text, ChangeCallback*) { name_.Edit().phone1 = text; }
-void CName::SetTel2(Util::TextView text, ChangeCallback*) { name_.Edit().phone2 = text; }
-void CName::SetBillPayAccount(Util::TextView text, ChangeCallback*) { name_.Edit().billPayAccount = text; }
+void CName::SetSalutation(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::salutation, text); }
+void CName::SetFirst(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::first, CutToWidth(text, 25)); }
+void CName::SetMi(Util::TextView text, ChangeCallback*) {
+    name_.Set(&NameRecord::middle, CutToWidth(text, middleNameWidth));
+}
+void CName::SetLast(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::last, CutToWidth(text, 25)); }
+void CName::SetInitials(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::initials, CutToWidth(text, 3)); }
+void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { name_.Set(&NameRecord::printAs, text); }
+void CName::SetTaxID(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::taxId, CutToWidth(text, 15)); }
+void CName::SetEmail(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::email, text); }
+void CName::SetTel1(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::phone1, text); }
+void CName::SetTel2(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::phone2, text); }
+void CName::SetBillPayAccount(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::billPayAccount, text); }
 
 void CName::SplitNameFillInitials() {
     const NameRecord& name = *name_;

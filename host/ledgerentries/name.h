@@ -79,7 +79,7 @@ public:
     std::int32_t GetListType() const override;
 
     std::int16_t GetType() const { return name_->type; }
-    void SetType(std::int16_t type) { name_.Edit().type = type; }
+    void SetType(std::int16_t type) { name_.Set(&NameRecord::type, type); }
     Util::TString GetSalutation() const { return name_->salutation; }
     void SetSalutation(Util::TextView text, ChangeCallback* = nullptr);
     Util::TString GetFirst() const { return name_->first; }

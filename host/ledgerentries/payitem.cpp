@@ -4,6 +4,7 @@
 #include "host/ledgerentries/questions.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/rows.h"
 
 #include <algorithm>
@@ -119,23 +120,23 @@ std::uint8_t CPayItem::GetOnPayrollService() const {
 }
 
 void CPayItem::SetDepositFrequency(Util::TextView text) {
-    item_.Edit().depositFrequency = text;
+    item_.Set(&PayItemRecord::depositFrequency, text);
 }
 
 void CPayItem::SetStateID(Util::TextView text) {
-    item_.Edit().stateId = CutToWidth(text, 20);
+    item_.Set(&PayItemRecord::stateId, CutToWidth(text, 20));
 }
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
-    item_.Edit().expenseAccount = Reference(account);
+    item_.Set(&PayItemRecord::expenseAccount, Reference(account));
 }
 
 void CPayItem::SetLiabilityAccount(const CAccnt& account) {
-    item_.Edit().liabilityAccount = Reference(account);
+    item_.Set(&PayItemRecord::liabilityAccount, Reference(account));
 }
 
 void CPayItem::SetTaxAuthority(const CName& agency) {
-    item_.Edit().taxAuthority = Reference(agency);
+    item_.Set(&PayItemRecord::taxAuthority, Reference(agency));
 }
 
 // ---- rates
@@ -164,8 +165,21 @@ void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]
 
 // ---- what follows from the fields
 
+std::vector<AffectedTax> CPayItem::GetAffectedTaxes() const try {
+    std::vector<AffectedTax> taxes = item_->affectedTaxes;
+    if (IsValid() && std::ranges::equal(taxes, item_.AsRead().affectedTaxes, {}, &AffectedTax::item,
+                                        &AffectedTax::item)) {
+        const auto record = static_cast<std::uint32_t>(GetRecNum());
+        PayItemRecord::Table().LoadMember(record, &PayItemRecord::affectedTaxes, taxes);
+    }
+    return taxes;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return item_->affectedTaxes;   // as read with the item's other fields
+}
+
 bool CPayItem::AffectsTax(std::int32_t taxItem) const {
-    return taxItem > 0 && std::ranges::any_of(item_->affectedTaxes, [&](const AffectedTax& tax) {
+    return taxItem > 0 && std::ranges::any_of(GetAffectedTaxes(), [&](const AffectedTax& tax) {
         return tax.item == static_cast<std::uint32_t>(taxItem);
     });
 }

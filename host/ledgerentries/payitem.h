@@ -120,30 +120,30 @@ public:
     std::int32_t GetListType() const override;
 
     std::int16_t GetPayItemType() const { return item_->type; }
-    void SetPayItemType(std::int16_t type) { item_.Edit().type = type; }
+    void SetPayItemType(std::int16_t type) { item_.Set(&PayItemRecord::type, type); }
     std::int16_t GetSpecial() const { return item_->special; }
-    void SetSpecial(std::int16_t special) { item_.Edit().special = special; }
+    void SetSpecial(std::int16_t special) { item_.Set(&PayItemRecord::special, special); }
     std::int32_t GetDetailType() const;   // a tax item answers its tax law
     std::int16_t GetTaxLaw() const;       // 0 none, may be negative
     VxEnumerations::StateType GetState() const { return item_->state; }
-    void SetState(VxEnumerations::StateType state) { item_.Edit().state = state; }
+    void SetState(VxEnumerations::StateType state) { item_.Set(&PayItemRecord::state, state); }
     std::int16_t GetLocality() const { return item_->locality; }
-    void SetLocality(std::int16_t locality) { item_.Edit().locality = locality; }
+    void SetLocality(std::int16_t locality) { item_.Set(&PayItemRecord::locality, locality); }
     std::uint8_t GetIsEmployeeRec() const { return item_->employeePaid; }
-    void SetIsEmployeeRec(std::uint8_t flag) { item_.Edit().employeePaid = flag; }
+    void SetIsEmployeeRec(std::uint8_t flag) { item_.Set(&PayItemRecord::employeePaid, flag); }
 
     std::int16_t GetPayrollServiceID() const { return item_->serviceId; }
-    void SetPayrollServiceID(std::int16_t id) { item_.Edit().serviceId = id; }
+    void SetPayrollServiceID(std::int16_t id) { item_.Set(&PayItemRecord::serviceId, id); }
     void SetPayrollServiceID();           // always a new one
     std::uint8_t GetToSend() const { return item_->toSend; }
-    void SetToSend(std::uint8_t flag) { item_.Edit().toSend = flag; }
+    void SetToSend(std::uint8_t flag) { item_.Set(&PayItemRecord::toSend, flag); }
     std::uint8_t GetOnPayrollService() const;
-    void SetOnPayrollService(std::uint8_t flag) { item_.Edit().onService = flag ? 1 : 0; }
+    void SetOnPayrollService(std::uint8_t flag) { item_.Set(&PayItemRecord::onService, flag ? 1 : 0); }
     Util::TString GetDepositFrequency() const { return item_->depositFrequency; }
     void SetDepositFrequency(Util::TextView text);
 
     BalType GetDefaultAmount(DateType32 = {}) const { return item_->defaultAmount; }
-    void SetDefaultAmount(BalType amount) { item_.Edit().defaultAmount = amount; }
+    void SetDefaultAmount(BalType amount) { item_.Set(&PayItemRecord::defaultAmount, amount); }
     BalType GetTaxRate(DateType32 date) const;
     RateChangeTag GetHistoricalRate(std::int16_t index) const;
     void ClearHistoricalRates() { item_.Edit().formerRates.clear(); }
@@ -154,16 +154,16 @@ public:
     }
     void SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]);
     BalType GetLimit(DateType32 = {}) const { return item_->limit; }
-    void SetLimit(BalType limit) { item_.Edit().limit = limit; }
+    void SetLimit(BalType limit) { item_.Set(&PayItemRecord::limit, limit); }
     std::uint8_t GetAdjustGross() const { return item_->adjustGross; }
-    void SetAdjustGross(std::uint8_t flag) { item_.Edit().adjustGross = flag; }
+    void SetAdjustGross(std::uint8_t flag) { item_.Set(&PayItemRecord::adjustGross, flag); }
     std::uint8_t GetBasedOnQuantity() const { return item_->basedOnQuantity; }
-    void SetBasedOnQuantity(std::uint8_t flag) { item_.Edit().basedOnQuantity = flag; }
+    void SetBasedOnQuantity(std::uint8_t flag) { item_.Set(&PayItemRecord::basedOnQuantity, flag); }
     std::int16_t GetQuantityKind() const { return item_->quantityKind; }
     std::uint8_t GetAllocateCost() const { return item_->allocateCost; }
-    void SetAllocateCost(std::uint8_t flag) { item_.Edit().allocateCost = flag; }
+    void SetAllocateCost(std::uint8_t flag) { item_.Set(&PayItemRecord::allocateCost, flag); }
     BalType GetOTMultiplier() const { return item_->overtimeMultiplier; }
-    void SetOTMultiplier(BalType multiplier) { item_.Edit().overtimeMultiplier = multiplier; }
+    void SetOTMultiplier(BalType multiplier) { item_.Set(&PayItemRecord::overtimeMultiplier, multiplier); }
 
     // Each may be none.
     CAccnt GetExpenseAccount() const { return CAccnt(static_cast<std::int32_t>(item_->expenseAccount)); }
@@ -176,11 +176,11 @@ public:
     void SetStateID(Util::TextView text);
 
     std::int16_t GetW2Tracking() const { return item_->w2Tracking; }
-    void SetW2Tracking(std::int16_t tracking) { item_.Edit().w2Tracking = tracking; }
+    void SetW2Tracking(std::int16_t tracking) { item_.Set(&PayItemRecord::w2Tracking, tracking); }
     std::uint8_t GetFUTA_Credit() const { return item_->futaCredit; }
-    void SetFUTA_Credit(std::uint8_t flag) { item_.Edit().futaCredit = flag; }
+    void SetFUTA_Credit(std::uint8_t flag) { item_.Set(&PayItemRecord::futaCredit, flag); }
     DateType32 GetPolicyExpiryDate() const { return item_->policyExpiry; }
-    void SetPolicyExpiryDate(DateType32 date) { item_.Edit().policyExpiry = date; }
+    void SetPolicyExpiryDate(DateType32 date) { item_.Set(&PayItemRecord::policyExpiry, date); }
     CPaymentTemplate GetPaymentTemplate() const { return CPaymentTemplate(item_->ruleFrequency); }
     std::uint8_t GetIsNonAnnual() const { return item_->nonAnnual; }
     std::uint8_t GetHasPaySchedule() const { return item_->hasPaySchedule; }
@@ -191,7 +191,10 @@ public:
     bool IsLocalTax() const { return item_->type == OtherTaxItem; }
     bool IsCompanyPaidTax() const { return IsTax() && !item_->employeePaid; }
     bool IsDirDep() const { return item_->type == DirectDepositItem; }
-    bool AffectsTaxes() const { return !item_->affectedTaxes.empty(); }
+    // The list is written beside the item's other fields (taxability.h), so it is read from the file at each call,
+    // unless it was changed on this object.
+    std::vector<AffectedTax> GetAffectedTaxes() const;
+    bool AffectsTaxes() const { return !GetAffectedTaxes().empty(); }
     bool AffectsTax(std::int32_t taxItem) const;
     bool IsSelfAdjustingTax() const;
     bool IsQuarterlySelfAdjustingTax() const;
@@ -232,7 +235,8 @@ public:
     bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite);   // false = good
     std::int32_t SetupPaymentTemplate();
     std::int32_t SetDefaultTaxability();    // on a stored item; not negative = good
-    void TaxSetDefaultItems();              // a stored tax item joins the items that affect every tax
+    // A stored tax item joins the items that affect every tax. False = none of them was changed.
+    bool TaxSetDefaultItems();
 
     std::int32_t CanMerge(const CCPayItem& into) const;   // 0 = can
 };

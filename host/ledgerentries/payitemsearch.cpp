@@ -69,7 +69,9 @@ void MakeStartupItem(const StartupItem& one) {
     item.SetUniqueName(one.name);
     SetAccounts(item);
     if (reads.Failed()) return;   // the item may exist already, or would lack its name or an account
-    if (item.SetupPaymentTemplate() >= 0 && item.Save()) item.SetDefaultTaxability();
+    StoreTransaction transaction;   // no wage item without its taxes
+    if (!transaction || item.SetupPaymentTemplate() < 0) return;
+    if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.End();
 }
 } // namespace
 
@@ -143,7 +145,9 @@ void CCPayItem::FixDiskRecord(std::int32_t, std::int32_t, std::int32_t) {
 
 std::int32_t CCPayItem::SetupPaymentTemplate() {
     if (LedgerTests::paymentTemplateResult < 0) return LedgerTests::paymentTemplateResult;
-    if (item_->ruleFrequency != item_->depositFrequency) item_.Edit().ruleFrequency = item_->depositFrequency;
+    if (item_->ruleFrequency != item_->depositFrequency) {
+        item_.Set(&PayItemRecord::ruleFrequency, item_->depositFrequency);
+    }
     return 0;
 }
 

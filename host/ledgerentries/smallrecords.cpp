@@ -75,7 +75,7 @@ void CWorkersCompCode::DumpRateHistory() const {
 }
 
 void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
-    rep_.Edit().associatedName = static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0);
+    rep_.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
 }
 
 EdListTag* GetWorkersCompCodeListPtr() {

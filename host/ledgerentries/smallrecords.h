@@ -36,7 +36,7 @@ public:
     explicit CItem(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
     std::int16_t GetType() const { return item_->type; }
-    void SetType(std::int16_t type) { item_.Edit().type = type; }
+    void SetType(std::int16_t type) { item_.Set(&ItemRecord::type, type); }
 
 protected:
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &item_ : nullptr; }

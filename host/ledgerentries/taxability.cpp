@@ -3,20 +3,25 @@
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 #include <algorithm>
 #include <set>
 
 namespace {
-// The item's row without its object's other changes.
+// Changes the stored item's list under the item's lock. The changes on other objects of the item are not written.
+template <class Change> bool ChangeTaxes(std::int32_t record, Change change) {
+    CPayItem item(record);
+    if (!item.IsValid() || !item.AcquireWriteLock()) return false;
+    StoreTransaction transaction;
+    if (!transaction) return false;
+    change(item.EditFields().affectedTaxes);
+    return (!item.NeedsToBeWritten() || item.Save()) && transaction.End();
+}
+
 bool WriteTaxes(std::int32_t item, const std::vector<AffectedTax>& taxes) {
-    PayItemRecord before;
-    const auto record = static_cast<std::uint32_t>(item);
-    if (item <= 0 || !PayItemRecord::Table().Load(record, before)) return false;
-    PayItemRecord now = before;
-    now.affectedTaxes = taxes;
-    return PayItemRecord::Table().Update(record, before, now);
+    return ChangeTaxes(item, [&](std::vector<AffectedTax>& stored) { stored = taxes; });
 }
 
 std::vector<std::uint32_t> RecordsWhere(const char* condition) {
@@ -64,7 +69,7 @@ std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking) {
 }
 
 bool IsTaxabilitySetToDefault(const CCPayItem* item, std::uint16_t, std::uint8_t) {
-    return item && SetOf(item->Fields().affectedTaxes) == SetOf(DefaultTaxability(item->GetW2Tracking()));
+    return item && SetOf(item->GetAffectedTaxes()) == SetOf(DefaultTaxability(item->GetW2Tracking()));
 }
 
 std::int32_t CCPayItem::SetDefaultTaxability() {
@@ -72,12 +77,19 @@ std::int32_t CCPayItem::SetDefaultTaxability() {
     return IsValid() && WriteTaxes(GetRecNum(), DefaultTaxability(GetW2Tracking())) ? 0 : -1;
 }
 
-void CCPayItem::TaxSetDefaultItems() {
-    if (!IsValid() || !IsTax()) return;
+bool CCPayItem::TaxSetDefaultItems() try {
+    if (!IsValid()) return false;
+    if (!IsTax()) return true;
+    StoreTransaction transaction;
+    if (!transaction) return false;
+    const auto join = [tax = static_cast<std::uint32_t>(GetRecNum())](std::vector<AffectedTax>& taxes) {
+        if (!SetOf(taxes).contains(tax)) taxes.push_back({tax});
+    };
     for (const std::uint32_t record : RecordsWhere("w2_tracking = 1 AND type NOT BETWEEN 6 AND 10")) {
-        PayItemTaxListHdrType taxes(CCPayItem(static_cast<std::int32_t>(record)));
-        if (!taxes.Read()) continue;
-        taxes.AddToList(*this);
-        taxes.Write();
+        if (!ChangeTaxes(static_cast<std::int32_t>(record), join)) return false;
     }
+    return transaction.End();
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return false;
 }

@@ -20,7 +20,7 @@ public:
     CCPayItem GetItem(std::int32_t index) const;   // in stored order; not valid past the end
     void Delete() { taxes_.clear(); }              // in memory
     void AddToList(const CCPayItem& tax);
-    bool Write();
+    bool Write();   // false also while another user has the item
 
 private:
     std::int32_t record_;

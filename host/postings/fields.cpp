@@ -17,10 +17,10 @@ std::string Cut(const char* text, std::int32_t width) {
 } // namespace
 
 std::int32_t CTransaction::SetDate(DateType32 date) {
-    return Set("SetDate", [&] { Head().date = date; });
+    return Set("SetDate", &TransRecord::date, date);
 }
 std::int32_t CTransaction::SetThruDate(DateType32 date) {
-    return Set("SetThruDate", [&] { Head().thruDate = date; });
+    return Set("SetThruDate", &TransRecord::thruDate, date);
 }
 Util::TString CTransaction::GetDocument() const {
     return Head().document;
@@ -29,70 +29,70 @@ std::int32_t CTransaction::SetDocument(const char* number) {
     return Set("SetDocument", [&] { Own().SetDocument(number); });
 }
 std::int32_t CTransaction::SetToBePrinted(bool print) {
-    return Set("SetToBePrinted", [&] { Head().toBePrinted = print; });
+    return Set("SetToBePrinted", &TransRecord::toBePrinted, print);
 }
 std::int32_t CTransaction::SetPayrollServiceID(std::uint32_t id) {
-    return Set("SetPayrollServiceID", [&] { Head().payrollServiceID = id; });
+    return Set("SetPayrollServiceID", &TransRecord::payrollServiceID, id);
 }
 std::int32_t CTransaction::SetOnService(bool on) {
-    return Set("SetOnService", [&] { Head().onService = on; });
+    return Set("SetOnService", &TransRecord::onService, on);
 }
 std::int32_t CTransaction::SetOnlineState(OnlineStateType state) {
-    return Set("SetOnlineState", [&] { Head().onlineState = state; });
+    return Set("SetOnlineState", &TransRecord::onlineState, state);
 }
 std::int32_t CTransaction::SetPayrollEverSent(std::uint8_t sent) {
-    return Set("SetPayrollEverSent", [&] { Head().payrollEverSent = sent; });
+    return Set("SetPayrollEverSent", &TransRecord::payrollEverSent, sent);
 }
 std::int32_t CTransaction::SetDraft(bool draft) {
-    return Set("SetDraft", [&] { Head().isDraft = draft; });
+    return Set("SetDraft", &TransRecord::isDraft, draft);
 }
 
 std::int32_t CTransaction::SetVendorDirectDeposit(bool by) {
-    return Set("SetVendorDirectDeposit", [&] { Head().vendorDirectDeposit = by; });
+    return Set("SetVendorDirectDeposit", &TransRecord::vendorDirectDeposit, by);
 }
 std::int32_t CTransaction::SetDirectDepositStatus(std::int32_t status) {
-    return Set("SetDirectDepositStatus", [&] { Head().directDepositStatus = status; });
+    return Set("SetDirectDepositStatus", &TransRecord::directDepositStatus, status);
 }
 Util::TString CTransaction::GetDirectDepositGuid() const {
     return Head().directDepositGuid;
 }
 std::int32_t CTransaction::SetDirectDepositGuid(const char* guid) {
-    return Set("SetDirectDepositGuid", [&] { Head().directDepositGuid = guid ? guid : ""; });
+    return Set("SetDirectDepositGuid", &TransRecord::directDepositGuid, guid ? guid : "");
 }
 std::int32_t CTransaction::SetBankAccountId(std::int32_t id) {
-    return Set("SetBankAccountId", [&] { Head().bankAccountId = id; });
+    return Set("SetBankAccountId", &TransRecord::bankAccountId, id);
 }
 
 std::int32_t CTransaction::SetEfpServerId(std::uint32_t id) {
-    return Set("SetEfpServerId", [&] { Head().efpServerId = id; });
+    return Set("SetEfpServerId", &TransRecord::efpServerId, id);
 }
 Util::TString CTransaction::GetEPayStatus() const {
     return Head().ePayStatus;
 }
 std::int32_t CTransaction::SetEPayStatus(const char* status) {
-    return Set("SetEPayStatus", [&] { Head().ePayStatus = Cut(status, statusWidth); });
+    return Set("SetEPayStatus", &TransRecord::ePayStatus, Cut(status, statusWidth));
 }
 std::int32_t CTransaction::SetEPayAmount(const BalType& amount) {
-    return Set("SetEPayAmount", [&] { Head().ePayAmount = amount; });
+    return Set("SetEPayAmount", &TransRecord::ePayAmount, amount);
 }
 std::int32_t CTransaction::SetEPayOtherAmount(const BalType& amount) {
-    return Set("SetEPayOtherAmount", [&] { Head().ePayOtherAmount = amount; });
+    return Set("SetEPayOtherAmount", &TransRecord::ePayOtherAmount, amount);
 }
 Util::TString CTransaction::GetPaymentReasonCode() const {
     return Head().paymentReasonCode;
 }
 std::int32_t CTransaction::SetPaymentReasonCode(const char* code) {
-    return Set("SetPaymentReasonCode", [&] { Head().paymentReasonCode = Cut(code, reasonWidth); });
+    return Set("SetPaymentReasonCode", &TransRecord::paymentReasonCode, Cut(code, reasonWidth));
 }
 std::int32_t CTransaction::SetEPaySubmit(bool submit) {
-    return Set("SetEPaySubmit", [&] { Head().ePaySubmit = submit; });
+    return Set("SetEPaySubmit", &TransRecord::ePaySubmit, submit);
 }
 const EPayRules& CTransaction::GetEPayRules() const {
     if (!rules_ || rules_->GetRecNum() != Head().ePayRules) rules_ = std::make_unique<EPayRules>(Head().ePayRules);
     return *rules_;
 }
 std::int32_t CTransaction::SetEPayRules(const EPayRules& rules) {
-    return Set("SetEPayRules", [&] { Head().ePayRules = rules.GetRecNum(); });
+    return Set("SetEPayRules", &TransRecord::ePayRules, rules.GetRecNum());
 }
 
 BalType CTransaction::GetAmount() {

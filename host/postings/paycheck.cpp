@@ -132,7 +132,9 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
             ReadItem(*stored, *line->item);
             line->seen = LineOf(*line->item);
         }
-        if (asStored) line->changed = false;
+        if (asStored && std::exchange(line->changed, false)) {
+            onRollback_.Add([saved = line.get()] { saved->changed = true; });
+        }
         line->rebook = line->changed;
         lines_.push_back(std::move(line));
     }
@@ -145,7 +147,7 @@ void CCalcPayrollTransaction::Bring() {
         if (line->IsOpen()) Book(*line);
         changed = changed || line->changed;
     }
-    if (changed) Own().SetAllAmounts(BalancingAmount(edit_->Current()));
+    if (changed) Own().Fields().amount = BalancingAmount(edit_->Current());
 }
 
 void CCalcPayrollTransaction::Book(PayLine& line) try {
@@ -270,11 +272,11 @@ BalType CCalcPayrollTransaction::GetIncomeSubjectToTax(const CCalcPayItem& tax, 
 }
 
 std::int32_t CCalcPayrollTransaction::SetPayPeriodBegin(DateType32 date) {
-    return Set("SetPayPeriodBegin", [&] { Head().payPeriodBegin = date; });
+    return Set("SetPayPeriodBegin", &TransRecord::payPeriodBegin, date);
 }
 
 std::int32_t CCalcPayrollTransaction::SetPayPeriodEnd(DateType32 date) {
-    return Set("SetPayPeriodEnd", [&] { Head().payPeriodEnd = date; });
+    return Set("SetPayPeriodEnd", &TransRecord::payPeriodEnd, date);
 }
 
 std::int32_t CCalcPayrollTransaction::SetPayee(const CName& payee) {
@@ -305,15 +307,15 @@ bool CPaycheck::Accepts(const TransRecord& head) const {
 }
 
 std::int32_t CPaycheck::SetSickHoursAccrued(TimeType hours) {
-    return Set("SetSickHoursAccrued", [&] { Head().sickAccrued = hours; });
+    return Set("SetSickHoursAccrued", &TransRecord::sickAccrued, hours);
 }
 
 std::int32_t CPaycheck::SetVacationHoursAccrued(TimeType hours) {
-    return Set("SetVacationHoursAccrued", [&] { Head().vacationAccrued = hours; });
+    return Set("SetVacationHoursAccrued", &TransRecord::vacationAccrued, hours);
 }
 
 std::int32_t CPaycheck::SetFromCancelledRun(bool cancelled) {
-    return Set("SetFromCancelledRun", [&] { Head().cancelledRun = cancelled; });
+    return Set("SetFromCancelledRun", &TransRecord::cancelledRun, cancelled);
 }
 
 std::int32_t CBeginBal::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
@@ -337,9 +339,9 @@ bool CBeginBal::Accepts(const TransRecord& head) const {
 }
 
 std::int32_t CBeginBal::SetMarkingExempt(bool exempt) {
-    return Set("SetMarkingExempt", [&] { Head().markingExempt = exempt; });
+    return Set("SetMarkingExempt", &TransRecord::markingExempt, exempt);
 }
 
 std::int32_t CBeginBal::SetAccountNotFound(bool missing) {
-    return Set("SetAccountNotFound", [&] { Head().accountNotFound = missing; });
+    return Set("SetAccountNotFound", &TransRecord::accountNotFound, missing);
 }

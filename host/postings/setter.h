@@ -8,3 +8,8 @@ template <class Change> std::int32_t CTransaction::Set(const char* setter, Chang
     change();
     return 0;
 }
+
+template <class Member, class Value>
+std::int32_t CTransaction::Set(const char* setter, Member TransRecord::*member, const Value& value) {
+    return Set(setter, [&] { Own().SetField(member, value); });
+}

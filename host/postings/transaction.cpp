@@ -12,6 +12,19 @@ namespace {
 constexpr std::int32_t noSuchClass = static_cast<std::int32_t>(0x80004002);
 
 bool okToCreateBlankCheck = false;
+
+// What voiding sets to zero on every line.
+constexpr BalType LineRecord::*voidedAmounts[] = {&LineRecord::amount, &LineRecord::wageBase,
+                                                  &LineRecord::incomeSubjectToTax, &LineRecord::tipsWageBase};
+
+bool HasMoney(const TransTag& trans) {
+    for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
+        for (const auto amount : voidedAmounts) {
+            if ((trans.GetTarget(i)->Fields().*amount).IsNonZero()) return true;
+        }
+    }
+    return false;
+}
 } // namespace
 
 std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
@@ -85,13 +98,20 @@ void CTransaction::ReleaseWriteLock() {
 std::int32_t CTransaction::Save() {
     const bool held = HoldsWriteLock();
     if (!AcquireWriteLock()) return operationFailed;
-    const bool stored = Prepare() && edit_->Store();
+    const bool stored = Prepare() && !PutsMoneyIntoVoid() && edit_->Store();
     if (stored) {
+        if (voiding_) onRollback_.Add([this] { voiding_ = true; });
         voiding_ = false;
         Loaded(true);
     }
     if (!held) ReleaseWriteLock();
     return stored ? 0 : operationFailed;
+}
+
+bool CTransaction::PutsMoneyIntoVoid() {
+    const TransTag* stored = edit_->GetStoredTrans();
+    return stored && IsVoid() && stored->GetMaster()->Fields().isVoid && !HasMoney(*stored) &&
+           HasMoney(*edit_->GetTrans());
 }
 
 std::int32_t CTransaction::Delete() {
@@ -100,10 +120,8 @@ std::int32_t CTransaction::Delete() {
 
 void CTransaction::ClearAmounts() {
     TransTag& trans = edit_->Current();
-    const BalType nothing = BalFromCents(0);
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
-        LineRecord& line = trans.GetTarget(i)->Fields();
-        line.amount = line.wageBase = line.incomeSubjectToTax = line.tipsWageBase = nothing;
+        for (const auto amount : voidedAmounts) trans.GetTarget(i)->Fields().*amount = BalFromCents(0);
     }
 }
 

@@ -32,6 +32,9 @@ public:
     std::int32_t Save();                 // without a held lock it takes and frees one
     std::int32_t Delete();               // a success frees the lock; the object stays readable
     std::int32_t Void();
+    // Whether the stored transaction is void and the changes would put money into it, as when another user voided it
+    // during the edit. Save refuses that. Known for certain only under the write lock.
+    bool PutsMoneyIntoVoid();
 
     TEditTag* GetTEditHandle() { return edit_.get(); }
     TXNConfirm& GetConfirm() { return *confirm_; }
@@ -129,8 +132,11 @@ protected:
     TargType& Own() const { return *edit_->Current().GetTarget(0); }   // line 0
     // Every setter goes through here: tests have one refused by its name.
     template <class Change> static std::int32_t Set(const char* setter, Change change);
+    template <class Member, class Value>
+    std::int32_t Set(const char* setter, Member TransRecord::*member, const Value& value);
 
     TEditHolder edit_;
+    RollbackActions onRollback_;
 
 private:
     std::int32_t Load(std::uint32_t trans);

@@ -42,6 +42,7 @@ CAbstractEdListElement::CAbstractEdListElement(const CAbstractEdListElement& oth
 CAbstractEdListElement& CAbstractEdListElement::operator=(const CAbstractEdListElement& other) {
     if (this == &other) return *this;
     CAbstractEdListElement::ReleaseWriteLock();
+    onRollback_.Clear();
     record_ = other.record_;
     stored_ = other.stored_;
     return *this;
@@ -59,6 +60,7 @@ ListRecord& CAbstractEdListElement::EditCommon() {
 
 void CAbstractEdListElement::Start(std::int32_t record) {
     if (record != record_) CAbstractEdListElement::ReleaseWriteLock();
+    onRollback_.Clear();
     record_ = record;
     stored_ = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record); });
     if (stored_) return;
@@ -75,6 +77,7 @@ bool CAbstractEdListElement::ReadParts(std::int32_t record) {
 
 std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* where) {
     CAbstractEdListElement::ReleaseWriteLock();
+    onRollback_.Clear();
     stored_ = false;
     do {
         record_ = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
@@ -122,11 +125,11 @@ Util::TString CAbstractEdListElement::GetName() const {
 }
 
 void CAbstractEdListElement::SetName(Util::TextView name, ChangeCallback*) {
-    EditCommon().name = CutToWidth(name, NameWidth());
+    Part(0)->SetCommon(&ListRecord::name, CutToWidth(name, NameWidth()));
 }
 
 void CAbstractEdListElement::SetIsHidden(bool hidden, ChangeCallback*) {
-    EditCommon().hidden = hidden;
+    Part(0)->SetCommon(&ListRecord::hidden, hidden);
 }
 
 bool CAbstractEdListElement::GetIsHidden() const {
@@ -265,6 +268,11 @@ bool CAbstractEdListElement::StoreNew() {
     lock_ = std::move(hold);
     record_ = static_cast<std::int32_t>(record);
     stored_ = true;
+    onRollback_.Add([this] {
+        lock_.Release();
+        record_ = newRecord;
+        stored_ = false;
+    });
     Settle();
     return true;
 }
@@ -288,7 +296,7 @@ bool CAbstractEdListElement::StoreChanges() {
 }
 
 void CAbstractEdListElement::Settle() {
-    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle();
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle(onRollback_);
     ListTests::Written(*this);
     const CNotifyDataEdListElement written{GetListType()};
     CNotify<CNotifyDataEdListElement>::NotifyAll(&written);
@@ -344,6 +352,7 @@ bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int3
         ClearNeedsToBeWritten();
         return false;
     }
+    onRollback_.Add([this] { ClearNeedsToBeWritten(); });   // a later Save must not delete the record
     Settle();
     return true;
 }

@@ -1,7 +1,8 @@
 #pragma once
 // A record of one of the company's lists: a name, an account, a payroll item. The object stands on one stored record,
 // or on none, and holds its values. Setters change the object; WriteToDisk and Save store what was changed and leave
-// every other field as another user may have written it meanwhile.
+// every other field as another user may have written it meanwhile. When the host transaction around a write is rolled
+// back, the object is as after a failed write: its changes are still to be written, and a new record is new again.
 //
 // A kind of record derives from this class, from CName and so on, with a part for each of its tables:
 //
@@ -11,7 +12,7 @@
 //             Start(record);
 //         }
 //         std::int16_t GetPayPeriod() const { return employee_->payPeriod; }
-//         void SetPayPeriod(std::int16_t periods) { employee_.Edit().payPeriod = periods; }
+//         void SetPayPeriod(std::int16_t periods) { employee_.Set(&EmployeeRecord::payPeriod, periods); }
 //     protected:
 //         RecordPart* Part(std::int32_t index) override { return index == 1 ? &employee_ : CName::Part(index); }
 //         const char* Condition() const override { return "type = 2"; }
@@ -126,6 +127,7 @@ private:
     bool stored_ = false;   // the record was found in the file
     bool locked_ = false;
     LockHold lock_;
+    RollbackActions onRollback_;
 };
 
 // Cuts a text to a number of characters; 0 = keeps it whole.

@@ -6,6 +6,7 @@
 #include "host/storehost/filemgr.h"
 #include "host/storehost/holds.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/rollback.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/takebacks.h"
 #include "host/windows/paths.h"
@@ -134,6 +135,7 @@ public:
     void End() {
         Database& database = *Opened();
         database.Run("COMMIT");
+        CommitRollbackActions(database.depth);
         database.depth = 0;
         TellIdle();
     }
@@ -298,6 +300,7 @@ bool CompanyFile::End() {
         Abort();
         return false;
     }
+    CommitRollbackActions(database.depth);
     if (--database.depth == 0) TellIdle();
     return true;
 }
@@ -309,6 +312,7 @@ void CompanyFile::Abort() {
         Succeeds(database, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside");
     }
     database.TakenBack();
+    RunRollbackActions(database.depth);
     if (--database.depth == 0) TellIdle();
 }
 

@@ -37,10 +37,15 @@ bool IsRefusedHere(StoreOperation operation, const char* table, std::uint32_t re
     return HasRefusals() && IsRefused(operation, {.table = table, .record = record}) != 0;
 }
 
-std::string ChangedColumns(const std::vector<Field>& fields, const void* before, const void* now) {
+bool IsChanged(const Field& field, const void* before, const void* now, const AssignedFields& assigned) {
+    return assigned.Has(field) || !SameMember(field, before, now);
+}
+
+std::string ChangedColumns(const std::vector<Field>& fields, const void* before, const void* now,
+                           const AssignedFields& assigned) {
     std::string columns;
     for (const Field& field : fields) {
-        if (SameMember(field, before, now)) continue;
+        if (!IsChanged(field, before, now, assigned)) continue;
         columns.append(columns.empty() ? "\"" : ", \"").append(field.name).append("\" = ?");
         if (field.kind == FieldKind::Money) columns.append(", \"").append(field.name).append("_state\" = ?");
     }
@@ -62,8 +67,20 @@ auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(
 
 } // namespace
 
+void AssignedFields::Add(std::uint32_t offset) {
+    if (std::ranges::find(offsets_, offset) == offsets_.end()) offsets_.push_back(offset);
+}
+
+void AssignedFields::Add(const AssignedFields& others) {
+    for (const std::uint32_t offset : others.offsets_) Add(offset);
+}
+
+bool AssignedFields::Has(const Field& field) const {
+    return !offsets_.empty() && std::ranges::find(offsets_, field.offset) != offsets_.end();
+}
+
 TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
-    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)),
+    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)), room_(room),
       ahead_(std::make_unique<ReadAhead>(room)) {
     const std::string table = '"' + std::string(name) + '"';
     select_ = "SELECT " + Columns(fields_) + " FROM " + table + " WHERE rec";
@@ -145,14 +162,15 @@ std::uint32_t TableCore::Insert(const void* from, std::uint32_t record) const {
     });
 }
 
-bool TableCore::Update(std::uint32_t record, const void* before, const void* now) const {
+bool TableCore::Update(std::uint32_t record, const void* before, const void* now,
+                       const AssignedFields& assigned) const {
     return Write(name_, record, [&](Database& database) {
-        const std::string columns = ChangedColumns(fields_, before, now);
+        const std::string columns = ChangedColumns(fields_, before, now, assigned);
         if (columns.empty()) return Exists(record);
         Call call(database, "UPDATE \"" + std::string(name_) + "\" SET " + columns + " WHERE rec = ?");
         int place = 1;
         for (const Field& field : fields_) {
-            if (!SameMember(field, before, now)) place = BindMember(call.Handle(), place, field, now);
+            if (IsChanged(field, before, now, assigned)) place = BindMember(call.Handle(), place, field, now);
         }
         call.Number(place, record);
         call.Step();
@@ -189,8 +207,8 @@ bool TableCore::Equal(const void* a, const void* b) const {
     return std::all_of(fields_.begin(), fields_.end(), [&](const Field& field) { return SameMember(field, a, b); });
 }
 
-void TableCore::Merge(const void* before, const void* mine, void* fresh) const {
+void TableCore::Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned) const {
     for (const Field& field : fields_) {
-        if (!SameMember(field, before, mine)) CopyMember(field, mine, fresh);
+        if (IsChanged(field, before, mine, assigned)) CopyMember(field, mine, fresh);
     }
 }

@@ -132,6 +132,21 @@ RecordRoom RoomFor() {
             }};
 }
 
+// The fields of one record that a setter was called for. Such a field counts as changed even when it was set to the
+// value that had been read: another user may have stored a different one since.
+class AssignedFields {
+public:
+    template <class Record, class Member> void Add(Member Record::*member) { Add(MemberOffset(member)); }
+    void Add(const AssignedFields& others);
+    bool Has(const Field& field) const;
+    void Clear() { offsets_.clear(); }
+
+private:
+    void Add(std::uint32_t offset);
+
+    std::vector<std::uint32_t> offsets_;
+};
+
 class ReadAhead;
 
 // The part of a record table that doesn't depend on the struct.
@@ -153,13 +168,14 @@ public:
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
     bool Exists(std::uint32_t record) const;
     std::uint32_t Insert(const void* from, std::uint32_t record) const;
-    bool Update(std::uint32_t record, const void* before, const void* now) const;
+    bool Update(std::uint32_t record, const void* before, const void* now, const AssignedFields& assigned = {}) const;
     bool Delete(std::uint32_t record) const;
     std::uint32_t Count(const char* where) const;
     std::uint32_t Last() const;
 
     bool Equal(const void* a, const void* b) const;
-    void Merge(const void* before, const void* mine, void* fresh) const;
+    void Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned = {}) const;
+    std::shared_ptr<void> NewRecord() const { return room_.make(1); }   // with the defaults of the struct
 
     static const std::vector<const TableCore*>& All();
 
@@ -170,6 +186,7 @@ private:
     const char* name_;
     std::vector<Field> fields_;
     std::vector<const char*> indexes_;
+    RecordRoom room_;
     std::string select_, insert_;
     std::unique_ptr<ReadAhead> ahead_;
 };
@@ -194,18 +211,18 @@ public:
     bool Exists(std::uint32_t record) const { return core_.Exists(record); }
     // Stores a new record, under the next number or a given one; 0 = not stored.
     std::uint32_t Insert(const T& from, std::uint32_t record = 0) const { return core_.Insert(&from, record); }
-    // Writes the columns in which the two differ, and no others; false = not written.
-    bool Update(std::uint32_t record, const T& before, const T& now) const {
-        return core_.Update(record, &before, &now);
+    // Writes the columns in which the two differ and the assigned ones, and no others; false = not written.
+    bool Update(std::uint32_t record, const T& before, const T& now, const AssignedFields& assigned = {}) const {
+        return core_.Update(record, &before, &now, assigned);
     }
     bool Delete(std::uint32_t record) const { return core_.Delete(record); }
     std::uint32_t Count(const char* where = nullptr) const { return core_.Count(where); }
     std::uint32_t Last() const { return core_.Last(); }   // highest number ever given, 0 in an empty table
 
     bool Equal(const T& a, const T& b) const { return core_.Equal(&a, &b); }
-    // The fields that `mine` changed against `before`, laid over `fresh`.
-    T Merge(const T& before, const T& mine, T fresh) const {
-        core_.Merge(&before, &mine, &fresh);
+    // The fields that `mine` changed against `before` and its assigned ones, laid over `fresh`.
+    T Merge(const T& before, const T& mine, T fresh, const AssignedFields& assigned = {}) const {
+        core_.Merge(&before, &mine, &fresh, assigned);
         return fresh;
     }
     const TableCore& Core() const { return core_; }

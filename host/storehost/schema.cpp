@@ -1,6 +1,7 @@
 // The tables of a company file, made from the field tables. An older file gets what it lacks on opening.
 #include "host/storehost/database.h"
 #include "host/storehost/recordtable.h"
+#include "host/storehost/rowcolumns.h"
 
 #include <algorithm>
 #include <cctype>
@@ -72,19 +73,34 @@ std::string IndexSql(const TableCore& table) {
     return sql;
 }
 
+// The existing rows get the value that the field has in a new record.
+void FillWithDefault(Database& database, const TableCore& table, const Field& field) {
+    const std::string name = field.name;
+    std::string sql = "UPDATE \"" + std::string(table.Name()) + "\" SET \"" + name + "\" = ?";
+    if (field.kind == FieldKind::Money) sql += ", \"" + name + "_state\" = ?";
+    const std::shared_ptr<void> defaults = table.NewRecord();
+    Call call(database, sql);
+    BindMember(call.Handle(), 1, field, defaults.get());
+    call.Step();
+}
+
 void AddColumns(Database& database, const TableCore& table) {
     std::set<std::string> present;
     const std::string list = "SELECT name FROM pragma_table_info('" + std::string(table.Name()) + "')";
-    sqlite3_exec(
+    const int result = sqlite3_exec(
         database.handle, list.c_str(),
         [](void* names, int, char** values, char**) {
             static_cast<std::set<std::string>*>(names)->insert(values[0]);
             return 0;
         },
         &present, nullptr);
+    if (result != SQLITE_OK) throw ErrorOf(database.handle, result);
     for (const ColumnDefinition& column : ColumnsOf(table)) {
         if (present.contains(column.name)) continue;
         database.Run(("ALTER TABLE \"" + std::string(table.Name()) + "\" ADD COLUMN " + column.sql).c_str());
+    }
+    for (const Field& field : table.Fields()) {
+        if (!present.contains(field.name)) FillWithDefault(database, table, field);
     }
 }
 

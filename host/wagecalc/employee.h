@@ -83,15 +83,15 @@ public:
 
 #define VALUE(Type, Name)                              \
     Type Get##Name() const { return employee_->Name; } \
-    void Set##Name(Type value) { employee_.Edit().Name = value; }
+    void Set##Name(Type value) { employee_.Set(&EmployeeRecord::Name, value); }
 #define QUERIED(Type, Name, Column) VALUE(Type, Name)
 #define OPTIONAL(Type, Name, Column) VALUE(Type, Name)
 #define TEXT(Name, Width)                                                                          \
     Util::TString Get##Name() const { return employee_->Name; }                                    \
-    void Set##Name(Util::TextView text) { employee_.Edit().Name = CutToWidth(text, Width); }
+    void Set##Name(Util::TextView text) { employee_.Set(&EmployeeRecord::Name, CutToWidth(text, Width)); }
 #define LINK(Class, Name)                                     \
     Class Get##Name() const { return Class(static_cast<std::int32_t>(employee_->Name)); } \
-    void Set##Name(const Class& value) { employee_.Edit().Name = static_cast<std::uint32_t>(value.GetRecNum()); }
+    void Set##Name(const Class& value) { employee_.Set(&EmployeeRecord::Name, value.GetRecNum()); }
 #include "host/wagecalc/employeefields.inc"
 #undef VALUE
 #undef QUERIED
@@ -167,8 +167,8 @@ public:
     StateType GetSWHState() const { return employee_->SubjectToSWH ? employee_->StateLived : 0; }
     StateType GetSUIState() const { return employee_->SubjectToSUI ? employee_->suiState : 0; }
     StateType GetSDIState() const { return employee_->SubjectToSDI ? employee_->sdiState : 0; }
-    void SetSUIState(StateType state) { employee_.Edit().suiState = state; }
-    void SetSDIState(StateType state) { employee_.Edit().sdiState = state; }
+    void SetSUIState(StateType state) { employee_.Set(&EmployeeRecord::suiState, state); }
+    void SetSDIState(StateType state) { employee_.Set(&EmployeeRecord::sdiState, state); }
     bool PayItemInUse(const CCPayItem& item) const { return GetDiskItemCount(item) > 0; }
     std::int16_t GetDiskItemCount(const CCPayItem& item) const;   // in the three lists
     bool HasPayChecks() const;

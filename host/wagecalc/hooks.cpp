@@ -60,7 +60,7 @@ VxEnumerations::StateType StateOfLocality(std::int16_t locality) {
 bool KeepLastCheck(std::uint32_t employee, DateType32 date, std::uint32_t trans) {
     EmployeeRecord before;
     const bool stored = EmployeeRecord::Table().Load(employee, before);
-    if (std::tie(date, trans) <= std::tie(before.LastCheckDate, before.LastCheckMaster)) return true;
+    if (std::tie(date, trans) == std::tie(before.LastCheckDate, before.LastCheckMaster)) return true;
     EmployeeRecord now = before;
     now.LastCheckDate = date;
     now.LastCheckMaster = trans;

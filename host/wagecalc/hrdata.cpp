@@ -71,6 +71,7 @@ bool HrPart::Refresh(std::uint32_t record) {
 }
 
 std::uint32_t HrPart::Insert(std::uint32_t record) {
+    Get();   // blank, and never read from a number that a rollback may give to another employee
     record_ = record;
     return IsChanged() ? HrData::Table().Insert(now_.front(), record) : record;
 }
@@ -79,6 +80,16 @@ bool HrPart::Update(std::uint32_t record) {
     if (!IsChanged()) return true;
     if (!HrData::Table().Exists(record)) return HrData::Table().Insert(now_.front(), record) != 0;
     return HrData::Table().Update(record, read_.front(), now_.front());
+}
+
+void HrPart::Settle(RollbackActions& onRollback) {
+    if (IsChanged()) {
+        onRollback.Add([this, before = read_, written = now_] {
+            if (now_.empty()) now_ = written;
+            read_ = before;
+        });
+    }
+    read_.clear();
 }
 
 bool HrPart::IsChanged() const {

@@ -64,7 +64,9 @@ RecordChange ChangeRecord(Element& record, Edit edit) {
         record.ClearNeedsToBeWritten();
         return RecordChange::Failed;
     }
-    return transaction.End() ? RecordChange::Done : RecordChange::Failed;
+    const bool committed = transaction.End();
+    record.ClearNeedsToBeWritten(); // what needed no write, or was rolled back, must not go out with a later one
+    return committed ? RecordChange::Done : RecordChange::Failed;
 }
 
 // A line of a stored transaction, or its transaction's header. False = missing, in use, not written, or `edit` gave up.

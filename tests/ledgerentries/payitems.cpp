@@ -191,6 +191,7 @@ TEST_F(PayItems, TaxabilityIsOneRelation) {
     taxes.AddToList(state);
     taxes.AddToList(CCPayItem());
     ASSERT_TRUE(taxes.Write());
+    EXPECT_TRUE(dental.AffectsTaxes());
     dental.SetLimit(BalFromCents(500));   // an older object of the item takes nothing back
     ASSERT_TRUE(dental.Save());
     taxes.Delete();
@@ -206,7 +207,11 @@ TEST_F(PayItems, TaxabilityIsOneRelation) {
     EXPECT_TRUE(line.AffectsOnServiceTax());
     EXPECT_FALSE(IsTaxabilitySetToDefault(&line));
     Refuse(StoreOperation::Write, {.table = "pay_item"});
+    taxes.Delete();
     EXPECT_FALSE(taxes.Write());
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement});
+    EXPECT_FALSE(taxes.Write());
+    EXPECT_TRUE(dental.AffectsTax(fica.GetRecNum()));
 }
 
 TEST_F(PayItems, WagesAffectEveryTaxByDefault) {
@@ -224,8 +229,10 @@ TEST_F(PayItems, WagesAffectEveryTaxByDefault) {
     salary.FindSpecialPayItem(SpecialSalary);
     EXPECT_TRUE(IsTaxabilitySetToDefault(&salary));
     CCPayItem state = StateTax("AK", StateWithholdingItem, 1, 1);
-    state.TaxSetDefaultItems();
-    salary.SetRecNum(salary.GetRecNum());
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement}, 1, 3, 2);   // another user has the third wage item
+    EXPECT_FALSE(state.TaxSetDefaultItems());
+    for (std::int32_t item = 1; item <= count; ++item) EXPECT_FALSE(CCPayItem(item).AffectsTax(state.GetRecNum()));
+    EXPECT_TRUE(state.TaxSetDefaultItems());
     EXPECT_TRUE(salary.AffectsTax(state.GetRecNum()));
     EXPECT_TRUE(IsTaxabilitySetToDefault(&salary));
     RewriteFUTA(0);

@@ -231,6 +231,92 @@ TEST_F(Checks, ObjectsReadBeforeAChangeOfManyLoseNothing) {
     EXPECT_TRUE(stored.GetTarget(6)->GetPayItem() == kept);
 }
 
+TEST_F(Checks, MergeWaitsForTheTransactionsThatItRewrites) {
+    std::unique_ptr<CPaycheck> check = New(may);
+    ASSERT_EQ(check->Save(), 0);
+    const CCPayItem wrong(static_cast<std::int32_t>(pension));
+    const CCPayItem kept(static_cast<std::int32_t>(AddItem("Pension", ContributionItem, false)));
+    const ListLockHolder items(EdListLockList(EdListTypeToList(payItemList)));
+    Refuse(StoreOperation::Lock, {.record = check->GetRecNum(), .lock = LockKind::Transaction});
+    EXPECT_LT(EdListDoMerge(wrong, kept), 0);
+    EXPECT_TRUE(ReadStored(check->GetRecNum()).GetTarget(5)->GetPayItem() == wrong);
+    EXPECT_EQ(EdListDoMerge(wrong, kept), 0);
+}
+
+TEST_F(Checks, NoMoneyGetsIntoAPaycheckThatWasVoidedMeanwhile) {
+    std::unique_ptr<CPaycheck> voided = New(may);
+    ASSERT_EQ(voided->Save(), 0);
+    const std::uint32_t number = voided->GetRecNum();
+    const auto raised = Open(number), extended = Open(number), noted = Open(number);
+    raised->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(120'000);
+    Add(*extended, CPaycheck::otherLines, pension, 500);
+    noted->GetPayLine(CPaycheck::salaryLines, 0)->memo = "May";
+    ASSERT_EQ(voided->Void(), 0);
+    ASSERT_EQ(voided->Save(), 0);
+
+    EXPECT_LT(raised->Save(), 0);
+    EXPECT_LT(extended->Save(), 0);
+    EXPECT_EQ(noted->Save(), 0);
+    const TransTag stored = ReadStored(number);
+    EXPECT_TRUE(SourceTargIsVoid(*stored.GetTarget(0)));
+    EXPECT_EQ(stored.GetTarget(1)->GetStrMemo(), "May");
+    for (std::int32_t i = 0; i <= stored.GetNumTargets(); ++i) EXPECT_EQ(stored.GetTarget(i)->GetAmount().value, 0);
+}
+
+TEST_F(Checks, SendMarkIsNotLostToAnotherUsersSend) {
+    std::unique_ptr<CPaycheck> mine = New(may);
+    mine->SetOnlineState(ONLINE_TO_SEND);
+    ASSERT_EQ(mine->Save(), 0);
+    const auto send = Open(mine->GetRecNum());
+    mine->SetOnlineState(ONLINE_TO_SEND);
+    mine->SetMemo("");
+    send->SetOnlineState(ONLINE_SENT);
+    send->SetPayrollEverSent(1);
+    send->SetMemo("sent");
+    ASSERT_EQ(send->Save(), 0);
+    ASSERT_EQ(mine->Save(), 0);
+    const auto stored = Open(mine->GetRecNum());
+    EXPECT_EQ(stored->GetOnlineState(), ONLINE_TO_SEND);
+    EXPECT_EQ(stored->GetMemo(), nullptr);
+    EXPECT_EQ(stored->GetPayrollEverSent(), 1);
+}
+
+TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
+    const auto changed = New(may), made = New(may);
+    ASSERT_EQ(changed->Save(), 0);
+    {
+        StoreTransaction aborted;
+        changed->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(90'000);
+        Add(*changed, CPaycheck::otherLines, pension, 500);
+        ASSERT_EQ(changed->Save(), 0);
+        const auto other = Open(changed->GetRecNum());
+        other->SetDocument("rolled back");
+        ASSERT_EQ(other->Save(), 0);
+        ASSERT_TRUE(changed->AcquireWriteLock() && made->AcquireWriteLock());
+        ASSERT_EQ(made->Save(), 0);
+        changed->ReleaseWriteLock();
+    }
+    EXPECT_EQ(made->GetRecNum(), 0u);
+    EXPECT_EQ(made->GetEditState(), 0);
+    EXPECT_TRUE(HeldLocks().empty());
+    const auto later = New(DateType32(6, 15, 2025));   // takes the numbers that were given back
+    ASSERT_EQ(later->Save(), 0);
+    const auto other = Open(changed->GetRecNum());
+    other->GetPayLine(CPaycheck::taxLines, 0)->amount = BalFromCents(-10'000);
+    ASSERT_EQ(other->Save(), 0);
+
+    ASSERT_EQ(changed->Save(), 0);
+    ASSERT_EQ(made->Save(), 0);
+    EXPECT_EQ(TransTable().Count(), 3u);
+    EXPECT_EQ(ReadStored(later->GetRecNum()).GetMaster()->GetDate(), DateType32(6, 15, 2025));
+    EXPECT_EQ(ReadStored(made->GetRecNum()).GetNumTargets(), 7);
+    const TransTag stored = ReadStored(changed->GetRecNum());
+    EXPECT_EQ(stored.GetNumTargets(), 9);
+    EXPECT_EQ(stored.GetTarget(0)->GetAmount(), BalFromCents(-60'000));
+    EXPECT_EQ(stored.GetTarget(0)->GetDocument(), "");
+    EXPECT_EQ(SumOf(stored), 0);
+}
+
 TEST_F(Checks, YearToDateComesFromEarlierPaychecksUnlessSet) {
     ASSERT_EQ(New(DateType32(12, 15, 2024))->Save(), 0);
     ASSERT_EQ(New(DateType32(4, 15, 2025))->Save(), 0);

@@ -77,7 +77,9 @@ private:
         case 9:
             if (CCalcPayItem* line = object->GetPayLine(kind, 0)) Change(*line);
             break;
-        default: Write(*object);
+        default:
+            if (Pick(4) == 0) SaveAndRollBack(*object);
+            else Write(*object);
         }
     }
 
@@ -88,6 +90,12 @@ private:
         if (CPaycheck::Create(Pick(5) == 0 ? 0 : number, nullptr, other) < 0) return;
         if (other->GetRecNum() == 0) Fill(*other);
         object = std::move(other);
+    }
+
+    void SaveAndRollBack(CPaycheck& object) {
+        const StoreTransaction aborted;
+        objects_[Pick(objects_.size())]->Save();
+        object.Save();
     }
 
     void Write(CPaycheck& object) {
@@ -105,7 +113,9 @@ private:
     void Check() {
         std::map<std::uint32_t, std::int64_t> sums, pairs;
         for (const auto& [number, line] : Rows()) {
-            EXPECT_TRUE(TransTable().Exists(line.trans));
+            TransRecord head;
+            EXPECT_TRUE(TransTable().Load(line.trans, head));
+            EXPECT_FALSE(head.isVoid && line.amount.IsNonZero()) << "transaction " << line.trans;
             sums[line.trans] += line.amount.value;
             const bool paired = line.payItem == companyTax || line.payItem == pension;
             EXPECT_EQ(line.major + line.minor, paired ? 1 : 0);

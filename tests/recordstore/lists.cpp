@@ -41,7 +41,7 @@ public:
     explicit Thing(std::int32_t record = 0) { Start(record); }
     std::int32_t GetListType() const override { return thingList; }
     std::string Color() const { return thing_->color; }
-    void SetColor(const char* color) { thing_.Edit().color = color; }
+    void SetColor(const char* color) { thing_.Set(&ThingRecord::color, color); }
     std::int16_t Type() const { return thing_->type; }
 
 protected:
@@ -192,6 +192,77 @@ TEST_F(Lists, ReleasingOrClearingWritesNothing) {
     thing.ClearNeedsToBeWritten();
     EXPECT_EQ(thing.Color(), "");
     EXPECT_FALSE(thing.NeedsToBeWritten());
+}
+
+TEST_F(Lists, FieldSetToTheValueOnceReadIsWritten) {
+    for (const bool locks : {true, false}) {
+        const std::int32_t record = Make(locks ? "a" : "b");
+        Thing mine(record), theirs(record);
+        theirs.SetColor("red");
+        theirs.SetIsHidden(true);
+        ASSERT_TRUE(theirs.Save());
+        mine.SetColor("");
+        ASSERT_TRUE(!locks || mine.AcquireWriteLock());
+        ASSERT_TRUE(mine.Save());
+        EXPECT_EQ(Thing(record).Color(), "");
+        EXPECT_TRUE(Thing(record).GetIsHidden());
+
+        theirs.SetColor("blue");   // what was written counts as set no longer
+        ASSERT_TRUE(theirs.Save());
+        ASSERT_TRUE(mine.Save());
+        EXPECT_EQ(Thing(record).Color(), "blue");
+    }
+}
+
+TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
+    Tool changed(MakeTool("saw", 3)), made(Tool::newRecord);
+    Thing deleted(Make("nail")), moved(Make("bolt"));
+    {
+        StoreTransaction outer;
+        {
+            StoreTransaction inner;
+            changed.SetWeight(4);
+            ASSERT_TRUE(changed.Save() && inner.End());
+        }
+        changed.SetColor("red");
+        ASSERT_TRUE(changed.Save());
+        ASSERT_TRUE(made.AcquireWriteLock() && made.SaveQualifiedName("drill", 2));
+        ASSERT_TRUE(deleted.DeleteElement());
+        Make("gone");   // an object that is destroyed before the rollback
+        moved.SetColor("green");
+        ASSERT_TRUE(moved.Save());
+        moved.SetRecNum(deleted.GetRecNum());
+    }
+    EXPECT_EQ(made.GetRecNum(), Tool::newRecord);
+    EXPECT_FALSE(made.IsValid());
+    EXPECT_TRUE(HeldLocks().empty());
+    EXPECT_FALSE(moved.NeedsToBeWritten());
+    Make("screw");   // takes the number that the drill had
+    ASSERT_TRUE(changed.AcquireWriteLock());
+    ASSERT_TRUE(changed.Save() && made.Save() && deleted.Save());
+    EXPECT_EQ(Tool(changed.GetRecNum()).Weight(), 4);
+    EXPECT_EQ(Tool(changed.GetRecNum()).Color(), "red");
+    EXPECT_EQ(Walk(), (std::vector<std::string>{"saw", "nail", "bolt", "screw", "drill"}));
+}
+
+TEST_F(Lists, RollbackReachesOnlyItsOwnTransaction) {
+    Thing committed(Thing::newRecord), outside(Thing::newRecord), inside(Thing::newRecord);
+    {
+        StoreTransaction transaction;
+        ASSERT_TRUE(committed.SaveQualifiedName("a", 0) && transaction.End());
+    }
+    StoreTransaction outer;
+    ASSERT_TRUE(outside.SaveQualifiedName("b", 0));
+    {
+        StoreTransaction inner;
+        ASSERT_TRUE(inside.SaveQualifiedName("c", 0));
+    }
+    EXPECT_TRUE(outside.IsValid());
+    EXPECT_FALSE(inside.IsValid());
+    Refuse(StoreOperation::End);
+    EXPECT_FALSE(outer.End());
+    EXPECT_FALSE(outside.IsValid());
+    EXPECT_TRUE(committed.IsValid());
 }
 
 TEST_F(Lists, StampsFollowCreationAndWrites) {

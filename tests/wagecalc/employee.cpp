@@ -3,8 +3,12 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/states.h"
+#include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/statement.h"
 #include "tests/wagecalc/company.h"
+
+#include <unistd.h>
 
 #include <algorithm>
 #include <string>
@@ -258,6 +262,68 @@ TEST_F(EmployeeTest, PaychecksLeaveTheirMark) {
     EXPECT_FALSE(CPayrollEmployee(AddEmployee("Bob Example")).HasPayChecks());
     EXPECT_EQ(GetPDynPrefs()->GetTotTrans(), 5);
     EXPECT_EQ(GetPDynPrefs()->GetTotTargets(), 5);
+}
+
+TEST_F(EmployeeTest, LastPaycheckMovesBack) {
+    const DateType32 march(3, 14, 2025), april(4, 14, 2025), may(5, 14, 2025);
+    const std::int32_t bob = AddEmployee("Bob Example");
+    const std::uint32_t first = AddPaycheck(ann, april, {}, true), second = AddPaycheck(ann, may);
+    const auto last = [](std::int32_t record) {
+        const CPayrollEmployee employee(record);
+        return std::pair<DateType32, std::uint32_t>(employee.GetLastCheckDate(), employee.GetLastCheckMaster());
+    };
+    const auto change = [&](auto edit) {
+        TransTag trans;
+        ASSERT_TRUE(TransTag::ReadTrans(second, &trans));
+        edit(*trans.GetTarget(0));
+        ASSERT_EQ(StoreTrans(trans), second);
+    };
+    change([&](TargType& own) { own.Head().isDraft = true; });
+    EXPECT_EQ(last(ann), std::pair(april, first));
+    change([&](TargType& own) { own.Head().isDraft = false; });
+    EXPECT_EQ(last(ann), std::pair(may, second));
+    change([&](TargType& own) { own.SetDate(march); });
+    EXPECT_EQ(last(ann), std::pair(april, first));
+    ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, first));
+    EXPECT_EQ(last(ann), std::pair(march, second));
+    change([&](TargType& own) { own.SetName(CName(bob)); });
+    EXPECT_EQ(last(ann), std::pair(DateType32(), 0u));
+    EXPECT_EQ(last(bob), std::pair(march, second));
+    const ListLockHolder names(EdListLockList(GetNameListPtr()));
+    ASSERT_EQ(EdListDoMerge(CName(bob), CName(ann)), 0);
+    EXPECT_EQ(last(ann), std::pair(march, second));
+}
+
+TEST_F(EmployeeTest, SendMarkSurvivesAnotherUsersSendAndARollback) {
+    CPayrollEmployee mine(ann);
+    mine.SetToSend(1);
+    ASSERT_TRUE(mine.Save());
+    CPayrollEmployee send(ann);
+    send.SetToSend(0);
+    ASSERT_TRUE(send.Save());
+    mine.SetToSend(1);
+    mine.SetHrJobTitle("Baker");
+    {
+        const StoreTransaction aborted;
+        ASSERT_TRUE(mine.Save());
+    }
+    ASSERT_TRUE(mine.AcquireWriteLock() && mine.Save());
+    EXPECT_EQ(CPayrollEmployee(ann).GetToSend(), 1);
+    EXPECT_EQ(CPayrollEmployee(ann).GetHrJobTitle(), "Baker");
+}
+
+TEST_F(EmployeeTest, ColumnsAddedToAnOlderFileGetTheirDefaults) {
+    const std::string path = testing::TempDir() + "older-" + std::to_string(getpid()) + ".company";
+    CompanyFile::Create(path);
+    const std::int32_t bob = AddEmployee("Bob Example");
+    RunSql("ALTER TABLE employee DROP COLUMN SubjectToSUI");
+    RunSql("ALTER TABLE employee DROP COLUMN StateTaxVersion");
+    CompanyFile::Active()->SetProperty("schema", "older");
+    CompanyFile::Open(path);
+    EXPECT_EQ(CPayrollEmployee(bob).GetSubjectToSUI(), 1);
+    EXPECT_EQ(CPayrollEmployee(bob).GetStateTaxVersion(), -1);
+    CompanyFile::Close();
+    for (const char* ending : {"", ".lock"}) unlink((path + ending).c_str());
 }
 
 TEST_F(EmployeeTest, MandatoryFieldsByNumber) {
