@@ -132,13 +132,17 @@ EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     return Finish(edit);
 }
 
+// Own lines and detail lines of accruals, payments and paychecks: a paycheck may have a payee and no pay yet.
+constexpr std::int32_t payrollLines[] = {247, 248, 249, 250, 253, 254};
+constexpr std::int32_t withDrafts = -9988;
 constexpr ColumnId employeeColumn{254 * 65536 + 491};
 constexpr ColumnId payItemColumn{254 * 65536 + 1155};
 
 // Also when that cannot be found out.
 bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
     DQEWrapper query;
-    for (const std::int32_t lines : {248, 250, 254}) query.SetTrans(lines);
+    for (const std::int32_t lines : payrollLines) query.SetTrans(lines);
+    query.SetTrans(withDrafts);
     query.SetSelect(column);
     query.SetStatement(column, SelectOp::Equal, record.GetRecNum());
     query.SetExistsOnly();
@@ -160,7 +164,11 @@ EditResult SaveTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
     const Locked lock(transaction);
-    return lock ? Write(transaction, *helper) : InUse();
+    if (!lock) return InUse();
+    if (transaction.PutsMoneyIntoVoid()) {
+        return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
+    }
+    return Write(transaction, *helper);
 }
 
 EditResult VoidTransaction(CPayrollTransaction& transaction) {

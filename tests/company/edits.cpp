@@ -5,7 +5,7 @@
 #include "app/host/host.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
-#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
@@ -247,6 +247,40 @@ TEST_F(Edits, NothingSlipsPastTheServiceWhileItsRecordCannotBeRead) {
     ClearRefusals();
     EXPECT_TRUE(host::DeleteEmployee(fresh));
     EXPECT_NE(CWendraDeletedItemsLog().FirstEmp(), 0);
+}
+
+TEST_F(Edits, WhatOnlyADraftUsesIsNotDeleted) {
+    CPayrollEmployee employee(CPayrollEmployee::newRecord);
+    employee.SetName("Dana Draft");
+    CCPayItem bonus(CCPayItem::newRecord);
+    bonus.SetName("Draft Bonus");
+    bonus.SetPayItemType(BonusItem);
+    ASSERT_TRUE(employee.Save() && bonus.Save());
+    const std::unique_ptr<CPaycheck> draft = Open(0);
+    draft->SetPayee(employee);
+    draft->SetDate({3, 26, 2026});
+    draft->SetDraft(true);
+    ASSERT_EQ(draft->Save(), 0);
+    EXPECT_EQ(host::DeleteEmployee(employee).outcome, EditOutcome::Refused);
+    draft->NewPayLine(CPaycheck::commissionLines)->SetPayItem(bonus);
+    ASSERT_EQ(draft->Save(), 0);
+    EXPECT_EQ(host::DeletePayItem(bonus).outcome, EditOutcome::Refused);
+
+    ASSERT_EQ(draft->Delete(), 0);
+    EXPECT_TRUE(host::DeleteEmployee(employee));
+    EXPECT_TRUE(host::DeletePayItem(bonus));
+}
+
+TEST_F(Edits, APaycheckVoidedMeanwhileRefusesNewAmounts) {
+    const std::unique_ptr<CPaycheck> mine = Open(ByDeposit()), theirs = Open(ByDeposit());
+    mine->GetPayLine(CPaycheck::taxLines, 0)->amount = BalFromCents(-12'345);
+    ASSERT_EQ(theirs->Void(), 0);
+    ASSERT_EQ(theirs->Save(), 0);
+    const std::string before = WholeFile();
+    const EditResult result = host::SaveTransaction(*mine);
+    EXPECT_EQ(result.outcome, EditOutcome::Refused);
+    EXPECT_NE(result.reason.find("voided"), std::string::npos);
+    EXPECT_EQ(Difference(before, WholeFile()), "");
 }
 
 TEST_F(Edits, SomebodyElsesRecordIsLeftAlone) {
