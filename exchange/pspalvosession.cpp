@@ -40,6 +40,7 @@ PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : queue_(queue) {
 
 PSPalvoSession::~PSPalvoSession() {
     if (_pPaySession == this) _pPaySession = nullptr;
+    if (queue_ && queue_ == COfxPayrollQueue::GetQueue()) queue_->OnSessionEnded(); // the queue may have gone first
 }
 
 void PSPalvoSession::SetStartTransDesc() {

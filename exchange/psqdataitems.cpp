@@ -132,7 +132,9 @@ CPayrollDataQueueItem::~CPayrollDataQueueItem() {
     if (warningSummary_) warningSummary_->SetWarningData(nullptr, nullptr);
 }
 
-bool CPayrollDataQueueItem::BuildRequest() {
+bool CPayrollDataQueueItem::BuildRequest() { return BuildWrapper(); }
+
+bool CPayrollDataQueueItem::BuildWrapper() {
     auto sync = NewSyncRequest(true);
     if (!sync) return false;
     OEFactory* const factory = OEDataObj::GetFactory();

@@ -129,7 +129,10 @@ bool COfxPayrollQueueItem::CheckResponseReceived() {
 }
 
 bool COfxPayrollQueueItem::IsSyncRequest() {
-    return m_pOfxRequest && m_pOfxRequest->GetType() == OE_ID_HALVPS_PAYROLLUPDATERQ;
+    const OETagID tag = m_pOfxRequest ? m_pOfxRequest->GetType() : OE_ID_UNKNOWN;
+    if (m_queue.MsgIDToMsgSetID(tag) != OE_ID_HALVPS_PAYROLLMSGSRQV1)
+        CannotContinue("OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag)", {HERE});
+    return tag == OE_ID_HALVPS_PAYROLLUPDATERQ;
 }
 
 bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {

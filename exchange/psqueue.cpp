@@ -13,6 +13,7 @@
 #include "include/exchange/psqitems.h"
 #include "include/foundation/payrollstatus.h"
 #include "include/foundation/psids.h"
+#include "include/internal/exchangeitems.h"
 #include "include/internal/servicestates.h"
 #include "include/service/behaviours.h"
 #include "include/service/sessionpin.h"
@@ -35,10 +36,6 @@ constexpr std::int32_t doneOfTotalText = 20;
 enum Phase : std::int32_t { ReadingReply = 10, ApplyingReply = 11, CollectingRequests = 12, BuildingRequest = 13 };
 
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
-
-void CannotContinue(const char* check, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogFatal, 5, place)("Cannot Continue--check for %s failed.", check);
-}
 
 PayrollServiceTransferType TypeOfCompany() {
     static PayrollServiceTransferType last = DefaultTransfer; // when the company's service says nothing
@@ -71,7 +68,6 @@ std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32
 
 COfxPayrollQueue* COfxPayrollQueue::CreateQueue(PayrollServiceTransferType type) {
     if (m_pQueue) {
-        Util::Ops::Verify("m_pQueue==0", HERE);
         CannotContinue("m_pQueue==0", {HERE});
         return nullptr;
     }
@@ -196,7 +192,6 @@ OETagID COfxPayrollQueue::MsgIDToMsgSetID(OETagID request) {
     if (const OETagID set = COfxQueue::MsgIDToMsgSetID(request)) return set;
     if (request == OE_ID_HALVPS_PAYROLLENROLLTRNRQ || request == OE_ID_HALVPS_PAYROLLUPDATERQ)
         return OE_ID_HALVPS_PAYROLLMSGSRQV1;
-    Util::Ops::Verify("0", HERE);
     CannotContinue("0", {HERE});
     return OE_ID_UNKNOWN;
 }
@@ -220,7 +215,6 @@ bool COfxPayrollQueue::SendRequest() {
         Util::Ops::Verify("_pPaySession", HERE);
         return false;
     }
-    requestManager_.reset(); // it served the session of an earlier send
     pending_ = {};
     developerSettingsConfirmed_ = false;
     dataStaysHere_ = false;
@@ -312,6 +306,10 @@ COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
     localReply_ = requestManager_->MaybeGetResponseFileName();
     UserCancelled();
     return requestManager_.get();
+}
+
+void COfxPayrollQueue::OnSessionEnded() {
+    requestManager_.reset();
 }
 
 // --- the reply

@@ -86,6 +86,11 @@ bool IsStepUpValueOn(const char* key) {
     return value == "1";
 }
 
+std::string StepUpPage() { // "" when no host is set
+    const std::string host = AddressSetting("StepUpHost");
+    return host.empty() ? "" : "https://" + host + "/http.halvern/KYBMFA/RunPayrollKYBMFA.html?";
+}
+
 void LogFailure(const char* line, const Util::SourceContext& place) {
     Util::Ops::Message(Util::LogError, 5, place)("%s", line);
 }
@@ -236,11 +241,8 @@ bool PayrollKYBMFA::GetPlugInContextForPayroll(_bstr_t& page, _bstr_t& plugIn, b
         LogFailure("GetPlugInContextForPayroll: failed to execute", {HERE});
         return false;
     }
-    if (!found) {
-        LogStep("No Plugin Context available for Payroll", {HERE});
-        return false;
-    }
-    if (page.length() == 0)
-        page = "https://" + AddressSetting("StepUpHost") + "/http.halvern/KYBMFA/RunPayrollKYBMFA.html?";
-    return true;
+    if (found && page.length() == 0) page = StepUpPage();
+    if (found && page.length() != 0) return true;
+    LogStep("No Plugin Context available for Payroll", {HERE});
+    return false;
 }

@@ -120,6 +120,7 @@ public:
     virtual void OnQueueItemRequestDataChanged(COfxQueueItem* /*item*/) {}
     virtual void OnQueueItemResponseDataChanged(COfxQueueItem* /*item*/) {}
     virtual COfxHttpRequestManager* GetOfxHttpRequestManager() = 0; // the queue's; may be null
+    virtual void* GetSpareObject() { return nullptr; }
 
     using Items = std::vector<std::unique_ptr<COfxQueueItem>>;
     const Items& GetItems() const { return items_; }

@@ -3,7 +3,7 @@
 #include "include/exchange/olsmessagehandler.h"
 
 // Late payments go, nothing is downloaded or shown, and the service is asked without a PIN.
-class BackgroundMessageHandler : public COLSMessageHandler {
+class PAYROLL_API BackgroundMessageHandler : public COLSMessageHandler {
 public:
     void* HandleWarnLateVendorPayment(COLSMessage* message) override;
     void* HandleWarnLateVendorDDPayment(COLSMessage* message) override;
@@ -14,21 +14,21 @@ public:
 };
 
 // Of companies without direct deposit: the progress form is shown.
-class COLSNonDDMessageHandler : public BackgroundMessageHandler {
+class PAYROLL_API COLSNonDDMessageHandler : public BackgroundMessageHandler {
 public:
     void* HandleGetProgressDialogSettings(COLSMessage* message) override;
     void* HandleTimeMismatch(COLSMessage* message) override { return DisplayTimeMisMatchDialogs(message); }
 };
 
 // Of usage data: hidden unless it takes long. A wrong clock ends the send.
-class COLSDataUsageMessageHandler : public BackgroundMessageHandler {
+class PAYROLL_API COLSDataUsageMessageHandler : public BackgroundMessageHandler {
 public:
     void* HandleCantCreatePayrollQueue(COLSMessage* message) override;
     void* HandleGetProgressDialogSettings(COLSMessage* message) override;
 };
 
 // The same where the user is to hear of errors, and may mend the clock.
-class COLSDataUsageErrorMessageHandler : public COLSDataUsageMessageHandler {
+class PAYROLL_API COLSDataUsageErrorMessageHandler : public COLSDataUsageMessageHandler {
 public:
     void* HandleTimeMismatch(COLSMessage* message) override { return DisplayTimeMisMatchDialogs(message); }
 };

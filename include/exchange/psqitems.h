@@ -31,6 +31,7 @@ public:
 
     virtual void ReInitRequestSummary() {}
     virtual void ReInitResponseSummary() {}
+    virtual OEDataObj* GetAuxiliaryObject() { return auxiliary_.get(); }
     virtual void SetTesting(const OEString& /*value*/) {} // a developer's setting, for the company information
 
 protected:
@@ -38,6 +39,7 @@ protected:
     bool UserCancelled(); // leaves code 51 behind
 
     COfxPayrollQueue& payrollQueue_;
+    std::unique_ptr<OEDataObj> auxiliary_; // for derived items; none of the library's own has one
 };
 
 class PAYROLL_API CPayrollSignOnQueueItem : public COfxPayrollQueueItem {
@@ -113,8 +115,10 @@ public:
     bool PrepareToSend() override;
     bool AddRequestToMessageSet(OERequest* request) override;
     void SetTesting(const OEString& value) override;
+    virtual std::uint64_t PassThroughHook(std::uint64_t value) { return value; }
 
 protected:
+    virtual bool BuildWrapper(); // the sync and transaction requests around an empty payroll request
     // Checks the response and takes the payroll data out of it. `serverError` = the service refused the request.
     virtual bool ValidateResponse(bool& serverError);
     // Fills the request, a new one when the present one was filled before. False = it must not be sent.

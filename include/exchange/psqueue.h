@@ -96,6 +96,7 @@ public:
     void SetStatInfo(PSStatErrCode code) { pending_.code = code; }
     void SetStatInfo(PSStatErrCode code, PSStatErrKind kind) { pending_ = {code, kind, pending_.desc}; }
     void SetStatInfo(PSStatErrCode code, PSStatErrKind kind, PSStatDesc desc) { pending_ = {code, kind, desc}; }
+    void SetDidStat(bool reported = true) { statusReported_ = reported; } // a failed pass is recorded regardless
     PSStatErrCode GetStatCode() const { return pending_.code; }
 
     // --- progress: a phase is an entry of the progress texts
@@ -106,6 +107,7 @@ public:
     OETagID MsgIDToMsgSetID(OETagID request) override;
     bool SendRequest() override;
     bool UseLongTimeout() override;
+    OEString GetDumpName() override { return "\nPayroll Service Queue:\n"; }
     SendResult SendOneRequest(bool& compress, std::int16_t timeout) override;
     void ActivateNextPendingRequest() override;
     std::unique_ptr<OEBuffer> BuildRequestBuffer() override;
@@ -127,6 +129,7 @@ public:
     COfxHttpRequestManager* GetOfxHttpRequestManager() override;
 
 private:
+    friend class PSPalvoSession;
     explicit COfxPayrollQueue(PayrollServiceTransferType type);
 
     struct Status {
@@ -146,6 +149,7 @@ private:
 
     bool UserCancelled(); // leaves code 51 behind
     void RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind kind);
+    void OnSessionEnded();
     bool ApplyDeveloperSettings();
     bool IsEmptyForSend() const;
     COfxQueueItem* FindItem(std::initializer_list<std::int32_t> kinds) const;
@@ -164,6 +168,7 @@ private:
     bool localReply_ = false;
     bool developerSettingsConfirmed_ = false; // for this send
     bool dataStaysHere_ = false; // the service level no longer lets it go
+    bool statusReported_ = false;
     Status pending_;
     Progress progress_;
 };

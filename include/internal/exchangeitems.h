@@ -16,6 +16,12 @@ std::unique_ptr<T> Made(T* object, const char* check, const Util::SourceContext&
     return std::unique_ptr<T>(object);
 }
 
+// Reports a failed check and logs it as fatal.
+inline void CannotContinue(const char* check, const Util::SourceContext& place) {
+    Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+    Util::Ops::Message(Util::LogFatal, 5, place)("Cannot Continue--check for %s failed.", check);
+}
+
 // The status when it can be judged, else null, which is reported.
 const OEStatus* UsableStatus(const OEStatus* status);
 OEString StatusMessage(const OEStatus* status); // for the user; "" when there is none

@@ -293,6 +293,14 @@ TEST_F(OfxQueue, ChangedRecordsRefreshRequests) {
     EXPECT_EQ(std::ranges::count(all, "answered2"), 1);
 }
 
+// A rebuilt request has a new ID, which the reply to the posted one would not match.
+TEST_F(OfxQueue, ARequestThatAwaitsItsResponseIsNotRebuilt) {
+    queue->Add(1, REQUEST_WAITING);
+    queue->Add(2, REQUEST_PENDING);
+    Change();
+    EXPECT_EQ(Heard(), (Words{"refreshed2"}));
+}
+
 TEST_F(OfxQueue, ChangesWhileResponsesAreAppliedWaitForTheLastOne) {
     queue->Add(1).fills = Change;
     queue->Add(2, REQUEST_PENDING);

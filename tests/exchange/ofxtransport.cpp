@@ -126,6 +126,18 @@ TEST_F(OfxTransport, ALostConnectionFails) {
     EXPECT_EQ(server.Requests().size(), 1u);
 }
 
+// The status log keeps these two codes and returns true for every later status.
+TEST_F(OfxTransport, AFailureCountsAlsoAfterAStatusThatIsKept) {
+    for (const PSStatErrCode kept : {PSStatSuccessWithText, PSStatAborted}) {
+        session.ClearStatus();
+        session.SetStatus(7, 9, kept);
+        ASSERT_TRUE(manager.GetNetAccess());
+        EXPECT_FALSE(manager.ValidNetStatusAfterSend(manager.GetNetRequest(), OENetNoConnection));
+        EXPECT_FALSE(manager.ValidNetStatusAfterReply(OENetReplyBroken));
+        EXPECT_TRUE(manager.ValidNetStatusAfterReply(OENetGood));
+    }
+}
+
 TEST_F(OfxTransport, ACancelledSessionPostsNothing) {
     HttpsServer server([](const HttpsServer::Request&, HttpsServer::Wire&) {});
     session.AbortRequest();

@@ -64,6 +64,16 @@ public:
     std::unique_ptr<PSPalvoSession> session;
 };
 
+TEST_F(QueueItems, OnlyPayrollRequestsAreAskedWhetherTheySync) {
+    constexpr char failed[] =
+        "Cannot Continue--check for OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag) failed.";
+    EXPECT_TRUE(queue->GetItem(queue->AddPayrollUpdateQueueItem(0))->IsSyncRequest());
+    EXPECT_FALSE(log.Has(failed));
+    ASSERT_TRUE(queue->AddSignOnQueueItem());
+    EXPECT_FALSE(queue->GetPayrollSignOnQueueItem()->IsSyncRequest());
+    EXPECT_TRUE(log.Has(failed));
+}
+
 // --- sign-on
 
 std::unique_ptr<OESignOnRs> SignOnAnswer(std::int64_t serverTime, const Judged& judged = {}) {

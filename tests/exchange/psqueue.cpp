@@ -229,9 +229,51 @@ TEST_F(SendTest, OneQueueAtATime) {
     EXPECT_TRUE(first->AddSignOnQueueItem());
     EXPECT_TRUE(first->AddSignOnQueueItem());
     EXPECT_EQ(first->GetItems().size(), 1u);
+    first->Dump();
+    EXPECT_TRUE(log.Has("\nPayroll Service Queue:\n"));
     EXPECT_FALSE(first->PSSendUpdateRequestOnly(false, false, false)); // only an empty queue
     COfxPayrollQueue::DeleteQueue();
     ExpectNothingLeft();
+}
+
+// The request manager refers to the session, which ends with each send.
+TEST_F(SendTest, TheRequestManagerEndsWithItsSession) {
+    desk.AllowBoxes();
+    COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+    for (std::size_t send = 1; send <= 2; ++send) {
+        EXPECT_TRUE(queue->PSSendUpdateRequestOnly(false, false, false));
+        EXPECT_EQ(service.Posts().size(), send);
+        EXPECT_EQ(queue->GetOfxHttpRequestManager(), nullptr);
+    }
+}
+
+// The status log keeps code 2 and returns true for every later status.
+TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
+    using Hooks = OETestHooks;
+    const struct {
+        const char* step;
+        std::function<void(Hooks&)> fail;
+        std::size_t posts;
+    } cases[] = {{"build", [](Hooks& hooks) { hooks.build = OEBuildNoMemory; }, 0},
+                 {"connect", [](Hooks& hooks) { hooks.init = OENetNoConnection; }, 0},
+                 {"post", [](Hooks& hooks) { hooks.post = OENetNoConnection; }, 1},
+                 {"read", [](Hooks& hooks) { hooks.read = OENetReplyBroken; }, 1},
+                 {"parse", [](Hooks& hooks) { hooks.parse = OEParseForced; }, 1}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.step);
+        Hooks::Get().posts.clear();
+        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        queue->AddPayrollUpdateQueueItem(0);
+        {
+            PSPalvoSession session(queue);
+            session.SetStatus(7, 9, PSStatSuccessWithText);
+            one.fail(Hooks::Get());
+            EXPECT_FALSE(queue->SendRequest());
+        }
+        EXPECT_EQ(service.Posts().size(), one.posts);
+        EXPECT_EQ(Token(), "17");
+        COfxPayrollQueue::DeleteQueue();
+    }
 }
 
 TEST_F(SendTest, Timeouts) {

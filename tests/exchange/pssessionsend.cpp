@@ -96,6 +96,15 @@ TEST_F(AfterSendTest, AStepUpFollowsADirectDepositSend) {
     EXPECT_EQ(SuccessesTold(), 2);
 }
 
+TEST_F(AfterSendTest, NoStepUpWithoutAnAddressForItsPage) {
+    SwitchStepUpOn();
+    WriteFile("VXData.ini", "[Addresses]\nStepUpHost=\n");
+    EXPECT_TRUE(Send(DirectDepositTransfer));
+    EXPECT_THAT(shown, testing::IsEmpty());
+    EXPECT_TRUE(log.Has("No Plugin Context available for Payroll"));
+    EXPECT_EQ(SuccessesTold(), 1);
+}
+
 TEST_F(AfterSendTest, ThePlatformMoveComesFirst) {
     SwitchStepUpOn();
     SetHostCommand("vxw:ltooplugin", [](const auto&...) { return 0; }); // the user has gone there
