@@ -206,8 +206,9 @@ Util::Status IDBDynamicCannedQuery::Execute() {
     rows_.reset();
     lastParameters[query_.name] = parameters_;
     const Fault fault = FaultOf(query_.name);
-    if (fault.fault == CannedFault::RunFails || !CompanyFile::Active()) return Util::Status::GetFailed();
+    if (!CompanyFile::Active()) return Util::Status::GetFailed();
     try {
+        if (fault.fault == CannedFault::RunFails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
         QuerySpec spec = SpecOf(query_, parameters_);
         if (query_.gives.empty()) {
             spec.selects = {{transaction, 0}};

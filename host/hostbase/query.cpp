@@ -91,8 +91,9 @@ Util::Status DQEWrapper::DoQuery() {
     const QueryFailure failure = TakeFailure();
     if (failure == QueryFailure::Throws) throw std::runtime_error("The query failed.");
     const auto sql = CompileQuery(impl_->asked);
-    if (failure == QueryFailure::Fails || !sql || !CompanyFile::Active()) return Util::Status::GetFailed();
+    if (!sql || !CompanyFile::Active()) return Util::Status::GetFailed();
     try {
+        if (failure == QueryFailure::Fails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
         impl_->rows = RunQuery(*sql);
         return Util::Status::GetSucceeded();
     } catch (const StoreError& error) {
