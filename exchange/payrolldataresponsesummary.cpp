@@ -4,6 +4,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "include/foundation/disburseadvice.h"
+#include "include/mapping/pscptx.h"
 #include "include/mapping/pscutil.h"
 
 #include <string>
@@ -15,6 +16,13 @@ std::string SpecialAccountName(std::int16_t kind) {
     const CAccnt account = CAccnt::FindSpecial(kind);
     return account.IsValid() ? account.GetQualifiedNameNoANum().str() : std::string();
 }
+
+// Only the last copy of a repeated transaction stays in the company file.
+bool IsRepeatedLater(const OEPayrollRs& payroll, std::uint32_t index) {
+    for (std::uint32_t later = index + 1; later < payroll.GetNumPayrollTx(); ++later)
+        if (OfxPayrollTxRepeats(*payroll.GetPayrollTx(later), *payroll.GetPayrollTx(index))) return true;
+    return false;
+}
 } // namespace
 
 void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxServiceStatus* tax,
@@ -25,6 +33,7 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
     const std::string feeAccount = SpecialAccountName(serviceFees);
     const std::string excessAccount = SpecialAccountName(excessTaxFunds);
     for (std::uint32_t i = 0; i < payroll->GetNumPayrollTx(); ++i) {
+        if (IsRepeatedLater(*payroll, i)) continue;
         const OEPayrollTx& transaction = *payroll->GetPayrollTx(i);
         for (std::uint32_t number = 0; number < transaction.GetNumTxLine(); ++number) {
             const OETxLine& line = *transaction.GetTxLine(number);

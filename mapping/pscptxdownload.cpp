@@ -1,6 +1,7 @@
 // Payroll transactions on their way from the payroll service into the company file.
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
+#include "host/entryeditor/paylines.h"
 #include "host/entryeditor/tedit.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/query.h"
@@ -8,18 +9,25 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/companyfile.h"
 #include "host/wagecalc/employee.h"
 #include "host/wageassets/resources.h"
 #include "include/foundation/disburseadvice.h"
 #include "include/foundation/psids.h"
 #include "include/foundation/psmark.h"
+#include "include/internal/checkedreads.h"
 #include "include/mapping/namedictionaries.h"
 #include "include/mapping/pscptx.h"
 #include "include/mapping/pscutil.h"
 #include "include/mapping/recordids.h"
 #include "include/sync/payrolltargunits.h"
 
+#include <algorithm>
+#include <limits>
+#include <optional>
 #include <string>
+#include <tuple>
+#include <vector>
 
 namespace {
 
@@ -40,9 +48,11 @@ bool SetEmployee(TargType& line, const OEString& id) {
     return employee.IsValid();
 }
 
-CName FindPayee(const OEPayrollTx& from) {
+// A marker gives the empty name, which clears the payee. None = the service sent no name that the company has.
+std::optional<CName> FindPayee(const OEPayrollTx& from) {
     CName payee;
     OfxNameToVXName(payee, from.GetName());
+    if (!payee.IsValid() && !IsOfxMarker(from.GetName())) return std::nullopt;
     return payee;
 }
 
@@ -177,22 +187,23 @@ void NamePayee(const CName& payee, TransTag& trans) {
 
 bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
     const OEPayrollTx& from = *transaction;
+    const ReadWatch reads;
     TransTag& trans = *edit->GetTrans();
     TargType& own = *trans.GetTarget(0);
     FillIdentity(from, *edit, own);
-    const CName payee = FindPayee(from);
-    if (!SetEmployee(own, from.GetEmployeeID()) && payee.IsValid()) own.SetName(payee);
+    const std::optional<CName> payee = FindPayee(from);
+    if (!SetEmployee(own, from.GetEmployeeID()) && payee) own.SetName(*payee);
     FillMemo(from, own);
     if (from.ValidateTag(OE_ID_HALVPS_AMT)) own.SetAllAmounts(OfxPayrollAmountToVXBalType(from.GetAmount()));
     const bool hasAccount = FillAccount(from, own);
     if (!FillLines(from, hasAccount, trans)) return false;
     if (from.ValidateTag(OE_ID_HALVPS_DTPAYPDEND))
         own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
-    if (from.GetPayrollTxType() == LiabilityCheckTx && payee.IsValid()) NamePayee(payee, trans);
+    if (from.GetPayrollTxType() == LiabilityCheckTx && payee) NamePayee(*payee, trans);
     own.SetOnlineState(ONLINE_SENT);
     own.SetPayrollEverSent(1);
     if (from.ValidateTag(OE_ID_HALVPS_ONSERVICE)) own.SetOnService(from.GetOnService());
-    return true;
+    return !reads.Failed();
 }
 
 // --- into the company file
@@ -205,45 +216,112 @@ void CheckAccountLock(const TargType& own, const EdListInternalLockList& records
     if (account.IsValid() && !records.GetLockForItem(account)) Complain("Failed to get lock on Account");
 }
 
-// No transaction of the company's own may get the same number later. False = that could not be stored.
-bool KeepNumber(std::uint32_t id) {
+// No transaction of the company's own may get the same ID later. False = the next ID could not be stored.
+bool RaiseNextID(std::uint32_t id) {
+    if (id == std::numeric_limits<std::uint32_t>::max()) {
+        Complain("PS_ERROR: The ID of the payroll txn leaves no next ID.\n");
+        return false;
+    }
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    if (counters.GetLocalNextPayrollTxID() <= id) counters.SetLocalNextPayrollTxID(id + 1);
-    return counters.GetLocalNextPayrollTxID() > id;
+    return counters.GetLocalNextPayrollTxID() > id || counters.SetLocalNextPayrollTxID(id + 1);
+}
+
+// A liability check takes from the bank account what its lines pay. Only the service's withdrawals always have lines.
+bool LinesAddUp(const TransTag& trans) {
+    const TargType& own = *trans.GetTarget(0);
+    if (own.GetView() != TVIEW_LIABCHECK || (trans.GetNumTargets() == 0 && !own.GetOnService())) return true;
+    if (!BalSubtract(own.GetAmount(), BalancingAmount(trans)).IsNonZero()) return true;
+    Complain("PS_ERROR: The lines of the payroll txn don't add up to its amount.\n");
+    return false;
 }
 
 bool Record(TEditTag& edit, const EdListInternalLockList& records) {
     TransTag& trans = *edit.GetTrans();
     CheckAccountLock(*trans.GetTarget(0), records);
     TEditObjIDsTag context{.showErrors = PSDebugFlag("DebugDisplayDownloadError", false)};
-    return PreValidateTrans(&edit, context) >= 0 && TEditGetInternalLocks(&edit) &&
-           PostValidateTrans(&edit, context) >= 0 && KeepNumber(trans.GetTarget(0)->GetPayrollServiceID()) &&
-           trans.Record(&edit);
+    return LinesAddUp(trans) && PreValidateTrans(&edit, context) >= 0 && TEditGetInternalLocks(&edit) &&
+           PostValidateTrans(&edit, context) >= 0 && trans.Record(&edit) &&
+           RaiseNextID(trans.GetTarget(0)->GetPayrollServiceID());
 }
 
-// Deposits and transfers have no number among the payroll transactions.
-std::uint32_t FindDeposit(std::uint32_t id) {
+// The transaction and the next ID are stored together or not at all, and never after a failed read.
+template <class Work> bool AllOrNothing(Work work) {
+    StoreTransaction transaction;
+    return transaction && UnlessReadFails(work) && transaction.End();
+}
+
+// What tells transactions with the same ID apart.
+struct Identity {
+    TViewType view = 0;
+    DateType32 date;
+    bool onService = false;
+};
+
+Identity IdentityOf(const OEPayrollTx& from) {
+    const bool hasType = from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE);
+    return {hasType ? OfxPayrollTxTypeToVXTView(from.GetPayrollTxType()) : TViewType{0},
+            OfxPayrollDateTimeToVXDate(from.GetDateTx()), from.GetOnService() != 0};
+}
+
+// The ID alone proves nothing: the company may have given it to a payment that the service doesn't know yet.
+bool Repeats(const Identity& later, const Identity& earlier) {
+    const bool fromService = earlier.onService || !ViewIsPayroll(earlier.view);
+    return fromService && later.view == earlier.view && later.date == earlier.date;
+}
+
+struct StoredTx {
+    std::uint32_t record = 0;
+    Identity identity;
+};
+
+// Deposits and transfers are not among the payroll transactions. False = a read failed.
+bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
     constexpr ColumnId transaction{0x5806FA}, view{0x580709}, serviceId{0x580095};
-    if (id == 0) return 0;
     DQEWrapper query;
     query.SetTrans(88);
     query.SetSelect(transaction);
     query.SetStatement(view, SelectOp::In, "(2, 26)");
     query.SetStatement(serviceId, SelectOp::Equal, id);
-    return query.DoQuery().Succeeded() && query.First() ? query.GetTransPtrType(0) : 0;
+    if (!query.DoQuery().Succeeded()) return false;
+    for (bool row = query.First(); row; row = query.Next()) found.push_back(query.GetTransPtrType(0));
+    return true;
 }
 
-// The transaction with the ID of one that has come, 0 = none.
-std::uint32_t FindStored(const OEPayrollTx& from) {
+// The transactions with the ID of the downloaded one, payroll transactions first. None = a read failed.
+std::optional<std::vector<StoredTx>> FindStored(const OEPayrollTx& from) {
+    std::vector<StoredTx> stored;
     const std::uint32_t id = OfxTransactionID(from.GetPayrollTxID());
-    const bool isDeposit = IsDeposit(from) || from.GetPayrollTxType() == TransferTx;
-    return isDeposit ? FindDeposit(id) : TargNumToMasterNum(PayrollTxTargFromID(id));
+    if (id == 0) return stored;
+    const ReadWatch reads;
+    std::vector<std::uint32_t> lines, records;
+    PayrollTxTargsFromID(lines, id);
+    for (const std::uint32_t line : lines) records.push_back(TargNumToMasterNum(line));
+    if (reads.Failed()) return std::nullopt;
+    if ((IsDeposit(from) || from.GetPayrollTxType() == TransferTx) && !AddDeposits(id, records)) return std::nullopt;
+    for (const std::uint32_t record : records) {
+        TargType own;
+        if (!own.ReadFromMaster(record)) return std::nullopt;
+        stored.push_back({record, {own.GetView(), own.GetDate(), own.GetOnService()}});
+    }
+    return stored;
 }
 
-// A company may have given the same ID to a payment of its own that the service doesn't know yet.
-bool IsFromService(std::uint32_t stored) {
-    TargType own;
-    return stored != 0 && own.ReadFromMaster(stored) && (own.GetOnService() || !ViewIsPayroll(own.GetView()));
+// Of several transactions with its ID, a modification means the one of its own kind.
+std::uint32_t ChooseModified(const std::vector<StoredTx>& stored, const Identity& change) {
+    const auto likeness = [&](const StoredTx& one) {
+        return std::tuple(one.identity.view == change.view, one.identity.onService == change.onService,
+                          one.identity.date == change.date);
+    };
+    return std::ranges::max(stored, {}, likeness).record;
+}
+
+bool Create(const OEPayrollTx& from, const EdListInternalLockList& records) {
+    const TEditHolder edit(AllocTEdit());
+    if (!edit) return false;
+    edit->SetType(TEditTag::newTrans);
+    LockReturnInfoType refused;
+    return edit->GetTrans()->AcquireTransLock(&refused) && OfxPayrollTxFillVXTEdit(&from, edit.get()) &&
+           Record(*edit, records);
 }
 
 bool Change(const OEPayrollTx& from, std::uint32_t stored, const EdListInternalLockList& records) {
@@ -260,30 +338,39 @@ bool Change(const OEPayrollTx& from, std::uint32_t stored, const EdListInternalL
 
 } // namespace
 
-bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records) {
-    // What was applied but could not be confirmed comes again with the next answer.
-    if (const std::uint32_t stored = FindStored(*transaction); IsFromService(stored))
-        return Change(*transaction, stored, *records);
+bool OfxPayrollTxRepeats(const OEPayrollTx& later, const OEPayrollTx& earlier) {
+    const std::uint32_t id = OfxTransactionID(later.GetPayrollTxID());
+    return id != 0 && id == OfxTransactionID(earlier.GetPayrollTxID()) &&
+           Repeats(IdentityOf(later), IdentityOf(earlier));
+}
 
-    const TEditHolder edit(AllocTEdit());
-    if (!edit) return false;
-    edit->SetType(TEditTag::newTrans);
-    LockReturnInfoType refused;
-    return edit->GetTrans()->AcquireTransLock(&refused) && OfxPayrollTxFillVXTEdit(transaction, edit.get()) &&
-           Record(*edit, *records);
+bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records) {
+    return AllOrNothing([&] {
+        const auto stored = FindStored(*transaction);
+        if (!stored) return false;
+        // A transaction that was applied but could not be confirmed comes again with the next response.
+        for (const StoredTx& one : *stored)
+            if (Repeats(IdentityOf(*transaction), one.identity)) return Change(*transaction, one.record, *records);
+        return Create(*transaction, *records);
+    });
 }
 
 bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
                               bool& created) {
     const std::uint32_t id = OfxTransactionID(change->GetPayrollTxID());
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("PS_INFO: Updating VX payroll txn with id = %d\n", id);
-    const std::uint32_t stored = FindStored(*change);
-    if (stored == 0) {
-        if (!PSIsTxFromService(change)) created = true;
-        return OfxPayrollTxToVXTrans(change, records);
-    }
-    if (!transactions->GetLockForTrans(stored)) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to get lock on transaction, recnum=%ld", stored);
-    }
-    return Change(*change, stored, *records);
+    return AllOrNothing([&] {
+        const auto stored = FindStored(*change);
+        if (!stored) return false;
+        if (stored->empty()) {
+            if (!PSIsTxFromService(change)) created = true;
+            return Create(*change, *records);
+        }
+        const std::uint32_t record = ChooseModified(*stored, IdentityOf(*change));
+        if (!transactions->GetLockForTrans(record)) {
+            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to get lock on transaction, recnum=%ld",
+                                                                   record);
+        }
+        return Change(*change, record, *records);
+    });
 }

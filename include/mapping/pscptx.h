@@ -19,14 +19,18 @@ class TransTag;
 std::unique_ptr<OEPayrollTx> VXTransToOfxPayrollTx(const TransTag* trans); // unknown to the service so far
 std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
 
-// --- download, into the company file. False = not applied.
+// --- download, into the company file. False = nothing was stored.
 
-bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records); // a new transaction
+// A new transaction. One that repeats a stored transaction replaces it.
+bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records);
+// Whether the service names one of its own transactions again: the same ID, type and date.
+bool OfxPayrollTxRepeats(const OEPayrollTx& later, const OEPayrollTx& earlier);
 // Over the stored one with its ID. `created` is set when there was none and the service has not made it.
 bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
                               bool& created);
 
-// Fills an edit buffer; what the service leaves out stays as it is. False = a line says nowhere where it is booked.
+// Fills an edit buffer; what the service leaves out stays as it is. False = a line names no account or
+// payroll item, or a read failed.
 bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit);
 
 // --- kinds of transactions, in both directions

@@ -6,6 +6,7 @@
 #include "include/exchange/payrolldataresponsesummary.h"
 #include "include/exchange/payrollupdateresponsesummary.h"
 #include "include/exchange/psqueue.h"
+#include "include/mapping/pscutil.h"
 #include "tests/fixture/fixture.h"
 
 namespace {
@@ -45,6 +46,28 @@ TEST_F(ResponseSummaries, WithdrawalIsDividedByWhatItIsFor) {
     EXPECT_EQ(summary.GetServiceFee(), Dollars(3));
     EXPECT_TRUE(summary.GetExcessTaxFunds().IsZero());
     EXPECT_EQ(summary.GetFundingAccountName(), " Checking");
+}
+
+TEST_F(ResponseSummaries, ARepeatedWithdrawalCountsOnce) {
+    OEPayrollRs response;
+    const auto add = [&](const char* id, DateType32 date, std::int64_t amount) {
+        auto* const withdrawal = new OEPayrollTx;
+        response.AppendPayrollTx(withdrawal);
+        withdrawal->SetPayrollTxID(id);
+        withdrawal->SetPayrollTxType(3);
+        withdrawal->SetOnService(true);
+        withdrawal->SetDateTx(VXDateToOfxPayrollDateTime(date));
+        withdrawal->AppendTxLine(new OETxLine);
+        withdrawal->GetTxLine(0)->SetIsDirectDeposit(true);
+        withdrawal->GetTxLine(0)->SetAmount(Dollars(amount));
+    };
+    add("700", {6, 5, 2026}, 1000); // replaced by the third, as in the company file
+    add("701", {6, 5, 2026}, 200);
+    add("700", {6, 5, 2026}, 30);
+    add("700", {6, 19, 2026}, 4);
+    CPayrollDataResponseSummary summary;
+    summary.SetResponse(&response, nullptr, nullptr);
+    EXPECT_EQ(summary.GetDirectDepositAmount(), Dollars(234));
 }
 
 TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksCountByThemselves) {

@@ -2,6 +2,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/locks.h"
+#include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
@@ -14,6 +15,7 @@
 #include "include/mapping/pscptx.h"
 #include "include/mapping/pscutil.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/failedreads.h"
 #include "tests/mapping/sent.h"
 
 #include <memory>
@@ -145,6 +147,25 @@ public:
         return trans;
     }
 
+    // The answer with its withdrawal changed. The user picks nobody for the payee.
+    template <class Edit> bool ApplyChanged(Edit edit) {
+        desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+        const auto answer = Answer();
+        answer->GetPayrollTx(0)->SetAccountName("Checking");
+        edit(*answer->GetPayrollTx(0));
+        return Apply(*answer);
+    }
+    // A modification of transaction 700 that carries only what `edit` sets.
+    template <class Edit> bool Modify(Edit edit) {
+        OEPayrollRs answer;
+        answer.AppendPayrollTxMod(new OEPayrollTxMod);
+        answer.GetPayrollTxMod(0)->SetPayrollTxID("700");
+        edit(*answer.GetPayrollTxMod(0));
+        return Apply(answer);
+    }
+    static std::size_t Booked() { return Transactions("payrollServiceID = 700").size(); }
+    static void Unchanged(OEPayrollTx&) {}
+
     CCPayItem tax = CCPayItem().FindSpecialPayItem(FederalWithholding);
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
 };
@@ -201,8 +222,9 @@ TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
     TransTag own = Stored();
     own.GetTarget(0)->SetOnService(false);
     ASSERT_NE(StoreTrans(own), 0u);
-    ASSERT_TRUE(Apply(*Answer()));
+    for (int time = 0; time < 2; ++time) ASSERT_TRUE(Apply(*Answer()));
     EXPECT_EQ(Transactions("1").size(), before + 2);
+    EXPECT_EQ(Stored().GetTarget(0)->GetAmount(), BalFromCents(-1912'50));
 }
 
 TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
@@ -212,13 +234,86 @@ TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
     nowhere->GetPayrollTx(0)->AppendTxLine(new OETxLine);
     EXPECT_FALSE(Apply(*nowhere));
     EXPECT_TRUE(log.Has("AccountName tag is not valid"));
+    prefs.SetLocalNextPayrollTxID(1);
     Refuse(StoreOperation::Write, {.table = "line"});
     EXPECT_FALSE(Apply(*Answer()));
+    EXPECT_FALSE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxID("4294967295"); })); // no ID follows it
+    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 1u);
     // Without the counter a payment of the company's own would get its number.
-    prefs.SetLocalNextPayrollTxID(1);
     Refuse(StoreOperation::Write, {.table = "LocalNextPayrollTxID"});
     EXPECT_FALSE(Apply(*Answer()));
     EXPECT_EQ(Transactions("1").size(), before);
+}
+
+TEST_F(Withdrawal, MustAddUp) {
+    const auto oneCentMore = [](OEPayrollTx& tx) { tx.SetAmount(Dollars(-1812'51)); };
+    EXPECT_FALSE(ApplyChanged(oneCentMore));
+    EXPECT_EQ(Booked(), 0u);
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    EXPECT_FALSE(Modify(oneCentMore));
+    EXPECT_EQ(Stored().GetTarget(0)->GetAmount(), BalFromCents(-1812'50));
+}
+
+TEST_F(Withdrawal, AnotherTypeOrDateIsAnotherTransaction) {
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetDateTx(VXDateToOfxPayrollDateTime({6, 19, 2026})); }));
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(4); }));
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(5); }));
+        EXPECT_EQ(Booked(), 4u);
+    }
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(5), tx.SetMemo("the deposit"); }));
+    EXPECT_EQ(Stored().GetTarget(0)->GetView(), TVIEW_LIABCHECK);
+    EXPECT_EQ(Stored().GetTarget(0)->GetDate(), DateType32(6, 5, 2026));
+}
+
+TEST_F(Withdrawal, IsFoundByAModificationOfAnyType) {
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    const std::uint32_t record = Stored().GetMaster()->GetRecNum();
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(7); }));
+    EXPECT_EQ(Booked(), 1u);
+    EXPECT_EQ(Transactions("view = 26 AND payrollServiceID = 700"), std::vector{record});
+}
+
+TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
+    CName vendor(CName::newRecord);
+    ASSERT_TRUE(vendor.SaveQualifiedName("Town Treasurer", VendorName));
+    for (const char* marker : {"^@~*", "__OFX_EMPTY_STRING__"}) {
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetName("Town Treasurer"); }));
+        ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetEmployeeID("32000"); })); // nobody has it
+        EXPECT_EQ(Stored().GetTarget(0)->GetName().GetRecNum(), vendor.GetRecNum());
+        ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetPayrollTxType(3), tx.SetName(marker); }));
+        const TransTag trans = Stored();
+        for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i)
+            EXPECT_FALSE(trans.GetTarget(i)->GetName().IsValid()) << i;
+    }
+}
+
+// A look-up that failed would book the transaction a second time, or without one of its payroll items or accounts.
+TEST_F(Withdrawal, AFailedReadChangesNothing) {
+    for (const OEPayrollTxType type : {3, 5}) {
+        const auto apply = [&] {
+            return ApplyChanged([&](OEPayrollTx& tx) { tx.SetPayrollTxType(type), tx.SetName("^@~*"); });
+        };
+        ASSERT_TRUE(apply());
+        const std::size_t booked = Booked();
+        for (const char* table : {"trans", "line", "pay_item", "account"}) ExpectEachFailedReadToFail(table, apply);
+
+        const std::uint32_t before = QueriesRun();
+        ASSERT_TRUE(apply());
+        for (std::uint32_t skip = 0, queries = QueriesRun() - before; skip < queries; ++skip) {
+            FailQuery(QueryFailure::Fails, skip);
+            EXPECT_FALSE(apply()) << "query " << skip;
+        }
+        EXPECT_EQ(Booked(), booked);
+    }
+    FailQuery(QueryFailure::Fails);
+    EXPECT_FALSE(Modify([](OEPayrollTx& tx) {
+        tx.SetPayrollTxType(2);
+        tx.SetDateTx(VXDateToOfxPayrollDateTime({6, 5, 2026}));
+    }));
+    EXPECT_FALSE(created);
+    EXPECT_EQ(Booked(), 2u);
 }
 
 // A deposit that the employee's bank has returned.

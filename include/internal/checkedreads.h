@@ -1,0 +1,15 @@
+#pragma once
+// For work that acts on what it reads, where a record that could not be read would look like one that is absent.
+#include "host/storehost/failedreads.h"
+
+// Returns the result of the work, or the empty result (false, null) when any of its reads failed.
+template <class Work> auto UnlessReadFails(Work work) -> decltype(work()) {
+    const ReadWatch reads;
+    try {
+        auto result = work();
+        if (!reads.Failed()) return result;
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+    }
+    return {};
+}
