@@ -11,6 +11,7 @@
 #include "include/exchange/ofxtransport.h"
 #include "include/foundation/payrollstatus.h"
 #include "include/foundation/performancemonitor.h"
+#include "include/internal/checkedreads.h"
 
 #include <algorithm>
 #include <string>
@@ -186,7 +187,7 @@ std::uint32_t COfxQueue::AddQueueItem(std::unique_ptr<COfxQueueItem> item) {
 }
 
 std::uint32_t COfxQueue::BuildAndAddItem(std::unique_ptr<COfxQueueItem> item) {
-    return item->BuildRequest() ? AddQueueItem(std::move(item)) : noIndex;
+    return UnlessReadFails([&] { return item->BuildRequest(); }) ? AddQueueItem(std::move(item)) : noIndex;
 }
 
 COfxQueueItem* COfxQueue::GetItem(std::uint32_t index) const {

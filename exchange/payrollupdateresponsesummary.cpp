@@ -3,6 +3,7 @@
 #include "host/ofxmodel/objects.h"
 #include "include/exchange/psqueue.h"
 #include "include/foundation/psids.h"
+#include "include/internal/checkedreads.h"
 #include "include/mapping/pscutil.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
@@ -15,6 +16,7 @@ bool CPayrollUpdateResponseSummary::Calculate() {
     Reset();
     directDepositTxs_ = unrecordedPaychecks_ = 0;
     if (!data_) return true;
+    const ReadWatch reads;
     const bool directDepositTransfer = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
     for (std::uint32_t i = 0; directDepositTransfer && i < data_->GetNumPayCheckMod(); ++i)
         unrecordedPaychecks_ += IsUnrecordedPaycheck(*data_->GetPayCheckMod(i));
@@ -30,7 +32,7 @@ bool CPayrollUpdateResponseSummary::Calculate() {
     counts_.modifiedLiabilityTxs = count(data_->GetNumPayrollTxMod() - directDepositTxs_);
     counts_.deletedLiabilityTxs = count(data_->GetNumPayrollTxDelID());
     companyInfoModified_ = data_->GetCompanyInfoMod() != nullptr;
-    return true;
+    return !reads.Failed();
 }
 
 OEPayrollTxMod* CPayrollUpdateResponseSummary::GetDirectDepositTx(std::uint32_t index) const {
@@ -50,5 +52,6 @@ OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayChec
 }
 
 bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paycheck) {
-    return PayCheckTargFromID(static_cast<std::uint32_t>(OfxStringToLong(paycheck.GetPayCheckID()))) == 0;
+    const auto id = static_cast<std::uint32_t>(OfxStringToLong(paycheck.GetPayCheckID()));
+    return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
 }

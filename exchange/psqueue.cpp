@@ -6,6 +6,7 @@
 #include "host/hostbase/texts.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/utility.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "include/exchange/ofxtransport.h"
 #include "include/exchange/onlinesendmanager.h"
@@ -71,7 +72,10 @@ COfxPayrollQueue* COfxPayrollQueue::CreateQueue(PayrollServiceTransferType type)
         CannotContinue("m_pQueue==0", {HERE});
         return nullptr;
     }
-    return m_pQueue = new COfxPayrollQueue(type == DefaultTransfer ? TypeOfCompany() : type);
+    const ReadWatch reads;
+    if (type == DefaultTransfer) type = TypeOfCompany();
+    if (reads.Failed()) return nullptr; // the type decides which data the service gets
+    return m_pQueue = new COfxPayrollQueue(type);
 }
 
 void COfxPayrollQueue::DeleteQueue() {

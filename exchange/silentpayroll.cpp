@@ -2,6 +2,7 @@
 
 #include "host/corekit/log.h"
 #include "host/small/instancegate.h"
+#include "host/storehost/failedreads.h"
 #include "host/windows/machine.h"
 #include "include/exchange/psstat.h"
 #include "include/foundation/deletedlogs.h"
@@ -62,16 +63,21 @@ template <class Send> std::int32_t Run(Send& send) {
     return !good && log.GetErrorCode() == PSStatNothing ? PSStatStarted : log.GetErrorCode();
 }
 
-std::int32_t RunWithData(CSilentPayroll&& send) { return send.HasData() ? Run(send) : PSStatNothing; }
+std::int32_t RunWithData(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure) {
+    const ReadWatch reads;
+    CSilentPayroll send(usageDataOnly, useUsageDataTimeouts, displaySendFailure);
+    if (send.HasData()) return Run(send);
+    return reads.Failed() ? PSStatStarted : PSStatNothing;
+}
 
 } // namespace
 
 std::int32_t RunSilentPayrollSend(bool useUsageDataTimeouts, bool displaySendFailure) {
-    return RunWithData(CSilentPayroll(false, useUsageDataTimeouts, displaySendFailure));
+    return RunWithData(false, useUsageDataTimeouts, displaySendFailure);
 }
 
 std::int32_t RunSilentUsageDataSend(bool useUsageDataTimeouts, bool displaySendFailure) {
-    return RunWithData(CSilentPayroll(true, useUsageDataTimeouts, displaySendFailure));
+    return RunWithData(true, useUsageDataTimeouts, displaySendFailure);
 }
 
 std::int32_t RunSilentNonDDPayrollSend() {

@@ -8,6 +8,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/windows/clock.h"
 #include "include/foundation/disburseadvice.h"
 #include "include/foundation/lockmessages.h"
@@ -27,9 +28,10 @@ bool LockIfValid(const CAccnt& account, EdListInternalLockList* records) {
 }
 
 bool LockNamedAccount(const OEString& name, EdListInternalLockList* records) {
+    const ReadWatch reads;
     CAccnt account;
     OfxNameToVXAccnt(account, name);
-    return LockIfValid(account, records);
+    return !reads.Failed() && LockIfValid(account, records);
 }
 
 } // namespace
@@ -46,23 +48,25 @@ bool LockAccountWithRetry(const CAccnt& account, EdListInternalLockList* records
 }
 
 bool LockPayItemAccounts(const CCPayItem& item, EdListInternalLockList* records) {
-    return LockIfValid(item.GetExpenseAccount(), records) && LockIfValid(item.GetLiabilityAccount(), records);
+    const ReadWatch reads;
+    return LockIfValid(item.GetExpenseAccount(), records) && LockIfValid(item.GetLiabilityAccount(), records) &&
+           !reads.Failed();
 }
 
 bool LockPayItemAccountsByOfxID(const OEString& id, EdListInternalLockList* records) {
     CCPayItem item;
-    VXWendraPayItemIDToPayItem(item, id);
-    return LockPayItemAccounts(item, records);
+    return VXWendraPayItemIDToPayItem(item, id) && LockPayItemAccounts(item, records);
 }
 
 bool LockOfxPayrollTxRecords(const OEPayrollTx* transaction, EdListInternalLockList* records) {
     if (!LockNamedAccount(transaction->GetAccountName(), records)) return false;
+    const ReadWatch reads;
     for (std::uint32_t i = 0; i < transaction->GetNumTxLine(); ++i) {
         const OETxLine* const line = transaction->GetTxLine(i);
         CCPayItem item;
         const bool locked = GetPayItemFromOfxTxLine(line, item) ? LockPayItemAccounts(item, records)
                                                                 : LockNamedAccount(line->GetAccountName(), records);
-        if (!locked) return false;
+        if (!locked || reads.Failed()) return false;
     }
     return true;
 }
@@ -82,10 +86,11 @@ bool LockOfxPayCheckRecords(const OEPayCheck* paycheck, EdListInternalLockList* 
 }
 
 bool LockServiceLiabilityAccount(EdListInternalLockList* records) {
+    const ReadWatch reads;
     CAccnt account;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
     if (!LockIfValid(account, records)) return false;
-    return LockIfValid(CCPayItem().FindSpecialPayItem(DirectDeposit).GetLiabilityAccount(), records);
+    return LockIfValid(CCPayItem().FindSpecialPayItem(DirectDeposit).GetLiabilityAccount(), records) && !reads.Failed();
 }
 
 bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records, TransLockList* transactions,

@@ -10,6 +10,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "include/foundation/hcmhelper.h"
 #include "include/mapping/predownload.h"
@@ -119,13 +120,17 @@ template <class Record> bool Resolve(const char* ofxName, const Resolution<Recor
     if (how.dictionary.LookUp(unwrapped) != 0) return true;
 
     const std::string name(unwrapped.View());
+    const ReadWatch reads;
     Record record;
     if (record.StringToItem(name) && !how.fits(record)) record.SetRecNum(0);
+    if (reads.Failed()) return false; // the record may exist: it is neither created nor replaced by another
     if (!record.IsValid() && how.mayCreate(name)) {
         record = Record(CAbstractEdListElement::newRecord);
         if (!CreateVXListElementByName(name, record, how.newType)) record = Record();
     }
-    if (!record.IsValid() && !how.suggest(name, record)) PickRecord(how, name, record);
+    const bool settled = record.IsValid() || how.suggest(name, record);
+    if (reads.Failed()) return false;
+    if (!settled) PickRecord(how, name, record);
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(how.trace, name, record.GetQualifiedName());
     how.dictionary.Add(unwrapped, record.IsValid() ? record.GetRecNum() : 0);
     return true;

@@ -3,6 +3,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/failedreads.h"
 #include "include/mapping/namedictionaries.h"
 #include "include/mapping/pscutil.h"
 
@@ -50,6 +51,7 @@ bool CPreDownloadDataManager::ProcessOfxPayCheck(const OEPayCheck* paycheck) {
 bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
     if (!UpdateDictOfxNameToVXName(transaction->GetName().GetText(), PayeeName)) return false;
     if (!transaction->ValidateTag(OE_ID_HALVPS_ACCTNAME)) return true;
+    const ReadWatch reads;
     if (IsOnServicePayrollTx(transaction)) {
         CAccnt account;
         CPayrollDynPrefs& preferences = *GetPPayrollDynPrefs();
@@ -57,13 +59,15 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
         if (account.IsValid() && !account.GetName().IsEmpty()) {
             transaction->SetAccountName(VXAccountToOfxName(account));
         } else if (account.IsValid()) {
-            UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(), PayrollBankAccount);
+            if (!UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(), PayrollBankAccount))
+                return false;
             OfxNameToVXAccnt(account, transaction->GetAccountName());
-            if (!preferences.SetServiceLiabAccnt(account, nullptr)) return false;
+            if (reads.Failed() || !preferences.SetServiceLiabAccnt(account, nullptr)) return false;
         }
     } else if (IsOfType(*transaction, TransferTx)) {
         UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);
     }
+    if (reads.Failed()) return false;
     return UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(),
                                              IsOfType(*transaction, LiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
 }
@@ -73,9 +77,11 @@ bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx
         const bool isNew = IsOnServicePayrollTx(transaction);
         const bool isChange = transaction->GetType() == OE_ID_HALVPS_PAYROLLTXMOD &&
                               IsOfType(*transaction, LiabilityCheckTx) && transaction->GetOnService();
+        const ReadWatch reads;
         if (isNew) UseSpecialAccount(*line, payrollExpenses, PayrollExpenses);
         if (isNew || isChange) UseSpecialAccount(*line, serviceCustomerAsset, ServiceCustomerAsset);
-        if (!UpdateDictOfxAccountNameToVXAccnt(line->GetAccountName().GetText(), AnyAccount)) return false;
+        if (reads.Failed() || !UpdateDictOfxAccountNameToVXAccnt(line->GetAccountName().GetText(), AnyAccount))
+            return false;
     }
     return UpdateDictOfxClassNameToVXClass(line->GetClass().GetText());
 }

@@ -5,6 +5,7 @@
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/wageassets/resources.h"
 #include "include/exchange/pspalvosession.h"
@@ -115,19 +116,22 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
     if (!employee->ValidateTag(OE_ID_HALVPS_EMPID))
         return Util::Ops::Verify("pOfxEmployeeMod->ValidateTag (OE_ID_HALVPS_EMPID)", HERE) && false;
     CPayrollEmployee known;
-    VXWendraEmpIDToEmp(known, employee->GetEmployeeID());
+    if (!VXWendraEmpIDToEmp(known, employee->GetEmployeeID())) return false;
     const std::string name = FullName(*employee);
     if (name.empty()) {
         if (known.IsValid()) return true;
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Cannot recover employee without name\n");
         return false;
     }
+    const ReadWatch reads;
     CName named(known.IsValid() ? known.GetRecNum() : CAbstractEdListElement::newRecord);
     named.SetName(name);
     const CName other = FindDuplicateName(named);
+    if (reads.Failed()) return false;
     if (!other.IsValid()) return true;
     if (other.GetType() == EmployeeName) {
         const std::int16_t id = CPayrollEmployee(other.GetRecNum()).GetPayrollServiceID();
+        if (reads.Failed()) return false;
         if (data->EmployeeWasDeleted(std::to_string(id))) return true;
     }
     TellNameIsTaken(name, other.GetType());
@@ -167,16 +171,18 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
     }
     const CPayrollServiceManager* const manager = GetActivePayrollServiceManager();
     if (!manager) return false; // only an exchange brings changes
+    const ReadWatch reads;
     if (MultiUserMode()) {
         if (NeedsFileForItself(*data, *manager)) return Refuse(needsFile, false);
     } else if (OfxUpdateDataUsesClasses(data) && !PrefGetPrefHandle()->GetUseClasses()) {
         PrefGetPrefHandle()->SetUseClasses(1);
-        if (!PrefsWriteAll(2)) return Refuse(refused, true);
+        if (!PrefsWriteAll(2)) return Refuse(PSStatNotProcessed, false);
     }
     const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
     const bool good = (!company || UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(),
                                                                      PayrollBankAccount)) &&
                       ProcessPeopleAndItems(*data) && ProcessChanges(*data);
+    if (reads.Failed()) return Refuse(PSStatNotProcessed, false);
     if (!good) return Refuse(refused, true);
     Redraw();
     return true;

@@ -5,6 +5,7 @@
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
+#include "include/internal/checkedreads.h"
 #include "include/mapping/fieldwriter.h"
 
 #include <cstdint>
@@ -42,10 +43,14 @@ std::uint16_t PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayIte
 
 // --- kinds of items
 
-void WriteTaxesAffectedBy(const CPayItem& item, const auto& append) {
+// False = the list could not be read. An empty one would tell the service that the item affects no tax.
+template <class Kind> bool WriteAffectedTaxes(const FieldWriter<Kind>& write, const CPayItem& item) {
+    if (!write.template Needs<&Kind::AppendTaxAffectedPayrollItemID>()) return true;
     PayItemTaxListHdrType taxes{CCPayItem(item)};
-    taxes.Read();
-    for (std::int32_t i = 0; i < taxes.GetCount(); ++i) append(taxes.GetItem(i).GetPayrollServiceID());
+    if (!taxes.Read()) return false;
+    for (std::int32_t i = 0; i < taxes.GetCount(); ++i)
+        write.template Text<&Kind::AppendTaxAffectedPayrollItemID>(taxes.GetItem(i).GetPayrollServiceID());
+    return true;
 }
 
 template <class Kind> void WriteTracking(const FieldWriter<Kind>& write, const CPayItem& item) {
@@ -75,19 +80,17 @@ template <class Kind> void WriteKind(const FieldWriter<Kind>& write, const CPayI
         write.template Amount<&Kind::SetDefaultLimit>(item.GetLimit());
     if constexpr (requires { &Kind::SetExpensesByJob; } && !isTax)
         write.template Flag<&Kind::SetExpensesByJob>(item.GetAllocateCost());
-    if constexpr (requires { &Kind::AppendTaxAffectedPayrollItemID; }) {
-        WriteTracking(write, item);
-        if (write.template Needs<&Kind::AppendTaxAffectedPayrollItemID>())
-            WriteTaxesAffectedBy(item, [&](std::int16_t tax) {
-                write.template Text<&Kind::AppendTaxAffectedPayrollItemID>(tax);
-            });
-    }
 }
 
 template <auto Setter, class Kind>
 bool AddKind(std::unique_ptr<Kind> kind, const CPayItem& item, const Parent& parent) {
     if (!kind) return false;
-    WriteKind(FieldWriter<Kind>(*kind), item);
+    const FieldWriter<Kind> write(*kind);
+    WriteKind(write, item);
+    if constexpr (requires { &Kind::AppendTaxAffectedPayrollItemID; }) {
+        WriteTracking(write, item);
+        if (!WriteAffectedTaxes(write, item)) return false;
+    }
     return parent.Child<Setter>(std::move(kind));
 }
 
@@ -203,12 +206,14 @@ bool VXPayrollItemAddOfx(const CPayItem& item, OEPayrollItem& into) {
 
 std::unique_ptr<OEPayrollItem> VXPayrollItemToOfxPayrollItem(const CPayItem& item) {
     auto result = NEW_OFX(PayrollItem);
-    return result && VXPayrollItemAddOfx(item, *result) ? std::move(result) : nullptr;
+    const auto fill = [&] { return VXPayrollItemAddOfx(item, *result); };
+    return result && UnlessReadFails(fill) ? std::move(result) : nullptr;
 }
 
 std::unique_ptr<OEPayrollItemMod> VXPayrollItemToOfxPayrollItemMod(const CPayItem& item) {
     auto result = NEW_OFX(PayrollItemMod);
-    return result && VXPayrollItemAddOfx(item, *result) ? std::move(result) : nullptr;
+    const auto fill = [&] { return VXPayrollItemAddOfx(item, *result); };
+    return result && UnlessReadFails(fill) ? std::move(result) : nullptr;
 }
 
 std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item) {

@@ -3,6 +3,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "include/mapping/pscutil.h"
 
@@ -10,13 +11,17 @@
 
 namespace {
 
-// 0 = none.
-std::int32_t FindRecord(ColumnId record, ColumnId serviceID, std::int32_t id) {
-    if (id < 1 || id > std::numeric_limits<std::int16_t>::max()) return 0;
+// False = the query or the read of the record failed.
+bool FindRecord(CAbstractEdListElement& element, ColumnId record, ColumnId serviceID, std::int32_t id) {
+    element.SetRecNum(0);
+    if (id < 1 || id > std::numeric_limits<std::int16_t>::max()) return true;
+    const ReadWatch reads;
     DQEWrapper query;
     query.SetSelect(record);
     query.SetStatement(serviceID, SelectOp::Equal, id);
-    return query.DoQuery().Succeeded() && query.First() ? query.GetInt(0) : 0;
+    if (!query.DoQuery().Succeeded()) return false;
+    if (query.First()) element.SetRecNum(query.GetInt(0));
+    return !reads.Failed();
 }
 
 std::int32_t NumberOf(const OEString& id, const char* complaint) {
@@ -27,21 +32,22 @@ std::int32_t NumberOf(const OEString& id, const char* complaint) {
 
 } // namespace
 
-void VXWendraPayItemIDToPayItem(CCPayItem& item, std::int32_t id) {
-    item.SetRecNum(FindRecord(ColumnId(0x1000483), ColumnId(0x1000095), id));
+bool VXWendraPayItemIDToPayItem(CCPayItem& item, std::int32_t id) {
+    const bool searched = FindRecord(item, ColumnId(0x1000483), ColumnId(0x1000095), id);
     if (!item.IsValid())
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Couldn't find payroll item %d\n", id);
+    return searched;
 }
 
-void VXWendraPayItemIDToPayItem(CCPayItem& item, const OEString& id) {
-    VXWendraPayItemIDToPayItem(
+bool VXWendraPayItemIDToPayItem(CCPayItem& item, const OEString& id) {
+    return VXWendraPayItemIDToPayItem(
         item, NumberOf(id, "PS_ERROR: Shouldn't have empty OFX string for a payroll item ID\n"));
 }
 
-void VXWendraEmpIDToEmp(CPayrollEmployee& employee, std::int32_t id) {
-    employee.SetRecNum(FindRecord(ColumnId(0x4D01EB), ColumnId(0xE70095), id));
+bool VXWendraEmpIDToEmp(CPayrollEmployee& employee, std::int32_t id) {
+    return FindRecord(employee, ColumnId(0x4D01EB), ColumnId(0xE70095), id);
 }
 
-void VXWendraEmpIDToEmp(CPayrollEmployee& employee, const OEString& id) {
-    VXWendraEmpIDToEmp(employee, NumberOf(id, "PS_ERROR: Shouldn't have empty OFX string for an employee ID\n"));
+bool VXWendraEmpIDToEmp(CPayrollEmployee& employee, const OEString& id) {
+    return VXWendraEmpIDToEmp(employee, NumberOf(id, "PS_ERROR: Shouldn't have empty OFX string for an employee ID\n"));
 }

@@ -3,6 +3,7 @@
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/failedreads.h"
 #include "include/exchange/pspalvosession.h"
 #include "include/foundation/psids.h"
 #include "include/mapping/downloadlocks.h"
@@ -63,9 +64,13 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     const ApplyingDownload applying(*this);
     const auto total = static_cast<std::int32_t>(all);
     StepDone(ChangedTransactions, 0, total);
-    if (!CPreDownloadDataManager().ProcessOfxPayrollRs(&payroll)) return notLocked;
+    const ReadWatch reads;
+    if (!CPreDownloadDataManager().ProcessOfxPayrollRs(&payroll))
+        return reads.Failed() ? PSStatNotProcessed : notLocked;
     const Locks locks;
-    if (!LockAll(payroll, locks)) {
+    const bool locked = LockAll(payroll, locks);
+    if (reads.Failed()) return PSStatNotProcessed;
+    if (!locked) {
         // The user has been told who has the record.
         if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay();
         return notLocked;

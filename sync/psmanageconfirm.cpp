@@ -164,7 +164,7 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
     if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID))
         return Failed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)", {HERE});
     CCPayItem item;
-    VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID());
+    if (!VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID())) return false;
     if (!item.IsValid()) {
         if (!sent.ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE)) return false;
         std::uint16_t special = 0;

@@ -148,6 +148,13 @@ TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
     };
     EXPECT_TRUE(Make()->Init(false, true));
     EXPECT_EQ(stored(), record);
+
+    const auto manager = Make();
+    ASSERT_TRUE(manager->Init(false, false));
+    handler.asked.clear();
+    Refuse(StoreOperation::Read, {.table = "account", .record = static_cast<std::uint32_t>(record)}, -1);
+    EXPECT_FALSE(manager->Init(false, true));
+    EXPECT_TRUE(handler.asked.empty()); // an unreadable account is not a missing one
 }
 
 // The user hears what is needed, and may send all the same.

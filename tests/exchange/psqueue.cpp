@@ -4,6 +4,7 @@
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/openform.h"
+#include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
 #include "host/wageassets/resources.h"
 #include "include/exchange/pspalvosession.h"
@@ -274,6 +275,18 @@ TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
         EXPECT_EQ(Token(), "17");
         COfxPayrollQueue::DeleteQueue();
     }
+}
+
+// The company would pass for one without tax service and user ID.
+TEST_F(SendTest, NoQueueAndNoSignOnFromAnUnreadableServiceRecord) {
+    ESGService::ResetServicesCache();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    EXPECT_EQ(COfxPayrollQueue::CreateQueue(DefaultTransfer), nullptr);
+    COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(OstrelTransfer);
+    ASSERT_TRUE(queue);
+    EXPECT_FALSE(queue->AddSignOnQueueItem());
+    ClearRefusals();
+    EXPECT_TRUE(queue->AddSignOnQueueItem());
 }
 
 TEST_F(SendTest, Timeouts) {

@@ -2,6 +2,7 @@
 #include "include/exchange/silentpayroll.h"
 
 #include "app/example/example.h"
+#include "host/cannedqueries/cannedqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/small/instancegate.h"
 #include "host/storehost/refuse.h"
@@ -83,6 +84,9 @@ TEST_F(SilentUsageSend, NeedsSomethingToSay) {
     CWendraDeletedItemsLog().ClearAll();
     EXPECT_EQ(RunSilentUsageDataSend(true, false), PSStatNothing);
     EXPECT_EQ(RunSilentPayrollSend(true, true), PSStatNothing);
+    DQE::SetCannedFault("RegularAndVoidPaychecks", DQE::CannedFault::RunFails);
+    EXPECT_EQ(RunSilentPayrollSend(true, true), PSStatStarted); // paychecks may be waiting
+    DQE::ClearCannedFaults();
 }
 
 } // namespace

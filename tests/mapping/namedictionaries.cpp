@@ -4,6 +4,7 @@
 #include "host/ledgerentries/smallrecords.h"
 #include "include/mapping/predownload.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/failedreads.h"
 
 namespace {
 
@@ -30,6 +31,14 @@ TEST_F(NameResolution, NamesInTheCompanyFileNeedNoQuestion) {
     EXPECT_TRUE(log.Has("PS_INFO: Mapped OFX account name \"Checking\" to VX account \"Checking\"\n"));
     VXPayOFXMapReset();
     EXPECT_EQ(Account("Checking"), "");
+}
+
+TEST_F(NameResolution, AnUnreadableRecordIsNotMissing) { // no form asks for another one
+    ExpectEachFailedReadToFail("account", [&] {
+        VXPayOFXMapReset();
+        return names.UpdateDictOfxAccountNameToVXAccnt("Checking", Names::AnyAccount);
+    });
+    EXPECT_EQ(Account("Checking"), "Checking");
 }
 
 TEST_F(NameResolution, TheUserPicksWhatIsMissing) {

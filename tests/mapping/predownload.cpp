@@ -1,6 +1,7 @@
 #include "include/mapping/predownload.h"
 
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
 #include "host/ledgerentries/ledgerentries.h"
 #include "host/ofxmodel/objects.h"
@@ -128,6 +129,8 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
         if (*one.told) desk.AnswerText(one.told);
         EXPECT_EQ(CPreDownloadDataManager().ProcessOfxEmployeeMod(&change, &data), one.good);
     }
+    FailQuery(QueryFailure::Fails); // the employee would be taken for a new one
+    EXPECT_FALSE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("5", "Somebody New"), &data));
     data.AppendEmployeeDelID("5"); // makes room for another one of that name
     EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
 }

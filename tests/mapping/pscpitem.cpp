@@ -6,6 +6,7 @@
 #include "include/exchange/payrolllevelhandler.h"
 #include "include/mapping/fieldwriter.h"
 #include "tests/fixture/fixture.h"
+#include "tests/mapping/failedreads.h"
 #include "tests/mapping/infile.h"
 #include "tests/mapping/sent.h"
 
@@ -114,6 +115,17 @@ TEST_F(BakeryItems, AreSentWholeOrNotAtAll) {
         EXPECT_EQ(OETestHooks::LiveObjects(), objects);
         OETestHooks::Reset();
     }
+}
+
+// With fewer taxes in its list, the service would tax the item differently.
+TEST_F(BakeryItems, AreNotSentAfterAFailedRead) {
+    const std::uint32_t record = First(DeductionItem);
+    Change(record, [](PayItemRecord& item) { item.affectedTaxes = {{First(FederalTaxItem)}, {First(OtherTaxItem)}}; });
+    const CCPayItem item = Item(record);
+    for (const char* table : {"pay_item", "account"})
+        ExpectEachFailedReadToFail(table, [&] { return VXPayrollItemToOfxPayrollItem(item) != nullptr; });
+    ASSERT_TRUE(PayItemRecord::Table().Delete(record));
+    EXPECT_EQ(VXPayrollItemToOfxPayrollItemMod(item), nullptr);
 }
 
 } // namespace
