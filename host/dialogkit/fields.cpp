@@ -1,6 +1,7 @@
 #include "host/dialogkit/fields.h"
 
 #include "host/hostbase/money.h"
+#include "host/hostbase/texts.h"
 
 namespace {
 
@@ -77,4 +78,11 @@ bool ReadDate(const std::string& text, DateType32& date) {
     if (text.find_first_not_of(' ') != std::string::npos) return StringToDate(text, date);
     date.SetZero();
     return true;
+}
+
+std::string CutToRoom(const std::string& text, std::size_t room) {
+    if (text.size() <= room) return text;
+    std::string cut(room + 1, '\0');
+    CopyText(cut.data(), static_cast<std::uint32_t>(cut.size()), text);
+    return cut.c_str();
 }

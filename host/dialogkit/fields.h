@@ -27,6 +27,8 @@ struct TableTag;
 std::string ShowAmount(const BalType& amount);
 bool ReadAmount(const std::string& text, bool percentage, BalType& amount);
 bool ReadDate(const std::string& text, DateType32& date);
+// The start of a text that fits into `room` bytes without splitting a UTF-8 character.
+std::string CutToRoom(const std::string& text, std::size_t room);
 
 template <class T>
 concept RecordObject = requires(T& record, const char* name) {
@@ -90,7 +92,7 @@ public:
     std::string Text() const override { return ShowValue(*target_); }
     bool MakeReady(const std::string& text, bool percentage) override {
         ready_ = *target_;
-        return ReadValue(isText && room_ > 0 ? text.substr(0, static_cast<std::size_t>(room_)) : text, percentage,
+        return ReadValue(isText && room_ > 0 ? CutToRoom(text, static_cast<std::size_t>(room_)) : text, percentage,
                          ready_);
     }
     const void* Ready() const override { return &ready_; }
@@ -113,7 +115,7 @@ public:
     BoundBuffer(char* target, std::int64_t size) : target_(target), size_(static_cast<std::size_t>(size)) {}
     std::string Text() const override { return size_ ? std::string(target_, strnlen(target_, size_)) : std::string(); }
     bool MakeReady(const std::string& text, bool) override {
-        ready_ = text.substr(0, size_ ? size_ - 1 : 0);
+        ready_ = CutToRoom(text, size_ ? size_ - 1 : 0);
         return true;
     }
     const void* Ready() const override { return ready_.c_str(); }

@@ -81,7 +81,7 @@ struct PlainForm final : FormMgrTag {
     }
 
     bool LeaveField(FormObjTag& object, std::string text) override {
-        if (object.def.room > 0) text = text.substr(0, static_cast<std::size_t>(object.def.room));
+        if (object.def.room > 0) text = CutToRoom(text, static_cast<std::size_t>(object.def.room));
         if (!MakeFieldReady(object, text)) return false;
         const void* value = object.value ? object.value->Ready() : text.c_str();
         if (Tell(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;

@@ -1,6 +1,7 @@
 #include "host/dialogkit/messages.h"
 
 #include "host/desk/desk.h"
+#include "host/dialogkit/fields.h"
 #include "host/wageassets/numbered.h"
 #include "host/wageassets/resources.h"
 
@@ -90,7 +91,7 @@ void VXWarnMsgWithHelpO(const Util::SourceContext& ctx, const std::string& text,
 std::int32_t VXActionMessageO(const Util::SourceContext& ctx, std::int32_t, Module module, std::int32_t message,
                               const std::string& text, bool) {
     constexpr std::size_t mostBytes = 2560;
-    return ShowNumberedMessage({module, message, text.substr(0, mostBytes), "", PlaceOf(ctx)});
+    return ShowNumberedMessage({module, message, CutToRoom(text, mostBytes), "", PlaceOf(ctx)});
 }
 
 std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module module, std::int32_t message,

@@ -77,7 +77,7 @@ void FormMgrTag::LetGo() {
     for (const auto& object : objects) {
         if (object->value) object->value->Listen({});
         object->value.reset();
-        object->drawnList = nullptr;
+        object->DetachList();
     }
 }
 
@@ -101,7 +101,7 @@ bool ObjExists(ObjectPlace place) {
 }
 
 std::string ObjText(ObjectPlace place, std::int32_t limit) {
-    return place.object ? place.object->text.substr(0, static_cast<std::size_t>(std::max(limit, 0))) : std::string();
+    return place.object ? CutToRoom(place.object->text, static_cast<std::size_t>(std::max(limit, 0))) : std::string();
 }
 
 void ObjSetText(ObjectPlace place, const std::string& text) {

@@ -32,7 +32,11 @@ struct TableTag {
 
 struct FormObjTag {
     FormObjTag(FormMgrTag& manager, const ObjectDef& def);
+    ~FormObjTag() { DetachList(); }
+    FormObjTag(const FormObjTag&) = delete;
+    FormObjTag& operator=(const FormObjTag&) = delete;
 
+    void DetachList();       // this object and its CTabList forget each other: either may be destroyed first
     bool TakesInput() const; // visible, enabled, and its form is on the screen
     bool IsEnabled() const;
     bool IsTicked() const;

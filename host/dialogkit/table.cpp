@@ -135,8 +135,13 @@ bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column) {
     return true;
 }
 
+void FormObjTag::DetachList() {
+    if (drawnList) drawnList->object_ = nullptr;
+    drawnList = nullptr;
+}
+
 CTabList::~CTabList() {
-    if (object_) object_->drawnList = nullptr;
+    if (object_) object_->DetachList();
 }
 
 std::int64_t CTabList::FormMsgHandler(FormEventType, std::int64_t, std::int64_t) {
@@ -150,8 +155,11 @@ char* CTabList::GetCellText(std::int32_t, std::int32_t) {
 }
 
 void CTabList::SetFormObj(FormObjTag* object, Module, std::int16_t) {
+    if (object_) object_->DetachList();
+    if (!object) return;
+    object->DetachList();
+    object->drawnList = this;
     object_ = object;
-    if (object) object->drawnList = this;
 }
 
 void CTabList::SetRowCount(std::int32_t rows) {

@@ -98,6 +98,9 @@ struct ListObjDrawTag {
 
 class CTabList {
 public:
+    CTabList() = default;
+    CTabList(const CTabList&) = delete;
+    CTabList& operator=(const CTabList&) = delete;
     virtual ~CTabList();
     virtual std::int64_t FormMsgHandler(FormEventType event, std::int64_t a, std::int64_t b);
     virtual void DrawColField(ListObjDrawTag* draw, std::int32_t column, Rect where);
@@ -111,6 +114,7 @@ public:
     std::int32_t RowCount() const { return rows_; }
 
 private:
+    friend struct FormObjTag;
     FormObjTag* object_ = nullptr;
     std::int32_t rows_ = 0;
 };

@@ -40,6 +40,17 @@ TEST(Fields, AmountsAsTheyAreTyped) {
     }
 }
 
+TEST(Fields, ATextIsCutBetweenLetters) {
+    char buffer[4] = "";
+    std::string text;
+    for (const FormBind& field : {FormBind(1, buffer, sizeof buffer), FormBind(1, &text, 3)}) {
+        for (const auto& [typed, kept] : {std::pair{"Zoë", "Zo"}, {"Léa", "Lé"}, {"€1", "€"}, {"a€", "a"}}) {
+            ASSERT_TRUE(field.value->MakeReady(typed, false) && field.value->Store());
+            EXPECT_EQ(field.value->Text(), kept);
+        }
+    }
+}
+
 TEST(Fields, ATextBufferKeepsItsTerminator) {
     char name[6] = "abcde";
     BoundBuffer field(name, sizeof name);

@@ -115,4 +115,27 @@ TEST_F(Tables, ListsThatTheLibraryDraws) {
     }, nullptr, 0, nullptr, true, nullptr);
 }
 
+// The sanitizers report a write through the one that went first.
+TEST_F(Tables, ADrawnListAndItsFormMayEndInAnyOrder) {
+    CTabList outlives;
+    const auto build = [&](FormWinTag* form, FormEventType event, auto...) {
+        if (event != FormEvent::Build) return std::int64_t{0};
+        CTabList replaced, moved;
+        moved.SetFormObj(FormWinGetObjHandle(form, 103), Module::Payroll, 30834);
+        moved.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+        replaced.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+        outlives.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+        outlives.SetRowCount(2);
+        return std::int64_t{0};
+    };
+    desk.OnForm(30832, [](FormDriver& form) {
+        EXPECT_EQ(form.Rows(101), 2);
+        EXPECT_EQ(form.Rows(103), 0);
+        form.Press(51);
+    });
+    FormWinCreate(Module::Payroll, 30832, build, nullptr, 0, nullptr, true, nullptr);
+    desk.OnForm(15100, [](FormDriver& form) { form.Press(52); }); // the closed form is freed with the next one
+    FormWinCreate(Module::Payroll, 15100, {}, nullptr, 0, nullptr, true, nullptr);
+}
+
 } // namespace
