@@ -54,7 +54,10 @@ bool IsCompanyPaid(const CPayItem& item) {
 
 std::vector<LineRecord> BookItem(const CCalcPayItem& item) {
     if (item.GetRecNum() == 0) return {LineRecord()};
-    if (!IsRead(item)) throw StoreError(StoreError::Kind::Failed, "A payroll item cannot be read.");
+    if (!IsRead(item)) {
+        throw StoreError(StoreError::Kind::Failed, "A payroll item cannot be read from the company file. Try again; if "
+                                                   "it fails again, restore a backup copy.");
+    }
     const PayItemRecord& set = item.Fields();
     LineRecord line = LineOf(item);
     if (!IsCompanyPaid(item)) {

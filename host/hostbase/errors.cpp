@@ -26,7 +26,7 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
     Box box;
     box.kind = BoxKind::Stop;
     box.icon = 3;
-    box.text = text;
+    box.text = "An unexpected problem stopped this operation. Try again; if it fails again, report this: " + text;
     box.place = where.function;
     GetDesk().Message(box);
 }

@@ -1,6 +1,7 @@
 #include "host/hostshell/application.h"
 
 #include "host/storehost/companyfile.h"
+#include "host/storehost/users.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/screen.h"
 
@@ -14,7 +15,7 @@ bool SystemIsOpen() {
 }
 
 bool MultiUserMode() {
-    return GetApplicationState().multiUser;
+    return GetApplicationState().multiUser || CountUsers() > 1;
 }
 
 void SetMultiUserMode(std::int32_t on) {

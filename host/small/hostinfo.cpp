@@ -2,6 +2,7 @@
 
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/users.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 
@@ -119,5 +120,5 @@ void GetF2Data(F2Data& out) {
     out.totalTargets = static_cast<std::int32_t>(Count("line"));
     out.totalTransactions = static_cast<std::int32_t>(Count("trans"));
     out.schemaVersion = Util::TString(std::to_string(file->StoredVersion()));
-    out.totalNumberOfLoggedUsers = 1;
+    out.totalNumberOfLoggedUsers = CountUsers();
 }

@@ -9,6 +9,7 @@
 #include "host/storehost/rollback.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/takebacks.h"
+#include "host/storehost/versions.h"
 #include "host/windows/paths.h"
 
 #include <fcntl.h>
@@ -16,6 +17,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <charconv>
 #include <filesystem>
 #include <vector>
 
@@ -97,7 +99,8 @@ std::string MakeFile(const std::string& path) {
         Fail(StoreError::Kind::NotOpened, "There is already a file " + InQuotes(path) + ".");
     }
     if (file < 0 && (errno == ENOSPC || errno == EDQUOT)) {
-        Fail(StoreError::Kind::Full, "The disk is full. " + InQuotes(path) + " was not made.");
+        Fail(StoreError::Kind::Full, "The disk is full. " + InQuotes(path) + " was not made. Free some space and try "
+                                     "again.");
     }
     if (file < 0) {
         Fail(StoreError::Kind::NotOpened, InQuotes(path) + " cannot be made there. Check the folder and your rights "
@@ -176,7 +179,9 @@ void Examine(Database& database) {
 void BringUpToDate() {
     Database& database = *Opened();
     const std::string mark = SchemaMark();
-    const auto isOld = [&] { return database.storedVersion < CompanyFile::dataVersion; };
+    const auto isOld = [&] {
+        return database.storedVersion < CompanyFile::dataVersion || StoredMajorVersion() < CompanyFile::majorVersion;
+    };
     if (!isOld() && CompanyFile::Active()->GetProperty("schema") == mark) return;
     Change change;
     Examine(database);   // another user may have been faster, and nothing is converted twice
@@ -184,6 +189,7 @@ void BringUpToDate() {
     if (isOld()) {
         for (std::size_t i = 0; i < Converters().size(); ++i) Converters()[i](database.storedVersion);
         database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
+        StoreProperty("majorVersion", std::to_string(CompanyFile::majorVersion));
     }
     StoreProperty("schema", mark);
     change.End();
@@ -202,6 +208,13 @@ void BringUpToDate() {
     }
 }
 } // namespace
+
+std::int32_t StoredMajorVersion() {
+    const std::string stored = CompanyFile::Active()->GetProperty("majorVersion");
+    std::int32_t version = CompanyFile::majorVersion;
+    std::from_chars(stored.data(), stored.data() + stored.size(), version);
+    return version;
+}
 
 Database* ActiveDatabase() {
     return Opened().get();

@@ -165,7 +165,8 @@ StoreError ErrorOf(sqlite3* handle, int result) {
     const int kind = result & 0xFF;
     if (kind == SQLITE_FULL ||
         (kind == SQLITE_IOERR && (systemError == ENOSPC || systemError == EDQUOT || systemError == EFBIG))) {
-        return {Kind::Full, "The disk that holds the company file is full. The change was not stored."};
+        return {Kind::Full, "The disk that holds the company file is full. The change was not stored. Free "
+                            "some space and try again."};
     }
     switch (kind) {
     case SQLITE_CORRUPT:
@@ -183,10 +184,12 @@ StoreError ErrorOf(sqlite3* handle, int result) {
                                  "its folder."};
     case SQLITE_IOERR: {
         const std::string reason = systemError ? std::string(": ") + std::strerror(systemError) : std::string();
-        return {Kind::Failed, "The disk that holds the company file cannot be read or written" + reason + "."};
+        return {Kind::Failed, "The disk that holds the company file cannot be read or written" + reason +
+                                  ". Check the disk and try again."};
     }
     default:
-        return {Kind::Failed, std::string("The company file could not do this: ") +
-                                  (handle ? sqlite3_errmsg(handle) : sqlite3_errstr(result)) + "."};
+        return {Kind::Failed, std::string("Reading or writing the company file failed: ") +
+                                  (handle ? sqlite3_errmsg(handle) : sqlite3_errstr(result)) +
+                                  ". Try again; if it fails again, restore a backup copy."};
     }
 }

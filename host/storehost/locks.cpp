@@ -11,6 +11,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/holds.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/users.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -285,7 +286,8 @@ namespace {
 // The disk or network drive has no locks to give; trying again does not help.
 LockAnswer Failed(int error) {
     const std::string reason = std::strerror(error);
-    CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason + "."});
+    CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason +
+                                                       ". Check that its disk is a local one and has free space."});
     LockAnswer answer;
     answer.status = noLockToBeHad;
     return answer;
@@ -335,6 +337,13 @@ std::string LockHolderName(std::int32_t process) {
     }
     const auto met = Locks().met.find(process);
     return met == Locks().met.end() ? std::string() : met->second;
+}
+
+std::int32_t CountUsers() {
+    if (!CompanyFile::Active()) return 0;
+    std::int32_t users = 1;
+    for (off_t seat = 0; Locks().file >= 0 && seat < seats; ++seat) users += HolderOf(seat) != 0;
+    return users;
 }
 
 void OpenLockFile(const std::string& companyFile, const std::string& user) {

@@ -128,7 +128,8 @@ TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
 }
 
 TEST_F(Transactions, OnAFullDiskLeaveTheFileAsItWas) {
-    constexpr const char* full = "The disk that holds the company file is full. The change was not stored.";
+    constexpr const char* full =
+        "The disk that holds the company file is full. The change was not stored. Free some space and try again.";
     CompanyFile::Create(path);
     Store("before");
     CompanyFile::Close();
