@@ -28,9 +28,12 @@ install_missing() {
 prepare() {
     local folder=$1 log
     shift
+    mkdir -p "$folder"
+    # One build at a time in a folder; build_targets releases the lock.
+    exec 8>"$folder/build.lock"
+    flock -n 8 || { echo "Waiting for another build to end." >&2; flock 8; }
     install_missing
     [ -f "$folder/build.ninja" ] && return
-    mkdir -p "$folder"
     log=$folder/configure.log
     cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
 }
@@ -45,4 +48,5 @@ build_targets() {
     else
         ninja --quiet -C "$folder" "$@" >"$log" 2>&1 || { grep -v '^\[' "$log" | head -n 200 >&2; exit 1; }
     fi
+    exec 8>&-
 }
