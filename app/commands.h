@@ -12,6 +12,9 @@ struct UsageError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// The error for a query that failed; `what` is such as "The payroll".
+std::runtime_error ReadFailure(const std::string& what);
+
 struct Command {
     const char* name;
     const char* arguments;

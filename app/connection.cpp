@@ -104,6 +104,15 @@ std::optional<host::ServiceHoldings> Connection::Holdings() const {
     return local_->Holdings(userId);
 }
 
+bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
+    if (!local_) return false;
+    const auto of = [&](FSFeature one) {
+        return one == feature ? std::optional(static_cast<host::LocalService::Status>(status)) : std::nullopt;
+    };
+    if (const std::string id = UserId(); !id.empty()) local_->SetServices(id, of(FeatureDD), of(FeatureTFP));
+    return true;
+}
+
 std::string Connection::PinPath() {
     return state::Folder() + "/pin";
 }

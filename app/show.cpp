@@ -65,7 +65,7 @@ void ShowLastPayroll() {
     query.SetSelect(ColumnId(254 * 65536 + 110));
     query.SetSelect(ColumnId(254 * 65536 + 283));
     query.SetStatement(ColumnId(254 * 65536 + 1784), SelectOp::Equal, date);
-    if (!Util::Status::Succeeded(query.DoQuery())) throw std::runtime_error("The payroll could not be read.");
+    if (!Util::Status::Succeeded(query.DoQuery())) throw ReadFailure("The payroll");
 
     const std::int32_t deposit = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
     std::map<std::int32_t, std::pair<BalType, BalType>> people;   // net pay, of it by direct deposit

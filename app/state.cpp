@@ -2,19 +2,120 @@
 
 #include "app/commands.h"
 #include "app/example/example.h"
+#include "app/host/catalogue.h"
 #include "app/host/host.h"
+#include "host/corekit/log.h"
+#include "host/storehost/companyfile.h"
 
+#include <fcntl.h>
+#include <fnmatch.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <filesystem>
+#include <initializer_list>
 #include <iostream>
 
 namespace fs = std::filesystem;
 
 namespace state {
+namespace {
+
+constexpr const char* companies[] = {"bakery", "garage"};
+constexpr char draftEnding[] = ".new";
+constexpr char setupLock[] = "/setup.lock";
+constexpr char logFile[] = "/payroll.log";
+constexpr char olderLogFile[] = "/payroll.log.1";
+
+// A company file and the files that go with it.
+void RemoveCompany(const std::string& path) {
+    for (const char* ending : {"", "-wal", "-shm", "-journal", ".lock"}) fs::remove(path + ending);
+}
+
+// Removes the files whose names match a pattern, and the folder if that empties it.
+void RemoveMatching(const fs::path& folder, std::initializer_list<const char*> patterns) {
+    if (!fs::is_directory(folder)) return;
+    for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+        const std::string name = entry.path().filename();
+        const auto matches = [&](const char* pattern) { return fnmatch(pattern, name.c_str(), 0) == 0; };
+        if (entry.is_regular_file() && std::ranges::any_of(patterns, matches)) fs::remove(entry.path());
+    }
+    rmdir(folder.c_str());
+}
+
+// The application's folder is removed as a whole, so the program uses only one that it has made. It knows it by this
+// folder inside, which it makes first.
+fs::path AppFolderMark() {
+    return fs::path(AppFolder()) / "Components/Payroll";
+}
+
+void ClaimAppFolder() {
+    if (fs::exists(AppFolderMark())) return;
+    rmdir(AppFolderMark().parent_path().c_str()); // an empty one is left when the disk was full
+    if (fs::exists(AppFolder()) && !fs::is_empty(AppFolder())) {
+        throw std::runtime_error(AppFolder() + " was not made by this program, which needs that name. Move it, or name "
+                                               "another folder in PAYROLL_STATE.");
+    }
+    fs::create_directories(AppFolderMark());
+}
+
+void StartLog() {
+    constexpr std::uintmax_t mostBytes = 4 << 20;
+    const std::string path = Folder() + logFile;
+    if (fs::is_regular_file(path) && fs::file_size(path) > mostBytes) fs::rename(path, Folder() + olderLogFile);
+    if (!Util::LogToFile(path, Util::LogInformation)) {
+        std::cerr << "The log " << path << " cannot be written. This step runs without it.\n";
+    }
+}
+
+void WriteCompany(const std::string& name, const std::string& path) {
+    name == "garage" ? example::MakeGarage(path) : example::MakeBakery(path);
+    StoreTransaction services; // not every write of the library reports its failure; the commit does
+    if (services) example::GiveServices();
+    if (!services.End()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
+    host::CloseCompany();
+    // Closing moves the write-ahead log into the file and deletes it, unless there is no room.
+    if (fs::exists(path + "-wal")) {
+        throw StoreError(StoreError::Kind::Full, "The disk is full. Free some space and try again.");
+    }
+}
+
+// Made beside its place, so that a company that could not be finished is never taken for one.
+void Make(const std::string& name, const std::string& path) {
+    std::cerr << "Making the example company ...\n";
+    const std::string draft = path + draftEnding;
+    RemoveCompany(draft);
+    try {
+        WriteCompany(name, draft);
+    } catch (const StoreError& error) {
+        const std::string why = CompanyFile::LastError().empty() ? error.what() : CompanyFile::LastError();
+        CompanyFile::Close();
+        RemoveCompany(draft);
+        throw std::runtime_error("The example company could not be made. " + why);
+    }
+    RemoveCompany(path); // the write-ahead log of a deleted company would be applied to the new one
+    fs::rename(draft, path);
+    RemoveCompany(draft);
+}
+
+// One process at a time, so that two first starts don't write the same files.
+void SetUp(const std::string& company, const std::string& path) {
+    const PathLock setup(Folder() + setupLock, PathLock::Mode::Exclusive, "");
+    ClaimAppFolder();
+    StartLog();
+    host::Start({.folder = AppFolder()});
+    host::CheckCatalogue(AppFolder());
+    if (!fs::exists(path)) Make(company, path);
+}
+
+}
 
 std::string Folder() {
     const char* set = std::getenv("PAYROLL_STATE");
-    const fs::path folder = set && *set != '\0' ? fs::path(set) : fs::current_path() / "state";
+    const fs::path folder = set && *set != '\0' ? fs::absolute(set) : fs::current_path() / "state";
     if (fs::create_directories(folder)) fs::permissions(folder, fs::perms::owner_all);
     return folder.string();
 }
@@ -23,45 +124,69 @@ std::string AppFolder() {
     return Folder() + "/application";
 }
 
-bool IsOwn(const std::string& name) {
-    for (const char* own : {"application", "pin", "service", "service.lock", "SharedInfo"}) {
-        if (name == own) return true;
-    }
-    return name.starts_with("bakery.company") || name.starts_with("garage.company");
+bool IsCompany(const std::string& name) {
+    return std::ranges::find(companies, name) != std::end(companies);
 }
 
 std::string CompanyPath(const std::string& name) {
-    if (name != "bakery" && name != "garage") {
-        throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage.");
-    }
+    if (!IsCompany(name)) throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage.");
     return Folder() + "/" + name + ".company";
 }
 
-namespace {
-
-// Made beside its place, so that a company that could not be finished is never taken for one.
-void Make(const std::string& name, const std::string& path) {
-    std::cerr << "Making the example company ...\n";
-    const std::string draft = path + ".new";
-    for (const char* tail : {"", "-wal", "-shm", ".lock"}) fs::remove(draft + tail);
-    name == "garage" ? example::MakeGarage(draft) : example::MakeBakery(draft);
-    example::GiveServices();
-    host::CloseCompany();
-    fs::remove(draft + ".lock");
-    fs::rename(draft, path);
+void Reset() {
+    const std::string folder = Folder();
+    const PathLock alone(folder, PathLock::Mode::Exclusive, "Another step is running. The reset waits for its end.\n");
+    for (const char* company : companies) {
+        RemoveCompany(CompanyPath(company));
+        RemoveCompany(CompanyPath(company) + draftEnding);
+    }
+    RemoveMatching(folder + "/service", {"*.account", "*.account-wal", "*.account-shm", "*.account-journal",
+                                         "authority-[0-9]*.pem", "service.log"});
+    RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
+    if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
+    for (const char* file : {"/pin", "/service.lock", setupLock, logFile, olderLogFile}) {
+        if (fs::is_regular_file(folder + file)) fs::remove(folder + file);
+    }
 }
 
+PathLock::PathLock(const std::string& path, Mode mode, const char* waiting)
+    : file_(open(path.c_str(), O_CLOEXEC | (fs::is_directory(path) ? O_RDONLY : O_RDWR | O_CREAT), 0600)) {
+    const int operation = mode == Mode::Shared ? LOCK_SH : LOCK_EX;
+    if (file_ >= 0 && flock(file_, operation | LOCK_NB) == 0) return;
+    if (file_ >= 0 && errno == EWOULDBLOCK) {
+        std::cerr << waiting;
+        if (flock(file_, operation) == 0) return;
+    }
+    const std::error_code error(errno, std::generic_category());
+    if (file_ >= 0) close(file_);
+    if (error != std::errc::interrupted) throw fs::filesystem_error("No lock", path, error);
+    throw std::runtime_error("Cancelled while waiting for another step. Run this one again when that has ended.");
 }
 
-Session::Session(const std::string& company) {
-    const std::string path = CompanyPath(company);
-    host::Start({.folder = AppFolder()});
-    if (!fs::exists(path)) Make(company, path);
-    host::OpenCompany(path, "Rosa");
-    host::RunMessages();
+PathLock::~PathLock() {
+    close(file_);
+}
+
+Session::Session(const std::string& company)
+    : path_(CompanyPath(company)),
+      running_(Folder(), PathLock::Mode::Shared, "A reset is running. This step waits for its end.\n") {
+    try {
+        SetUp(company, path_);
+        host::OpenCompany(path_, "Rosa");
+        statuses_.emplace();
+        host::RunMessages();
+    } catch (...) {
+        host::Stop();
+        throw;
+    }
 }
 
 Session::~Session() {
+    try {
+        statuses_->AnnounceChanges();
+    } catch (const StoreError& error) {
+        CompanyFile::Report(error);
+    }
     host::Stop();
 }
 

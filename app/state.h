@@ -1,15 +1,34 @@
 #pragma once
-// What the program keeps between its calls: the example companies and the application's own folder.
+// What the program keeps between its calls: the example companies, the application's own folder and the log. The folder
+// may be one that the user chose, with the user's own files in it.
+#include "app/host/statuswatch.h"
+
+#include <optional>
 #include <string>
 
 namespace state {
 
 std::string Folder();                              // of all that is kept; made when missing
 std::string AppFolder();                           // the application's own
-std::string CompanyPath(const std::string& name);  // "bakery" or "garage"; throws UsageError for another one
+bool IsCompany(const std::string& name);           // "bakery" or "garage"
+std::string CompanyPath(const std::string& name);  // throws UsageError when there is no such company
 
-// Whether the program keeps a file or folder of that name there.
-bool IsOwn(const std::string& name);
+// Waits for the running steps, then removes what the program has put into the folder, and nothing else.
+void Reset();
+
+// A lock between processes on a file, which is made when missing, or on a folder. Prints `waiting` when it has to wait.
+// Throws when the lock cannot be had or the user cancels.
+class PathLock {
+public:
+    enum class Mode { Shared, Exclusive };
+    PathLock(const std::string& path, Mode mode, const char* waiting);
+    ~PathLock();
+    PathLock(const PathLock&) = delete;
+    PathLock& operator=(const PathLock&) = delete;
+
+private:
+    int file_;
+};
 
 // Starts the application and opens that example company, which is made when it isn't there yet.
 class Session {
@@ -18,6 +37,11 @@ public:
     ~Session();
     Session(const Session&) = delete;
     Session& operator=(const Session&) = delete;
+
+private:
+    std::string path_;
+    PathLock running_; // keeps a reset away
+    std::optional<host::StatusWatch> statuses_;
 };
 
 }

@@ -1,9 +1,12 @@
 // What the company has subscribed to, what follows from it, and what waits to be sent.
 #include "app/commands.h"
+#include "app/connection.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/text.h"
 #include "host/hostbase/query.h"
+#include "host/storehost/companyfile.h"
 #include "include/foundation/psmark.h"
 #include "include/service/behaviours.h"
 #include "include/service/derozurirav.h"
@@ -83,7 +86,7 @@ std::int32_t Count(std::int32_t kind, std::int32_t column, std::int32_t value) {
     query.SetTrans(kind);
     query.SetSelect(asked, count);
     query.SetStatement(asked, SelectOp::Equal, value);
-    if (!query.DoQuery().Succeeded()) throw std::runtime_error("The company file could not be read.");
+    if (!query.DoQuery().Succeeded()) throw ReadFailure("What waits to be sent");
     return query.First() ? query.GetInt(0) : 0;
 }
 
@@ -98,6 +101,20 @@ void ShowMarks() {
 
 std::string CompanyOf(const Words& arguments, std::size_t place) {
     return arguments.size() > place ? arguments[place] : "bakery";
+}
+
+bool HasNoOwnStatus(const std::string& code) {
+    char type[1000] = "";
+    EmployeeManagement::ServicesGuide::GetESGFeatureType(code, type);
+    return Util::CompareStrings(type, "Offline", Util::CaseIgnored) == 0;
+}
+
+// The service is told first: a company that leaves it forgets its user ID, so the step could not be repeated.
+void TellService(FSFeature feature, std::int32_t status) {
+    if (feature != FeatureDD && feature != FeatureTFP) return; // the service keeps no other status
+    if (!Connection().SetStatus(feature, status)) {
+        std::cout << "The service in PAYROLL_SERVICE cannot be changed from here; only the company is.\n";
+    }
 }
 
 }
@@ -127,13 +144,24 @@ int ChangeFeature(const Words& arguments) {
         throw UsageError("There is no status \"" + arguments[1] + "\". There are:" + known);
     }
     const state::Session session(CompanyOf(arguments, 2));
+    const std::string code = GetCodeFromFeature(feature).str();
+    if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
+        std::cout << code << " cannot be changed: it is ACTIVE when the company's service level includes it, and NO "
+                             "otherwise.\n";
+        return 1;
+    }
     const bool hadService = HasService();
+    TellService(feature, status);
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);
-    std::cout << GetCodeFromFeature(feature).str() << " is now " << GetFeatureStatusText(now).str() << ".\n";
-    if (hadService && !HasService()) {
-        std::cout << "With it the company has left its payroll service.\n";
-        return 0;
+    const bool hasLeft = hadService && !HasService();
+    if (now != status && !hasLeft) {
+        const std::string& why = CompanyFile::LastError();
+        std::cout << code << " is still " << GetFeatureStatusText(now).str() << " in the company file. "
+                  << (why.empty() ? "Another user may be changing the company's services; try again." : why) << "\n";
+        return 1;
     }
-    return now == status ? 0 : 1;
+    std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
+    if (hasLeft) std::cout << "With it the company has left its payroll service.\n";
+    return 0;
 }

@@ -1,5 +1,6 @@
 #include "app/terminaldesk.h"
 
+#include "app/output.h"
 #include "host/windows/http.h"
 
 #include <poll.h>
@@ -10,10 +11,27 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
+#include <string_view>
+#include <utility>
 
 namespace {
 
 constexpr std::int16_t cancelButton = 52;
+
+constexpr char cannotAsk[] = "This cannot be filled in at the terminal, so it is cancelled.\n";
+
+// Sets a flag for a scope.
+class Raised {
+public:
+    explicit Raised(bool& flag) : flag_(flag), former_(std::exchange(flag, true)) {}
+    ~Raised() { flag_ = former_; }
+    Raised(const Raised&) = delete;
+    Raised& operator=(const Raised&) = delete;
+
+private:
+    bool& flag_;
+    bool former_;
+};
 
 volatile sig_atomic_t interrupted = 0;
 
@@ -67,15 +85,17 @@ bool TerminalDesk::CanAsk() const {
 
 void TerminalDesk::EndLine() {
     if (shown_.empty()) return;
-    if (isatty(STDERR_FILENO) != 0) std::cerr << "\r\033[K";
+    if (isatty(STDERR_FILENO) != 0) ClearLine();
     shown_.clear();
 }
 
-// One line that is written over; without a terminal each new text gets a line of its own.
+// One line that is written over; without a terminal nothing is shown.
 void TerminalDesk::ShowStep(const std::string& text) {
     if (text == shown_) return;
-    if (isatty(STDERR_FILENO) != 0) std::cerr << "\r\033[K" << text << std::flush;
     shown_ = text;
+    if (isatty(STDERR_FILENO) == 0) return;
+    ClearLine();
+    std::cerr << text << std::flush;
 }
 
 // Adds what is wrong with the connection, once: the library says only that there is none, and to try again later.
@@ -98,6 +118,7 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
 }
 
 std::int32_t TerminalDesk::Message(const Box& box) {
+    if (cancelling_ && box.buttons.size() > 1) return box.cancelButton;
     EndLine();
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
     std::cout << WithConnectionProblem(box.text) << "\n";
@@ -134,7 +155,10 @@ void TerminalDesk::Form(FormDriver& form) {
     for (const std::int16_t object : form.Objects()) {
         if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label) std::cout << "  " << form.Text(object) << "\n";
     }
-    while (form.IsOpen() && !form.Press(51) && !form.Press(52) && !form.CloseBox()) break;
+    std::cout << cannotAsk;
+    const Raised cancelling(cancelling_); // the close box may ask whether to save, with yes as its default
+    form.Press(cancelButton);
+    if (form.IsOpen()) form.CloseBox();
 }
 
 void TerminalDesk::Changed(FormDriver& form) {
@@ -149,8 +173,8 @@ void TerminalDesk::Changed(FormDriver& form) {
 
 void TerminalDesk::Wizard(WizardDriver& wizard) {
     EndLine();
-    std::cout << wizard.Title() << "\n";
-    wizard.Cancel();
+    std::cout << wizard.Title() << "\n" << cannotAsk;
+    wizard.Esc(); // not every pane has a Cancel button
 }
 
 // The address can hold personal data, so only what follows from its host is shown.
@@ -158,7 +182,7 @@ void TerminalDesk::Page(PageDriver& page) {
     EndLine();
     const std::string address = page.Address();
     const std::size_t end = address.find_first_of("/?#", address.find("://") == std::string::npos ? 0 : address.find("://") + 3);
-    std::cout << "A page of " << address.substr(0, end) << " opens in your browser: " << page.Title() << "\n";
+    std::cout << "A page of " << address.substr(0, end) << " cannot be shown at the terminal: " << page.Title() << "\n";
     page.Close();
 }
 
@@ -174,13 +198,16 @@ bool TerminalDesk::Working(const Progress& progress) {
 
 bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     EndLine();
-    if (name != "pin") return false;
+    if (name != "pin") {
+        std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
+        return false;
+    }
     if (alone_) {
         values["pin"] = pin_;
         return true;
     }
     if (!CanAsk()) {
-        std::cout << "The PIN can only be typed at a terminal.\n";
+        std::cout << "The PIN can only be typed at a terminal. Run this step again without redirecting its input.\n";
         return false;
     }
     std::string typed;

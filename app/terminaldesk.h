@@ -1,6 +1,6 @@
 #pragma once
 // The desk on a terminal: boxes as text, questions answered by typing, work as one line that moves. When nobody can
-// answer, because the input isn't a terminal, a question takes its default.
+// answer, because the input isn't a terminal, a question takes its default. Forms and wizards are cancelled.
 #include "host/desk/desk.h"
 
 #include <string>
@@ -35,6 +35,7 @@ private:
     std::string pinHint_;
     std::string toldProblem_;
     bool alone_ = false;
+    bool cancelling_ = false; // a form is being cancelled, and so are its questions
 };
 
 // Ctrl-C cancels what runs, as the cancel button of a window would; a second one ends the program.

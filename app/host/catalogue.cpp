@@ -1,12 +1,13 @@
 #include "app/host/catalogue.h"
 
+#include "app/host/wholefile.h"
 #include "host/corekit/filemonitor.h"
 #include "host/corekit/settingstext.h"
 #include "include/internal/signedfile.h"
 
 #include <filesystem>
-#include <fstream>
-#include <iterator>
+#include <optional>
+#include <stdexcept>
 
 namespace host {
 namespace {
@@ -17,29 +18,35 @@ fs::path Place(const std::string& folder) {
     return fs::path(folder) / "Components/Payroll/DEROzurirav.dat";
 }
 
-std::string Read(const fs::path& path) {
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
+std::string SignedBody(const std::string& folder) {
+    const SettingsText file(ReadFile(Place(folder)));
+    const std::string_view* const signature = file.Find("Control", "Value");
+    const std::optional<std::string_view> body = signedfile::Body(file.Content());
+    if (!signature || !body || *signature != std::to_string(signedfile::Checksum(*body))) {
+        throw std::runtime_error("The services catalogue was changed or is damaged, so it is not used. Delete " +
+                                 Place(folder).string() + " and try again: the program then restores the original.");
+    }
+    return std::string(*body);
 }
 
 }
 
 void PlaceCatalogue(const std::string& folder, bool fresh) {
     const fs::path text = fs::path(SHIPPED_FILES) / "../catalogue.ini";
-    if (fresh || !fs::exists(Place(folder))) WriteCatalogue(folder, Read(text));
+    if (fresh || !fs::exists(Place(folder))) WriteCatalogue(folder, ReadFile(text));
 }
 
 void WriteCatalogue(const std::string& folder, std::string_view text) {
-    const fs::path place = Place(folder);
-    const fs::path draft = place.string() + ".new";
-    std::ofstream(draft, std::ios::binary) << signedfile::Sign(text);
-    fs::rename(draft, place); // nobody meets half of it
+    ReplaceFile(Place(folder), signedfile::Sign(text));
+}
+
+void CheckCatalogue(const std::string& folder) {
+    SignedBody(folder);
 }
 
 void SetCatalogueValue(const std::string& folder, std::string_view section, std::string_view key,
                        std::string_view value) {
-    const std::string old = Read(Place(folder));
-    WriteCatalogue(folder, SettingsText(std::string(signedfile::Body(old).value_or(""))).With(section, key, value));
+    WriteCatalogue(folder, SettingsText(SignedBody(folder)).With(section, key, value));
     FileSystem::FileMonitor::Poll();
 }
 

@@ -1,9 +1,11 @@
 #include "app/host/host.h"
 
 #include "app/host/catalogue.h"
+#include "app/host/wholefile.h"
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
+#include "host/corekit/status.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
@@ -12,14 +14,17 @@
 #include "host/small/outputkit.h"
 #include "host/small/tenancy.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/versions.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
+#include "include/foundation/deletedlogs.h"
 #include "include/foundation/moduleinit.h"
 #include "include/rules/paycheckrules.h"
 #include "include/service/flexsubs.h"
 #include "include/service/servicesguidefile.h"
 
 #include <filesystem>
+#include <mutex>
 
 namespace host {
 namespace {
@@ -32,9 +37,28 @@ const fs::path shipped = fs::path(SHIPPED_FILES);
 void PlaceFiles(const Settings& settings) {
     fs::create_directories(settings.folder);
     fs::permissions(settings.folder, fs::perms::owner_all);
-    const auto how = settings.fresh ? fs::copy_options::overwrite_existing : fs::copy_options::skip_existing;
-    fs::copy(shipped, settings.folder, how | fs::copy_options::recursive);
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(shipped)) {
+        const fs::path place = settings.folder / entry.path().lexically_relative(shipped);
+        if (entry.is_directory()) fs::create_directories(place);
+        else if (settings.fresh || !fs::exists(place)) ReplaceFile(place, ReadFile(entry.path()));
+    }
     PlaceCatalogue(settings.folder, settings.fresh);
+}
+
+// Runs inside the transaction that updates an older file, so the file stays as it was when this throws.
+void ConvertOldFile(std::int32_t dataVersion) {
+    constexpr std::int32_t oldestConvertible = 550; // older files hold sign-up data that the library can't convert yet
+    const auto refuse = [](const std::string& why) {
+        throw StoreError(StoreError::Kind::Refused, "The company file is of an older version and could not be "
+                                                    "updated; it was left as it is. " + why);
+    };
+    if (dataVersion < oldestConvertible) refuse("It is too old. Open it with the version that made it.");
+    Util::Status approval = Util::Status::GetSucceeded();
+    Approve<ApproveFileOpenBeforeUpdate>::ApproveAll(approval, ApproveFileOpenBeforeUpdate(StoredMajorVersion()));
+    if (!approval.Succeeded()) refuse("The update was not approved. Open the file with the version that made it.");
+    if (!CWendraVoidPaycheckLog().UpdateData(static_cast<std::uint32_t>(dataVersion))) {
+        refuse("Its log of voided paychecks could not be converted. Try again, or restore a backup copy.");
+    }
 }
 
 }
@@ -45,6 +69,8 @@ void Start(const Settings& settings) {
     TrackingLines::Register();
     OutputKit::Register();
     RegisterTenancy();
+    static std::once_flag handedOver; // tests start the application many times in one process
+    std::call_once(handedOver, CompanyFile::OnOldVersion, ConvertOldFile);
     VXPSInitModule();
     CNotifyFlexSubsSvcStatusChangeHandler::Create();
     TXNConfirmUI::SetAsker(PayrollServiceCheckForUserOverrideConfirm);

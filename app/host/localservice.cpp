@@ -256,9 +256,12 @@ void LocalService::Change(const std::string& userId, const OEDataObj& record) {
     process_->Ask(fields::Join({"change", userId, text.View()}));
 }
 
-void LocalService::SetServices(const std::string& userId, Status directDeposit, Status taxService) {
-    process_->Ask(fields::Join({"services", userId, std::to_string(static_cast<int>(directDeposit)),
-                                std::to_string(static_cast<int>(taxService))}));
+void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
+                               std::optional<Status> taxService) {
+    const auto word = [](std::optional<Status> status) {
+        return status ? std::to_string(static_cast<int>(*status)) : "-";
+    };
+    process_->Ask(fields::Join({"services", userId, word(directDeposit), word(taxService)}));
 }
 
 void LocalService::NameOwnRecords(bool on) {

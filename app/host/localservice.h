@@ -10,6 +10,7 @@
 // in its folder and is there again at the next start.
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -102,8 +103,8 @@ public:
     // Changes made at the service; the company gets them with its next update. An EMPMOD, PITEMMOD, PAYROLLTX,
     // PAYROLLTXMOD, PAYCHKMOD or COINFOMOD with its ID; what it doesn't carry stays as it was.
     void Change(const std::string& userId, const OEDataObj& record);
-    // Also for a company that hasn't come yet. What is as before is no change.
-    void SetServices(const std::string& userId, Status directDeposit, Status taxService);
+    // Also for a company that hasn't come yet. What is as before is no change; a status that isn't given stays.
+    void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
     // An update also names what the service has from the company itself, for one that has lost a confirmation.
     void NameOwnRecords(bool on);
 

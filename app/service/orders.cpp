@@ -85,6 +85,7 @@ std::string SetServices(Exchange& service, const Words& words) {
     Account account = KnownOrNew(service, words.at(1));
     Account::Change change(account);
     const auto set = [&](std::string_view name, const std::string& word) {
+        if (word == "-") return; // this status stays
         const auto mode = static_cast<std::uint16_t>(std::stoi(word));
         const Account::Mode before = account.GetMode(name);
         if (before.changed == 0 || before.mode != mode) account.SetMode(name, mode);

@@ -342,7 +342,7 @@ std::string LockHolderName(std::int32_t process) {
 std::int32_t CountUsers() {
     if (!CompanyFile::Active()) return 0;
     std::int32_t users = 1;
-    for (off_t seat = 0; Locks().file >= 0 && seat < seats; ++seat) users += HolderOf(seat) != 0;
+    for (off_t seat = 0; Locks().file >= 0 && seat < seats; ++seat) users += HolderOf(seat) != nobody;
     return users;
 }
 

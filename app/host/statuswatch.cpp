@@ -1,0 +1,28 @@
+#include "app/host/statuswatch.h"
+
+#include "host/hostbase/payloads.h"
+#include "include/service/fsfeatures.h"
+
+#include <utility>
+
+namespace host {
+namespace {
+
+std::vector<std::int32_t> Statuses() {
+    std::vector<std::int32_t> statuses;
+    for (std::int32_t feature = FeatureEFP; feature <= FeatureGUIDELINE; ++feature) {
+        statuses.push_back(GetFeatureActivationStatus(static_cast<FSFeature>(feature)));
+    }
+    return statuses;
+}
+
+}
+
+StatusWatch::StatusWatch() : seen_(Statuses()) {}
+
+void StatusWatch::AnnounceChanges() {
+    const std::vector<std::int32_t> before = std::exchange(seen_, Statuses());
+    if (before != seen_) CNotifyFlexSubsSvcStatusChange().NotifyAll();
+}
+
+}

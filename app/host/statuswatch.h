@@ -1,0 +1,19 @@
+#pragma once
+// Notices that the status of one of the open company's services has changed, and tells the library.
+#include <cstdint>
+#include <vector>
+
+namespace host {
+
+class StatusWatch {
+public:
+    StatusWatch(); // the company is open
+
+    // Fires CNotifyFlexSubsSvcStatusChange when a status differs from the one that was last seen.
+    void AnnounceChanges();
+
+private:
+    std::vector<std::int32_t> seen_;
+};
+
+}

@@ -1,0 +1,86 @@
+#include "app/output.h"
+
+#include "host/windows/results.h"
+
+#include <ext/stdio_sync_filebuf.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <bit>
+#include <cerrno>
+#include <cstdio>
+#include <iostream>
+#include <utility>
+
+namespace {
+
+constexpr char16_t replacement = u'\uFFFD';
+
+bool IsControl(char16_t letter) {
+    return (letter < u' ' && letter != u'\n' && letter != u'\t') || (letter >= u'\x7F' && letter <= u'\x9F');
+}
+
+// How many bytes at the end begin a UTF-8 character without completing it.
+std::size_t UnfinishedBytes(std::string_view text) {
+    constexpr std::size_t longest = 4;
+    for (std::size_t count = 1; count < longest && count <= text.size(); ++count) {
+        const auto byte = static_cast<unsigned char>(text[text.size() - count]);
+        const auto leadingOnes = static_cast<std::size_t>(std::countl_one(byte));
+        if (leadingOnes != 1) return leadingOnes > count ? count : 0; // a single one marks a continuation byte
+    }
+    return 0;
+}
+
+bool WriteAll(int descriptor, std::string_view text) {
+    while (!text.empty()) {
+        const ssize_t count = write(descriptor, text.data(), text.size());
+        if (count < 0 && errno != EINTR) return false;
+        text.remove_prefix(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
+    }
+    return true;
+}
+
+struct FilteredStream {
+    FilteredStream(int descriptor, int buffering)
+        : descriptor(descriptor), file(fopencookie(this, "w", {.write = Write})), buffer(file) {
+        if (!file) throw std::bad_alloc();
+        std::setvbuf(file, nullptr, buffering, BUFSIZ);
+    }
+
+    static ssize_t Write(void* self, const char* bytes, std::size_t size) {
+        auto& stream = *static_cast<FilteredStream*>(self);
+        return WriteAll(stream.descriptor, stream.filter.Pass({bytes, size})) ? static_cast<ssize_t>(size) : 0;
+    }
+
+    int descriptor;
+    TextFilter filter;
+    std::FILE* file;
+    __gnu_cxx::stdio_sync_filebuf<char> buffer;
+};
+
+}
+
+std::string TextFilter::Pass(std::string_view bytes) {
+    const std::string text = std::exchange(unfinished_, {}).append(bytes);
+    const std::size_t whole = text.size() - UnfinishedBytes(text);
+    unfinished_ = text.substr(whole);
+    std::u16string letters = WideText(std::string_view(text).substr(0, whole));
+    std::erase(letters, u'\r');
+    std::ranges::replace_if(letters, IsControl, replacement);
+    return NarrowText(letters);
+}
+
+void FilterOutput() {
+    // Never destroyed: the streams are flushed after the static objects are gone.
+    static auto& out = *new FilteredStream(STDOUT_FILENO, _IOLBF);
+    static auto& errors = *new FilteredStream(STDERR_FILENO, _IONBF);
+    stdout = out.file;
+    stderr = errors.file;
+    std::cout.rdbuf(&out.buffer);
+    std::cerr.rdbuf(&errors.buffer);
+}
+
+void ClearLine() {
+    std::cout.flush();
+    WriteAll(STDERR_FILENO, "\r\033[K");
+}

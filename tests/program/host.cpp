@@ -1,0 +1,105 @@
+// What the program does towards the library beside its steps, and its desk.
+#include "app/example/example.h"
+#include "app/host/host.h"
+#include "app/host/statuswatch.h"
+#include "app/output.h"
+#include "app/terminaldesk.h"
+#include "host/commandhub/desktop.h"
+#include "host/dialogkit/form.h"
+#include "host/hostbase/payloads.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "include/foundation/deletedlogs.h"
+#include "include/service/fsfeatures.h"
+#include "tests/fixture/fixture.h"
+
+namespace {
+
+class OldFile : public PayrollTest, public Approve<ApproveFileOpenBeforeUpdate> {
+public:
+    // With one voided paycheck line in the old layout: item 7, three amounts of 1.00 in six bytes each, no date.
+    void Make(std::int32_t dataVersion) {
+        CompanyFile::Create(path).SetProperty("majorVersion", "21");
+        constexpr char line[26] = {7, 0, 0, 0, 0, 100, 0, 0, 0, 0, 0, 100, 0, 0, 0, 0, 0, 100};
+        ASSERT_TRUE(DBRecord(1, 326, 1).Write(line, sizeof line));
+        RunSql("PRAGMA user_version = " + std::to_string(dataVersion));
+        CompanyFile::Close();
+    }
+    void OnApprove(Util::Status&, const ApproveFileOpenBeforeUpdate& file) override {
+        approved.push_back(file.GetMajorVersion());
+    }
+
+    const std::string path = Folder() / "old.company";
+    std::vector<std::int32_t> approved;
+};
+
+TEST_F(OldFile, IsConvertedOnceAndNotStampedWhenThatFails) {
+    Make(699);
+    Refuse(StoreOperation::Write, {.table = "raw"});
+    EXPECT_THROW(host::OpenCompany(path, "Rosa"), StoreError);
+    for (const std::int32_t found : {699, CompanyFile::dataVersion}) {
+        const host::OpenedCompany company(path, "Rosa");
+        EXPECT_EQ(CompanyFile::Active()->StoredVersion(), found);
+        CWendraVoidPaycheckLog voided;
+        const WendraPaycheckTaxLineTag* const line = voided.First();
+        ASSERT_TRUE(line);
+        EXPECT_EQ(line->payItem, 7);
+        EXPECT_EQ(line->wageBase.value, 100);
+    }
+    EXPECT_EQ(approved, (std::vector{21, 21}));
+}
+
+TEST_F(OldFile, ThatCannotBeConvertedIsRefused) {
+    Make(549);
+    EXPECT_THROW(host::OpenCompany(path, "Rosa"), StoreError);
+}
+
+using ServiceStatus = BakeryTest;
+
+TEST_F(ServiceStatus, AChangeIsAnnouncedOnce) {
+    example::GiveServices();
+    ResetDesktopCalls();
+    host::StatusWatch watch;
+    watch.AnnounceChanges();
+    EXPECT_TRUE(GetDesktopCalls().messagesReset.empty());
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    watch.AnnounceChanges();
+    watch.AnnounceChanges();
+    EXPECT_EQ(GetDesktopCalls().messagesReset, std::vector<std::string>{"XSell"});
+}
+
+TEST(TerminalDesk, NeverAcceptsAForm) {
+    TerminalDesk terminal;
+    terminal.AnswerAlone("");
+    const DeskInUse used(terminal);
+    // With Cancel, with OK alone, and with Help as button 52. Each claims to hold changes when it is closed.
+    for (const std::int16_t number : std::initializer_list<std::int16_t>{15100, 30832, 8365}) {
+        const auto procedure = [](FormWinTag*, FormEventType event, auto...) {
+            EXPECT_NE(event, FormEvent::Accepted);
+            return std::int64_t{event == FormEvent::CloseBox};
+        };
+        std::int16_t answer = 0;
+        FormWinCreate(Module::Payroll, number, procedure, nullptr, 0, nullptr, true, &answer);
+        EXPECT_EQ(answer, 52) << number;
+    }
+}
+
+TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"Zoë\t5 € 🥐\r\n", "Zoë\t5 € 🥐\n"},
+        {"\x1B[2J\a\b\x7F.", "�[2J���."},
+        {"\xC2\x9B[\xC2\x9D.", "�[�."},     // C1 in UTF-8
+        {"\x9B[\xC0\x9B.", "�[��."},        // C1 as one byte, and an overlong escape
+        {"\xE2\x1B.", "��."},
+    };
+    for (const auto& [text, shown] : cases) {
+        for (std::size_t split = 0; split <= text.size(); ++split) {
+            TextFilter filter;
+            const std::string first = filter.Pass(text.substr(0, split));
+            EXPECT_EQ(first + filter.Pass(text.substr(split)), shown) << split;
+        }
+    }
+}
+
+}
