@@ -5,7 +5,6 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "app/today.h"
-#include "host/corekit/log.h"
 #include "host/storehost/companyfile.h"
 
 #include <algorithm>
@@ -61,8 +60,7 @@ const Command& Find(const Words& words) {
 
 // Tells the user and the log why the step has ended.
 int Fail(const std::string& why) {
-    constexpr std::int32_t eventType = 5;
-    Util::GetOps().MessageFunctor(Util::LogError, eventType, HERE).Plain(why);
+    Log(Util::LogError, why);
     Terminal().EndLine();
     std::cerr << why << "\n";
     return 1;

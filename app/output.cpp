@@ -84,3 +84,8 @@ void ClearLine() {
     std::cout.flush();
     WriteAll(STDERR_FILENO, "\r\033[K");
 }
+
+void Log(Util::LogLevel level, const std::string& text) {
+    constexpr std::int32_t eventType = 5;
+    Util::GetOps().MessageFunctor(level, eventType, HERE).Plain(TextFilter().Pass(text));
+}

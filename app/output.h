@@ -1,6 +1,8 @@
 #pragma once
 // The program prints texts of servers and company files, and a terminal would obey the escape codes in them. So they
 // are filtered in one place, below every way of printing.
+#include "host/corekit/log.h"
+
 #include <string>
 #include <string_view>
 
@@ -19,3 +21,6 @@ void FilterOutput();
 
 // Erases the terminal's current line on stderr: the only escape code that gets past the filter.
 void ClearLine();
+
+// Notes in the log what the user was told.
+void Log(Util::LogLevel level, const std::string& text);

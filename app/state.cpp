@@ -66,7 +66,7 @@ void StartLog() {
     constexpr std::uintmax_t mostBytes = 4 << 20;
     const std::string path = Folder() + logFile;
     if (fs::is_regular_file(path) && fs::file_size(path) > mostBytes) fs::rename(path, Folder() + olderLogFile);
-    if (!Util::LogToFile(path, Util::LogInformation)) {
+    if (!Util::LogToFile(path)) {
         std::cerr << "The log " << path << " cannot be written. This step runs without it.\n";
     }
 }

@@ -121,7 +121,9 @@ std::int32_t TerminalDesk::Message(const Box& box) {
     if (cancelling_ && box.buttons.size() > 1) return box.cancelButton;
     EndLine();
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
-    std::cout << WithConnectionProblem(box.text) << "\n";
+    const std::string text = WithConnectionProblem(box.text);
+    std::cout << text << "\n";
+    if (box.kind != BoxKind::Information) Log(Util::LogWarning, text);
     if (box.buttons.size() < 2) return 0;
     return CanAsk() ? AskForButton(box) : AnswerFor(box);
 }

@@ -29,6 +29,7 @@ TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
         const Outcome outcome = Run({"send"}, address);
         EXPECT_EQ(outcome.code, 1);
         EXPECT_EQ(outcome.Count(why), 1) << outcome.text;
+        EXPECT_EQ(outcome.Has("in a few minutes"), outcome.Has("does not answer")); // only where waiting can help
         EXPECT_EQ(outcome.Count("could not connect to the payroll service"), 1);
         EXPECT_THAT(outcome.text, testing::EndsWith("\nThe payroll still waits to be sent.\n"));
     }

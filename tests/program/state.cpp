@@ -160,10 +160,12 @@ TEST_F(State, EscapeCodesInTextsAreNotPrinted) {
 }
 
 TEST_F(State, TheLogTellsOfFailuresAndKeepsNoPin) {
+    EXPECT_EQ(Run({"send"}, "https://localhost:1/payroll").code, 1);
     EXPECT_EQ(Run({"send"}).code, 0);
     Put("bakery.company", "not a database");
     EXPECT_THAT(Run({"show"}).text, HasSubstr("./run reset"));
     const std::string log = host::ReadFile(state + "/payroll.log");
+    EXPECT_THAT(log, HasSubstr("The server does not answer."));
     EXPECT_THAT(log, HasSubstr("is not a company file"));
     EXPECT_THAT(log, Not(HasSubstr(Pin())));
     EXPECT_EQ(fs::status(state + "/payroll.log").permissions(), fs::perms::owner_read | fs::perms::owner_write);
