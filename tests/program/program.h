@@ -139,3 +139,10 @@ private:
     int line_ = -1;
     pid_t id_ = 0;
 };
+
+// Another user's terminal, on the same state folder.
+class SecondTerminal : public TerminalTest {
+public:
+    explicit SecondTerminal(const std::string& shared) { std::filesystem::remove(std::exchange(state, shared)); }
+    void TestBody() override {}
+};

@@ -4,8 +4,6 @@
 
 #include <gmock/gmock.h>
 
-#include <future>
-
 namespace {
 
 using testing::HasSubstr;
@@ -82,14 +80,13 @@ TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
 TEST_F(AtTheTerminal, OneStepAtATimeTalksToTheService) {
     Start({"update"});
     ASSERT_TRUE(Shows("PIN of the payroll service"));
-    std::future<Outcome> other = std::async(std::launch::async, [this] { return Run({"send"}); });
-    EXPECT_EQ(other.wait_for(std::chrono::seconds(2)), std::future_status::timeout);
+    SecondTerminal other(state);
+    other.Start({"send"});
+    EXPECT_TRUE(other.Shows("Another step is talking to the payroll service.")) << other.shown;
     Type(Pin() + "\n");
     EXPECT_EQ(End(), 0) << shown;
-    const Outcome sent = other.get();
-    EXPECT_EQ(sent.code, 0);
-    EXPECT_THAT(sent.text, HasSubstr("Another step is talking to the payroll service."));
-    EXPECT_THAT(sent.text, testing::EndsWith("\nAll is sent.\n"));
+    EXPECT_EQ(other.End(), 0);
+    EXPECT_THAT(other.shown, HasSubstr("\nAll is sent."));
 }
 
 TEST_F(AtTheTerminal, ASlowServiceCanBeLeft) {

@@ -91,10 +91,7 @@ TEST_F(State, ARunningStepIsASecondUserAndHoldsBackAReset) {
     EXPECT_TRUE(MultiUserMode());
     CompanyFile::Close();
 
-    struct Resetter : TerminalTest {
-        void TestBody() override {}
-    } reset;
-    fs::remove(std::exchange(reset.state, state));
+    SecondTerminal reset(state);
     reset.Start({"reset"});
     EXPECT_TRUE(reset.Shows("The reset waits"));
     EXPECT_TRUE(Files().contains("bakery.company"));
