@@ -125,8 +125,11 @@ TEST_F(State, AFullDiskAtTheFirstStartLeavesNothingHalfMade) {
         EXPECT_EQ(Files().contains("bakery.company"), started);
         EXPECT_EQ(outcome.Has("Free some space"), !started) << outcome.text;
     }
-    EXPECT_EQ(host::ReadFile(state + "/application/VXData.ini"), host::ReadFile(SOURCE_FOLDER "/app/files/VXData.ini"));
+    const std::string settings = host::ReadFile(state + "/application/VXData.ini");
     EXPECT_THAT(Run({}).text, ContainsRegex("paychecks +6\n"));
+    Run({"reset"});
+    Run({"show"});
+    EXPECT_EQ(settings, host::ReadFile(state + "/application/VXData.ini"));
 }
 
 TEST_F(State, ACatalogueThatWasChangedOrCutIsNotSignedAgain) {
