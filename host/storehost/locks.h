@@ -1,5 +1,5 @@
 #pragma once
-// Locks on things of the open company file. They hold between processes through one byte for each thing in a
+// Locks on things of the open company file. They hold between processes through a table of holds in a
 // file beside the company file, and vanish with their process. Inside one process every taker gets the lock and
 // each hold frees only itself. A hold that ends while a host transaction is open is kept until the outermost one
 // has ended, so that the next holder reads what was written.
