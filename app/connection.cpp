@@ -7,8 +7,8 @@
 #include "host/windows/clock.h"
 #include "host/windows/crypto.h"
 #include "host/windows/http.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 
 #include <fcntl.h>
 #include <sys/file.h>

@@ -3,7 +3,7 @@
 // whose address PAYROLL_SERVICE holds. One program at a time talks to it, since its address stands in settings that all
 // share; another one waits.
 #include "app/host/localservice.h"
-#include "include/service/fsfeatures.h"
+#include "service/fsfeatures.h"
 
 #include <optional>
 #include <string>

@@ -6,7 +6,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
-#include "include/foundation/psids.h"
+#include "foundation/psids.h"
 
 #include <cstdio>
 #include <map>

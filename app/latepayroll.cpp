@@ -6,10 +6,10 @@
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
-#include "include/service/serviceutils.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
+#include "service/serviceutils.h"
 
 #include <iostream>
 #include <memory>

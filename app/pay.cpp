@@ -13,7 +13,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
 #include "host/wagecalc/employee.h"
-#include "include/internal/servicestates.h"
+#include "service/servicestates.h"
 
 #include <cstdio>
 #include <iostream>

@@ -11,9 +11,9 @@
 #include "app/terminaldesk.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/psmark.h"
-#include "include/service/behaviours.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "service/behaviours.h"
 
 #include <unistd.h>
 

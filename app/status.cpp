@@ -7,12 +7,12 @@
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/storehost/companyfile.h"
-#include "include/foundation/psmark.h"
-#include "include/service/behaviours.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/servicelevel.h"
-#include "include/service/servicesguide.h"
+#include "foundation/psmark.h"
+#include "service/behaviours.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
+#include "service/servicelevel.h"
+#include "service/servicesguide.h"
 
 #include <cstdio>
 #include <iostream>

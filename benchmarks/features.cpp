@@ -3,7 +3,7 @@
 
 #include "app/example/example.h"
 #include "app/host/host.h"
-#include "include/service/fsfeatures.h"
+#include "service/fsfeatures.h"
 
 #include <benchmark/benchmark.h>
 

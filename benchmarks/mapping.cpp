@@ -4,8 +4,8 @@
 
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/wagecalc/employee.h"
-#include "include/mapping/fieldwriter.h"
-#include "include/mapping/pscpemp.h"
+#include "mapping/fieldwriter.h"
+#include "mapping/pscpemp.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,8 +1,8 @@
 // Marking a company's whole payroll year for the payroll service, as joining it does.
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/psmark.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
 
 #include <benchmark/benchmark.h>
 

@@ -13,10 +13,10 @@
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/psmark.h"
-#include "include/internal/servicerecordchange.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "service/servicerecordchange.h"
+#include "service/fsfeatures.h"
 
 #include <benchmark/benchmark.h>
 

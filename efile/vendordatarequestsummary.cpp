@@ -1,13 +1,13 @@
-#include "include/efile/vendordatarequestsummary.h"
+#include "efile/vendordatarequestsummary.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
-#include "include/foundation/payqueries.h"
-#include "include/foundation/psdates.h"
-#include "include/service/serviceutils.h"
+#include "foundation/payqueries.h"
+#include "foundation/psdates.h"
+#include "service/serviceutils.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,9 +1,9 @@
-#include "include/exchange/formatterfactory.h"
+#include "exchange/formatterfactory.h"
 
-#include "include/exchange/payrolldatarequestformatter.h"
-#include "include/exchange/payrolldataresponseformatter.h"
-#include "include/exchange/payrolldatawarningformatter.h"
-#include "include/exchange/summarydata.h"
+#include "exchange/payrolldatarequestformatter.h"
+#include "exchange/payrolldataresponseformatter.h"
+#include "exchange/payrolldatawarningformatter.h"
+#include "exchange/summarydata.h"
 
 #include <array>
 

@@ -1,4 +1,4 @@
-#include "include/exchange/ofxcopies.h"
+#include "exchange/ofxcopies.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
@@ -10,7 +10,7 @@
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 
 #include <algorithm>
 #include <fstream>

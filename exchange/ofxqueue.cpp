@@ -1,4 +1,4 @@
-#include "include/exchange/ofxqueue.h"
+#include "exchange/ofxqueue.h"
 
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -8,10 +8,10 @@
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
 #include "host/ofxmodel/utility.h"
-#include "include/exchange/ofxtransport.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/performancemonitor.h"
-#include "include/internal/checkedreads.h"
+#include "exchange/ofxtransport.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/performancemonitor.h"
+#include "foundation/checkedreads.h"
 
 #include <algorithm>
 #include <string>

@@ -1,4 +1,4 @@
-#include "include/exchange/ofxtransport.h"
+#include "exchange/ofxtransport.h"
 
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -10,14 +10,14 @@
 #include "host/small/squeeze.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
-#include "include/exchange/ofxcopies.h"
-#include "include/exchange/payprogd.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/psids.h"
-#include "include/internal/addresses.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/servicesguide.h"
-#include "include/sync/nonddhelper.h"
+#include "exchange/ofxcopies.h"
+#include "exchange/payprogd.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/psids.h"
+#include "foundation/addresses.h"
+#include "rules/restrictiongate.h"
+#include "service/servicesguide.h"
+#include "sync/nonddhelper.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,4 +1,4 @@
-#include "include/exchange/olsmessagehandler.h"
+#include "exchange/olsmessagehandler.h"
 
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"

@@ -1,4 +1,4 @@
-#include "include/exchange/olsnonuimessagehandler.h"
+#include "exchange/olsnonuimessagehandler.h"
 
 #include "host/corekit/log.h"
 

@@ -1,4 +1,4 @@
-#include "include/exchange/olsuimessagehandler.h"
+#include "exchange/olsuimessagehandler.h"
 
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -9,12 +9,12 @@
 #include "host/small/editioninfo.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/exchange/onlinepayroll.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/foundation/psverify.h"
-#include "include/rules/latepayments.h"
-#include "include/updates/updatechannels.h"
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/onlinepayroll.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "foundation/psverify.h"
+#include "rules/latepayments.h"
+#include "updates/updatechannels.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "include/exchange/onlinepayroll.h"
+#include "exchange/onlinepayroll.h"
 
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -7,11 +7,11 @@
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/formatterfactory.h"
-#include "include/exchange/olsuimessagehandler.h"
-#include "include/exchange/psqitems.h"
-#include "include/exchange/summarytextformatter.h"
-#include "include/foundation/performancemonitor.h"
+#include "exchange/formatterfactory.h"
+#include "exchange/olsuimessagehandler.h"
+#include "exchange/psqitems.h"
+#include "exchange/summarytextformatter.h"
+#include "foundation/performancemonitor.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "include/exchange/payprogd.h"
+#include "exchange/payprogd.h"
 
 #include "host/corekit/folders.h"
 #include "host/corekit/inifile.h"
@@ -10,8 +10,8 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
-#include "include/foundation/putils.h"
-#include "include/rules/restrictiongate.h"
+#include "foundation/putils.h"
+#include "rules/restrictiongate.h"
 
 #include <string>
 #include <utility>

@@ -1,4 +1,4 @@
-#include "include/exchange/payrolldatarequestformatter.h"
+#include "exchange/payrolldatarequestformatter.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
@@ -8,11 +8,11 @@
 #include "host/hostbase/working.h"
 #include "host/small/accessguard.h"
 #include "host/wageassets/resources.h"
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/internal/addresses.h"
-#include "include/internal/servicestates.h"
-#include "include/service/behaviours.h"
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "foundation/addresses.h"
+#include "service/servicestates.h"
+#include "service/behaviours.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "include/exchange/payrolldatarequestsummary.h"
+#include "exchange/payrolldatarequestsummary.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
@@ -8,15 +8,15 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psids.h"
-#include "include/internal/depositcutoff.h"
-#include "include/internal/servicestates.h"
-#include "include/service/behaviours.h"
-#include "include/service/serviceutils.h"
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
+#include "foundation/depositcutoff.h"
+#include "service/servicestates.h"
+#include "service/behaviours.h"
+#include "service/serviceutils.h"
 
 #include <utility>
 

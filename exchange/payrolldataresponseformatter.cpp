@@ -1,7 +1,7 @@
-#include "include/exchange/payrolldataresponseformatter.h"
+#include "exchange/payrolldataresponseformatter.h"
 
-#include "include/exchange/payrolldataresponsesummary.h"
-#include "include/internal/servicestates.h"
+#include "exchange/payrolldataresponsesummary.h"
+#include "service/servicestates.h"
 
 namespace {
 enum ItemType : std::int32_t { PayrollData = 2, TaxService = 6, DirectDeposit = 7 };

@@ -1,11 +1,11 @@
-#include "include/exchange/payrolldataresponsesummary.h"
+#include "exchange/payrolldataresponsesummary.h"
 
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "include/foundation/disburseadvice.h"
-#include "include/mapping/pscptx.h"
-#include "include/mapping/pscutil.h"
+#include "foundation/disburseadvice.h"
+#include "mapping/pscptx.h"
+#include "mapping/pscutil.h"
 
 #include <string>
 

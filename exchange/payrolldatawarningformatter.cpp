@@ -1,11 +1,11 @@
-#include "include/exchange/payrolldatawarningformatter.h"
+#include "exchange/payrolldatawarningformatter.h"
 
 #include "host/corekit/text.h"
 #include "host/hostbase/texts.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/payrolldatawarningsummary.h"
-#include "include/mapping/pscutil.h"
+#include "exchange/payrolldatawarningsummary.h"
+#include "mapping/pscutil.h"
 
 namespace {
 

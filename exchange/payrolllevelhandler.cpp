@@ -1,8 +1,8 @@
-#include "include/exchange/payrolllevelhandler.h"
+#include "exchange/payrolllevelhandler.h"
 
 #include "host/corekit/log.h"
-#include "include/foundation/ddsendhelper.h"
-#include "include/service/behaviours.h"
+#include "foundation/ddsendhelper.h"
+#include "service/behaviours.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,10 +1,10 @@
-#include "include/exchange/payrollupdateresponsesummary.h"
+#include "exchange/payrollupdateresponsesummary.h"
 
 #include "host/ofxmodel/objects.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/internal/checkedreads.h"
-#include "include/mapping/pscutil.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "foundation/checkedreads.h"
+#include "mapping/pscutil.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
     data_ = data;

@@ -9,9 +9,9 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/screen.h"
-#include "include/exchange/payprogd.h"
-#include "include/internal/unexpected.h"
-#include "include/webservices/psppostprocesscontroller.h"
+#include "exchange/payprogd.h"
+#include "foundation/unexpected.h"
+#include "webservices/psppostprocesscontroller.h"
 
 #include <string_view>
 #include <utility>

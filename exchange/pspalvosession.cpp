@@ -1,15 +1,15 @@
-#include "include/exchange/pspalvosession.h"
+#include "exchange/pspalvosession.h"
 
 #include "host/hostbase/texts.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/ddsendhelper.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/foundation/performancemonitor.h"
-#include "include/sync/psmanage.h"
+#include "exchange/psqueue.h"
+#include "foundation/ddsendhelper.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/performancemonitor.h"
+#include "sync/psmanage.h"
 
 #include <optional>
 

@@ -1,4 +1,4 @@
-#include "include/exchange/psstat.h"
+#include "exchange/psstat.h"
 
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
@@ -7,8 +7,8 @@
 #include "host/hostbase/texts.h"
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/payrollstatus.h"
+#include "exchange/psqueue.h"
+#include "foundation/payrollstatus.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "include/exchange/reporttext.h"
+#include "exchange/reporttext.h"
 
 #include <algorithm>
 

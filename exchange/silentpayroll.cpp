@@ -1,17 +1,17 @@
-#include "include/exchange/silentpayroll.h"
+#include "exchange/silentpayroll.h"
 
 #include "host/corekit/log.h"
 #include "host/small/instancegate.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/machine.h"
-#include "include/exchange/psstat.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/servicestates.h"
-#include "include/service/behaviours.h"
-#include "include/sync/nonddentitiesprocessor.h"
-#include "include/sync/nonddstatehelper.h"
-#include "include/sync/paycheckonlinedata.h"
+#include "exchange/psstat.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/payrollstatus.h"
+#include "service/servicestates.h"
+#include "service/behaviours.h"
+#include "sync/nonddentitiesprocessor.h"
+#include "sync/nonddstatehelper.h"
+#include "sync/paycheckonlinedata.h"
 
 #include <optional>
 #include <vector>

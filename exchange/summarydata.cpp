@@ -1,7 +1,7 @@
-#include "include/exchange/summarydata.h"
+#include "exchange/summarydata.h"
 
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/service/behaviours.h"
+#include "efile/vendordatarequestsummary.h"
+#include "service/behaviours.h"
 
 #include <algorithm>
 #include <utility>

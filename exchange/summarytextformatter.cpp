@@ -1,4 +1,4 @@
-#include "include/exchange/summarytextformatter.h"
+#include "exchange/summarytextformatter.h"
 
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
@@ -6,11 +6,11 @@
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
 #include "host/wageassets/resources.h"
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/exchange/summarydata.h"
-#include "include/internal/servicestates.h"
-#include "include/mapping/pscutil.h"
-#include "include/service/behaviours.h"
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/summarydata.h"
+#include "service/servicestates.h"
+#include "mapping/pscutil.h"
+#include "service/behaviours.h"
 
 #include <utility>
 

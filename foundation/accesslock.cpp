@@ -1,4 +1,4 @@
-#include "include/internal/accesslock.h"
+#include "foundation/accesslock.h"
 
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"

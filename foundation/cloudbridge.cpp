@@ -1,12 +1,12 @@
 // PayrollStatus: who is signed in, and at which company.
-#include "include/internal/cloudbridge.h"
+#include "foundation/cloudbridge.h"
 
 #include "host/corekit/log.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/sync/nonddhelper.h"
+#include "foundation/payrollstatus.h"
+#include "sync/nonddhelper.h"
 
 #include <exception>
 #include <string>

@@ -1,4 +1,4 @@
-#include "include/foundation/companystate.h"
+#include "foundation/companystate.h"
 
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
@@ -9,13 +9,13 @@
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/putils.h"
-#include "include/internal/addresses.h"
-#include "include/internal/cloudbridge.h"
-#include "include/internal/servicestates.h"
-#include "include/service/derozurirav.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psdates.h"
+#include "foundation/putils.h"
+#include "foundation/addresses.h"
+#include "foundation/cloudbridge.h"
+#include "service/servicestates.h"
+#include "service/derozurirav.h"
 
 #include <exception>
 

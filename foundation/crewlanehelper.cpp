@@ -1,11 +1,11 @@
-#include "include/foundation/crewlanehelper.h"
+#include "foundation/crewlanehelper.h"
 
 #include "host/corekit/format.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "service/fsfeatures.h"
 
 #include <string>
 

@@ -1,18 +1,18 @@
-#include "include/foundation/ddsendhelper.h"
+#include "foundation/ddsendhelper.h"
 
 #include "host/corekit/log.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "include/foundation/payqueries.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/putils.h"
-#include "include/internal/unexpected.h"
-#include "include/service/flexsubs.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/payqueries.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psids.h"
+#include "foundation/putils.h"
+#include "foundation/unexpected.h"
+#include "service/flexsubs.h"
+#include "service/fsfeatures.h"
 
 #include <string>
 

@@ -1,4 +1,4 @@
-#include "include/foundation/deletedlogs.h"
+#include "foundation/deletedlogs.h"
 
 #include "host/hostbase/transactions.h"
 #include "host/storehost/companyfile.h"

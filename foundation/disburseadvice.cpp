@@ -1,9 +1,9 @@
-#include "include/foundation/disburseadvice.h"
+#include "foundation/disburseadvice.h"
 
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "include/mapping/pscutil.h"
-#include "include/mapping/recordids.h"
+#include "mapping/pscutil.h"
+#include "mapping/recordids.h"
 
 bool GetPayItemFromOfxTxLine(const OETxLine* line, CCPayItem& item) {
     constexpr std::int16_t directDeposit = 13;

@@ -1,4 +1,4 @@
-#include "include/foundation/hcmhelper.h"
+#include "foundation/hcmhelper.h"
 
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
@@ -15,14 +15,14 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrollcds.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/internal/servicerecordchange.h"
-#include "include/internal/servicestates.h"
-#include "include/service/derozurirav.h"
-#include "include/service/flexsubs.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/validate.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "service/servicerecordchange.h"
+#include "service/servicestates.h"
+#include "service/derozurirav.h"
+#include "service/flexsubs.h"
+#include "service/fsfeatures.h"
+#include "service/validate.h"
 
 #include <exception>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "include/foundation/moduleinit.h"
+#include "foundation/moduleinit.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/hostshell/application.h"

@@ -1,4 +1,4 @@
-#include "include/foundation/payqueries.h"
+#include "foundation/payqueries.h"
 
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
@@ -12,8 +12,8 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/filemgr.h"
-#include "include/service/behaviours.h"
-#include "include/sync/paycheckonlinedata.h"
+#include "service/behaviours.h"
+#include "sync/paycheckonlinedata.h"
 
 #include <algorithm>
 #include <vector>

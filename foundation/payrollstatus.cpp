@@ -1,4 +1,4 @@
-#include "include/foundation/payrollstatus.h"
+#include "foundation/payrollstatus.h"
 
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"

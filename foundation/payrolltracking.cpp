@@ -1,4 +1,4 @@
-#include "include/foundation/payrolltracking.h"
+#include "foundation/payrolltracking.h"
 
 #include "host/corekit/factories.h"
 #include "host/corekit/log.h"

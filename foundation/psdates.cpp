@@ -1,4 +1,4 @@
-#include "include/foundation/psdates.h"
+#include "foundation/psdates.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
@@ -14,9 +14,9 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/clock.h"
-#include "include/foundation/payqueries.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
+#include "foundation/payqueries.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,10 +2,10 @@
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/product.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/derozurirav.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
 
 #include <memory>
 #include <string>

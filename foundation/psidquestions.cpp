@@ -4,9 +4,9 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psids.h"
-#include "include/internal/supportreset.h"
-#include "include/sync/psmanage.h"
+#include "foundation/psids.h"
+#include "foundation/supportreset.h"
+#include "sync/psmanage.h"
 
 #include <string>
 

@@ -1,16 +1,16 @@
 // Giving payroll-service IDs, and the counters that they come from.
-#include "include/foundation/psids.h"
+#include "foundation/psids.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/internal/recordchange.h"
-#include "include/internal/servicestates.h"
-#include "include/internal/unexpected.h"
-#include "include/service/behaviours.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/recordchange.h"
+#include "service/servicestates.h"
+#include "foundation/unexpected.h"
+#include "service/behaviours.h"
 
 #include <optional>
 

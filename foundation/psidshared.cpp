@@ -9,9 +9,9 @@
 #include "host/hostshell/permissions.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
-#include "include/foundation/hcmhelper.h"
-#include "include/foundation/psids.h"
-#include "include/service/derozurirav.h"
+#include "foundation/hcmhelper.h"
+#include "foundation/psids.h"
+#include "service/derozurirav.h"
 
 #include <cstdlib>
 

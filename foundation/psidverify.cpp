@@ -4,10 +4,10 @@
 #include "host/journalengine/checkpoint.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/psmark.h"
-#include "include/internal/recordchange.h"
-#include "include/service/behaviours.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
+#include "service/behaviours.h"
 
 #include <optional>
 #include <string>

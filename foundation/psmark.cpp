@@ -1,5 +1,5 @@
 // Send marks of employees, payroll items and payroll transactions.
-#include "include/foundation/psmark.h"
+#include "foundation/psmark.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
@@ -13,14 +13,14 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "include/foundation/ddsendhelper.h"
-#include "include/foundation/psids.h"
-#include "include/internal/recordchange.h"
-#include "include/internal/servicestates.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/behaviours.h"
-#include "include/sync/markingrules.h"
-#include "include/sync/nonddhelper.h"
+#include "foundation/ddsendhelper.h"
+#include "foundation/psids.h"
+#include "foundation/recordchange.h"
+#include "service/servicestates.h"
+#include "rules/restrictiongate.h"
+#include "service/behaviours.h"
+#include "sync/markingrules.h"
+#include "sync/nonddhelper.h"
 
 #include <vector>
 

@@ -7,8 +7,8 @@
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
-#include "include/foundation/psmark.h"
-#include "include/internal/recordchange.h"
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "include/foundation/putils.h"
+#include "foundation/putils.h"
 
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
@@ -18,13 +18,13 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "host/windows/xml.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/internal/cloudbridge.h"
-#include "include/internal/unexpected.h"
-#include "include/service/derozurirav.h"
-#include "include/service/flexsubs.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/cloudbridge.h"
+#include "foundation/unexpected.h"
+#include "service/derozurirav.h"
+#include "service/flexsubs.h"
+#include "service/fsfeatures.h"
 
 #include <algorithm>
 #include <cctype>

@@ -1,4 +1,4 @@
-#include "include/foundation/selectpayrollform.h"
+#include "foundation/selectpayrollform.h"
 
 #include "host/dialogkit/fields.h"
 

@@ -11,12 +11,12 @@
 #include "host/hostshell/application.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psmark.h"
-#include "include/service/behaviours.h"
-#include "include/service/serviceutils.h"
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
+#include "foundation/psdates.h"
+#include "foundation/psmark.h"
+#include "service/behaviours.h"
+#include "service/serviceutils.h"
 
 #include <memory>
 

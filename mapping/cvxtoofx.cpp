@@ -1,4 +1,4 @@
-#include "include/mapping/cvxtoofx.h"
+#include "mapping/cvxtoofx.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
@@ -8,8 +8,8 @@
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/paystub.h"
-#include "include/internal/servicestates.h"
-#include "include/mapping/paystubinfo.h"
+#include "service/servicestates.h"
+#include "mapping/paystubinfo.h"
 
 #include <string>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "include/mapping/downloadlocks.h"
+#include "mapping/downloadlocks.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/delayed.h"
@@ -10,10 +10,10 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/clock.h"
-#include "include/foundation/disburseadvice.h"
-#include "include/foundation/lockmessages.h"
-#include "include/mapping/namedictionaries.h"
-#include "include/mapping/recordids.h"
+#include "foundation/disburseadvice.h"
+#include "foundation/lockmessages.h"
+#include "mapping/namedictionaries.h"
+#include "mapping/recordids.h"
 
 namespace {
 

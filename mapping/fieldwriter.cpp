@@ -1,8 +1,8 @@
-#include "include/mapping/fieldwriter.h"
+#include "mapping/fieldwriter.h"
 
 #include "host/corekit/log.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/exchange/psqueue.h"
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
 
 #include <array>
 #include <map>

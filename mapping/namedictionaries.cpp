@@ -1,4 +1,4 @@
-#include "include/mapping/namedictionaries.h"
+#include "mapping/namedictionaries.h"
 
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -12,9 +12,9 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
-#include "include/foundation/hcmhelper.h"
-#include "include/mapping/predownload.h"
-#include "include/mapping/pscutil.h"
+#include "foundation/hcmhelper.h"
+#include "mapping/predownload.h"
+#include "mapping/pscutil.h"
 
 #include <functional>
 #include <string>

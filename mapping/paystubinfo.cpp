@@ -1,4 +1,4 @@
-#include "include/mapping/paystubinfo.h"
+#include "mapping/paystubinfo.h"
 
 #include "host/hostbase/money.h"
 

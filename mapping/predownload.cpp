@@ -1,11 +1,11 @@
-#include "include/mapping/predownload.h"
+#include "mapping/predownload.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
-#include "include/mapping/namedictionaries.h"
-#include "include/mapping/pscutil.h"
+#include "mapping/namedictionaries.h"
+#include "mapping/pscutil.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/pspalvosession.h"
-#include "include/mapping/predownload.h"
-#include "include/mapping/pscprefs.h"
-#include "include/mapping/pscutil.h"
-#include "include/mapping/recordids.h"
-#include "include/sync/psmanage.h"
+#include "exchange/pspalvosession.h"
+#include "mapping/predownload.h"
+#include "mapping/pscprefs.h"
+#include "mapping/pscutil.h"
+#include "mapping/recordids.h"
+#include "sync/psmanage.h"
 
 #include <string>
 

@@ -1,14 +1,14 @@
 // Employees on their way to the payroll service.
-#include "include/mapping/pscpemp.h"
+#include "mapping/pscpemp.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/mapping/fieldwriter.h"
-#include "include/sync/psmanage.h"
+#include "foundation/payrollstatus.h"
+#include "mapping/fieldwriter.h"
+#include "sync/psmanage.h"
 
 #include <cstdint>
 

@@ -1,12 +1,12 @@
 // Payroll items on their way to the payroll service.
-#include "include/mapping/pscpitem.h"
+#include "mapping/pscpitem.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
-#include "include/internal/checkedreads.h"
-#include "include/mapping/fieldwriter.h"
+#include "foundation/checkedreads.h"
+#include "mapping/fieldwriter.h"
 
 #include <cstdint>
 #include <type_traits>

@@ -1,5 +1,5 @@
 // The company information on its way to the payroll service.
-#include "include/mapping/pscprefs.h"
+#include "mapping/pscprefs.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -8,11 +8,11 @@
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/small/hostinfo.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/servicestates.h"
-#include "include/mapping/fieldwriter.h"
-#include "include/service/derozurirav.h"
-#include "include/wizards/applywizarddata.h"
+#include "foundation/payrollstatus.h"
+#include "service/servicestates.h"
+#include "mapping/fieldwriter.h"
+#include "service/derozurirav.h"
+#include "wizards/applywizarddata.h"
 
 #include <cstdint>
 #include <string>

@@ -1,5 +1,5 @@
 // Payroll transactions on their way to the payroll service.
-#include "include/mapping/pscptx.h"
+#include "mapping/pscptx.h"
 
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"
@@ -8,9 +8,9 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/putils.h"
-#include "include/mapping/fieldwriter.h"
+#include "foundation/psids.h"
+#include "foundation/putils.h"
+#include "mapping/fieldwriter.h"
 
 #include <algorithm>
 #include <cstdint>

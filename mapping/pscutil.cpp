@@ -1,9 +1,9 @@
-#include "include/mapping/pscutil.h"
+#include "mapping/pscutil.h"
 
 #include "host/corekit/log.h"
 #include "host/ledgerentries/account.h"
 #include "host/wagecalc/employee.h"
-#include "include/mapping/fieldwriter.h"
+#include "mapping/fieldwriter.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
-#include "include/mapping/recordids.h"
+#include "mapping/recordids.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
-#include "include/mapping/pscutil.h"
+#include "mapping/pscutil.h"
 
 #include <limits>
 

@@ -1,4 +1,4 @@
-#include "include/rules/employeemandatoryfieldhelper.h"
+#include "rules/employeemandatoryfieldhelper.h"
 
 #include "host/wagecalc/employee.h"
 

@@ -1,4 +1,4 @@
-#include "include/rules/paycheckrules.h"
+#include "rules/paycheckrules.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/dialogkit/delayed.h"
@@ -8,11 +8,11 @@
 #include "host/journalengine/lists.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/wageassets/resources.h"
-#include "include/foundation/psdates.h"
-#include "include/internal/servicestates.h"
-#include "include/rules/restrictionconfirm.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/serviceutils.h"
+#include "foundation/psdates.h"
+#include "service/servicestates.h"
+#include "rules/restrictionconfirm.h"
+#include "rules/restrictiongate.h"
+#include "service/serviceutils.h"
 
 #include <memory>
 

@@ -1,8 +1,8 @@
-#include "include/rules/restrictionconfirm.h"
+#include "rules/restrictionconfirm.h"
 
 #include "host/dialogkit/waiting.h"
 #include "host/wageassets/resources.h"
-#include "include/service/serviceutils.h"
+#include "service/serviceutils.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "include/rules/restrictiongate.h"
+#include "rules/restrictiongate.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -12,9 +12,9 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
 #include "host/windows/screen.h"
-#include "include/foundation/psids.h"
-#include "include/internal/accesslock.h"
-#include "include/internal/servicestates.h"
+#include "foundation/psids.h"
+#include "foundation/accesslock.h"
+#include "service/servicestates.h"
 
 #include <cstring>
 #include <string>

@@ -1,14 +1,14 @@
-#include "include/service/behaviours.h"
+#include "service/behaviours.h"
 
 #include "host/hostshell/permissions.h"
 #include "host/storehost/failedreads.h"
-#include "include/foundation/hcmhelper.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/servicestates.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/servicelevel.h"
-#include "include/sync/nonddhelper.h"
+#include "foundation/hcmhelper.h"
+#include "foundation/payrollstatus.h"
+#include "service/servicestates.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
+#include "service/servicelevel.h"
+#include "sync/nonddhelper.h"
 
 namespace EmployeeManagement {
 namespace {

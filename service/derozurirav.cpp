@@ -1,4 +1,4 @@
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"

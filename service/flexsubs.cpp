@@ -1,14 +1,14 @@
-#include "include/service/flexsubs.h"
+#include "service/flexsubs.h"
 
 #include "host/bankdetails/keypermissions.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/servicestates.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/payrollstatus.h"
+#include "service/servicestates.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 
 #include <memory>
 

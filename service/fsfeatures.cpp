@@ -1,4 +1,4 @@
-#include "include/service/fsfeatures.h"
+#include "service/fsfeatures.h"
 
 #include "host/corekit/text.h"
 #include "host/hostbase/notify.h"
@@ -6,9 +6,9 @@
 #include "host/hostshell/application.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/takebacks.h"
-#include "include/service/derozurirav.h"
-#include "include/service/servicesguide.h"
-#include "include/service/validate.h"
+#include "service/derozurirav.h"
+#include "service/servicesguide.h"
+#include "service/validate.h"
 
 #include <algorithm>
 #include <array>

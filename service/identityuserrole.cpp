@@ -1,7 +1,7 @@
-#include "include/service/identityuserrole.h"
+#include "service/identityuserrole.h"
 
 #include "host/corekit/log.h"
-#include "include/internal/cloudbridge.h"
+#include "foundation/cloudbridge.h"
 
 #include <exception>
 

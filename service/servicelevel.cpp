@@ -1,13 +1,13 @@
-#include "include/service/servicelevel.h"
+#include "service/servicelevel.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
 #include "host/storehost/failedreads.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/servicesguide.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
+#include "service/servicesguide.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "include/service/servicesguide.h"
+#include "service/servicesguide.h"
 
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -8,10 +8,10 @@
 #include "host/hostshell/tokenstore.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/internal/fields.h"
-#include "include/service/servicesguidefile.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/fields.h"
+#include "service/servicesguidefile.h"
 
 #include <algorithm>
 #include <cstdlib>

@@ -1,12 +1,12 @@
-#include "include/service/servicesguidefile.h"
+#include "service/servicesguidefile.h"
 
 #include "host/corekit/folders.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/files.h"
 #include "host/windows/paths.h"
-#include "include/internal/signedfile.h"
-#include "include/service/servicesguide.h"
+#include "service/signedfile.h"
+#include "service/servicesguide.h"
 
 #include <cstdint>
 #include <optional>

@@ -1,10 +1,10 @@
-#include "include/service/serviceutils.h"
+#include "service/serviceutils.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/small/netstate.h"
-#include "include/foundation/payrollstatus.h"
+#include "foundation/payrollstatus.h"
 
 #include <algorithm>
 #include <cstdlib>

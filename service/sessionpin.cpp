@@ -1,4 +1,4 @@
-#include "include/service/sessionpin.h"
+#include "service/sessionpin.h"
 
 #include <utility>
 

@@ -1,9 +1,9 @@
-#include "include/service/validate.h"
+#include "service/validate.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostshell/application.h"
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 
 #include <cstdio>
 

@@ -1,9 +1,9 @@
-#include "include/sync/cloudmarkinghandler.h"
+#include "sync/cloudmarkinghandler.h"
 
-#include "include/foundation/payrollstatus.h"
-#include "include/foundation/payrolltracking.h"
-#include "include/foundation/psdates.h"
-#include "include/sync/nonddhelper.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psdates.h"
+#include "sync/nonddhelper.h"
 #include "sync/paycheckmarking.h"
 
 #include <string>

@@ -1,4 +1,4 @@
-#include "include/sync/disburseadvice.h"
+#include "sync/disburseadvice.h"
 
 #include "host/hostbase/switches.h"
 

@@ -1,4 +1,4 @@
-#include "include/sync/payrollservicehelper.h"
+#include "sync/payrollservicehelper.h"
 
 #include "host/companysettings/prefs.h"
 

@@ -1,9 +1,9 @@
-#include "include/sync/markingrules.h"
+#include "sync/markingrules.h"
 
 #include "host/corekit/log.h"
 #include "host/wagecalc/employee.h"
-#include "include/internal/recordchange.h"
-#include "include/service/derozurirav.h"
+#include "foundation/recordchange.h"
+#include "service/derozurirav.h"
 
 using EmployeeManagement::IPayrollServerPreferences;
 using EmployeeManagement::IPayrollTransaction;

@@ -1,10 +1,10 @@
-#include "include/sync/nonddstatehelper.h"
+#include "sync/nonddstatehelper.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/unexpected.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/unexpected.h"
 
 #include <algorithm>
 #include <array>

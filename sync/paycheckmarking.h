@@ -3,8 +3,8 @@
 #include "host/corekit/log.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/status.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/sync/markingrules.h"
+#include "foundation/deletedlogs.h"
+#include "sync/markingrules.h"
 
 #include <cstdint>
 #include <functional>

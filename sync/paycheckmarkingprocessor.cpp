@@ -1,8 +1,8 @@
-#include "include/sync/paycheckmarkingprocessor.h"
+#include "sync/paycheckmarkingprocessor.h"
 
-#include "include/service/behaviours.h"
-#include "include/sync/cloudmarkinghandler.h"
-#include "include/sync/usagereportingpaycheckmarkinghandler.h"
+#include "service/behaviours.h"
+#include "sync/cloudmarkinghandler.h"
+#include "sync/usagereportingpaycheckmarkinghandler.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
-#include "include/sync/paycheckonlinedata.h"
+#include "sync/paycheckonlinedata.h"
 
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
 #include "host/storehost/failedreads.h"
-#include "include/foundation/deletedlogs.h"
+#include "foundation/deletedlogs.h"
 
 #include <memory>
 #include <optional>

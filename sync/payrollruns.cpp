@@ -1,4 +1,4 @@
-#include "include/sync/payrollruns.h"
+#include "sync/payrollruns.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -8,14 +8,14 @@
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/performancemonitor.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
-#include "include/mapping/cvxtoofx.h"
-#include "include/service/behaviours.h"
-#include "include/sync/uploaddatainfo.h"
+#include "exchange/psqueue.h"
+#include "foundation/performancemonitor.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
+#include "mapping/cvxtoofx.h"
+#include "service/behaviours.h"
+#include "sync/uploaddatainfo.h"
 
 #include <memory>
 #include <utility>

@@ -1,8 +1,8 @@
-#include "include/sync/payrolltargunits.h"
+#include "sync/payrolltargunits.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
-#include "include/foundation/psids.h"
+#include "foundation/psids.h"
 
 #include <cstdlib>
 #include <limits>

@@ -1,4 +1,4 @@
-#include "include/sync/psmanage.h"
+#include "sync/psmanage.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
@@ -8,11 +8,11 @@
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/mapping/namedictionaries.h"
-#include "include/sync/payrolltargunits.h"
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "mapping/namedictionaries.h"
+#include "sync/payrolltargunits.h"
 
 #include <algorithm>
 #include <utility>

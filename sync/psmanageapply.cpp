@@ -4,14 +4,14 @@
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
-#include "include/exchange/pspalvosession.h"
-#include "include/foundation/psids.h"
-#include "include/mapping/downloadlocks.h"
-#include "include/mapping/predownload.h"
-#include "include/mapping/pscpchk.h"
-#include "include/mapping/pscptx.h"
-#include "include/sync/payrolltargunits.h"
-#include "include/sync/psmanage.h"
+#include "exchange/pspalvosession.h"
+#include "foundation/psids.h"
+#include "mapping/downloadlocks.h"
+#include "mapping/predownload.h"
+#include "mapping/pscpchk.h"
+#include "mapping/pscptx.h"
+#include "sync/payrolltargunits.h"
+#include "sync/psmanage.h"
 
 #include <utility>
 

@@ -1,14 +1,14 @@
 // What the service sends back when it is asked for an update.
 #include "host/hostbase/transactions.h"
 #include "host/ofxmodel/objects.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
-#include "include/internal/supportreset.h"
-#include "include/service/behaviours.h"
-#include "include/sync/nonddhelper.h"
-#include "include/sync/payrolltargunits.h"
-#include "include/sync/psmanage.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
+#include "foundation/supportreset.h"
+#include "service/behaviours.h"
+#include "sync/nonddhelper.h"
+#include "sync/payrolltargunits.h"
+#include "sync/psmanage.h"
 
 #include <utility>
 

@@ -9,13 +9,13 @@
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/companyfile.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/pspalvosession.h"
-#include "include/foundation/psids.h"
-#include "include/internal/servicestates.h"
-#include "include/mapping/pscutil.h"
-#include "include/service/derozurirav.h"
-#include "include/service/serviceutils.h"
-#include "include/sync/psmanage.h"
+#include "exchange/pspalvosession.h"
+#include "foundation/psids.h"
+#include "service/servicestates.h"
+#include "mapping/pscutil.h"
+#include "service/derozurirav.h"
+#include "service/serviceutils.h"
+#include "sync/psmanage.h"
 
 #include <cstdlib>
 #include <ctime>

@@ -1,12 +1,12 @@
-#include "include/sync/unansweredpaychecks.h"
+#include "sync/unansweredpaychecks.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
-#include "include/foundation/psids.h"
-#include "include/internal/depositcutoff.h"
-#include "include/sync/payrolltargunits.h"
+#include "foundation/psids.h"
+#include "foundation/depositcutoff.h"
+#include "sync/payrolltargunits.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "include/sync/uploaddatainfo.h"
+#include "sync/uploaddatainfo.h"
 
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
@@ -6,12 +6,12 @@
 #include "host/journalengine/targtype.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/lockmessages.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psids.h"
-#include "include/mapping/fieldwriter.h"
-#include "include/sync/paycheckonlinedata.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/lockmessages.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
+#include "mapping/fieldwriter.h"
+#include "sync/paycheckonlinedata.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-#include "include/sync/usagereportingpaycheckmarkinghandler.h"
+#include "sync/usagereportingpaycheckmarkinghandler.h"
 
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psmark.h"
-#include "include/internal/recordchange.h"
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 #include "sync/paycheckmarking.h"
 
 #include <optional>

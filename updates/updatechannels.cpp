@@ -1,4 +1,4 @@
-#include "include/updates/updatechannels.h"
+#include "updates/updatechannels.h"
 
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"

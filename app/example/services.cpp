@@ -10,8 +10,8 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/error.h"
 #include "host/wagecalc/employee.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 
 #include <cstring>
 #include <memory>

@@ -3,7 +3,7 @@
 #include "app/host/wholefile.h"
 #include "host/corekit/filemonitor.h"
 #include "host/corekit/settingstext.h"
-#include "include/internal/signedfile.h"
+#include "service/signedfile.h"
 
 #include <filesystem>
 #include <optional>

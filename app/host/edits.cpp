@@ -7,12 +7,12 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/psmark.h"
-#include "include/rules/paycheckrules.h"
-#include "include/service/behaviours.h"
-#include "include/sync/nonddhelper.h"
-#include "include/sync/payrollservicehelper.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psmark.h"
+#include "rules/paycheckrules.h"
+#include "service/behaviours.h"
+#include "sync/nonddhelper.h"
+#include "sync/payrollservicehelper.h"
 
 namespace host {
 namespace {

@@ -17,11 +17,11 @@
 #include "host/storehost/versions.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/moduleinit.h"
-#include "include/rules/paycheckrules.h"
-#include "include/service/flexsubs.h"
-#include "include/service/servicesguidefile.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/moduleinit.h"
+#include "rules/paycheckrules.h"
+#include "service/flexsubs.h"
+#include "service/servicesguidefile.h"
 
 #include <filesystem>
 #include <mutex>

@@ -1,12 +1,12 @@
 #include "app/host/sendcenter.h"
 
 #include "host/filingbridge/payrolllock.h"
-#include "include/exchange/ofxqueue.h"
-#include "include/exchange/onlinepayroll.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/foundation/ddsendhelper.h"
-#include "include/sync/employeemodfordobsync.h"
-#include "include/sync/historicalpaychecksmarking.h"
+#include "exchange/ofxqueue.h"
+#include "exchange/onlinepayroll.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "foundation/ddsendhelper.h"
+#include "sync/employeemodfordobsync.h"
+#include "sync/historicalpaychecksmarking.h"
 
 #include <memory>
 #include <utility>

@@ -1,7 +1,7 @@
 #include "app/host/statuswatch.h"
 
 #include "host/hostbase/payloads.h"
-#include "include/service/fsfeatures.h"
+#include "service/fsfeatures.h"
 
 #include <utility>
 

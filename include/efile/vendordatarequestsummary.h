@@ -3,8 +3,8 @@
 // old to be sent; as long as there is such a payment, none is sent and no void is reported.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
-#include "include/api.h"
-#include "include/exchange/summaryline.h"
+#include "api.h"
+#include "exchange/summaryline.h"
 
 #include <cstdint>
 #include <string>

@@ -1,7 +1,7 @@
 #pragma once
 // The formatters of an exchange, one for each kind of summary. They keep what they have written, so they are deleted
 // between two exchanges.
-#include "include/api.h"
+#include "api.h"
 
 #include <memory>
 

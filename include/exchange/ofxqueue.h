@@ -7,7 +7,7 @@
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/object.h"
 #include "host/ofxmodel/string.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <initializer_list>

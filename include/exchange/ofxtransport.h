@@ -4,8 +4,8 @@
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/string.h"
-#include "include/api.h"
-#include "include/exchange/psstat.h"
+#include "api.h"
+#include "exchange/psstat.h"
 
 #include <cstdint>
 #include <memory>

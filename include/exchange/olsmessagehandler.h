@@ -26,7 +26,7 @@
 // 15 the PIN                        1 buffer, 2 its length without the end: uint32; 3 given: uint8, written
 // 16 settings of the progress form  1 hidden: uint8, 2 for how many seconds: int64; both written
 // 17 the clock is wrong             1 the service's time, 2 this computer's: TString; not null = set it
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <map>

@@ -1,6 +1,6 @@
 #pragma once
 // Answer the questions of sends in the background, where nobody sits before the Send Center.
-#include "include/exchange/olsmessagehandler.h"
+#include "exchange/olsmessagehandler.h"
 
 // Late payments go, nothing is downloaded or shown, and the service is asked without a PIN.
 class PAYROLL_API BackgroundMessageHandler : public COLSMessageHandler {

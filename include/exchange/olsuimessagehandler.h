@@ -1,6 +1,6 @@
 #pragma once
 // Puts the questions of an exchange to the user, and hands its answers to the Send Center when that has started it.
-#include "include/exchange/olsmessagehandler.h"
+#include "exchange/olsmessagehandler.h"
 
 class COnlinePayroll;
 

@@ -12,10 +12,10 @@
 //
 // Every further try starts with ClearQueue and Init.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
-#include "include/exchange/onlinesendmanager.h"
-#include "include/exchange/psstat.h"
-#include "include/exchange/summarylinetype.h"
+#include "api.h"
+#include "exchange/onlinesendmanager.h"
+#include "exchange/psstat.h"
+#include "exchange/summarylinetype.h"
 
 #include <cstdint>
 #include <memory>

@@ -11,7 +11,7 @@
 //     PSStatusLog log;
 //     return manager.GoOnline(log);
 #include "host/hostbase/dates.h"
-#include "include/exchange/transfertype.h"
+#include "exchange/transfertype.h"
 
 #include <cstdint>
 #include <memory>

@@ -6,8 +6,8 @@
 #include "host/desk/types.h"
 #include "host/dialogkit/form.h"
 #include "host/ofxmodel/codes.h"
-#include "include/api.h"
-#include "include/exchange/psstat.h"
+#include "api.h"
+#include "exchange/psstat.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 // The Send Center's texts about what a payroll data request sends.
 #include "host/corekit/baltype.h"
-#include "include/exchange/summarytextformatter.h"
+#include "exchange/summarytextformatter.h"
 
 class CPayrollDataRequestSummary;
 class VendorDataRequestSummary;

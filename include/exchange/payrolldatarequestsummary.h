@@ -1,7 +1,7 @@
 #pragma once
 // What a payroll data request is about to send, as the company file has it at that moment: paychecks and liability
 // transactions marked to send, deleted records, employees and payroll items, money totals, and which of it comes late.
-#include "include/exchange/summarydata.h"
+#include "exchange/summarydata.h"
 
 #include <cstdint>
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 // The Send Center's confirmation of a payroll data send: the money that the payroll service will withdraw, then what
 // was sent, as the request's report had it.
-#include "include/exchange/summarytextformatter.h"
+#include "exchange/summarytextformatter.h"
 
 class CPayrollDataResponseSummary;
 

@@ -2,7 +2,7 @@
 // What the payroll service answered to a payroll data request: the money that it will withdraw, and where from.
 #include "host/ofxmodel/amount.h"
 #include "host/ofxmodel/string.h"
-#include "include/exchange/summarydata.h"
+#include "exchange/summarydata.h"
 
 class OEDirectDepositStatus;
 class OEPayrollRs;

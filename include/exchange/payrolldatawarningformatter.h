@@ -1,6 +1,6 @@
 #pragma once
 // What the Send Center shows in place of the confirmation when the payroll service has answered with a warning.
-#include "include/exchange/summarytextformatter.h"
+#include "exchange/summarytextformatter.h"
 
 class OEWarning;
 

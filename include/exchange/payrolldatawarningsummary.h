@@ -1,6 +1,6 @@
 #pragma once
 // The warning that came with the payroll service's answer to a payroll data request.
-#include "include/exchange/summarydata.h"
+#include "exchange/summarydata.h"
 
 class OEPayrollUpdateRs;
 class OEWarning;

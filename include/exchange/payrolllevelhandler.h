@@ -2,9 +2,9 @@
 // Which elements an upload may write depends on its payroll level: on the service that the company uses, and on the
 // data that the request carries. Every upload asks before it writes an element that is not always there.
 #include "host/ofxmodel/codes.h"
-#include "include/api.h"
-#include "include/exchange/queueitemtype.h"
-#include "include/exchange/transfertype.h"
+#include "api.h"
+#include "exchange/queueitemtype.h"
+#include "exchange/transfertype.h"
 
 #include <cstdint>
 #include <span>

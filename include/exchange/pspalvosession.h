@@ -1,8 +1,8 @@
 #pragma once
 // The session of a send, from the Send Center or in the background: sends the payroll queue, then the payments to
 // vendors. While it lives, the queue and its items report into its status log.
-#include "include/api.h"
-#include "include/exchange/payprogd.h"
+#include "api.h"
+#include "exchange/payprogd.h"
 
 class COfxPayrollQueue;
 

@@ -2,10 +2,10 @@
 // The requests that an exchange with the payroll service is made of: signing on, enrolling, asking for an update, and
 // sending payroll data. Each builds its own request, knows the response to it, and applies that to the company file.
 #include "host/hostbase/dates.h"
-#include "include/api.h"
-#include "include/exchange/ofxqueue.h"
-#include "include/exchange/psstat.h"
-#include "include/exchange/queueitemtype.h"
+#include "api.h"
+#include "exchange/ofxqueue.h"
+#include "exchange/psstat.h"
+#include "exchange/queueitemtype.h"
 
 #include <cstdint>
 #include <memory>

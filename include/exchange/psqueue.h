@@ -11,12 +11,12 @@
 // queue's own pending status.
 #include "host/hostbase/dates.h"
 #include "host/ofxmodel/datetime.h"
-#include "include/api.h"
-#include "include/exchange/ofxqueue.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/exchange/psstat.h"
-#include "include/exchange/queueitemtype.h"
-#include "include/exchange/transfertype.h"
+#include "api.h"
+#include "exchange/ofxqueue.h"
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psstat.h"
+#include "exchange/queueitemtype.h"
+#include "exchange/transfertype.h"
 
 #include <cstdint>
 #include <initializer_list>

@@ -5,7 +5,7 @@
 //     session->SetStatus(6, 2, code, "", details);
 //     return PSStatusLog::IsStatusOK(code); // not the answer of SetStatus: that is true for a code that stays
 #include "host/ofxmodel/codes.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 // The text of a report, in columns counted by characters. It has a limit: what would reach it is left out whole.
-#include "include/api.h"
+#include "api.h"
 
 #include <cstddef>
 #include <cstdint>

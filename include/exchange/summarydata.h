@@ -4,8 +4,8 @@
 // item.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
-#include "include/api.h"
-#include "include/exchange/summaryline.h"
+#include "api.h"
+#include "exchange/summaryline.h"
 
 #include <cstdint>
 #include <memory>

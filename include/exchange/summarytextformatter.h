@@ -3,9 +3,9 @@
 // what only counts; each kind of summary has a formatter of its own for the rest.
 //
 // The report is made once and kept, so a formatter serves one exchange (see formatterfactory.h).
-#include "include/api.h"
-#include "include/exchange/reporttext.h"
-#include "include/exchange/summarylinetype.h"
+#include "api.h"
+#include "exchange/reporttext.h"
+#include "exchange/summarylinetype.h"
 
 #include <cstdint>
 #include <memory>

@@ -2,7 +2,7 @@
 // Texts that tell the makers about the company: links with a track code, and the line about its realm. The questions
 // to the company's payroll state are members of PayrollStatus.
 #include "host/corekit/tstring.h"
-#include "include/foundation/payrollstatus.h"
+#include "foundation/payrollstatus.h"
 
 // "?track=CODE_KORVA&version=...": what follows the address of a money-movement page.
 Util::TString BuildTrackedHelpUrl(Util::TString code);

@@ -3,7 +3,7 @@
 // lines that follow it.
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

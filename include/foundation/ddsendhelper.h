@@ -2,7 +2,7 @@
 // A company with active direct deposit, but neither the tax service nor the second paycheck-viewing service, sends
 // its paychecks for direct deposit alone.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 class PAYROLL_API DDSendHelper {
 public:

@@ -6,7 +6,7 @@
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/rawrecord.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

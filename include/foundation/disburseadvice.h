@@ -1,6 +1,6 @@
 #pragma once
 // What the payroll service has to pay out of the company's liabilities.
-#include "include/api.h"
+#include "api.h"
 
 class CCPayItem;
 class OETxLine;

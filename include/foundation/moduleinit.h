@@ -1,7 +1,7 @@
 #pragma once
 // Start-up and unload of the library. The host calls VXPSInitModule once its preferences and lists are ready; the
 // handles it keeps are valid for the life of the process and always stand for the company file that is open.
-#include "include/api.h"
+#include "api.h"
 
 #include <string>
 #include <vector>

@@ -2,7 +2,7 @@
 // Questions about payroll that are answered from the company file.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

@@ -3,8 +3,8 @@
 // settings file, the cloud bridge and the open company file. Each call reads its source again, so that an answer
 // follows the state of the moment.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
-#include "include/exchange/transfertype.h"
+#include "api.h"
+#include "exchange/transfertype.h"
 
 #include <cstdint>
 #include <string>

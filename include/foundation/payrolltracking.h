@@ -3,7 +3,7 @@
 //
 //     Event=PAYROLL_DDSEND,UserAction=SEND_TO_HALVERN,AccessPoint=SEND_PAYCHECKS,PARAMS=...,SessionID=...
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <string>

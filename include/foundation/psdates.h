@@ -4,7 +4,7 @@
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

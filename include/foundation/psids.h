@@ -4,7 +4,7 @@
 // next ID is known there.
 #include "host/hostbase/enums.h"
 #include "host/journalengine/views.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <vector>

@@ -4,8 +4,8 @@
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
 #include "host/journalengine/views.h"
-#include "include/api.h"
-#include "include/service/fsfeatures.h"
+#include "api.h"
+#include "service/fsfeatures.h"
 
 #include <cstdint>
 #include <set>

@@ -5,7 +5,7 @@
 #include "host/hostbase/dates.h"
 #include "host/windows/results.h"
 #include "host/windows/screen.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <utility>

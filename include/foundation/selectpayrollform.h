@@ -1,7 +1,7 @@
 #pragma once
 // The payroll form that the user has chosen, as a value that a form's field can be bound to.
 #include "host/corekit/functor.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

@@ -2,9 +2,9 @@
 // Paychecks and opening balances as the payroll service takes them. A converter fills one paycheck of the request from
 // one transaction, with the elements that the payroll level of the exchange sends.
 #include "host/corekit/baltype.h"
-#include "include/api.h"
-#include "include/exchange/transfertype.h"
-#include "include/mapping/fieldwriter.h"
+#include "api.h"
+#include "exchange/transfertype.h"
+#include "mapping/fieldwriter.h"
 
 #include <cstdint>
 #include <memory>

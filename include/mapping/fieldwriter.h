@@ -14,7 +14,7 @@
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/tstring.h"
 #include "host/ofxmodel/settertags.h"
-#include "include/mapping/pscutil.h"
+#include "mapping/pscutil.h"
 
 #include <any>
 #include <concepts>

@@ -3,7 +3,7 @@
 // a record of the company file, if need be by asking the user; what was found stands in these dictionaries, and all
 // that applies the download takes its records from them.
 #include "host/ofxmodel/string.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <map>

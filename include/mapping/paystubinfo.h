@@ -3,7 +3,7 @@
 // value has no end tag, an aggregate has one; what is empty is left out.
 #include "host/corekit/tstring.h"
 #include "host/wagecalc/paystub.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <string>

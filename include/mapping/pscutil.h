@@ -10,7 +10,7 @@
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
 #include "host/ofxmodel/string.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,6 +1,6 @@
 #pragma once
 // What the payroll service needs to know of every employee.
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <memory>

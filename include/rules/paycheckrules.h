@@ -4,7 +4,7 @@
 #include "host/confirmkit/confirm.h"
 #include "host/hostbase/dates.h"
 #include "host/windows/results.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

@@ -3,7 +3,7 @@
 // restricted; this is the gate that all those checks share, and the support agent's ways past it: a number is shown,
 // and whoever knows its answer suspends the restrictions until the program ends.
 #include "host/dialogkit/form.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

@@ -1,7 +1,7 @@
 #pragma once
 // What the company's payroll service lets and obliges the program to do. Code asks these questions instead of testing
 // features itself. The object keeps nothing: each answer is worked out when it is asked for.
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

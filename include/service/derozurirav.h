@@ -14,9 +14,9 @@
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
 #include "host/hostbase/locks.h"
-#include "include/api.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/servicelevel.h"
+#include "api.h"
+#include "service/fsfeatures.h"
+#include "service/servicelevel.h"
 
 #include <cstdint>
 #include <memory>

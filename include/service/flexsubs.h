@@ -2,7 +2,7 @@
 // Enrolment in direct deposit and the tax service: how far the company is with it.
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

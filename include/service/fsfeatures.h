@@ -4,7 +4,7 @@
 // company's service level. Both answers, and whether the company is a sample, are remembered until the company closes,
 // the record is written or the services catalogue changes.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <string_view>

@@ -2,7 +2,7 @@
 // Who is signed in at the cloud identity, and what that user is in a company's realm. Without the cloud bridge nobody
 // is signed in.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 class PAYROLL_API IdentityUserRole {
 public:

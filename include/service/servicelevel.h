@@ -3,7 +3,7 @@
 // the company's agreement subtype. The services catalogue is read by it. Elsewhere it travels as one number,
 // FSService: 100 and up for type 4 with subtype 1 and up, 300 and up for type 8, else the bare type.
 #include "host/hostbase/enums.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <compare>
 #include <cstdint>

@@ -6,9 +6,9 @@
 // The host asks with a buffer, which must take 1,000 bytes (1,024 for the addresses of direct deposit); this library
 // asks for texts of any length, which are empty when there is none.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/servicelevel.h"
+#include "api.h"
+#include "service/fsfeatures.h"
+#include "service/servicelevel.h"
 
 #include <cstdint>
 #include <set>

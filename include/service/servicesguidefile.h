@@ -3,7 +3,7 @@
 // checked again after a change.
 #include "host/corekit/filemonitor.h"
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 

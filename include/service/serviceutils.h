@@ -2,8 +2,8 @@
 // Small things that the payroll service code shares: texts of names and values, numbered arguments of messages, the
 // guard around online work, and two company settings.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
-#include "include/foundation/payrolltracking.h"
+#include "api.h"
+#include "foundation/payrolltracking.h"
 
 #include <concepts>
 #include <cstdint>

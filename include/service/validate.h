@@ -1,7 +1,7 @@
 #pragma once
 // The validator: the payroll service object that is made for one task and deleted afterwards.
-#include "include/api.h"
-#include "include/service/servicelevel.h"
+#include "api.h"
+#include "service/servicelevel.h"
 
 class PAYROLL_API PayrollValidator {
 public:

@@ -2,9 +2,9 @@
 // Marks paychecks of companies whose payroll data goes to the provider's cloud with the regular upload.
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/service/behaviours.h"
-#include "include/sync/markingrules.h"
+#include "foundation/deletedlogs.h"
+#include "service/behaviours.h"
+#include "sync/markingrules.h"
 
 #include <memory>
 

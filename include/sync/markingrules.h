@@ -5,7 +5,7 @@
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 // Companies that are not paid by direct deposit and send their payroll data all the same: whether the open company is
 // one of them, which the company file keeps, and what its tracking lines tell.
-#include "include/api.h"
+#include "api.h"
 
 #include <string>
 

@@ -1,7 +1,7 @@
 #pragma once
 // Hands a saved or deleted paycheck to every marking handler that the company's service asks for.
 #include "host/corekit/status.h"
-#include "include/sync/markingrules.h"
+#include "sync/markingrules.h"
 
 #include <memory>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 // The paychecks that wait to be sent to the payroll service, and the deleted ones that it must still hear of.
 #include "host/corekit/status.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <cstdint>
 #include <vector>

@@ -6,8 +6,8 @@
 //     if (!CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) return false;
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
-#include "include/mapping/fieldwriter.h"
-#include "include/sync/disburseadvice.h"
+#include "mapping/fieldwriter.h"
+#include "sync/disburseadvice.h"
 
 #include <cstdint>
 #include <map>

@@ -12,8 +12,8 @@
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
 #include "host/windows/results.h"
-#include "include/api.h"
-#include "include/service/fsfeatures.h"
+#include "api.h"
+#include "service/fsfeatures.h"
 
 #include <cstdint>
 

@@ -5,10 +5,10 @@
 #include "host/journalengine/change.h"
 #include "host/ofxmodel/string.h"
 #include "host/wagecalc/compliance.h"
-#include "include/api.h"
-#include "include/exchange/psstat.h"
-#include "include/sync/unansweredpaychecks.h"
-#include "include/sync/uploaddatainfo.h"
+#include "api.h"
+#include "exchange/psstat.h"
+#include "sync/unansweredpaychecks.h"
+#include "sync/uploaddatainfo.h"
 
 #include <cstdint>
 #include <map>

@@ -4,7 +4,7 @@
 //
 // The proof holds only for a paycheck that nobody could post between the request and its reply. The paychecks are
 // therefore locked before the request is posted, and stay locked as long as this object lives.
-#include "include/sync/uploaddatainfo.h"
+#include "sync/uploaddatainfo.h"
 
 #include <cstdint>
 #include <memory>

@@ -4,10 +4,10 @@
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
-#include "include/api.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/service/behaviours.h"
-#include "include/sync/markingrules.h"
+#include "api.h"
+#include "foundation/deletedlogs.h"
+#include "service/behaviours.h"
+#include "sync/markingrules.h"
 
 #include <memory>
 

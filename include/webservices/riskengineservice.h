@@ -2,7 +2,7 @@
 // The session of an outside service that judges how far this computer can be trusted. The computer has a number of its
 // own there, which the data settings file keeps.
 #include "host/corekit/tstring.h"
-#include "include/api.h"
+#include "api.h"
 
 #include <string>
 

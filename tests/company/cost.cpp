@@ -11,7 +11,7 @@
 #include "host/storehost/database.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psmark.h"
+#include "foundation/psmark.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>

@@ -12,10 +12,10 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/derozurirav.h"
-#include "include/sync/payrollservicehelper.h"
+#include "foundation/deletedlogs.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
+#include "sync/payrollservicehelper.h"
 #include "tests/fixture/fixture.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "include/efile/vendordatarequestsummary.h"
+#include "efile/vendordatarequestsummary.h"
 
 #include "app/host/host.h"
 #include "host/hostbase/query.h"

@@ -1,11 +1,11 @@
 // The passes of a queue, with items and a server made for the test.
-#include "include/exchange/ofxqueue.h"
+#include "exchange/ofxqueue.h"
 
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/ofxmodel/testhooks.h"
-#include "include/exchange/ofxtransport.h"
+#include "exchange/ofxtransport.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>

@@ -1,13 +1,13 @@
 // Requests to a real server, and what developers see and change on the way.
-#include "include/exchange/ofxtransport.h"
+#include "exchange/ofxtransport.h"
 
 #include "host/desk/drivers.h"
 #include "host/ofxmodel/network.h"
 #include "host/small/squeeze.h"
 #include "host/windows/http.h"
-#include "include/exchange/ofxcopies.h"
-#include "include/exchange/payprogd.h"
-#include "include/rules/restrictiongate.h"
+#include "exchange/ofxcopies.h"
+#include "exchange/payprogd.h"
+#include "rules/restrictiongate.h"
 #include "tests/fixture/fixture.h"
 #include "tests/windows/httpsserver.h"
 

@@ -2,11 +2,11 @@
 #include "app/example/example.h"
 #include "host/ledgerentries/account.h"
 #include "host/small/remotesession.h"
-#include "include/exchange/olsnonuimessagehandler.h"
-#include "include/exchange/olsuimessagehandler.h"
-#include "include/exchange/onlinepayroll.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/exchange/psqueue.h"
+#include "exchange/olsnonuimessagehandler.h"
+#include "exchange/olsuimessagehandler.h"
+#include "exchange/onlinepayroll.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "exchange/psqueue.h"
 #include "tests/fixture/fixture.h"
 
 #include <cstring>

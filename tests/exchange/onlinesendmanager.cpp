@@ -1,5 +1,5 @@
 // The questions before a send, and what the answers do to it.
-#include "include/exchange/onlinesendmanager.h"
+#include "exchange/onlinesendmanager.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -8,13 +8,13 @@
 #include "host/ledgerentries/account.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
-#include "include/efile/vendordatarequestsummary.h"
-#include "include/exchange/olsmessagehandler.h"
-#include "include/exchange/onlinepayroll.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/service/behaviours.h"
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/olsmessagehandler.h"
+#include "exchange/onlinepayroll.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "service/behaviours.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 

@@ -1,5 +1,5 @@
 // An online session and its progress form.
-#include "include/exchange/payprogd.h"
+#include "exchange/payprogd.h"
 
 #include "host/dialogkit/openform.h"
 #include "host/ofxmodel/network.h"

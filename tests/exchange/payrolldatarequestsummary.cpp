@@ -1,4 +1,4 @@
-#include "include/exchange/payrolldatarequestsummary.h"
+#include "exchange/payrolldatarequestsummary.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -8,11 +8,11 @@
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/internal/recordchange.h"
-#include "include/internal/servicerecordchange.h"
-#include "include/service/behaviours.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/recordchange.h"
+#include "service/servicerecordchange.h"
+#include "service/behaviours.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

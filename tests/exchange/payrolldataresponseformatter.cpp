@@ -1,10 +1,10 @@
 // The confirmation that the Send Center shows for a payroll data send.
-#include "include/exchange/payrolldataresponseformatter.h"
+#include "exchange/payrolldataresponseformatter.h"
 
 #include "app/example/example.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
-#include "include/exchange/payrolldataresponsesummary.h"
+#include "exchange/payrolldataresponsesummary.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

@@ -1,11 +1,11 @@
-#include "include/exchange/payrolllevelhandler.h"
+#include "exchange/payrolllevelhandler.h"
 
 #include "app/host/host.h"
 #include "host/hostbase/switches.h"
 #include "host/storehost/companyfile.h"
-#include "include/foundation/ddsendhelper.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/ddsendhelper.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>

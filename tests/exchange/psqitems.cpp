@@ -1,5 +1,5 @@
 // The payroll requests, each answered by a response made for the test.
-#include "include/exchange/psqitems.h"
+#include "exchange/psqitems.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -7,15 +7,15 @@
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/windows/clock.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/exchange/payrolldatawarningsummary.h"
-#include "include/exchange/payrollupdateresponsesummary.h"
-#include "include/exchange/pspalvosession.h"
-#include "include/exchange/psqueue.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/derozurirav.h"
-#include "include/service/sessionpin.h"
-#include "include/sync/psmanage.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "exchange/payrolldatawarningsummary.h"
+#include "exchange/payrollupdateresponsesummary.h"
+#include "exchange/pspalvosession.h"
+#include "exchange/psqueue.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
+#include "service/sessionpin.h"
+#include "sync/psmanage.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

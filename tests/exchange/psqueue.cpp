@@ -1,5 +1,5 @@
 // Whole sends against a played service: what travels, what is kept, and what a misbehaving service must not break.
-#include "include/exchange/psqueue.h"
+#include "exchange/psqueue.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -7,13 +7,13 @@
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
 #include "host/wageassets/resources.h"
-#include "include/exchange/pspalvosession.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
-#include "include/service/sessionpin.h"
-#include "include/sync/psmanage.h"
+#include "exchange/pspalvosession.h"
+#include "foundation/payrollstatus.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
+#include "service/sessionpin.h"
+#include "sync/psmanage.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 

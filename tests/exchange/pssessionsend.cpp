@@ -1,5 +1,5 @@
 // What surrounds a send: the PIN, and what the user is offered after it.
-#include "include/exchange/pssessionsend.h"
+#include "exchange/pssessionsend.h"
 
 #include "app/example/example.h"
 #include "host/commandhub/runner.h"
@@ -7,8 +7,8 @@
 #include "host/small/eventbeacon.h"
 #include "host/windows/libraries.h"
 #include "host/windows/machine.h"
-#include "include/exchange/psqueue.h"
-#include "include/service/sessionpin.h"
+#include "exchange/psqueue.h"
+#include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 

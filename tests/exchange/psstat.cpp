@@ -1,7 +1,7 @@
-#include "include/exchange/psstat.h"
+#include "exchange/psstat.h"
 
 #include "host/commandhub/runner.h"
-#include "include/exchange/psqueue.h"
+#include "exchange/psqueue.h"
 #include "tests/fixture/fixture.h"
 
 #include <utility>

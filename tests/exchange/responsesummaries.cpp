@@ -3,10 +3,10 @@
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "include/exchange/payrolldataresponsesummary.h"
-#include "include/exchange/payrollupdateresponsesummary.h"
-#include "include/exchange/psqueue.h"
-#include "include/mapping/pscutil.h"
+#include "exchange/payrolldataresponsesummary.h"
+#include "exchange/payrollupdateresponsesummary.h"
+#include "exchange/psqueue.h"
+#include "mapping/pscutil.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

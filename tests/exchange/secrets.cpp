@@ -9,8 +9,8 @@
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/windows/machine.h"
-#include "include/exchange/psqueue.h"
-#include "include/rules/restrictiongate.h"
+#include "exchange/psqueue.h"
+#include "rules/restrictiongate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 

@@ -1,5 +1,5 @@
 // Sends without the Send Center.
-#include "include/exchange/silentpayroll.h"
+#include "exchange/silentpayroll.h"
 
 #include "app/example/example.h"
 #include "host/cannedqueries/cannedqueries.h"
@@ -7,9 +7,9 @@
 #include "host/small/instancegate.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
-#include "include/exchange/psqueue.h"
-#include "include/exchange/psstat.h"
-#include "include/foundation/deletedlogs.h"
+#include "exchange/psqueue.h"
+#include "exchange/psstat.h"
+#include "foundation/deletedlogs.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"

@@ -2,10 +2,10 @@
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/small/accessguard.h"
-#include "include/exchange/formatterfactory.h"
-#include "include/exchange/payrolldatarequestsummary.h"
-#include "include/exchange/psqueue.h"
-#include "include/exchange/summarytextformatter.h"
+#include "exchange/formatterfactory.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "exchange/psqueue.h"
+#include "exchange/summarytextformatter.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>

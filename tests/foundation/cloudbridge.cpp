@@ -1,10 +1,10 @@
-#include "include/internal/cloudbridge.h"
+#include "foundation/cloudbridge.h"
 
 #include "host/small/cloudgate.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/machine.h"
-#include "include/foundation/payrollstatus.h"
+#include "foundation/payrollstatus.h"
 #include "tests/fixture/fixture.h"
 
 #include <stdexcept>

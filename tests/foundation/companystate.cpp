@@ -1,4 +1,4 @@
-#include "include/foundation/companystate.h"
+#include "foundation/companystate.h"
 
 #include "app/host/host.h"
 #include "host/companysettings/prefs.h"

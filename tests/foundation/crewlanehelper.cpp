@@ -1,4 +1,4 @@
-#include "include/foundation/crewlanehelper.h"
+#include "foundation/crewlanehelper.h"
 
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"

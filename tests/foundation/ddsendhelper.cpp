@@ -1,4 +1,4 @@
-#include "include/foundation/ddsendhelper.h"
+#include "foundation/ddsendhelper.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/clocktime.h"

@@ -1,4 +1,4 @@
-#include "include/foundation/deletedlogs.h"
+#include "foundation/deletedlogs.h"
 
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"

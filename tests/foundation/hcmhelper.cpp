@@ -1,4 +1,4 @@
-#include "include/foundation/hcmhelper.h"
+#include "foundation/hcmhelper.h"
 
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
@@ -11,7 +11,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/testing.h"
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

@@ -1,4 +1,4 @@
-#include "include/foundation/payqueries.h"
+#include "foundation/payqueries.h"
 
 #include "app/host/host.h"
 #include "host/commandhub/runner.h"

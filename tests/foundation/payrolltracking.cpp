@@ -1,4 +1,4 @@
-#include "include/foundation/payrolltracking.h"
+#include "foundation/payrolltracking.h"
 
 #include "host/small/eventbeacon.h"
 #include "tests/fixture/fixture.h"

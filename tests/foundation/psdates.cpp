@@ -1,4 +1,4 @@
-#include "include/foundation/psdates.h"
+#include "foundation/psdates.h"
 
 #include "app/host/host.h"
 #include "host/companysettings/dynamicprefs.h"

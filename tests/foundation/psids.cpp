@@ -1,4 +1,4 @@
-#include "include/foundation/psids.h"
+#include "foundation/psids.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/errors.h"
@@ -11,8 +11,8 @@
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
-#include "include/rules/restrictiongate.h"
-#include "include/service/derozurirav.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

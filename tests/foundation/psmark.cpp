@@ -1,4 +1,4 @@
-#include "include/foundation/psmark.h"
+#include "foundation/psmark.h"
 
 #include "app/example/example.h"
 #include "app/host/host.h"
@@ -19,10 +19,10 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/psids.h"
-#include "include/rules/restrictiongate.h"
-#include "include/sync/markingrules.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psids.h"
+#include "rules/restrictiongate.h"
+#include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

@@ -1,4 +1,4 @@
-#include "include/foundation/putils.h"
+#include "foundation/putils.h"
 
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
@@ -8,7 +8,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/windows/clock.h"
 #include "host/windows/libraries.h"
-#include "include/foundation/selectpayrollform.h"
+#include "foundation/selectpayrollform.h"
 #include "tests/fixture/fixture.h"
 
 #include <stdexcept>

@@ -1,4 +1,4 @@
-#include "include/mapping/cvxtoofx.h"
+#include "mapping/cvxtoofx.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -7,9 +7,9 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/foundation/psids.h"
-#include "include/service/fsfeatures.h"
+#include "exchange/payrolllevelhandler.h"
+#include "foundation/psids.h"
+#include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/ofxmodel/sample.h"
 #include "tests/ofxmodel/sgml.h"

@@ -1,4 +1,4 @@
-#include "include/mapping/downloadlocks.h"
+#include "mapping/downloadlocks.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/locks.h"
@@ -9,7 +9,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/clock.h"
-#include "include/mapping/predownload.h"
+#include "mapping/predownload.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

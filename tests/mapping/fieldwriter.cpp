@@ -1,11 +1,11 @@
-#include "include/mapping/fieldwriter.h"
+#include "mapping/fieldwriter.h"
 
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/mapping/pscpemp.h"
-#include "include/mapping/pscpitem.h"
+#include "exchange/payrolllevelhandler.h"
+#include "mapping/pscpemp.h"
+#include "mapping/pscpitem.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/sent.h"
 

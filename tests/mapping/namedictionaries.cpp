@@ -1,8 +1,8 @@
-#include "include/mapping/namedictionaries.h"
+#include "mapping/namedictionaries.h"
 
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/smallrecords.h"
-#include "include/mapping/predownload.h"
+#include "mapping/predownload.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 

@@ -1,4 +1,4 @@
-#include "include/mapping/predownload.h"
+#include "mapping/predownload.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
@@ -7,8 +7,8 @@
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/exchange/psqueue.h"
-#include "include/mapping/namedictionaries.h"
+#include "exchange/psqueue.h"
+#include "mapping/namedictionaries.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

@@ -1,10 +1,10 @@
-#include "include/mapping/pscpitem.h"
+#include "mapping/pscpitem.h"
 
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/testhooks.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/mapping/fieldwriter.h"
+#include "exchange/payrolllevelhandler.h"
+#include "mapping/fieldwriter.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 #include "tests/mapping/infile.h"

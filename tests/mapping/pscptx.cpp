@@ -1,4 +1,4 @@
-#include "include/mapping/pscptx.h"
+#include "mapping/pscptx.h"
 
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/ledgerentries.h"

@@ -1,4 +1,4 @@
-#include "include/mapping/pscutil.h"
+#include "mapping/pscutil.h"
 
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/ofxmodel.h"

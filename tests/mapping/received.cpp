@@ -12,7 +12,7 @@
 #include "host/ofxmodel/parser.h"
 #include "host/postings/transaction.h"
 #include "host/windows/machine.h"
-#include "include/foundation/psmark.h"
+#include "foundation/psmark.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/infile.h"
 

@@ -1,4 +1,4 @@
-#include "include/mapping/recordids.h"
+#include "mapping/recordids.h"
 
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"

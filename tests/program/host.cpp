@@ -10,8 +10,8 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/deletedlogs.h"
+#include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

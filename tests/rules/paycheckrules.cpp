@@ -1,5 +1,5 @@
 // Which dates a paycheck may have, which transactions may be changed, and what the user is asked before a void.
-#include "include/rules/paycheckrules.h"
+#include "rules/paycheckrules.h"
 
 #include "app/example/example.h"
 #include "app/host/host.h"

@@ -1,4 +1,4 @@
-#include "include/rules/restrictiongate.h"
+#include "rules/restrictiongate.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
@@ -7,8 +7,8 @@
 #include "host/hostbase/product.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
-#include "include/internal/accesslock.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/accesslock.h"
+#include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

@@ -5,10 +5,10 @@
 #include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "include/foundation/psdates.h"
-#include "include/foundation/psids.h"
-#include "include/foundation/psmark.h"
-#include "include/service/fsfeatures.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "service/fsfeatures.h"
 
 #include <set>
 

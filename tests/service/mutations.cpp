@@ -5,12 +5,12 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/switches.h"
 #include "host/windows/paths.h"
-#include "include/foundation/payrollstatus.h"
-#include "include/internal/accesslock.h"
-#include "include/internal/addresses.h"
-#include "include/internal/signedfile.h"
-#include "include/service/servicesguide.h"
-#include "include/service/servicesguidefile.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/accesslock.h"
+#include "foundation/addresses.h"
+#include "service/signedfile.h"
+#include "service/servicesguide.h"
+#include "service/servicesguidefile.h"
 #include "tests/fixture/fixture.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 
 #include "host/hostbase/notify.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/transactions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
-#include "include/service/flexsubs.h"
+#include "service/flexsubs.h"
 #include "service/derozuriravimage.h"
 #include "tests/fixture/fixture.h"
 

@@ -1,4 +1,4 @@
-#include "include/service/servicesguide.h"
+#include "service/servicesguide.h"
 
 #include "app/host/catalogue.h"
 #include "host/corekit/filemonitor.h"
@@ -7,8 +7,8 @@
 #include "host/small/eventbeacon.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
-#include "include/internal/signedfile.h"
-#include "include/service/servicesguidefile.h"
+#include "service/signedfile.h"
+#include "service/servicesguidefile.h"
 #include "tests/fixture/fixture.h"
 
 #include <algorithm>

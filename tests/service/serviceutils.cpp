@@ -1,4 +1,4 @@
-#include "include/service/serviceutils.h"
+#include "service/serviceutils.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"

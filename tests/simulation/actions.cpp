@@ -12,9 +12,9 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psmark.h"
-#include "include/rules/restrictiongate.h"
+#include "exchange/psqueue.h"
+#include "foundation/psmark.h"
+#include "rules/restrictiongate.h"
 #include "tests/simulation/failures.h"
 
 #include <gtest/gtest.h>

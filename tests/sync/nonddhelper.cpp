@@ -1,5 +1,5 @@
 // Companies without direct deposit: who takes part, how far the marking is, and what is told of them.
-#include "include/sync/nonddhelper.h"
+#include "sync/nonddhelper.h"
 
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
@@ -10,7 +10,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/filemgr.h"
 #include "host/wagecalc/employee.h"
-#include "include/sync/nonddstatehelper.h"
+#include "sync/nonddstatehelper.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

@@ -1,8 +1,8 @@
-#include "include/sync/paycheckonlinedata.h"
+#include "sync/paycheckonlinedata.h"
 
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/storehost/statement.h"
-#include "include/foundation/deletedlogs.h"
+#include "foundation/deletedlogs.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>

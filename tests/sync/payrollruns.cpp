@@ -1,4 +1,4 @@
-#include "include/sync/payrollruns.h"
+#include "sync/payrollruns.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -6,8 +6,8 @@
 #include "host/ofxmodel/testhooks.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "include/exchange/payrolllevelhandler.h"
-#include "include/sync/uploaddatainfo.h"
+#include "exchange/payrolllevelhandler.h"
+#include "sync/uploaddatainfo.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 #include "tests/mapping/sent.h"

@@ -1,6 +1,6 @@
 // The hooks around the user's edits of payroll transactions. Whole edits are tried with the program's own in
 // tests/company/edits.cpp.
-#include "include/sync/payrollservicehelper.h"
+#include "sync/payrollservicehelper.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
@@ -10,9 +10,9 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "include/foundation/deletedlogs.h"
-#include "include/foundation/psids.h"
-#include "include/sync/markingrules.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psids.h"
+#include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 

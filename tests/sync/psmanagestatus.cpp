@@ -1,14 +1,14 @@
 // What the service's answers change in the company file: service states, next IDs and the token.
-#include "include/sync/psmanage.h"
+#include "sync/psmanage.h"
 
 #include "app/example/example.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"
-#include "include/exchange/psqueue.h"
-#include "include/foundation/psids.h"
-#include "include/service/derozurirav.h"
-#include "include/service/fsfeatures.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
+#include "service/derozurirav.h"
+#include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 
 namespace {

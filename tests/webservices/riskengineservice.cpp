@@ -1,5 +1,5 @@
 // The session of the service that judges this computer: its number, the request, and all that can be missing.
-#include "include/webservices/riskengineservice.h"
+#include "webservices/riskengineservice.h"
 
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"

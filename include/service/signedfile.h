@@ -1,7 +1,7 @@
 #pragma once
 // The services catalogue carries a checksum of its own text: "Value" in the section "Control", which fills its first
 // three lines. Whoever writes such a file and whoever checks it agree on what stands here.
-#include "include/internal/fields.h"
+#include "foundation/fields.h"
 
 #include <cstdint>
 #include <optional>

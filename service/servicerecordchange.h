@@ -1,6 +1,6 @@
 #pragma once
 // Changing the company's payroll service record: it is locked, changed, written and free again.
-#include "include/service/derozurirav.h"
+#include "service/derozurirav.h"
 
 #include <memory>
 

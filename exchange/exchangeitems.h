@@ -3,7 +3,7 @@
 #include "host/corekit/log.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/ofxmodel/string.h"
-#include "include/exchange/psstat.h"
+#include "exchange/psstat.h"
 
 #include <memory>
 

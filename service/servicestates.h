@@ -1,7 +1,7 @@
 #pragma once
 // The states of the company's two services, as the edit rules ask for them. Pending = applied for or verified, in use =
 // pending or active.
-#include "include/service/fsfeatures.h"
+#include "service/fsfeatures.h"
 
 inline bool TaxServiceIsActive() { return PSTestServiceStatus(1, 4); }
 inline bool TaxServiceIsPending() { return PSTestServiceStatus(1, 18); }
