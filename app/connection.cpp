@@ -72,44 +72,44 @@ void LeadTo(const std::string& address) {
 
 }
 
-Connection::Turn::Turn() : file_(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
-    if (flock(file_, LOCK_EX | LOCK_NB) == 0) return;
+Connection::Turn::Turn() : m_file(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+    if (flock(m_file, LOCK_EX | LOCK_NB) == 0) return;
     std::cerr << "Another step is talking to the payroll service. This one waits for its end.\n";
-    if (flock(file_, LOCK_EX) == 0) return;
-    close(file_);
+    if (flock(m_file, LOCK_EX) == 0) return;
+    close(m_file);
     throw std::runtime_error("Cancelled while waiting for the other step. Nothing was sent; run this step again when "
                              "the other one has ended.");
 }
 
 Connection::Turn::~Turn() {
-    close(file_);
+    close(m_file);
 }
 
 Connection::Connection() {
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
-        local_.emplace(state::Folder() + "/service");
-        local_->SetClock(Clock::Seconds());
-        if (!Knows(*local_, UserId())) TellSubscription(*local_);
+        m_local.emplace(state::Folder() + "/service");
+        m_local->SetClock(Clock::Seconds());
+        if (!Knows(*m_local, UserId())) TellSubscription(*m_local);
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }
-    LeadTo(local_ ? local_->Address() : other);
+    LeadTo(m_local ? m_local->Address() : other);
 }
 
 std::optional<host::ServiceHoldings> Connection::Holdings() const {
-    if (!local_) return {};
+    if (!m_local) return {};
     const std::string userId = UserId();
-    if (!Knows(*local_, userId)) return {};
-    return local_->Holdings(userId);
+    if (!Knows(*m_local, userId)) return {};
+    return m_local->Holdings(userId);
 }
 
 bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
-    if (!local_) return false;
+    if (!m_local) return false;
     const auto of = [&](FSFeature one) {
         return one == feature ? std::optional(static_cast<host::LocalService::Status>(status)) : std::nullopt;
     };
-    if (const std::string id = UserId(); !id.empty()) local_->SetServices(id, of(FeatureDD), of(FeatureTFP));
+    if (const std::string id = UserId(); !id.empty()) m_local->SetServices(id, of(FeatureDD), of(FeatureTFP));
     return true;
 }
 

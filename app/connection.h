@@ -31,9 +31,9 @@ private:
         Turn& operator=(const Turn&) = delete;
 
     private:
-        int file_;
+        int m_file;
     };
 
-    Turn turn_;
-    std::optional<host::LocalService> local_;
+    Turn m_turn;
+    std::optional<host::LocalService> m_local;
 };

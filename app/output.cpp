@@ -61,9 +61,9 @@ struct FilteredStream {
 }
 
 std::string TextFilter::Pass(std::string_view bytes) {
-    const std::string text = std::exchange(unfinished_, {}).append(bytes);
+    const std::string text = std::exchange(m_unfinished, {}).append(bytes);
     const std::size_t whole = text.size() - UnfinishedBytes(text);
-    unfinished_ = text.substr(whole);
+    m_unfinished = text.substr(whole);
     std::u16string letters = WideText(std::string_view(text).substr(0, whole));
     std::erase(letters, u'\r');
     std::ranges::replace_if(letters, IsControl, replacement);

@@ -13,7 +13,7 @@ public:
     std::string Pass(std::string_view bytes);
 
 private:
-    std::string unfinished_; // the start of a character whose other bytes come with the next call
+    std::string m_unfinished; // the start of a character whose other bytes come with the next call
 };
 
 // From now on stdout, stderr, std::cout and std::cerr go through a TextFilter.

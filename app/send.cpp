@@ -47,19 +47,19 @@ public:
     void Show(const host::SendReport::Text& text) {
         Terminal().EndLine();
         std::cout << text.summary << "\n" << Fresh(text.detail) << "\n\n";
-        last_ = text.detail;
+        m_last = text.detail;
     }
 
 private:
     // A confirmation ends with all that was sent, which stands above it already.
     std::string_view Fresh(std::string_view text) const {
-        const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), last_.rbegin(), last_.rend());
+        const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), m_last.rbegin(), m_last.rend());
         text = text.substr(0, static_cast<std::size_t>(text.rend() - end));
         text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
         return text.substr(0, text.find_last_not_of('\n') + 1);
     }
 
-    std::string last_;
+    std::string m_last;
 };
 
 bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData(); }

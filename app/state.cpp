@@ -150,30 +150,30 @@ void Reset() {
 }
 
 PathLock::PathLock(const std::string& path, Mode mode, const char* waiting)
-    : file_(open(path.c_str(), O_CLOEXEC | (fs::is_directory(path) ? O_RDONLY : O_RDWR | O_CREAT), 0600)) {
+    : m_file(open(path.c_str(), O_CLOEXEC | (fs::is_directory(path) ? O_RDONLY : O_RDWR | O_CREAT), 0600)) {
     const int operation = mode == Mode::Shared ? LOCK_SH : LOCK_EX;
-    if (file_ >= 0 && flock(file_, operation | LOCK_NB) == 0) return;
-    if (file_ >= 0 && errno == EWOULDBLOCK) {
+    if (m_file >= 0 && flock(m_file, operation | LOCK_NB) == 0) return;
+    if (m_file >= 0 && errno == EWOULDBLOCK) {
         std::cerr << waiting;
-        if (flock(file_, operation) == 0) return;
+        if (flock(m_file, operation) == 0) return;
     }
     const std::error_code error(errno, std::generic_category());
-    if (file_ >= 0) close(file_);
+    if (m_file >= 0) close(m_file);
     if (error != std::errc::interrupted) throw fs::filesystem_error("No lock", path, error);
     throw std::runtime_error("Cancelled while waiting for another step. Run this one again when that has ended.");
 }
 
 PathLock::~PathLock() {
-    close(file_);
+    close(m_file);
 }
 
 Session::Session(const std::string& company)
-    : path_(CompanyPath(company)),
-      running_(Folder(), PathLock::Mode::Shared, "A reset is running. This step waits for its end.\n") {
+    : m_path(CompanyPath(company)),
+      m_running(Folder(), PathLock::Mode::Shared, "A reset is running. This step waits for its end.\n") {
     try {
-        SetUp(company, path_);
-        host::OpenCompany(path_, "Rosa");
-        statuses_.emplace();
+        SetUp(company, m_path);
+        host::OpenCompany(m_path, "Rosa");
+        m_statuses.emplace();
         host::RunMessages();
     } catch (...) {
         host::Stop();
@@ -183,7 +183,7 @@ Session::Session(const std::string& company)
 
 Session::~Session() {
     try {
-        statuses_->AnnounceChanges();
+        m_statuses->AnnounceChanges();
     } catch (const StoreError& error) {
         CompanyFile::Report(error);
     }

@@ -27,7 +27,7 @@ public:
     PathLock& operator=(const PathLock&) = delete;
 
 private:
-    int file_;
+    int m_file;
 };
 
 // Starts the application and opens that example company, which is made when it isn't there yet.
@@ -39,9 +39,9 @@ public:
     Session& operator=(const Session&) = delete;
 
 private:
-    std::string path_;
-    PathLock running_; // keeps a reset away
-    std::optional<host::StatusWatch> statuses_;
+    std::string m_path;
+    PathLock m_running; // keeps a reset away
+    std::optional<host::StatusWatch> m_statuses;
 };
 
 }

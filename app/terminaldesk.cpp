@@ -23,14 +23,14 @@ constexpr char cannotAsk[] = "This cannot be filled in at the terminal, so it is
 // Sets a flag for a scope.
 class Raised {
 public:
-    explicit Raised(bool& flag) : flag_(flag), former_(std::exchange(flag, true)) {}
-    ~Raised() { flag_ = former_; }
+    explicit Raised(bool& flag) : m_flag(flag), m_former(std::exchange(flag, true)) {}
+    ~Raised() { m_flag = m_former; }
     Raised(const Raised&) = delete;
     Raised& operator=(const Raised&) = delete;
 
 private:
-    bool& flag_;
-    bool former_;
+    bool& m_flag;
+    bool m_former;
 };
 
 volatile sig_atomic_t interrupted = 0;
@@ -75,24 +75,24 @@ void CatchInterrupts() {
 }
 
 void TerminalDesk::AnswerAlone(const std::string& pin) {
-    alone_ = true;
-    pin_ = pin;
+    m_alone = true;
+    m_pin = pin;
 }
 
 bool TerminalDesk::CanAsk() const {
-    return !alone_ && isatty(STDIN_FILENO) != 0;
+    return !m_alone && isatty(STDIN_FILENO) != 0;
 }
 
 void TerminalDesk::EndLine() {
-    if (shown_.empty()) return;
+    if (m_shown.empty()) return;
     if (isatty(STDERR_FILENO) != 0) ClearLine();
-    shown_.clear();
+    m_shown.clear();
 }
 
 // One line that is written over; without a terminal nothing is shown.
 void TerminalDesk::ShowStep(const std::string& text) {
-    if (text == shown_) return;
-    shown_ = text;
+    if (text == m_shown) return;
+    m_shown = text;
     if (isatty(STDERR_FILENO) == 0) return;
     ClearLine();
     std::cerr << text << std::flush;
@@ -106,8 +106,8 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
         {"The address is not a secure one.", "PAYROLL_SERVICE must begin with https://."},
     };
     const std::string& problem = HttpClient::LastProblem();
-    if (problem == toldProblem_) return text;
-    toldProblem_ = problem;
+    if (problem == m_toldProblem) return text;
+    m_toldProblem = problem;
     if (problem.empty()) return text;
     const std::size_t advice = std::min(text.find(" Try again"), text.size());
     const std::string told = text.substr(0, advice) + " " + problem;
@@ -118,7 +118,7 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
 }
 
 std::int32_t TerminalDesk::Message(const Box& box) {
-    if (cancelling_ && box.buttons.size() > 1) return box.cancelButton;
+    if (m_cancelling && box.buttons.size() > 1) return box.cancelButton;
     EndLine();
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
     const std::string text = WithConnectionProblem(box.text);
@@ -158,7 +158,7 @@ void TerminalDesk::Form(FormDriver& form) {
         if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label) std::cout << "  " << form.Text(object) << "\n";
     }
     std::cout << cannotAsk;
-    const Raised cancelling(cancelling_); // the close box may ask whether to save, with yes as its default
+    const Raised cancelling(m_cancelling); // the close box may ask whether to save, with yes as its default
     form.Press(cancelButton);
     if (form.IsOpen()) form.CloseBox();
 }
@@ -204,8 +204,8 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
         std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
         return false;
     }
-    if (alone_) {
-        values["pin"] = pin_;
+    if (m_alone) {
+        values["pin"] = m_pin;
         return true;
     }
     if (!CanAsk()) {
@@ -214,7 +214,7 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     }
     std::string typed;
     const bool given =
-        ReadHidden("PIN of the payroll service" + (pinHint_.empty() ? "" : " (" + pinHint_ + ")") + ": ", typed);
+        ReadHidden("PIN of the payroll service" + (m_pinHint.empty() ? "" : " (" + m_pinHint + ")") + ": ", typed);
     if (given) values["pin"] = typed;
     else std::cout << "Cancelled.\n";
     std::ranges::fill(typed, '\0');

@@ -21,7 +21,7 @@ public:
     // From now on nobody is asked: questions take their default, and this is the PIN.
     void AnswerAlone(const std::string& pin);
     // Said where the PIN is asked for.
-    void HintPin(const std::string& hint) { pinHint_ = hint; }
+    void HintPin(const std::string& hint) { m_pinHint = hint; }
 
 private:
     void ShowStep(const std::string& text);
@@ -30,12 +30,12 @@ private:
     static std::int32_t AnswerFor(const Box& box);
     std::string WithConnectionProblem(const std::string& text);
 
-    std::string shown_;
-    std::string pin_;
-    std::string pinHint_;
-    std::string toldProblem_;
-    bool alone_ = false;
-    bool cancelling_ = false; // a form is being cancelled, and so are its questions
+    std::string m_shown;
+    std::string m_pin;
+    std::string m_pinHint;
+    std::string m_toldProblem;
+    bool m_alone = false;
+    bool m_cancelling = false; // a form is being cancelled, and so are its questions
 };
 
 // Ctrl-C cancels what runs, as the cancel button of a window would; a second one ends the program.

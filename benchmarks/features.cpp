@@ -15,19 +15,19 @@ namespace {
 
 class Garage {
 public:
-    Garage() : folder_(std::filesystem::temp_directory_path() / ("payroll-features-" + std::to_string(getpid()))) {
-        host::Start({.folder = folder_});
+    Garage() : m_folder(std::filesystem::temp_directory_path() / ("payroll-features-" + std::to_string(getpid()))) {
+        host::Start({.folder = m_folder});
         example::MakeGarage(":memory:");
         host::CompanyIsOpen();
         example::GiveServices();
     }
     ~Garage() {
         host::Stop();
-        std::filesystem::remove_all(folder_);
+        std::filesystem::remove_all(m_folder);
     }
 
 private:
-    std::filesystem::path folder_;
+    std::filesystem::path m_folder;
 };
 
 void KnownFeature(benchmark::State& state) {

@@ -18,7 +18,7 @@ constexpr std::int32_t daysToSend = 7;
 } // namespace
 
 void VendorDataRequestSummary::CalculateVendorRequestTotals() {
-    total_ = refBalEmptyDollar;
+    m_total = refBalEmptyDollar;
     DQEWrapper checks;
     PrepareQueryForDD4VChecks(checks);
     if (checks.DoQuery().Succeeded()) AddPayments(checks);
@@ -37,8 +37,8 @@ void VendorDataRequestSummary::AddPayments(DQEWrapper& query) {
         if (!TransTag::ReadTrans(record, &payment) || !payment.GetTargetByIndex(0)) continue;
         switch (query.GetInt(1)) {
         case toSend: AddUnsent(record, payment); break;
-        case otherPending: ++secondPending_; break;
-        case voided: voided_.push_back(record); break;
+        case otherPending: ++m_secondPending; break;
+        case voided: m_voided.push_back(record); break;
         default: break;
         }
     }
@@ -49,27 +49,27 @@ void VendorDataRequestSummary::AddUnsent(std::uint32_t record, const TransTag& p
     const TargType& line = *payment.GetTargetByIndex(0);
     const BalType amount = BalAbs(line.GetAmount());
     std::string payee = line.GetName().GetName();
-    total_ = BalAdd(total_, amount);
+    m_total = BalAdd(m_total, amount);
 
     if (date < DateSub(GetSystemDate(), daysToSend))
-        tooOld_.push_back({date.AsTaxDate(), DateToString(date, 2), payee, "Vendor", Money2Str(amount)});
+        m_tooOld.push_back({date.AsTaxDate(), DateToString(date, 2), payee, "Vendor", Money2Str(amount)});
     if (HasTooOldPayments()) return;
-    unsent_.push_back(record);
-    late_ = late_ || date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
+    m_unsent.push_back(record);
+    m_late = m_late || date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
     AddToRun(date, {std::move(payee), amount});
 }
 
 void VendorDataRequestSummary::AddToRun(DateType32 date, Payment payment) {
-    auto run = std::ranges::lower_bound(runs_, date, {}, &Run::date);
-    if (run == runs_.end() || run->date != date) run = runs_.insert(run, {date, {}, {}});
+    auto run = std::ranges::lower_bound(m_runs, date, {}, &Run::date);
+    if (run == m_runs.end() || run->date != date) run = m_runs.insert(run, {date, {}, {}});
     run->total = BalAdd(run->total, payment.amount);
     run->payments.push_back(std::move(payment));
 }
 
 void VendorDataRequestSummary::GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const {
-    if (!HasTooOldPayments()) payments = unsent_;
+    if (!HasTooOldPayments()) payments = m_unsent;
 }
 
 void VendorDataRequestSummary::GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const {
-    if (!HasTooOldPayments()) payments = voided_;
+    if (!HasTooOldPayments()) payments = m_voided;
 }

@@ -76,24 +76,24 @@ std::string ReplaceSecrets(std::string_view text, Replace replace) {
 class MaskedText {
 public:
     explicit MaskedText(std::string_view text) {
-        text_ = ReplaceSecrets(text, [this](std::string_view name, std::string value) {
+        m_text = ReplaceSecrets(text, [this](std::string_view name, std::string value) {
             const bool isPin = name == OETagDictionary::GetName(OE_ID_USERPASS);
-            std::string mask = isPin ? std::string(value.size(), 'x') : "xxxx-" + std::to_string(values_.size());
-            values_.emplace(mask, std::move(value));
+            std::string mask = isPin ? std::string(value.size(), 'x') : "xxxx-" + std::to_string(m_values.size());
+            m_values.emplace(mask, std::move(value));
             return mask;
         });
     }
-    const std::string& Text() const { return text_; }
+    const std::string& Text() const { return m_text; }
     std::string Unmasked(std::string_view edited) const {
         return ReplaceSecrets(edited, [this](std::string_view, std::string value) {
-            const auto found = values_.find(value);
-            return found == values_.end() ? value : found->second;
+            const auto found = m_values.find(value);
+            return found == m_values.end() ? value : found->second;
         });
     }
 
 private:
-    std::string text_;
-    std::map<std::string, std::string> values_; // by mask
+    std::string m_text;
+    std::map<std::string, std::string> m_values; // by mask
 };
 
 // --- lines

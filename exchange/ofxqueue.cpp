@@ -19,11 +19,11 @@
 
 class COfxQueueEdListChanged : public CNotify<CNotifyDataEdListElement> {
 public:
-    explicit COfxQueueEdListChanged(COfxQueue& queue) : queue_(queue) {}
-    void OnNotify(const CNotifyDataEdListElement* change) override { queue_.OnEdListElementChanged(*change); }
+    explicit COfxQueueEdListChanged(COfxQueue& queue) : m_queue(queue) {}
+    void OnNotify(const CNotifyDataEdListElement* change) override { m_queue.OnEdListElementChanged(*change); }
 
 private:
-    COfxQueue& queue_;
+    COfxQueue& m_queue;
 };
 
 namespace {
@@ -33,26 +33,26 @@ constexpr std::uint32_t moreRoom = 0x80000;
 
 class Flag {
 public:
-    explicit Flag(bool& flag) : flag_(flag), was_(std::exchange(flag, true)) {}
-    ~Flag() { flag_ = was_; }
+    explicit Flag(bool& flag) : m_flag(flag), m_was(std::exchange(flag, true)) {}
+    ~Flag() { m_flag = m_was; }
     Flag(const Flag&) = delete;
     Flag& operator=(const Flag&) = delete;
 
 private:
-    bool& flag_;
-    bool was_;
+    bool& m_flag;
+    bool m_was;
 };
 
 // Times a step of the exchange.
 class Timing {
 public:
-    explicit Timing(const char* step) : step_(step) { PerformanceDataMonitor::AddPerformanceData(step_); }
-    ~Timing() { PerformanceDataMonitor::AddPerformanceData(step_); }
+    explicit Timing(const char* step) : m_step(step) { PerformanceDataMonitor::AddPerformanceData(m_step); }
+    ~Timing() { PerformanceDataMonitor::AddPerformanceData(m_step); }
     Timing(const Timing&) = delete;
     Timing& operator=(const Timing&) = delete;
 
 private:
-    const char* step_;
+    const char* m_step;
 };
 
 // The requests in a file belong to the items of the queue, which keep them when the file goes.
@@ -167,23 +167,23 @@ std::int32_t COfxQueue::CompareItems(const COfxQueueItem& a, const COfxQueueItem
 }
 
 COfxQueue::COfxQueue(CompareFunction compare)
-    : compare_(compare), notifier_(std::make_unique<COfxQueueEdListChanged>(*this)),
-      parseLoggingWas_(OEParseLogger::IsOn()) {
+    : m_compare(compare), m_notifier(std::make_unique<COfxQueueEdListChanged>(*this)),
+      m_parseLoggingWas(OEParseLogger::IsOn()) {
     if (SendPayrollErrorLogging())
         Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Send Payroll: OESDK Error Logging Enabled\n");
     else OEParseLogger::SetOn(false);
 }
 
 COfxQueue::~COfxQueue() {
-    OEParseLogger::SetOn(parseLoggingWas_);
-    notifier_.reset();
+    OEParseLogger::SetOn(m_parseLoggingWas);
+    m_notifier.reset();
 }
 
 std::uint32_t COfxQueue::AddQueueItem(std::unique_ptr<COfxQueueItem> item) {
-    const auto before = [this](const auto& a, const auto& b) { return compare_(*a, *b) < 0; };
-    const auto place = std::ranges::upper_bound(items_, item, before);
-    const auto added = items_.insert(place, std::move(item)); // first: it may move the list
-    return static_cast<std::uint32_t>(added - items_.begin());
+    const auto before = [this](const auto& a, const auto& b) { return m_compare(*a, *b) < 0; };
+    const auto place = std::ranges::upper_bound(m_items, item, before);
+    const auto added = m_items.insert(place, std::move(item)); // first: it may move the list
+    return static_cast<std::uint32_t>(added - m_items.begin());
 }
 
 std::uint32_t COfxQueue::BuildAndAddItem(std::unique_ptr<COfxQueueItem> item) {
@@ -191,30 +191,30 @@ std::uint32_t COfxQueue::BuildAndAddItem(std::unique_ptr<COfxQueueItem> item) {
 }
 
 COfxQueueItem* COfxQueue::GetItem(std::uint32_t index) const {
-    return index < items_.size() ? items_[index].get() : nullptr;
+    return index < m_items.size() ? m_items[index].get() : nullptr;
 }
 
 std::uint32_t COfxQueue::CountActiveItems() const {
     return static_cast<std::uint32_t>(
-        std::ranges::count(items_, REQUEST_ACTIVE, [](const auto& item) { return item->m_state; }));
+        std::ranges::count(m_items, REQUEST_ACTIVE, [](const auto& item) { return item->m_state; }));
 }
 
 void COfxQueue::ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds) {
-    const auto found = std::ranges::find_if(items_, [&](const auto& item) {
+    const auto found = std::ranges::find_if(m_items, [&](const auto& item) {
         return item->m_state == REQUEST_PENDING && std::ranges::find(kinds, item->m_kind) != kinds.end();
     });
-    if (found != items_.end()) (*found)->m_state = REQUEST_ACTIVE;
+    if (found != m_items.end()) (*found)->m_state = REQUEST_ACTIVE;
 }
 
 void COfxQueue::MarkItemsOfKind(std::int32_t kind) {
-    for (const auto& item : items_)
+    for (const auto& item : m_items)
         if (item->m_kind == kind) item->m_dataChanged = true;
 }
 
 void COfxQueue::Dump() {
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", GetDumpName().View());
     std::int16_t index = 0;
-    for (const auto& item : items_) item->Dump(++index);
+    for (const auto& item : m_items) item->Dump(++index);
 }
 
 // --- sending
@@ -254,21 +254,21 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
 }
 
 bool COfxQueue::PreparePendingItems() {
-    for (std::uint32_t i = 0; i < items_.size(); ++i)
-        if (items_[i]->m_state == REQUEST_PENDING && !PrepareItem(*items_[i])) return false;
-    if (refreshDue_) RefreshItemsRequestData();
+    for (std::uint32_t i = 0; i < m_items.size(); ++i)
+        if (m_items[i]->m_state == REQUEST_PENDING && !PrepareItem(*m_items[i])) return false;
+    if (m_refreshDue) RefreshItemsRequestData();
     return true;
 }
 
 bool COfxQueue::PrepareItem(COfxQueueItem& item) {
-    const Flag filling(filling_);
-    currentKind_ = item.m_kind;
+    const Flag filling(m_filling);
+    m_currentKind = item.m_kind;
     return item.PrepareRequestData();
 }
 
 std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
     // A sign-on that a failed send left behind doesn't travel again, and may hold a wrong PIN.
-    std::erase_if(items_, [](const auto& item) { return item->m_state == REQUEST_WAITING && IsSignOn(*item); });
+    std::erase_if(m_items, [](const auto& item) { return item->m_state == REQUEST_WAITING && IsSignOn(*item); });
     if (!AddSignOnQueueItem()) {
         Util::Ops::Verify("AddSignOnQueueItem()", HERE);
         return nullptr;
@@ -289,7 +289,7 @@ std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
 }
 
 bool COfxQueue::BuildRequestMsgSetWrappers(OERequest* request) {
-    return std::ranges::all_of(items_, [&](const auto& item) { return item->AddRequestToMessageSet(request); });
+    return std::ranges::all_of(m_items, [&](const auto& item) { return item->AddRequestToMessageSet(request); });
 }
 
 std::unique_ptr<OEBuffer> COfxQueue::CreateBuffer(OEFileRq* file) {
@@ -314,7 +314,7 @@ bool COfxQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
 
 bool COfxQueue::PrepareWaitingItemsToSend() {
     return std::ranges::all_of(
-        items_, [](const auto& item) { return item->m_state != REQUEST_WAITING || item->PrepareToSend(); });
+        m_items, [](const auto& item) { return item->m_state != REQUEST_WAITING || item->PrepareToSend(); });
 }
 
 OETagID COfxQueue::MsgIDToMsgSetID(OETagID request) {
@@ -365,7 +365,7 @@ bool COfxQueue::ProcessResponseObjectTree(OEFileRs* file) {
 }
 
 bool COfxQueue::DispatchResponses(OEFileRs& file) {
-    const Flag processing(processingResponses_);
+    const Flag processing(m_processingResponses);
     if (file.GetNumberOfResponse() != 1) return false;
     const OEResponse& response = *file.GetResponse(0);
     for (std::uint32_t i = 0; i < response.GetNumMessageSet(); ++i) {
@@ -376,44 +376,44 @@ bool COfxQueue::DispatchResponses(OEFileRs& file) {
         for (std::uint32_t trans = 0; trans < set.GetNumTrans(); ++trans)
             if (!FindAndProcessResponse(set.GetTrans(trans), TransactionResponse)) return false;
     }
-    return std::ranges::all_of(items_, [](const auto& item) { return item->CheckResponseReceived(); });
+    return std::ranges::all_of(m_items, [](const auto& item) { return item->CheckResponseReceived(); });
 }
 
 bool COfxQueue::FindAndProcessResponse(OEDataObj* response, AResponseType) {
-    const auto found = std::ranges::find_if(items_, [&](const auto& item) {
+    const auto found = std::ranges::find_if(m_items, [&](const auto& item) {
         return item->m_state == REQUEST_WAITING && item->MatchRequest(response);
     });
-    if (found == items_.end()) return HandleResponseNotMatched(response);
+    if (found == m_items.end()) return HandleResponseNotMatched(response);
 
     COfxQueueItem* const item = found->get(); // the list may change while it works
     item->m_pOfxResponse = response;
     const bool good = item->ProcessResponse();
     if (good) OnQueueItemResponseDataChanged(item);
-    std::erase_if(items_, [&](const auto& other) { return other.get() == item; });
+    std::erase_if(m_items, [&](const auto& other) { return other.get() == item; });
     return good;
 }
 
 // --- changes in the company file
 
 void COfxQueue::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
-    for (std::uint32_t i = 0; i < items_.size(); ++i) items_[i]->OnEdListElementChanged(change);
-    if (!processingResponses_) RefreshItemsRequestData();
+    for (std::uint32_t i = 0; i < m_items.size(); ++i) m_items[i]->OnEdListElementChanged(change);
+    if (!m_processingResponses) RefreshItemsRequestData();
 }
 
 // What an item writes while it builds its request again may concern another one, but two must not go on for ever.
 void COfxQueue::RefreshItemsRequestData() {
-    refreshDue_ = true;
-    if (filling_) return;
-    for (std::size_t round = 0; refreshDue_ && round <= items_.size(); ++round) RefreshOnce();
+    m_refreshDue = true;
+    if (m_filling) return;
+    for (std::size_t round = 0; m_refreshDue && round <= m_items.size(); ++round) RefreshOnce();
 }
 
 void COfxQueue::RefreshOnce() {
-    const Flag filling(filling_);
-    refreshDue_ = false;
-    for (std::uint32_t i = 0; i < items_.size(); ++i) {
-        COfxQueueItem& item = *items_[i];
+    const Flag filling(m_filling);
+    m_refreshDue = false;
+    for (std::uint32_t i = 0; i < m_items.size(); ++i) {
+        COfxQueueItem& item = *m_items[i];
         if (item.m_state == REQUEST_WAITING) continue; // the reply answers the request that was sent
-        currentKind_ = item.m_kind;
+        m_currentKind = item.m_kind;
         if (item.RefreshRequestData()) OnQueueItemRequestDataChanged(&item);
     }
 }

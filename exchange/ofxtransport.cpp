@@ -154,8 +154,8 @@ std::unique_ptr<OEBuffer> COfxHttpRequestManager::DeCompressResponse(OEBuffer* r
 
 // --- the payroll service
 
-OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return session_.InitConnection(); }
-OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return session_.NewNetRequest(); }
+OENetAccess* COfxPayrollHttpRequestManager::GetNetAccess() { return m_session.InitConnection(); }
+OENetRequest* COfxPayrollHttpRequestManager::GetNetRequest() { return m_session.NewNetRequest(); }
 
 OEString COfxPayrollHttpRequestManager::GetCompressionHeaders() { return "Halvern-VOZ-Compression: 2\r\n"; }
 
@@ -179,7 +179,7 @@ std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffe
 
 bool COfxPayrollHttpRequestManager::OFXValidNetStatus(PSStatDesc desc, OENetStatus status) {
     const PSStatErrCode code = PSStatusLog::MapOENetToPSStat(status);
-    session_.SetStatus(desc, 1, code);
+    m_session.SetStatus(desc, 1, code);
     return PSStatusLog::IsStatusOK(code);
 }
 
@@ -187,7 +187,7 @@ bool COfxPayrollHttpRequestManager::ValidNetStatusAfterSend(OENetRequest* reques
     if (OFXValidNetStatus(3, status)) return true;
     OEString header;
     request->GetResponseHeader(statusHeader, header);
-    session_.SetStatus(4, 14, GatewayCode(header), header.GetText());
+    m_session.SetStatus(4, 14, GatewayCode(header), header.GetText());
     return false;
 }
 
@@ -198,8 +198,8 @@ bool COfxPayrollHttpRequestManager::ValidNetStatusAfterReply(OENetStatus status)
 bool COfxPayrollHttpRequestManager::LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request,
                                                     OEBuffer* reply, std::int16_t timeout, bool& compress) {
     if (PSDebugFlag("DebugShowOFXRequest", false)) ShowOfxText(*request, "OFX Request to Server", RequestCopyName());
-    const std::string address = localFile_.empty() ? url : std::string(url) + "?" + localFile_;
-    const bool loaded = useLocalFile_ ? ReadLocalReply(*reply)
+    const std::string address = m_localFile.empty() ? url : std::string(url) + "?" + m_localFile;
+    const bool loaded = m_useLocalFile ? ReadLocalReply(*reply)
                                       : COfxHttpRequestManager::LoadReplyBuffer(address.c_str(), request, reply,
                                                                                 timeout, compress);
     if (loaded && PSDebugFlag("DebugShowOFXResponse", false))
@@ -208,23 +208,23 @@ bool COfxPayrollHttpRequestManager::LoadReplyBuffer(const char* url, std::unique
 }
 
 bool COfxPayrollHttpRequestManager::ReadLocalReply(OEBuffer& reply) {
-    if (const std::optional<std::string> text = ReadWholeFile(localFile_.c_str())) {
+    if (const std::optional<std::string> text = ReadWholeFile(m_localFile.c_str())) {
         reply.Append(text->data(), static_cast<std::uint32_t>(text->size()));
         return true;
     }
-    VXWarnMsgO({HERE}, Util::FormatText("Couldn't open local OFX response file:\n   [%s]", localFile_));
-    session_.SetStatus(4, 9, PSStatStarted);
+    VXWarnMsgO({HERE}, Util::FormatText("Couldn't open local OFX response file:\n   [%s]", m_localFile));
+    m_session.SetStatus(4, 9, PSStatStarted);
     return false;
 }
 
 bool COfxPayrollHttpRequestManager::MaybeGetResponseFileName() {
-    useLocalFile_ = PSDebugFlag("DebugOFXResponseFileLocal", false);
-    localFile_.clear();
+    m_useLocalFile = PSDebugFlag("DebugOFXResponseFileLocal", false);
+    m_localFile.clear();
     if (PSRestrictionsPasswordManager::IsQATest()) {
-        localFile_ = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
-        localFile_.resize(std::min<std::size_t>(localFile_.size(), 255));
-        if (localFile_ == "ASK" && !(useLocalFile_ = AskForReplyFile(localFile_))) localFile_.clear();
+        m_localFile = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
+        m_localFile.resize(std::min<std::size_t>(m_localFile.size(), 255));
+        if (m_localFile == "ASK" && !(m_useLocalFile = AskForReplyFile(m_localFile))) m_localFile.clear();
     }
-    if (localFile_.empty()) useLocalFile_ = false;
-    return useLocalFile_;
+    if (m_localFile.empty()) m_useLocalFile = false;
+    return m_useLocalFile;
 }

@@ -66,8 +66,8 @@ std::string Described(const COLSMessage& message) {
 } // namespace
 
 void* COLSMessage::GetParam(std::int32_t number) const {
-    const auto found = params_.find(number);
-    return found == params_.end() ? nullptr : reinterpret_cast<void*>(found->second);
+    const auto found = m_params.find(number);
+    return found == m_params.end() ? nullptr : reinterpret_cast<void*>(found->second);
 }
 
 void* COLSMessageHandler::HandleMessage(COLSMessage* message) {

@@ -156,19 +156,19 @@ void* COLSUIMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message
 void* COLSUIMessageHandler::HandleTimeMismatch(COLSMessage* message) { return DisplayTimeMisMatchDialogs(message); }
 
 void* COLSUIMessageHandler::HandleForceCloseSendCenter(COLSMessage* message) {
-    if (owner_) owner_->SetForcefullyCloseSendCenter(ValueOf<std::uint8_t>(*message, 1) == 1);
+    if (m_owner) m_owner->SetForcefullyCloseSendCenter(ValueOf<std::uint8_t>(*message, 1) == 1);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleRecordVendorResponse(COLSMessage* message) {
-    if (owner_) owner_->OnVendorResponse(TextOf(*message, 1), TextOf(*message, 2));
+    if (m_owner) m_owner->OnVendorResponse(TextOf(*message, 1), TextOf(*message, 2));
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
     using ItemType = COnlineSendManager::ItemType;
-    if (!owner_) return nullptr;
-    const bool more = owner_->OnResponseDataChanged(static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
+    if (!m_owner) return nullptr;
+    const bool more = m_owner->OnResponseDataChanged(static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
                                                     static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 2)),
                                                     ValueOf<std::int16_t>(*message, 3));
     SetAnswer<std::uint8_t>(*message, 4, more);

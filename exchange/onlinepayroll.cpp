@@ -33,75 +33,75 @@ COfxPayrollQueueItem* PayrollItem(const COnlineSendManager& manager, COnlineSend
 } // namespace
 
 COnlinePayroll::COnlinePayroll()
-    : ownHandler_(std::make_shared<COLSUIMessageHandler>(this)), sendManager_(StartManager(ownHandler_.get())) {}
+    : m_ownHandler(std::make_shared<COLSUIMessageHandler>(this)), m_sendManager(StartManager(m_ownHandler.get())) {}
 
-COnlinePayroll::COnlinePayroll(COLSMessageHandler* handler) : sendManager_(StartManager(handler)) {}
+COnlinePayroll::COnlinePayroll(COLSMessageHandler* handler) : m_sendManager(StartManager(handler)) {}
 
 COnlinePayroll::COnlinePayroll(const COnlinePayroll& other) = default;
 COnlinePayroll& COnlinePayroll::operator=(const COnlinePayroll& other) = default;
 
 COnlinePayroll::~COnlinePayroll() {
-    if (ownHandler_) ownHandler_->ForgetOwner(this); // a copy may live on
+    if (m_ownHandler) m_ownHandler->ForgetOwner(this); // a copy may live on
 }
 
 bool COnlinePayroll::Init(std::uint8_t stopBeforeFundingQuestions) {
     const StepTiming timing("OpeningSendCenter_Ofx");
-    return sendManager_->Init(stopBeforeFundingQuestions, true);
+    return m_sendManager->Init(stopBeforeFundingQuestions, true);
 }
 
 bool COnlinePayroll::GoOnline() {
-    log_.Clear();
-    return sendManager_->GoOnline(log_);
+    m_log.Clear();
+    return m_sendManager->GoOnline(m_log);
 }
 
-bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) { return sendManager_->AddQueueItems(); }
-void COnlinePayroll::ClearQueue() { sendManager_->ClearAndInitQueue(); }
-void COnlinePayroll::DeleteQueue() { sendManager_->DeleteQueue(); }
-bool COnlinePayroll::CreateCompanyAdjustmentTxns() { return sendManager_->CreateCompanyAdjustmentTxns(); }
-void COnlinePayroll::EnableRequest(ItemType type, bool enable) { sendManager_->EnableRequest(type, enable); }
-DateType32 COnlinePayroll::GetAccessDate() const { return sendManager_->GetAccessDate(); }
-COfxQueueItem* COnlinePayroll::GetItemOfType(ItemType type) const { return sendManager_->GetItemOfType(type); }
-bool COnlinePayroll::IsThereNothingToSend() const { return sendManager_->IsThereNothingToSend(); }
+bool COnlinePayroll::AddQueueItems(CPayrollDataRequestSummary*) { return m_sendManager->AddQueueItems(); }
+void COnlinePayroll::ClearQueue() { m_sendManager->ClearAndInitQueue(); }
+void COnlinePayroll::DeleteQueue() { m_sendManager->DeleteQueue(); }
+bool COnlinePayroll::CreateCompanyAdjustmentTxns() { return m_sendManager->CreateCompanyAdjustmentTxns(); }
+void COnlinePayroll::EnableRequest(ItemType type, bool enable) { m_sendManager->EnableRequest(type, enable); }
+DateType32 COnlinePayroll::GetAccessDate() const { return m_sendManager->GetAccessDate(); }
+COfxQueueItem* COnlinePayroll::GetItemOfType(ItemType type) const { return m_sendManager->GetItemOfType(type); }
+bool COnlinePayroll::IsThereNothingToSend() const { return m_sendManager->IsThereNothingToSend(); }
 
 void COnlinePayroll::ReInitRequestSummary(ItemType type) {
-    if (COfxPayrollQueueItem* const item = PayrollItem(*sendManager_, type)) item->ReInitRequestSummary();
+    if (COfxPayrollQueueItem* const item = PayrollItem(*m_sendManager, type)) item->ReInitRequestSummary();
 }
 
 void COnlinePayroll::ReInitResponseSummary(ItemType type) {
-    if (COfxPayrollQueueItem* const item = PayrollItem(*sendManager_, type)) item->ReInitResponseSummary();
+    if (COfxPayrollQueueItem* const item = PayrollItem(*m_sendManager, type)) item->ReInitResponseSummary();
 }
 
 // --- texts
 
 const char* COnlinePayroll::GetRequestSummary(ItemType type) {
-    CWendraDataFormatter* const formatter = GetFormatterFor(sendManager_->GetRequestSummary(type));
-    summaryText_ = formatter ? Util::TString(formatter->GetSummary()) : NothingToShow();
-    return summaryText_.c_str();
+    CWendraDataFormatter* const formatter = GetFormatterFor(m_sendManager->GetRequestSummary(type));
+    m_summaryText = formatter ? Util::TString(formatter->GetSummary()) : NothingToShow();
+    return m_summaryText.c_str();
 }
 
 const char* COnlinePayroll::GetRequestSummary(ItemType type, SummaryLineType line) {
-    CWendraDataFormatter* const formatter = GetFormatterFor(sendManager_->GetRequestSummary(type));
-    if (formatter) summaryText_ = formatter->GetSummary(line);
-    else summaryText_ = line == SummaryLinePaychecks ? NothingToShow() : Util::TString();
-    return summaryText_.c_str();
+    CWendraDataFormatter* const formatter = GetFormatterFor(m_sendManager->GetRequestSummary(type));
+    if (formatter) m_summaryText = formatter->GetSummary(line);
+    else m_summaryText = line == SummaryLinePaychecks ? NothingToShow() : Util::TString();
+    return m_summaryText.c_str();
 }
 
 const char* COnlinePayroll::GetRequestDetail(ItemType type) {
-    CWendraDataFormatter* const formatter = GetFormatterFor(sendManager_->GetRequestSummary(type));
-    detailText_ = formatter ? Util::TString(formatter->GetDetail()) : NothingToShow();
-    return detailText_.c_str();
+    CWendraDataFormatter* const formatter = GetFormatterFor(m_sendManager->GetRequestSummary(type));
+    m_detailText = formatter ? Util::TString(formatter->GetDetail()) : NothingToShow();
+    return m_detailText.c_str();
 }
 
 const char* COnlinePayroll::GetResponseSummary(ItemType type, ItemType detail, std::int16_t index) {
-    CWendraDataFormatter* const formatter = GetFormatterFor(sendManager_->GetResponseSummary(type));
-    summaryText_ = formatter ? formatter->GetResponseSummary(detail, index) : "GetResponseSummary(?)";
-    return summaryText_.c_str();
+    CWendraDataFormatter* const formatter = GetFormatterFor(m_sendManager->GetResponseSummary(type));
+    m_summaryText = formatter ? formatter->GetResponseSummary(detail, index) : "GetResponseSummary(?)";
+    return m_summaryText.c_str();
 }
 
 const char* COnlinePayroll::GetResponseDetail(ItemType type, ItemType detail, std::int16_t index) {
-    CWendraDataFormatter* const formatter = GetFormatterFor(sendManager_->GetResponseSummary(type));
-    detailText_ = formatter ? formatter->GetResponseDetail(detail, index) : "GetResponseDetail(?)";
-    return detailText_.c_str();
+    CWendraDataFormatter* const formatter = GetFormatterFor(m_sendManager->GetResponseSummary(type));
+    m_detailText = formatter ? formatter->GetResponseDetail(detail, index) : "GetResponseDetail(?)";
+    return m_detailText.c_str();
 }
 
 const char* COnlinePayroll::GetVendorResponseSummary() const { return "Vendor Payment Confirmation Report..."; }

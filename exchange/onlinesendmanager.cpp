@@ -58,7 +58,7 @@ DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
 } // namespace
 
 COnlineSendManager::COnlineSendManager(COLSMessageHandler* handler, PayrollServiceTransferType type)
-    : type_(type), handler_(handler) {
+    : m_type(type), m_handler(handler) {
     ClearAndInitQueue();
 }
 
@@ -81,16 +81,16 @@ bool COnlineSendManager::AssignServiceIDs() {
 }
 
 bool COnlineSendManager::ClearAndInitQueue() {
-    initFailed_ = !AssignServiceIDs();
-    if (initFailed_) return false;
+    m_initFailed = !AssignServiceIDs();
+    if (m_initFailed) return false;
     if (m_pSendQueue) DeleteQueue();
-    m_pSendQueue = COfxPayrollQueue::CreateQueue(type_);
+    m_pSendQueue = COfxPayrollQueue::CreateQueue(m_type);
     if (!m_pSendQueue) {
         COLSMessage message(8);
-        if (!Util::Ops::Verify("m_pSendQueue", HERE) && handler_) handler_->HandleMessage(&message);
+        if (!Util::Ops::Verify("m_pSendQueue", HERE) && m_handler) m_handler->HandleMessage(&message);
         return false;
     }
-    type_ = COfxPayrollQueue::GetTransferType();
+    m_type = COfxPayrollQueue::GetTransferType();
     m_pSendQueue->SetSendManager(this);
     return true;
 }
@@ -102,7 +102,7 @@ void COnlineSendManager::DeleteQueue() {
 }
 
 bool COnlineSendManager::AddQueueItems() {
-    return std::ranges::all_of(itemTypes_, [this](ItemType type) { return AddQueueItemOfType(type); });
+    return std::ranges::all_of(m_itemTypes, [this](ItemType type) { return AddQueueItemOfType(type); });
 }
 
 bool COnlineSendManager::AddQueueItemOfType(ItemType type) {
@@ -113,9 +113,9 @@ bool COnlineSendManager::AddQueueItemOfType(ItemType type) {
     if (type == signOnCheck) return m_pSendQueue->AddPayrollUpdateQueueItem(1) != failed;
     if (type == usageData) return m_pSendQueue->AddPayrollUsageDataQueueItem() != failed;
     if (type != payrollData) return true;
-    const bool first = firstDataItem_;
+    const bool first = m_firstDataItem;
     if (m_pSendQueue->AddPayrollDataQueueItem(first, first, false, NullDate) == failed) return false;
-    firstDataItem_ = false;
+    m_firstDataItem = false;
     return true;
 }
 
@@ -165,19 +165,19 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 // --- before a send
 
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
-    if (initFailed_ || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
-    if (type_ == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
+    if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
+    if (m_type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
     return AddQueueItems() && (!withWarnings || ShowSendWarnings(stopBeforeFundingQuestions));
 }
 
 bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {
     const auto summary = GetDataSummary();
-    if (!summary || !handler_ || !CheckServiceLiabilityFunds(*summary)) return false;
+    if (!summary || !m_handler || !CheckServiceLiabilityFunds(*summary)) return false;
     DropPaymentsThatAreTooOld(*summary);
     if (!ShowsDirectDeposit() && !ShowsVendorPayments()) return false;
     if (TaxServiceIsActive() && summary->HasPriorQuarterPaycheck()) {
         COLSMessage message(4);
-        handler_->HandleMessage(&message);
+        m_handler->HandleMessage(&message);
     }
     return stopBeforeFundingQuestions || AskAboutLateFunding(*summary);
 }
@@ -190,7 +190,7 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
     if (!account.IsValid()) {
         COLSMessage message(10);
         message.AddParam(1, &account);
-        if (handler_->HandleMessage(&message) != &account) return false;
+        if (m_handler->HandleMessage(&message) != &account) return false;
         if (!GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr)) return false;
     }
 
@@ -206,7 +206,7 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
         message.AddParam(1, &balanceText);
         message.AddParam(2, &name);
         message.AddParam(3, &needed);
-        handler_->HandleMessage(&message);
+        m_handler->HandleMessage(&message);
     }
     return true;
 }
@@ -216,7 +216,7 @@ void COnlineSendManager::DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& s
     if (!summary.HasLateDirectDeposit() && !vendors) return;
     COLSMessage message(2);
     message.AddParam(1, &summary);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
     if (summary.HasLateDirectDeposit()) COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
     if (vendors) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
 }
@@ -227,7 +227,7 @@ bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary
     const DateType32 cutoff = summary.GetWarningCutoffDate();
     const std::uint8_t taxes = summary.HasTaxesBeforeWarningCutoff();
     const std::uint8_t directDeposit = summary.HasDirectDepositBeforeWarningCutoff();
-    const auto confirmed = [&](COLSMessage&& message) { return handler_->HandleMessage(&message) != nullptr; };
+    const auto confirmed = [&](COLSMessage&& message) { return m_handler->HandleMessage(&message) != nullptr; };
     const auto aboutVendors = [&](std::uint32_t id) {
         COLSMessage message(id);
         message.AddParam(1, &cutoff);
@@ -261,7 +261,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     // The service can have ended while the Send Center was open.
     if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
     if (exchange && !RunExchange(log)) return false;
-    const std::int32_t result = getUpdate && type_ != PinCheckTransfer ? GetPayrollUpdate() : 0;
+    const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
     if (hasTaxService) RecordPayrollUpdate(result);
     return true;
 }
@@ -278,11 +278,11 @@ bool COnlineSendManager::RunExchange(PSStatusLog& log) {
 }
 
 std::int32_t COnlineSendManager::GetPayrollUpdate() {
-    if (!handler_) return 0;
+    if (!m_handler) return 0;
     std::int32_t result = 0;
     COLSMessage message(13);
     message.AddParam(1, &result);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
     if (result >= 0)
         Util::Ops::Message(Util::LogTrace, 6, {HERE})("Payroll Update completed successfully. Channel: Patch~Payroll");
     return result;
@@ -295,11 +295,11 @@ void COnlineSendManager::RecordPayrollUpdate(std::int32_t result) {
         SetPayrollUpdateDate(DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear()));
         return;
     }
-    if (HRESULT_CODE(result) == cancelled || !handler_) return;
+    if (HRESULT_CODE(result) == cancelled || !m_handler) return;
     const auto code = static_cast<std::int16_t>(HRESULT_CODE(result));
     COLSMessage message(9);
     message.AddParam(1, &code);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
 }
 
 // --- what the exchange asks
@@ -315,7 +315,7 @@ bool COnlineSendManager::GetPinFromHandler(COLSMessageHandler* handler, char* pi
 }
 
 bool COnlineSendManager::OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) {
-    if (!handler_) return false;
+    if (!m_handler) return false;
     const std::uint32_t types[] = {static_cast<std::uint32_t>(group), static_cast<std::uint32_t>(detail)};
     std::uint8_t more = 0;
     COLSMessage message(14);
@@ -323,24 +323,24 @@ bool COnlineSendManager::OnResponseDataChanged(ItemType group, ItemType detail, 
     message.AddParam(2, &types[1]);
     message.AddParam(3, &index);
     message.AddParam(4, &more);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
     return more;
 }
 
 void COnlineSendManager::RecordVendorResponse(const Util::TString& title, const Util::TString& report) {
-    if (!handler_) return;
+    if (!m_handler) return;
     COLSMessage message(12);
     message.AddParam(1, &title);
     message.AddParam(2, &report);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
 }
 
 void COnlineSendManager::SetForcefullyCloseSendCenter(bool close) {
-    if (!handler_) return;
+    if (!m_handler) return;
     const std::uint8_t flag = close;
     COLSMessage message(11);
     message.AddParam(1, &flag);
-    handler_->HandleMessage(&message);
+    m_handler->HandleMessage(&message);
 }
 
 void COnlineSendManager::SetUseUsageDataTimeout(bool use) {

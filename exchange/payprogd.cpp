@@ -59,42 +59,42 @@ bool CopyPhaseText(std::int32_t entry, char* buffer, std::int32_t size) {
 
 } // namespace
 
-PSSessionBase::PSSessionBase() : startTime_(Clock::Seconds()) {
+PSSessionBase::PSSessionBase() : m_startTime(Clock::Seconds()) {
     _pSessionBase = this;
 }
 
-PSSessionBase::PSSessionBase(const PSSessionBase& other) : startTime_(other.startTime_) {
+PSSessionBase::PSSessionBase(const PSSessionBase& other) : m_startTime(other.m_startTime) {
     *this = other;
 }
 
 PSSessionBase& PSSessionBase::operator=(const PSSessionBase& other) {
-    startTime_ = other.startTime_;
-    delayWaitTime_ = other.delayWaitTime_;
-    formData_ = other.formData_;
-    description_ = other.description_;
-    bytesSoFar_ = other.bytesSoFar_;
-    bytesTotal_ = other.bytesTotal_;
-    animationState_ = other.animationState_;
-    form_ = other.form_;
-    animation_ = other.animation_;
-    connection_ = other.connection_;
-    request_ = other.request_;
-    cancelled_ = other.cancelled_;
-    hidden_ = other.hidden_;
-    statusLog_ = other.statusLog_;
+    m_startTime = other.m_startTime;
+    m_delayWaitTime = other.m_delayWaitTime;
+    m_formData = other.m_formData;
+    m_description = other.m_description;
+    m_bytesSoFar = other.m_bytesSoFar;
+    m_bytesTotal = other.m_bytesTotal;
+    m_animationState = other.m_animationState;
+    m_form = other.m_form;
+    m_animation = other.m_animation;
+    m_connection = other.m_connection;
+    m_request = other.m_request;
+    m_cancelled = other.m_cancelled;
+    m_hidden = other.m_hidden;
+    m_statusLog = other.m_statusLog;
     return *this;
 }
 
 PSSessionBase::~PSSessionBase() {
-    if (ownConnection_ && ownConnection_.get() == connection_ && request_) connection_->DeleteNetRequest(request_);
+    if (m_ownConnection && m_ownConnection.get() == m_connection && m_request) m_connection->DeleteNetRequest(m_request);
     if (_pSessionBase == this) _pSessionBase = nullptr;
 }
 
 // --- connection
 
 OENetAccess* PSSessionBase::InitConnection() {
-    if (cancelled_) return nullptr;
-    if (connection_) return connection_;
+    if (m_cancelled) return nullptr;
+    if (m_connection) return m_connection;
     auto connection = std::make_unique<ZNXNetAccess>();
     connection->SetLogCallback(OFXConnLogCallback);
     connection->SetSessionCallback(SessionCallback);
@@ -103,28 +103,28 @@ OENetAccess* PSSessionBase::InitConnection() {
     const PSStatErrCode code = MapOENetToPSStat(connection->InitConnection());
     SetStatus(1, 1, code);
     if (!PSStatusLog::IsStatusOK(code)) return nullptr;
-    ownConnection_ = std::move(connection);
-    return connection_ = ownConnection_.get();
+    m_ownConnection = std::move(connection);
+    return m_connection = m_ownConnection.get();
 }
 
 OENetRequest* PSSessionBase::NewNetRequest() {
-    if (cancelled_) return nullptr;
-    bytesSoFar_ = 0;
-    bytesTotal_ = 0;
-    if (request_ || !connection_) return request_;
-    OENetRequest* request = connection_->NewNetRequest();
+    if (m_cancelled) return nullptr;
+    m_bytesSoFar = 0;
+    m_bytesTotal = 0;
+    if (m_request || !m_connection) return m_request;
+    OENetRequest* request = m_connection->NewNetRequest();
     // What cannot be kept secret is not sent at all.
     if (request && !(request->IsSecure() && request->VerifiesServer())) {
-        connection_->DeleteNetRequest(request);
+        m_connection->DeleteNetRequest(request);
         request = nullptr;
     }
     SetStatus(1, 1, request ? PSStatSuccess : PSStatStarted);
     if (request) request->SetMode(1);
-    return request_ = request;
+    return m_request = request;
 }
 
 bool PSSessionBase::EndConnection() {
-    return !connection_ || connection_->EndConnection() == OENetGood;
+    return !m_connection || m_connection->EndConnection() == OENetGood;
 }
 
 void PSSessionBase::SessionCallback(OEOpCode op, void* a, void* b) {
@@ -137,7 +137,7 @@ void PSSessionBase::UpdateSessionStatus(OEOpCode op, void* a, void* b) {
     if (op < OEOpOpening || op > OEOpEnded) return;
     const auto soFar = static_cast<std::int64_t>(reinterpret_cast<std::intptr_t>(a));
     const auto total = static_cast<std::int64_t>(reinterpret_cast<std::intptr_t>(b));
-    const std::int32_t before = animationState_;
+    const std::int32_t before = m_animationState;
     char text[100] = {};
     switch (op) {
     case OEOpSending:
@@ -165,8 +165,8 @@ void PSSessionBase::UpdateSessionStatus(OEOpCode op, void* a, void* b) {
 
 void PSSessionBase::ShowPhase(const std::string& text, std::int32_t state) {
     SetTransactionDesc(text.c_str());
-    animationState_ = state;
-    CA_SetAnimationState(animation_, state);
+    m_animationState = state;
+    CA_SetAnimationState(m_animation, state);
 }
 
 bool PSSessionBase::GetSendingString(char* buffer, std::int32_t size) {
@@ -180,9 +180,9 @@ bool PSSessionBase::GetProcessingString(char* buffer, std::int32_t size) {
 // --- cancel
 
 bool PSSessionBase::AbortRequest() {
-    cancelled_ = true;
-    if (formData_ && formData_->running && request_) {
-        request_->Abort();
+    m_cancelled = true;
+    if (m_formData && m_formData->running && m_request) {
+        m_request->Abort();
         return true;
     }
     SetStatus(8, 1, PSStatAborted);

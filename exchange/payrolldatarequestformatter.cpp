@@ -36,22 +36,22 @@ bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOL
 class HiddenEmployees {
 public:
     HiddenEmployees()
-        : rules_(DLPEngine::ISDLPApplicableForType(employeeList, 3, nullptr) ? DLPEngine::getInstance() : nullptr) {}
+        : m_rules(DLPEngine::ISDLPApplicableForType(employeeList, 3, nullptr) ? DLPEngine::getInstance() : nullptr) {}
     bool Has(const CWendraSummaryData::Entity& employee) {
         const bool hidden =
-            rules_ && !rules_->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), 1);
-        if (hidden && !told_) {
+            m_rules && !m_rules->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), 1);
+        if (hidden && !m_told) {
             Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
                 "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
                 "payroll service is not permitted for this DLP user");
         }
-        told_ = told_ || hidden;
+        m_told = m_told || hidden;
         return hidden;
     }
 
 private:
-    DLPEngine* rules_;
-    bool told_ = false;
+    DLPEngine* m_rules;
+    bool m_told = false;
 };
 
 void AddNameLine(ReportText& text, const char* what, const std::string& name) {
@@ -73,11 +73,11 @@ std::string ResourceLine(std::int32_t entry) { return GetIndStringC(GetVXPInstan
 } // namespace
 
 const CPayrollDataRequestSummary& CPayrollDataRequestFormatter::Request() const {
-    return static_cast<const CPayrollDataRequestSummary&>(*summary_);
+    return static_cast<const CPayrollDataRequestSummary&>(*m_summary);
 }
 
 const VendorDataRequestSummary& CPayrollDataRequestFormatter::Vendors() const {
-    return summary_->GetVendorRequestSummary();
+    return m_summary->GetVendorRequestSummary();
 }
 
 // --- report
@@ -103,19 +103,19 @@ bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
     if (ShowsFunds()) {
         const CPayrollDataRequestSummary& request = Request();
         const bool withTaxes = !request.IsDirectDepositTransfer();
-        header_.AppendText("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n");
+        m_header.AppendText("Funds to be withdrawn for payment by Service\n(not including applicable fees):\n\n");
         if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
-            if (withTaxes) AddAmountLine(header_, "Payroll Taxes:", request.GetTaxTotal());
+            if (withTaxes) AddAmountLine(m_header, "Payroll Taxes:", request.GetTaxTotal());
             if (withTaxes && request.GetTaxAdjustmentTotal().IsNonZero())
-                AddAmountLine(header_, "Tax Adjustments*:", request.GetTaxAdjustmentTotal());
-            AddAmountLine(header_, "Employee Direct Deposit:", request.GetDirectDepositTotal());
+                AddAmountLine(m_header, "Tax Adjustments*:", request.GetTaxAdjustmentTotal());
+            AddAmountLine(m_header, "Employee Direct Deposit:", request.GetDirectDepositTotal());
         }
         if (COnlineFeatureSendStatus::GetShowDD4VInSendCenter())
-            AddAmountLine(header_, "Vendor Payments(Direct Deposit):", VendorFunds());
+            AddAmountLine(m_header, "Vendor Payments(Direct Deposit):", VendorFunds());
         if (withTaxes) {
-            header_.AppendColumnText("----------", amountColumn, Align::Ends);
-            header_.AppendText("\nTotal:");
-            header_.AppendColumnText(Money(BalAdd(PayrollFunds(), VendorFunds())), amountColumn, Align::Ends);
+            m_header.AppendColumnText("----------", amountColumn, Align::Ends);
+            m_header.AppendText("\nTotal:");
+            m_header.AppendColumnText(Money(BalAdd(PayrollFunds(), VendorFunds())), amountColumn, Align::Ends);
         }
         AddSeparator();
     }
@@ -125,22 +125,22 @@ bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
 
 bool CPayrollDataRequestFormatter::AddPaycheckDetail() {
     if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter() && Request().GetNewPaycheckCount() != 0)
-        AddPayrollRunSummary(detail_, Request().IsDirectDepositTransfer());
+        AddPayrollRunSummary(m_detail, Request().IsDirectDepositTransfer());
     return true;
 }
 
 bool CPayrollDataRequestFormatter::AddTaxAdjustmentDetail() {
     const BalType total = Request().GetTaxAdjustmentTotal();
     if (!total.IsNonZero()) return true;
-    detail_.AppendText(IsLarge(total) ? "\nTax Adjustments*:\n\nTax" : "\nTax Adjustments:\n\nTax");
-    detail_.AppendColumnText("Amount", amountColumn, Align::Ends);
-    detail_.AppendText("\n");
+    m_detail.AppendText(IsLarge(total) ? "\nTax Adjustments*:\n\nTax" : "\nTax Adjustments:\n\nTax");
+    m_detail.AppendColumnText("Amount", amountColumn, Align::Ends);
+    m_detail.AppendText("\n");
     for (const auto& [item, amount] : Request().GetTaxAdjustments())
-        if (amount.IsNonZero()) AddAmountLine(detail_, item, amount);
-    detail_.AppendColumnText("-----------", amountColumn, Align::Ends);
-    detail_.AppendText("\n");
-    AddAmountLine(detail_, "Total:", total);
-    if (IsLarge(total)) detail_.AppendText(TaxRateHelp());
+        if (amount.IsNonZero()) AddAmountLine(m_detail, item, amount);
+    m_detail.AppendColumnText("-----------", amountColumn, Align::Ends);
+    m_detail.AppendText("\n");
+    AddAmountLine(m_detail, "Total:", total);
+    if (IsLarge(total)) m_detail.AppendText(TaxRateHelp());
     return true;
 }
 
@@ -148,21 +148,21 @@ bool CPayrollDataRequestFormatter::AddTaxAdjustmentDetail() {
 bool CPayrollDataRequestFormatter::AddEmployeeAddAndModLines() {
     const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextEmployeeID();
     HiddenEmployees hidden;
-    detail_.AppendText("\n\n");
-    for (const CWendraSummaryData::Entity& employee : summary_->GetNewEmployees())
-        if (employee.serviceID >= next && !hidden.Has(employee)) AddNameLine(detail_, "Added employee:", employee.name);
-    for (const CWendraSummaryData::Entity& employee : summary_->GetModifiedEmployees())
+    m_detail.AppendText("\n\n");
+    for (const CWendraSummaryData::Entity& employee : m_summary->GetNewEmployees())
+        if (employee.serviceID >= next && !hidden.Has(employee)) AddNameLine(m_detail, "Added employee:", employee.name);
+    for (const CWendraSummaryData::Entity& employee : m_summary->GetModifiedEmployees())
         if (employee.serviceID < next && !hidden.Has(employee))
-            AddNameLine(detail_, "Modified employee:", employee.name);
+            AddNameLine(m_detail, "Modified employee:", employee.name);
     return true;
 }
 
 bool CPayrollDataRequestFormatter::AddPayrollItemAddAndModLines() {
     const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextPayrollItemID();
-    for (const CWendraSummaryData::Entity& item : summary_->GetNewPayrollItems())
-        if (item.serviceID >= next) AddNameLine(detail_, "Added payroll item:", item.name);
-    for (const CWendraSummaryData::Entity& item : summary_->GetModifiedPayrollItems())
-        if (item.serviceID < next) AddNameLine(detail_, "Modified payroll item:", item.name);
+    for (const CWendraSummaryData::Entity& item : m_summary->GetNewPayrollItems())
+        if (item.serviceID >= next) AddNameLine(m_detail, "Added payroll item:", item.name);
+    for (const CWendraSummaryData::Entity& item : m_summary->GetModifiedPayrollItems())
+        if (item.serviceID < next) AddNameLine(m_detail, "Modified payroll item:", item.name);
     return true;
 }
 
@@ -198,16 +198,16 @@ bool CPayrollDataRequestFormatter::AddVoidedVendorPaymentLines(ReportText& text)
 bool CPayrollDataRequestFormatter::BuildPaycheckLine() {
     const CPayrollDataRequestSummary& request = Request();
     const bool depositsOnly = request.IsDirectDepositTransfer();
-    line_ += Counted(request.GetNewPaycheckCount(), depositsOnly ? "Direct Deposit Paycheck" : "Paycheck") + " for ";
+    m_line += Counted(request.GetNewPaycheckCount(), depositsOnly ? "Direct Deposit Paycheck" : "Paycheck") + " for ";
     if (depositsOnly) {
-        line_ += Money(request.GetDirectDepositTotal());
+        m_line += Money(request.GetDirectDepositTotal());
     } else {
-        line_ += Money(request.GetGrossTotal()) + " (taxes " + Money(request.GetTaxTotal());
+        m_line += Money(request.GetGrossTotal()) + " (taxes " + Money(request.GetTaxTotal());
         if (request.GetDirectDepositTotal().IsNonZero())
-            line_ += ", dir. dep. " + Money(request.GetDirectDepositTotal());
-        line_ += ")";
+            m_line += ", dir. dep. " + Money(request.GetDirectDepositTotal());
+        m_line += ")";
     }
-    line_ += "...";
+    m_line += "...";
     return true;
 }
 
@@ -252,7 +252,7 @@ std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
     case SummaryLinePayrollData:
         if (!request.HasOtherChanges()) return "No payroll information to send";
         BuildPayrollDataLine();
-        return line_;
+        return m_line;
     case SummaryLineTaxAdjustments:
         return withValue(IsLarge(request.GetTaxAdjustmentTotal()) ? "Tax adjustments*: " : "Tax adjustments: ",
                          request.GetTaxAdjustmentTotal());
@@ -272,6 +272,6 @@ std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
 
 bool CPayrollDataRequestFormatter::BuildSummaryLine(SummaryLineType line) {
     EnsureDetail();
-    line_ = SummaryText(line);
+    m_line = SummaryText(line);
     return true;
 }

@@ -100,11 +100,11 @@ bool CPayrollDataRequestSummary::Calculate() {
 
 void CPayrollDataRequestSummary::Reset() {
     CWendraSummaryData::Reset();
-    directDepositTransfer_ = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
-    directDepositCutoff_ = OldestSendableDepositDate();
-    warningCutoff_ = GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
-    lateDirectDeposit_ = priorQuarterPaycheck_ = directDepositBeforeWarning_ = taxesBeforeWarning_ = false;
-    gross_ = directDeposit_ = taxes_ = taxAdjustment_ = {};
+    m_directDepositTransfer = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
+    m_directDepositCutoff = OldestSendableDepositDate();
+    m_warningCutoff = GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));
+    m_lateDirectDeposit = m_priorQuarterPaycheck = m_directDepositBeforeWarning = m_taxesBeforeWarning = false;
+    m_gross = m_directDeposit = m_taxes = m_taxAdjustment = {};
 }
 
 // --- transactions
@@ -132,10 +132,10 @@ void CPayrollDataRequestSummary::CollectMarkedTransactions() {
 
 bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx) {
     if (tx.everSent && tx.serviceID != 0 && tx.serviceID < GetPPayrollDynPrefs()->GetServerNextPayrollTxID()) {
-        ++counts_.modifiedLiabilityTxs;
+        ++m_counts.modifiedLiabilityTxs;
         return true;
     }
-    ++counts_.addedLiabilityTxs;
+    ++m_counts.addedLiabilityTxs;
     if (!TaxServiceIsActive() || !PSIsInOnServiceQtr(tx.date)) return true;
     TransTag adjustment;
     if (!TransTag::ReadTrans(tx.record, &adjustment, nullptr, 0, tx.view)) return false;
@@ -146,16 +146,16 @@ bool CPayrollDataRequestSummary::AddLiabilityTx(const MarkedTx& tx) {
 bool CPayrollDataRequestSummary::AddPaycheck(const MarkedTx& tx) {
     TransTag paycheck;
     if (!TransTag::ReadTrans(tx.record, &paycheck, nullptr, 0, tx.view)) return false;
-    if (directDepositTransfer_ && !HasDirectDepositTarget(paycheck) &&
+    if (m_directDepositTransfer && !HasDirectDepositTarget(paycheck) &&
         EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData())
         return true;
     if (!WendraEverAcked(tx.view, tx.serviceID, tx.everSent)) AddNewPaycheck(paycheck, tx.paycheckDate);
-    else ++(IsVoided(tx.record, tx.view) ? counts_.voidedPaychecks : counts_.modifiedPaychecks);
+    else ++(IsVoided(tx.record, tx.view) ? m_counts.voidedPaychecks : m_counts.modifiedPaychecks);
     return true;
 }
 
 void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateType32 date) {
-    ++counts_.newPaychecks;
+    ++m_counts.newPaychecks;
     Amounts amounts;
     const bool taxService = TaxServiceIsActive();
     ForEachItemLine(paycheck, 1, [&](const TargType& line, const CCPayItem& item) {
@@ -165,15 +165,15 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
         if (taxService && item.GetOnPayrollService())
             AddTo(amounts.taxes, item.GetSpecial() == lowersTaxes ? -BalAbs(amount) : BalAbs(amount));
     });
-    AddTo(gross_, amounts.gross);
-    AddTo(directDeposit_, amounts.directDeposit);
-    AddTo(taxes_, amounts.taxes);
-    if (amounts.directDeposit.IsNonZero()) ++counts_.directDepositPaychecks;
+    AddTo(m_gross, amounts.gross);
+    AddTo(m_directDeposit, amounts.directDeposit);
+    AddTo(m_taxes, amounts.taxes);
+    if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
     const TargType& own = *paycheck.GetTarget(0);
     const std::string payee = own.GetName().GetName();
     CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
-    if (!lateDirectDeposit_) {
+    if (!m_lateDirectDeposit) {
         AddPaycheckToRun(date, {paycheck.GetMaster()->GetRefNumber().str(), payee, amounts.gross,
                                 BalAbs(own.GetAmount()), amounts.directDeposit});
     }
@@ -182,31 +182,31 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
 
 void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts,
                                            bool unanswered) {
-    const bool late = date < warningCutoff_;
+    const bool late = date < m_warningCutoff;
     if (!IsPositive(amounts.directDeposit)) {
-        nonDirectDepositDates_.insert(date);
+        m_nonDirectDepositDates.insert(date);
     } else {
         // An unanswered deposit is never too old: it cannot be deleted, so it would block every later send.
-        if (unanswered || date >= directDepositCutoff_) {
-            directDepositDates_.insert(date);
+        if (unanswered || date >= m_directDepositCutoff) {
+            m_directDepositDates.insert(date);
         } else {
-            lateDirectDeposits_.push_back({date.AsTaxDate(), DateToString(date, 2).str(), payee, "Employee",
+            m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, 2).str(), payee, "Employee",
                                            Money2Str(BalAbs(amounts.directDeposit)).str()});
-            lateDirectDeposit_ = true;
+            m_lateDirectDeposit = true;
             COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
         }
-        directDepositBeforeWarning_ |= late;
+        m_directDepositBeforeWarning |= late;
     }
-    taxesBeforeWarning_ |= late && IsPositive(amounts.taxes);
-    priorQuarterPaycheck_ |= DateToQuarter(date) < DateToQuarter(GetSystemDate());
+    m_taxesBeforeWarning |= late && IsPositive(amounts.taxes);
+    m_priorQuarterPaycheck |= DateToQuarter(date) < DateToQuarter(GetSystemDate());
 }
 
 void CPayrollDataRequestSummary::AddTaxAdjustments(const TransTag& adjustment) {
     ForEachItemLine(adjustment, 0, [&](const TargType& line, const CCPayItem& item) {
         if (!item.GetOnPayrollService() || !line.GetAmount().IsNonZero()) return;
         const BalType amount = item.GetIsEmployeeRec() ? -line.GetAmount() : line.GetAmount();
-        AddTo(taxAdjustment_, amount);
-        AddTo(taxAdjustments_[item.GetName()], amount);
+        AddTo(m_taxAdjustment, amount);
+        AddTo(m_taxAdjustments[item.GetName()], amount);
     });
 }
 
@@ -214,37 +214,37 @@ void CPayrollDataRequestSummary::AddTaxAdjustments(const TransTag& adjustment) {
 
 void CPayrollDataRequestSummary::CollectDeletedItems() {
     CWendraDeletedItemsLog deleted;
-    for (auto id = deleted.FirstEmp(); id != 0; id = deleted.NextEmp()) ++counts_.deletedEmployees;
-    for (auto id = deleted.FirstPayItem(); id != 0; id = deleted.NextPayItem()) ++counts_.deletedPayrollItems;
-    for (auto id = deleted.FirstPayrollTx(); id != 0; id = deleted.NextPayrollTx()) ++counts_.deletedLiabilityTxs;
-    for (auto id = deleted.FirstPaycheck(); id != 0; id = deleted.NextPaycheck()) ++counts_.deletedPaychecks;
+    for (auto id = deleted.FirstEmp(); id != 0; id = deleted.NextEmp()) ++m_counts.deletedEmployees;
+    for (auto id = deleted.FirstPayItem(); id != 0; id = deleted.NextPayItem()) ++m_counts.deletedPayrollItems;
+    for (auto id = deleted.FirstPayrollTx(); id != 0; id = deleted.NextPayrollTx()) ++m_counts.deletedLiabilityTxs;
+    for (auto id = deleted.FirstPaycheck(); id != 0; id = deleted.NextPaycheck()) ++m_counts.deletedPaychecks;
 }
 
 bool CPayrollDataRequestSummary::CollectEmployees() {
-    if (directDepositTransfer_) return true; // sends paychecks only
+    if (m_directDepositTransfer) return true; // sends paychecks only
     DQEWrapper query;
     for (const std::uint32_t column : {0x4D01EB, 0x4D0400, 0xE70095}) query.SetSelect(ColumnId(column));
     query.SetStatement(ColumnId(0x4D01EB), SelectOp::Equal, ColumnId(0xE701EB));
     query.SetStatement(ColumnId(0x4D02D5), SelectOp::Equal, 0);
     query.SetStatement(ColumnId(0x4D02D3), SelectOp::Equal, 0);
     query.SetStatement(ColumnId(0xE70364), SelectOp::Equal, 1);
-    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), newEmployees_, modifiedEmployees_))
+    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), m_newEmployees, m_modifiedEmployees))
         return false;
-    counts_.newEmployees = CountOf(newEmployees_);
-    counts_.modifiedEmployees = CountOf(modifiedEmployees_);
+    m_counts.newEmployees = CountOf(m_newEmployees);
+    m_counts.modifiedEmployees = CountOf(m_modifiedEmployees);
     return true;
 }
 
 bool CPayrollDataRequestSummary::CollectPayrollItems() {
-    if (directDepositTransfer_) return true;
+    if (m_directDepositTransfer) return true;
     DQEWrapper query;
     for (const std::uint32_t column : {0x1000483, 0x1000400, 0x1000095}) query.SetSelect(ColumnId(column));
     query.SetStatement(ColumnId(0x10002D5), SelectOp::Equal, 0);
     query.SetStatement(ColumnId(0x10002D3), SelectOp::Equal, 0);
     query.SetStatement(ColumnId(0x1000364), SelectOp::Equal, 1);
-    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextPayrollItemID(), newPayrollItems_, modifiedPayrollItems_))
+    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextPayrollItemID(), m_newPayrollItems, m_modifiedPayrollItems))
         return false;
-    counts_.newPayrollItems = CountOf(newPayrollItems_);
-    counts_.modifiedPayrollItems = CountOf(modifiedPayrollItems_);
+    m_counts.newPayrollItems = CountOf(m_newPayrollItems);
+    m_counts.modifiedPayrollItems = CountOf(m_modifiedPayrollItems);
     return true;
 }

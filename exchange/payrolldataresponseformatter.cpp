@@ -8,17 +8,17 @@ enum ItemType : std::int32_t { PayrollData = 2, TaxService = 6, DirectDeposit = 
 }
 
 const CPayrollDataResponseSummary& CPayrollDataResponseFormatter::Response() const {
-    return static_cast<const CPayrollDataResponseSummary&>(*summary_);
+    return static_cast<const CPayrollDataResponseSummary&>(*m_summary);
 }
 
 std::string CPayrollDataResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {
-    if (!summary_ || index != 0) return "";
+    if (!m_summary || index != 0) return "";
     switch (item) {
     case PayrollData:
-        text_.Clear();
+        m_text.Clear();
         AddActualFunds();
         BuildDetail();
-        return text_.Text();
+        return m_text.Text();
     case TaxService: return BuildTaxServiceStatusDetail(Response().GetTaxServiceStatus());
     case DirectDeposit: return BuildDirectDepositStatusDetail(Response().GetDirectDepositStatus());
     default: return "";
@@ -26,7 +26,7 @@ std::string CPayrollDataResponseFormatter::GetResponseDetail(std::int32_t item, 
 }
 
 std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item, std::int32_t index) {
-    if (!summary_ || index != 0) return "";
+    if (!m_summary || index != 0) return "";
     if (item == PayrollData) return "Payroll Confirmation Report...";
     std::string line;
     if (item == TaxService) line = BuildTaxServiceStatusLine(Response().GetTaxServiceStatus());
@@ -35,7 +35,7 @@ std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item,
 }
 
 bool CPayrollDataResponseFormatter::BuildDetail() {
-    text_.AppendReport(request_->GetPayrollDetail());
+    m_text.AppendReport(m_request->GetPayrollDetail());
     return true;
 }
 
@@ -43,16 +43,16 @@ void CPayrollDataResponseFormatter::AddActualFunds() {
     const CPayrollDataResponseSummary& response = Response();
     const auto addLine = [this](std::string_view label, std::string_view value) {
         constexpr std::int32_t amounts = 44;
-        text_.AppendText(label);
-        text_.AppendColumnText(value, amounts, Align::Ends);
-        text_.AppendNewlines(1);
+        m_text.AppendText(label);
+        m_text.AppendColumnText(value, amounts, Align::Ends);
+        m_text.AppendNewlines(1);
     };
     const auto addAmount = [&](std::string_view label, const OEPayrollAmount& amount) {
         addLine(label, amount.GetText().View());
     };
     const OEPayrollAmount fee = response.GetServiceFee(), excess = response.GetExcessTaxFunds();
 
-    text_.AppendText("Actual funds to be withdrawn:\n");
+    m_text.AppendText("Actual funds to be withdrawn:\n");
     if (!fee.IsZero()) addAmount("Payroll service fee", fee);
     addAmount("Direct Deposit", response.GetDirectDepositAmount());
     if (!excess.IsZero()) addAmount("Applied Excess Tax Funds", excess);
@@ -63,7 +63,7 @@ void CPayrollDataResponseFormatter::AddActualFunds() {
         total.Add(part);
     addLine("", "-----------");
     addAmount("Total payment", total);
-    text_.AppendNewlines(1);
+    m_text.AppendNewlines(1);
     if (const OEString account = response.GetFundingAccountName(); !account.IsEmpty())
-        text_.AppendText("to be withdrawn from " + std::string(account.View()) + ".\n\n");
+        m_text.AppendText("to be withdrawn from " + std::string(account.View()) + ".\n\n");
 }

@@ -27,8 +27,8 @@ bool IsRepeatedLater(const OEPayrollRs& payroll, std::uint32_t index) {
 
 void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxServiceStatus* tax,
                                               OEDirectDepositStatus* directDeposit) {
-    taxStatus_ = tax;
-    directDepositStatus_ = directDeposit;
+    m_taxStatus = tax;
+    m_directDepositStatus = directDeposit;
     if (!payroll || payroll->GetNumPayrollTx() == 0) return;
     const std::string feeAccount = SpecialAccountName(serviceFees);
     const std::string excessAccount = SpecialAccountName(excessTaxFunds);
@@ -39,16 +39,16 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
             const OETxLine& line = *transaction.GetTxLine(number);
             const OEString account = line.GetAccountName();
             CCPayItem item;
-            if (GetPayItemFromOfxTxLine(&line, item)) (item.IsDirDep() ? directDeposit_ : taxes_).Add(line.GetAmount());
-            else if (!account.IsEmpty() && account.View() == feeAccount) serviceFee_.Add(line.GetAmount());
-            else if (!account.IsEmpty() && account.View() == excessAccount) excessTaxFunds_.Add(line.GetAmount());
+            if (GetPayItemFromOfxTxLine(&line, item)) (item.IsDirDep() ? m_directDeposit : m_taxes).Add(line.GetAmount());
+            else if (!account.IsEmpty() && account.View() == feeAccount) m_serviceFee.Add(line.GetAmount());
+            else if (!account.IsEmpty() && account.View() == excessAccount) m_excessTaxFunds.Add(line.GetAmount());
         }
-        fundingAccount_ = ReadOfxText(transaction.GetAccountName());
+        m_fundingAccount = ReadOfxText(transaction.GetAccountName());
     }
 }
 
 bool CPayrollDataResponseSummary::Calculate() {
-    taxStatus_ = nullptr;
-    directDepositStatus_ = nullptr;
+    m_taxStatus = nullptr;
+    m_directDepositStatus = nullptr;
     return true;
 }

@@ -20,8 +20,8 @@ std::string TextOr(const OEString& text, std::int32_t entry) {
 
 const OEWarning* PayrollDataWarningResponseFormatter::WarningOf(std::int32_t item, std::int32_t index) const {
     constexpr std::int32_t serverWarning = 11;
-    if (!summary_ || item != serverWarning || index != 0) return nullptr;
-    return static_cast<const PayrollDataWarningResponseSummary&>(*summary_).GetWarning();
+    if (!m_summary || item != serverWarning || index != 0) return nullptr;
+    return static_cast<const PayrollDataWarningResponseSummary&>(*m_summary).GetWarning();
 }
 
 std::string PayrollDataWarningResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {

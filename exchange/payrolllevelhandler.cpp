@@ -77,11 +77,11 @@ bool Has(std::span<const Field> fields, const Field& field) {
 } // namespace
 
 CPayrollLevelHandler::CPayrollLevelHandler(PayrollServiceQueueItemType item, PayrollServiceTransferType transfer)
-    : fields_(FieldsOf(LevelOf(item, transfer))) {
+    : m_fields(FieldsOf(LevelOf(item, transfer))) {
     LogLevelUsed(item, transfer, LevelOf(item, transfer));
 }
 
-CPayrollLevelHandler::CPayrollLevelHandler(PayrollLevel level) : fields_(FieldsOf(level)) {
+CPayrollLevelHandler::CPayrollLevelHandler(PayrollLevel level) : m_fields(FieldsOf(level)) {
     LogLevelUsed(EnrollQueueItem, DefaultTransfer, level);
 }
 
@@ -90,7 +90,7 @@ const CPayrollLevelHandler::PayrollLevelFieldInfo* CPayrollLevelHandler::FindPay
                                                                                          bool fallBack) const {
     if (aggregate > UINT16_MAX || element > UINT16_MAX) return nullptr;
     const Field field{static_cast<std::uint16_t>(aggregate), static_cast<std::uint16_t>(element)};
-    if (Has(fields_, field)) return &allowed;
+    if (Has(m_fields, field)) return &allowed;
     if (!fallBack) return nullptr;
     const SubscriptionDrivenBehaviors service;
     if (Has(fieldsOfCloud, field) && service.CanUploadCloudData()) return &allowed;

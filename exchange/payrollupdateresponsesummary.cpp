@@ -7,38 +7,38 @@
 #include "mapping/pscutil.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
-    data_ = data;
-    response_ = response;
+    m_data = data;
+    m_response = response;
     Calculate();
 }
 
 bool CPayrollUpdateResponseSummary::Calculate() {
     Reset();
-    directDepositTxs_ = unrecordedPaychecks_ = 0;
-    if (!data_) return true;
+    m_directDepositTxs = m_unrecordedPaychecks = 0;
+    if (!m_data) return true;
     const ReadWatch reads;
     const bool directDepositTransfer = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
-    for (std::uint32_t i = 0; directDepositTransfer && i < data_->GetNumPayCheckMod(); ++i)
-        unrecordedPaychecks_ += IsUnrecordedPaycheck(*data_->GetPayCheckMod(i));
-    for (std::uint32_t i = 0; i < data_->GetNumPayrollTxMod(); ++i)
-        directDepositTxs_ += data_->GetPayrollTxMod(i)->IsDirectDepositTx();
+    for (std::uint32_t i = 0; directDepositTransfer && i < m_data->GetNumPayCheckMod(); ++i)
+        m_unrecordedPaychecks += IsUnrecordedPaycheck(*m_data->GetPayCheckMod(i));
+    for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i)
+        m_directDepositTxs += m_data->GetPayrollTxMod(i)->IsDirectDepositTx();
 
     const auto count = [](std::uint32_t number) { return static_cast<std::uint16_t>(number); };
-    counts_.modifiedPayrollItems = count(data_->GetNumPayrollItemMod());
-    counts_.deletedPayrollItems = count(data_->GetNumPayrollItemDelID());
-    counts_.modifiedEmployees = count(data_->GetNumEmployeeMod());
-    counts_.deletedEmployees = count(data_->GetNumEmployeeDelID());
-    counts_.modifiedPaychecks = count(data_->GetNumPayCheckMod() - unrecordedPaychecks_);
-    counts_.modifiedLiabilityTxs = count(data_->GetNumPayrollTxMod() - directDepositTxs_);
-    counts_.deletedLiabilityTxs = count(data_->GetNumPayrollTxDelID());
-    companyInfoModified_ = data_->GetCompanyInfoMod() != nullptr;
+    m_counts.modifiedPayrollItems = count(m_data->GetNumPayrollItemMod());
+    m_counts.deletedPayrollItems = count(m_data->GetNumPayrollItemDelID());
+    m_counts.modifiedEmployees = count(m_data->GetNumEmployeeMod());
+    m_counts.deletedEmployees = count(m_data->GetNumEmployeeDelID());
+    m_counts.modifiedPaychecks = count(m_data->GetNumPayCheckMod() - m_unrecordedPaychecks);
+    m_counts.modifiedLiabilityTxs = count(m_data->GetNumPayrollTxMod() - m_directDepositTxs);
+    m_counts.deletedLiabilityTxs = count(m_data->GetNumPayrollTxDelID());
+    m_companyInfoModified = m_data->GetCompanyInfoMod() != nullptr;
     return !reads.Failed();
 }
 
 OEPayrollTxMod* CPayrollUpdateResponseSummary::GetDirectDepositTx(std::uint32_t index) const {
-    if (!data_ || index >= directDepositTxs_) return nullptr;
-    for (std::uint32_t i = 0; i < data_->GetNumPayrollTxMod(); ++i) {
-        OEPayrollTxMod* const transaction = data_->GetPayrollTxMod(i);
+    if (!m_data || index >= m_directDepositTxs) return nullptr;
+    for (std::uint32_t i = 0; i < m_data->GetNumPayrollTxMod(); ++i) {
+        OEPayrollTxMod* const transaction = m_data->GetPayrollTxMod(i);
         if (transaction->IsDirectDepositTx() && index-- == 0) return transaction;
     }
     return nullptr;

@@ -31,13 +31,13 @@ constexpr std::size_t descriptionRoom = 199;
 // Points to something for a scope.
 class Use {
 public:
-    Use(PSConnectionFormData*& pointer, PSConnectionFormData* data) : pointer_(pointer) { pointer_ = data; }
-    ~Use() { pointer_ = nullptr; }
+    Use(PSConnectionFormData*& pointer, PSConnectionFormData* data) : m_pointer(pointer) { m_pointer = data; }
+    ~Use() { m_pointer = nullptr; }
     Use(const Use&) = delete;
     Use& operator=(const Use&) = delete;
 
 private:
-    PSConnectionFormData*& pointer_;
+    PSConnectionFormData*& m_pointer;
 };
 
 // The paychecks of earlier years were sent along: that need not be done again.
@@ -65,13 +65,13 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
     PSConnectionFormData data;
     EnableLogging(true);
     {
-        const Use use(formData_, &data);
-        if (!FormWinCreateHidden(GetVXPInstance(), progressForm, PSConnectionFormProc, &data, WMFrontWindow(), hidden_))
+        const Use use(m_formData, &data);
+        if (!FormWinCreateHidden(GetVXPInstance(), progressForm, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
             SetStatus(5, 12, PSStatStarted);
     }
 
-    if (showStatusMessage && !hidden_) ShowStatusMessage();
-    if (statusLog_.GetErrorCode() == PSStatSuccess) NoteHistoricalPaychecksSent();
+    if (showStatusMessage && !m_hidden) ShowStatusMessage();
+    if (m_statusLog.GetErrorCode() == PSStatSuccess) NoteHistoricalPaychecksSent();
     PspPostprocessController::Instance().ExecutePostprocessWorkflowIfReady();
     return data.runResult;
 }
@@ -79,11 +79,11 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
 std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                   std::int64_t) {
     PSSessionBase* const session = PSSessionBase::_pSessionBase;
-    if (!session || !session->formData_) {
+    if (!session || !session->m_formData) {
         Util::Ops::Verify("_pSessionBase", HERE);
         return 0;
     }
-    PSConnectionFormData& data = *session->formData_;
+    PSConnectionFormData& data = *session->m_formData;
     switch (event) {
     case FormEvent::Build: session->BuildForm(form); break;
     case FormEvent::Press: session->CancelFromForm(); break;
@@ -92,16 +92,16 @@ std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObj
         break;
     case FormEvent::Last:
         if (data.bitmap) DeleteObject(std::exchange(data.bitmap, 0));
-        session->form_ = nullptr;
-        session->animation_ = 0;
+        session->m_form = nullptr;
+        session->m_animation = 0;
         break;
     }
     return 0;
 }
 
 void PSSessionBase::BuildForm(FormWinTag* form) {
-    const bool hidden = hidden_;
-    PSConnectionFormData& data = *formData_;
+    const bool hidden = m_hidden;
+    PSConnectionFormData& data = *m_formData;
     data.window = FormWinGetWindow(form);
     data.bitmap = LoadImageA(GetVXPInstance(), animationBitmap);
     data.animation = CA_CreateAnimationCtl(data.window, animationResource);
@@ -114,67 +114,67 @@ void PSSessionBase::BuildForm(FormWinTag* form) {
     SetWindowPos(data.animation, {left, area.top, left + width, area.top + 95}, 0x40);
 
     ResetProgressBar();
-    form_ = form;
-    animation_ = data.animation;
+    m_form = form;
+    m_animation = data.animation;
     SetWindowTitle();
-    hidden_ = hidden; // the title may have brought the form up
-    if (hidden_) DisableCancel();
+    m_hidden = hidden; // the title may have brought the form up
+    if (m_hidden) DisableCancel();
 }
 
 void PSSessionBase::CancelFromForm() {
-    if (!formData_->running) return;
-    CA_SetAnimationState(animation_, 5);
+    if (!m_formData->running) return;
+    CA_SetAnimationState(m_animation, 5);
     AbortRequest();
-    formData_->running = false;
+    m_formData->running = false;
 }
 
 void PSSessionBase::RunInForm() {
-    if (!formData_ || !formData_->started) return; // the form that wanted this has gone
-    formData_->running = true;
+    if (!m_formData || !m_formData->started) return; // the form that wanted this has gone
+    m_formData->running = true;
     SetStartTransDesc();
     ForceRedraw();
-    CA_SetAnimationState(animation_, 1);
+    CA_SetAnimationState(m_animation, 1);
     // Whatever happens in there, the form must close, and a step that went well before must not be all that is told.
     bool ended = false;
     LogExceptions("RunSession", {HERE}, [&] {
-        formData_->runResult = RunSession();
+        m_formData->runResult = RunSession();
         ended = true;
     });
     if (!ended) SetStatus(7, 12, PSStatNotProcessed);
-    if (connection_) connection_->EndConnection();
+    if (m_connection) m_connection->EndConnection();
     SetEndTransDesc();
-    CA_SetAnimationState(animation_, 5);
-    formData_->running = false;
-    FormWinClose(form_, 1, 0);
+    CA_SetAnimationState(m_animation, 5);
+    m_formData->running = false;
+    FormWinClose(m_form, 1, 0);
     WaitForWindowsToClose();
 }
 
 // --- title and label
 
 void PSSessionBase::CheckTimeoutForHiddenProgressDialog() {
-    if (!hidden_ || Clock::Seconds() - startTime_ <= delayWaitTime_) return;
-    if (formData_) ShowWindow(formData_->window, 5);
-    hidden_ = false;
+    if (!m_hidden || Clock::Seconds() - m_startTime <= m_delayWaitTime) return;
+    if (m_formData) ShowWindow(m_formData->window, 5);
+    m_hidden = false;
 }
 
 void PSSessionBase::SetFormTitle(const char* title) {
     CheckTimeoutForHiddenProgressDialog();
-    FormWinSetTitle(form_, title);
+    FormWinSetTitle(m_form, title);
 }
 
 void PSSessionBase::SetTransactionDesc(const char* text) {
-    description_ = std::string_view(text).substr(0, descriptionRoom);
+    m_description = std::string_view(text).substr(0, descriptionRoom);
     ShowDescriptionAndStatus();
 }
 
 void PSSessionBase::ShowDescriptionAndStatus() {
-    if (!form_ || description_.empty()) return;
+    if (!m_form || m_description.empty()) return;
     CheckTimeoutForHiddenProgressDialog();
-    ObjSetText({form_, descriptionLabel}, description_ + "...");
+    ObjSetText({m_form, descriptionLabel}, m_description + "...");
 }
 
 void PSSessionBase::ForceRedraw() {
-    if (formData_) UpdateWindow(formData_->window);
+    if (m_formData) UpdateWindow(m_formData->window);
 }
 
 // --- progress
@@ -182,41 +182,41 @@ void PSSessionBase::ForceRedraw() {
 void PSSessionBase::ShowProcessingPercent(const char* text, std::int32_t percent) {
     CheckTimeoutForHiddenProgressDialog();
     SetTransactionDesc(text);
-    CA_SetAnimationState(animation_, 3);
+    CA_SetAnimationState(m_animation, 3);
     UpdateProgressBar(static_cast<std::int16_t>(percent));
 }
 
 void PSSessionBase::HideProgressPercent(const char* text) {
     SetTransactionDesc(text);
-    CA_SetAnimationState(animation_, 3);
+    CA_SetAnimationState(m_animation, 3);
     HideProgressPercent();
 }
 
 void PSSessionBase::HideProgressPercent() {
-    if (!formData_) return;
-    ObjHide({form_, progressBar});
-    formData_->progressShown = false;
+    if (!m_formData) return;
+    ObjHide({m_form, progressBar});
+    m_formData->progressShown = false;
 }
 
 void PSSessionBase::SetBytesSoFar(std::int64_t soFar, std::int64_t total, bool reset) {
     CheckTimeoutForHiddenProgressDialog();
-    if (reset || bytesTotal_ > total) ResetProgressBar();
-    if (reset) bytesSoFar_ = bytesTotal_ = 0;
-    if (soFar == bytesSoFar_ && total == bytesTotal_) return;
-    bytesSoFar_ = static_cast<std::int32_t>(soFar);
-    bytesTotal_ = static_cast<std::int32_t>(total);
+    if (reset || m_bytesTotal > total) ResetProgressBar();
+    if (reset) m_bytesSoFar = m_bytesTotal = 0;
+    if (soFar == m_bytesSoFar && total == m_bytesTotal) return;
+    m_bytesSoFar = static_cast<std::int32_t>(soFar);
+    m_bytesTotal = static_cast<std::int32_t>(total);
     const std::int64_t percent = total != 0 ? soFar * 100 / total : soFar < 1 ? 0 : 99;
     UpdateProgressBar(static_cast<std::int16_t>(percent));
 }
 
 void PSSessionBase::ResetProgressBar() {
-    if (!formData_) return;
-    PSConnectionFormData& data = *formData_;
+    if (!m_formData) return;
+    PSConnectionFormData& data = *m_formData;
     if (data.progressShown) {
-        ObjMessage({form_, progressBar}, setBarPosition, 0);
+        ObjMessage({m_form, progressBar}, setBarPosition, 0);
         if (data.lastPercent != 0) {
             if (data.lastRedrawPercent != 0) ForceRedraw();
-            else ObjRefresh({form_, progressBar});
+            else ObjRefresh({m_form, progressBar});
             data.lastRedrawPercent = 0;
         }
     }
@@ -225,20 +225,20 @@ void PSSessionBase::ResetProgressBar() {
 
 // The whole window is drawn at every second step only: that takes much longer than the bar.
 void PSSessionBase::UpdateProgressBar(std::int16_t percent) {
-    if (!formData_) return;
-    PSConnectionFormData& data = *formData_;
+    if (!m_formData) return;
+    PSConnectionFormData& data = *m_formData;
     if (!data.progressShown) {
         data.lastPercent = percent;
         if (percent < 1) return;
-        ObjShow({form_, progressBar});
+        ObjShow({m_form, progressBar});
         data.progressShown = true;
         return;
     }
-    ObjMessage({form_, progressBar}, setBarPosition, percent);
+    ObjMessage({m_form, progressBar}, setBarPosition, percent);
     if (percent == data.lastPercent) return;
     const std::int32_t since = percent - data.lastRedrawPercent;
     if ((percent % 2 != 0 && since < 2) || since == 0) {
-        ObjRefresh({form_, progressBar});
+        ObjRefresh({m_form, progressBar});
     } else {
         ForceRedraw();
         data.lastRedrawPercent = percent;
@@ -249,7 +249,7 @@ void PSSessionBase::UpdateProgressBar(std::int16_t percent) {
 // --- cancel
 
 bool PSSessionBase::DisableCancel() {
-    if (cancelled_) return false;
-    ObjDisable({form_, cancelButton});
+    if (m_cancelled) return false;
+    ObjDisable({m_form, cancelButton});
     return true;
 }

@@ -34,13 +34,13 @@ void TrackHistoricalPaychecks(std::uint32_t elapsed) {
 
 } // namespace
 
-PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : queue_(queue) {
+PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : m_queue(queue) {
     _pPaySession = this;
 }
 
 PSPalvoSession::~PSPalvoSession() {
     if (_pPaySession == this) _pPaySession = nullptr;
-    if (queue_ && queue_ == COfxPayrollQueue::GetQueue()) queue_->OnSessionEnded(); // the queue may have gone first
+    if (m_queue && m_queue == COfxPayrollQueue::GetQueue()) m_queue->OnSessionEnded(); // the queue may have gone first
 }
 
 void PSPalvoSession::SetStartTransDesc() {
@@ -57,13 +57,13 @@ void PSPalvoSession::SetWindowTitle() {
 
 bool PSPalvoSession::RunSession() {
     bool good = false;
-    const bool recovering = queue_ && queue_->GetPayrollServiceManager()->m_bDisasterRecovery;
+    const bool recovering = m_queue && m_queue->GetPayrollServiceManager()->m_bDisasterRecovery;
     {
         const StepTiming timing("SendPaychecktoPSP_Ofx");
         SetStartTime(Clock::Seconds());
         if (recovering) {
             const StepTiming recovery("DisasterRecoveryMode_Ofx");
-            good = queue_->SendRequest();
+            good = m_queue->SendRequest();
         } else {
             good = SendEverything();
         }
@@ -87,19 +87,19 @@ bool PSPalvoSession::SendEverything() {
 }
 
 bool PSPalvoSession::SendPayroll() {
-    if (!queue_) return false;
+    if (!m_queue) return false;
     switch (COfxPayrollQueue::GetTransferType()) {
     case BalanceFileTransfer:
     case CloudTransfer:
     case BackgroundTransfer:
-    case PinCheckTransfer: return queue_->SendRequest();
-    default: return queue_->GetShowDDAndUsageDataInSendCenter() && queue_->SendRequest();
+    case PinCheckTransfer: return m_queue->SendRequest();
+    default: return m_queue->GetShowDDAndUsageDataInSendCenter() && m_queue->SendRequest();
     }
 }
 
 void PSPalvoSession::ShowStatusMessage() {
-    const bool payrollShown = !queue_ || queue_->GetShowDDAndUsageDataInSendCenter() ||
-                              queue_->GetShowCloudInSendCenter() || COfxPayrollQueue::GetIsSignInFailed();
+    const bool payrollShown = !m_queue || m_queue->GetShowDDAndUsageDataInSendCenter() ||
+                              m_queue->GetShowCloudInSendCenter() || COfxPayrollQueue::GetIsSignInFailed();
     if (payrollShown) PSSessionBase::ShowStatusMessage();
-    if (vendorPaymentsPending_ && queue_->GetShowDD4VInSendCenter()) GetPayStatusObj().ShowDD4VStatusMessage();
+    if (m_vendorPaymentsPending && m_queue->GetShowDD4VInSendCenter()) GetPayStatusObj().ShowDD4VStatusMessage();
 }

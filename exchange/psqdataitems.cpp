@@ -56,9 +56,9 @@ OEPayrollUpdateRs* AsUpdateResponse(OEDataObj* response) {
 // --- update
 
 CPayrollUpdateQueueItem::CPayrollUpdateQueueItem(COfxPayrollQueue& queue)
-    : COfxPayrollQueueItem(queue, UpdateQueueItem), summary_(std::make_shared<CPayrollUpdateResponseSummary>()) {}
+    : COfxPayrollQueueItem(queue, UpdateQueueItem), m_summary(std::make_shared<CPayrollUpdateResponseSummary>()) {}
 
-CPayrollUpdateQueueItem::~CPayrollUpdateQueueItem() { summary_->ForgetResponse(); }
+CPayrollUpdateQueueItem::~CPayrollUpdateQueueItem() { m_summary->ForgetResponse(); }
 
 bool CPayrollUpdateQueueItem::BuildRequest() {
     m_pOfxRequest = NewSyncRequest(false);
@@ -66,8 +66,8 @@ bool CPayrollUpdateQueueItem::BuildRequest() {
 }
 
 bool CPayrollUpdateQueueItem::PrepareToSend() {
-    if (payrollQueue_.GetPayrollServiceManager()->LockUnansweredPaychecks()) return true;
-    payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    if (m_payrollQueue.GetPayrollServiceManager()->LockUnansweredPaychecks()) return true;
+    m_payrollQueue.SetStatInfo(PSStatNotPrepared);
     return false;
 }
 
@@ -75,7 +75,7 @@ bool CPayrollUpdateQueueItem::MatchRequest(const OEDataObj* response) {
     return response->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS;
 }
 
-std::shared_ptr<CWendraSummaryData> CPayrollUpdateQueueItem::GetResponseSummary() { return summary_; }
+std::shared_ptr<CWendraSummaryData> CPayrollUpdateQueueItem::GetResponseSummary() { return m_summary; }
 
 bool CPayrollUpdateQueueItem::ValidateResponse() const {
     const OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
@@ -95,17 +95,17 @@ bool CPayrollUpdateQueueItem::ProcessResponse() {
     PSStatErrCode code = PSStatNotProcessed;
     bool noService = false;
     if (ValidateResponse())
-        code = payrollQueue_.GetPayrollServiceManager()->UpdateVXData(response, downloadOption_, noService);
+        code = m_payrollQueue.GetPayrollServiceManager()->UpdateVXData(response, m_downloadOption, noService);
 
     const bool good = PSStatusLog::IsStatusOK(code);
     if (good && (!noService || COfxPayrollQueue::GetTransferType() == BackgroundTransfer ||
                  SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData())) {
         // The download may have brought a new token.
-        if (auto* const data = static_cast<CPayrollDataQueueItem*>(payrollQueue_.GetPayrollDataOrUsageDataQueueItem()))
+        if (auto* const data = static_cast<CPayrollDataQueueItem*>(m_payrollQueue.GetPayrollDataOrUsageDataQueueItem()))
             data->SetToken(ServiceToken());
     }
-    summary_->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response);
-    payrollQueue_.SetStatInfo(code);
+    m_summary->SetResponse(response ? response->GetPayrollUpdateData() : nullptr, response);
+    m_payrollQueue.SetStatInfo(code);
     return good;
 }
 
@@ -120,16 +120,16 @@ CPayrollDataQueueItem::CPayrollDataQueueItem(COfxPayrollQueue& queue, bool warnD
     manager.m_bSendTaxReady = taxReady;
     manager.m_dtFileQuarterStart = asOf;
     if (!withSummaries) return;
-    requestSummary_ = std::make_shared<CPayrollDataRequestSummary>();
-    responseSummary_ = std::make_shared<CPayrollDataResponseSummary>();
-    warningSummary_ = std::make_shared<PayrollDataWarningResponseSummary>();
-    requestSummary_->Calculate();
+    m_requestSummary = std::make_shared<CPayrollDataRequestSummary>();
+    m_responseSummary = std::make_shared<CPayrollDataResponseSummary>();
+    m_warningSummary = std::make_shared<PayrollDataWarningResponseSummary>();
+    m_requestSummary->Calculate();
 }
 
 // Others may keep the summaries, but not what they say of the reply.
 CPayrollDataQueueItem::~CPayrollDataQueueItem() {
-    if (responseSummary_) responseSummary_->Calculate();
-    if (warningSummary_) warningSummary_->SetWarningData(nullptr, nullptr);
+    if (m_responseSummary) m_responseSummary->Calculate();
+    if (m_warningSummary) m_warningSummary->SetWarningData(nullptr, nullptr);
 }
 
 bool CPayrollDataQueueItem::BuildRequest() { return BuildWrapper(); }
@@ -158,7 +158,7 @@ bool CPayrollDataQueueItem::BuildWrapper() {
     transaction->SetTag(OE_ID_HALVPS_PAYROLLRQ);
     sync->AppendTrans(transaction.release());
     m_pOfxRequest = std::move(sync);
-    filling_ = Filling::Empty;
+    m_filling = Filling::Empty;
     return true;
 }
 
@@ -167,29 +167,29 @@ OESyncRq* CPayrollDataQueueItem::GetSyncRequest() const { return static_cast<OES
 void CPayrollDataQueueItem::SetToken(const OEString& token) { GetSyncRequest()->SetToken(token); }
 
 bool CPayrollDataQueueItem::FillRequest() {
-    const bool fresh = filling_ == Filling::Empty || BuildRequest(); // else every paycheck would be in it twice
-    filling_ = Filling::Failed;
+    const bool fresh = m_filling == Filling::Empty || BuildRequest(); // else every paycheck would be in it twice
+    m_filling = Filling::Failed;
     if (!fresh) return false;
-    CPayrollServiceManager& manager = *payrollQueue_.GetPayrollServiceManager();
+    CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
     manager.m_hrStatus = 0;
     if (!manager.AddOfxUploadData(m_pOfxPayrollRq) || manager.m_hrStatus < 0) return false;
-    filling_ = Filling::Complete;
+    m_filling = Filling::Complete;
     return true;
 }
 
 bool CPayrollDataQueueItem::PrepareRequestData() {
     m_dataChanged = false; // unless the filling itself changes something
     const bool filled = FillRequest();
-    if (!filled) payrollQueue_.SetStatInfo(PSStatNotPrepared);
-    if (!UserCancelled() && filled) payrollQueue_.SetCurrentItemIsData(m_kind == DataQueueItem);
+    if (!filled) m_payrollQueue.SetStatInfo(PSStatNotPrepared);
+    if (!UserCancelled() && filled) m_payrollQueue.SetCurrentItemIsData(m_kind == DataQueueItem);
     return filled;
 }
 
 // Whether it could be filled again shows when it is to be sent. A request that nobody has filled yet has nothing to
 // refresh: edits while the Send Center is open would each collect the whole payroll.
 bool CPayrollDataQueueItem::RefreshRequestData() {
-    if (!m_dataChanged || filling_ == Filling::Empty) return false;
-    CPayrollServiceManager& manager = *payrollQueue_.GetPayrollServiceManager();
+    if (!m_dataChanged || m_filling == Filling::Empty) return false;
+    CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
     if (!manager.m_bSendTaxReady)
         manager.m_bDataItemFlag1 = manager.m_bDataItemFlag2 =
             SubscriptionDrivenBehaviors().ShouldWarnAboutDatesAndTotalsOnDataUpload();
@@ -199,8 +199,8 @@ bool CPayrollDataQueueItem::RefreshRequestData() {
 }
 
 bool CPayrollDataQueueItem::AddRequestToMessageSet(OERequest* request) {
-    if (m_state == REQUEST_ACTIVE && filling_ == Filling::Failed) {
-        payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    if (m_state == REQUEST_ACTIVE && m_filling == Filling::Failed) {
+        m_payrollQueue.SetStatInfo(PSStatNotPrepared);
         return false;
     }
     return COfxPayrollQueueItem::AddRequestToMessageSet(request);
@@ -210,8 +210,8 @@ bool CPayrollDataQueueItem::PrepareToSend() {
     if (UserCancelled()) return false;
     if (PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableCancel();
     PSWriteLocalNextIDs();
-    if (payrollQueue_.GetPayrollServiceManager()->MarkUploadDataPending()) return true;
-    payrollQueue_.SetStatInfo(PSStatNotPrepared);
+    if (m_payrollQueue.GetPayrollServiceManager()->MarkUploadDataPending()) return true;
+    m_payrollQueue.SetStatInfo(PSStatNotPrepared);
     return false;
 }
 
@@ -270,26 +270,26 @@ bool CPayrollDataQueueItem::ProcessResponse() {
     bool serverError = false;
     const bool valid = ValidateResponse(serverError);
     OEPayrollUpdateRs* const response = GetUpdateResponse();
-    const PSStatErrCode code = payrollQueue_.GetPayrollServiceManager()->ConfirmUploadData(
+    const PSStatErrCode code = m_payrollQueue.GetPayrollServiceManager()->ConfirmUploadData(
         m_pOfxPayrollRq, response, m_pOfxPayrollRs, valid, serverError);
 
     const OETransRs* const transaction = response ? response->GetTrans(0) : nullptr;
     OEWarning* const warning = transaction ? transaction->GetWarning() : nullptr;
-    hasWarning_ = warning != nullptr;
-    if (warning && warningSummary_) warningSummary_->SetWarningData(response, warning);
-    if (!warning && responseSummary_) {
-        responseSummary_->SetResponse(m_pOfxPayrollRs, response ? response->GetTaxServiceStatus() : nullptr,
+    m_hasWarning = warning != nullptr;
+    if (warning && m_warningSummary) m_warningSummary->SetWarningData(response, warning);
+    if (!warning && m_responseSummary) {
+        m_responseSummary->SetResponse(m_pOfxPayrollRs, response ? response->GetTaxServiceStatus() : nullptr,
                                       response ? response->GetDirectDepositStatus() : nullptr);
     }
-    payrollQueue_.SetStatInfo(code);
+    m_payrollQueue.SetStatInfo(code);
     return PSStatusLog::IsStatusOK(code);
 }
 
-std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetRequestSummary() { return requestSummary_; }
+std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetRequestSummary() { return m_requestSummary; }
 
 std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetResponseSummary() {
-    if (hasWarning_) return warningSummary_;
-    return responseSummary_;
+    if (m_hasWarning) return m_warningSummary;
+    return m_responseSummary;
 }
 
 void CPayrollDataQueueItem::SetTesting(const OEString& value) {

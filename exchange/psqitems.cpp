@@ -112,19 +112,19 @@ bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& deta
 // --- common
 
 COfxPayrollQueueItem::COfxPayrollQueueItem(COfxPayrollQueue& queue, PayrollServiceQueueItemType kind)
-    : COfxQueueItem(queue, kind), payrollQueue_(queue) {}
+    : COfxQueueItem(queue, kind), m_payrollQueue(queue) {}
 
 bool COfxPayrollQueueItem::UserCancelled() {
     if (!PSPalvoSession::_pPaySession || !PSPalvoSession::_pPaySession->DidUserCancel()) return false;
     PerformanceDataMonitor::AddData("userCancelledTheSession_Ofx", "TRUE");
-    payrollQueue_.SetStatInfo(PSStatCancelled);
+    m_payrollQueue.SetStatInfo(PSStatCancelled);
     return true;
 }
 
 bool COfxPayrollQueueItem::CheckResponseReceived() {
     if (UserCancelled()) return false;
     if (m_state != REQUEST_WAITING) return true;
-    payrollQueue_.SetStatInfo(PSStatNoResponse);
+    m_payrollQueue.SetStatInfo(PSStatNoResponse);
     return false;
 }
 
@@ -136,7 +136,7 @@ bool COfxPayrollQueueItem::IsSyncRequest() {
 }
 
 bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {
-    payrollQueue_.UpdateProgressPercentDone(collectingRequests, 5);
+    m_payrollQueue.UpdateProgressPercentDone(collectingRequests, 5);
     return COfxQueueItem::AddRequestToMessageSet(request);
 }
 
@@ -196,13 +196,13 @@ bool CPayrollSignOnQueueItem::ProcessResponse() {
 PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, const OEStatus& status) {
     constexpr std::int64_t toleratedSeconds = 1800;
     if (const std::uint16_t severity = status.GetSeverity(); severity == 1 || severity == 2) {
-        payrollQueue_.InvalidateConnectTime();
+        m_payrollQueue.InvalidateConnectTime();
         return status.ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status.GetCode())
                                               : refusedWithoutCode;
     } else if (severity != 0) {
         return PSStatSuccess;
     }
-    payrollQueue_.SetConnectTime(response.GetDtServer());
+    m_payrollQueue.SetConnectTime(response.GetDtServer());
     const std::int64_t apart = response.GetDtServer().GetTimeT() - Clock::Seconds();
     if (std::abs(apart) <= toleratedSeconds || !PSDebugFlag("DebugOFXSyncServerTime", true)) return PSStatSuccess;
     return SetClock(response);
@@ -211,7 +211,7 @@ PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, c
 PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
     const OEDateTime server = response.GetDtServer();
     const DateType32 today = GetSystemDate();
-    if (!AskToSetClock(payrollQueue_, LocalTimeText(server.GetTimeT()), LocalTimeText(Clock::Seconds())) ||
+    if (!AskToSetClock(m_payrollQueue, LocalTimeText(server.GetTimeT()), LocalTimeText(Clock::Seconds())) ||
         !SetSystemTime(ToSystemTime(server.GetTimeT())))
         return clockNotSet;
     MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), 10175, 272);
@@ -238,7 +238,7 @@ bool CPayrollEnrollQueueItem::BuildRequest() {
     }
     enrolment->SetTaxService(TaxServiceIsInUse());
     enrolment->SetDirectDeposit(DirectDepositIsInUse());
-    if (auto company = VXApplyWizardDataToOfxCompanyInfo(data_)) enrolment->SetCompanyInfo(company.release());
+    if (auto company = VXApplyWizardDataToOfxCompanyInfo(m_data)) enrolment->SetCompanyInfo(company.release());
     const ClassicPayrollService* const service = CachedClassicServiceRecord();
     enrolment->SetAppKey(TextOrNoValue(service ? service->GetEsServiceKey() : nullptr));
 

@@ -83,15 +83,15 @@ void COfxPayrollQueue::DeleteQueue() {
 }
 
 COfxPayrollQueue::COfxPayrollQueue(PayrollServiceTransferType type)
-    : serviceManager_(std::make_unique<CPayrollServiceManager>(this)), type_(type),
-      accessDate_(GetPPayrollDynPrefs()->GetPayrollAccessDate()) {}
+    : m_serviceManager(std::make_unique<CPayrollServiceManager>(this)), m_type(type),
+      m_accessDate(GetPPayrollDynPrefs()->GetPayrollAccessDate()) {}
 
 COfxPayrollQueue::~COfxPayrollQueue() {
     SetSessionPin("");
 }
 
 PayrollServiceTransferType COfxPayrollQueue::GetTransferType() {
-    return m_pQueue ? m_pQueue->type_ : DefaultTransfer;
+    return m_pQueue ? m_pQueue->m_type : DefaultTransfer;
 }
 
 PayrollServiceQueueItemType COfxPayrollQueue::GetCurrentActiveQueueType() {
@@ -103,7 +103,7 @@ bool COfxPayrollQueue::GetIsSignInFailed() {
 }
 
 void COfxPayrollQueue::SetConnectTime(const OEDateTimeBase& time) {
-    connectTime_ = OEDateTime(time);
+    m_connectTime = OEDateTime(time);
 }
 
 // --- items
@@ -151,36 +151,36 @@ COfxQueueItem* COfxPayrollQueue::GetPayrollDataOrUsageDataQueueItem() const {
 // --- Send Center
 
 bool COfxPayrollQueue::GetShowCloudInSendCenter() const {
-    return sendManager_ && type_ == CloudTransfer && COnlineFeatureSendStatus::GetShowCloudInSendCenter() == 1;
+    return m_sendManager && m_type == CloudTransfer && COnlineFeatureSendStatus::GetShowCloudInSendCenter() == 1;
 }
 
 bool COfxPayrollQueue::GetShowDD4VInSendCenter() const {
-    return sendManager_ && (type_ == DirectDepositTransfer || type_ == OstrelTransfer) &&
+    return m_sendManager && (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&
            COnlineFeatureSendStatus::GetShowDD4VInSendCenter();
 }
 
 // Its flags limit managed sends only: enrolment and plain updates always travel.
 bool COfxPayrollQueue::GetShowDDAndUsageDataInSendCenter() const {
-    if (!sendManager_ || type_ == BalanceFileTransfer) return true;
-    return (type_ == DirectDepositTransfer || type_ == OstrelTransfer) &&
+    if (!m_sendManager || m_type == BalanceFileTransfer) return true;
+    return (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&
            COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter();
 }
 
 void COfxPayrollQueue::RecordVendorResponse(const Util::TString& summary, const Util::TString& detail) {
-    if (sendManager_) sendManager_->RecordVendorResponse(summary, detail);
+    if (m_sendManager) m_sendManager->RecordVendorResponse(summary, detail);
 }
 
 void COfxPayrollQueue::SetForcefullyCloseSendCenter(bool close) {
-    if (GetShowDD4VInSendCenter()) sendManager_->SetForcefullyCloseSendCenter(close);
+    if (GetShowDD4VInSendCenter()) m_sendManager->SetForcefullyCloseSendCenter(close);
 }
 
 // The Send Center reads the texts of a response here, one by one: the answered item goes right after it.
 void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
-    if (!sendManager_) return;
+    if (!m_sendManager) return;
     const auto tell = [this](std::int32_t group, std::initializer_list<std::int32_t> details) {
         for (const std::int32_t detail : details) {
             std::int16_t index = 0;
-            while (sendManager_->OnResponseDataChanged(static_cast<COnlineSendManager::ItemType>(group),
+            while (m_sendManager->OnResponseDataChanged(static_cast<COnlineSendManager::ItemType>(group),
                                                        static_cast<COnlineSendManager::ItemType>(detail), index) &&
                    index < std::numeric_limits<std::int16_t>::max())
                 ++index;
@@ -211,7 +211,7 @@ void COfxPayrollQueue::RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind ki
     if (!Session()) return;
     const PSStatErrCode recorded = Session()->GetPayStatusObj().GetErrorCode();
     if (recorded != PSStatNothing && recorded != PSStatSuccess) return;
-    Session()->SetStatus(desc, kind, PSStatusLog::IsStatusOK(pending_.code) ? PSStatStarted : pending_.code);
+    Session()->SetStatus(desc, kind, PSStatusLog::IsStatusOK(m_pending.code) ? PSStatStarted : m_pending.code);
 }
 
 bool COfxPayrollQueue::SendRequest() {
@@ -219,19 +219,19 @@ bool COfxPayrollQueue::SendRequest() {
         Util::Ops::Verify("_pPaySession", HERE);
         return false;
     }
-    pending_ = {};
-    developerSettingsConfirmed_ = false;
-    dataStaysHere_ = false;
-    return COfxQueue::SendRequest() && !dataStaysHere_;
+    m_pending = {};
+    m_developerSettingsConfirmed = false;
+    m_dataStaysHere = false;
+    return COfxQueue::SendRequest() && !m_dataStaysHere;
 }
 
 COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
-    serverUrl_ = PayrollExchangeURL();
-    currentItemIsData_ = false;
-    pending_ = {};
+    m_serverUrl = PayrollExchangeURL();
+    m_currentItemIsData = false;
+    m_pending = {};
     const SendResult result = UserCancelled() ? SendFailed : COfxQueue::SendOneRequest(compress, timeout);
     if (result == SendFailed) RecordUnreportedFailure(5, 12);
-    return result == SendGood && pending_.code == PSStatSuccessWithText ? SendGoodButStop : result;
+    return result == SendGood && m_pending.code == PSStatSuccessWithText ? SendGoodButStop : result;
 }
 
 void COfxPayrollQueue::ActivateNextPendingRequest() {
@@ -242,7 +242,7 @@ void COfxPayrollQueue::ActivateNextPendingRequest() {
                (item->GetKind() == DataQueueItem || item->GetKind() == UsageDataQueueItem);
     });
     if (!waits) return;
-    dataStaysHere_ = true; // the update has just ended the service
+    m_dataStaysHere = true; // the update has just ended the service
     Session()->SetStatus(5, 12, PSStatNotPrepared);
 }
 
@@ -259,9 +259,9 @@ std::unique_ptr<OEBuffer> COfxPayrollQueue::BuildRequestBuffer() {
 }
 
 bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
-    progress_.percent = 5;
-    progress_.done = 0;
-    progress_.total = static_cast<std::int32_t>(GetItems().size());
+    m_progress.percent = 5;
+    m_progress.done = 0;
+    m_progress.total = static_cast<std::int32_t>(GetItems().size());
     SetProcessingPercent(CollectingRequests, 0, 0, 0);
     // An item that cannot be sent now stays active: without it the passes would go on for ever.
     const bool good = COfxQueue::BuildRequestMsgSetWrappers(request);
@@ -297,23 +297,23 @@ bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) 
 }
 
 COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
-    if (currentItemIsData_ && !GetPPayrollDynPrefs()->SetErrorRecoveryState(1)) {
+    if (m_currentItemIsData && !GetPPayrollDynPrefs()->SetErrorRecoveryState(1)) {
         SetStatInfo(PSStatNotPrepared); // a file that takes no write could not record the reply either
         return nullptr;
     }
-    if (requestManager_) return requestManager_.get();
+    if (m_requestManager) return m_requestManager.get();
     if (!Session()) {
         SetStatInfo(PSStatNotPrepared);
         return nullptr;
     }
-    requestManager_ = std::make_unique<COfxPayrollHttpRequestManager>(Session());
-    localReply_ = requestManager_->MaybeGetResponseFileName();
+    m_requestManager = std::make_unique<COfxPayrollHttpRequestManager>(Session());
+    m_localReply = m_requestManager->MaybeGetResponseFileName();
     UserCancelled();
-    return requestManager_.get();
+    return m_requestManager.get();
 }
 
 void COfxPayrollQueue::OnSessionEnded() {
-    requestManager_.reset();
+    m_requestManager.reset();
 }
 
 // --- the reply
@@ -358,7 +358,7 @@ bool COfxPayrollQueue::ProcessResponseObjectTree(OEFileRs* file) {
     }
     if (!COfxQueue::ProcessResponseObjectTree(file)) return false;
     SetProcessingPercent(ApplyingReply, 100, 0, 0);
-    if (pending_.code == PSStatSuccessWithText) return true;
+    if (m_pending.code == PSStatSuccessWithText) return true;
     SetStatInfo(PSStatSuccess);
     if (Session()) Session()->SetStatus(7, 9, PSStatSuccess);
     return true;
@@ -378,35 +378,35 @@ void COfxPayrollQueue::SetProcessingPercent(std::int32_t phase, std::int32_t per
                                             std::int32_t total) {
     if (!Session()) return;
     percent = std::clamp(percent, 0, 100);
-    progress_.overall = OverallPercent(phase, percent, progress_.overall);
+    m_progress.overall = OverallPercent(phase, percent, m_progress.overall);
     std::string label = GetIndStringC(GetVXPInstance(), phaseTexts, phase).str();
     if (done >= 1 && total >= 1)
         label += Util::FormatText(GetIndStringC(GetVXPInstance(), phaseTexts, doneOfTotalText).c_str(), done, total);
     if (phase == BuildingRequest) Session()->HideProgressPercent(label.c_str());
-    else Session()->ShowProcessingPercent(label.c_str(), progress_.overall);
-    progress_.lastPercent = percent;
-    progress_.lastPhase = phase;
+    else Session()->ShowProcessingPercent(label.c_str(), m_progress.overall);
+    m_progress.lastPercent = percent;
+    m_progress.lastPhase = phase;
 }
 
 void COfxPayrollQueue::UpdateProgressPercentDone(std::int32_t phase, std::int32_t threshold) {
-    progress_.percent = progress_.done * 100 / std::max(progress_.total, 1);
-    if (progress_.percent > threshold)
-        SetProcessingPercent(phase, progress_.percent, progress_.done, progress_.total);
-    ++progress_.done;
+    m_progress.percent = m_progress.done * 100 / std::max(m_progress.total, 1);
+    if (m_progress.percent > threshold)
+        SetProcessingPercent(phase, m_progress.percent, m_progress.done, m_progress.total);
+    ++m_progress.done;
 }
 
 // --- time-outs
 
 bool COfxPayrollQueue::UseLongTimeout() {
-    return longTimeout_ || IsPSTokenOutOfSynch();
+    return m_longTimeout || IsPSTokenOutOfSynch();
 }
 
 std::int32_t COfxPayrollQueue::GetDefaultTimeout() {
-    return usageDataTimeout_ ? PayrollStatus::GetUsageDataSignonTimeoutInSeconds()
+    return m_usageDataTimeout ? PayrollStatus::GetUsageDataSignonTimeoutInSeconds()
                              : PayrollStatus::GetSignonTimeoutInSeconds();
 }
 
 std::int16_t COfxPayrollQueue::GetDefaultLongTimeout() {
-    return usageDataTimeout_ ? PayrollStatus::GetUsageDataXferTimeoutInSeconds()
+    return m_usageDataTimeout ? PayrollStatus::GetUsageDataXferTimeoutInSeconds()
                              : PayrollStatus::GetDataXferTimeoutInSeconds();
 }

@@ -42,18 +42,18 @@ bool StoreUserId(const std::string& userId) {
 // For a scope; there is none while an exchange lasts.
 class Queue {
 public:
-    Queue() : queue_(COfxPayrollQueue::CreateQueue(DefaultTransfer)) {}
+    Queue() : m_queue(COfxPayrollQueue::CreateQueue(DefaultTransfer)) {}
     ~Queue() {
-        if (queue_) COfxPayrollQueue::DeleteQueue();
+        if (m_queue) COfxPayrollQueue::DeleteQueue();
     }
     Queue(const Queue&) = delete;
     Queue& operator=(const Queue&) = delete;
-    explicit operator bool() const { return queue_ != nullptr; }
-    COfxPayrollQueue* operator->() const { return queue_; }
-    COfxPayrollQueue* Get() const { return queue_; }
+    explicit operator bool() const { return m_queue != nullptr; }
+    COfxPayrollQueue* operator->() const { return m_queue; }
+    COfxPayrollQueue* Get() const { return m_queue; }
 
 private:
-    COfxPayrollQueue* queue_;
+    COfxPayrollQueue* m_queue;
 };
 
 } // namespace
@@ -67,7 +67,7 @@ bool COfxPayrollQueue::ApplyDeveloperSettings() {
     if (test != "Y" && test != "ACH" && test != "TAX") test.clear();
     if (url.empty() && userId.empty() && test.empty()) return true;
 
-    if (!developerSettingsConfirmed_) {
+    if (!m_developerSettingsConfirmed) {
         std::string what = url.empty() ? "" : "server URL";
         if (!userId.empty()) what += ", user ID";
         if (!test.empty()) what += ", send testing flag";
@@ -75,10 +75,10 @@ bool COfxPayrollQueue::ApplyDeveloperSettings() {
             SetStatInfo(PSStatCancelled);
             return false;
         }
-        developerSettingsConfirmed_ = true;
+        m_developerSettingsConfirmed = true;
         PSRestrictionsPasswordManager::SetQATest();
     }
-    if (!url.empty()) serverUrl_ = url;
+    if (!url.empty()) m_serverUrl = url;
     if (!userId.empty() && !StoreUserId(userId)) return false;
     if (!test.empty())
         for (const auto& item : GetItems()) static_cast<COfxPayrollQueueItem&>(*item).SetTesting(test);

@@ -106,12 +106,12 @@ void LogStep(const char* line, const Util::SourceContext& place) {
 bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     const PinForThisSend pin;
     if (!OLPayrollCheckICConnection(1)) return false;
-    PayrollKYBMFA::InitializeShowMFAForTrxType(type_);
-    COLSMessageHandler* const handler = sendManager_ ? sendManager_->GetMessageHandler() : nullptr;
+    PayrollKYBMFA::InitializeShowMFAForTrxType(m_type);
+    COLSMessageHandler* const handler = m_sendManager ? m_sendManager->GetMessageHandler() : nullptr;
     if (GetSessionPin().IsEmpty() && !AskForPin(handler)) return false;
 
-    accessDate_ = GetSystemDate();
-    GetPPayrollDynPrefs()->SetPayrollAccessDate(accessDate_);
+    m_accessDate = GetSystemDate();
+    GetPPayrollDynPrefs()->SetPayrollAccessDate(m_accessDate);
     PrefsWriteAll(7);
 
     PSPalvoSession session(this);
@@ -140,8 +140,8 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
     COfxQueueItem* const data = GetItem(AddPayrollDataQueueItem(warnDates, warnTotals, taxReady, asOf));
     if (!data) return false;
     data->SetState(REQUEST_PENDING);
-    serviceManager_->m_bUpdateFlag1 = updateFlag1;
-    serviceManager_->m_bUpdateFlag2 = updateFlag2;
+    m_serviceManager->m_bUpdateFlag1 = updateFlag1;
+    m_serviceManager->m_bUpdateFlag2 = updateFlag2;
     PSStatusLog log;
     return PSSessionSendRequest(log);
 }
@@ -152,8 +152,8 @@ bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, boo
         Util::Ops::Verify("item != ULISTITEMID_NULL", HERE);
         return false;
     }
-    if (quiet) serviceManager_->m_bUpdateFlag1 = 1;
-    serviceManager_->m_bDisasterRecovery = disasterRecovery;
+    if (quiet) m_serviceManager->m_bUpdateFlag1 = 1;
+    m_serviceManager->m_bDisasterRecovery = disasterRecovery;
     if (longTimeout) SetLongTimeout(true);
     PSStatusLog log;
     return PSSessionSendRequest(log);

@@ -90,86 +90,86 @@ void ShowConnectError() {
 } // namespace
 
 void PSStatusLog::Clear() {
-    const bool logging = logging_;
+    const bool logging = m_logging;
     *this = PSStatusLog();
-    logging_ = logging;
+    m_logging = logging;
 }
 
 bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info,
                             const char* detail, const char* param) {
     constexpr std::int32_t serverLimit = 3000;
     const Util::Ops::Message trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
-    if (logging_ && code_ == PSStatNothing)
+    if (m_logging && m_code == PSStatNothing)
         trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
-    if (code_ == PSStatSuccessWithText || code_ == PSStatAborted) return true;
+    if (m_code == PSStatSuccessWithText || m_code == PSStatAborted) return true;
 
-    desc_ = desc;
-    kind_ = kind;
-    code_ = code;
-    Replace(info_, info, 1000);
-    Replace(param_, param, 5000);
-    const bool hasRoom = CutToWidth(server_, serverLimit - 4) == server_; // for a line end and a few characters
-    if (detail && *detail && server_ != detail && hasRoom)
-        server_ = CutToWidth(server_ + (server_.empty() ? "" : "\n") + detail, serverLimit);
+    m_desc = desc;
+    m_kind = kind;
+    m_code = code;
+    Replace(m_info, info, 1000);
+    Replace(m_param, param, 5000);
+    const bool hasRoom = CutToWidth(m_server, serverLimit - 4) == m_server; // for a line end and a few characters
+    if (detail && *detail && m_server != detail && hasRoom)
+        m_server = CutToWidth(m_server + (m_server.empty() ? "" : "\n") + detail, serverLimit);
 
-    if (logging_) {
+    if (m_logging) {
         if (const std::string line = LogLine(detail); !line.empty()) trace("%s", line + "\n");
     }
     return IsStatusOK(code);
 }
 
 std::string PSStatusLog::LogLine(const char* detail) const {
-    const std::int32_t entries[] = {desc_ >= 1 && desc_ <= 8 ? desc_ : 0, kind_ >= 1 && kind_ <= 17 ? 8 + kind_ : 0,
-                                    EntryOf(loggedCodes, code_)};
+    const std::int32_t entries[] = {m_desc >= 1 && m_desc <= 8 ? m_desc : 0, m_kind >= 1 && m_kind <= 17 ? 8 + m_kind : 0,
+                                    EntryOf(loggedCodes, m_code)};
     std::string line;
-    if (!info_.empty() || std::ranges::any_of(entries, [](std::int32_t entry) { return entry != 0; })) {
+    if (!m_info.empty() || std::ranges::any_of(entries, [](std::int32_t entry) { return entry != 0; })) {
         line = TextOf(LogStart);
         for (const std::int32_t entry : entries) line += TextOf(entry);
-        if (!info_.empty()) line += ", " + info_;
+        if (!m_info.empty()) line += ", " + m_info;
     }
     if (detail && *detail) line += std::string(",\n") + detail;
     return line;
 }
 
 void PSStatusLog::SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) {
-    vendorKind_ = kind;
-    vendorCode_ = code;
+    m_vendorKind = kind;
+    m_vendorCode = code;
 }
 
 std::string PSStatusLog::GetMessage() const {
-    if (code_ == PSStatSuccessWithText && server_.empty()) return "";
-    if (IsGatewayError(code_)) return TextOf(ConnectError);
+    if (m_code == PSStatSuccessWithText && m_server.empty()) return "";
+    if (IsGatewayError(m_code)) return TextOf(ConnectError);
 
-    const bool checkedPin = code_ == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
+    const bool checkedPin = m_code == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
                             COfxPayrollQueue::GetTransferType() == PinCheckTransfer;
     std::string message;
-    if (!IsInformation(code_)) message = TextOf(EntryOf(kindTexts, kind_));
-    message += TextOf(checkedPin ? PinAccepted : EntryOf(codeTexts, code_));
-    if (!info_.empty()) message += TextOf(InfoLeadIn) + info_;
-    if (!server_.empty()) message += TextOf(ServerLeadIn) + server_;
-    if (!param_.empty()) message += ParamString(TextOf(ParameterLeadIn), param_).str();
+    if (!IsInformation(m_code)) message = TextOf(EntryOf(kindTexts, m_kind));
+    message += TextOf(checkedPin ? PinAccepted : EntryOf(codeTexts, m_code));
+    if (!m_info.empty()) message += TextOf(InfoLeadIn) + m_info;
+    if (!m_server.empty()) message += TextOf(ServerLeadIn) + m_server;
+    if (!m_param.empty()) message += ParamString(TextOf(ParameterLeadIn), m_param).str();
     return message;
 }
 
 void PSStatusLog::ShowStatusMessage() const {
-    if (display_ == PSShowNothing) return;
-    if (IsGatewayError(code_)) return ShowConnectError();
+    if (m_display == PSShowNothing) return;
+    if (IsGatewayError(m_code)) return ShowConnectError();
     const std::string message = GetMessage();
     if (message.empty()) return;
 
-    if (!IsInformation(code_)) return VXWarnMsgO({HERE}, message);
-    if (display_ < PSShowAll) return;
+    if (!IsInformation(m_code)) return VXWarnMsgO({HERE}, message);
+    if (m_display < PSShowAll) return;
     // Whoever signs in with several factors is told by the sign-in page.
-    if (code_ == PSStatSuccess && PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
+    if (m_code == PSStatSuccess && PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
     VXInfoMsgO({HERE}, message);
 }
 
 void PSStatusLog::ShowDD4VStatusMessage() const {
     constexpr PSStatErrCode paymentsSent = 93;
-    const std::string message = TextOf(EntryOf(codeTexts, vendorCode_));
-    if (display_ == PSShowNothing || message.empty()) return;
-    if (vendorCode_ != paymentsSent) VXWarnMsgO({HERE}, message);
-    else if (display_ == PSShowAll) VXInfoMsgO({HERE}, message);
+    const std::string message = TextOf(EntryOf(codeTexts, m_vendorCode));
+    if (m_display == PSShowNothing || message.empty()) return;
+    if (m_vendorCode != paymentsSent) VXWarnMsgO({HERE}, message);
+    else if (m_display == PSShowAll) VXInfoMsgO({HERE}, message);
 }
 
 PSStatErrCode PSStatusLog::MapOEBuildToPSStat(OEBuildStatus status) {

@@ -19,18 +19,18 @@ constexpr std::size_t lineRoom = 500; // what a line may need at most
 } // namespace
 
 void ReportText::AppendText(std::string_view text) {
-    if (text_.size() + text.size() < limit_) text_ += text;
+    if (m_text.size() + text.size() < m_limit) m_text += text;
 }
 
 void ReportText::AppendColumnText(std::string_view text, std::int32_t column, Align align) {
-    if (text_.size() + lineRoom >= limit_) return;
+    if (m_text.size() + lineRoom >= m_limit) return;
     const std::int64_t before = align == Align::Starts ? 0 : align == Align::Ends ? Width(text) : Width(text) / 2;
     const std::int64_t start = std::max<std::int64_t>(column - before, 0);
-    const std::size_t line = text_.rfind('\n') + 1; // the first line begins at 0
-    const std::int64_t width = Width(std::string_view(text_).substr(line));
-    if (width < start) text_.append(static_cast<std::size_t>(start - width), ' ');
-    else text_.resize(line + Offset(std::string_view(text_).substr(line), start));
-    text_ += text;
+    const std::size_t line = m_text.rfind('\n') + 1; // the first line begins at 0
+    const std::int64_t width = Width(std::string_view(m_text).substr(line));
+    if (width < start) m_text.append(static_cast<std::size_t>(start - width), ' ');
+    else m_text.resize(line + Offset(std::string_view(m_text).substr(line), start));
+    m_text += text;
 }
 
 void ReportText::AppendNewlines(std::int32_t count) {
@@ -38,5 +38,5 @@ void ReportText::AppendNewlines(std::int32_t count) {
 }
 
 void ReportText::AppendSeparator() {
-    if (text_.size() < limit_) text_ += "\n" + std::string(67, '-') + "\n";
+    if (m_text.size() < m_limit) m_text += "\n" + std::string(67, '-') + "\n";
 }

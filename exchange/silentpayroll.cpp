@@ -88,50 +88,50 @@ std::int32_t RunSilentNonDDPayrollSend() {
 // --- usage data
 
 CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure)
-    : handler_(displaySendFailure ? std::make_unique<COLSDataUsageErrorMessageHandler>()
+    : m_handler(displaySendFailure ? std::make_unique<COLSDataUsageErrorMessageHandler>()
                                   : std::make_unique<COLSDataUsageMessageHandler>()),
-      manager_(handler_.get(), BackgroundTransfer), usageDataOnly_(usageDataOnly), hasData_(HasDataToSend()) {
+      m_manager(m_handler.get(), BackgroundTransfer), m_usageDataOnly(usageDataOnly), m_hasData(HasDataToSend()) {
     Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing CSilentPayroll");
-    manager_.SetUseUsageDataTimeout(useUsageDataTimeouts);
-    if (!hasData_) return;
-    manager_.AddItemType(payrollUpdate);
-    manager_.AddItemType(usageData);
+    m_manager.SetUseUsageDataTimeout(useUsageDataTimeouts);
+    if (!m_hasData) return;
+    m_manager.AddItemType(payrollUpdate);
+    m_manager.AddItemType(usageData);
 }
 
 bool CSilentPayroll::HasDataToSend() const {
     if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData()) return false;
     // Paychecks by direct deposit belong to the Send Center, and hold back all others.
-    if (!usageDataOnly_ && DirectDepositIsActive() &&
+    if (!m_usageDataOnly && DirectDepositIsActive() &&
         AnyPaycheckWaits(PaycheckOnlineData::DirectDepositAndVoided).value_or(true))
         return false;
     return CWendraDeletedItemsLog().FirstPaycheck() != 0 ||
            AnyPaycheckWaits(PaycheckOnlineData::RegularAndVoided).value_or(false);
 }
 
-bool CSilentPayroll::Init() { return CanStart("") && manager_.Init(false, false); }
+bool CSilentPayroll::Init() { return CanStart("") && m_manager.Init(false, false); }
 
 bool CSilentPayroll::GoOnline(PSStatusLog& log) {
-    if (!TakeLock(lock_, "")) return false;
-    manager_.EnableRequest(usageData, true);
-    const bool good = manager_.GoOnline(log) && lock_.IsLocked();
-    lock_.UnlockFeature();
+    if (!TakeLock(m_lock, "")) return false;
+    m_manager.EnableRequest(usageData, true);
+    const bool good = m_manager.GoOnline(log) && m_lock.IsLocked();
+    m_lock.UnlockFeature();
     return good;
 }
 
 // --- companies without direct deposit
 
-CSilentNonDDPayroll::CSilentNonDDPayroll() : manager_(&handler_, DirectDepositTransfer) {
-    manager_.AddItemType(payrollUpdate);
-    manager_.AddItemType(payrollData);
+CSilentNonDDPayroll::CSilentNonDDPayroll() : m_manager(&m_handler, DirectDepositTransfer) {
+    m_manager.AddItemType(payrollUpdate);
+    m_manager.AddItemType(payrollData);
 }
 
-bool CSilentNonDDPayroll::Init() { return CanStart(" for Non DD") && manager_.Init(false, false); }
+bool CSilentNonDDPayroll::Init() { return CanStart(" for Non DD") && m_manager.Init(false, false); }
 
 bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
-    if (!TakeLock(lock_, " for non DD")) return false;
-    manager_.EnableRequest(payrollData, true);
-    const bool good = manager_.GoOnline(log);
-    lock_.UnlockFeature();
+    if (!TakeLock(m_lock, " for non DD")) return false;
+    m_manager.EnableRequest(payrollData, true);
+    const bool good = m_manager.GoOnline(log);
+    m_lock.UnlockFeature();
     if (!good) return false;
     NonDDProxyEntitiesProcessor().UpdateState();
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "SEND_GOONLINE",

@@ -7,33 +7,33 @@
 #include <utility>
 
 CWendraSummaryData::CWendraSummaryData(SummaryKind kind)
-    : kind_(kind), vendorSummary_(std::make_unique<VendorDataRequestSummary>()) {
+    : m_kind(kind), m_vendorSummary(std::make_unique<VendorDataRequestSummary>()) {
     COnlineFeatureSendStatus::Init();
 }
 
 CWendraSummaryData::~CWendraSummaryData() = default;
 
 void CWendraSummaryData::Reset() {
-    counts_ = {};
-    companyInfoModified_ = false;
-    newEmployees_.clear();
-    modifiedEmployees_.clear();
-    newPayrollItems_.clear();
-    modifiedPayrollItems_.clear();
-    runs_.clear();
-    vendorSummary_ = std::make_unique<VendorDataRequestSummary>();
+    m_counts = {};
+    m_companyInfoModified = false;
+    m_newEmployees.clear();
+    m_modifiedEmployees.clear();
+    m_newPayrollItems.clear();
+    m_modifiedPayrollItems.clear();
+    m_runs.clear();
+    m_vendorSummary = std::make_unique<VendorDataRequestSummary>();
 }
 
 bool CWendraSummaryData::HasOtherChanges() const {
-    const Counts& c = counts_;
+    const Counts& c = m_counts;
     return c.addedLiabilityTxs || c.modifiedLiabilityTxs || c.deletedLiabilityTxs || c.newEmployees ||
            c.modifiedEmployees || c.deletedEmployees || c.newPayrollItems || c.modifiedPayrollItems ||
-           c.deletedPayrollItems || companyInfoModified_;
+           c.deletedPayrollItems || m_companyInfoModified;
 }
 
 void CWendraSummaryData::AddPaycheckToRun(DateType32 date, Paycheck paycheck) {
-    auto run = std::ranges::lower_bound(runs_, date, {}, &PayrollRun::date);
-    if (run == runs_.end() || run->date != date) run = runs_.insert(run, {date, {}, {}, {}, {}});
+    auto run = std::ranges::lower_bound(m_runs, date, {}, &PayrollRun::date);
+    if (run == m_runs.end() || run->date != date) run = m_runs.insert(run, {date, {}, {}, {}, {}});
     run->gross = BalAdd(run->gross, paycheck.gross);
     run->net = BalAdd(run->net, paycheck.net);
     run->directDeposit = BalAdd(run->directDeposit, paycheck.directDeposit);
@@ -41,9 +41,9 @@ void CWendraSummaryData::AddPaycheckToRun(DateType32 date, Paycheck paycheck) {
 }
 
 void CWendraSummaryData::GetUnsentVendorPayments(std::vector<std::uint32_t>& payments) const {
-    vendorSummary_->GetUnsentDD4VPayments(payments);
+    m_vendorSummary->GetUnsentDD4VPayments(payments);
 }
 
 void CWendraSummaryData::GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const {
-    vendorSummary_->GetVoidedDD4VPayments(payments);
+    m_vendorSummary->GetVoidedDD4VPayments(payments);
 }

@@ -78,47 +78,47 @@ std::string Counted(std::uint32_t count, const std::string& noun) {
 }
 
 CWendraDataFormatter::CWendraDataFormatter(std::shared_ptr<CWendraSummaryData> summary)
-    : summary_(std::move(summary)) {}
+    : m_summary(std::move(summary)) {}
 
 CWendraDataFormatter::~CWendraDataFormatter() = default;
 
-void CWendraDataFormatter::SetSummary(std::shared_ptr<CWendraSummaryData> summary) { summary_ = std::move(summary); }
+void CWendraDataFormatter::SetSummary(std::shared_ptr<CWendraSummaryData> summary) { m_summary = std::move(summary); }
 
 std::string CWendraDataFormatter::GetVendorDetail() {
-    if (!summary_) return {};
+    if (!m_summary) return {};
     EnsureDetail();
-    return vendor_.Text();
+    return m_vendor.Text();
 }
 
 std::string CWendraDataFormatter::GetDetail() {
-    if (!summary_) return {};
+    if (!m_summary) return {};
     EnsureDetail();
-    return header_.Text() + detail_.Text();
+    return m_header.Text() + m_detail.Text();
 }
 
 std::string CWendraDataFormatter::GetSummary(SummaryLineType line) {
-    if (!summary_) return {};
+    if (!m_summary) return {};
     BuildSummaryLine(line);
-    return line_;
+    return m_line;
 }
 
 std::string CWendraDataFormatter::GetSummary() {
-    if (!summary_) return {};
-    if (line_.empty()) BuildDefaultSummaryLine();
-    return line_;
+    if (!m_summary) return {};
+    if (m_line.empty()) BuildDefaultSummaryLine();
+    return m_line;
 }
 
 // --- lines
 
 bool CWendraDataFormatter::BuildDefaultSummaryLine() {
-    if (summary_->GetNewPaycheckCount() != 0) BuildPaycheckLine();
-    else if (summary_->HasOtherChanges()) BuildPayrollDataLine();
-    else line_ = "Payroll Data: Nothing to send at this time.";
+    if (m_summary->GetNewPaycheckCount() != 0) BuildPaycheckLine();
+    else if (m_summary->HasOtherChanges()) BuildPayrollDataLine();
+    else m_line = "Payroll Data: Nothing to send at this time.";
     return true;
 }
 
 bool CWendraDataFormatter::BuildPayrollDataLine() {
-    const CWendraSummaryData& s = *summary_;
+    const CWendraSummaryData& s = *m_summary;
     std::string changes;
     const auto add = [&](bool any, const std::string& what) {
         if (any) changes += (changes.empty() ? "" : ", ") + what;
@@ -129,16 +129,16 @@ bool CWendraDataFormatter::BuildPayrollDataLine() {
     add(s.GetNewPayrollItemCount() || s.GetModifiedPayrollItemCount() || s.GetDeletedPayrollItemCount(),
         "payroll items");
     add(s.IsCompanyInfoModified(), "company info");
-    line_ = "Payroll Data: " + (changes.empty() ? "Miscellaneous changes" : changes) + "...";
+    m_line = "Payroll Data: " + (changes.empty() ? "Miscellaneous changes" : changes) + "...";
     return true;
 }
 
 // --- report
 
-bool CWendraDataFormatter::EnsureDetail() { return summary_ && (!detail_.IsEmpty() || BuildDetail()); }
+bool CWendraDataFormatter::EnsureDetail() { return m_summary && (!m_detail.IsEmpty() || BuildDetail()); }
 
 bool CWendraDataFormatter::BuildDetail() {
-    const CWendraSummaryData& s = *summary_;
+    const CWendraSummaryData& s = *m_summary;
     constexpr std::int32_t sections = 13;
     const auto steps = static_cast<std::int32_t>(s.GetNewPaycheckCount() + s.GetNewEmployeeCount() +
                                                  s.GetModifiedEmployeeCount() + s.GetNewPayrollItemCount() +
@@ -153,17 +153,17 @@ bool CWendraDataFormatter::BuildDetail() {
                AddCompanyInfoLine();
         AddSeparator();
     }
-    payrollDetail_.AppendReport(detail_.Text());
+    m_payrollDetail.AppendReport(m_detail.Text());
     if (good && COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) {
-        good = AddVendorPaymentRunSummary(vendor_) && AddVoidedVendorPaymentLines(vendor_);
-        if (good) detail_.AppendText(vendor_.Text());
+        good = AddVendorPaymentRunSummary(m_vendor) && AddVoidedVendorPaymentLines(m_vendor);
+        if (good) m_detail.AppendText(m_vendor.Text());
     }
     return good;
 }
 
 bool CWendraDataFormatter::AddPayrollRunSummary(ReportText& text, bool directDepositOnly) {
     constexpr std::int32_t nameColumn = 9;
-    for (const CWendraSummaryData::PayrollRun& run : summary_->GetPayrollRuns()) {
+    for (const CWendraSummaryData::PayrollRun& run : m_summary->GetPayrollRuns()) {
         text.AppendText("\nPayroll Run Summary for " + DateToString(run.date, 2).str() + ":\n\n");
         AddTableHeading(text, directDepositOnly);
         text.AppendText("Total");
@@ -178,56 +178,56 @@ bool CWendraDataFormatter::AddPayrollRunSummary(ReportText& text, bool directDep
 }
 
 bool CWendraDataFormatter::AddPaycheckTableHeading() {
-    AddTableHeading(detail_, DirectDepositIsActive() && !TaxServiceIsActive());
+    AddTableHeading(m_detail, DirectDepositIsActive() && !TaxServiceIsActive());
     return true;
 }
 
 bool CWendraDataFormatter::AddDeletedEmployeeLines() {
-    AddCount(detail_, "Deleted ", summary_->GetDeletedEmployeeCount(), "employee");
+    AddCount(m_detail, "Deleted ", m_summary->GetDeletedEmployeeCount(), "employee");
     return true;
 }
 
 bool CWendraDataFormatter::AddDeletedPayrollItemLines() {
-    AddCount(detail_, "Deleted ", summary_->GetDeletedPayrollItemCount(), "payroll item");
+    AddCount(m_detail, "Deleted ", m_summary->GetDeletedPayrollItemCount(), "payroll item");
     return true;
 }
 
 bool CWendraDataFormatter::AddAddedTransactionLines() {
-    AddCount(detail_, "Added ", summary_->GetAddedLiabilityTxCount(), liabilityTransaction);
+    AddCount(m_detail, "Added ", m_summary->GetAddedLiabilityTxCount(), liabilityTransaction);
     return true;
 }
 
 bool CWendraDataFormatter::AddModifiedTransactionLines() {
-    AddCount(detail_, "", summary_->GetVoidedPaycheckCount(), "voided paycheck");
-    AddCount(detail_, "Modified ", summary_->GetModifiedLiabilityTxCount(), liabilityTransaction);
-    AddCount(detail_, "Modified ", summary_->GetModifiedPaycheckCount(), "paycheck");
+    AddCount(m_detail, "", m_summary->GetVoidedPaycheckCount(), "voided paycheck");
+    AddCount(m_detail, "Modified ", m_summary->GetModifiedLiabilityTxCount(), liabilityTransaction);
+    AddCount(m_detail, "Modified ", m_summary->GetModifiedPaycheckCount(), "paycheck");
     return true;
 }
 
 bool CWendraDataFormatter::AddDeletedTransactionLines() {
-    AddCount(detail_, "Deleted ", summary_->GetDeletedLiabilityTxCount(), liabilityTransaction);
+    AddCount(m_detail, "Deleted ", m_summary->GetDeletedLiabilityTxCount(), liabilityTransaction);
     return true;
 }
 
 bool CWendraDataFormatter::AddDeletedPaycheckLines() {
-    AddCount(detail_, "Deleted ", summary_->GetDeletedPaycheckCount(), "paycheck");
+    AddCount(m_detail, "Deleted ", m_summary->GetDeletedPaycheckCount(), "paycheck");
     return true;
 }
 
 bool CWendraDataFormatter::AddCompanyInfoLine() {
-    if (!summary_->IsCompanyInfoModified()) return true;
-    detail_.AppendText("Modified company information\n\n");
+    if (!m_summary->IsCompanyInfoModified()) return true;
+    m_detail.AppendText("Modified company information\n\n");
     Percent(1);
     return true;
 }
 
 bool CWendraDataFormatter::AddBlankLines(std::int32_t count) {
-    detail_.AppendNewlines(count);
+    m_detail.AppendNewlines(count);
     return true;
 }
 
 bool CWendraDataFormatter::AddSeparator() {
-    detail_.AppendSeparator();
+    m_detail.AppendSeparator();
     return true;
 }
 

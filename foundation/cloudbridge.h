@@ -34,14 +34,14 @@ LibraryCall CallBridge(const char* entry, Use&& use) {
 // A text as the bridge takes it, for the length of a call.
 class BridgeText {
 public:
-    explicit BridgeText(const Util::TString& text) : text_(Util::AllocBSTRFromString(text)) {}
-    ~BridgeText() { SysFreeString(text_); }
+    explicit BridgeText(const Util::TString& text) : m_text(Util::AllocBSTRFromString(text)) {}
+    ~BridgeText() { SysFreeString(m_text); }
     BridgeText(const BridgeText&) = delete;
     BridgeText& operator=(const BridgeText&) = delete;
-    BSTR* Address() { return &text_; }
+    BSTR* Address() { return &m_text; }
 
 private:
-    BSTR text_;
+    BSTR m_text;
 };
 
 // Asks whether the signed-in user has a role in a realm. Without a realm nothing is asked.

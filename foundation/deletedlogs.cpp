@@ -89,8 +89,8 @@ bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
 }
 
 std::int32_t CWendraDeletedItemsLog::Find(std::int32_t state, DeletedItemTypeType kind) {
-    for (; state == dbFound; state = key_.Next()) {
-        const std::optional<DeletedItem> item = ReadDeletedItem(key_);
+    for (; state == dbFound; state = m_key.Next()) {
+        const std::optional<DeletedItem> item = ReadDeletedItem(m_key);
         if (!item) return 0;
         if (item->kind == kind) return item->id;
     }
@@ -134,13 +134,13 @@ bool CWendraVoidPaycheckLog::Append(WendraPaycheckTaxLineTag* line) {
 WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
     VoidedLine stored;
     const DataDictRecordBuffer buffer(&stored, voidedLineLayout);
-    if (state != dbFound || DBRecord(1, voidedPaychecks, key_.GetRecNum()).Read(buffer) != dbFound) return nullptr;
-    line_ = {.payItem = static_cast<std::int16_t>(stored.payItem),
+    if (state != dbFound || DBRecord(1, voidedPaychecks, m_key.GetRecNum()).Read(buffer) != dbFound) return nullptr;
+    m_line = {.payItem = static_cast<std::int16_t>(stored.payItem),
              .amount = BalLoad(stored.amount),
              .wageBase = BalLoad(stored.wageBase),
              .tipsWageBase = BalLoad(stored.tipsWageBase),
              .date = DateType32::FromRaw(stored.date)};
-    return &line_;
+    return &m_line;
 }
 
 void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(allEntries); }

@@ -44,7 +44,7 @@ struct Finding {
 // only once it is stored.
 class IDCheck {
 public:
-    IDCheck(bool employees, bool fix) : employees_(employees), fix_(fix) {}
+    IDCheck(bool employees, bool fix) : m_employees(employees), m_fix(fix) {}
 
     template <class Record>
     std::vector<Finding> Run(EdListViewIter all) {
@@ -53,32 +53,32 @@ public:
         for (all.First(record); record.IsValid(); all.Next(record)) {
             std::int16_t id = record.GetPayrollServiceID();
             if (id < 0 || (id == 0 && zeroIsInvalid)) {
-                findings_.push_back({Util::FormatText("Invalid %s wendra ID(s) detected", Noun())});
-                if (!fix_) break;
+                m_findings.push_back({Util::FormatText("Invalid %s wendra ID(s) detected", Noun())});
+                if (!m_fix) break;
                 if (const std::int16_t next = Renumber(record.GetRecNum())) id = next;
             }
-            if (!CheckDuplicate(record.GetRecNum(), id) && !fix_) break;
+            if (!CheckDuplicate(record.GetRecNum(), id) && !m_fix) break;
         }
-        return findings_;
+        return m_findings;
     }
 
 private:
-    const char* Noun() const { return employees_ ? "employee" : "payroll item"; }
-    void Repaired(const std::string& text) { findings_.back().repairs.push_back(text); }
+    const char* Noun() const { return m_employees ? "employee" : "payroll item"; }
+    void Repaired(const std::string& text) { m_findings.back().repairs.push_back(text); }
 
     std::int16_t Renumber(std::int32_t record) {
-        const std::int16_t id = employees_ ? RenumberEmployee(record) : RenumberPayItem(record);
+        const std::int16_t id = m_employees ? RenumberEmployee(record) : RenumberPayItem(record);
         if (id != 0) Repaired(Util::FormatText("Assigned new ID %d to %s and marked to send", id, Noun()));
         return id;
     }
 
     // False = the ID belongs to an earlier record. Of employees the later one gets another ID.
     bool CheckDuplicate(std::int32_t record, std::int16_t id) {
-        while (id != 0 && !owners_.emplace(id, record).second) {
-            findings_.push_back({Util::FormatText("Duplicate %s wendra IDs detected", Noun())});
-            if (!fix_ || !employees_) return false;
+        while (id != 0 && !m_owners.emplace(id, record).second) {
+            m_findings.push_back({Util::FormatText("Duplicate %s wendra IDs detected", Noun())});
+            if (!m_fix || !m_employees) return false;
             const std::int16_t next = Renumber(record);
-            if (PSVerifyFixEmployee(owners_[id], false)) {
+            if (PSVerifyFixEmployee(m_owners[id], false)) {
                 Repaired(Util::FormatText("Marked employee ID %d to send", id));
             }
             if (next == 0) return false;
@@ -87,10 +87,10 @@ private:
         return true;
     }
 
-    bool employees_;
-    bool fix_;
-    std::vector<Finding> findings_;
-    std::unordered_map<std::int16_t, std::int32_t> owners_; // record numbers by ID
+    bool m_employees;
+    bool m_fix;
+    std::vector<Finding> m_findings;
+    std::unordered_map<std::int16_t, std::int32_t> m_owners; // record numbers by ID
 };
 
 std::vector<Finding> FindBadIDs(VxEnumerations::EdListTypeType list, bool fix) {

@@ -13,18 +13,18 @@
 // transaction it joins that one, since one inside the other takes longer with every change that it holds.
 class BulkTransaction {
 public:
-    BulkTransaction() : joins_(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
-                        open_(!joins_ && TransactionManager::BeginTransaction()) {}
+    BulkTransaction() : m_joins(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
+                        m_open(!m_joins && TransactionManager::BeginTransaction()) {}
     ~BulkTransaction() { End(); }
     BulkTransaction(const BulkTransaction&) = delete;
     BulkTransaction& operator=(const BulkTransaction&) = delete;
-    explicit operator bool() const { return joins_ || open_; }
+    explicit operator bool() const { return m_joins || m_open; }
     // False = nothing was stored.
-    bool End() { return joins_ || (std::exchange(open_, false) && TransactionManager::EndTransaction()); }
+    bool End() { return m_joins || (std::exchange(m_open, false) && TransactionManager::EndTransaction()); }
 
 private:
-    bool joins_;
-    bool open_;
+    bool m_joins;
+    bool m_open;
 };
 
 enum class RecordChange : std::uint8_t {
@@ -37,17 +37,17 @@ enum class RecordChange : std::uint8_t {
 template <class Element>
 class WriteLockHold {
 public:
-    explicit WriteLockHold(Element& record) : record_(record), held_(record.AcquireWriteLock()) {}
+    explicit WriteLockHold(Element& record) : m_record(record), m_held(record.AcquireWriteLock()) {}
     ~WriteLockHold() {
-        if (held_) record_.ReleaseWriteLock();
+        if (m_held) m_record.ReleaseWriteLock();
     }
     WriteLockHold(const WriteLockHold&) = delete;
     WriteLockHold& operator=(const WriteLockHold&) = delete;
-    explicit operator bool() const { return held_; }
+    explicit operator bool() const { return m_held; }
 
 private:
-    Element& record_;
-    bool held_;
+    Element& m_record;
+    bool m_held;
 };
 
 // A record of a list. `edit` changes the object, which holds the file's newest state; when it answers false, all is

@@ -3,12 +3,12 @@
 #include "host/dialogkit/fields.h"
 
 std::int32_t SelectPayrollForm::SetFormA(const std::int16_t& form, CBFunctor0) {
-    form_ = form;
+    m_form = form;
     return 0;
 }
 
 FOBinder<std::int16_t>* SelectPayrollForm::GetFormBinder() {
     return new FOBinder<std::int16_t>(
         [this](const std::int16_t& form, CBFunctor0 changed) { return SetFormA(form, changed); },
-        [this]() -> std::int16_t& { return form_; });
+        [this]() -> std::int16_t& { return m_form; });
 }

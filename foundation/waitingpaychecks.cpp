@@ -25,20 +25,20 @@ namespace {
 // The rows of a named query about the paychecks since the last valid service date; null when it failed.
 class PaycheckQuery {
 public:
-    explicit PaycheckQuery(const char* name) : query_(DQE::DQEFactory::GetDQECannedObject(nullptr, name)) {
+    explicit PaycheckQuery(const char* name) : m_query(DQE::DQEFactory::GetDQECannedObject(nullptr, name)) {
         Set("lastValidSvcDate", DMDateType(PSGetLastValidServiceDate()).GetString());
     }
     void Set(const char* parameter, const Util::TString& value) {
-        good_ = good_ && query_ && query_->SetParameter(parameter, value).Succeeded();
+        m_good = m_good && m_query && m_query->SetParameter(parameter, value).Succeeded();
     }
     std::unique_ptr<DQE::IDBResultSet> Run() {
-        if (!good_ || !query_->Execute().Succeeded()) return nullptr;
-        return std::unique_ptr<DQE::IDBResultSet>(query_->GetResultSet());
+        if (!m_good || !m_query->Execute().Succeeded()) return nullptr;
+        return std::unique_ptr<DQE::IDBResultSet>(m_query->GetResultSet());
     }
 
 private:
-    std::unique_ptr<DQE::IDBDynamicCannedQuery> query_;
-    bool good_ = true;
+    std::unique_ptr<DQE::IDBDynamicCannedQuery> m_query;
+    bool m_good = true;
 };
 
 } // namespace

@@ -94,7 +94,7 @@ void CVXTransToOfxPayCheck::AddHeader() {
 }
 
 std::int32_t CVXTransToOfxPayCheck::AddLines() {
-    if (!level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKLINES)) return 0;
+    if (!m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKLINES)) return 0;
     std::int32_t result = AddSalaryLines();
     if (result >= 0) result = AddHourlyCommissionOrBonusLines();
     if (result >= 0) result = AddAdjustmentLines();

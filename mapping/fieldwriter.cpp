@@ -22,14 +22,14 @@ struct UploadLevel::Answers {
 };
 
 UploadLevel::UploadLevel() {
-    answers_ = InForce().lock();
-    if (answers_) return;
+    m_answers = InForce().lock();
+    if (m_answers) return;
     *this = UploadLevel(CPayrollLevelHandler(COfxPayrollQueue::GetCurrentActiveQueueType(),
                                              COfxPayrollQueue::GetTransferType()));
 }
 
-UploadLevel::UploadLevel(const CPayrollLevelHandler& level) : answers_(std::make_shared<Answers>(level)) {
-    InForce() = answers_;
+UploadLevel::UploadLevel(const CPayrollLevelHandler& level) : m_answers(std::make_shared<Answers>(level)) {
+    InForce() = m_answers;
 }
 
 std::weak_ptr<UploadLevel::Answers>& UploadLevel::InForce() {
@@ -39,13 +39,13 @@ std::weak_ptr<UploadLevel::Answers>& UploadLevel::InForce() {
 
 bool UploadLevel::Lists(OETagID aggregate, OETagID element) const {
     const std::uint32_t field = aggregate << 16 | element;
-    Answers::Answer& answer = answers_->known[(aggregate * 41 + element) % answers_->known.size()];
-    if (answer.field != field) answer = {field, answers_->handler.FindPayrollField(aggregate, element, true) != nullptr};
+    Answers::Answer& answer = m_answers->known[(aggregate * 41 + element) % m_answers->known.size()];
+    if (answer.field != field) answer = {field, m_answers->handler.FindPayrollField(aggregate, element, true) != nullptr};
     return answer.listed;
 }
 
 std::any& UploadLevel::PlaceOf(std::type_index settings) const {
-    return answers_->shared[settings];
+    return m_answers->shared[settings];
 }
 
 namespace {
@@ -63,11 +63,11 @@ OETagID AggregateOf(const OEDataObj& object) {
 
 } // namespace
 
-FieldRule::FieldRule(const OEDataObj& object) : object_(object), aggregate_(AggregateOf(object)) {}
+FieldRule::FieldRule(const OEDataObj& object) : m_object(object), m_aggregate(AggregateOf(object)) {}
 
 FieldUse FieldRule::UseOf(OETagID element) const {
     if (Sends(element)) return FieldUse::Value;
-    return object_.IsTagRequired(element) ? FieldUse::None : FieldUse::LeftOut;
+    return m_object.IsTagRequired(element) ? FieldUse::None : FieldUse::LeftOut;
 }
 
 void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place) {

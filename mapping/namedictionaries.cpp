@@ -21,12 +21,12 @@
 #include <string_view>
 
 std::int32_t CDictOfxNameToVX::LookUp(const OEString& name) const {
-    const auto found = records_.find(name.View());
-    return found == records_.end() ? 0 : found->second;
+    const auto found = m_records.find(name.View());
+    return found == m_records.end() ? 0 : found->second;
 }
 
 void CDictOfxNameToVX::Add(const OEString& name, std::int32_t record) {
-    std::int32_t& known = records_[std::string(name.View())];
+    std::int32_t& known = m_records[std::string(name.View())];
     if (known == 0) known = record;
 }
 

@@ -28,15 +28,15 @@ const char* AccountTypeName(std::int16_t type) { return type == 1 ? "CHECKING" :
 
 Util::TString PaystubInfoBuilder::Build(bool lineEnds) {
     if (lineEnds) lineEnd = "\n";
-    text_.clear();
-    if (!paystub_ || !paystub_->IsValid()) return {};
+    m_text.clear();
+    if (!m_paystub || !m_paystub->IsValid()) return {};
     AddPaycheck();
     AddEmployee();
     AddEmployer();
     AddPayPeriod();
     AddTotals();
     AddLineItems();
-    return text_;
+    return m_text;
 }
 
 void PaystubInfoBuilder::FormatIntElement(const char* tag, std::int32_t value) {
@@ -45,7 +45,7 @@ void PaystubInfoBuilder::FormatIntElement(const char* tag, std::int32_t value) {
 
 void PaystubInfoBuilder::FormatValueElement(const char* tag, std::string_view value) {
     if (value.empty() || HoldsEndTag(value)) return;
-    text_.append("<").append(tag).append(">").append(value).append(lineEnd);
+    m_text.append("<").append(tag).append(">").append(value).append(lineEnd);
 }
 
 void PaystubInfoBuilder::FormatBoolElement(const char* tag, bool value) {
@@ -61,9 +61,9 @@ void PaystubInfoBuilder::FormatDateElement(const char* tag, DateType32 date) {
 }
 
 template <class Content> void PaystubInfoBuilder::FormatAggregate(const char* tag, Content content) {
-    text_.append("<").append(tag).append(">").append(lineEnd);
+    m_text.append("<").append(tag).append(">").append(lineEnd);
     content();
-    text_.append("</").append(tag).append(">").append(lineEnd);
+    m_text.append("</").append(tag).append(">").append(lineEnd);
 }
 
 void PaystubInfoBuilder::FormatAddress(const PaystubAddress& address) {
@@ -76,16 +76,16 @@ void PaystubInfoBuilder::FormatAddress(const PaystubAddress& address) {
 }
 
 void PaystubInfoBuilder::AddPaycheck() {
-    FormatIntElement("I.PAYCHKID", paystub_->GetPaycheckID());
-    FormatValueElement("I.VXUNIQUEID", paystub_->GetUniqueID());
-    FormatValueElement("I.CHKNUM", paystub_->GetCheckNumber());
-    FormatIntElement("I.CREATETIMESTAMP", paystub_->GetCreateTimeStamp());
-    FormatIntElement("I.MODTIMESTAMP", paystub_->GetModTimeStamp());
+    FormatIntElement("I.PAYCHKID", m_paystub->GetPaycheckID());
+    FormatValueElement("I.VXUNIQUEID", m_paystub->GetUniqueID());
+    FormatValueElement("I.CHKNUM", m_paystub->GetCheckNumber());
+    FormatIntElement("I.CREATETIMESTAMP", m_paystub->GetCreateTimeStamp());
+    FormatIntElement("I.MODTIMESTAMP", m_paystub->GetModTimeStamp());
 }
 
 void PaystubInfoBuilder::AddEmployee() {
     PaystubEmployeeInfo employee;
-    paystub_->GetEmployeeInfo(employee);
+    m_paystub->GetEmployeeInfo(employee);
     const bool hasFilingState = !employee.taxFilingState.IsEmpty();
     FormatAggregate("I.EMPLOYEEINFO", [&] {
         FormatValueElement("I.VXUNIQUEID", employee.uniqueId);
@@ -117,7 +117,7 @@ void PaystubInfoBuilder::AddEmployee() {
 
 void PaystubInfoBuilder::AddEmployer() {
     PaystubEmployerInfo employer;
-    paystub_->GetEmployerInfo(employer);
+    m_paystub->GetEmployerInfo(employer);
     FormatAggregate("I.EMPLOYERINFO", [&] {
         FormatValueElement("I.NAME", employer.name);
         FormatAddress(employer.address);
@@ -128,7 +128,7 @@ void PaystubInfoBuilder::AddEmployer() {
 
 void PaystubInfoBuilder::AddPayPeriod() {
     PaystubPayPeriod period;
-    paystub_->GetPayPeriod(period);
+    m_paystub->GetPayPeriod(period);
     FormatAggregate("I.PAYPERIOD", [&] {
         FormatDateElement("I.BEGINDATE", period.begin);
         FormatDateElement("I.ENDDATE", period.end);
@@ -149,13 +149,13 @@ void PaystubInfoBuilder::AddTotals() {
         {"I.PRETAXDEDUCTIONS", &IExportablePaystub::GetPreTaxDeductions},
         {"I.YTDPRETAXDEDUCTIONS", &IExportablePaystub::GetYTDPreTaxDeductions},
     };
-    for (const auto& [tag, get] : totals) FormatAmountElement(tag, (paystub_->*get)(), MoneyAsData);
+    for (const auto& [tag, get] : totals) FormatAmountElement(tag, (m_paystub->*get)(), MoneyAsData);
 }
 
 template <class Item, class Add>
 void PaystubInfoBuilder::AddList(void (IExportablePaystub::*get)(std::vector<Item>&) const, const char* list, Add add) {
     std::vector<Item> items;
-    (paystub_->*get)(items);
+    (m_paystub->*get)(items);
     if (items.empty()) return;
     FormatAggregate(list, [&] {
         for (const Item& item : items) add(item);

@@ -91,35 +91,35 @@ std::uint8_t IsFederalEmployerIDRestricted() {
 
 // --- suspending the restrictions
 
-bool PSRestrictionsPasswordManager::suspended_ = false;
-bool PSRestrictionsPasswordManager::limitedSuspended_ = false;
-bool PSRestrictionsPasswordManager::qaTest_ = false;
-std::uint32_t PSRestrictionsPasswordManager::challenge_ = 0;
+bool PSRestrictionsPasswordManager::m_suspended = false;
+bool PSRestrictionsPasswordManager::m_limitedSuspended = false;
+bool PSRestrictionsPasswordManager::m_qaTest = false;
+std::uint32_t PSRestrictionsPasswordManager::m_challenge = 0;
 
-void PSRestrictionsPasswordManager::AttemptSuspension() { suspended_ = SuspensionUI(); }
-void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() { limitedSuspended_ = SuspensionUI(); }
+void PSRestrictionsPasswordManager::AttemptSuspension() { m_suspended = SuspensionUI(); }
+void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() { m_limitedSuspended = SuspensionUI(); }
 
 std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
     char answer[8] = "";
-    challenge_ = NewChallenge();
-    return AskModal(32400, FormProc, {{32402, answer, sizeof answer}}) && IsAnswer(answer, challenge_);
+    m_challenge = NewChallenge();
+    return AskModal(32400, FormProc, {{32402, answer, sizeof answer}}) && IsAnswer(answer, m_challenge);
 }
 
 std::int64_t PSRestrictionsPasswordManager::FormProc(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
                                                      std::int64_t, std::int64_t) {
-    RunChallengeForm(form, event, 32401, challenge_);
+    RunChallengeForm(form, event, 32401, m_challenge);
     return 0;
 }
 
 // --- the support agent's login
 
-std::uint32_t PSAuditPasswordManager::challenge_ = 0;
+std::uint32_t PSAuditPasswordManager::m_challenge = 0;
 
 void PSAuditPasswordManager::LoginToAuditReporting() {
     char answer[8] = "";
-    challenge_ = NewChallenge();
+    m_challenge = NewChallenge();
     if (!AskModal(32649, FormProc_Password, {{32651, answer, sizeof answer}})) return;
-    if (!IsAnswer(answer, challenge_)) {
+    if (!IsAnswer(answer, m_challenge)) {
         constexpr std::uint32_t informationIcon = 64;
         MessageBoxA(GetIndStringC(GetVXPInstance(), 10175, 497).c_str(), "Incorrect Password", informationIcon);
         return;
@@ -132,7 +132,7 @@ void PSAuditPasswordManager::LoginToAuditReporting() {
 
 std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*,
                                                        std::int16_t, std::int64_t, std::int64_t) {
-    RunChallengeForm(form, event, 32650, challenge_);
+    RunChallengeForm(form, event, 32650, m_challenge);
     return 0;
 }
 

@@ -114,12 +114,12 @@ bool Behaviours::CanSendW2AvalibilityNotification() const {
 
 } // namespace EmployeeManagement
 
-std::uint8_t COnlineFeatureSendStatus::showDD_ = 0;
-std::uint8_t COnlineFeatureSendStatus::showDD4V_ = 0;
-std::uint8_t COnlineFeatureSendStatus::showCloud_ = 0;
-std::uint8_t COnlineFeatureSendStatus::cloudV2_ = 0;
-std::uint8_t COnlineFeatureSendStatus::srkV2_ = 0;
-std::uint8_t COnlineFeatureSendStatus::signInFailed_ = 0;
+std::uint8_t COnlineFeatureSendStatus::m_showDD = 0;
+std::uint8_t COnlineFeatureSendStatus::m_showDD4V = 0;
+std::uint8_t COnlineFeatureSendStatus::m_showCloud = 0;
+std::uint8_t COnlineFeatureSendStatus::m_cloudV2 = 0;
+std::uint8_t COnlineFeatureSendStatus::m_srkV2 = 0;
+std::uint8_t COnlineFeatureSendStatus::m_signInFailed = 0;
 
 void COnlineFeatureSendStatus::Init() {
     constexpr std::int32_t payrollSends = 41;
@@ -127,10 +127,10 @@ void COnlineFeatureSendStatus::Init() {
     const auto allowed = [](std::int32_t feature, std::int32_t action) {
         return FeaturePermissionAvailable(feature, action, false);
     };
-    signInFailed_ = 0;
-    cloudV2_ = srkV2_ = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
-    showDD_ = allowed(payrollSends, 0);
-    showDD4V_ = allowed(vendorPayments, 1) && allowed(vendorPayments, 3) && allowed(vendorPayments, 5) &&
+    m_signInFailed = 0;
+    m_cloudV2 = m_srkV2 = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
+    m_showDD = allowed(payrollSends, 0);
+    m_showDD4V = allowed(vendorPayments, 1) && allowed(vendorPayments, 3) && allowed(vendorPayments, 5) &&
                 allowed(vendorPayments, 9) && IsFeatureAvailable(FeatureDD4V);
-    showCloud_ = allowed(payrollSends, 0) && cloudV2_;
+    m_showCloud = allowed(payrollSends, 0) && m_cloudV2;
 }

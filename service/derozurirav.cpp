@@ -89,14 +89,14 @@ public:
     // Null when there is none. Only the first question goes to the company file.
     const ESGServiceInfoTag* Find(std::int32_t number) {
         DropTakenBack();
-        const auto found = services_.find(number);
-        if (found != services_.end()) return &found->second;
-        if (absent_.contains(number) || Read(number) != Stored::Found) return nullptr;
-        return &services_.at(number);
+        const auto found = m_services.find(number);
+        if (found != m_services.end()) return &found->second;
+        if (m_absent.contains(number) || Read(number) != Stored::Found) return nullptr;
+        return &m_services.at(number);
     }
     bool Holds(std::int32_t number) {
         DropTakenBack();
-        return services_.contains(number);
+        return m_services.contains(number);
     }
 
     Stored Read(std::int32_t number) {
@@ -104,33 +104,33 @@ public:
         ESGServiceInfoTag image;
         const Stored stored = ReadImage(number, image);
         if (stored == Stored::Found) Keep(number, std::move(image));
-        if (stored == Stored::Absent && SystemIsOpen()) absent_.insert(number); // else the next company had none
+        if (stored == Stored::Absent && SystemIsOpen()) m_absent.insert(number); // else the next company had none
         return stored;
     }
 
     std::int32_t WriteService(ESGService& record);
 
     void Clear() {
-        absent_.clear();
-        services_.clear();
+        m_absent.clear();
+        m_services.clear();
     }
 
 private:
     // What was written inside a host transaction isn't in the file when that was taken back.
     void DropTakenBack() {
         const std::uint64_t now = TakeBacks();
-        if (now == takeBacks_) return;
-        takeBacks_ = now;
-        std::erase_if(services_, [](const auto& known) {
+        if (now == m_takeBacks) return;
+        m_takeBacks = now;
+        std::erase_if(m_services, [](const auto& known) {
             ESGServiceInfoTag stored;
             return ReadImage(known.first, stored) != Stored::Found || !AreEqual(stored, known.second);
         });
-        absent_.clear();
+        m_absent.clear();
     }
 
     void Keep(std::int32_t number, ESGServiceInfoTag image) {
-        services_[number] = std::move(image);
-        absent_.erase(number);
+        m_services[number] = std::move(image);
+        m_absent.erase(number);
     }
 
     // Whether the file holds something that this process has neither read nor written.
@@ -138,13 +138,13 @@ private:
         ESGServiceInfoTag stored;
         const Stored found = ReadImage(number, stored);
         if (found != Stored::Found) return found != Stored::Absent;
-        const auto known = services_.find(number);
-        return known == services_.end() || !AreEqual(stored, known->second);
+        const auto known = m_services.find(number);
+        return known == m_services.end() || !AreEqual(stored, known->second);
     }
 
-    std::map<std::int32_t, ESGServiceInfoTag> services_;
-    std::set<std::int32_t> absent_;
-    std::uint64_t takeBacks_ = 0; // seen
+    std::map<std::int32_t, ESGServiceInfoTag> m_services;
+    std::set<std::int32_t> m_absent;
+    std::uint64_t m_takeBacks = 0; // seen
 };
 
 ESGService::DEROzuriravList ESGService::m_ServicesList;
@@ -157,7 +157,7 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     DropTakenBack();
     StoreTransaction transaction;
     // A new record has no lock. Another user may have been first.
-    if (!transaction || (!record.lock_.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
+    if (!transaction || (!record.m_lock.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
     TellStatus("DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", {PLACE});
     if (!WriteImage(number, record.GetInfo()) || !transaction.End()) return serviceNotWritten;
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, PLACE)("DEROzuriravList::WriteService DBRecord Write succeeded");
@@ -172,30 +172,30 @@ void ESGService::ResetServicesCache() {
 
 // ---- the record object
 
-ESGService::ESGService() : info_(std::make_unique<ESGServiceInfoTag>()) {}
+ESGService::ESGService() : m_info(std::make_unique<ESGServiceInfoTag>()) {}
 
 ESGService::ESGService(const ESGService& other)
-    : info_(std::make_unique<ESGServiceInfoTag>(other.GetInfo())), hasData_(other.hasData_), isDirty_(other.isDirty_),
-      isNew_(other.isNew_) {}
+    : m_info(std::make_unique<ESGServiceInfoTag>(other.GetInfo())), m_hasData(other.m_hasData), m_isDirty(other.m_isDirty),
+      m_isNew(other.m_isNew) {}
 
 ESGService& ESGService::operator=(const ESGService& other) {
     if (this == &other) return *this;
-    *info_ = other.GetInfo();
-    lock_ = other.lock_;
-    hasData_ = other.hasData_;
-    isDirty_ = other.isDirty_;
-    isNew_ = other.isNew_;
+    *m_info = other.GetInfo();
+    m_lock = other.m_lock;
+    m_hasData = other.m_hasData;
+    m_isDirty = other.m_isDirty;
+    m_isNew = other.m_isNew;
     return *this;
 }
 
 ESGService::~ESGService() = default;
 
 void ESGService::SetInfo(const ESGServiceInfoTag& info) {
-    *info_ = info;
+    *m_info = info;
 }
 
 const ESGServiceInfoTag& ESGService::GetInfo() const {
-    return *info_;
+    return *m_info;
 }
 
 ESGServiceInfoTag& ESGService::GetInfo() {
@@ -204,19 +204,19 @@ ESGServiceInfoTag& ESGService::GetInfo() {
 
 std::int32_t ESGService::Load() {
     const std::int32_t number = GetRecNum();
-    hasData_ = m_ServicesList.Read(number) == Stored::Found;
-    if (!hasData_) return serviceFailed;
+    m_hasData = m_ServicesList.Read(number) == Stored::Found;
+    if (!m_hasData) return serviceFailed;
     SetInfo(*m_ServicesList.Find(number));
-    isDirty_ = false;
-    isNew_ = false;
+    m_isDirty = false;
+    m_isNew = false;
     return 0;
 }
 
 std::int32_t ESGService::AcquireLock(LockReturnInfoType* info) {
-    if (isNew_ && m_ServicesList.Read(GetRecNum()) == Stored::Absent) return 0;
-    if (lock_.IsHeld() || !lock_.AcquireLock(info, companyData, serviceTable, GetRecNum(), 0)) return serviceInUse;
+    if (m_isNew && m_ServicesList.Read(GetRecNum()) == Stored::Absent) return 0;
+    if (m_lock.IsHeld() || !m_lock.AcquireLock(info, companyData, serviceTable, GetRecNum(), 0)) return serviceInUse;
     const std::int32_t loaded = Load();
-    if (loaded != 0) lock_.Unlock();
+    if (loaded != 0) m_lock.Unlock();
     return loaded;
 }
 
@@ -226,15 +226,15 @@ std::int32_t ESGService::Write() {
 }
 
 void ESGService::MarkValidAfterLoad() {
-    hasData_ = true;
-    isNew_ = false;
+    m_hasData = true;
+    m_isNew = false;
 }
 
 template <class Change>
 std::int32_t ESGService::Set(Change change) {
     if (!IsLocked()) return serviceNotLocked;
     change(GetInfo());
-    isDirty_ = true;
+    m_isDirty = true;
     return 0;
 }
 
@@ -325,7 +325,7 @@ std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
         Util::Ops::Verify("serviceFeature!=NULL", PLACE);
         return -1;
     }
-    isDirty_ = true;
+    m_isDirty = true;
     return GetInfo().features.Append(ToEntry(*feature)) ? GetNumFeatures() : -1;
 }
 
@@ -390,7 +390,7 @@ std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeatu
     }
     if (index < 0 || index >= GetNumFeatures()) return serviceFailed;
     GetInfo().features.Entries()[static_cast<std::size_t>(index)] = ToEntry(*feature);
-    isDirty_ = true;
+    m_isDirty = true;
     return 0;
 }
 
@@ -420,7 +420,7 @@ std::int32_t ESGService::UpdateFeatureStatus(std::int32_t index, std::int32_t st
 
 void ESGService::ClearFeatureList() {
     GetInfo().features.Clear();
-    isDirty_ = true;
+    m_isDirty = true;
 }
 
 // ---- the classic record

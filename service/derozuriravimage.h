@@ -21,16 +21,16 @@ public:
     Placed() { *this = T{}; }
     operator T() const {
         T value;
-        std::memcpy(&value, bytes_.data(), sizeof value);
+        std::memcpy(&value, m_bytes.data(), sizeof value);
         return value;
     }
     Placed& operator=(const T& value) {
-        std::memcpy(bytes_.data(), &value, sizeof value);
+        std::memcpy(m_bytes.data(), &value, sizeof value);
         return *this;
     }
 
 private:
-    std::array<std::uint8_t, sizeof(T)> bytes_;
+    std::array<std::uint8_t, sizeof(T)> m_bytes;
 };
 
 // Count and address of a list that the image owns; each copy of an image has its own.
@@ -43,27 +43,27 @@ public:
         if (entries.empty()) return;
         auto* list = new Entry[entries.size()];
         std::ranges::copy(entries, list);
-        list_ = list;
-        count_ = other.count_;
+        m_list = list;
+        m_count = other.m_count;
     }
     PlacedList& operator=(PlacedList other) {
-        std::swap(count_, other.count_);
-        std::swap(list_, other.list_);
+        std::swap(m_count, other.m_count);
+        std::swap(m_list, other.m_list);
         return *this;
     }
-    ~PlacedList() { Allocate(0, list_); }
+    ~PlacedList() { Allocate(0, m_list); }
 
-    std::span<Entry> Entries() { return {static_cast<Entry*>(list_), Size()}; }
-    std::span<const Entry> Entries() const { return {static_cast<const Entry*>(list_), Size()}; }
-    std::int32_t Count() const { return count_; }
+    std::span<Entry> Entries() { return {static_cast<Entry*>(m_list), Size()}; }
+    std::span<const Entry> Entries() const { return {static_cast<const Entry*>(m_list), Size()}; }
+    std::int32_t Count() const { return m_count; }
 
     bool Append(const Entry& entry) { // false: there was no memory, the list is as it was
-        auto* longer = static_cast<Entry*>(Allocate(count_ + 1, nullptr));
+        auto* longer = static_cast<Entry*>(Allocate(m_count + 1, nullptr));
         if (!longer) return false;
         *std::ranges::copy(Entries(), longer).out = entry;
-        Allocate(0, list_);
-        list_ = longer;
-        count_ = count_ + 1;
+        Allocate(0, m_list);
+        m_list = longer;
+        m_count = m_count + 1;
         return true;
     }
     void Clear() { *this = {}; }
@@ -75,10 +75,10 @@ public:
     }
 
 private:
-    std::size_t Size() const { return static_cast<std::size_t>(std::max<std::int32_t>(count_, 0)); }
+    std::size_t Size() const { return static_cast<std::size_t>(std::max<std::int32_t>(m_count, 0)); }
 
-    Placed<std::int32_t> count_;
-    Placed<Entry*> list_;
+    Placed<std::int32_t> m_count;
+    Placed<Entry*> m_list;
 };
 
 struct FeatureEntry {

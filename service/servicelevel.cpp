@@ -44,7 +44,7 @@ const RemovingUsageDataSubscriptionHandler usageDataHandler;
 namespace EmployeeManagement {
 
 ServiceLevel::ServiceLevel(ServiceType type)
-    : type_(type), subtype_(HasSubType(type) ? FetchSubtypeFromServiceRecord() : 0) {}
+    : m_type(type), m_subtype(HasSubType(type) ? FetchSubtypeFromServiceRecord() : 0) {}
 
 ServiceLevel::ServiceLevel(FSService service) {
     if (service >= firstOnline && service <= lastOnline) {
@@ -113,11 +113,11 @@ FSService WhatClassicService() {
 }
 
 void ServiceLevelList::AddUnique(const ServiceLevel& level) {
-    if (!std::ranges::any_of(entries_, [&](const Entry& entry) { return entry.level == level; })) Add(level);
+    if (!std::ranges::any_of(m_entries, [&](const Entry& entry) { return entry.level == level; })) Add(level);
 }
 
 std::int32_t ServiceLevelList::Find(const ServiceLevel& level) const {
     if (!level.IsValid()) return -1;
-    const auto found = std::ranges::find(entries_, level, &Entry::level);
-    return found == entries_.end() ? -1 : static_cast<std::int32_t>(found - entries_.begin());
+    const auto found = std::ranges::find(m_entries, level, &Entry::level);
+    return found == m_entries.end() ? -1 : static_cast<std::int32_t>(found - m_entries.begin());
 }

@@ -36,21 +36,21 @@ std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path)
 
 }
 
-ServicesGuideFileMonitor* ServicesGuideFileMonitor::instance_ = nullptr;
+ServicesGuideFileMonitor* ServicesGuideFileMonitor::m_instance = nullptr;
 
 ServicesGuideFileMonitor& ServicesGuideFileMonitor::Instance() {
-    if (!instance_) instance_ = new ServicesGuideFileMonitor;
-    return *instance_;
+    if (!m_instance) m_instance = new ServicesGuideFileMonitor;
+    return *m_instance;
 }
 
 void ServicesGuideFileMonitor::ReleaseMonitor() {
-    delete instance_;
-    instance_ = nullptr;
+    delete m_instance;
+    m_instance = nullptr;
 }
 
 ServicesGuideFileMonitor::ServicesGuideFileMonitor()
-    : path_(EmployeeManagement::ServicesGuide::GetServicesGuideFilePath(false)) {
-    FileSystem::FileMonitor::BeginMonitoringFile(path_, this, true);
+    : m_path(EmployeeManagement::ServicesGuide::GetServicesGuideFilePath(false)) {
+    FileSystem::FileMonitor::BeginMonitoringFile(m_path, this, true);
 }
 
 ServicesGuideFileMonitor::~ServicesGuideFileMonitor() {
@@ -58,14 +58,14 @@ ServicesGuideFileMonitor::~ServicesGuideFileMonitor() {
 }
 
 bool ServicesGuideFileMonitor::IsFileSigned() {
-    if (!changed_) return signed_;
-    signed_ = IsFileSignedInternal(path_);
-    changed_ = !signed_; // a bad file is checked at every question
-    return signed_;
+    if (!m_changed) return m_signed;
+    m_signed = IsFileSignedInternal(m_path);
+    m_changed = !m_signed; // a bad file is checked at every question
+    return m_signed;
 }
 
 void ServicesGuideFileMonitor::FileChanged(const char*) {
-    changed_ = true;
+    m_changed = true;
     EmptyFeatureCaches();
 }
 

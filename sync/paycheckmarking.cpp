@@ -49,76 +49,76 @@ Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transact
 }
 
 void PaycheckMarking::Log(std::int32_t level, const char* line) const {
-    LineAt(level, place_)(line, paycheck_.GetPayee().GetName(), DateToString(paycheck_.GetDate(), 2),
-                          purpose_.ofMarks);
+    LineAt(level, m_place)(line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2),
+                          m_purpose.ofMarks);
 }
 
 void PaycheckMarking::LogNumbered(const char* line) const {
-    LineAt(Util::LogInformation, place_)(line, paycheck_.GetPayee().GetName(), DateToString(paycheck_.GetDate(), 2),
-                                         paycheck_.GetPayrollServiceID());
+    LineAt(Util::LogInformation, m_place)(line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2),
+                                         m_paycheck.GetPayrollServiceID());
 }
 
 Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
     // The service couldn't tell a paycheck without an ID from a new one.
-    if (!AssignPaycheckServiceID(paycheck_, preferences_)) {
+    if (!AssignPaycheckServiceID(m_paycheck, m_preferences)) {
         return Answer(Status::Failure, "No payroll-service ID could be given.");
     }
-    paycheck_.SetOnlineState(ONLINE_TO_SEND);
+    m_paycheck.SetOnlineState(ONLINE_TO_SEND);
     Log(Util::LogInformation, marked);
     LogNumbered(numbered);
     return Status::Done;
 }
 
 Status PaycheckMarking::MarkVoided(const std::function<bool()>& dateConforms) {
-    if (!paycheck_.HasOldTransactionData()) {
+    if (!m_paycheck.HasOldTransactionData()) {
         return AnswerAndLog(Status::Failure,
                             "No old transaction data is available. It is required to process the voided paycheck.",
-                            place_, Util::LogError);
+                            m_place, Util::LogError);
     }
     Log(Util::LogDetail, "Checking if voided paycheck for %s on %s should be marked for %s...");
     if (!dateConforms()) {
         return AnswerAndLog(Status::NothingToDo,
                             "Paycheck being voided has date that does not conform to business rules; it does not need "
                             "to be marked.",
-                            place_);
+                            m_place);
     }
     return MarkVoidedByOldState();
 }
 
 Status PaycheckMarking::MarkVoidedByOldState() {
-    const OnlineStateType before = paycheck_.GetOldOnlineState();
-    if (before == ONLINE_TO_SEND && !paycheck_.WasOldEverSent()) {
-        paycheck_.SetOnlineState(ONLINE_NOT_TO_SEND);
+    const OnlineStateType before = m_paycheck.GetOldOnlineState();
+    if (before == ONLINE_TO_SEND && !m_paycheck.WasOldEverSent()) {
+        m_paycheck.SetOnlineState(ONLINE_NOT_TO_SEND);
         Log(Util::LogInformation, " --> Voided paycheck for %s on %s unmarked for %s because it was never sent.");
-        if (AssignPaycheckServiceID(paycheck_, preferences_)) LogNumbered(voidedNumbered);
+        if (AssignPaycheckServiceID(m_paycheck, m_preferences)) LogNumbered(voidedNumbered);
         return Answer(Status::Done,
                       "Voided paycheck unmarked for sending because it was never sent in the first place.");
     }
     if (before == ONLINE_TO_SEND) {
-        return AnswerAndLog(Status::NothingToDo, "Paycheck being voided was already queued to be sent.", place_);
+        return AnswerAndLog(Status::NothingToDo, "Paycheck being voided was already queued to be sent.", m_place);
     }
-    if (before == ONLINE_SENT && paycheck_.IsBeingVoided()) {
+    if (before == ONLINE_SENT && m_paycheck.IsBeingVoided()) {
         return Mark(" --> Voided paycheck for %s on %s marked to be sent for %s.", voidedNumbered);
     }
     if (before == ONLINE_SENT) {
         return AnswerAndLog(Status::NothingToDo,
-                            "Previously voided paycheck was already sent and acknowleged- no need to resend.", place_);
+                            "Previously voided paycheck was already sent and acknowleged- no need to resend.", m_place);
     }
     const std::string neverSent =
-        Util::FormatText("Paycheck being voided was never sent- no need mark for %s.", purpose_.inShort);
-    return AnswerAndLog(Status::NothingToDo, neverSent.c_str(), place_);
+        Util::FormatText("Paycheck being voided was never sent- no need mark for %s.", m_purpose.inShort);
+    return AnswerAndLog(Status::NothingToDo, neverSent.c_str(), m_place);
 }
 
 Status PaycheckMarking::RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems,
                                       std::int32_t onFailure) const {
-    const std::uint32_t id = paycheck_.GetPayrollServiceID();
-    LineAt(Util::LogDetail, place_)("Recording deletion of paycheck with WendraidTxId=%lu", id);
+    const std::uint32_t id = m_paycheck.GetPayrollServiceID();
+    LineAt(Util::LogDetail, m_place)("Recording deletion of paycheck with WendraidTxId=%lu", id);
     if (deletedItems.AppendPaycheck(id)) {
-        LineAt(Util::LogDetail, place_)("Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", id,
-                                        purpose_.ofMarks);
+        LineAt(Util::LogDetail, m_place)("Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", id,
+                                        m_purpose.ofMarks);
         return Status::Done;
     }
-    LineAt(onFailure, place_)("An error occured while recording deletion of paycheck with WendraTxnId=%lu", id);
+    LineAt(onFailure, m_place)("An error occured while recording deletion of paycheck with WendraTxnId=%lu", id);
     return WithNumber(Answer(Status::Failure, "An error occured while recording deletion of paycheck with "
                                               "WendraTxnId=%psid%"),
                       "psid", id);

@@ -30,7 +30,7 @@ public:
     PaycheckMarking(EmployeeManagement::IPayrollTransaction& paycheck,
                     EmployeeManagement::IPayrollServerPreferences& preferences, const MarkingPurpose& purpose,
                     const Util::SourceContext& place)
-        : paycheck_(paycheck), preferences_(preferences), purpose_(purpose), place_(place) {}
+        : m_paycheck(paycheck), m_preferences(preferences), m_purpose(purpose), m_place(place) {}
 
     // Writes a line about the paycheck. Its first "%s" is the payee, the second the date, the third the purpose.
     void Log(std::int32_t level, const char* line) const;
@@ -47,8 +47,8 @@ private:
     Util::Status MarkVoidedByOldState();
     void LogNumbered(const char* line) const;
 
-    EmployeeManagement::IPayrollTransaction& paycheck_;
-    EmployeeManagement::IPayrollServerPreferences& preferences_;
-    const MarkingPurpose& purpose_;
-    Util::SourceContext place_;
+    EmployeeManagement::IPayrollTransaction& m_paycheck;
+    EmployeeManagement::IPayrollServerPreferences& m_preferences;
+    const MarkingPurpose& m_purpose;
+    Util::SourceContext m_place;
 };

@@ -74,7 +74,7 @@ bool CPayrollRunDataManager::AddOfxPaycheck(TargType& target) {
                          target.GetTargToLinkView());
     auto* const trans = dynamic_cast<CCalcPayrollTransaction*>(transaction.get());
     if (!trans) return false;
-    const bool asNew = level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKSASNEW);
+    const bool asNew = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKSASNEW);
     return !asNew && WendraTargEverAcked(&target) ? VXPaycheckToOfxPaycheckMod(*trans)
                                                   : VXPaycheckToOfxPaycheck(*trans, target);
 }
@@ -98,20 +98,20 @@ bool CPayrollRunDataManager::VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& tr
     auto payCheck = run ? NEW_OFX(PayCheck) : nullptr;
     if (!payCheck || !Convert(*payCheck, trans, false)) return false;
     FieldWriter(*run->run).Child<&OEPayrollRun::AppendPayCheck>(std::move(payCheck));
-    if (!level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCDIRDEPADVICE)) return true;
+    if (!m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCDIRDEPADVICE)) return true;
     auto* const paycheck = dynamic_cast<CPaycheck*>(&trans);
     return !paycheck || AddOfxDirectDepositAdvice(*run, *paycheck);
 }
 
 CPayrollRunDataManager::Run* CPayrollRunDataManager::GetOrCreateOfxPayrollRunByDate(DateType32 date) {
-    auto found = runs_.find(date);
-    if (found == runs_.end()) {
+    auto found = m_runs.find(date);
+    if (found == m_runs.end()) {
         auto payrollRun = NEW_OFX(PayrollRun);
         if (!payrollRun) return nullptr;
         FieldWriter(*payrollRun).Date<&OEPayrollRun::SetDatePayChecks>(date);
         // Its paychecks would be left out unnoticed.
         if (!payrollRun->AllRequiredPresent()) return nullptr;
-        found = runs_.emplace(date, Run{payrollRun.get()}).first;
+        found = m_runs.emplace(date, Run{payrollRun.get()}).first;
         m_request.AppendPayrollRun(payrollRun.release());
     }
     m_disburseAdvice.AddPayrollRunDate(date);
@@ -144,8 +144,8 @@ bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& payc
 
 // They aren't built yet, and a service that counts on them must not take their absence for "no taxes".
 bool CPayrollRunDataManager::AddDisburseAdvices() {
-    const bool wanted = level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
-                        level_.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);
+    const bool wanted = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
+                        m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);
     if (!wanted || IsDisburseAdviceDisabled()) return true;
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: the upload would lack its disburse advice\n");
     return false;

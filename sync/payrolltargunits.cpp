@@ -8,12 +8,12 @@
 #include <limits>
 
 bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
-    if (accepted_) {
+    if (m_accepted) {
         line->SetOnlineState(ONLINE_SENT);
         line->SetPayrollEverSent(EverSent);
         return true;
     }
-    if (WendraTargEverAcked(line) || (line->GetPayrollEverSent() == SentUnanswered && !surelyNew_)) return true;
+    if (WendraTargEverAcked(line) || (line->GetPayrollEverSent() == SentUnanswered && !m_surelyNew)) return true;
     line->SetPayrollEverSent(NeverSent);
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
         "PS_INFO: Reversing txn (src targ num = %d) ever-sent state to FALSE after receiving server error status.\n",
@@ -22,20 +22,20 @@ bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
 }
 
 bool MarkPayrollTargEverSentUnit::Execute(TargType* line) {
-    line->SetPayrollEverSent(everSent_);
+    line->SetPayrollEverSent(m_everSent);
     return true;
 }
 
 bool MarkPaycheckPostedUnit::Execute(TargType* line) {
-    surelyNew_ = line->GetPayrollEverSent() == NeverSent;
-    if (surelyNew_) line->SetPayrollEverSent(SentUnanswered);
+    m_surelyNew = line->GetPayrollEverSent() == NeverSent;
+    if (m_surelyNew) line->SetPayrollEverSent(SentUnanswered);
     return true;
 }
 
 bool SetPayrollTargServiceIDUnit::Execute(TargType* line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    const std::uint32_t id = id_ != 0      ? id_
-                             : isPaycheck_ ? counters.IncLocalNextPayCheckID()
+    const std::uint32_t id = m_id != 0      ? m_id
+                             : m_isPaycheck ? counters.IncLocalNextPayCheckID()
                                            : counters.IncLocalNextPayrollTxID();
     if (id != 0) line->SetPayrollServiceID(id);
     return id != 0;

@@ -107,10 +107,10 @@ bool CPayrollServiceManager::MarkUploadDataPending() {
     const auto markPaycheck = [&](const PendingTxEntry& entry) {
         return SetPaycheckPosted(entry.targRecNum) || failed(entry);
     };
-    surelyNew_.clear();
+    m_surelyNew.clear();
     HostTransaction all;
     if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
-        (!paychecksTravel_ || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.End()) {
+        (!m_paychecksTravel || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.End()) {
         return true;
     }
     all.Abort();
@@ -126,7 +126,7 @@ bool CPayrollServiceManager::SetTargEverSent(std::uint32_t line, TViewType view,
 bool CPayrollServiceManager::SetPaycheckPosted(std::uint32_t line) {
     bool surelyNew = false;
     if (!ChangeLocked(line, std::make_unique<MarkPaycheckPostedUnit>(surelyNew))) return false;
-    if (surelyNew) surelyNew_.insert(line);
+    if (surelyNew) m_surelyNew.insert(line);
     return true;
 }
 

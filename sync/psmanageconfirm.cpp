@@ -77,7 +77,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     if (confirmed) {
         RecordStatus(6, PSStatSuccess);
         good = UpdateTokenAndIds(response, true);
-        good = CWendraDeletedItemsLog().ClearUpTo(lastDeleted_) && good;
+        good = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && good;
     }
     good = Finish(message, good) && good;
     const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : good ? PSStatSuccess : PSStatNotProcessed;
@@ -90,11 +90,11 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
     CountRecords(sent, nullptr);
     bool good = false;
     if (!accepted || serverError) {
-        if (!serverError) surelyNew_.clear(); // an unclear answer is no refusal
+        if (!serverError) m_surelyNew.clear(); // an unclear answer is no refusal
         good = TakeBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
         RecordStatus(5, PSStatSuccess);
-        good = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(lastDeleted_);
+        good = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted);
     }
     return Finish({}, false) && good;
 }
@@ -142,7 +142,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         confirmAll(sent.GetNumPayrollItemMod(),
                    [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
     if (!records || !ConfirmAllPayrollTxSent(sent, true) || !ConfirmPayChecksSent(sent, true)) return false;
-    const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(lastVoided_) && prefs.SetWendraSendFullPaycheckMods(0) &&
+    const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(0) &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
     if (cleared) SetOnlinePayrollServiceInfoReset(false);
     return transaction.End() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
@@ -225,7 +225,7 @@ bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vect
             if (lock) break;
         }
         if (!lock) return Failed("pTargLock", {HERE});
-        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, surelyNew_.contains(lock->line));
+        auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, m_surelyNew.contains(lock->line));
         if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
         StepDone(confirmingRecords);
     }

@@ -13,7 +13,7 @@
 #include <utility>
 
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t, bool& noService) {
-    const UnansweredPaychecks unanswered = std::exchange(unanswered_, {}); // unlocked on return
+    const UnansweredPaychecks unanswered = std::exchange(m_unanswered, {}); // unlocked on return
     noService = NoServiceIsInUse();
     if (response->GetPayrollUpdateData()) { // it must come again: nobody applies it
         RecordStatus(9, PSStatNotProcessed);

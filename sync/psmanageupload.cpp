@@ -116,8 +116,8 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     const UploadLevel level; // one for all that is written
     m_bUploadBuilt = true;
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
-    lastDeleted_ = CWendraDeletedItemsLog().LastEntry();
-    lastVoided_ = CWendraVoidPaycheckLog().LastEntry();
+    m_lastDeleted = CWendraDeletedItemsLog().LastEntry();
+    m_lastVoided = CWendraVoidPaycheckLog().LastEntry();
     if (!m_uploadDataInfo.Collect(level) || !RenumberOvertakenPayrollTxs()) return false;
     ValidateComplianceSettings();
     if (!AddOfxEmployees(*request, level) || !AddOfxPayrollItems(*request) || !AddOfxPayrollTxs(*request) ||
@@ -125,7 +125,7 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
         !CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) {
         return false;
     }
-    paychecksTravel_ = request->GetNumPayrollRun() != 0;
+    m_paychecksTravel = request->GetNumPayrollRun() != 0;
     AddOfxDeletedRecords(*request);
     if (reads.Failed()) {
         m_hrStatus = E_FAIL;

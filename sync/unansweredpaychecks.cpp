@@ -25,8 +25,8 @@ bool UnansweredPaychecks::Lock() {
     constexpr std::int32_t paycheckRows = 253, openingBalanceRows = 247;
     constexpr ColumnId line{0x1068D}, view{0x10709}, transaction{0x106FA}, everSent{0x102EA};
     LockReturnInfoType info;
-    paychecks_.clear();
-    locks_.reset(TargLockList::AcquireLock(&info));
+    m_paychecks.clear();
+    m_locks.reset(TargLockList::AcquireLock(&info));
 
     DQEWrapper query;
     query.SetTrans(paycheckRows);
@@ -39,8 +39,8 @@ bool UnansweredPaychecks::Lock() {
     }
     for (bool row = query.First(); row; row = query.Next()) {
         TargLock* const lock =
-            locks_->Add(&info, query.GetUnsignedLong(0), -2, query.GetInt(1), query.GetTransPtrType(2));
-        if (lock) paychecks_.push_back(lock);
+            m_locks->Add(&info, query.GetUnsignedLong(0), -2, query.GetInt(1), query.GetTransPtrType(2));
+        if (lock) m_paychecks.push_back(lock);
     }
     return true;
 }
@@ -53,7 +53,7 @@ UnansweredPaychecks::Outcome UnansweredPaychecks::ResetThoseNotReceived(std::uin
     };
     const DateType32 oldestSendable = OldestSendableDepositDate();
     Outcome outcome;
-    for (TargLock* const lock : paychecks_) {
+    for (TargLock* const lock : m_paychecks) {
         TransTag paycheck;
         if (!TransTag::ReadTrans(lock->transaction, &paycheck, nullptr, 0, lock->view)) return failure(*lock);
         const TargType& own = *paycheck.GetTarget(0);

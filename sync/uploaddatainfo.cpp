@@ -22,13 +22,13 @@ class WithoutLockAssertions {
 public:
     WithoutLockAssertions() { TransactionManager::DisableLockAssertions(); }
     ~WithoutLockAssertions() {
-        if (wereOn_) TransactionManager::EnableLockAssertions();
+        if (m_wereOn) TransactionManager::EnableLockAssertions();
     }
     WithoutLockAssertions(const WithoutLockAssertions&) = delete;
     WithoutLockAssertions& operator=(const WithoutLockAssertions&) = delete;
 
 private:
-    bool wereOn_ = TransactionManager::AssertOnLocks();
+    bool m_wereOn = TransactionManager::AssertOnLocks();
 };
 
 // Tells the log and the user; always false.
@@ -148,7 +148,7 @@ void CUploadDataInfo::SetEmpPending(const CName& employee) {
         Util::Ops::Verify("emp.GetType() == NTYPE_EMPLOYEE", HERE);
         return;
     }
-    if (pendingEmployees_.insert(employee.GetRecNum()).second) m_pToSendEmployees.push_back(employee.GetRecNum());
+    if (m_pendingEmployees.insert(employee.GetRecNum()).second) m_pToSendEmployees.push_back(employee.GetRecNum());
 }
 
 bool CUploadDataInfo::AcquireToSendEmployeeLocks() {

@@ -45,7 +45,7 @@ void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
 } // namespace
 
 RiskEngineService::RiskEngineService()
-    : tokenName_("PayrollBankAccountUpdateService"), section_("PayrollRiskEngine"), key_("DeviceId") {}
+    : m_tokenName("PayrollBankAccountUpdateService"), m_section("PayrollRiskEngine"), m_key("DeviceId") {}
 
 // An upload asks for it on its way and goes on without one.
 void RiskEngineService::GetKountSessionId(Util::TString& id) {
@@ -62,16 +62,16 @@ void RiskEngineService::GetKountSessionId(Util::TString& id) {
 
 bool RiskEngineService::GetKountUrl(Util::TString& url, Util::TString& merchant) const {
     SimpleAuthTokenStore& store = SimpleAuthTokenStore::GetInstance();
-    return store.GetAttribute(tokenName_, "KountURL", url) && store.GetAttribute(tokenName_, "MerchantId", merchant);
+    return store.GetAttribute(m_tokenName, "KountURL", url) && store.GetAttribute(m_tokenName, "MerchantId", merchant);
 }
 
 std::string RiskEngineService::GetDeviceId() const {
     const Util::TString file = GetVXDataIniFileName();
     char id[bufferSize] = "";
-    _UtilGetPrivateProfileString(section_.c_str(), key_.c_str(), "", id, sizeof id, file.c_str(), __FILE__, __LINE__);
+    _UtilGetPrivateProfileString(m_section.c_str(), m_key.c_str(), "", id, sizeof id, file.c_str(), __FILE__, __LINE__);
     if (*id != '\0') return id;
     const std::string fresh = NewUuidText();
-    _UtilWritePrivateProfileString(section_.c_str(), key_.c_str(), fresh.c_str(), file.c_str(), __FILE__, __LINE__);
+    _UtilWritePrivateProfileString(m_section.c_str(), m_key.c_str(), fresh.c_str(), file.c_str(), __FILE__, __LINE__);
     return fresh;
 }
 

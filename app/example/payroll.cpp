@@ -79,7 +79,7 @@ std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_
 
 class Payroll {
 public:
-    Payroll(const Company& company, const std::vector<DateType32>& dates) : company_(company), dates_(dates) {}
+    Payroll(const Company& company, const std::vector<DateType32>& dates) : m_company(company), m_dates(dates) {}
 
     void Pay(std::size_t person, std::int32_t number, DateType32 date);
     void PayAgencies(DateType32 until);
@@ -93,32 +93,32 @@ private:
     void Finish(TransTag& trans, const Person* person, std::int32_t account);
     void Start(TransTag& trans, TViewType view, DateType32 date);
     void Deposit(TransTag& trans, const Person& person, std::int64_t net);
-    void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { owed_[DateToMonth(date)][item] += cents; }
+    void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { m_owed[DateToMonth(date)][item] += cents; }
     std::int64_t& YearToDate(std::size_t person, std::int32_t item, DateType32 date);
 
-    const Company& company_;
-    const std::vector<DateType32>& dates_;
-    std::map<std::int32_t, CCalcPayItem> items_;
-    std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> owed_;   // month, item
-    std::vector<std::map<std::int32_t, std::int64_t>> years_;
-    std::int32_t year_ = 0;
-    std::int32_t check_ = 1001;
+    const Company& m_company;
+    const std::vector<DateType32>& m_dates;
+    std::map<std::int32_t, CCalcPayItem> m_items;
+    std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> m_owed;   // month, item
+    std::vector<std::map<std::int32_t, std::int64_t>> m_years;
+    std::int32_t m_year = 0;
+    std::int32_t m_check = 1001;
 };
 
 CCalcPayItem& Payroll::Item(std::int32_t record) {
-    const auto found = items_.find(record);
-    if (found != items_.end()) return found->second;
+    const auto found = m_items.find(record);
+    if (found != m_items.end()) return found->second;
     CCalcPayItem item;
     item.SetPayItem(CCPayItem(record));
-    return items_.emplace(record, item).first->second;
+    return m_items.emplace(record, item).first->second;
 }
 
 std::int64_t& Payroll::YearToDate(std::size_t person, std::int32_t item, DateType32 date) {
-    if (date.GetYear() != year_) {
-        years_.assign(company_.people.size(), {});
-        year_ = date.GetYear();
+    if (date.GetYear() != m_year) {
+        m_years.assign(m_company.people.size(), {});
+        m_year = date.GetYear();
     }
-    return years_[person][item];
+    return m_years[person][item];
 }
 
 void Payroll::Start(TransTag& trans, TViewType view, DateType32 date) {
@@ -146,7 +146,7 @@ void Payroll::Add(TransTag& trans, const Person& person, const Line& line, BalTy
     for (std::int32_t i = first; i <= trans.GetNumTargets(); ++i) {
         LineRecord& added = trans.GetTarget(i)->Fields();
         added.name = static_cast<std::uint32_t>(person.record);
-        added.payClass = static_cast<std::uint32_t>(company_.department);
+        added.payClass = static_cast<std::uint32_t>(m_company.department);
     }
 }
 
@@ -154,7 +154,7 @@ void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account
     LineRecord& own = trans.GetTarget(0)->Fields();
     if (person) own.name = static_cast<std::uint32_t>(person->record);
     own.account = static_cast<std::uint32_t>(account);
-    own.payClass = static_cast<std::uint32_t>(company_.department);
+    own.payClass = static_cast<std::uint32_t>(m_company.department);
     own.amount = BalancingAmount(trans);
     if (StoreTrans(trans) == 0) throw StoreError(StoreError::Kind::Failed, "A transaction could not be written.");
 }
@@ -163,10 +163,10 @@ void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account
 void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
     const std::int64_t fixed = person.job == Job::Owner ? 500'00 : 0;
     const auto part = [&](const char* bank, const char* routing, std::int32_t first, std::int16_t kind, std::int64_t cents) {
-        Add(trans, person, {.item = company_.items.directDeposit, .cents = cents}, BalFromCents(-cents));
+        Add(trans, person, {.item = m_company.items.directDeposit, .cents = cents}, BalFromCents(-cents));
         LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
         char number[27];
-        const auto index = static_cast<std::int32_t>(&person - company_.people.data());
+        const auto index = static_cast<std::int32_t>(&person - m_company.people.data());
         std::snprintf(number, sizeof number, "40%07d", first + index);
         line.ddAccountName = bank;
         line.ddRoutingNumber = routing;
@@ -179,16 +179,16 @@ void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
 }
 
 void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
-    const Person& person = company_.people[index];
-    const Items& items = company_.items;
+    const Person& person = m_company.people[index];
+    const Items& items = m_company.items;
     TransTag trans;
     Start(trans, TVIEW_PAYCHECK, date);
     TransRecord& head = trans.GetMaster()->Fields();
     // The periods follow each other without a gap, also where a holiday has moved the pay date.
-    const std::int32_t periodsBack = DateMinusDate(dates_.back(), date) / payPeriodDays;
-    head.payPeriodEnd = DateSub(dates_.back(), periodsBack * payPeriodDays + 5);
+    const std::int32_t periodsBack = DateMinusDate(m_dates.back(), date) / payPeriodDays;
+    head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + 5);
     head.payPeriodBegin = DateSub(head.payPeriodEnd, payPeriodDays - 1);
-    if (!person.directDeposit) head.document = std::to_string(check_++);
+    if (!person.directDeposit) head.document = std::to_string(m_check++);
 
     std::int64_t gross = 0, net = 0;
     const auto add = [&](const Line& line, std::int64_t cents) {
@@ -227,20 +227,20 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
         Owe(item, date, cents);
     }
     if (person.directDeposit) Deposit(trans, person, net);
-    Finish(trans, &person, company_.accounts.bank);
+    Finish(trans, &person, m_company.accounts.bank);
 }
 
 // One check for each agency and month that is over, written on the 15th of the next one.
 void Payroll::PayAgencies(DateType32 until) {
-    for (const auto& [month, items] : owed_) {
+    for (const auto& [month, items] : m_owed) {
         const DateType32 thru = MonthToDate(month, 1);
         const DateType32 date = DateAdd(thru, 15);
         if (until < date) continue;
-        for (const std::int32_t agency : {company_.treasury, company_.state, company_.insurer}) {
+        for (const std::int32_t agency : {m_company.treasury, m_company.state, m_company.insurer}) {
             TransTag trans;
             Start(trans, TVIEW_LIABCHECK, date);
             trans.GetMaster()->Fields().thruDate = thru;
-            trans.GetMaster()->Fields().document = std::to_string(check_++);
+            trans.GetMaster()->Fields().document = std::to_string(m_check++);
             for (const auto& [record, cents] : items) {
                 CCalcPayItem& item = Item(record);
                 if (item.GetTaxAuthority().GetRecNum() != agency || cents == 0) continue;
@@ -253,7 +253,7 @@ void Payroll::PayAgencies(DateType32 until) {
             }
             if (trans.GetNumTargets() == 0) continue;
             Person payee{.record = agency};
-            Finish(trans, &payee, company_.accounts.bank);
+            Finish(trans, &payee, m_company.accounts.bank);
         }
     }
 }
@@ -264,11 +264,11 @@ void Payroll::OpeningBalance(const Person& person, DateType32 date) {
     trans.GetMaster()->Fields().payPeriodBegin = DateSub(date, 13);
     trans.GetMaster()->Fields().payPeriodEnd = date;
     const std::int64_t gross = person.rate;
-    Add(trans, person, {.item = company_.items.salary, .cents = gross, .rate = person.rate}, BalFromCents(gross));
+    Add(trans, person, {.item = m_company.items.salary, .cents = gross, .rate = person.rate}, BalFromCents(gross));
     const std::int64_t tax = Share(gross, 112'000);
-    Add(trans, person, {.item = company_.items.federalWithholding, .taxable = gross, .income = gross}, BalFromCents(-tax));
+    Add(trans, person, {.item = m_company.items.federalWithholding, .taxable = gross, .income = gross}, BalFromCents(-tax));
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().isBeginBal = 1;
-    Finish(trans, &person, company_.accounts.equity);
+    Finish(trans, &person, m_company.accounts.equity);
 }
 
 // The owner's money, from which everybody is paid.
@@ -276,9 +276,9 @@ void Payroll::PayIn(DateType32 date, std::int64_t cents) {
     TransTag trans;
     Start(trans, TVIEW_DEPOSIT, date);
     TargType& from = trans.AddTarget();
-    from.Fields().account = static_cast<std::uint32_t>(company_.accounts.equity);
+    from.Fields().account = static_cast<std::uint32_t>(m_company.accounts.equity);
     from.Fields().amount = BalFromCents(-cents);
-    Finish(trans, nullptr, company_.accounts.bank);
+    Finish(trans, nullptr, m_company.accounts.bank);
 }
 
 void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date,
@@ -286,9 +286,9 @@ void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& 
     TransTag trans;
     Start(trans, view, date);
     trans.GetMaster()->Fields().thruDate = date;
-    Add(trans, person, {.item = company_.items.stateWithholding}, BalFromCents(cents));
+    Add(trans, person, {.item = m_company.items.stateWithholding}, BalFromCents(cents));
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().liabAdjustType = type;
-    Finish(trans, &person, view == TVIEW_REFUNDCHECK ? company_.accounts.bank : company_.accounts.expenses);
+    Finish(trans, &person, view == TVIEW_REFUNDCHECK ? m_company.accounts.bank : m_company.accounts.expenses);
 }
 
 }

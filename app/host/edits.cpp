@@ -21,18 +21,18 @@ namespace {
 template <class Record>
 class Locked {
 public:
-    explicit Locked(Record& record) : record_(record), had_(record.HoldsWriteLock()), held_(record.AcquireWriteLock()) {}
+    explicit Locked(Record& record) : m_record(record), m_had(record.HoldsWriteLock()), m_held(record.AcquireWriteLock()) {}
     ~Locked() {
-        if (held_ && !had_) record_.ReleaseWriteLock();
+        if (m_held && !m_had) m_record.ReleaseWriteLock();
     }
     Locked(const Locked&) = delete;
     Locked& operator=(const Locked&) = delete;
-    explicit operator bool() const { return held_; }
+    explicit operator bool() const { return m_held; }
 
 private:
-    Record& record_;
-    bool had_;
-    bool held_;
+    Record& m_record;
+    bool m_had;
+    bool m_held;
 };
 
 EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it. Try again in a moment."}; }

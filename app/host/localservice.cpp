@@ -40,17 +40,17 @@ public:
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
             throw std::runtime_error("The local payroll service cannot be started: the system has no socket left. "
                                      "Close some programs and try again.");
-        one.end_ = ends[0];
-        other.end_ = ends[1];
+        one.m_end = ends[0];
+        other.m_end = ends[1];
     }
-    int Get() const { return end_; }
+    int Get() const { return m_end; }
     void Close() {
-        if (end_ >= 0) close(end_);
-        end_ = -1;
+        if (m_end >= 0) close(m_end);
+        m_end = -1;
     }
 
 private:
-    int end_ = -1;
+    int m_end = -1;
 };
 
 std::int64_t Number(const std::string& word) { return std::stoll(word); }
@@ -68,24 +68,24 @@ ServiceHoldings::Entry ReadEntry(const Words& words) {
 // Takes one line of what the service shows; lines of an entry follow it.
 class HoldingsReader {
 public:
-    explicit HoldingsReader(ServiceHoldings& to) : to_(to) {}
+    explicit HoldingsReader(ServiceHoldings& to) : m_to(to) {}
 
     void Take(const Words& words) {
         const std::string& what = words.at(0);
         if (what == "next") {
-            to_.token = Number(words.at(1));
-            to_.next = {Number(words.at(2)), Number(words.at(3)), Number(words.at(4)), Number(words.at(5))};
+            m_to.token = Number(words.at(1));
+            m_to.next = {Number(words.at(2)), Number(words.at(3)), Number(words.at(4)), Number(words.at(5))};
         } else if (what == "legal name") {
-            to_.legalName = words.at(1);
+            m_to.legalName = words.at(1);
         } else if (what == "person") {
-            to_.people.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4) == "Y"});
+            m_to.people.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4) == "Y"});
         } else if (what == "item") {
-            to_.items.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4)});
+            m_to.items.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4)});
         } else if (what == "paycheck" || what == "transaction") {
-            entries_ = what == "paycheck" ? &to_.paychecks : &to_.transactions;
-            entries_->push_back(ReadEntry(words));
+            m_entries = what == "paycheck" ? &m_to.paychecks : &m_to.transactions;
+            m_entries->push_back(ReadEntry(words));
         } else if (what == "line") {
-            entries_->back().lines.push_back({words.at(1), Number(words.at(2)), Number(words.at(3))});
+            m_entries->back().lines.push_back({words.at(1), Number(words.at(2)), Number(words.at(3))});
         } else if (what == "deleted") {
             DeletedOf(words.at(1)).push_back(Number(words.at(2)));
         }
@@ -93,13 +93,13 @@ public:
 
 private:
     std::vector<std::int64_t>& DeletedOf(const std::string& kind) {
-        if (kind == "person") return to_.deleted.people;
-        if (kind == "item") return to_.deleted.items;
-        return kind == "paycheck" ? to_.deleted.paychecks : to_.deleted.transactions;
+        if (kind == "person") return m_to.deleted.people;
+        if (kind == "item") return m_to.deleted.items;
+        return kind == "paycheck" ? m_to.deleted.paychecks : m_to.deleted.transactions;
     }
 
-    ServiceHoldings& to_;
-    std::vector<ServiceHoldings::Entry>* entries_ = nullptr;
+    ServiceHoldings& m_to;
+    std::vector<ServiceHoldings::Entry>* m_entries = nullptr;
 };
 
 }
@@ -127,7 +127,7 @@ class LocalService::Process {
 public:
     explicit Process(const std::string& folder) {
         LineEnd other;
-        LineEnd::Connect(line_, other);
+        LineEnd::Connect(m_line, other);
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, other.Get(), STDIN_FILENO);
@@ -135,7 +135,7 @@ public:
         std::string program = PAYROLL_SERVICE;
         std::string place = folder;
         char* const arguments[] = {program.data(), place.data(), nullptr};
-        const int error = posix_spawn(&id_, program.c_str(), &actions, nullptr, arguments, environ);
+        const int error = posix_spawn(&m_id, program.c_str(), &actions, nullptr, arguments, environ);
         posix_spawn_file_actions_destroy(&actions);
         if (error != 0)
             throw std::runtime_error("The local payroll service cannot be started. Build " + program + " again.");
@@ -157,7 +157,7 @@ public:
     std::vector<std::string> Ask(std::string order) {
         order += '\n';
         for (std::string_view left = order; !left.empty();) {
-            const ssize_t count = send(line_.Get(), left.data(), left.size(), MSG_NOSIGNAL);
+            const ssize_t count = send(m_line.Get(), left.data(), left.size(), MSG_NOSIGNAL);
             if (count < 0 && errno != EINTR) throw std::runtime_error(serviceEnded);
             left.remove_prefix(static_cast<std::size_t>(std::max<ssize_t>(count, 0)));
         }
@@ -173,46 +173,46 @@ public:
 private:
     std::string ReadLine() {
         for (;;) {
-            if (const auto end = got_.find('\n', at_); end != std::string::npos) {
-                std::string line = got_.substr(at_, end - at_);
-                at_ = end + 1;
+            if (const auto end = m_got.find('\n', m_at); end != std::string::npos) {
+                std::string line = m_got.substr(m_at, end - m_at);
+                m_at = end + 1;
                 return line;
             }
-            got_.erase(0, at_);
-            at_ = 0;
+            m_got.erase(0, m_at);
+            m_at = 0;
             char buffer[65536];
-            const ssize_t count = recv(line_.Get(), buffer, sizeof buffer, 0);
+            const ssize_t count = recv(m_line.Get(), buffer, sizeof buffer, 0);
             if (count == 0 || (count < 0 && errno != EINTR)) throw std::runtime_error(serviceEnded);
-            if (count > 0) got_.append(buffer, static_cast<std::size_t>(count));
+            if (count > 0) m_got.append(buffer, static_cast<std::size_t>(count));
         }
     }
 
     // It ends with its orders; one that hangs is ended.
     void End() {
-        if (id_ <= 0) return;
-        line_.Close();
+        if (m_id <= 0) return;
+        m_line.Close();
         const auto patience = std::chrono::steady_clock::now() + 10s;
-        while (waitpid(id_, nullptr, WNOHANG) == 0) {
-            if (std::chrono::steady_clock::now() > patience) kill(id_, SIGKILL);
+        while (waitpid(m_id, nullptr, WNOHANG) == 0) {
+            if (std::chrono::steady_clock::now() > patience) kill(m_id, SIGKILL);
             std::this_thread::sleep_for(2ms);
         }
-        id_ = 0;
+        m_id = 0;
     }
 
-    LineEnd line_;
-    pid_t id_ = 0;
-    std::string got_;
-    std::size_t at_ = 0;
+    LineEnd m_line;
+    pid_t m_id = 0;
+    std::string m_got;
+    std::size_t m_at = 0;
 };
 
-LocalService::LocalService(const std::string& folder) : process_(std::make_unique<Process>(folder)) {
+LocalService::LocalService(const std::string& folder) : m_process(std::make_unique<Process>(folder)) {
     TrustAuthority();
 }
 
 LocalService::~LocalService() = default;
 
 std::uint16_t LocalService::Port() const {
-    return process_->port;
+    return m_process->port;
 }
 
 std::string LocalService::Address(const std::string& path) const {
@@ -220,7 +220,7 @@ std::string LocalService::Address(const std::string& path) const {
 }
 
 std::string LocalService::AuthorityPath() const {
-    return process_->authority;
+    return m_process->authority;
 }
 
 void LocalService::TrustAuthority() const {
@@ -229,31 +229,31 @@ void LocalService::TrustAuthority() const {
 }
 
 void LocalService::Misbehave(const std::string& name, std::int32_t times, Pass pass) {
-    process_->Ask(fields::Join({"misbehave", name, std::to_string(times), std::to_string(static_cast<int>(pass))}));
+    m_process->Ask(fields::Join({"misbehave", name, std::to_string(times), std::to_string(static_cast<int>(pass))}));
 }
 
 std::vector<std::string> LocalService::Misbehaviours() const {
-    std::vector<std::string> names = process_->Ask("misbehaviours");
+    std::vector<std::string> names = m_process->Ask("misbehaviours");
     for (std::string& line : names) line = fields::Split(line).front();
     return names;
 }
 
 void LocalService::Behave() {
-    process_->Ask("behave");
+    m_process->Ask("behave");
 }
 
 void LocalService::SetPin(const std::string& userId, const std::string& pin) {
-    process_->Ask(fields::Join({"pin", userId, pin}));
+    m_process->Ask(fields::Join({"pin", userId, pin}));
 }
 
 void LocalService::SetClock(std::int64_t secondsSince1970) {
-    process_->Ask(fields::Join({"clock", std::to_string(secondsSince1970)}));
+    m_process->Ask(fields::Join({"clock", std::to_string(secondsSince1970)}));
 }
 
 void LocalService::Change(const std::string& userId, const OEDataObj& record) {
     OEBuffer text;
     WriteObject(record, text, OENoLineEnds, false);
-    process_->Ask(fields::Join({"change", userId, text.View()}));
+    m_process->Ask(fields::Join({"change", userId, text.View()}));
 }
 
 void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
@@ -261,21 +261,21 @@ void LocalService::SetServices(const std::string& userId, std::optional<Status> 
     const auto word = [](std::optional<Status> status) {
         return status ? std::to_string(static_cast<int>(*status)) : "-";
     };
-    process_->Ask(fields::Join({"services", userId, word(directDeposit), word(taxService)}));
+    m_process->Ask(fields::Join({"services", userId, word(directDeposit), word(taxService)}));
 }
 
 void LocalService::NameOwnRecords(bool on) {
-    process_->Ask(fields::Join({"own", on ? "Y" : "N"}));
+    m_process->Ask(fields::Join({"own", on ? "Y" : "N"}));
 }
 
 std::vector<std::string> LocalService::Companies() const {
-    return process_->Ask("companies");
+    return m_process->Ask("companies");
 }
 
 ServiceHoldings LocalService::Holdings(const std::string& userId) const {
     ServiceHoldings holdings{.userId = userId};
     HoldingsReader reader(holdings);
-    for (const std::string& line : process_->Ask(fields::Join({"holdings", userId}))) reader.Take(fields::Split(line));
+    for (const std::string& line : m_process->Ask(fields::Join({"holdings", userId}))) reader.Take(fields::Split(line));
     return holdings;
 }
 

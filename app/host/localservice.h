@@ -113,7 +113,7 @@ public:
 
 private:
     class Process;
-    std::unique_ptr<Process> process_;
+    std::unique_ptr<Process> m_process;
 };
 
 }

@@ -20,7 +20,7 @@ constexpr ItemType payrollData{2};
 
 class SendCenter final : public COnlinePayroll {
 public:
-    explicit SendCenter(std::function<void(const SendReport::Text&)> show = {}) : show_(std::move(show)) {}
+    explicit SendCenter(std::function<void(const SendReport::Text&)> show = {}) : m_show(std::move(show)) {}
 
     // Asks the user nothing.
     bool HasPayroll() {
@@ -36,26 +36,26 @@ public:
         for (const ItemType type : {payrollUpdate, payrollData}) {
             if (!SummaryOf(type)) continue; // it has nothing to tell
             const std::string summary = GetRequestSummary(type);
-            Add(report_.requests, {summary, GetRequestDetail(type)});
+            Add(m_report.requests, {summary, GetRequestDetail(type)});
         }
         EnableRequest(payrollData, true);
         const bool good = GoOnline();
-        report_.sent = good && !GetItemOfType(payrollData); // an answered request leaves the queue
-        report_.status = GetStatusLog().GetErrorCode();
-        report_.message = GetStatusLog().GetMessage();
-        report_.mustClose = GetForcefullyCloseSendCenter();
-        return report_;
+        m_report.sent = good && !GetItemOfType(payrollData); // an answered request leaves the queue
+        m_report.status = GetStatusLog().GetErrorCode();
+        m_report.message = GetStatusLog().GetMessage();
+        m_report.mustClose = GetForcefullyCloseSendCenter();
+        return m_report;
     }
 
     // The texts can be read now only.
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
-        Add(report_.responses, {summary, GetResponseDetail(group, detail, index)});
+        Add(m_report.responses, {summary, GetResponseDetail(group, detail, index)});
         return true;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {
-        Add(report_.responses, {title, report});
+        Add(m_report.responses, {title, report});
     }
 
 private:
@@ -71,12 +71,12 @@ private:
     }
 
     void Add(std::vector<SendReport::Text>& texts, SendReport::Text text) {
-        if (show_) show_(text);
+        if (m_show) m_show(text);
         texts.push_back(std::move(text));
     }
 
-    SendReport report_;
-    std::function<void(const SendReport::Text&)> show_;
+    SendReport m_report;
+    std::function<void(const SendReport::Text&)> m_show;
 };
 
 // What waits elsewhere is marked, so that it travels along.

@@ -18,11 +18,11 @@ std::vector<std::int32_t> Statuses() {
 
 }
 
-StatusWatch::StatusWatch() : seen_(Statuses()) {}
+StatusWatch::StatusWatch() : m_seen(Statuses()) {}
 
 void StatusWatch::AnnounceChanges() {
-    const std::vector<std::int32_t> before = std::exchange(seen_, Statuses());
-    if (before != seen_) CNotifyFlexSubsSvcStatusChange().NotifyAll();
+    const std::vector<std::int32_t> before = std::exchange(m_seen, Statuses());
+    if (before != m_seen) CNotifyFlexSubsSvcStatusChange().NotifyAll();
 }
 
 }

@@ -13,7 +13,7 @@ public:
     void AnnounceChanges();
 
 private:
-    std::vector<std::int32_t> seen_;
+    std::vector<std::int32_t> m_seen;
 };
 
 }

@@ -56,10 +56,10 @@ std::string Sealed(std::string_view pin, std::string salt) {
 // A statement that is prepared once; its text is the key.
 class Account::Query {
 public:
-    Query(sqlite3* file, const char* sql) : file_(file), sql_(sql) {
-        if (sqlite3_prepare_v2(file, sql, -1, &handle_, nullptr) != SQLITE_OK) Fail(file);
+    Query(sqlite3* file, const char* sql) : m_file(file), m_sql(sql) {
+        if (sqlite3_prepare_v2(file, sql, -1, &m_handle, nullptr) != SQLITE_OK) Fail(file);
     }
-    ~Query() { sqlite3_finalize(handle_); }
+    ~Query() { sqlite3_finalize(m_handle); }
     Query(const Query&) = delete;
     Query& operator=(const Query&) = delete;
 
@@ -67,45 +67,45 @@ public:
     class Rows {
     public:
         template <class... Values>
-        explicit Rows(Query& query, const Values&... values) : query_(query) {
-            query.busy_ = true;
+        explicit Rows(Query& query, const Values&... values) : m_query(query) {
+            query.m_busy = true;
             int place = 0;
             (Bind(++place, values), ...);
         }
         ~Rows() {
-            sqlite3_reset(query_.handle_);
-            query_.busy_ = false;
+            sqlite3_reset(m_query.m_handle);
+            m_query.m_busy = false;
         }
         Rows(const Rows&) = delete;
         Rows& operator=(const Rows&) = delete;
 
         bool Next() {
-            const int result = sqlite3_step(query_.handle_);
-            if (result != SQLITE_ROW && result != SQLITE_DONE) Fail(query_.file_);
+            const int result = sqlite3_step(m_query.m_handle);
+            if (result != SQLITE_ROW && result != SQLITE_DONE) Fail(m_query.m_file);
             return result == SQLITE_ROW;
         }
-        std::int64_t Int(int column) const { return sqlite3_column_int64(query_.handle_, column); }
+        std::int64_t Int(int column) const { return sqlite3_column_int64(m_query.m_handle, column); }
         std::string Text(int column) const {
-            const void* const bytes = sqlite3_column_blob(query_.handle_, column);
-            const auto size = static_cast<std::size_t>(sqlite3_column_bytes(query_.handle_, column));
+            const void* const bytes = sqlite3_column_blob(m_query.m_handle, column);
+            const auto size = static_cast<std::size_t>(sqlite3_column_bytes(m_query.m_handle, column));
             return bytes ? std::string(static_cast<const char*>(bytes), size) : std::string();
         }
 
     private:
-        void Bind(int place, std::int64_t value) { sqlite3_bind_int64(query_.handle_, place, value); }
+        void Bind(int place, std::int64_t value) { sqlite3_bind_int64(m_query.m_handle, place, value); }
         void Bind(int place, std::string_view text) {
-            sqlite3_bind_text64(query_.handle_, place, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
+            sqlite3_bind_text64(m_query.m_handle, place, text.data(), text.size(), SQLITE_STATIC, SQLITE_UTF8);
         }
         void Bind(int place, const Bytes& bytes) {
-            sqlite3_bind_blob64(query_.handle_, place, bytes.view.data(), bytes.view.size(), SQLITE_STATIC);
+            sqlite3_bind_blob64(m_query.m_handle, place, bytes.view.data(), bytes.view.size(), SQLITE_STATIC);
         }
-        Query& query_;
+        Query& m_query;
     };
 
     static Query& Of(Account& account, const char* sql) {
-        for (const auto& query : account.queries_)
-            if (query->sql_ == sql && !query->busy_) return *query;
-        return *account.queries_.emplace_back(std::make_unique<Query>(account.file_.get(), sql));
+        for (const auto& query : account.m_queries)
+            if (query->m_sql == sql && !query->m_busy) return *query;
+        return *account.m_queries.emplace_back(std::make_unique<Query>(account.m_file.get(), sql));
     }
     template <class... Values>
     static void Run(Account& account, const char* sql, const Values&... values) {
@@ -115,26 +115,26 @@ public:
     }
 
 private:
-    sqlite3* file_;
-    const char* sql_;
-    sqlite3_stmt* handle_ = nullptr;
-    bool busy_ = false;
+    sqlite3* m_file;
+    const char* m_sql;
+    sqlite3_stmt* m_handle = nullptr;
+    bool m_busy = false;
 };
 
 using Text = std::string_view;
 
-Account::Account(const std::string& folder, const std::string& userId) : file_(nullptr, sqlite3_close) {
+Account::Account(const std::string& folder, const std::string& userId) : m_file(nullptr, sqlite3_close) {
     constexpr int patience = 10000; // milliseconds
     sqlite3* file = nullptr;
     const int result = sqlite3_open(PathOf(folder, userId).c_str(), &file);
-    file_.reset(file);
+    m_file.reset(file);
     if (result != SQLITE_OK) Fail(file);
     sqlite3_busy_timeout(file, patience);
     if (sqlite3_exec(file, schema, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(file);
 }
 
 Account::~Account() {
-    queries_.clear();
+    m_queries.clear();
 }
 
 bool Account::Exists(const std::string& folder, const std::string& userId) {
@@ -192,24 +192,24 @@ std::int64_t Account::NextId(Kind kind) {
     return Number(Of(kind).name, 1);
 }
 
-Account::Change::Change(Account& account) : account_(account) {
-    account.rising_ = 0;
+Account::Change::Change(Account& account) : m_account(account) {
+    account.m_rising = 0;
     Query::Run(account, "BEGIN IMMEDIATE");
 }
 
 Account::Change::~Change() {
-    if (!kept_) sqlite3_exec(account_.file_.get(), "ROLLBACK", nullptr, nullptr, nullptr);
-    account_.rising_ = 0;
+    if (!m_kept) sqlite3_exec(m_account.m_file.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+    m_account.m_rising = 0;
 }
 
 void Account::Change::Keep() {
-    Query::Run(account_, "COMMIT");
-    kept_ = true;
+    Query::Run(m_account, "COMMIT");
+    m_kept = true;
 }
 
 std::int64_t Account::Rise() {
-    if (rising_ == 0) SetNumber("token", rising_ = Token() + 1);
-    return rising_;
+    if (m_rising == 0) SetNumber("token", m_rising = Token() + 1);
+    return m_rising;
 }
 
 std::optional<KeptRecord> Account::Find(Kind kind, std::int64_t id) {

@@ -63,8 +63,8 @@ public:
         void Keep();
 
     private:
-        Account& account_;
-        bool kept_ = false;
+        Account& m_account;
+        bool m_kept = false;
     };
 
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
@@ -98,7 +98,7 @@ private:
     void SetNumber(std::string_view name, std::int64_t value);
     std::int64_t Rise(); // the token of the change under way
 
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> file_;
-    std::vector<std::unique_ptr<Query>> queries_;
-    std::int64_t rising_ = 0;
+    std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_file;
+    std::vector<std::unique_ptr<Query>> m_queries;
+    std::int64_t m_rising = 0;
 };

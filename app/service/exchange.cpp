@@ -91,7 +91,7 @@ std::string NewUserId(const std::string& folder) {
 // One request, from sign-on to reply.
 class Exchange::Talk {
 public:
-    Talk(Exchange& service, Fault fault, bool namesUser) : service_(service), fault_(fault), namesUser_(namesUser) {}
+    Talk(Exchange& service, Fault fault, bool namesUser) : m_service(service), m_fault(fault), m_namesUser(namesUser) {}
 
     void Answer(const OEFileRq& request, OEFileRs& reply) {
         auto* const response = new OEResponse;
@@ -99,7 +99,7 @@ public:
         auto* const signOnSet = new OEMessageSetRs(OE_ID_SIGNONMSGSRSV1);
         response->AppendMessageSet(signOnSet);
         signOnSet->SetSignOnRs(SignOn(request));
-        if (!account_) return;
+        if (!m_account) return;
         auto* const payroll = new OEMessageSetRs(OE_ID_PAYROLLMSGSRSV1);
         response->AppendMessageSet(payroll);
         const OEMessageSetRq* const asked = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
@@ -110,23 +110,23 @@ public:
     }
 
     // For the log: who came, and how it ended.
-    const std::string& Who() const { return userId_; }
-    const std::string& Outcome() const { return outcome_; }
+    const std::string& Who() const { return m_userId; }
+    const std::string& Outcome() const { return m_outcome; }
 
 private:
     OESignOnRs* SignOn(const OEFileRq& request) {
         auto* const answer = new OESignOnRs;
         OEDateTime now;
         constexpr std::int64_t wrongBy = 7200;
-        now.Set(std::time(nullptr) + service_.clockAhead + (fault_ == Fault::Clock ? wrongBy : 0));
+        now.Set(std::time(nullptr) + m_service.clockAhead + (m_fault == Fault::Clock ? wrongBy : 0));
         answer->SetDtServer(now);
         answer->SetLanguage("ENG");
         try {
             Identify(request);
             answer->SetStatus(StatusOf(Code::Good));
         } catch (const Refusal& refusal) {
-            account_.reset();
-            outcome_ = refusal.what();
+            m_account.reset();
+            m_outcome = refusal.what();
             // The program has its own words for a sign-on that was refused.
             const bool badSignOn = refusal.code == Code::BadSignOn;
             answer->SetStatus(StatusOf(refusal.code, badSignOn ? "" : refusal.what()));
@@ -145,37 +145,37 @@ private:
         const OEMessageSetRq* const payroll = request.GetRequest(0)->FindMessageSet(OE_ID_HALVPS_PAYROLLMSGSRQV1);
         const bool enrols = payroll && payroll->GetNumTrans() > 0;
         const OEString pin = signOn->GetUserPass();
-        signedOn_ = !IsMarker(pin);
-        withoutDeposits_ = !IsMarker(signOn->GetOAuth2());
-        userId_ = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        if (userId_.empty() && enrols && signedOn_) userId_ = NewUserId(service_.folder_);
-        if (!Account::IsUserId(userId_)) {
-            userId_.clear();
+        m_signedOn = !IsMarker(pin);
+        m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
+        m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
+        if (m_userId.empty() && enrols && m_signedOn) m_userId = NewUserId(m_service.m_folder);
+        if (!Account::IsUserId(m_userId)) {
+            m_userId.clear();
             throw Refusal(Code::BadSignOn, "The user ID is missing or not valid.", checkSignOn);
         }
-        if (fault_ == Fault::WrongPin) throw Refusal(Code::BadSignOn, "A wrong PIN is simulated.", "Try again.");
-        if (!signedOn_) return AdmitWithoutPin(*signOn);
-        account_ = std::make_unique<Account>(service_.folder_, userId_);
-        if (!account_->HasPin()) account_->SetPin(pin.View());
-        else if (!account_->IsPin(pin.View())) throw Refusal(Code::BadSignOn, "The PIN is wrong.", checkSignOn);
+        if (m_fault == Fault::WrongPin) throw Refusal(Code::BadSignOn, "A wrong PIN is simulated.", "Try again.");
+        if (!m_signedOn) return AdmitWithoutPin(*signOn);
+        m_account = std::make_unique<Account>(m_service.m_folder, m_userId);
+        if (!m_account->HasPin()) m_account->SetPin(pin.View());
+        else if (!m_account->IsPin(pin.View())) throw Refusal(Code::BadSignOn, "The PIN is wrong.", checkSignOn);
     }
 
     // Background sends have no PIN, so anybody can make such a request. It never pays, and never makes an account.
     void AdmitWithoutPin(const OESignOnRq& signOn) {
-        if (!Account::Exists(service_.folder_, userId_))
+        if (!Account::Exists(m_service.m_folder, m_userId))
             throw Refusal(Code::BadSignOn, "No account has this user ID.", "Send once with the PIN first.");
         const bool cloudCopies = signOn.GetOAuth2() == "Payroll";
-        if (cloudCopies && !namesUser_)
+        if (cloudCopies && !m_namesUser)
             throw Refusal(Code::BadSignOn, "The authorization or the realm ID is missing.", "Sign in and try again.");
-        account_ = std::make_unique<Account>(service_.folder_, userId_);
-        usageData_ = !cloudCopies;
-        restricted_ = MayHave("direct deposit") || MayHave("tax service");
+        m_account = std::make_unique<Account>(m_service.m_folder, m_userId);
+        m_usageData = !cloudCopies;
+        m_restricted = MayHave("direct deposit") || MayHave("tax service");
     }
 
     // A status that was never set counts as subscribed, as it does for the withdrawals.
     bool MayHave(std::string_view service) {
         constexpr std::uint16_t no = 0, ended = 3;
-        const auto [mode, changed] = account_->GetMode(service);
+        const auto [mode, changed] = m_account->GetMode(service);
         return changed == 0 || (mode != no && mode != ended);
     }
 
@@ -183,19 +183,19 @@ private:
         auto* const answer = new OETransRs(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
         answer->SetTransUserID(asked.GetTransUserID());
         const auto* const wish = static_cast<OEPayrollEnrollRq*>(asked.GetActualTransaction());
-        if (!wish || !signedOn_) {
-            outcome_ = "The enrolment lacks the PIN or the services applied for. Enrol again and enter both.";
-            answer->SetStatus(StatusOf(Code::General, outcome_));
+        if (!wish || !m_signedOn) {
+            m_outcome = "The enrolment lacks the PIN or the services applied for. Enrol again and enter both.";
+            answer->SetStatus(StatusOf(Code::General, m_outcome));
             return answer;
         }
-        Account::Change change(*account_);
+        Account::Change change(*m_account);
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
-            account_->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
-        if (wish->GetTaxService()) account_->SetMode("tax service", applied);
-        if (wish->GetDirectDeposit()) account_->SetMode("direct deposit", applied);
+            m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
+        if (wish->GetTaxService()) m_account->SetMode("tax service", applied);
+        if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", applied);
         change.Keep();
         auto* const enrolled = new OEPayrollEnrollRs;
-        enrolled->SetUserID(userId_);
+        enrolled->SetUserID(m_userId);
         answer->SetActualResponse(enrolled);
         answer->SetStatus(StatusOf(Code::Good));
         return answer;
@@ -204,32 +204,32 @@ private:
     OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
         auto* const answer = new OEPayrollUpdateRs;
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
-        if (signedOn_) account_->HearToken(token);
+        if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
-        const bool withholds = restricted_ && (account_->AnySince(token, service_.nameOwnRecords) ||
-                                               account_->AnyWithdrawalSince(token));
+        const bool withholds = m_restricted && (m_account->AnySince(token, m_service.nameOwnRecords) ||
+                                               m_account->AnyWithdrawalSince(token));
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
         AddStatuses(token, *answer);
         if (withholds) answer->SetPayrollUpdateData(new OEPayrollUpdateData);
-        else if (asked.GetNumTrans() == 0 && !restricted_) AddChanges(token, *answer);
-        if (fault_ != Fault::NoToken)
-            answer->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(account_->Token())));
-        if (fault_ == Fault::Missing) return answer;
-        answer->SetEmployeeNextID(std::to_string(account_->NextId(Kind::Person)));
-        answer->SetPayrollItemNextID(std::to_string(account_->NextId(Kind::Item)));
-        answer->SetPayCheckNextID(std::to_string(account_->NextId(Kind::Paycheck)));
-        answer->SetPayrollTxNextID(std::to_string(account_->NextId(Kind::Transaction)));
+        else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *answer);
+        if (m_fault != Fault::NoToken)
+            answer->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
+        if (m_fault == Fault::Missing) return answer;
+        answer->SetEmployeeNextID(std::to_string(m_account->NextId(Kind::Person)));
+        answer->SetPayrollItemNextID(std::to_string(m_account->NextId(Kind::Item)));
+        answer->SetPayCheckNextID(std::to_string(m_account->NextId(Kind::Paycheck)));
+        answer->SetPayrollTxNextID(std::to_string(m_account->NextId(Kind::Transaction)));
         return answer;
     }
 
     void AddStatuses(std::int64_t token, OEPayrollUpdateRs& answer) {
-        if (const auto tax = account_->GetMode("tax service"); tax.changed > token) {
+        if (const auto tax = m_account->GetMode("tax service"); tax.changed > token) {
             auto* const status = new OETaxServiceStatus;
             status->SetTaxServiceMode(tax.mode);
             answer.SetTaxServiceStatus(status);
         }
-        if (const auto deposit = account_->GetMode("direct deposit"); deposit.changed > token) {
+        if (const auto deposit = m_account->GetMode("direct deposit"); deposit.changed > token) {
             auto* const status = new OEDirectDepositStatus;
             status->SetDirectDepositMode(deposit.mode);
             answer.SetDirectDepositStatus(status);
@@ -239,7 +239,7 @@ private:
     void AddChanges(std::int64_t token, OEPayrollUpdateRs& answer) {
         std::string texts;
         std::string deletions;
-        account_->EachSince(token, service_.nameOwnRecords, [&](const KeptRecord& record) {
+        m_account->EachSince(token, m_service.nameOwnRecords, [&](const KeptRecord& record) {
             texts += record.text;
             if (!record.deleted || record.kind == Kind::Paycheck) return; // an update has no deleted paychecks
             const char* const element = OETagDictionary::GetName(Of(record.kind).deletedId);
@@ -259,23 +259,23 @@ private:
             OEDataObj* const data = asked.GetActualTransaction();
             if (!data) throw Refusal(Code::General, "The request has no payroll data.", advice::programFault);
             if (IsJudged()) DemandRequired(*data);
-            Account::Change change(*account_);
+            Account::Change change(*m_account);
             SetIdLimits();
             Take(*data);
             auto payroll = std::make_unique<OEPayrollRs>();
-            if (signedOn_) AddWithdrawals(*payroll);
+            if (m_signedOn) AddWithdrawals(*payroll);
             change.Keep();
             answer->SetStatus(StatusOf(Code::Good));
             answer->SetActualResponse(payroll.release());
         } catch (const Refusal& refusal) {
-            outcome_ = refusal.what();
+            m_outcome = refusal.what();
             answer->SetStatus(StatusOf(refusal.code, refusal.what()));
         }
         return answer;
     }
 
     void AddWithdrawals(OEPayrollRs& payroll) {
-        for (const KeptRecord& withdrawal : account_->TakeWithdrawals()) {
+        for (const KeptRecord& withdrawal : m_account->TakeWithdrawals()) {
             const std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(withdrawal.text);
             if (!data) throw DamagedAccount();
             OEPayrollTxMod* const transaction = data->GetPayrollTxMod(0);
@@ -286,24 +286,24 @@ private:
     }
 
     void DemandToken(std::int64_t token, bool rejectIfMissing) {
-        if (token > account_->Token()) {
+        if (token > m_account->Token()) {
             throw Refusal(Code::OutOfDate, "The company file knows of later sends than the payroll service does.",
                           "Check that this is the service that the company last sent to, or contact payroll support.");
         }
-        if (rejectIfMissing && account_->AnySince(token, service_.nameOwnRecords)) {
+        if (rejectIfMissing && m_account->AnySince(token, m_service.nameOwnRecords)) {
             throw Refusal(Code::OutOfDate, "The payroll service has changes that the company file doesn't have yet.",
                           "Get the update from the service, then send again.");
         }
     }
 
     // Usage data is incomplete by design, and a restricted request may refer to records that were passed over.
-    bool IsJudged() const { return !usageData_ && !restricted_; }
+    bool IsJudged() const { return !m_usageData && !m_restricted; }
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
-        const bool paysDeposits = !withoutDeposits_ && !DepositsHaveEnded();
-        if (signedOn_ && !withoutDeposits_) withdrawals_.emplace(paysDeposits, PaysTaxes());
-        Judge judge(*account_, !paysDeposits);
+        const bool paysDeposits = !m_withoutDeposits && !DepositsHaveEnded();
+        if (m_signedOn && !m_withoutDeposits) m_withdrawals.emplace(paysDeposits, PaysTaxes());
+        Judge judge(*m_account, !paysDeposits);
         constexpr struct {
             OETagID element;
             Kind kind;
@@ -317,25 +317,25 @@ private:
         for (const auto& [element, kind, known] : order) TakeAll(data, element, kind, known, judge);
         for (const OEContent::Child& child : data.GetContent().children) {
             if (child.object->GetType() != OE_ID_HALVPS_PAYROLLRUN) continue;
-            judge.LookAtDeposits(*child.object, signedOn_);
+            judge.LookAtDeposits(*child.object, m_signedOn);
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHK, Kind::Paycheck, false, judge);
             GiveDates(static_cast<OEPayrollRun&>(*child.object));
             TakeAll(*child.object, OE_ID_HALVPS_PAYCHKMOD, Kind::Paycheck, true, judge);
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
-        if (withdrawals_) withdrawals_->Book(*account_);
+        if (m_withdrawals) m_withdrawals->Book(*m_account);
     }
 
     bool DepositsHaveEnded() {
         constexpr std::uint16_t none = 0, terminated = 3;
-        const auto [mode, changed] = account_->GetMode("direct deposit");
+        const auto [mode, changed] = m_account->GetMode("direct deposit");
         return changed != 0 && (mode == none || mode == terminated);
     }
 
     // Unless it was told otherwise. Companies that only want their deposits made send no taxes.
     bool PaysTaxes() {
         constexpr std::uint16_t active = 2;
-        const auto [mode, changed] = account_->GetMode("tax service");
+        const auto [mode, changed] = m_account->GetMode("tax service");
         return changed == 0 || mode == active;
     }
 
@@ -361,25 +361,25 @@ private:
         if (IsProtected(kept)) return;
         auto before = Before(kept, record);
         // What anybody may have written must not become part of a signed-on record, nor count as withdrawn.
-        if (signedOn_ && before && before->withoutPin && IsWhole(kind, record)) before.reset();
-        kept.withoutPin = !signedOn_ && (!before || before->withoutPin);
+        if (m_signedOn && before && before->withoutPin && IsWhole(kind, record)) before.reset();
+        kept.withoutPin = !m_signedOn && (!before || before->withoutPin);
         if (known && !before && !IsWhole(kind, record) && IsJudged()) {
             throw Refusal(Code::UnknownRecord,
                           Named(kind, record) + " was sent as a change, but the payroll service has no such record.",
                           "Edit and save that record so that it is sent whole, then send again.");
         }
-        const bool counts = kind == Kind::Paycheck && withdrawals_;
+        const bool counts = kind == Kind::Paycheck && m_withdrawals;
         Withdrawals::Dues withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
             OEDataObj& held = *old->GetContent().children.at(0).object;
-            if (counts) withdrawn = withdrawals_->DuesOf(held, judge);
-            KeepRest(kind, record, held, usageData_);
+            if (counts) withdrawn = m_withdrawals->DuesOf(held, judge);
+            KeepRest(kind, record, held, m_usageData);
             if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
         }
         if (IsJudged()) judge.Look(kind, record);
-        if (counts) withdrawals_->Add(record, judge, withdrawn);
+        if (counts) m_withdrawals->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
-        account_->Hold(kept, Source::Company);
+        m_account->Hold(kept, Source::Company);
     }
 
     // To the company every ID below the next one is known here, so a changed record may well come for the first time.
@@ -390,19 +390,19 @@ private:
 
     // A restricted request passes over company data and all that a signed-on request or the service has written.
     bool IsProtected(const KeptRecord& record) {
-        if (!restricted_) return false;
+        if (!m_restricted) return false;
         const auto needsPin = [&](std::optional<std::int64_t> id) {
-            const auto held = id ? account_->Find(record.kind, *id) : std::nullopt;
+            const auto held = id ? m_account->Find(record.kind, *id) : std::nullopt;
             return held && !held->withoutPin;
         };
         return record.kind == Kind::Company || needsPin(record.id) ||
-               needsPin(account_->FindUnique(record.kind, record.uniqueId));
+               needsPin(m_account->FindUnique(record.kind, record.uniqueId));
     }
 
     // A next ID never falls, so one record far beyond it would use the IDs up.
     void SetIdLimits() {
         for (std::size_t i = 0; i < kinds.size(); ++i)
-            idLimits_[i] = account_->NextId(static_cast<Kind>(i)) + kinds[i].margin;
+            m_idLimits[i] = m_account->NextId(static_cast<Kind>(i)) + kinds[i].margin;
     }
 
     std::int64_t IdOf(const OEDataObj& record, Kind kind) {
@@ -412,8 +412,8 @@ private:
             throw Refusal(Code::General, Named(kind, record) + " has no valid ID.", advice::programFault);
         // Each record makes room for one more, so an upload can be of any size. However many requests without a PIN
         // come, they leave the upper half of the IDs alone.
-        const bool tooFar = *id > idLimits_[static_cast<std::size_t>(kind)]++;
-        if (tooFar || (!signedOn_ && *id > Of(kind).highest / 2 && *id >= account_->NextId(kind))) {
+        const bool tooFar = *id > m_idLimits[static_cast<std::size_t>(kind)]++;
+        if (tooFar || (!m_signedOn && *id > Of(kind).highest / 2 && *id >= m_account->NextId(kind))) {
             throw Refusal(Code::General, Named(kind, record) + " has an ID far beyond those of this account.",
                           "Check that this is the right company file, or contact payroll support.");
         }
@@ -422,20 +422,20 @@ private:
 
     // The same record as it was held. One that the company has numbered anew since leaves its old number.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
-        auto held = account_->Find(record.kind, record.id);
+        auto held = m_account->Find(record.kind, record.id);
         if (held && held->deleted) held.reset();
         if (held && !held->uniqueId.empty() && !record.uniqueId.empty() && held->uniqueId != record.uniqueId) {
-            if (!signedOn_ || !held->withoutPin) {
+            if (!m_signedOn || !held->withoutPin) {
                 throw Refusal(Code::General,
                               Named(record.kind, sent) + " has the ID of a different record at the payroll service.",
                               advice::wrongFile);
             }
             held.reset(); // a request without a PIN cannot take an ID away from the company
         }
-        const auto number = account_->FindUnique(record.kind, record.uniqueId);
+        const auto number = m_account->FindUnique(record.kind, record.uniqueId);
         if (!number || *number == record.id) return held;
-        held = account_->Find(record.kind, *number);
-        account_->Forget(record.kind, *number);
+        held = m_account->Find(record.kind, *number);
+        m_account->Forget(record.kind, *number);
         return held;
     }
 
@@ -446,29 +446,29 @@ private:
             const std::string text(content.TextOf(value));
             if (text == "^@~*") continue;
             const std::int64_t id = std::strtoll(text.c_str(), nullptr, 10);
-            const auto held = account_->Find(kind, id);
+            const auto held = m_account->Find(kind, id);
             if (!held || held->deleted || IsProtected(*held)) continue;
-            account_->Hold({.kind = kind,
+            m_account->Hold({.kind = kind,
                             .id = id,
                             .uniqueId = held->uniqueId,
                             .deleted = true,
-                            .withoutPin = !signedOn_ && held->withoutPin},
+                            .withoutPin = !m_signedOn && held->withoutPin},
                            Source::Company);
         }
     }
 
-    Exchange& service_;
-    Fault fault_;
-    bool namesUser_;
-    std::array<std::int64_t, kinds.size()> idLimits_{}; // the highest ID that the next record of each kind may have
-    std::string userId_;
-    std::string outcome_ = "good";
-    std::unique_ptr<Account> account_;
-    std::optional<Withdrawals> withdrawals_; // none when nothing may be paid
-    bool signedOn_ = false;       // with its PIN
-    bool restricted_ = false;     // without a PIN, for an account with direct deposit or the tax service
-    bool usageData_ = false;      // without a PIN, and not the cloud copies of the sync without direct deposit
-    bool withoutDeposits_ = false;
+    Exchange& m_service;
+    Fault m_fault;
+    bool m_namesUser;
+    std::array<std::int64_t, kinds.size()> m_idLimits{}; // the highest ID that the next record of each kind may have
+    std::string m_userId;
+    std::string m_outcome = "good";
+    std::unique_ptr<Account> m_account;
+    std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
+    bool m_signedOn = false;       // with its PIN
+    bool m_restricted = false;     // without a PIN, for an account with direct deposit or the tax service
+    bool m_usageData = false;      // without a PIN, and not the cloud copies of the sync without direct deposit
+    bool m_withoutDeposits = false;
 };
 
 namespace {
@@ -506,7 +506,7 @@ void Log(const Exchange& service, const std::string& who, Pass pass, const std::
 }
 
 WebReply Exchange::Answer(const WebRequest& web) {
-    const std::lock_guard lock(mutex_);
+    const std::lock_guard lock(m_mutex);
     const std::unique_ptr<OEBuffer> text = TextOf(web);
     const Pass pass = text ? PassOf(*text) : Pass::Any;
     const Fault fault = text ? faults.Next(pass) : Fault::None;

@@ -13,12 +13,12 @@ struct WebRequest;
 
 class Exchange {
 public:
-    explicit Exchange(std::string folder) : folder_(std::move(folder)) {}
+    explicit Exchange(std::string folder) : m_folder(std::move(folder)) {}
 
     WebReply Answer(const WebRequest& request);
 
-    const std::string& Folder() const { return folder_; }
-    std::mutex& Mutex() { return mutex_; } // one request or order at a time
+    const std::string& Folder() const { return m_folder; }
+    std::mutex& Mutex() { return m_mutex; } // one request or order at a time
 
     Faults faults;
     std::atomic<std::int64_t> clockAhead = 0;   // seconds
@@ -26,6 +26,6 @@ public:
 
 private:
     class Talk;
-    std::string folder_;
-    std::mutex mutex_;
+    std::string m_folder;
+    std::mutex m_mutex;
 };

@@ -39,22 +39,22 @@ public:
     bool Plan(std::string_view name, std::int32_t times, Pass pass) {
         for (const FaultName& known : faultNames) {
             if (known.name != name) continue;
-            const std::lock_guard lock(mutex_);
-            planned_.push_back({known.fault, times, pass});
+            const std::lock_guard lock(m_mutex);
+            m_planned.push_back({known.fault, times, pass});
             return true;
         }
         return false;
     }
 
     void Forget() {
-        const std::lock_guard lock(mutex_);
-        planned_.clear();
+        const std::lock_guard lock(m_mutex);
+        m_planned.clear();
     }
 
     // What goes wrong with a request of this pass; the one that was planned first comes first.
     Fault Next(Pass pass) {
-        const std::lock_guard lock(mutex_);
-        for (Planned& one : planned_) {
+        const std::lock_guard lock(m_mutex);
+        for (Planned& one : m_planned) {
             if (one.times <= 0 || (one.pass != Pass::Any && one.pass != pass)) continue;
             --one.times;
             return one.fault;
@@ -68,6 +68,6 @@ private:
         std::int32_t times;
         Pass pass;
     };
-    std::mutex mutex_;
-    std::vector<Planned> planned_;
+    std::mutex m_mutex;
+    std::vector<Planned> m_planned;
 };

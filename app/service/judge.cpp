@@ -55,13 +55,13 @@ void Judge::Look(Kind kind, const OEDataObj& record) {
 
 void Judge::DemandPerson(const OEDataObj& record) {
     const auto id = NumberOf(record, OE_ID_HALVPS_EMPID);
-    const auto person = id ? account_.Find(Kind::Person, *id) : std::nullopt;
+    const auto person = id ? m_account.Find(Kind::Person, *id) : std::nullopt;
     if (!person || person->deleted) throw NeverReceived(Kind::Person, id);
 }
 
 Judge::Payer Judge::PayerOf(const OEDataObj& line) {
-    if (items_.empty()) {
-        account_.Each(Kind::Item, [&](const KeptRecord& kept) {
+    if (m_items.empty()) {
+        m_account.Each(Kind::Item, [&](const KeptRecord& kept) {
             const auto records = kept.deleted ? nullptr : ReadRecords(kept.text);
             const OEDataObj* const item = records ? records->GetPayrollItemMod(0) : nullptr;
             if (!item) return;
@@ -70,12 +70,12 @@ Judge::Payer Judge::PayerOf(const OEDataObj& line) {
             else if (ChildOf(*item, OE_ID_HALVPS_TAXITEM) && ValueOf(*item, OE_ID_HALVPS_ISEMPPITEM) == "N")
                 payer = Payer::Company;
             else if (item->GetContent().children.empty()) payer = Payer::Unknown;
-            items_[kept.id] = payer;
+            m_items[kept.id] = payer;
         });
     }
     const auto id = NumberOf(line, OE_ID_HALVPS_PITEMID);
-    const auto found = items_.find(id.value_or(0));
-    if (found == items_.end()) throw NeverReceived(Kind::Item, id);
+    const auto found = m_items.find(id.value_or(0));
+    if (found == m_items.end()) throw NeverReceived(Kind::Item, id);
     return found->second;
 }
 
@@ -107,7 +107,7 @@ void Judge::LookAtSum(const OEDataObj& paycheck) {
     sum += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
     const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
     if (!anyLine || !certain || !net || *net == sum) return;
-    if (depositsMayLack_ && !deposited && *net < sum) return;
+    if (m_depositsMayLack && !deposited && *net < sum) return;
     throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.",
                   advice::correctRecord);
 }

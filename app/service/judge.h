@@ -40,7 +40,7 @@ void DemandRequired(const OEDataObj& object);
 class Judge {
 public:
     // An exchange of a company without direct deposit doesn't tell the deposits of its earlier paychecks.
-    Judge(Account& account, bool depositsMayLack) : account_(account), depositsMayLack_(depositsMayLack) {}
+    Judge(Account& account, bool depositsMayLack) : m_account(account), m_depositsMayLack(depositsMayLack) {}
 
     void Look(Kind kind, const OEDataObj& record);
     void LookAtDeposits(const OEDataObj& run, bool mayPay); // as one payroll run advises them
@@ -54,7 +54,7 @@ private:
     void LookAtTransaction(const OEDataObj& transaction);
     void DemandPerson(const OEDataObj& record);
 
-    Account& account_;
-    bool depositsMayLack_;
-    std::unordered_map<std::int64_t, Payer> items_; // of all payroll items, once one was asked for
+    Account& m_account;
+    bool m_depositsMayLack;
+    std::unordered_map<std::int64_t, Payer> m_items; // of all payroll items, once one was asked for
 };

@@ -22,19 +22,19 @@ namespace {
 class AuthorityFile {
 public:
     AuthorityFile(const fs::path& folder, const Certificate& authority)
-        : path_(fs::absolute(folder / ("authority-" + std::to_string(getpid()) + ".pem"))) {
-        authority.Write(path_);
+        : m_path(fs::absolute(folder / ("authority-" + std::to_string(getpid()) + ".pem"))) {
+        authority.Write(m_path);
     }
     ~AuthorityFile() {
         std::error_code ignored;
-        fs::remove(path_, ignored);
+        fs::remove(m_path, ignored);
     }
     AuthorityFile(const AuthorityFile&) = delete;
     AuthorityFile& operator=(const AuthorityFile&) = delete;
-    const std::string& Path() const { return path_.native(); }
+    const std::string& Path() const { return m_path.native(); }
 
 private:
-    fs::path path_;
+    fs::path m_path;
 };
 
 int Run(const std::string& folder) {

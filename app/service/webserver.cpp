@@ -40,42 +40,42 @@ void NeverEnd(std::string body, httplib::Response& response) {
 class WebServer::Server {
 public:
     Server(const Certificate& certificate, std::function<WebReply(const WebRequest&)> handler)
-        : handler_(std::move(handler)), server_(certificate.Get(), certificate.Key()) {
-        server_.new_task_queue = [] { return new httplib::ThreadPool(threads); };
-        server_.set_keep_alive_max_count(1);
-        server_.set_payload_max_length(longestRequest);
-        server_.set_tcp_nodelay(true);
+        : m_handler(std::move(handler)), m_server(certificate.Get(), certificate.Key()) {
+        m_server.new_task_queue = [] { return new httplib::ThreadPool(threads); };
+        m_server.set_keep_alive_max_count(1);
+        m_server.set_payload_max_length(longestRequest);
+        m_server.set_tcp_nodelay(true);
         const auto answer = [this](const httplib::Request& request, httplib::Response& response) {
             Answer(request, response);
         };
-        server_.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
+        m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
         // Update channels: what the application ships with is the newest there is.
-        server_.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
+        m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
             response.status = 204;
         });
-        port_ = server_.is_valid() ? server_.bind_to_any_port("127.0.0.1") : -1;
-        if (port_ <= 0)
+        m_port = m_server.is_valid() ? m_server.bind_to_any_port("127.0.0.1") : -1;
+        if (m_port <= 0)
             throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
-        thread_ = std::thread([this] {
-            server_.listen_after_bind();
-            ended_ = true;
+        m_thread = std::thread([this] {
+            m_server.listen_after_bind();
+            m_ended = true;
         });
     }
     ~Server() {
-        stops_ = true;
-        while (!server_.is_running() && !ended_) std::this_thread::sleep_for(1ms); // it cannot be stopped before
-        server_.stop();
-        thread_.join();
+        m_stops = true;
+        while (!m_server.is_running() && !m_ended) std::this_thread::sleep_for(1ms); // it cannot be stopped before
+        m_server.stop();
+        m_thread.join();
     }
     Server(const Server&) = delete;
     Server& operator=(const Server&) = delete;
 
-    std::uint16_t Port() const { return static_cast<std::uint16_t>(port_); }
+    std::uint16_t Port() const { return static_cast<std::uint16_t>(m_port); }
 
 private:
     void Answer(const httplib::Request& request, httplib::Response& response) {
         const auto has = [&](const char* header) { return !request.get_header_value(header).empty(); };
-        WebReply reply = handler_({.body = request.body,
+        WebReply reply = m_handler({.body = request.body,
                                    .compressed = request.has_header(compression),
                                    .namesUser = has("Authorization") && has("halvern_realmid")});
         response.status = reply.status;
@@ -90,22 +90,22 @@ private:
 
     void StaySilent() const {
         const auto end = std::chrono::steady_clock::now() + longestSilence;
-        while (!stops_ && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
+        while (!m_stops && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
     }
 
-    std::function<WebReply(const WebRequest&)> handler_;
-    httplib::SSLServer server_;
-    std::atomic<bool> stops_ = false;
-    std::atomic<bool> ended_ = false;
-    int port_ = -1;
-    std::thread thread_;
+    std::function<WebReply(const WebRequest&)> m_handler;
+    httplib::SSLServer m_server;
+    std::atomic<bool> m_stops = false;
+    std::atomic<bool> m_ended = false;
+    int m_port = -1;
+    std::thread m_thread;
 };
 
 WebServer::WebServer(const Certificate& certificate, std::function<WebReply(const WebRequest&)> handler)
-    : server_(std::make_unique<Server>(certificate, std::move(handler))) {}
+    : m_server(std::make_unique<Server>(certificate, std::move(handler))) {}
 
 WebServer::~WebServer() = default;
 
 std::uint16_t WebServer::Port() const {
-    return server_->Port();
+    return m_server->Port();
 }

@@ -39,5 +39,5 @@ public:
 
 private:
     class Server;
-    std::unique_ptr<Server> server_;
+    std::unique_ptr<Server> m_server;
 };

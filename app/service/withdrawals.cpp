@@ -23,8 +23,8 @@ Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) c
         dues[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
     };
     // What an employee pays or gets there was taken from the wages.
-    if (withDeposits_) EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(line, -1); });
-    if (!withTaxes_) return dues;
+    if (m_withDeposits) EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(line, -1); });
+    if (!m_withTaxes) return dues;
     EachChild(paycheck, OE_ID_HALVPS_TAXLINE,
               [&](const OEDataObj& line) { add(line, judge.PayerOf(line) == Judge::Payer::Company ? 1 : -1); });
     return dues;
@@ -36,7 +36,7 @@ void Withdrawals::Add(const OEDataObj& paycheck, Judge& judge, const Dues& befor
         const std::int64_t more = cents - (known == before.end() ? 0 : known->second);
         if (more <= 0) continue;
         const auto& from = static_cast<const OEPayCheck&>(paycheck);
-        Day& day = days_[DayOf(paycheck, OE_ID_HALVPS_DTTX)];
+        Day& day = m_days[DayOf(paycheck, OE_ID_HALVPS_DTTX)];
         day.date = from.GetDateTx();
         day.bankAccount = from.GetAccountName();
         day.dues[item] += more;
@@ -44,7 +44,7 @@ void Withdrawals::Add(const OEDataObj& paycheck, Judge& judge, const Dues& befor
 }
 
 void Withdrawals::Book(Account& account) const {
-    for (const auto& [name, day] : days_) {
+    for (const auto& [name, day] : m_days) {
         OEPayrollTxMod transaction;
         std::int64_t sum = 0;
         for (const auto& [item, cents] : day.dues) {

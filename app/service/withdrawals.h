@@ -15,7 +15,7 @@ class Withdrawals {
 public:
     using Dues = std::map<std::int64_t, std::int64_t>; // cents by payroll item; 0 = the deposits, without one
 
-    Withdrawals(bool withDeposits, bool withTaxes) : withDeposits_(withDeposits), withTaxes_(withTaxes) {}
+    Withdrawals(bool withDeposits, bool withTaxes) : m_withDeposits(withDeposits), m_withTaxes(withTaxes) {}
 
     Dues DuesOf(const OEDataObj& paycheck, Judge& judge) const;
     // Of a paycheck that was held before only what has become more. Less is paid back later, in other ways.
@@ -28,7 +28,7 @@ private:
         OEString bankAccount; // as the company calls it
         Dues dues;
     };
-    bool withDeposits_;
-    bool withTaxes_;
-    std::map<std::string, Day> days_;
+    bool m_withDeposits;
+    bool m_withTaxes;
+    std::map<std::string, Day> m_days;
 };

@@ -24,13 +24,13 @@ const RecordTable<KeyPermission>& Permissions() {
 }
 
 Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
-    number_ = 0;
-    stored_ = now_ = {};
+    m_number = 0;
+    m_stored = m_now = {};
     if (!CompanyFile::Active()) return Util::Status::GetFailed();
     try {
-        const bool found = Permissions().Load(number, stored_);
-        number_ = number;
-        now_ = stored_;
+        const bool found = Permissions().Load(number, m_stored);
+        m_number = number;
+        m_now = m_stored;
         return found ? Util::Status::Done : Util::Status::NotStored;
     } catch (const StoreError& error) {
         ReportFailedRead(error);
@@ -39,10 +39,10 @@ Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
 }
 
 Util::Status DMKeyPermissions::IDBKeyPermissions::Update() try {
-    if (number_ == 0) return Util::Status::GetFailed();
-    const bool written = Permissions().Exists(number_) ? Permissions().Update(number_, stored_, now_)
-                                                       : Permissions().Insert(now_, number_) != 0;
-    if (written) stored_ = now_;
+    if (m_number == 0) return Util::Status::GetFailed();
+    const bool written = Permissions().Exists(m_number) ? Permissions().Update(m_number, m_stored, m_now)
+                                                       : Permissions().Insert(m_now, m_number) != 0;
+    if (written) m_stored = m_now;
     return written ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
 } catch (const StoreError& error) {
     ReportFailedRead(error);

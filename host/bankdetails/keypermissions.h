@@ -17,14 +17,14 @@ namespace DMKeyPermissions {
 class IDBKeyPermissions {
 public:
     Util::Status Load(std::uint32_t number); // Status::NotStored, a success, when there is nothing under that number
-    Util::TString GetPinResetKey() const { return now_.pinResetKey; }
-    void SetPinResetKey(Util::TextView key) { now_.pinResetKey = key; }
+    Util::TString GetPinResetKey() const { return m_now.pinResetKey; }
+    void SetPinResetKey(Util::TextView key) { m_now.pinResetKey = key; }
     Util::Status Update(); // of the number loaded last
 
 private:
-    std::uint32_t number_ = 0;
-    KeyPermission stored_;
-    KeyPermission now_;
+    std::uint32_t m_number = 0;
+    KeyPermission m_stored;
+    KeyPermission m_now;
 };
 
 }

@@ -28,10 +28,10 @@ const RecordTable<VendorAccount>& Accounts() {
 }
 
 Util::Status DMEDLVendorBankAccountEditElement::Load(std::int32_t id) {
-    account_ = {};
+    m_account = {};
     if (id <= 0 || !CompanyFile::Active()) return Util::Status::GetFailed();
     try {
-        const bool found = Accounts().Load(static_cast<std::uint32_t>(id), account_);
+        const bool found = Accounts().Load(static_cast<std::uint32_t>(id), m_account);
         return found ? Util::Status::Done : Util::Status::NotStored;
     } catch (const StoreError& error) {
         ReportFailedRead(error);

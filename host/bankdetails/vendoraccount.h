@@ -20,14 +20,14 @@ class DMEDLVendorBankAccountEditElement {
 public:
     // Usable after a success other than Status::NotStored, which means that there is none under that number.
     Util::Status Load(std::int32_t id);
-    Util::TString GetGuid() const { return account_.guid; }
-    Util::TString GetReferenceName() const { return account_.referenceName; }
-    Util::TString GetRoutingNumber() const { return account_.routingNumber; }
-    Util::TString GetAccountNumber() const { return account_.accountNumber; }
-    std::int16_t GetAccountType() const { return account_.accountType; }
+    Util::TString GetGuid() const { return m_account.guid; }
+    Util::TString GetReferenceName() const { return m_account.referenceName; }
+    Util::TString GetRoutingNumber() const { return m_account.routingNumber; }
+    Util::TString GetAccountNumber() const { return m_account.accountNumber; }
+    std::int16_t GetAccountType() const { return m_account.accountType; }
 
 private:
-    VendorAccount account_;
+    VendorAccount m_account;
 };
 
 std::int32_t StoreVendorAccount(const VendorAccount& account); // for the program; its number, 0 = not stored

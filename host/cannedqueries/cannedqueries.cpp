@@ -198,19 +198,19 @@ Util::Status IDBDynamicCannedQuery::SetParameter(Util::TextView name, Util::Text
     if (!IsDate(name) && std::ranges::find(numberParameters, std::string_view(name)) == std::end(numberParameters)) {
         return Util::Status::GetFailed();
     }
-    parameters_[std::string(name)] = text;
+    m_parameters[std::string(name)] = text;
     return Util::Status::GetSucceeded();
 }
 
 Util::Status IDBDynamicCannedQuery::Execute() {
-    rows_.reset();
-    lastParameters[query_.name] = parameters_;
-    const Fault fault = FaultOf(query_.name);
+    m_rows.reset();
+    lastParameters[m_query.name] = m_parameters;
+    const Fault fault = FaultOf(m_query.name);
     if (!CompanyFile::Active()) return Util::Status::GetFailed();
     try {
         if (fault.fault == CannedFault::RunFails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
-        QuerySpec spec = SpecOf(query_, parameters_);
-        if (query_.gives.empty()) {
+        QuerySpec spec = SpecOf(m_query, m_parameters);
+        if (m_query.gives.empty()) {
             spec.selects = {{transaction, 0}};
             ResetOnlineState(spec);
             return Util::Status::GetSucceeded();
@@ -219,12 +219,12 @@ Util::Status IDBDynamicCannedQuery::Execute() {
         if (!sql) return Util::Status::GetFailed();
         auto rows = std::make_shared<std::vector<IDBRow>>(RowsOf(RunQuery(*sql), fault));
         KeepEachOnce(*rows);
-        rows_ = std::move(rows);
+        m_rows = std::move(rows);
         return Util::Status::GetSucceeded();
     } catch (const Unreadable&) {
         return Util::Status::GetFailed();
     } catch (const StoreError& error) {
-        ReportFailedRead({error.GetKind(), std::string(query_.name) + " failed: " + error.what()});
+        ReportFailedRead({error.GetKind(), std::string(m_query.name) + " failed: " + error.what()});
         return Util::Status::GetFailed();
     }
 }

@@ -19,58 +19,58 @@ namespace DQE {
 class IDBColumn {
 public:
     IDBColumn() = default;
-    explicit IDBColumn(std::optional<std::uint32_t> value) : value_(value) {}
-    bool HasValue() const { return value_.has_value(); }
+    explicit IDBColumn(std::optional<std::uint32_t> value) : m_value(value) {}
+    bool HasValue() const { return m_value.has_value(); }
     std::int32_t GetType() const { return 1; }   // a 32-bit number
     std::int32_t GetInt() const { return static_cast<std::int32_t>(GetTimeStamp()); }
-    std::uint32_t GetTimeStamp() const { return value_.value_or(0); }
+    std::uint32_t GetTimeStamp() const { return m_value.value_or(0); }
 
 private:
-    std::optional<std::uint32_t> value_;
+    std::optional<std::uint32_t> m_value;
 };
 
 class IDBRow {
 public:
-    explicit IDBRow(std::vector<IDBColumn> columns) : columns_(std::move(columns)) {}
+    explicit IDBRow(std::vector<IDBColumn> columns) : m_columns(std::move(columns)) {}
     IDBColumn* GetColumn(std::int32_t column) {   // null past the last
-        return column >= 0 && column < static_cast<std::int32_t>(columns_.size()) ? &columns_[column] : nullptr;
+        return column >= 0 && column < static_cast<std::int32_t>(m_columns.size()) ? &m_columns[column] : nullptr;
     }
 
 private:
-    std::vector<IDBColumn> columns_;
+    std::vector<IDBColumn> m_columns;
 };
 
 class IDBResultSet {
 public:
-    explicit IDBResultSet(std::shared_ptr<std::vector<IDBRow>> rows) : rows_(std::move(rows)) {}
+    explicit IDBResultSet(std::shared_ptr<std::vector<IDBRow>> rows) : m_rows(std::move(rows)) {}
     IDBRow* First() {
-        next_ = 0;
+        m_next = 0;
         return Next();
     }
-    IDBRow* Next() { return next_ < rows_->size() ? &(*rows_)[next_++] : nullptr; }
+    IDBRow* Next() { return m_next < m_rows->size() ? &(*m_rows)[m_next++] : nullptr; }
 
 private:
-    std::shared_ptr<std::vector<IDBRow>> rows_;
-    std::size_t next_ = 0;
+    std::shared_ptr<std::vector<IDBRow>> m_rows;
+    std::size_t m_next = 0;
 };
 
 struct CannedQuery;   // what a name stands for
 
 class IDBDynamicCannedQuery {
 public:
-    explicit IDBDynamicCannedQuery(const CannedQuery& query) : query_(query) {}
+    explicit IDBDynamicCannedQuery(const CannedQuery& query) : m_query(query) {}
 
     // Fails for a name that no canned query knows; one that only others use is accepted.
     Util::Status SetParameter(Util::TextView name, Util::TextView text);
     // Fails when a parameter that it uses is missing or unreadable.
     Util::Status Execute();
     // Null for a query that gives no rows; the caller deletes it.
-    IDBResultSet* GetResultSet() const { return rows_ ? new IDBResultSet(rows_) : nullptr; }
+    IDBResultSet* GetResultSet() const { return m_rows ? new IDBResultSet(m_rows) : nullptr; }
 
 private:
-    const CannedQuery& query_;
-    std::map<std::string, std::string, std::less<>> parameters_;
-    std::shared_ptr<std::vector<IDBRow>> rows_;
+    const CannedQuery& m_query;
+    std::map<std::string, std::string, std::less<>> m_parameters;
+    std::shared_ptr<std::vector<IDBRow>> m_rows;
 };
 
 class DQEFactory {

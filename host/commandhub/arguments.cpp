@@ -41,23 +41,23 @@ CArguments::CArguments(const Util::TString& text) {
         if (pair.empty()) continue;
         const std::size_t equals = std::min(pair.find('='), pair.size());
         const std::string_view value = equals < pair.size() ? pair.substr(equals + 1) : std::string_view();
-        values_.emplace_back(Decode(pair.substr(0, equals)), Decode(value));
+        m_values.emplace_back(Decode(pair.substr(0, equals)), Decode(value));
     }
 }
 
 const std::string* CArguments::Find(std::string_view name) const {
-    const auto found = std::ranges::find(values_, name, [](const auto& one) { return std::string_view(one.first); });
-    return found == values_.end() ? nullptr : &found->second;
+    const auto found = std::ranges::find(m_values, name, [](const auto& one) { return std::string_view(one.first); });
+    return found == m_values.end() ? nullptr : &found->second;
 }
 
 void CArguments::PutString(const Util::TString& name, const Util::TString& value) {
-    for (auto& [known, text] : values_) {
+    for (auto& [known, text] : m_values) {
         if (known == std::string_view(name)) {
             text = value.str();
             return;
         }
     }
-    values_.emplace_back(name.str(), value.str());
+    m_values.emplace_back(name.str(), value.str());
 }
 
 void CArguments::PutInt(const Util::TString& name, std::int32_t value) {
@@ -110,21 +110,21 @@ Util::TString CArguments::GetString(const Util::TString& name) const {
 
 bool CArguments::GetArgument(std::int32_t index, Util::TString* name, Util::TString* value) const {
     if (index < 0 || index >= GetCount()) return false;
-    const auto& found = values_[static_cast<std::size_t>(index)];
+    const auto& found = m_values[static_cast<std::size_t>(index)];
     if (name) *name = found.first;
     if (value) *value = found.second;
     return true;
 }
 
 std::string CArguments::FindAnyCase(const char* name) const {
-    for (const auto& [known, value] : values_)
+    for (const auto& [known, value] : m_values)
         if (strcasecmp(known.c_str(), name) == 0) return value;
     return {};
 }
 
 std::string CArguments::ToText() const {
     std::string text;
-    for (const auto& [name, value] : values_) {
+    for (const auto& [name, value] : m_values) {
         if (!text.empty()) text += '&';
         text += Util::EncodeURIComponent(name, 2).str() + '=' + Util::EncodeURIComponent(value, 2).str();
     }

@@ -30,7 +30,7 @@ public:
     Util::TString GetString(const Util::TString& name) const; // "" when absent
     bool GetArgument(std::int32_t index, Util::TString* name, Util::TString* value) const; // from 0
 
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(values_.size()); }
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_values.size()); }
     // The value of a name in any letter case, as pages write them.
     std::string FindAnyCase(const char* name) const;
     std::string ToText() const; // as the constructor reads it
@@ -40,7 +40,7 @@ public:
 private:
     const std::string* Find(std::string_view name) const;
 
-    std::vector<std::pair<std::string, std::string>> values_;
+    std::vector<std::pair<std::string, std::string>> m_values;
 };
 
 #pragma GCC visibility pop

@@ -17,12 +17,12 @@ std::string Full(std::string_view name) {
 } // namespace
 
 VXCommand::VXCommand(const Util::TString& fullName, const Util::TString& description, const Util::TString&)
-    : fullName_(Full(fullName)), help_(description) {}
+    : m_fullName(Full(fullName)), m_help(description) {}
 
 VXCommand::VXCommand(const Util::TString& fullName, const Util::TString&, const Util::TString&, const Util::TString&,
                      const Util::TString&, const Util::TString& constrictorName, const Util::TString&)
-    : fullName_(Full(fullName)) {
-    if (!constrictorName.IsEmpty()) constrictors_.emplace_back(constrictorName.c_str(), 0, 1);
+    : m_fullName(Full(fullName)) {
+    if (!constrictorName.IsEmpty()) m_constrictors.emplace_back(constrictorName.c_str(), 0, 1);
 }
 
 std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const {
@@ -30,7 +30,7 @@ std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const {
 }
 
 bool VXCommand::IsConstricted() const {
-    return std::ranges::any_of(constrictors_, [](const AConstrictorList& one) {
+    return std::ranges::any_of(m_constrictors, [](const AConstrictorList& one) {
         return GetVXConstrictorManager()->Refuses(one.name.c_str(), one.sense);
     });
 }
@@ -38,34 +38,34 @@ bool VXCommand::IsConstricted() const {
 bool VXCommand::AddConstrictors(const AConstrictorList& list) {
     std::uint32_t id = 0;
     if (!GetVXConstrictorManager()->FindId(list.name.c_str(), &id)) return false;
-    constrictors_.push_back(list);
+    m_constrictors.push_back(list);
     return true;
 }
 
 VXGenericCommand::VXGenericCommand(Module, const Util::TString& nameWithoutScheme, CommandHandler handler)
-    : VXCommand(nameWithoutScheme, ""), handler_(std::move(handler)) {}
+    : VXCommand(nameWithoutScheme, ""), m_handler(std::move(handler)) {}
 
 VXGenericCommand::VXGenericCommand(const Util::TString& fullName, const Util::TString& description,
                                    const Util::TString&, CommandHandler handler)
-    : VXCommand(fullName, description), handler_(std::move(handler)) {}
+    : VXCommand(fullName, description), m_handler(std::move(handler)) {}
 
 std::int32_t VXGenericCommand::Execute(const CArguments& arguments, const VXCommandMap* map) const {
-    return handler_ ? handler_(arguments, map) : E_FAIL;
+    return m_handler ? m_handler(arguments, map) : E_FAIL;
 }
 
 bool VXCommandMap::Add(VXCommand* command) {
     if (!command || Find(command->FullName())) return false;
-    commands_.emplace(command->FullName().str(), command);
+    m_commands.emplace(command->FullName().str(), command);
     return true;
 }
 
 VXCommand* VXCommandMap::Find(const Util::TString& fullName) const {
-    const auto found = commands_.find(Full(fullName));
-    return found == commands_.end() ? nullptr : found->second.get();
+    const auto found = m_commands.find(Full(fullName));
+    return found == m_commands.end() ? nullptr : found->second.get();
 }
 
 void VXCommandMap::Clear() {
-    commands_.clear();
+    m_commands.clear();
 }
 
 // Its commands are the library's, whose code may be gone when the process ends: the map is never taken down.

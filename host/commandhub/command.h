@@ -27,12 +27,12 @@ public:
     VXCommand(const VXCommand&) = delete;
     VXCommand& operator=(const VXCommand&) = delete;
 
-    virtual Util::TString VisibleName() const { return visibleName_; }
-    virtual void SetVisibleName(const Util::TString& name) { visibleName_ = name; }
-    virtual Util::TString Tooltip() const { return tooltip_; }
-    virtual void SetTooltip(const Util::TString& text) { tooltip_ = text; }
-    virtual Util::TString HelpDescription() const { return help_; }
-    virtual void SetHelpDescription(const Util::TString& text) { help_ = text; }
+    virtual Util::TString VisibleName() const { return m_visibleName; }
+    virtual void SetVisibleName(const Util::TString& name) { m_visibleName = name; }
+    virtual Util::TString Tooltip() const { return m_tooltip; }
+    virtual void SetTooltip(const Util::TString& text) { m_tooltip = text; }
+    virtual Util::TString HelpDescription() const { return m_help; }
+    virtual void SetHelpDescription(const Util::TString& text) { m_help = text; }
     virtual std::int32_t SmallBitmap() const { return 0; }
     virtual std::int32_t LargeBitmap() const { return 0; }
     virtual std::int32_t Execute(const CArguments& arguments, const VXCommandMap* map) const;
@@ -44,12 +44,12 @@ public:
     virtual bool RequiresInternetConnection() const { return false; }
     virtual bool DoesThisCommandSupercede(const VXCommand&) const { return false; }
 
-    Util::TString FullName() const { return fullName_; }
+    Util::TString FullName() const { return m_fullName; }
     bool AddConstrictors(const AConstrictorList& list);
 
 private:
-    Util::TString fullName_, visibleName_, tooltip_, help_;
-    std::vector<AConstrictorList> constrictors_;
+    Util::TString m_fullName, m_visibleName, m_tooltip, m_help;
+    std::vector<AConstrictorList> m_constrictors;
 };
 
 using CommandHandler = std::function<std::int32_t(const CArguments&, const VXCommandMap*)>;
@@ -63,7 +63,7 @@ public:
     std::int32_t Execute(const CArguments& arguments, const VXCommandMap* map) const override;
 
 private:
-    CommandHandler handler_;
+    CommandHandler m_handler;
 };
 
 // The commands by name. The map owns what it took.
@@ -74,7 +74,7 @@ public:
     void Clear(); // for tests
 
 private:
-    std::map<std::string, std::unique_ptr<VXCommand>> commands_;
+    std::map<std::string, std::unique_ptr<VXCommand>> m_commands;
 };
 VXCommandMap* VXCommands();
 

@@ -33,22 +33,22 @@ std::uint8_t Bind(VXMenuSection* section, const std::string& name, std::int32_t 
 } // namespace
 
 const VXConstrictorManager::Constrictor* VXConstrictorManager::Find(const char* name) const {
-    const auto found = std::ranges::find(constrictors_, std::string(name ? name : ""), &Constrictor::name);
-    return found == constrictors_.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(m_constrictors, std::string(name ? name : ""), &Constrictor::name);
+    return found == m_constrictors.end() ? nullptr : &*found;
 }
 
 void VXConstrictorManager::Register(const char* name, const char* textWhenTrue, const char* textWhenFalse,
                                     std::uint32_t* id) {
-    auto known = std::ranges::find(constrictors_, std::string(name ? name : ""), &Constrictor::name);
-    if (known == constrictors_.end())
-        known = constrictors_.insert(known, Constrictor{++lastId_, name ? name : "", {}, {}, false});
+    auto known = std::ranges::find(m_constrictors, std::string(name ? name : ""), &Constrictor::name);
+    if (known == m_constrictors.end())
+        known = m_constrictors.insert(known, Constrictor{++m_lastId, name ? name : "", {}, {}, false});
     known->textWhenTrue = textWhenTrue ? textWhenTrue : "";
     known->textWhenFalse = textWhenFalse ? textWhenFalse : "";
     if (id) *id = known->id;
 }
 
 void VXConstrictorManager::SetStatus(const char* name, std::uint32_t id, bool status) {
-    for (Constrictor& one : constrictors_)
+    for (Constrictor& one : m_constrictors)
         if (one.id == id && one.name == (name ? name : "")) one.status = status;
 }
 
@@ -69,8 +69,8 @@ std::string VXConstrictorManager::Text(const char* name) const {
 }
 
 std::string VXConstrictorManager::NameOf(std::uint32_t id) const {
-    const auto found = std::ranges::find(constrictors_, id, &Constrictor::id);
-    return found == constrictors_.end() ? std::string() : found->name;
+    const auto found = std::ranges::find(m_constrictors, id, &Constrictor::id);
+    return found == m_constrictors.end() ? std::string() : found->name;
 }
 
 bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const {
@@ -78,7 +78,7 @@ bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const {
 }
 
 void VXConstrictorManager::Forget(const char* name) {
-    std::erase_if(constrictors_, [&](const Constrictor& one) { return one.name == name; });
+    std::erase_if(m_constrictors, [&](const Constrictor& one) { return one.name == name; });
 }
 
 VXConstrictorManager* GetVXConstrictorManager() {

@@ -30,8 +30,8 @@ private:
     };
     const Constrictor* Find(const char* name) const;
 
-    std::vector<Constrictor> constrictors_;
-    std::uint32_t lastId_ = 0;
+    std::vector<Constrictor> m_constrictors;
+    std::uint32_t m_lastId = 0;
 };
 VXConstrictorManager* GetVXConstrictorManager();
 

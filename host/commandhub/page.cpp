@@ -12,41 +12,41 @@ namespace {
 
 class CommandPage final : public PageDriver {
 public:
-    explicit CommandPage(const CommandPageSetup& setup) : setup_(setup) {}
+    explicit CommandPage(const CommandPageSetup& setup) : m_setup(setup) {}
 
-    std::string Address() const override { return setup_.address; }
+    std::string Address() const override { return m_setup.address; }
     std::string Headers() const override { return {}; }
     std::string Body() const override { return {}; }
-    std::string Title() const override { return setup_.title; }
+    std::string Title() const override { return m_setup.title; }
     Size PageSize() const override { return {Measure("width", "MinWidth"), Measure("height", "MinHeight")}; }
     std::map<std::string, std::string> Arguments() const override {
         std::map<std::string, std::string> all;
         Util::TString name, value;
-        for (std::int32_t i = 0; setup_.arguments.GetArgument(i, &name, &value); ++i) all[name] = value.str();
+        for (std::int32_t i = 0; m_setup.arguments.GetArgument(i, &name, &value); ++i) all[name] = value.str();
         return all;
     }
-    bool IsOpen() const override { return open_; }
+    bool IsOpen() const override { return m_open; }
 
     // A link to a command runs it; the page stays where it is.
     bool GoTo(const std::string& url) override {
-        if (!open_) return false;
+        if (!m_open) return false;
         if (url.starts_with("vxw:"))
             ExecuteUserCommand(CCommandAndArgs(Util::TString(url)));
         else
-            setup_.address = url;
+            m_setup.address = url;
         return true;
     }
     void Ready(const std::string&) override {}
-    void Close() override { open_ = false; }
+    void Close() override { m_open = false; }
 
 private:
     std::int32_t Measure(const char* name, const char* otherName) const {
-        const std::string text = setup_.arguments.FindAnyCase(name);
-        return std::atoi((text.empty() ? setup_.arguments.FindAnyCase(otherName) : text).c_str());
+        const std::string text = m_setup.arguments.FindAnyCase(name);
+        return std::atoi((text.empty() ? m_setup.arguments.FindAnyCase(otherName) : text).c_str());
     }
 
-    CommandPageSetup setup_;
-    bool open_ = true;
+    CommandPageSetup m_setup;
+    bool m_open = true;
 };
 
 std::vector<std::shared_ptr<CommandPage>>& OpenPages() {

@@ -20,39 +20,39 @@ enum : AnXMLHelpError { None = 0, Unreadable = 1, Malformed = 2, FieldMissing = 
 class AnXMLField {
 public:
     AnXMLField(const Util::TString& element, bool, bool required, std::int32_t trim = 1)
-        : element_(element), required_(required), trim_(trim != 0) {}
+        : m_element(element), m_required(required), m_trim(trim != 0) {}
     virtual ~AnXMLField() = default;
-    virtual void Init() { value_ = {}; }
+    virtual void Init() { m_value = {}; }
     virtual AnXMLHelpError Begin(const Util::TString& value) {
-        value_ = value;
+        m_value = value;
         return XmlRecordError::None;
     }
     virtual AnXMLHelpError End() { return XmlRecordError::None; }
-    virtual Util::TString Describe() const { return element_; }
+    virtual Util::TString Describe() const { return m_element; }
 
     // The text in the current occurrence of the enclosing record; "" when the element is absent there.
-    Util::TString Value(std::int32_t = 0) const { return value_; }
+    Util::TString Value(std::int32_t = 0) const { return m_value; }
 
 private:
     friend class AnXMLRecord;
-    Util::TString element_;
-    bool required_;
-    bool trim_;
-    Util::TString value_;
+    Util::TString m_element;
+    bool m_required;
+    bool m_trim;
+    Util::TString m_value;
 };
 
 class AnXMLRecord {
 public:
-    explicit AnXMLRecord(const Util::TString& element) : element_(element) {}
+    explicit AnXMLRecord(const Util::TString& element) : m_element(element) {}
     virtual ~AnXMLRecord() = default;
     virtual AnXMLHelpError ReadXMLFile(); // the file named in `path`
     virtual AnXMLHelpError Begin() { return XmlRecordError::None; }
     virtual AnXMLHelpError End() { return XmlRecordError::None; }
     // Neither takes ownership.
-    virtual void Add(AnXMLField* field) { fields_.push_back(field); }
-    virtual void Add(AnXMLRecord* record) { records_.push_back(record); }
-    virtual Util::TString Describe() const { return description_; } // what went wrong
-    virtual AnXMLHelpError LastError() const { return lastError_; }
+    virtual void Add(AnXMLField* field) { m_fields.push_back(field); }
+    virtual void Add(AnXMLRecord* record) { m_records.push_back(record); }
+    virtual Util::TString Describe() const { return m_description; } // what went wrong
+    virtual AnXMLHelpError LastError() const { return m_lastError; }
 
 protected:
     Util::TString path;
@@ -62,11 +62,11 @@ private:
     AnXMLHelpError ReadOne(const XmlNode& node);
     AnXMLHelpError ReadInner(const XmlNode& node, std::vector<const AnXMLField*>& seen);
 
-    Util::TString element_;
-    std::vector<AnXMLField*> fields_;
-    std::vector<AnXMLRecord*> records_;
-    Util::TString description_;
-    AnXMLHelpError lastError_ = XmlRecordError::None;
+    Util::TString m_element;
+    std::vector<AnXMLField*> m_fields;
+    std::vector<AnXMLRecord*> m_records;
+    Util::TString m_description;
+    AnXMLHelpError m_lastError = XmlRecordError::None;
 };
 
 #pragma GCC visibility pop

@@ -21,35 +21,35 @@ public:
     template <class Member>
     void Set(const char* name, Member PrefsRecord::*member, const Member& value) {
         if (!CompanyFile::Active()) return;
-        values_.*member = value;
-        fields_[name] = [this, member](PrefsRecord& record) { record.*member = values_.*member; };
+        m_values.*member = value;
+        m_fields[name] = [this, member](PrefsRecord& record) { record.*member = m_values.*member; };
     }
     template <class Member>
     Member Get(const char* name, Member PrefsRecord::*member) const {
-        if (!fields_.empty() && fields_.contains(name)) return values_.*member;
+        if (!m_fields.empty() && m_fields.contains(name)) return m_values.*member;
         return CompanyPrefs().Read(member);
     }
 
     bool Write(const char* onlyName = nullptr) {
-        if (fields_.empty()) return true;
+        if (m_fields.empty()) return true;
         bool refused = false;
         const bool written = CompanyPrefs().Write([&](PrefsRecord& record) {
-            for (const auto& [name, apply] : fields_) {
+            for (const auto& [name, apply] : m_fields) {
                 if (onlyName && onlyName != name) continue;
                 if (IsRefused(StoreOperation::Write, {.table = std::string(name)})) refused = true;
                 else apply(record);
             }
         });
         // A field that could not be written reads as the file has it, so that its caller notices.
-        if (onlyName) fields_.erase(onlyName);
-        else fields_.clear();
+        if (onlyName) m_fields.erase(onlyName);
+        else m_fields.clear();
         return written && !refused;
     }
-    void Forget() { fields_.clear(); }
+    void Forget() { m_fields.clear(); }
 
 private:
-    PrefsRecord values_;
-    std::map<std::string_view, std::function<void(PrefsRecord&)>> fields_;
+    PrefsRecord m_values;
+    std::map<std::string_view, std::function<void(PrefsRecord&)>> m_fields;
 };
 
 Pending& TheseFields() {

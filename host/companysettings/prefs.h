@@ -88,12 +88,12 @@ bool PrefCloseAllWindows(std::int32_t, std::int32_t);
 // The payroll preferences while the user edits them; state 2 = payroll is on.
 class PayEdit {
 public:
-    explicit PayEdit(std::int32_t state = 0) : state_(state) {}
-    std::int32_t GetPayrollState() const { return state_; }
-    void SetPayrollState(std::int32_t state) { state_ = state; }
+    explicit PayEdit(std::int32_t state = 0) : m_state(state) {}
+    std::int32_t GetPayrollState() const { return m_state; }
+    void SetPayrollState(std::int32_t state) { m_state = state; }
 
 private:
-    std::int32_t state_;
+    std::int32_t m_state;
 };
 
 #pragma GCC visibility pop

@@ -13,13 +13,13 @@ class SingleRecord {
 public:
     static constexpr std::uint32_t number = 1;
 
-    explicit SingleRecord(const RecordTable<T>& table) : table_(table) {}
+    explicit SingleRecord(const RecordTable<T>& table) : m_table(table) {}
 
     // A record that was never written, or no open file, reads as a new one.
     template <class Member>
     Member Read(Member T::*member) const {
         Member value{};
-        if (!CompanyFile::Active() || !table_.LoadMember(number, member, value)) return T().*member;
+        if (!CompanyFile::Active() || !m_table.LoadMember(number, member, value)) return T().*member;
         return value;
     }
 
@@ -30,9 +30,9 @@ public:
         try {
             StoreTransaction transaction;
             if (transaction && Store(change) && transaction.End()) return true;
-            TellNotWritten(table_.Core().Name(), "refused");
+            TellNotWritten(m_table.Core().Name(), "refused");
         } catch (const std::exception& e) {
-            TellNotWritten(table_.Core().Name(), e.what());
+            TellNotWritten(m_table.Core().Name(), e.what());
         }
         return false;
     }
@@ -41,11 +41,11 @@ private:
     template <class Change>
     bool Store(Change& change) const {
         T before;
-        const bool stored = table_.Load(number, before);
+        const bool stored = m_table.Load(number, before);
         T now = before;
         change(now);
-        return stored ? table_.Update(number, before, now) : table_.Insert(now, number) != 0;
+        return stored ? m_table.Update(number, before, now) : m_table.Insert(now, number) != 0;
     }
 
-    const RecordTable<T>& table_;
+    const RecordTable<T>& m_table;
 };

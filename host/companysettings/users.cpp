@@ -56,8 +56,8 @@ bool CurrentUserIsAdminUser() {
 
 bool CUserIterator::Next() {
     UserRecord record;
-    const std::uint32_t id = Users().LoadNext(user_.GetID(), record);
-    user_ = id ? CUser(id, record) : CUser();
+    const std::uint32_t id = Users().LoadNext(m_user.GetID(), record);
+    m_user = id ? CUser(id, record) : CUser();
     return id != 0;
 }
 

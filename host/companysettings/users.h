@@ -19,18 +19,18 @@ struct UserRecord {
 class CUser {
 public:
     CUser() = default;
-    CUser(std::uint32_t id, const UserRecord& record) : id_(id), record_(record) {}
+    CUser(std::uint32_t id, const UserRecord& record) : m_id(id), m_record(record) {}
 
-    std::uint32_t GetID() const { return id_; }   // 0 = no user
-    Util::TString GetName() const { return record_.name; }
-    bool IsOwner() const { return record_.owner; }
-    bool IsAdmin() const { return record_.admin; }
-    bool IsAccountant() const { return record_.accountant; }
-    bool HasPassword() const { return record_.hasPassword; }
+    std::uint32_t GetID() const { return m_id; }   // 0 = no user
+    Util::TString GetName() const { return m_record.name; }
+    bool IsOwner() const { return m_record.owner; }
+    bool IsAdmin() const { return m_record.admin; }
+    bool IsAccountant() const { return m_record.accountant; }
+    bool HasPassword() const { return m_record.hasPassword; }
 
 private:
-    std::uint32_t id_ = 0;
-    UserRecord record_;
+    std::uint32_t m_id = 0;
+    UserRecord m_record;
 };
 
 CUser GetCurrentUser();
@@ -44,11 +44,11 @@ bool CurrentUserIsAdminUser();
 class CUserIterator {
 public:
     bool Next();
-    const CUser& GetUser() const { return user_; }
-    std::uint32_t GetID() const { return user_.GetID(); }
+    const CUser& GetUser() const { return m_user; }
+    std::uint32_t GetID() const { return m_user.GetID(); }
 
 private:
-    CUser user_;
+    CUser m_user;
 };
 
 // Has the current user sign in again, when there is a password. Negative = refused.

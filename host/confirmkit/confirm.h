@@ -25,15 +25,15 @@ public:
     // The program's own question: 0 = overridden, any other code = not.
     using Asker = std::int32_t (*)(_BOTXNConfirmPayChkDateChangeType kind);
 
-    explicit TXNConfirmUI(std::int32_t formWindow = 0) : formWindow_(formWindow) {}
+    explicit TXNConfirmUI(std::int32_t formWindow = 0) : m_formWindow(formWindow) {}
 
     std::int32_t ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType kind) override;
-    std::int32_t GetFormWindow() const { return formWindow_; }
+    std::int32_t GetFormWindow() const { return m_formWindow; }
 
     static void SetAsker(Asker asker);
 
 private:
-    std::int32_t formWindow_;
+    std::int32_t m_formWindow;
 };
 
 #pragma GCC visibility pop

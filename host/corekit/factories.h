@@ -41,31 +41,31 @@ inline constexpr char outkitLibrary[] = "outputkit.dll";
 template <class T> class DeferredProxy {
 public:
     DeferredProxy(std::string interface, std::string factory, std::string library, ArgumentPacket* packet)
-        : interface_(std::move(interface)), factory_(std::move(factory)), library_(std::move(library)),
-          packet_(packet) {}
+        : m_interface(std::move(interface)), m_factory(std::move(factory)), m_library(std::move(library)),
+          m_packet(packet) {}
 
     // Throws std::runtime_error when there is no object to be had.
     T& Get() {
-        if (object_ && seen_ == FactoryRegistrar::Changes()) return *object_;
-        if (!packet_) Fail("Invalid Initialization Argument Packet");
-        object_.reset();
+        if (m_object && m_seen == FactoryRegistrar::Changes()) return *m_object;
+        if (!m_packet) Fail("Invalid Initialization Argument Packet");
+        m_object.reset();
         const std::int64_t now = FactoryRegistrar::Changes();
-        IFactory* maker = FactoryRegistrar::GetFactory(factory_.c_str(), library_.c_str());
+        IFactory* maker = FactoryRegistrar::GetFactory(m_factory.c_str(), m_library.c_str());
         if (!maker) Fail("Internal Factory Error");
-        object_.reset(static_cast<T*>(maker->Create(packet_.get())));
-        if (!object_) Fail("Invalid output from client Factory method");
-        seen_ = now;
-        return *object_;
+        m_object.reset(static_cast<T*>(maker->Create(m_packet.get())));
+        if (!m_object) Fail("Invalid output from client Factory method");
+        m_seen = now;
+        return *m_object;
     }
     T* operator->() { return &Get(); }
 
 private:
-    [[noreturn]] void Fail(const char* why) const { throw std::runtime_error(interface_ + " -- " + why); }
+    [[noreturn]] void Fail(const char* why) const { throw std::runtime_error(m_interface + " -- " + why); }
 
-    std::string interface_, factory_, library_;
-    std::unique_ptr<ArgumentPacket> packet_;
-    std::unique_ptr<T> object_;
-    std::int64_t seen_ = -1;
+    std::string m_interface, m_factory, m_library;
+    std::unique_ptr<ArgumentPacket> m_packet;
+    std::unique_ptr<T> m_object;
+    std::int64_t m_seen = -1;
 };
 
 } // namespace Util

@@ -3,16 +3,16 @@
 #include <algorithm>
 
 void CSimpleAdvisorSite::Advise(const CBFunctor0& listener) {
-    if (listener) listeners_.push_back(listener);
+    if (listener) m_listeners.push_back(listener);
 }
 
 void CSimpleAdvisorSite::Unadvise(const CBFunctor0& listener) {
-    const auto known = std::find(listeners_.begin(), listeners_.end(), listener);
-    if (known != listeners_.end()) listeners_.erase(known);
+    const auto known = std::find(m_listeners.begin(), m_listeners.end(), listener);
+    if (known != m_listeners.end()) m_listeners.erase(known);
 }
 
 void CSimpleAdvisorSite::AdviseAllExcept(const CBFunctor0& listener) const {
-    const auto all = listeners_; // a listener may end others
+    const auto all = m_listeners; // a listener may end others
     for (const CBFunctor0& each : all)
-        if (each != listener && std::find(listeners_.begin(), listeners_.end(), each) != listeners_.end()) each();
+        if (each != listener && std::find(m_listeners.begin(), m_listeners.end(), each) != m_listeners.end()) each();
 }

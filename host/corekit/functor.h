@@ -12,26 +12,26 @@ class CBFunctor0 {
 public:
     CBFunctor0() = default;
     template <class T, class Base>
-    CBFunctor0(T* object, void (Base::*member)()) : object_(static_cast<Base*>(object)) {
-        static_assert(sizeof member <= sizeof member_);
-        std::memcpy(member_.data(), &member, sizeof member);
-        call_ = [](const CBFunctor0& self) {
+    CBFunctor0(T* object, void (Base::*member)()) : m_object(static_cast<Base*>(object)) {
+        static_assert(sizeof member <= sizeof m_member);
+        std::memcpy(m_member.data(), &member, sizeof member);
+        m_call = [](const CBFunctor0& self) {
             void (Base::*call)();
-            std::memcpy(&call, self.member_.data(), sizeof call);
-            (static_cast<Base*>(self.object_)->*call)();
+            std::memcpy(&call, self.m_member.data(), sizeof call);
+            (static_cast<Base*>(self.m_object)->*call)();
         };
     }
 
     void operator()() const {
-        if (call_) call_(*this);
+        if (m_call) m_call(*this);
     }
-    explicit operator bool() const { return call_ != nullptr; }
-    bool operator==(const CBFunctor0& other) const { return object_ == other.object_ && member_ == other.member_; }
+    explicit operator bool() const { return m_call != nullptr; }
+    bool operator==(const CBFunctor0& other) const { return m_object == other.m_object && m_member == other.m_member; }
 
 private:
-    void* object_ = nullptr;
-    std::array<std::uint64_t, 2> member_{};
-    void (*call_)(const CBFunctor0&) = nullptr;
+    void* m_object = nullptr;
+    std::array<std::uint64_t, 2> m_member{};
+    void (*m_call)(const CBFunctor0&) = nullptr;
 };
 
 class CSimpleAdvisorSite {
@@ -42,7 +42,7 @@ public:
     void AdviseAllExcept(const CBFunctor0& listener) const;
 
 private:
-    std::vector<CBFunctor0> listeners_;
+    std::vector<CBFunctor0> m_listeners;
 };
 
 #pragma GCC visibility pop

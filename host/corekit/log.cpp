@@ -76,7 +76,7 @@ bool Ops::Message::IsHeard() {
 }
 
 void Ops::Message::Write(std::string text) const {
-    Send(LineAt(level_, eventType_, place_, std::move(text)));
+    Send(LineAt(m_level, m_eventType, m_place, std::move(text)));
 }
 
 bool Ops::Verify(const char* expression, const char* file, std::int32_t line, const char* function,
@@ -101,14 +101,14 @@ Ops& GetOps() {
 
 LogSink::LogSink(std::function<void(const LogLine&)> take) {
     const std::lock_guard lock(Log().guard);
-    number_ = ++Log().last;
-    Log().sinks.emplace(number_, std::move(take));
+    m_number = ++Log().last;
+    Log().sinks.emplace(m_number, std::move(take));
     ++sinkCount;
 }
 
 LogSink::~LogSink() {
     const std::lock_guard lock(Log().guard);
-    Log().sinks.erase(number_);
+    Log().sinks.erase(m_number);
     --sinkCount;
 }
 

@@ -37,7 +37,7 @@ public:
     class Message {
     public:
         Message(std::int32_t level, std::int32_t eventType, const SourceContext& place)
-            : level_(level), eventType_(eventType), place_(place) {}
+            : m_level(level), m_eventType(eventType), m_place(place) {}
         template <class... Arguments> void operator()(const char* format, const Arguments&... arguments) const {
             if (IsHeard()) Write(FormatText(format, arguments...));
         }
@@ -50,9 +50,9 @@ public:
         static bool IsHeard();
         void Write(std::string text) const;
 
-        std::int32_t level_;
-        std::int32_t eventType_;
-        SourceContext place_;
+        std::int32_t m_level;
+        std::int32_t m_eventType;
+        SourceContext m_place;
     };
 
     Message MessageFunctor(std::int32_t level, std::int32_t eventType, const char* file, std::int32_t line,
@@ -77,7 +77,7 @@ public:
     LogSink& operator=(const LogSink&) = delete;
 
 private:
-    std::int64_t number_;
+    std::int64_t m_number;
 };
 
 // For tests: keeps the lines that were written while it lives.
@@ -90,7 +90,7 @@ public:
     std::int64_t Count(std::int32_t level) const;
 
 private:
-    LogSink sink_{[this](const LogLine& line) { Take(line); }};
+    LogSink m_sink{[this](const LogLine& line) { Take(line); }};
     void Take(const LogLine& line);
 };
 

@@ -44,37 +44,37 @@ std::string Line(std::string_view key, std::string_view value) {
 
 } // namespace
 
-SettingsText::SettingsText(std::string content) : content_(std::move(content)) {
+SettingsText::SettingsText(std::string content) : m_content(std::move(content)) {
     constexpr std::string_view mark = "\xEF\xBB\xBF"; // some editors begin a file with it
-    std::size_t start = content_.starts_with(mark) ? mark.size() : 0;
-    while (start < content_.size()) {
-        const std::size_t end = std::min(content_.find('\n', start), content_.size());
-        Take(start, end > start && content_[end - 1] == '\r' ? end - 1 : end);
+    std::size_t start = m_content.starts_with(mark) ? mark.size() : 0;
+    while (start < m_content.size()) {
+        const std::size_t end = std::min(m_content.find('\n', start), m_content.size());
+        Take(start, end > start && m_content[end - 1] == '\r' ? end - 1 : end);
         start = end + 1;
     }
 }
 
 void SettingsText::Take(std::size_t start, std::size_t end) {
-    const std::string_view line = Trimmed(std::string_view(content_).substr(start, end - start));
+    const std::string_view line = Trimmed(std::string_view(m_content).substr(start, end - start));
     if (line.empty()) return;
     if (line[0] == '[') {
         const std::size_t close = line.find(']');
-        sections_.push_back({Trimmed(line.substr(1, std::min(close, line.size()) - 1)), end, {}});
+        m_sections.push_back({Trimmed(line.substr(1, std::min(close, line.size()) - 1)), end, {}});
         return;
     }
-    if (sections_.empty()) return;
-    sections_.back().end = end;
+    if (m_sections.empty()) return;
+    m_sections.back().end = end;
     const std::size_t equals = line.find('=');
     if (line[0] == ';' || equals == 0 || equals == std::string_view::npos) return;
-    sections_.back().entries.push_back(
+    m_sections.back().entries.push_back(
         {Trimmed(line.substr(0, equals)), WithoutQuotes(Trimmed(line.substr(equals + 1))), start, end});
 }
 
 const SettingsText::Section* SettingsText::FindSection(std::string_view name) const {
     name = Trimmed(name);
-    const auto found = std::find_if(sections_.begin(), sections_.end(),
+    const auto found = std::find_if(m_sections.begin(), m_sections.end(),
                                     [name](const Section& section) { return Same(section.name, name); });
-    return found == sections_.end() ? nullptr : &*found;
+    return found == m_sections.end() ? nullptr : &*found;
 }
 
 const std::string_view* SettingsText::Find(std::string_view section, std::string_view key) const {
@@ -89,7 +89,7 @@ const std::string_view* SettingsText::Find(std::string_view section, std::string
 std::vector<std::string_view> SettingsText::Sections() const {
     std::set<std::string_view, Before> seen;
     std::vector<std::string_view> names;
-    for (const Section& section : sections_)
+    for (const Section& section : m_sections)
         if (!section.name.empty() && seen.insert(section.name).second) names.push_back(section.name);
     return names;
 }
@@ -104,8 +104,8 @@ std::vector<std::string_view> SettingsText::Keys(std::string_view section) const
 }
 
 std::string SettingsText::With(std::string_view section, std::string_view key, std::string_view value) const {
-    const std::string lineEnd = content_.find("\r\n") == std::string::npos ? "\n" : "\r\n";
-    std::string text = content_;
+    const std::string lineEnd = m_content.find("\r\n") == std::string::npos ? "\n" : "\r\n";
+    std::string text = m_content;
     const Section* found = FindSection(section);
     if (!found) {
         if (!text.empty() && text.back() != '\n') text += lineEnd;
@@ -119,7 +119,7 @@ std::string SettingsText::With(std::string_view section, std::string_view key, s
 }
 
 std::string SettingsText::Without(std::string_view section, std::string_view key) const {
-    std::string text = content_;
+    std::string text = m_content;
     const Section* found = FindSection(section);
     if (!found) return text;
     for (auto entry = found->entries.rbegin(); entry != found->entries.rend(); ++entry) { // doubled ones too

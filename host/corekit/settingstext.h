@@ -13,7 +13,7 @@ public:
     SettingsText(const SettingsText&) = delete;
     SettingsText& operator=(const SettingsText&) = delete;
 
-    const std::string& Content() const { return content_; }
+    const std::string& Content() const { return m_content; }
 
     // Null when it isn't there; the first of doubled ones.
     const std::string_view* Find(std::string_view section, std::string_view key) const;
@@ -44,8 +44,8 @@ private:
     void Take(std::size_t start, std::size_t end);
     const Section* FindSection(std::string_view name) const;
 
-    std::string content_;
-    std::vector<Section> sections_;
+    std::string m_content;
+    std::vector<Section> m_sections;
 };
 
 #pragma GCC visibility pop

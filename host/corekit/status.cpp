@@ -33,9 +33,9 @@ std::string Written(const boost::any& value) {
 } // namespace
 
 Status::Details& Status::OwnDetails() {
-    if (!details_) details_ = std::make_shared<Details>();
-    else if (details_.use_count() > 1) details_ = std::make_shared<Details>(*details_);
-    return *details_;
+    if (!m_details) m_details = std::make_shared<Details>();
+    else if (m_details.use_count() > 1) m_details = std::make_shared<Details>(*m_details);
+    return *m_details;
 }
 
 void Status::SetMessage(const TString& message) {
@@ -52,7 +52,7 @@ void Status::SetAttribute(const char* name, const boost::any& value) {
 }
 
 boost::any Status::GetAttribute(const char* name) const {
-    const boost::any* value = details_ && name ? details_->Find(name) : nullptr;
+    const boost::any* value = m_details && name ? m_details->Find(name) : nullptr;
     return value ? *value : boost::any();
 }
 
@@ -63,14 +63,14 @@ bool Status::GetBoolAttribute(const char* name) const {
 }
 
 TString Status::GetStatusMessage() const {
-    if (!details_) return {};
-    std::string_view rest = details_->message;
-    if (details_->attributes.empty() || rest.find('%') == std::string_view::npos) return details_->message;
+    if (!m_details) return {};
+    std::string_view rest = m_details->message;
+    if (m_details->attributes.empty() || rest.find('%') == std::string_view::npos) return m_details->message;
     std::string out;
     for (std::size_t start; (start = rest.find('%')) != std::string_view::npos;) {
         const std::size_t end = rest.find('%', start + 1);
         if (end == std::string_view::npos) break;
-        const boost::any* value = details_->Find(rest.substr(start + 1, end - start - 1));
+        const boost::any* value = m_details->Find(rest.substr(start + 1, end - start - 1));
         out += rest.substr(0, value ? start : end); // a lone "%" may stand before the name's own one
         if (value) out += Written(*value);
         rest.remove_prefix(value ? end + 1 : end);
@@ -87,7 +87,7 @@ void LocalOps::ReportStatus(const Status& status) const {
     GetStatusHistory().SetLastStatus(status);
     if (status.Succeeded()) return;
     const TString message = status.GetStatusMessage();
-    GetOps().MessageFunctor(LogError, 5, place_.file, place_.line, place_.function, place_.signature)(
+    GetOps().MessageFunctor(LogError, 5, m_place.file, m_place.line, m_place.function, m_place.signature)(
         message.IsEmpty() ? "Status %d" : "Status %d: %s", status.GetCode(), message);
 }
 

@@ -26,10 +26,10 @@ public:
     static constexpr std::int32_t UnknownKind = -8;
     static constexpr std::int32_t IllegalActivationDate = -20002;
 
-    Status(std::int32_t code = Done) : code_(code) {}
+    Status(std::int32_t code = Done) : m_code(code) {}
 
-    std::int32_t GetCode() const { return code_; }
-    void SetCode(std::int32_t code) { code_ = code; }
+    std::int32_t GetCode() const { return m_code; }
+    void SetCode(std::int32_t code) { m_code = code; }
 
     // "%name%" in the message stands for the attribute of that name. A message is never a format.
     void SetMessage(const TString& message);
@@ -51,43 +51,43 @@ public:
     boost::any GetAttribute(const char* name) const; // empty when there is none
     bool GetBoolAttribute(const char* name) const;
 
-    bool Succeeded() const { return code_ >= 0; }
-    static bool Succeeded(const Status& status) { return status.code_ >= 0; }
-    static bool Failed(const Status& status) { return status.code_ < 0; }
+    bool Succeeded() const { return m_code >= 0; }
+    static bool Succeeded(const Status& status) { return status.m_code >= 0; }
+    static bool Failed(const Status& status) { return status.m_code < 0; }
 
     static Status GetSucceeded() { return Done; }
     static Status GetFailed() { return Failure; }
     static Status GetNotUsed() { return NotUsed; }
 
-    bool operator==(const Status& other) const { return code_ == other.code_; }
+    bool operator==(const Status& other) const { return m_code == other.m_code; }
 
 private:
     struct Details;
     Details& OwnDetails();
 
-    std::int32_t code_;
-    std::shared_ptr<Details> details_; // none for most; copies share them until one is changed
+    std::int32_t m_code;
+    std::shared_ptr<Details> m_details; // none for most; copies share them until one is changed
 };
 
 // What was last reported in this process.
 class StatusHistory {
 public:
-    Status GetLastStatus() const { return last_; }
-    void SetLastStatus(const Status& status) { last_ = status; }
+    Status GetLastStatus() const { return m_last; }
+    void SetLastStatus(const Status& status) { m_last = status; }
 
 private:
-    Status last_;
+    Status m_last;
 };
 StatusHistory& GetStatusHistory();
 
 // Reports outcomes of the operation at that place.
 class LocalOps {
 public:
-    explicit LocalOps(const SourceContext& place) : place_(place) {}
+    explicit LocalOps(const SourceContext& place) : m_place(place) {}
     void ReportStatus(const Status& status) const; // remembers it, and logs a failure
 
 private:
-    SourceContext place_;
+    SourceContext m_place;
 };
 
 } // namespace Util

@@ -79,26 +79,26 @@ std::uint64_t GrowTo(std::uint64_t need) {
 
 } // namespace
 
-constinit char* TString::empty_ = nullptr;
+constinit char* TString::m_empty = nullptr;
 
 char* TString::MakeEmptyRep() {
-    empty_ = NewBlock(38);
-    Of(empty_).flags |= isStatic;
-    return empty_;
+    m_empty = NewBlock(38);
+    Of(m_empty).flags |= isStatic;
+    return m_empty;
 }
 
 char* TString::Share(const TString& other) {
-    if (!other.text_) return GetEmptyRep();
-    Header& block = Of(other.text_);
-    if (block.flags & isStatic) return other.text_;
-    if (block.holders == mostHolders) return NewText(other.text_, other.GetLength(), other.GetLength());
+    if (!other.m_text) return GetEmptyRep();
+    Header& block = Of(other.m_text);
+    if (block.flags & isStatic) return other.m_text;
+    if (block.holders == mostHolders) return NewText(other.m_text, other.GetLength(), other.GetLength());
     ++block.holders;
-    return other.text_;
+    return other.m_text;
 }
 
 void TString::Drop() noexcept {
-    if (!text_) return;
-    Header& block = Of(text_);
+    if (!m_text) return;
+    Header& block = Of(m_text);
     if (block.flags & isStatic) return;
     if (block.holders > 1) {
         --block.holders;
@@ -109,24 +109,24 @@ void TString::Drop() noexcept {
 
 TString::TString(const char* text, std::uint64_t count) {
     const std::uint64_t length = !text ? 0 : count ? strnlen(text, count) : std::strlen(text);
-    text_ = length ? NewText(text, length, count ? count : length) : GetEmptyRep();
+    m_text = length ? NewText(text, length, count ? count : length) : GetEmptyRep();
 }
 
 TString::TString(std::string_view text) {
     const std::uint64_t length = std::min(text.find('\0'), text.size());
-    text_ = length ? NewText(text.data(), length, length) : GetEmptyRep();
+    m_text = length ? NewText(text.data(), length, length) : GetEmptyRep();
 }
 
 TString& TString::operator=(const TString& other) {
-    if (text_ == other.text_) return *this;
+    if (m_text == other.m_text) return *this;
     char* shared = Share(other);
     Drop();
-    text_ = shared;
+    m_text = shared;
     return *this;
 }
 
 TString& TString::operator=(TString&& other) noexcept {
-    std::swap(text_, other.text_);
+    std::swap(m_text, other.m_text);
     return *this;
 }
 
@@ -136,9 +136,9 @@ TString& TString::operator+=(const TString& other) {
     if (!added) return *this;
     if (!length) return *this = other;
     MakeWritable(false, length + added + 1);
-    std::memcpy(text_ + length, other.text_, added); // only now: the other may be this one
-    text_[length + added] = 0;
-    Of(text_).length = length + added + 1;
+    std::memcpy(m_text + length, other.m_text, added); // only now: the other may be this one
+    m_text[length + added] = 0;
+    Of(m_text).length = length + added + 1;
     return *this;
 }
 
@@ -146,23 +146,23 @@ TString& TString::operator+=(const char* text) {
     if (!text || !*text) return *this;
     const std::uint64_t length = GetLength();
     const std::uint64_t added = std::strlen(text);
-    const auto place = reinterpret_cast<std::uintptr_t>(text) - reinterpret_cast<std::uintptr_t>(text_);
-    const bool inside = text_ && place < length;
+    const auto place = reinterpret_cast<std::uintptr_t>(text) - reinterpret_cast<std::uintptr_t>(m_text);
+    const bool inside = m_text && place < length;
     MakeWritable(length == 0, length + added + 1);
-    std::memcpy(text_ + length, inside ? text_ + place : text, added);
-    text_[length + added] = 0;
-    Of(text_).length = length + added + 1;
+    std::memcpy(m_text + length, inside ? m_text + place : text, added);
+    m_text[length + added] = 0;
+    Of(m_text).length = length + added + 1;
     return *this;
 }
 
 void TString::MakeWritable(bool discard, std::uint64_t need) {
-    if (!text_) text_ = GetEmptyRep();
-    Header& old = Of(text_);
+    if (!m_text) m_text = GetEmptyRep();
+    Header& old = Of(m_text);
     const bool fixed = old.flags & isStatic;
     if (fixed || (discard && old.holders > 1)) {
         char* fresh = NewBlock(RoundUp(std::max<std::uint64_t>(need, 1) + overhead, 2));
         Drop();
-        text_ = fresh;
+        m_text = fresh;
         return;
     }
     if (old.holders > 1) {
@@ -173,51 +173,51 @@ void TString::MakeWritable(bool discard, std::uint64_t need) {
         Of(fresh).holders = 1;
         CloseBlock(Of(fresh), size);
         Drop();
-        text_ = fresh;
+        m_text = fresh;
         return;
     }
     if (need <= old.size - old.overhead) return;
     const std::uint64_t size = old.overhead + RoundUp(GrowTo(need), 16);
     void* block = &old;
     if (!GetMemoryManager()->Resize(block, size)) throw std::bad_alloc();
-    text_ = static_cast<char*>(block) + sizeof(Header);
-    CloseBlock(Of(text_), size);
+    m_text = static_cast<char*>(block) + sizeof(Header);
+    CloseBlock(Of(m_text), size);
 }
 
 void TString::Release() {
     Drop();
-    text_ = nullptr;
-    text_ = GetEmptyRep();
+    m_text = nullptr;
+    m_text = GetEmptyRep();
 }
 
 void TString::Empty() {
     if (IsEmpty()) {
-        if (!text_) text_ = GetEmptyRep();
+        if (!m_text) m_text = GetEmptyRep();
         return;
     }
     MakeWritable(true, 1);
-    *text_ = 0;
-    Of(text_).length = 1;
+    *m_text = 0;
+    Of(m_text).length = 1;
 }
 
 void TString::TrimLeft() {
     if (!std::isspace(static_cast<unsigned char>(*c_str()))) return;
     MakeWritable(false, GetLength() + 1);
-    Util::TrimLeft(text_);
-    Of(text_).length = std::strlen(text_) + 1;
+    Util::TrimLeft(m_text);
+    Of(m_text).length = std::strlen(m_text) + 1;
 }
 
 void TString::TrimRight() {
-    if (IsEmpty() || !std::isspace(static_cast<unsigned char>(text_[GetLength() - 1]))) return;
+    if (IsEmpty() || !std::isspace(static_cast<unsigned char>(m_text[GetLength() - 1]))) return;
     MakeWritable(false, GetLength() + 1);
-    Util::TrimRight(text_);
-    Of(text_).length = std::strlen(text_) + 1;
+    Util::TrimRight(m_text);
+    Of(m_text).length = std::strlen(m_text) + 1;
 }
 
 void TString::Wipe() {
-    if (text_ && !(Of(text_).flags & isStatic)) {
-        explicit_bzero(text_, Of(text_).size - overhead);
-        Of(text_).length = 1;
+    if (m_text && !(Of(m_text).flags & isStatic)) {
+        explicit_bzero(m_text, Of(m_text).size - overhead);
+        Of(m_text).length = 1;
     }
     Release();
 }
@@ -227,8 +227,8 @@ void TString::TakeFormatted(char* text) {
     const std::uint64_t length = std::strlen(text);
     if (length) {
         MakeWritable(true, length + 1);
-        std::memcpy(text_, text, length + 1);
-        Of(text_).length = length + 1;
+        std::memcpy(m_text, text, length + 1);
+        Of(m_text).length = length + 1;
     } else {
         Release();
     }

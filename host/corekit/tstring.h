@@ -36,9 +36,9 @@ public:
 
 class TString {
 public:
-    TString() : text_(GetEmptyRep()) {}
-    TString(const TString& other) : text_(Share(other)) {}
-    TString(TString&& other) noexcept : text_(other.text_) { other.text_ = nullptr; }
+    TString() : m_text(GetEmptyRep()) {}
+    TString(const TString& other) : m_text(Share(other)) {}
+    TString(TString&& other) noexcept : m_text(other.m_text) { other.m_text = nullptr; }
     TString(const char* text, std::uint64_t count = 0); // count 0 = the whole text
     TString(std::string_view text);
     TString(const std::string& text) : TString(std::string_view(text)) {}
@@ -51,11 +51,11 @@ public:
     TString& operator+=(const char* text); // may lie inside this string
     TString& operator+=(const std::string& text) { return *this += text.c_str(); }
 
-    const char* c_str() const { return text_ ? text_ : ""; }
+    const char* c_str() const { return m_text ? m_text : ""; }
     std::uint64_t GetLength() const {
-        if (!text_) return 0;
+        if (!m_text) return 0;
         std::uint64_t length;
-        std::memcpy(&length, text_ - 24, sizeof length);
+        std::memcpy(&length, m_text - 24, sizeof length);
         return length ? length - 1 : 0;
     }
     bool IsEmpty() const { return GetLength() == 0; }
@@ -79,7 +79,7 @@ public:
     void LoadStringA(Module module, std::int16_t list, std::int16_t entry); // unknown entry: stays as it is
     std::int64_t Tokenize(const char* delimiters, std::vector<TString>& tokens) const;
 
-    static char* GetEmptyRep() { return empty_ ? empty_ : MakeEmptyRep(); }
+    static char* GetEmptyRep() { return m_empty ? m_empty : MakeEmptyRep(); }
 
 private:
     static char* MakeEmptyRep();
@@ -87,8 +87,8 @@ private:
     void Drop() noexcept;
     void TakeFormatted(char* text);
 
-    static char* empty_;
-    char* text_;
+    static char* m_empty;
+    char* m_text;
 };
 
 // By unsigned bytes, so that a string can key a map.

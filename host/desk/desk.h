@@ -94,13 +94,13 @@ Desk& GetDesk();
 // A desk in use as long as this lives.
 class DeskInUse {
 public:
-    explicit DeskInUse(Desk& desk) : former_(SetDesk(&desk)) {}
-    ~DeskInUse() { SetDesk(former_); }
+    explicit DeskInUse(Desk& desk) : m_former(SetDesk(&desk)) {}
+    ~DeskInUse() { SetDesk(m_former); }
     DeskInUse(const DeskInUse&) = delete;
     DeskInUse& operator=(const DeskInUse&) = delete;
 
 private:
-    Desk* former_;
+    Desk* m_former;
 };
 
 #pragma GCC visibility pop

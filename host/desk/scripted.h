@@ -22,10 +22,10 @@
 
 class ScriptedDesk : public Desk {
 public:
-    ScriptedDesk() : former_(SetDesk(this)) {}
+    ScriptedDesk() : m_former(SetDesk(this)) {}
     ~ScriptedDesk() override {
-        SetDesk(former_);
-        for (const Expected& one : expected_)
+        SetDesk(m_former);
+        for (const Expected& one : m_expected)
             if (one.times > 0) ADD_FAILURE() << "never shown: " << Name(one.list, one.entry, one.part);
     }
     ScriptedDesk(const ScriptedDesk&) = delete;
@@ -34,24 +34,24 @@ public:
     // The next box with this entry, message number (list 0) or part of its text is answered with the button of that
     // label; "" = the default button. Times -1: any number, none included.
     void Answer(std::int32_t list, std::int32_t entry, const std::string& button = "", std::int32_t times = 1) {
-        expected_.push_back({list, entry, "", button, times});
+        m_expected.push_back({list, entry, "", button, times});
     }
     void AnswerMessage(std::int32_t number, const std::string& button = "", std::int32_t times = 1) {
         Answer(0, number, button, times);
     }
     void AnswerText(const std::string& part, const std::string& button = "", std::int32_t times = 1) {
-        expected_.push_back({0, 0, part, button, times});
+        m_expected.push_back({0, 0, part, button, times});
     }
     // Boxes without an answer take their default button.
-    void AllowBoxes(bool allow = true) { allowBoxes_ = allow; }
+    void AllowBoxes(bool allow = true) { m_allowBoxes = allow; }
 
-    void OnForm(std::int16_t number, std::function<void(FormDriver&)> user) { forms_[number] = std::move(user); }
-    void OnChanged(std::function<void(FormDriver&)> user) { changed_ = std::move(user); }
-    void OnWizard(std::int16_t form, std::function<void(WizardDriver&)> user) { wizards_[form] = std::move(user); }
-    void OnPage(std::function<void(PageDriver&)> user) { page_ = std::move(user); }
-    void OnDialog(const std::string& name, std::function<bool(Values&)> user) { dialogs_[name] = std::move(user); }
+    void OnForm(std::int16_t number, std::function<void(FormDriver&)> user) { m_forms[number] = std::move(user); }
+    void OnChanged(std::function<void(FormDriver&)> user) { m_changed = std::move(user); }
+    void OnWizard(std::int16_t form, std::function<void(WizardDriver&)> user) { m_wizards[form] = std::move(user); }
+    void OnPage(std::function<void(PageDriver&)> user) { m_page = std::move(user); }
+    void OnDialog(const std::string& name, std::function<bool(Values&)> user) { m_dialogs[name] = std::move(user); }
     // The user cancels work at the step that reaches `done`.
-    void CancelWorkAt(std::int32_t done) { cancelAt_ = done; }
+    void CancelWorkAt(std::int32_t done) { m_cancelAt = done; }
 
     // What was shown, in order.
     struct DialogShown {
@@ -79,9 +79,9 @@ public:
 
     std::int32_t Message(const Box& box) override {
         boxes.push_back(box);
-        const auto found = std::ranges::find_if(expected_, [&](const Expected& one) { return one.Fits(box); });
-        if (found == expected_.end()) {
-            if (!allowBoxes_)
+        const auto found = std::ranges::find_if(m_expected, [&](const Expected& one) { return one.Fits(box); });
+        if (found == m_expected.end()) {
+            if (!m_allowBoxes)
                 ADD_FAILURE() << "unexpected box: " << Name(box.list, box.entry, "") << " \"" << box.text << "\"";
             return box.defaultButton;
         }
@@ -96,35 +96,35 @@ public:
 
     void Form(FormDriver& form) override {
         forms.push_back(form.Number());
-        const auto user = forms_.find(form.Number());
-        if (user != forms_.end()) return user->second(form);
+        const auto user = m_forms.find(form.Number());
+        if (user != m_forms.end()) return user->second(form);
         ADD_FAILURE() << "unexpected form " << form.Number();
         if (!form.Press(52)) form.CloseBox();
     }
     void Changed(FormDriver& form) override {
-        if (changed_) changed_(form);
+        if (m_changed) m_changed(form);
     }
     void Wizard(WizardDriver& wizard) override {
         panes.push_back(wizard.Pane());
-        const auto user = wizards_.find(wizard.Number());
-        if (user != wizards_.end()) return user->second(wizard);
+        const auto user = m_wizards.find(wizard.Number());
+        if (user != m_wizards.end()) return user->second(wizard);
         ADD_FAILURE() << "unexpected wizard " << wizard.Number() << " at pane " << wizard.Pane();
         wizard.Cancel();
     }
     void Page(PageDriver& page) override {
         pages.push_back(page.Address());
-        if (page_) return page_(page);
+        if (m_page) return m_page(page);
         ADD_FAILURE() << "unexpected page " << page.Title();
         page.Close();
     }
     bool Working(const Progress& progress) override {
         steps.push_back(progress);
-        return cancelAt_ < 0 || progress.done < cancelAt_;
+        return m_cancelAt < 0 || progress.done < m_cancelAt;
     }
     bool Dialog(const std::string& name, Values& values) override {
         dialogs.push_back({name, values});
-        const auto user = dialogs_.find(name);
-        if (user != dialogs_.end()) return user->second(values);
+        const auto user = m_dialogs.find(name);
+        if (user != m_dialogs.end()) return user->second(values);
         ADD_FAILURE() << "unexpected dialog " << name;
         return false;
     }
@@ -158,13 +158,13 @@ private:
         return (list ? std::to_string(list) + "/" : std::string("message ")) + std::to_string(entry);
     }
 
-    Desk* former_;
-    std::vector<Expected> expected_;
-    bool allowBoxes_ = false;
-    std::map<std::int16_t, std::function<void(FormDriver&)>> forms_;
-    std::map<std::int16_t, std::function<void(WizardDriver&)>> wizards_;
-    std::function<void(FormDriver&)> changed_;
-    std::function<void(PageDriver&)> page_;
-    std::map<std::string, std::function<bool(Values&)>> dialogs_;
-    std::int32_t cancelAt_ = -1;
+    Desk* m_former;
+    std::vector<Expected> m_expected;
+    bool m_allowBoxes = false;
+    std::map<std::int16_t, std::function<void(FormDriver&)>> m_forms;
+    std::map<std::int16_t, std::function<void(WizardDriver&)>> m_wizards;
+    std::function<void(FormDriver&)> m_changed;
+    std::function<void(PageDriver&)> m_page;
+    std::map<std::string, std::function<bool(Values&)>> m_dialogs;
+    std::int32_t m_cancelAt = -1;
 };

@@ -12,22 +12,22 @@
 
 class DelayedMultiUserMsg : public SequencedAppMsg {
 public:
-    explicit DelayedMultiUserMsg(MU_Message* message) : message_(message) {} // owns it
+    explicit DelayedMultiUserMsg(MU_Message* message) : m_message(message) {} // owns it
     std::int32_t ProcessMsg() override;
 
 private:
-    std::unique_ptr<MU_Message> message_;
+    std::unique_ptr<MU_Message> m_message;
 };
 
 class DelayedWarnMsg : public SequencedAppMsg {
 public:
-    DelayedWarnMsg(Module module, std::int16_t list, std::int32_t entry) : module_(module), list_(list), entry_(entry) {}
+    DelayedWarnMsg(Module module, std::int16_t list, std::int32_t entry) : m_module(module), m_list(list), m_entry(entry) {}
     std::int32_t ProcessMsg() override;
 
 private:
-    Module module_;
-    std::int16_t list_;
-    std::int32_t entry_;
+    Module m_module;
+    std::int16_t m_list;
+    std::int32_t m_entry;
 };
 
 #pragma GCC visibility pop

@@ -9,18 +9,18 @@
 
 template <class Driver> class ObjectsDriver : public Driver {
 public:
-    explicit ObjectsDriver(FormWinTag& form) : form_(form.shared_from_this()) {}
+    explicit ObjectsDriver(FormWinTag& form) : m_form(form.shared_from_this()) {}
 
-    Module Source() const override { return form_->def.module; }
-    std::int16_t Number() const override { return form_->def.number; }
-    Window GetWindow() const override { return form_->window; }
-    std::string Title() const override { return form_->title; }
-    bool IsOpen() const override { return form_->IsOpen(); }
-    bool IsVisible() const override { return form_->visible; }
+    Module Source() const override { return m_form->def.module; }
+    std::int16_t Number() const override { return m_form->def.number; }
+    Window GetWindow() const override { return m_form->window; }
+    std::string Title() const override { return m_form->title; }
+    bool IsOpen() const override { return m_form->IsOpen(); }
+    bool IsVisible() const override { return m_form->visible; }
 
     std::vector<std::int16_t> Objects() const override {
         std::vector<std::int16_t> numbers;
-        for (const auto& object : form_->manager->objects) numbers.push_back(object->def.number);
+        for (const auto& object : m_form->manager->objects) numbers.push_back(object->def.number);
         return numbers;
     }
     bool Has(std::int16_t object) const override { return Find(object) != nullptr; }
@@ -77,7 +77,7 @@ public:
         return Act(object, [](FormObjTag& button) { return button.manager.Press(button); });
     }
     bool CloseBox() override {
-        const std::shared_ptr<FormWinTag> held = form_;
+        const std::shared_ptr<FormWinTag> held = m_form;
         if (!held->IsOpen() || !held->visible) return false;
         const bool done = held->manager->CloseBox();
         Rest(*held);
@@ -85,10 +85,10 @@ public:
     }
 
 protected:
-    FormObjTag* Find(std::int16_t object) const { return form_->manager->Find(object); }
+    FormObjTag* Find(std::int16_t object) const { return m_form->manager->Find(object); }
 
     template <class Action> bool Act(std::int16_t number, Action action) {
-        const std::shared_ptr<FormWinTag> held = form_; // the driver itself may go while its form closes
+        const std::shared_ptr<FormWinTag> held = m_form; // the driver itself may go while its form closes
         FormObjTag* object = held->manager->Find(number);
         if (!held->IsOpen() || !object || !object->TakesInput()) return false;
         const bool done = action(*object);
@@ -99,5 +99,5 @@ protected:
         if (form.IsOpen() && !IsTellingOfChange()) form.Idle();
     }
 
-    std::shared_ptr<FormWinTag> form_;
+    std::shared_ptr<FormWinTag> m_form;
 };

@@ -88,47 +88,47 @@ public:
 
 template <class T> class BoundValue final : public FieldValue {
 public:
-    BoundValue(T* target, std::int64_t room) : target_(target), ready_(*target), room_(room) {}
-    std::string Text() const override { return ShowValue(*target_); }
+    BoundValue(T* target, std::int64_t room) : m_target(target), m_ready(*target), m_room(room) {}
+    std::string Text() const override { return ShowValue(*m_target); }
     bool MakeReady(const std::string& text, bool percentage) override {
-        ready_ = *target_;
-        return ReadValue(isText && room_ > 0 ? CutToRoom(text, static_cast<std::size_t>(room_)) : text, percentage,
-                         ready_);
+        m_ready = *m_target;
+        return ReadValue(isText && m_room > 0 ? CutToRoom(text, static_cast<std::size_t>(m_room)) : text, percentage,
+                         m_ready);
     }
-    const void* Ready() const override { return &ready_; }
+    const void* Ready() const override { return &m_ready; }
     bool Store() override {
-        *target_ = ready_;
+        *m_target = m_ready;
         return true;
     }
     bool IsText() const override { return isText; }
 
 private:
     static constexpr bool isText = std::convertible_to<const T&, std::string>;
-    T* target_;
-    T ready_;
-    std::int64_t room_;
+    T* m_target;
+    T m_ready;
+    std::int64_t m_room;
 };
 
 // A buffer of so many bytes, terminator included.
 class BoundBuffer final : public FieldValue {
 public:
-    BoundBuffer(char* target, std::int64_t size) : target_(target), size_(static_cast<std::size_t>(size)) {}
-    std::string Text() const override { return size_ ? std::string(target_, strnlen(target_, size_)) : std::string(); }
+    BoundBuffer(char* target, std::int64_t size) : m_target(target), m_size(static_cast<std::size_t>(size)) {}
+    std::string Text() const override { return m_size ? std::string(m_target, strnlen(m_target, m_size)) : std::string(); }
     bool MakeReady(const std::string& text, bool) override {
-        ready_ = CutToRoom(text, size_ ? size_ - 1 : 0);
+        m_ready = CutToRoom(text, m_size ? m_size - 1 : 0);
         return true;
     }
-    const void* Ready() const override { return ready_.c_str(); }
+    const void* Ready() const override { return m_ready.c_str(); }
     bool Store() override {
-        if (size_) std::memcpy(target_, ready_.c_str(), ready_.size() + 1);
+        if (m_size) std::memcpy(m_target, m_ready.c_str(), m_ready.size() + 1);
         return true;
     }
     bool IsText() const override { return true; }
 
 private:
-    char* target_;
-    std::size_t size_;
-    std::string ready_;
+    char* m_target;
+    std::size_t m_size;
+    std::string m_ready;
 };
 
 // Binds a field to getters and setters in place of a variable. The caller owns the binder; it must outlive the form.
@@ -153,35 +153,35 @@ public:
 
 template <class T> class BinderValue final : public FieldValue {
 public:
-    explicit BinderValue(FOBinder<T>* binder) : binder_(binder), ready_(binder->getter()) {}
+    explicit BinderValue(FOBinder<T>* binder) : m_binder(binder), m_ready(binder->getter()) {}
     ~BinderValue() override {
-        if (advised_ && binder_->unadvise) binder_->unadvise(Functor());
+        if (m_advised && m_binder->unadvise) m_binder->unadvise(Functor());
     }
-    std::string Text() const override { return ShowValue(binder_->getter()); }
+    std::string Text() const override { return ShowValue(m_binder->getter()); }
     bool MakeReady(const std::string& text, bool percentage) override {
-        ready_ = binder_->getter();
-        return ReadValue(text, percentage, ready_) && (!binder_->validator || binder_->validator(ready_));
+        m_ready = m_binder->getter();
+        return ReadValue(text, percentage, m_ready) && (!m_binder->validator || m_binder->validator(m_ready));
     }
-    const void* Ready() const override { return &ready_; }
-    bool Store() override { return binder_->setter(ready_, advised_ ? Functor() : CBFunctor0()) == 0; }
+    const void* Ready() const override { return &m_ready; }
+    bool Store() override { return m_binder->setter(m_ready, m_advised ? Functor() : CBFunctor0()) == 0; }
     void Listen(std::function<void()> listener) override {
-        listener_ = std::move(listener);
-        if (!advised_ && listener_ && binder_->advise) {
-            advised_ = true;
-            binder_->advise(Functor());
+        m_listener = std::move(listener);
+        if (!m_advised && m_listener && m_binder->advise) {
+            m_advised = true;
+            m_binder->advise(Functor());
         }
     }
 
 private:
     void Changed() {
-        if (listener_) listener_();
+        if (m_listener) m_listener();
     }
     CBFunctor0 Functor() { return CBFunctor0(this, &BinderValue::Changed); }
 
-    FOBinder<T>* binder_;
-    T ready_;
-    std::function<void()> listener_;
-    bool advised_ = false;
+    FOBinder<T>* m_binder;
+    T m_ready;
+    std::function<void()> m_listener;
+    bool m_advised = false;
 };
 
 // The procedure of a table: see table.h.

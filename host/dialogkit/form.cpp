@@ -46,14 +46,14 @@ bool IsModalFormOpen() {
 // Marks something for a scope.
 class For {
 public:
-    explicit For(bool& place) : place_(place), former_(std::exchange(place, true)) {}
-    ~For() { place_ = former_; }
+    explicit For(bool& place) : m_place(place), m_former(std::exchange(place, true)) {}
+    ~For() { m_place = m_former; }
     For(const For&) = delete;
     For& operator=(const For&) = delete;
 
 private:
-    bool& place_;
-    bool former_;
+    bool& m_place;
+    bool m_former;
 };
 
 // A transfer waits: the form whose work it is stays alive.

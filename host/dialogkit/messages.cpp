@@ -106,12 +106,12 @@ bool ConfirmMsgO(const Util::SourceContext& ctx, Module module, std::int16_t lis
 }
 
 void MessageContextContainer::InfoMsgO(Module module, std::int16_t list, const MsgText& text) const {
-    GetDesk().Message(ListBox(ctx_, BoxKind::Information, IconInformation, module, list, text));
+    GetDesk().Message(ListBox(m_ctx, BoxKind::Information, IconInformation, module, list, text));
 }
 
 void MessageContextContainer::InfoMsgOHTML(Module module, std::int16_t list, const MsgText& caption,
                                            const MsgText& text) const {
-    Box box = ListBox(ctx_, BoxKind::Information, IconInformation, module, list, text);
+    Box box = ListBox(m_ctx, BoxKind::Information, IconInformation, module, list, text);
     box.caption = TextOf(module, list, caption);
     box.html = true;
     GetDesk().Message(box);
@@ -119,18 +119,18 @@ void MessageContextContainer::InfoMsgOHTML(Module module, std::int16_t list, con
 
 std::int32_t MessageContextContainer::YesNoMsgO(Module module, std::int16_t list, const MsgText& caption,
                                                 const MsgText& text, bool defaultYes) const {
-    return AskYesNo(ListBox(ctx_, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption),
+    return AskYesNo(ListBox(m_ctx, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption),
                     defaultYes);
 }
 
 void MessageContextContainer::StopMsgNativeO(Module module, std::int16_t list, std::int32_t entry, Window) const {
-    GetDesk().Message(ListBox(ctx_, BoxKind::Stop, IconFailure, module, list, entry));
+    GetDesk().Message(ListBox(m_ctx, BoxKind::Stop, IconFailure, module, list, entry));
 }
 
 std::int32_t MessageContextContainer::VXMSG_MessageO(const Choice& choice) const {
-    return ShowChoice(ctx_, choice, false);
+    return ShowChoice(m_ctx, choice, false);
 }
 
 std::int32_t MessageContextContainer::VXMSG_MessageOHTML(const Choice& choice) const {
-    return ShowChoice(ctx_, choice, true);
+    return ShowChoice(m_ctx, choice, true);
 }

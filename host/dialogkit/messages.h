@@ -69,7 +69,7 @@ struct Choice {
 
 class MessageContextContainer {
 public:
-    explicit MessageContextContainer(const Util::SourceContext& ctx) : ctx_(ctx) {}
+    explicit MessageContextContainer(const Util::SourceContext& ctx) : m_ctx(ctx) {}
 
     void InfoMsgO(Module module, std::int16_t list, const MsgText& text) const;
     void InfoMsgOHTML(Module module, std::int16_t list, const MsgText& caption, const MsgText& text) const;
@@ -82,7 +82,7 @@ public:
     std::int32_t VXMSG_MessageOHTML(const Choice& choice) const;
 
 private:
-    Util::SourceContext ctx_;
+    Util::SourceContext m_ctx;
 };
 
 #pragma GCC visibility pop

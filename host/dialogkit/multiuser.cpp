@@ -21,11 +21,11 @@ void MU_Message::ShowMessage() {
 }
 
 std::int32_t DelayedMultiUserMsg::ProcessMsg() {
-    if (message_) message_->ShowMessage();
+    if (m_message) m_message->ShowMessage();
     return 0;
 }
 
 std::int32_t DelayedWarnMsg::ProcessMsg() {
-    WarnMsgO({}, module_, list_, entry_);
+    WarnMsgO({}, m_module, m_list, m_entry);
     return 0;
 }

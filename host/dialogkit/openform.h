@@ -132,13 +132,13 @@ std::vector<std::shared_ptr<FormWinTag>>& OpenForms();
 // A modal form for a scope: none is left behind, whatever its procedure throws.
 class OpenFormHold {
 public:
-    explicit OpenFormHold(std::shared_ptr<FormWinTag> form) : form_(std::move(form)) {}
-    ~OpenFormHold() { std::erase(OpenForms(), form_); }
+    explicit OpenFormHold(std::shared_ptr<FormWinTag> form) : m_form(std::move(form)) {}
+    ~OpenFormHold() { std::erase(OpenForms(), m_form); }
     OpenFormHold(const OpenFormHold&) = delete;
     OpenFormHold& operator=(const OpenFormHold&) = delete;
 
 private:
-    std::shared_ptr<FormWinTag> form_;
+    std::shared_ptr<FormWinTag> m_form;
 };
 // Whether the desk was only told of a change: the work goes on after it, and no message runs.
 bool IsTellingOfChange();

@@ -136,12 +136,12 @@ bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column) {
 }
 
 void FormObjTag::DetachList() {
-    if (drawnList) drawnList->object_ = nullptr;
+    if (drawnList) drawnList->m_object = nullptr;
     drawnList = nullptr;
 }
 
 CTabList::~CTabList() {
-    if (object_) object_->DetachList();
+    if (m_object) m_object->DetachList();
 }
 
 std::int64_t CTabList::FormMsgHandler(FormEventType, std::int64_t, std::int64_t) {
@@ -155,15 +155,15 @@ char* CTabList::GetCellText(std::int32_t, std::int32_t) {
 }
 
 void CTabList::SetFormObj(FormObjTag* object, Module, std::int16_t) {
-    if (object_) object_->DetachList();
+    if (m_object) m_object->DetachList();
     if (!object) return;
     object->DetachList();
     object->drawnList = this;
-    object_ = object;
+    m_object = object;
 }
 
 void CTabList::SetRowCount(std::int32_t rows) {
-    rows_ = rows;
+    m_rows = rows;
 }
 
 std::int32_t CTabList::GetColJust(std::int32_t) const {

@@ -111,12 +111,12 @@ public:
     std::int32_t GetColJust(std::int32_t column) const;
     void DrawStr(const std::string& text, Rect where, std::int32_t justification);
 
-    std::int32_t RowCount() const { return rows_; }
+    std::int32_t RowCount() const { return m_rows; }
 
 private:
     friend struct FormObjTag;
-    FormObjTag* object_ = nullptr;
-    std::int32_t rows_ = 0;
+    FormObjTag* m_object = nullptr;
+    std::int32_t m_rows = 0;
 };
 
 #pragma GCC visibility pop

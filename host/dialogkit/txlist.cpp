@@ -2,16 +2,16 @@
 
 #include <utility>
 
-FOTxlTag::FOTxlTag(std::vector<Row> rows) : rows_(std::move(rows)) {
-    handle_.count = static_cast<std::int32_t>(rows_.size());
+FOTxlTag::FOTxlTag(std::vector<Row> rows) : m_rows(std::move(rows)) {
+    m_handle.count = static_cast<std::int32_t>(m_rows.size());
 }
 
 const FOTxlTag::Row* FOTxlTag::At(std::int32_t row) const {
-    return row >= 0 && row < handle_.count ? &rows_[static_cast<std::size_t>(row)] : nullptr;
+    return row >= 0 && row < m_handle.count ? &m_rows[static_cast<std::size_t>(row)] : nullptr;
 }
 
 TxList* FOTxlGetTxListHandle(FOTxlTag* list) {
-    return list && !list->hidden_ ? &list->handle_ : nullptr;
+    return list && !list->m_hidden ? &list->m_handle : nullptr;
 }
 
 bool FOTxlGetCheck(FOTxlTag* list, std::int32_t row) {

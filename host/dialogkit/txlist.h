@@ -17,7 +17,7 @@ public:
 
     FOTxlTag() = default;
     explicit FOTxlTag(std::vector<Row> rows);
-    void HideList() { hidden_ = true; } // for tests: its handle is null
+    void HideList() { m_hidden = true; } // for tests: its handle is null
 
 private:
     friend TxList* FOTxlGetTxListHandle(FOTxlTag* list);
@@ -25,9 +25,9 @@ private:
     friend std::int32_t FOTxlGetRecNum(FOTxlTag* list, std::int32_t row);
     const Row* At(std::int32_t row) const;
 
-    std::vector<Row> rows_;
-    TxList handle_;
-    bool hidden_ = false;
+    std::vector<Row> m_rows;
+    TxList m_handle;
+    bool m_hidden = false;
 };
 
 TxList* FOTxlGetTxListHandle(FOTxlTag* list); // null, or with its row count

@@ -7,7 +7,7 @@ std::int32_t lastFont = 0;
 
 } // namespace
 
-std::int32_t WaitCursor::open_ = 0;
+std::int32_t WaitCursor::m_open = 0;
 
 Size GetFontMetricsPlain() {
     return {7, 16};

@@ -11,14 +11,14 @@
 // The cursor shows that the user has to wait, as long as one of these lives.
 class WaitCursor {
 public:
-    WaitCursor() { ++open_; }
-    ~WaitCursor() { --open_; }
+    WaitCursor() { ++m_open; }
+    ~WaitCursor() { --m_open; }
     WaitCursor(const WaitCursor&) = delete;
     WaitCursor& operator=(const WaitCursor&) = delete;
-    static std::int32_t Open() { return open_; }
+    static std::int32_t Open() { return m_open; }
 
 private:
-    static std::int32_t open_;
+    static std::int32_t m_open;
 };
 
 Window WMFrontWindow(); // of the forms that are open and visible; 0 = none

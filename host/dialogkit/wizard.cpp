@@ -126,63 +126,63 @@ public:
 private:
     void SetButtons();
 
-    std::int16_t prev_ = 0;
-    std::int16_t next_ = 0;
-    std::int32_t shown_ = 0; // counts the panes
-    std::vector<std::unique_ptr<FormMgrTag>> former_; // their objects may still be at work
+    std::int16_t m_prev = 0;
+    std::int16_t m_next = 0;
+    std::int32_t m_shown = 0; // counts the panes
+    std::vector<std::unique_ptr<FormMgrTag>> m_former; // their objects may still be at work
 };
 
 namespace {
 
 class FrameDriver final : public ObjectsDriver<WizardDriver> {
 public:
-    explicit FrameDriver(WizardFrame& frame) : ObjectsDriver(*frame.window), frame_(frame) {}
+    explicit FrameDriver(WizardFrame& frame) : ObjectsDriver(*frame.window), m_frame(frame) {}
 
-    std::int16_t Pane() const override { return frame_.pane; }
-    bool CanNext() const override { return frame_.buttons.next; }
-    bool CanBack() const override { return frame_.buttons.back; }
-    bool CanFinish() const override { return frame_.buttons.finish; }
-    std::string LeaveText() const override { return frame_.buttons.leave ? frame_.buttons.leaveText : ""; }
-    std::string FinishText() const override { return frame_.buttons.finishText; }
-    std::string HelpTopic() const override { return frame_.help; }
+    std::int16_t Pane() const override { return m_frame.pane; }
+    bool CanNext() const override { return m_frame.buttons.next; }
+    bool CanBack() const override { return m_frame.buttons.back; }
+    bool CanFinish() const override { return m_frame.buttons.finish; }
+    std::string LeaveText() const override { return m_frame.buttons.leave ? m_frame.buttons.leaveText : ""; }
+    std::string FinishText() const override { return m_frame.buttons.finishText; }
+    std::string HelpTopic() const override { return m_frame.help; }
 
     bool Next() override {
-        return Do(frame_.buttons.next, [this] { return frame_.Next(); });
+        return Do(m_frame.buttons.next, [this] { return m_frame.Next(); });
     }
     bool Back() override {
-        return Do(frame_.buttons.back, [this] { return frame_.Back(); });
+        return Do(m_frame.buttons.back, [this] { return m_frame.Back(); });
     }
     bool Finish() override {
-        return Do(frame_.buttons.finish, [this] { return frame_.Finish(); });
+        return Do(m_frame.buttons.finish, [this] { return m_frame.Finish(); });
     }
     bool Cancel() override {
-        return Do(frame_.buttons.leave, [this] { return Leave(frame_.wizard.OnCancel(frame_.pane)); });
+        return Do(m_frame.buttons.leave, [this] { return Leave(m_frame.wizard.OnCancel(m_frame.pane)); });
     }
     bool Esc() override {
-        return Do(true, [this] { return Leave(frame_.wizard.OnEsc(frame_.pane)); });
+        return Do(true, [this] { return Leave(m_frame.wizard.OnEsc(m_frame.pane)); });
     }
     bool Key(std::int16_t code) override {
         return Do(true, [&] {
-            FormMgrTag& manager = *form_->manager;
+            FormMgrTag& manager = *m_form->manager;
             KeyEvent key{code};
-            return manager.selected ? !frame_.wizard.OnBeforeKey(&manager, frame_.pane, manager.selected, key)
-                                    : !frame_.wizard.OnBeforeWizardKey(&manager, frame_.pane, code, key);
+            return manager.selected ? !m_frame.wizard.OnBeforeKey(&manager, m_frame.pane, manager.selected, key)
+                                    : !m_frame.wizard.OnBeforeWizardKey(&manager, m_frame.pane, code, key);
         });
     }
 
 private:
     bool Leave(bool allowed) {
-        if (allowed) frame_.Close();
-        return !form_->IsOpen();
+        if (allowed) m_frame.Close();
+        return !m_form->IsOpen();
     }
     template <class Action> bool Do(bool isOn, Action action) {
-        if (!form_->IsOpen() || !isOn) return false;
-        const bool done = form_->Within(action);
-        Rest(*form_);
+        if (!m_form->IsOpen() || !isOn) return false;
+        const bool done = m_form->Within(action);
+        Rest(*m_form);
         return done;
     }
 
-    WizardFrame& frame_;
+    WizardFrame& m_frame;
 };
 
 } // namespace
@@ -198,11 +198,11 @@ WizardFrame::WizardFrame(const FormDef& def, Window owner, CWizardIF& wizard, co
     window->tellsIdle = false;
     window->manager = std::make_unique<PaneManager>(*window, wizard, def.panes.front(), WizardFields());
     OpenForms().push_back(window);
-    wizard.frame_ = this;
+    wizard.m_frame = this;
 }
 
 WizardFrame::~WizardFrame() {
-    wizard.frame_ = nullptr;
+    wizard.m_frame = nullptr;
     std::erase(OpenForms(), window);
 }
 
@@ -212,13 +212,13 @@ void WizardFrame::Run() {
     window->visible = true;
     Show(wizard.GetFirstPane(window->def.panes.front().number));
     while (window->IsOpen()) {
-        former_.clear();
+        m_former.clear();
         window->Idle();
         if (!window->IsOpen()) break;
-        const std::int32_t before = shown_;
+        const std::int32_t before = m_shown;
         FrameDriver driver(*this);
         GetDesk().Wizard(driver);
-        if (!window->IsOpen() || shown_ != before) continue;
+        if (!window->IsOpen() || m_shown != before) continue;
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left wizard %d at pane %d",
                                                                window->def.number, pane);
         window->Close(0);
@@ -232,15 +232,15 @@ void WizardFrame::Show(std::int16_t number) {
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Wizard %d has no pane %d", window->def.number, number);
         return;
     }
-    ++shown_;
+    ++m_shown;
     pane = number;
-    prev_ = def->prev;
-    next_ = def->next;
+    m_prev = def->prev;
+    m_next = def->next;
     help.clear();
-    wizard.SetPrevNextAndHapID(pane, prev_, next_, help);
+    wizard.SetPrevNextAndHapID(pane, m_prev, m_next, help);
 
     window->manager->LetGo();
-    former_.push_back(std::move(window->manager));
+    m_former.push_back(std::move(window->manager));
     window->manager = std::make_unique<PaneManager>(*window, wizard, *def, fields);
     FormMgrTag& manager = *window->manager;
     manager.Tell(FormEvent::Build, nullptr);
@@ -255,8 +255,8 @@ void WizardFrame::SetButtons() {
     buttons = {};
     if (wizard.ShouldEnableLeaveBtn(pane)) buttons.leaveText = "Leave";
     buttons.leave = !wizard.ShouldHideLeaveOrCancelBtn(pane);
-    buttons.next = next_ != 0;
-    buttons.back = prev_ != 0 && prev_ != noWayBack;
+    buttons.next = m_next != 0;
+    buttons.back = m_prev != 0 && m_prev != noWayBack;
     buttons.finish = wizard.ShouldEnableFinishBtn(pane) || !buttons.next;
     if (wizard.ShouldHideFinishBtn(pane)) buttons.finish = false;
     std::int16_t width = 0;
@@ -264,7 +264,7 @@ void WizardFrame::SetButtons() {
 }
 
 bool WizardFrame::Next() {
-    std::int16_t next = next_;
+    std::int16_t next = m_next;
     const std::int16_t left = pane;
     if (!wizard.OnValidatePane(left) || !wizard.OnNext(left, next)) return false;
     Show(next);
@@ -272,7 +272,7 @@ bool WizardFrame::Next() {
 }
 
 bool WizardFrame::Back() {
-    std::int16_t prev = prev_;
+    std::int16_t prev = m_prev;
     wizard.OnPrev(pane, prev);
     Show(prev);
     return true;
@@ -291,19 +291,19 @@ void WizardFrame::Close() {
 CWizardIF::~CWizardIF() = default;
 
 void CWizardIF::DoNext(std::int16_t pane) {
-    if (frame_) frame_->Show(pane);
+    if (m_frame) m_frame->Show(pane);
 }
 
 void CWizardIF::SetNextDelay(std::int32_t milliseconds) {
-    if (frame_) frame_->delay = milliseconds;
+    if (m_frame) m_frame->delay = milliseconds;
 }
 
 void CWizardIF::CloseWizard() {
-    if (frame_) frame_->Close();
+    if (m_frame) m_frame->Close();
 }
 
 void CWizardIF::SetWizardTitle(const std::string& title) {
-    if (frame_) FormWinSetTitle(frame_->window.get(), title);
+    if (m_frame) FormWinSetTitle(m_frame->window.get(), title);
 }
 
 void Wizard(Module module, std::int16_t form, Window owner, CWizardIF* wizard, const WizardFields& fields) {

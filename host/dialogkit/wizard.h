@@ -60,7 +60,7 @@ public:
 
 private:
     friend class WizardFrame;
-    class WizardFrame* frame_ = nullptr; // while it is shown
+    class WizardFrame* m_frame = nullptr; // while it is shown
 };
 
 // An object of a pane with its value. A group of radio buttons has one target, which takes the value of the chosen one.

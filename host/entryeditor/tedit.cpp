@@ -7,7 +7,7 @@
 #include "host/storehost/failedreads.h"
 
 TEditTag::TEditTag() {
-    trans_.AddTarget();
+    m_trans.AddTarget();
 }
 
 TEditTag::~TEditTag() {
@@ -15,39 +15,39 @@ TEditTag::~TEditTag() {
 }
 
 TransTag* TEditTag::GetTrans() {
-    if (onRead_) onRead_();
-    return &trans_;
+    if (m_onRead) m_onRead();
+    return &m_trans;
 }
 
 bool TEditTag::Fill(std::uint32_t trans) {
     TransTag found;
     if (!TransTag::ReadTrans(trans, &found)) return false;
-    const bool locked = std::exchange(locked_, false);
-    onRollback_.Clear();
-    trans_ = stored_ = found;
-    hasStored_ = true;
-    type_ = existingTrans;
+    const bool locked = std::exchange(m_locked, false);
+    m_onRollback.Clear();
+    m_trans = m_stored = found;
+    m_hasStored = true;
+    m_type = existingTrans;
     return !locked || Lock();   // a lock that was taken before now means this one
 }
 
 bool TEditTag::Lock(LockReturnInfoType* info) {
-    if (locked_) return true;
-    if (trans_.IsStored()) {
-        lock_ = TakeTransLock(GetRecNum(), info);
-        if (!lock_) return false;
+    if (m_locked) return true;
+    if (m_trans.IsStored()) {
+        m_lock = TakeTransLock(GetRecNum(), info);
+        if (!m_lock) return false;
         if (!Reread()) {
-            lock_.Release();
+            m_lock.Release();
             return false;
         }
     }
-    return locked_ = true;
+    return m_locked = true;
 }
 
 bool TEditTag::Refresh() try {
-    if (!trans_.IsStored()) return true;
+    if (!m_trans.IsStored()) return true;
     std::uint32_t modTime = 0;
     if (!TransTable().LoadMember(GetRecNum(), &TransRecord::modTime, modTime)) return false;
-    return modTime == stored_.GetMaster()->GetModTime() || Reread();
+    return modTime == m_stored.GetMaster()->GetModTime() || Reread();
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return false;
@@ -56,67 +56,67 @@ bool TEditTag::Refresh() try {
 bool TEditTag::Reread() {
     TransTag fresh;
     if (!TransTag::ReadTrans(GetRecNum(), &fresh) || fresh.GetNumTargets() < 0) return false;
-    MergeTrans(stored_, *GetTrans(), fresh);
-    if (RollbackActions::AreNeeded() && fresh.GetMaster()->GetModTime() != stored_.GetMaster()->GetModTime()) {
+    MergeTrans(m_stored, *GetTrans(), fresh);
+    if (RollbackActions::AreNeeded() && fresh.GetMaster()->GetModTime() != m_stored.GetMaster()->GetModTime()) {
         // What others in this process stored may be rolled back, and must not pass for a change of this buffer then.
         RestoreOnRollback();
-        onRollback_.Add([this, before = stored_] { MergeTrans(stored_, trans_, before); });
+        m_onRollback.Add([this, before = m_stored] { MergeTrans(m_stored, m_trans, before); });
     }
-    stored_ = fresh;
-    stored_.GetTarget(0)->SetReadUnderLock(true);
+    m_stored = fresh;
+    m_stored.GetTarget(0)->SetReadUnderLock(true);
     return true;
 }
 
 // The stored record is about to be replaced.
 void TEditTag::RestoreOnRollback() {
-    onRollback_.Add([this, before = stored_, hadStored = hasStored_, type = type_] {
-        stored_ = before;
-        hasStored_ = hadStored;
-        type_ = type;
-        if (!hasStored_) lock_.Release();   // its number will be given to another transaction
-        else if (!locked_) stored_.GetTarget(0)->SetReadUnderLock(false);
+    m_onRollback.Add([this, before = m_stored, hadStored = m_hasStored, type = m_type] {
+        m_stored = before;
+        m_hasStored = hadStored;
+        m_type = type;
+        if (!m_hasStored) m_lock.Release();   // its number will be given to another transaction
+        else if (!m_locked) m_stored.GetTarget(0)->SetReadUnderLock(false);
     });
 }
 
 void TEditTag::Unlock() {
-    locked_ = false;
-    lock_.Release();
-    if (hasStored_ && stored_.GetTarget(0)) stored_.GetTarget(0)->SetReadUnderLock(false);
+    m_locked = false;
+    m_lock.Release();
+    if (m_hasStored && m_stored.GetTarget(0)) m_stored.GetTarget(0)->SetReadUnderLock(false);
 }
 
 bool TEditTag::Store() {
-    const bool held = locked_;
+    const bool held = m_locked;
     if (held ? !Refresh() : !Lock()) return false;
     const bool stored = StoreTrans(*GetTrans()) != 0;
     if (stored) {
         if (RollbackActions::AreNeeded()) RestoreOnRollback();
-        stored_ = trans_;
-        stored_.GetTarget(0)->SetReadUnderLock(held);
-        hasStored_ = true;
-        type_ = existingTrans;
-        if (held && !lock_) lock_ = TakeTransLock(GetRecNum(), nullptr);   // now it has a number to lock
+        m_stored = m_trans;
+        m_stored.GetTarget(0)->SetReadUnderLock(held);
+        m_hasStored = true;
+        m_type = existingTrans;
+        if (held && !m_lock) m_lock = TakeTransLock(GetRecNum(), nullptr);   // now it has a number to lock
     }
     if (!held) Unlock();
     return stored;
 }
 
 bool TEditTag::Remove() {
-    if (!trans_.IsStored() || !RemoveTrans(NON_EXCLUSIVE, GetRecNum())) return false;
+    if (!m_trans.IsStored() || !RemoveTrans(NON_EXCLUSIVE, GetRecNum())) return false;
     Unlock();
     return true;
 }
 
 bool TEditTag::LockInternal(LockReturnInfoType* info) {
-    if (internal_) return true;
-    internal_ = EdListInternalLockList::AcquireLock(info);
-    if (internal_ && GetTrans()->AcquireInternalLocksToList(internal_, info)) return true;
+    if (m_internal) return true;
+    m_internal = EdListInternalLockList::AcquireLock(info);
+    if (m_internal && GetTrans()->AcquireInternalLocksToList(m_internal, info)) return true;
     UnlockInternal();
     return false;
 }
 
 void TEditTag::UnlockInternal() {
-    if (internal_) internal_->Release();
-    internal_ = nullptr;
+    if (m_internal) m_internal->Release();
+    m_internal = nullptr;
 }
 
 bool TransTag::Record(TEditTag* edit, std::int32_t, const void*) {

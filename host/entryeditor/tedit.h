@@ -20,27 +20,27 @@ public:
     TEditTag(const TEditTag&) = delete;
     TEditTag& operator=(const TEditTag&) = delete;
 
-    void SetType(std::int32_t type) { type_ = type; }
-    std::int32_t GetType() const { return type_; }
-    TViewType GetView() const { return trans_.GetMaster()->Fields().view; }
-    void SetView(TViewType view) { trans_.GetMaster()->Fields().view = view; }
-    std::uint32_t GetRecNum() const { return trans_.GetMaster()->GetRecNum(); }
+    void SetType(std::int32_t type) { m_type = type; }
+    std::int32_t GetType() const { return m_type; }
+    TViewType GetView() const { return m_trans.GetMaster()->Fields().view; }
+    void SetView(TViewType view) { m_trans.GetMaster()->Fields().view = view; }
+    std::uint32_t GetRecNum() const { return m_trans.GetMaster()->GetRecNum(); }
 
     // The current record, with all that was changed so far; both stay valid until the buffer is freed.
     TransTag* GetTrans();
     // As the file held it before this change, only to be read; null when new.
-    TransTag* GetStoredTrans() { return hasStored_ ? &stored_ : nullptr; }
-    const TransTag* GetStoredTrans() const { return hasStored_ ? &stored_ : nullptr; }
+    TransTag* GetStoredTrans() { return m_hasStored ? &m_stored : nullptr; }
+    const TransTag* GetStoredTrans() const { return m_hasStored ? &m_stored : nullptr; }
 
     // The current record as it stands, without bringing in what is kept beside it.
-    TransTag& Current() { return trans_; }
+    TransTag& Current() { return m_trans; }
 
     // What transaction objects and the calls below do on it.
     bool Fill(std::uint32_t trans);   // false when there is none
     // Takes the transaction's lock and reads the stored record again under it; what was changed here stays changed.
     // A new transaction always gets it. False: held elsewhere, or gone.
     bool Lock(LockReturnInfoType* info = nullptr);
-    bool IsLocked() const { return locked_; }
+    bool IsLocked() const { return m_locked; }
     // Brings in what was stored since, as others in this process may hold the lock too. False: the transaction is gone.
     bool Refresh();
     void Unlock();
@@ -51,20 +51,20 @@ public:
     bool LockInternal(LockReturnInfoType* info = nullptr);
     void UnlockInternal();
     // Whoever keeps changes beside the current record brings them into it when it is asked for.
-    void OnRead(std::function<void()> call) { onRead_ = std::move(call); }
+    void OnRead(std::function<void()> call) { m_onRead = std::move(call); }
 
 private:
     bool Reread();
     void RestoreOnRollback();
 
-    std::int32_t type_ = newTrans;
-    TransTag trans_, stored_;
-    bool hasStored_ = false;
-    bool locked_ = false;
-    LockHold lock_;
-    EdListInternalLockList* internal_ = nullptr;
-    std::function<void()> onRead_;
-    RollbackActions onRollback_;
+    std::int32_t m_type = newTrans;
+    TransTag m_trans, m_stored;
+    bool m_hasStored = false;
+    bool m_locked = false;
+    LockHold m_lock;
+    EdListInternalLockList* m_internal = nullptr;
+    std::function<void()> m_onRead;
+    RollbackActions m_onRollback;
 };
 
 // A buffer with an empty line 0; null possible.

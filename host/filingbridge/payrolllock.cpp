@@ -25,8 +25,8 @@ void TellInUse() {
 bool VXPLock::LockFeature(LockReturnInfoType* info, bool tell) {
     if (IsLocked()) return true;
     LockReturnInfoType refusal;
-    hold_ = TakeLock({LockKind::Payroll, 0, 0}, &refusal);
-    if (hold_) return true;
+    m_hold = TakeLock({LockKind::Payroll, 0, 0}, &refusal);
+    if (m_hold) return true;
     if (info) *info = refusal;
     if (tell && refusal.lockStatus == RECORD_IN_USE) TellInUse();
     return false;

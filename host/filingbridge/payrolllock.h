@@ -9,11 +9,11 @@ class VXPLock {
 public:
     // Does not wait. `tell` = the user started this and hears that another one is at it.
     bool LockFeature(LockReturnInfoType* info, bool tell);
-    void UnlockFeature() { hold_.Release(); }
-    bool IsLocked() const { return static_cast<bool>(hold_); }
+    void UnlockFeature() { m_hold.Release(); }
+    bool IsLocked() const { return static_cast<bool>(m_hold); }
 
 private:
-    LockHold hold_;
+    LockHold m_hold;
 };
 
 #pragma GCC visibility pop

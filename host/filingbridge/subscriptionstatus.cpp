@@ -8,6 +8,6 @@ CSubscriptionStatus* CSubscriptionStatus::GetInstance() {
 }
 
 void CSubscriptionStatus::Set(std::string type, std::string id) {
-    type_ = std::move(type);
-    id_ = std::move(id);
+    m_type = std::move(type);
+    m_id = std::move(id);
 }

@@ -11,18 +11,18 @@ class CSubscriptionStatus {
 public:
     static CSubscriptionStatus* GetInstance();
 
-    void Rebuild() { ++rebuilds_; } // before the news of a changed status goes out
-    Util::TString GetPayrollSubscriptionType() const { return type_; }
-    Util::TString GetPayrollSubscriptionID() const { return id_; } // may be empty
+    void Rebuild() { ++m_rebuilds; } // before the news of a changed status goes out
+    Util::TString GetPayrollSubscriptionType() const { return m_type; }
+    Util::TString GetPayrollSubscriptionID() const { return m_id; } // may be empty
 
     // For the program and tests.
     void Set(std::string type, std::string id);
-    std::int32_t Rebuilds() const { return rebuilds_; }
+    std::int32_t Rebuilds() const { return m_rebuilds; }
 
 private:
-    std::string type_;
-    std::string id_;
-    std::int32_t rebuilds_ = 0;
+    std::string m_type;
+    std::string m_id;
+    std::int32_t m_rebuilds = 0;
 };
 
 #pragma GCC visibility pop

@@ -44,17 +44,17 @@ AddressBlockParser::AddressBlockParser(Util::TextView block) {
     std::string rest = lines.back();
     std::string word = TakeLastWord(rest);
     if (IsValidZipUS(word)) {
-        zip_ = std::exchange(word, {});
+        m_zip = std::exchange(word, {});
         if (!rest.empty()) word = TakeLastWord(rest);
     }
-    if (GetStateTypeFromString(word)) state_ = std::exchange(word, {});
-    if (!zip_.empty() || !state_.empty()) {
-        city_ = Trimmed(rest + (word.empty() ? "" : " " + word));
-        if (city_.ends_with(',')) city_ = Trimmed(std::string_view(city_).substr(0, city_.size() - 1));
+    if (GetStateTypeFromString(word)) m_state = std::exchange(word, {});
+    if (!m_zip.empty() || !m_state.empty()) {
+        m_city = Trimmed(rest + (word.empty() ? "" : " " + word));
+        if (m_city.ends_with(',')) m_city = Trimmed(std::string_view(m_city).substr(0, m_city.size() - 1));
         lines.pop_back();
     }
-    if (!lines.empty()) addr1_ = lines[0];
-    for (std::size_t i = 1; i < lines.size(); ++i) addr2_ += (addr2_.empty() ? "" : " ") + lines[i];
+    if (!lines.empty()) m_addr1 = lines[0];
+    for (std::size_t i = 1; i < lines.size(); ++i) m_addr2 += (m_addr2.empty() ? "" : " ") + lines[i];
 }
 
 std::array<Util::TString, 4> ComposeAddrBlockFromAddrFields(const std::vector<Util::TString>& streetLines,

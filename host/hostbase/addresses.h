@@ -13,14 +13,14 @@
 class AddressBlockParser {
 public:
     explicit AddressBlockParser(Util::TextView block);
-    Util::TString GetAddr1() const { return addr1_; }
-    Util::TString GetAddr2() const { return addr2_; }
-    Util::TString GetCity() const { return city_; }
-    Util::TString GetState() const { return state_; }
-    Util::TString GetZip() const { return zip_; }
+    Util::TString GetAddr1() const { return m_addr1; }
+    Util::TString GetAddr2() const { return m_addr2; }
+    Util::TString GetCity() const { return m_city; }
+    Util::TString GetState() const { return m_state; }
+    Util::TString GetZip() const { return m_zip; }
 
 private:
-    std::string addr1_, addr2_, city_, state_, zip_;
+    std::string m_addr1, m_addr2, m_city, m_state, m_zip;
 };
 
 // Lines 1 to 4: the street lines, then "City, ST ZIP"; empty ones are skipped.

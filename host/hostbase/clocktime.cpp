@@ -80,7 +80,7 @@ Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t) {
 
 DMTimeType::operator TimeType() const {
     std::int32_t hours = 0, minutes = 0, seconds = 0;
-    const char* text = text_.c_str();
+    const char* text = m_text.c_str();
     const bool negative = *text == '-';
     if (negative) ++text;
     if (*text < '0' || *text > '9') return {};

@@ -29,11 +29,11 @@ Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t format);  
 // Hours as queries give them: "H:MM:SS".
 class DMTimeType {
 public:
-    explicit DMTimeType(const Util::TString& text) : text_(text) {}
+    explicit DMTimeType(const Util::TString& text) : m_text(text) {}
     operator TimeType() const;   // no value for a text that is none
 
 private:
-    Util::TString text_;
+    Util::TString m_text;
 };
 Util::TString TimeToString(TimeType time);
 

@@ -64,20 +64,20 @@ bool ACHCheckDigitOK(Util::TextView text) {
     return sum > 0 && sum % 10 == 0;
 }
 
-bool SSNType::IsValid(std::int32_t) const { return IsNumberOf(text_, 9, {3, 5}); }
+bool SSNType::IsValid(std::int32_t) const { return IsNumberOf(m_text, 9, {3, 5}); }
 
 void SSNType::Normalize() {
     if (!IsValid()) return;
-    const std::string digits = Digits(text_);
-    text_ = digits.substr(0, 3) + "-" + digits.substr(3, 2) + "-" + digits.substr(5);
+    const std::string digits = Digits(m_text);
+    m_text = digits.substr(0, 3) + "-" + digits.substr(3, 2) + "-" + digits.substr(5);
 }
 
-bool FederalIDType::IsValid(std::int32_t) const { return IsNumberOf(text_, 9, {2}); }
+bool FederalIDType::IsValid(std::int32_t) const { return IsNumberOf(m_text, 9, {2}); }
 
 void FederalIDType::Normalize() {
     if (!IsValid()) return;
-    const std::string digits = Digits(text_);
-    text_ = digits.substr(0, 2) + "-" + digits.substr(2);
+    const std::string digits = Digits(m_text);
+    m_text = digits.substr(0, 2) + "-" + digits.substr(2);
 }
 
 bool StringToVXTypeConverter::StringToLong(Util::TextView text, std::int32_t& out) { return WholeNumber(text, out); }

@@ -13,22 +13,22 @@ bool ACHCheckDigitOK(Util::TextView text);                        // a routing n
 // A tax ID in its text: Normalize writes the usual form into it.
 class SSNType {
 public:
-    explicit SSNType(Util::TString& text) : text_(text) {}
+    explicit SSNType(Util::TString& text) : m_text(text) {}
     bool IsValid(std::int32_t = 1) const;
     void Normalize();   // "ddd-dd-dddd"
 
 private:
-    Util::TString& text_;
+    Util::TString& m_text;
 };
 
 class FederalIDType {
 public:
-    explicit FederalIDType(Util::TString& text) : text_(text) {}
+    explicit FederalIDType(Util::TString& text) : m_text(text) {}
     bool IsValid(std::int32_t = 1) const;
     void Normalize();   // "dd-ddddddd"
 
 private:
-    Util::TString& text_;
+    Util::TString& m_text;
 };
 
 struct StringToVXTypeConverter {

@@ -70,7 +70,7 @@ bool PackFields(std::string& out, const VXDataDict* entry, const char* image) {
 // has changed when the bytes turn out not to fit.
 class Reader {
 public:
-    Reader(std::string_view bytes, bool trial) : bytes_(bytes), trial_(trial) {}
+    Reader(std::string_view bytes, bool trial) : m_bytes(bytes), m_trial(trial) {}
 
     bool Fields(const VXDataDict* entry, char* image) {
         DataDictAllocator allocate = nullptr;
@@ -88,16 +88,16 @@ public:
         }
         return true;
     }
-    bool AtEnd() const { return bytes_.empty(); }
+    bool AtEnd() const { return m_bytes.empty(); }
 
 private:
     bool Field(const VXDataDict& entry, char* image) {
         const std::size_t width = WidthOf(entry);
-        if (width > bytes_.size()) return false;
+        if (width > m_bytes.size()) return false;
         char* to = image + entry.offset;
-        std::memcpy(to, bytes_.data(), width);
+        std::memcpy(to, m_bytes.data(), width);
         if (entry.kind == dictText) to[width - 1] = '\0';
-        bytes_.remove_prefix(width);
+        m_bytes.remove_prefix(width);
         return true;
     }
 
@@ -111,8 +111,8 @@ private:
 
     bool List(const VXDataDict& entry, char* image, DataDictAllocator allocate) {
         const auto count = Get<std::int32_t>(image, entry.length);
-        if (!allocate || (count > 0 && static_cast<std::size_t>(count) > bytes_.size())) return false;
-        if (trial_) {
+        if (!allocate || (count > 0 && static_cast<std::size_t>(count) > m_bytes.size())) return false;
+        if (m_trial) {
             std::string element(static_cast<std::size_t>(EndOf(&entry + 1)->length), '\0');
             for (std::int32_t i = 0; i < count; ++i) {
                 if (!Fields(&entry + 1, element.data())) return false;
@@ -124,8 +124,8 @@ private:
         return count < 1 || (list && Elements(&entry + 1, static_cast<char*>(list), count));
     }
 
-    std::string_view bytes_;
-    bool trial_;
+    std::string_view m_bytes;
+    bool m_trial;
 };
 
 std::size_t ImageSize(const VXDataDict* entry) {
@@ -177,20 +177,20 @@ std::optional<std::string> Convert(const VXDataDict* from, std::string_view byte
 
 std::optional<std::string> DataDictRecordBuffer::Pack() const {
     std::string bytes;
-    if (!PackFields(bytes, layout_->Table(), static_cast<const char*>(image_))) return std::nullopt;
+    if (!PackFields(bytes, m_layout->Table(), static_cast<const char*>(m_image))) return std::nullopt;
     return bytes;
 }
 
 bool DataDictRecordBuffer::Unpack(std::string_view bytes) const {
     std::optional<std::string> converted;
-    if (stored_) {
-        converted = Convert(stored_->Table(), bytes, layout_->Table());
+    if (m_stored) {
+        converted = Convert(m_stored->Table(), bytes, m_layout->Table());
         if (!converted) return false;
         bytes = *converted;
     }
-    const VXDataDict* fields = layout_->Table();
+    const VXDataDict* fields = m_layout->Table();
     std::string spare(ImageSize(fields), '\0');
     Reader trial(bytes, true);
     if (!trial.Fields(fields, spare.data()) || !trial.AtEnd()) return false;
-    return Reader(bytes, false).Fields(fields, static_cast<char*>(image_));
+    return Reader(bytes, false).Fields(fields, static_cast<char*>(m_image));
 }

@@ -37,11 +37,11 @@ using DataDictAllocator = void* (*)(std::int32_t count, void* oldList);
 // Keeps the table's address only, so that it may be built while the library loads. The number means nothing.
 class DataDictInfo {
 public:
-    constexpr DataDictInfo(const VXDataDict* table, std::int32_t) : table_(table) {}
-    const VXDataDict* Table() const { return table_; }
+    constexpr DataDictInfo(const VXDataDict* table, std::int32_t) : m_table(table) {}
+    const VXDataDict* Table() const { return m_table; }
 
 private:
-    const VXDataDict* table_;
+    const VXDataDict* m_table;
 };
 
 // An image with its dictionary; the caller keeps both alive. With a stored layout the bytes are read in that one,
@@ -49,7 +49,7 @@ private:
 class DataDictRecordBuffer {
 public:
     DataDictRecordBuffer(void* image, const DataDictInfo& layout, const DataDictInfo* storedLayout = nullptr)
-        : image_(image), layout_(&layout), stored_(storedLayout) {}
+        : m_image(image), m_layout(&layout), m_stored(storedLayout) {}
 
     // Nothing for an image whose counts and lists do not agree.
     std::optional<std::string> Pack() const;
@@ -57,9 +57,9 @@ public:
     bool Unpack(std::string_view bytes) const;
 
 private:
-    void* image_;
-    const DataDictInfo* layout_;
-    const DataDictInfo* stored_;
+    void* m_image;
+    const DataDictInfo* m_layout;
+    const DataDictInfo* m_stored;
 };
 
 #pragma GCC visibility pop

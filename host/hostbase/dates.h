@@ -14,41 +14,41 @@ public:
     constexpr DateType32(std::int32_t month, std::int32_t day, std::int32_t year) { Set(month, day, year); }
     static constexpr DateType32 FromRaw(std::uint32_t raw) {
         DateType32 date;
-        date.raw_ = raw;
+        date.m_raw = raw;
         return date;
     }
     static const DateType32 TheNullDate;
 
     // A year of 0 is allowed and lies before every real one.
     constexpr void Set(std::int32_t month, std::int32_t day, std::int32_t year) {
-        raw_ = (static_cast<std::uint32_t>(year) & 0xFFFF) << 16 | (static_cast<std::uint32_t>(month) & 0xFF) << 8 |
+        m_raw = (static_cast<std::uint32_t>(year) & 0xFFFF) << 16 | (static_cast<std::uint32_t>(month) & 0xFF) << 8 |
                (static_cast<std::uint32_t>(day) & 0xFF);
     }
     // The day of a time stamp: zone 1 = local, 0 = UTC.
     void Set(std::uint32_t seconds, std::int32_t zone);
     constexpr void SetDay(std::int32_t day) { Set(GetMonth(), day, GetYear()); }
-    constexpr void SetZero() { raw_ = 0; }
+    constexpr void SetZero() { m_raw = 0; }
     constexpr void SetHigh() { Set(12, 31, 9999); }
 
-    constexpr std::int32_t GetYear() const { return static_cast<std::int32_t>(raw_ >> 16); }
+    constexpr std::int32_t GetYear() const { return static_cast<std::int32_t>(m_raw >> 16); }
     constexpr std::int32_t GetFullYear() const { return GetYear(); }
-    constexpr std::int32_t GetMonth() const { return static_cast<std::int32_t>(raw_ >> 8 & 0xFF); }
-    constexpr std::int32_t GetDay() const { return static_cast<std::int32_t>(raw_ & 0xFF); }
-    constexpr bool IsZero() const { return raw_ == 0; }
+    constexpr std::int32_t GetMonth() const { return static_cast<std::int32_t>(m_raw >> 8 & 0xFF); }
+    constexpr std::int32_t GetDay() const { return static_cast<std::int32_t>(m_raw & 0xFF); }
+    constexpr bool IsZero() const { return m_raw == 0; }
     // A real calendar date; the zero date is none.
     bool IsValid() const;
     std::uint8_t ValidDate() const { return IsValid(); }
 
-    constexpr std::uint32_t Raw() const { return raw_; }
-    constexpr std::uint32_t AsTaxDate() const { return raw_; }   // tax laws count on the same scale
+    constexpr std::uint32_t Raw() const { return m_raw; }
+    constexpr std::uint32_t AsTaxDate() const { return m_raw; }   // tax laws count on the same scale
 
     constexpr std::int32_t Compare(const DateType32& other) const {
-        return raw_ < other.raw_ ? -1 : raw_ > other.raw_ ? 1 : 0;
+        return m_raw < other.m_raw ? -1 : m_raw > other.m_raw ? 1 : 0;
     }
     constexpr auto operator<=>(const DateType32&) const = default;
 
 private:
-    std::uint32_t raw_ = 0;
+    std::uint32_t m_raw = 0;
 };
 static_assert(sizeof(DateType32) == 4);
 
@@ -91,11 +91,11 @@ DateType32 StringToDate(Util::TextView text);
 // The date as canned queries take it: "YYYY-MM-DD".
 class DMDateType {
 public:
-    explicit DMDateType(DateType32 date) : date_(date) {}
+    explicit DMDateType(DateType32 date) : m_date(date) {}
     Util::TString GetString() const;
 
 private:
-    DateType32 date_;
+    DateType32 m_date;
 };
 
 #pragma GCC visibility pop

@@ -62,6 +62,6 @@ bool StringToDate(Util::TextView text, DateType32& out) {
 DateType32 StringToDate(Util::TextView text) { return Read(text).value_or(DateType32()); }
 
 Util::TString DMDateType::GetString() const {
-    if (date_.IsZero()) return {};
-    return Util::FormatText("%04d-%02d-%02d", date_.GetYear(), date_.GetMonth(), date_.GetDay());
+    if (m_date.IsZero()) return {};
+    return Util::FormatText("%04d-%02d-%02d", m_date.GetYear(), m_date.GetMonth(), m_date.GetDay());
 }

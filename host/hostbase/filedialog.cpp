@@ -6,8 +6,8 @@
 #include <string>
 
 void CFileOpenDlgExtBase::EnableTemplate(Module module, std::int16_t dialog) {
-    module_ = module;
-    template_ = dialog;
+    m_module = module;
+    m_template = dialog;
 }
 
 bool DoFileOpenDlg(Window, const char* title, const char*, const char*, Util::TString& path, std::int32_t,

@@ -15,15 +15,15 @@ public:
 
     void EnableTemplate(Module module, std::int16_t dialog);
     // Hears 1 the dialog opens, 2 it goes away, 3 help is asked for.
-    void SetHook(std::function<void(std::int32_t message)> hook) { hook_ = std::move(hook); }
+    void SetHook(std::function<void(std::int32_t message)> hook) { m_hook = std::move(hook); }
     void Tell(std::int32_t message) const {
-        if (hook_) hook_(message);
+        if (m_hook) m_hook(message);
     }
 
 private:
-    std::function<void(std::int32_t)> hook_;
-    Module module_ = Module::None;
-    std::int16_t template_ = 0;
+    std::function<void(std::int32_t)> m_hook;
+    Module m_module = Module::None;
+    std::int16_t m_template = 0;
 };
 
 // False = cancelled; then `path` stays as it was. It comes in as the path to start with.

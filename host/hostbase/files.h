@@ -38,19 +38,19 @@ std::int32_t GlueCompare(const char* a, const char* b);   // 0 = equal, exactly
 // An open file for a scope.
 class GlueFile {
 public:
-    GlueFile(const GlueFSSpecTag& spec, std::int32_t kind) : error_(GlueOpen(spec, kind, handle_)) {}
+    GlueFile(const GlueFSSpecTag& spec, std::int32_t kind) : m_error(GlueOpen(spec, kind, m_handle)) {}
     ~GlueFile() {
-        if (error_ == 0) GlueClose(handle_);
+        if (m_error == 0) GlueClose(m_handle);
     }
     GlueFile(const GlueFile&) = delete;
     GlueFile& operator=(const GlueFile&) = delete;
-    explicit operator bool() const { return error_ == 0; }
-    std::int32_t Error() const { return error_; }
-    GlueFileHandle Handle() const { return handle_; }
+    explicit operator bool() const { return m_error == 0; }
+    std::int32_t Error() const { return m_error; }
+    GlueFileHandle Handle() const { return m_handle; }
 
 private:
-    GlueFileHandle handle_ = -1;
-    std::int32_t error_;
+    GlueFileHandle m_handle = -1;
+    std::int32_t m_error;
 };
 
 // For tests: free disk space, and the next file operations failing with an error, after some that succeed.

@@ -12,18 +12,18 @@ template <class T>
 class UListType {
 public:
     explicit UListType(std::int32_t = 0) {}
-    void Append(const T& item) { items_.push_back(item); }
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(items_.size()); }
-    T& operator[](std::int32_t index) { return items_[static_cast<std::size_t>(index)]; }
-    const T& operator[](std::int32_t index) const { return items_[static_cast<std::size_t>(index)]; }
-    void Clear() { items_.clear(); }
-    auto begin() { return items_.begin(); }
-    auto end() { return items_.end(); }
-    auto begin() const { return items_.begin(); }
-    auto end() const { return items_.end(); }
+    void Append(const T& item) { m_items.push_back(item); }
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_items.size()); }
+    T& operator[](std::int32_t index) { return m_items[static_cast<std::size_t>(index)]; }
+    const T& operator[](std::int32_t index) const { return m_items[static_cast<std::size_t>(index)]; }
+    void Clear() { m_items.clear(); }
+    auto begin() { return m_items.begin(); }
+    auto end() { return m_items.end(); }
+    auto begin() const { return m_items.begin(); }
+    auto end() const { return m_items.end(); }
 
 protected:
-    std::vector<T> items_;
+    std::vector<T> m_items;
 };
 
 // Sorted by a comparison that answers below 0, 0 or above 0. A new element goes behind every one that does not
@@ -32,42 +32,42 @@ template <class T>
 class USortListType {
 public:
     using Comparison = std::function<std::int32_t(const T&, const T&)>;
-    explicit USortListType(Comparison compare, std::int32_t = 0) : compare_(std::move(compare)) {}
+    explicit USortListType(Comparison compare, std::int32_t = 0) : m_compare(std::move(compare)) {}
 
     void Add(const T& item) {
-        const auto place = std::find_if(items_.rbegin(), items_.rend(),
-                                        [&](const T& other) { return compare_(other, item) <= 0; });
-        items_.insert(place.base(), item);
+        const auto place = std::find_if(m_items.rbegin(), m_items.rend(),
+                                        [&](const T& other) { return m_compare(other, item) <= 0; });
+        m_items.insert(place.base(), item);
     }
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(items_.size()); }
-    T& operator[](std::int32_t index) { return items_[static_cast<std::size_t>(index)]; }
-    const T& operator[](std::int32_t index) const { return items_[static_cast<std::size_t>(index)]; }
-    void Clear() { items_.clear(); }
-    auto begin() { return items_.begin(); }
-    auto end() { return items_.end(); }
-    auto begin() const { return items_.begin(); }
-    auto end() const { return items_.end(); }
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_items.size()); }
+    T& operator[](std::int32_t index) { return m_items[static_cast<std::size_t>(index)]; }
+    const T& operator[](std::int32_t index) const { return m_items[static_cast<std::size_t>(index)]; }
+    void Clear() { m_items.clear(); }
+    auto begin() { return m_items.begin(); }
+    auto end() { return m_items.end(); }
+    auto begin() const { return m_items.begin(); }
+    auto end() const { return m_items.end(); }
 
 private:
-    Comparison compare_;
-    std::vector<T> items_;
+    Comparison m_compare;
+    std::vector<T> m_items;
 };
 
 // Walks either list; null at the end.
 template <class List, class T>
 class ListIterator {
 public:
-    explicit ListIterator(List& list) : list_(list) {}
+    explicit ListIterator(List& list) : m_list(list) {}
     virtual ~ListIterator() = default;
     T* First() {
-        next_ = 0;
+        m_next = 0;
         return Next();
     }
-    T* Next() { return next_ < list_.GetCount() ? &list_[next_++] : nullptr; }
+    T* Next() { return m_next < m_list.GetCount() ? &m_list[m_next++] : nullptr; }
 
 private:
-    List& list_;
-    std::int32_t next_ = 0;
+    List& m_list;
+    std::int32_t m_next = 0;
 };
 template <class T> using UListIteratorType = ListIterator<UListType<T>, T>;
 template <class T> using USortListIterator = ListIterator<USortListType<T>, T>;

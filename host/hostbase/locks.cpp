@@ -21,7 +21,7 @@ bool CRecordLock::AcquireLock(LockReturnInfoType* info, std::int32_t file, std::
                               static_cast<std::uint32_t>(record)},
                              info);
     if (!hold) return false;
-    hold_ = std::move(hold);
+    m_hold = std::move(hold);
     return true;
 }
 
@@ -35,7 +35,7 @@ void CInternalLock::SetInternalLockRetry(std::int32_t count, std::int32_t delayM
 bool ASingleUserOnlyFeature::AcquireLock(std::int32_t feature) {
     LockHold hold = TakeLock({LockKind::Feature, 0, static_cast<std::uint32_t>(feature)}, nullptr);
     if (!hold) return false;
-    hold_ = std::move(hold);
+    m_hold = std::move(hold);
     return true;
 }
 

@@ -42,11 +42,11 @@ public:
         if (this != &other) Unlock();
         return *this;
     }
-    void Unlock() { hold_.Release(); }
-    bool IsHeld() const { return static_cast<bool>(hold_); }
+    void Unlock() { m_hold.Release(); }
+    bool IsHeld() const { return static_cast<bool>(m_hold); }
 
 protected:
-    LockHold hold_;
+    LockHold m_hold;
 };
 
 class CRecordLock : public CLockBase {
@@ -66,10 +66,10 @@ struct CInternalLock {
 class ASingleUserOnlyFeature {
 public:
     bool AcquireLock(std::int32_t feature);
-    void Release() { hold_.Release(); }
+    void Release() { m_hold.Release(); }
 
 private:
-    LockHold hold_;
+    LockHold m_hold;
 };
 
 // ---- lists of locks
@@ -97,22 +97,22 @@ class LockList {
 public:
     static Self* AcquireLock(LockReturnInfoType*) { return new Self; }
     void Release() { delete static_cast<Self*>(this); }   // frees every lock and the list
-    std::size_t Count() const { return locks_.size(); }
+    std::size_t Count() const { return m_locks.size(); }
 
 protected:
     // What is locked has one number in its list.
     Lock* Find(std::uint64_t thing) const {
-        const auto found = numbers_.find(thing);
-        return found == numbers_.end() ? nullptr : found->second;
+        const auto found = m_numbers.find(thing);
+        return found == m_numbers.end() ? nullptr : found->second;
     }
     Lock* Keep(std::uint64_t thing, Lock lock) {
         if (!lock.hold) return nullptr;
-        return numbers_[thing] = locks_.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
+        return m_numbers[thing] = m_locks.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
     }
 
 private:
-    std::vector<std::unique_ptr<Lock>> locks_;   // freed in the order in which they were taken
-    std::unordered_map<std::uint64_t, Lock*> numbers_;
+    std::vector<std::unique_ptr<Lock>> m_locks;   // freed in the order in which they were taken
+    std::unordered_map<std::uint64_t, Lock*> m_numbers;
 };
 
 template <class Self>

@@ -4,21 +4,21 @@
 
 bool CLogFile::Open(Util::TextView name) {
     Close();
-    path_ = AppFolder() + std::string(name);
-    file_ = std::fopen(NativePath(path_.c_str()).c_str(), "a");
-    return file_ != nullptr;
+    m_path = AppFolder() + std::string(name);
+    m_file = std::fopen(NativePath(m_path.c_str()).c_str(), "a");
+    return m_file != nullptr;
 }
 
 void CLogFile::Clear() {
-    if (file_) file_ = std::freopen(NativePath(path_.c_str()).c_str(), "w", file_);
+    if (m_file) m_file = std::freopen(NativePath(m_path.c_str()).c_str(), "w", m_file);
 }
 
 void CLogFile::Write(const std::string& text) {
-    std::fwrite(text.data(), 1, text.size(), file_);
-    std::fflush(file_);
+    std::fwrite(text.data(), 1, text.size(), m_file);
+    std::fflush(m_file);
 }
 
 void CLogFile::Close() {
-    if (file_) std::fclose(file_);
-    file_ = nullptr;
+    if (m_file) std::fclose(m_file);
+    m_file = nullptr;
 }

@@ -20,15 +20,15 @@ public:
     // While closed nothing is written.
     template <class... Arguments>
     void Print(const char* format, const Arguments&... arguments) {
-        if (file_) Write(Util::FormatText(format, arguments...));
+        if (m_file) Write(Util::FormatText(format, arguments...));
     }
     void Close();
-    Util::TString GetFileName() const { return path_; }
+    Util::TString GetFileName() const { return m_path; }
 
 private:
     void Write(const std::string& text);
-    std::FILE* file_ = nullptr;
-    std::string path_;
+    std::FILE* m_file = nullptr;
+    std::string m_path;
 };
 
 #pragma GCC visibility pop

@@ -32,7 +32,7 @@ public:
     bool IsEmpty() const;
     // Every handler that is there now; one that goes away meanwhile is passed over, also when the list goes with it.
     template <class Call> void ForEach(Call call) const {
-        const auto handlers = handlers_;
+        const auto handlers = m_handlers;
         const std::size_t count = handlers->size();
         for (std::size_t i = 0; i < count; ++i) {
             if (CNotificationBase* handler = (*handlers)[i]) call(*handler);
@@ -41,7 +41,7 @@ public:
 
 private:
     // Places of handlers that have left during a pass stay, empty, until no pass needs them.
-    std::shared_ptr<std::vector<CNotificationBase*>> handlers_;
+    std::shared_ptr<std::vector<CNotificationBase*>> m_handlers;
 };
 
 // What every kind of handler has: it is in its kind's list from construction to destruction.

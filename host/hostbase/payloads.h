@@ -25,11 +25,11 @@ struct CNotifyHrOrganizerSvcStatusChange {};
 // A company file of an older version is about to be updated.
 class ApproveFileOpenBeforeUpdate {
 public:
-    explicit ApproveFileOpenBeforeUpdate(std::int32_t majorVersion) : majorVersion_(majorVersion) {}
-    std::int32_t GetMajorVersion() const { return majorVersion_; }   // the file's
+    explicit ApproveFileOpenBeforeUpdate(std::int32_t majorVersion) : m_majorVersion(majorVersion) {}
+    std::int32_t GetMajorVersion() const { return m_majorVersion; }   // the file's
 
 private:
-    std::int32_t majorVersion_;
+    std::int32_t m_majorVersion;
 };
 
 #pragma GCC visibility pop

@@ -69,5 +69,5 @@ CAppParameters* CAppParameters::Instance() { return Parameters().get(); }
 void CAppParameters::Set(const char* stratum) {
     if (!stratum) return Parameters().reset();
     Parameters() = std::make_unique<CAppParameters>();
-    Parameters()->stratum_ = stratum;
+    Parameters()->m_stratum = stratum;
 }

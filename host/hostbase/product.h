@@ -39,10 +39,10 @@ class CAppParameters {
 public:
     static CAppParameters* Instance();
     static void Set(const char* stratum);   // null = none
-    Util::TString GetStratumName() const { return stratum_; }
+    Util::TString GetStratumName() const { return m_stratum; }
 
 private:
-    Util::TString stratum_;
+    Util::TString m_stratum;
 };
 
 #pragma GCC visibility pop

@@ -47,14 +47,14 @@ struct DQEWrapper::Impl {
     }
 };
 
-DQEWrapper::DQEWrapper(bool) : impl_(std::make_unique<Impl>()) {}
+DQEWrapper::DQEWrapper(bool) : m_impl(std::make_unique<Impl>()) {}
 DQEWrapper::~DQEWrapper() = default;
 DQEWrapper::DQEWrapper(DQEWrapper&&) noexcept = default;
 DQEWrapper& DQEWrapper::operator=(DQEWrapper&&) noexcept = default;
 
 void DQEWrapper::SetTrans(std::int32_t kind) {
-    if (kind == withDrafts) impl_->asked.drafts = true;
-    else impl_->asked.kinds.push_back(kind);
+    if (kind == withDrafts) m_impl->asked.drafts = true;
+    else m_impl->asked.kinds.push_back(kind);
 }
 
 void DQEWrapper::SetTransForPayroll() {
@@ -62,39 +62,39 @@ void DQEWrapper::SetTransForPayroll() {
 }
 
 Util::Status DQEWrapper::SetSelect(ColumnId column, std::int32_t aggregation) {
-    impl_->asked.selects.push_back({column, aggregation});
+    m_impl->asked.selects.push_back({column, aggregation});
     return IsKnownColumn(column) ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
 }
 
 DQEWrapper::Statement DQEWrapper::SetStatement(ColumnId column, SelectOp op, const QueryValue& value) {
-    impl_->asked.conditions.push_back({op, column, value, -1, -1, false, nullptr});
-    return Statement(static_cast<std::int32_t>(impl_->asked.conditions.size()) - 1);
+    m_impl->asked.conditions.push_back({op, column, value, -1, -1, false, nullptr});
+    return Statement(static_cast<std::int32_t>(m_impl->asked.conditions.size()) - 1);
 }
 
 DQEWrapper::Statement DQEWrapper::SetStatement(Statement a, SelectOp op, Statement b) {
-    auto& conditions = impl_->asked.conditions;
-    conditions[a.number_].used = conditions[b.number_].used = true;
-    conditions.push_back({op, {}, 0, a.number_, b.number_, false, nullptr});
+    auto& conditions = m_impl->asked.conditions;
+    conditions[a.m_number].used = conditions[b.m_number].used = true;
+    conditions.push_back({op, {}, 0, a.m_number, b.m_number, false, nullptr});
     return Statement(static_cast<std::int32_t>(conditions.size()) - 1);
 }
 
 void DQEWrapper::SetSorting(ColumnId column, std::int32_t direction) {
-    impl_->asked.sorts.push_back({column, direction == 2});
+    m_impl->asked.sorts.push_back({column, direction == 2});
 }
 
-void DQEWrapper::SetExistsOnly() { impl_->asked.existsOnly = true; }
+void DQEWrapper::SetExistsOnly() { m_impl->asked.existsOnly = true; }
 
 Util::Status DQEWrapper::DoQuery() {
     ++queriesRun;
-    impl_->rows = {};
-    impl_->current = -1;
+    m_impl->rows = {};
+    m_impl->current = -1;
     const QueryFailure failure = TakeFailure();
     if (failure == QueryFailure::Throws) throw std::runtime_error("The query failed.");
-    const auto sql = CompileQuery(impl_->asked);
+    const auto sql = CompileQuery(m_impl->asked);
     if (!sql || !CompanyFile::Active()) return Util::Status::GetFailed();
     try {
         if (failure == QueryFailure::Fails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
-        impl_->rows = RunQuery(*sql);
+        m_impl->rows = RunQuery(*sql);
         return Util::Status::GetSucceeded();
     } catch (const StoreError& error) {
         ReportFailedRead({error.GetKind(), std::string("A query of the company file failed: ") + error.what()});
@@ -102,47 +102,47 @@ Util::Status DQEWrapper::DoQuery() {
     }
 }
 
-bool DQEWrapper::ResultExists() const { return impl_->rows.count > 0; }
+bool DQEWrapper::ResultExists() const { return m_impl->rows.count > 0; }
 
 bool DQEWrapper::First() {
-    impl_->current = 0;
-    return impl_->rows.count > 0;
+    m_impl->current = 0;
+    return m_impl->rows.count > 0;
 }
 
 bool DQEWrapper::Next() {
-    if (impl_->current < impl_->rows.count) ++impl_->current;
-    return impl_->current < impl_->rows.count;
+    if (m_impl->current < m_impl->rows.count) ++m_impl->current;
+    return m_impl->current < m_impl->rows.count;
 }
 
 bool DQEWrapper::Last() {
-    impl_->current = impl_->rows.count - 1;
-    return impl_->rows.count > 0;
+    m_impl->current = m_impl->rows.count - 1;
+    return m_impl->rows.count > 0;
 }
 
 bool DQEWrapper::Prev() {
-    if (impl_->current >= 0) --impl_->current;
-    return impl_->current >= 0;
+    if (m_impl->current >= 0) --m_impl->current;
+    return m_impl->current >= 0;
 }
 
 bool DQEWrapper::HasValue(std::int32_t column) const {
-    const QueryColumnData* data = impl_->Column(column);
-    return data && data->HasValue(impl_->current);
+    const QueryColumnData* data = m_impl->Column(column);
+    return data && data->HasValue(m_impl->current);
 }
 
 std::int32_t DQEWrapper::GetInt(std::int32_t column) const {
-    return static_cast<std::int32_t>(impl_->Number(column));
+    return static_cast<std::int32_t>(m_impl->Number(column));
 }
 
 Util::TString DQEWrapper::GetText(std::int32_t column) const {
     if (!HasValue(column)) return {};
-    const QueryColumnData& data = *impl_->Column(column);
-    if (data.Kind() == FieldKind::Text) return data.Text(impl_->current);
+    const QueryColumnData& data = *m_impl->Column(column);
+    if (data.Kind() == FieldKind::Text) return data.Text(m_impl->current);
     if (data.Kind() == FieldKind::Time) return TimeToString({GetInt(column), 0});
     return {};
 }
 
 BalType DQEWrapper::GetBalType(std::int32_t amount, std::int32_t state) const {
-    return {static_cast<std::uint8_t>(impl_->Number(state)), impl_->Number(amount)};
+    return {static_cast<std::uint8_t>(m_impl->Number(state)), m_impl->Number(amount)};
 }
 
 BalType DQEWrapper::GetRate(std::int32_t rate, std::int32_t state, std::int32_t) const {

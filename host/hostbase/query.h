@@ -65,8 +65,8 @@ public:
     // A condition of this query.
     class Statement {
         friend class DQEWrapper;
-        explicit Statement(std::int32_t number) : number_(number) {}
-        std::int32_t number_;
+        explicit Statement(std::int32_t number) : m_number(number) {}
+        std::int32_t m_number;
     };
 
     explicit DQEWrapper(bool = false);
@@ -114,7 +114,7 @@ public:
 
 private:
     struct Impl;
-    std::unique_ptr<Impl> impl_;
+    std::unique_ptr<Impl> m_impl;
 };
 
 // For tests: how many queries ran in this process, and a failure of the next one, after some that run.

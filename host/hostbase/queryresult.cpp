@@ -28,24 +28,24 @@ std::int64_t Read(const char* at) {
 
 }
 
-QueryColumnData::QueryColumnData(FieldKind kind) : kind_(kind), width_(WidthOf(kind)) {}
+QueryColumnData::QueryColumnData(FieldKind kind) : m_kind(kind), m_width(WidthOf(kind)) {}
 
 void QueryColumnData::Append(const Statement& row, int column) {
-    if (kind_ == FieldKind::Text) {
-        texts_ += row.Text(column);
-        if (row.IsNull(column)) missing_.resize(count_ + 1), missing_[count_] = true;
-        return AppendNumber(static_cast<std::int64_t>(texts_.size()));
+    if (m_kind == FieldKind::Text) {
+        m_texts += row.Text(column);
+        if (row.IsNull(column)) m_missing.resize(m_count + 1), m_missing[m_count] = true;
+        return AppendNumber(static_cast<std::int64_t>(m_texts.size()));
     }
     const std::int64_t value = row.Int(column);
-    if (value == 0 && row.IsNull(column)) missing_.resize(count_ + 1), missing_[count_] = true;
+    if (value == 0 && row.IsNull(column)) m_missing.resize(m_count + 1), m_missing[m_count] = true;
     AppendNumber(value);
 }
 
 void QueryColumnData::AppendNumber(std::int64_t value) {
-    const std::size_t place = count_++ % blockRows;
-    if (place == 0) blocks_.push_back(std::make_unique_for_overwrite<char[]>(blockRows * width_));
-    char* at = blocks_.back().get() + place * width_;
-    switch (width_) {   // little-endian: the low bytes come first
+    const std::size_t place = m_count++ % blockRows;
+    if (place == 0) m_blocks.push_back(std::make_unique_for_overwrite<char[]>(blockRows * m_width));
+    char* at = m_blocks.back().get() + place * m_width;
+    switch (m_width) {   // little-endian: the low bytes come first
     case 1: std::memcpy(at, &value, 1); break;
     case 2: std::memcpy(at, &value, 2); break;
     case 4: std::memcpy(at, &value, 4); break;
@@ -54,8 +54,8 @@ void QueryColumnData::AppendNumber(std::int64_t value) {
 }
 
 std::int64_t QueryColumnData::Number(std::size_t row) const {
-    const char* at = blocks_[row / blockRows].get() + row % blockRows * width_;
-    switch (kind_) {
+    const char* at = m_blocks[row / blockRows].get() + row % blockRows * m_width;
+    switch (m_kind) {
     case FieldKind::Int8: return Read<std::int8_t>(at);
     case FieldKind::UInt8: return Read<std::uint8_t>(at);
     case FieldKind::Int16: return Read<std::int16_t>(at);
@@ -69,5 +69,5 @@ std::int64_t QueryColumnData::Number(std::size_t row) const {
 
 std::string_view QueryColumnData::Text(std::size_t row) const {
     const std::size_t from = row ? static_cast<std::size_t>(Number(row - 1)) : 0;
-    return std::string_view(texts_).substr(from, static_cast<std::size_t>(Number(row)) - from);
+    return std::string_view(m_texts).substr(from, static_cast<std::size_t>(Number(row)) - from);
 }

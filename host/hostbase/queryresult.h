@@ -15,11 +15,11 @@ class QueryColumnData {
 public:
     explicit QueryColumnData(FieldKind kind);
 
-    FieldKind Kind() const { return kind_; }
+    FieldKind Kind() const { return m_kind; }
     void Append(const Statement& row, int column);
-    void Finish() { texts_.shrink_to_fit(); }
+    void Finish() { m_texts.shrink_to_fit(); }
 
-    bool HasValue(std::size_t row) const { return row >= missing_.size() || !missing_[row]; }
+    bool HasValue(std::size_t row) const { return row >= m_missing.size() || !m_missing[row]; }
     std::int64_t Number(std::size_t row) const;
     std::string_view Text(std::size_t row) const;
 
@@ -28,10 +28,10 @@ private:
 
     void AppendNumber(std::int64_t value);
 
-    FieldKind kind_;
-    std::uint8_t width_;                              // bytes of a number, or of the end of a text
-    std::size_t count_ = 0;
-    std::vector<std::unique_ptr<char[]>> blocks_;     // numbers, or the ends of texts
-    std::string texts_;                               // one behind the other
-    std::vector<bool> missing_;                       // up to the last row without a value
+    FieldKind m_kind;
+    std::uint8_t m_width;                              // bytes of a number, or of the end of a text
+    std::size_t m_count = 0;
+    std::vector<std::unique_ptr<char[]>> m_blocks;     // numbers, or the ends of texts
+    std::string m_texts;                               // one behind the other
+    std::vector<bool> m_missing;                       // up to the last row without a value
 };

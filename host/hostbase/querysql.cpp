@@ -55,31 +55,31 @@ std::string JsonList(std::string_view text) {
 class Compiler {
 public:
     Compiler(const QuerySpec& query, const RowSource& rows, const std::vector<std::int32_t>& kinds)
-        : query_(query), rows_(rows), kinds_(kinds) {}
+        : m_query(query), m_rows(rows), m_kinds(kinds) {}
 
     QuerySql Compile() {
-        if (query_.selects.empty()) throw Refused();
+        if (m_query.selects.empty()) throw Refused();
         const std::string selects = Selects();
-        sql_.text = "SELECT " + selects + " FROM " + rows_.from + " WHERE " + Kinds();
-        if (!query_.drafts && !rows_.withoutDrafts.empty()) sql_.text += " AND (" + rows_.withoutDrafts + ")";
-        for (const QuerySpec::Condition& condition : query_.conditions) {
-            if (!condition.used) sql_.text += " AND " + Text(condition);
+        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + Kinds();
+        if (!m_query.drafts && !m_rows.withoutDrafts.empty()) m_sql.text += " AND (" + m_rows.withoutDrafts + ")";
+        for (const QuerySpec::Condition& condition : m_query.conditions) {
+            if (!condition.used) m_sql.text += " AND " + Text(condition);
         }
-        sql_.text += Groups() + Order();
-        if (query_.existsOnly) sql_.text += " LIMIT 1";
-        return std::move(sql_);
+        m_sql.text += Groups() + Order();
+        if (m_query.existsOnly) m_sql.text += " LIMIT 1";
+        return std::move(m_sql);
     }
 
 private:
     const QueryColumn& Column(ColumnId id) const {
-        const auto found = rows_.columns.find(id.Column());
-        if (found == rows_.columns.end()) throw Refused();
+        const auto found = m_rows.columns.find(id.Column());
+        if (found == m_rows.columns.end()) throw Refused();
         return found->second;
     }
 
     std::string Selects() {
         std::string text;
-        for (const QuerySpec::Select& select : query_.selects) {
+        for (const QuerySpec::Select& select : m_query.selects) {
             const QueryColumn& column = Column(select.column);
             if (!text.empty()) text += ", ";
             switch (select.aggregation) {
@@ -89,15 +89,15 @@ private:
             case 4: text += "MAX(" + column.sql + ")"; break;
             default: throw Refused();
             }
-            sql_.kinds.push_back(select.aggregation == 2 ? FieldKind::Int32 : column.kind);
-            aggregated_ = aggregated_ || select.aggregation != 0;
+            m_sql.kinds.push_back(select.aggregation == 2 ? FieldKind::Int32 : column.kind);
+            m_aggregated = m_aggregated || select.aggregation != 0;
         }
         return text;
     }
 
     std::string Kinds() const {
         std::set<std::string_view> conditions;
-        for (std::int32_t kind : kinds_) conditions.insert(rows_.kinds.at(kind));
+        for (std::int32_t kind : m_kinds) conditions.insert(m_rows.kinds.at(kind));
         if (conditions.contains("")) return "1";
         std::string text;
         for (std::string_view condition : conditions) text.append(text.empty() ? "(" : " OR ").append(condition);
@@ -105,13 +105,13 @@ private:
     }
 
     std::string Bound(QueryValue value) {
-        sql_.values.push_back(std::move(value));
+        m_sql.values.push_back(std::move(value));
         return "?";
     }
 
     std::string Text(const QuerySpec::Condition& condition) {
         if (!condition.column) {
-            const auto part = [&](std::int32_t number) { return Text(query_.conditions[number]); };
+            const auto part = [&](std::int32_t number) { return Text(m_query.conditions[number]); };
             const std::string a = part(condition.a);
             return "(" + a + (condition.op == SelectOp::And ? " AND " : " OR ") + part(condition.b) + ")";
         }
@@ -127,7 +127,7 @@ private:
     std::string Among(const std::string& column, const QuerySpec::Condition& condition) {
         auto other = CompileQuery(*condition.among);
         if (!other) throw Refused();
-        for (auto& value : other->values) sql_.values.push_back(std::move(value));
+        for (auto& value : other->values) m_sql.values.push_back(std::move(value));
         return "(" + column + (condition.op == SelectOp::In ? " IN (" : " NOT IN (") + other->text + "))";
     }
 
@@ -151,8 +151,8 @@ private:
 
     std::string Groups() const {
         std::string text;
-        if (!aggregated_) return text;
-        for (const QuerySpec::Select& select : query_.selects) {
+        if (!m_aggregated) return text;
+        for (const QuerySpec::Select& select : m_query.selects) {
             if (select.aggregation == 0) text += (text.empty() ? " GROUP BY " : ", ") + Column(select.column).sql;
         }
         return text;
@@ -161,24 +161,24 @@ private:
     // Grouped rows are sorted by what they show, and come in the order of their first records.
     std::string Order() const {
         std::string text = " ORDER BY ";
-        for (const QuerySpec::Sort& sort : query_.sorts) {
-            const auto shown = std::find_if(query_.selects.begin(), query_.selects.end(), [&](const auto& select) {
+        for (const QuerySpec::Sort& sort : m_query.sorts) {
+            const auto shown = std::find_if(m_query.selects.begin(), m_query.selects.end(), [&](const auto& select) {
                 return select.column.Column() == sort.column.Column();
             });
             const std::string& column = Column(sort.column).sql;
-            if (!aggregated_) text += column;
-            else if (shown == query_.selects.end()) text += "MIN(" + column + ")";
-            else text += std::to_string(shown - query_.selects.begin() + 1);
+            if (!m_aggregated) text += column;
+            else if (shown == m_query.selects.end()) text += "MIN(" + column + ")";
+            else text += std::to_string(shown - m_query.selects.begin() + 1);
             text += sort.descending ? " DESC, " : ", ";
         }
-        return text + (aggregated_ ? "MIN(" + rows_.record + ")" : rows_.record);
+        return text + (m_aggregated ? "MIN(" + m_rows.record + ")" : m_rows.record);
     }
 
-    const QuerySpec& query_;
-    const RowSource& rows_;
-    const std::vector<std::int32_t>& kinds_;
-    QuerySql sql_;
-    bool aggregated_ = false;
+    const QuerySpec& m_query;
+    const RowSource& m_rows;
+    const std::vector<std::int32_t>& m_kinds;
+    QuerySql m_sql;
+    bool m_aggregated = false;
 };
 
 // The kinds for which the query's column numbers were written.

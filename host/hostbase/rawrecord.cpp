@@ -58,14 +58,14 @@ void ThrowIfKeyIsRefused() {
 bool DBRecord::Exists() const {
     return ReadOrElse(false, true, [&] {
         Statement find("SELECT 1 FROM raw WHERE file = ? AND tab = ? AND rec = ?");
-        return find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+        return find.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).Step();
     });
 }
 
 std::uint32_t DBRecord::GetSize() const {
     return ReadOrElse(0u, 0u, [&] {
         Statement size("SELECT length(bytes) FROM raw WHERE file = ? AND tab = ? AND rec = ?");
-        size.Bind(1, file_).Bind(2, table_).Bind(3, record_);
+        size.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record);
         return size.Step() ? static_cast<std::uint32_t>(size.Int(0)) : 0u;
     });
 }
@@ -73,11 +73,11 @@ std::uint32_t DBRecord::GetSize() const {
 std::int32_t DBRecord::Fetch(std::string& bytes) const {
     return ReadOrElse<std::int32_t>(dbNone, dbUnreadable, [&]() -> std::int32_t {
         Statement find("SELECT bytes FROM raw WHERE file = ? AND tab = ? AND rec = ?");
-        if (!find.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step()) return dbNone;
-        if (IsRefusedHere(StoreOperation::Read, record_)) return Unreadable();
+        if (!find.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).Step()) return dbNone;
+        if (IsRefusedHere(StoreOperation::Read, m_record)) return Unreadable();
         bytes = find.Text(0);
         const auto size = static_cast<std::uint32_t>(bytes.size());
-        return !callback_ || callback_->OnRead(Bytes(bytes), size) ? dbFound : Unreadable();
+        return !m_callback || m_callback->OnRead(Bytes(bytes), size) ? dbFound : Unreadable();
     });
 }
 
@@ -97,10 +97,10 @@ std::int32_t DBRecord::Read(void* into, std::uint32_t size) const {
 
 bool DBRecord::Store(std::string bytes) const {
     return OrElse(false, [&] {
-        if (IsRefusedHere(StoreOperation::Write, record_)) return false;
-        if (callback_ && !callback_->OnWrite(Bytes(bytes), static_cast<std::uint32_t>(bytes.size()))) return false;
+        if (IsRefusedHere(StoreOperation::Write, m_record)) return false;
+        if (m_callback && !m_callback->OnWrite(Bytes(bytes), static_cast<std::uint32_t>(bytes.size()))) return false;
         Statement store("REPLACE INTO raw(file, tab, rec, bytes) VALUES(?, ?, ?, ?)");
-        store.Bind(1, file_).Bind(2, table_).Bind(3, record_).BindBytes(4, bytes).Step();
+        store.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).BindBytes(4, bytes).Step();
         return true;
     });
 }
@@ -116,9 +116,9 @@ bool DBRecord::Write(const void* from, std::uint32_t size) const {
 
 bool DBRecord::Delete() const {
     return OrElse(false, [&] {
-        if (IsRefusedHere(StoreOperation::Write, record_)) return false;
+        if (IsRefusedHere(StoreOperation::Write, m_record)) return false;
         Statement remove("DELETE FROM raw WHERE file = ? AND tab = ? AND rec = ? RETURNING 1");
-        const bool found = remove.Bind(1, file_).Bind(2, table_).Bind(3, record_).Step();
+        const bool found = remove.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).Step();
         while (remove.Step()) {   // stored when it has come to its end
         }
         return found;
@@ -129,8 +129,8 @@ std::int32_t DBKey::Find(std::uint32_t from) {
     return ReadOrElse<std::int32_t>(dbNone, dbUnreadable, [&]() -> std::int32_t {
         ThrowIfKeyIsRefused();
         Statement next("SELECT rec FROM raw WHERE file = 1 AND tab = ? AND rec >= ? ORDER BY rec LIMIT 1");
-        if (!next.Bind(1, table_).Bind(2, from).Step()) return dbNone;
-        record_ = static_cast<std::uint32_t>(next.Int(0));
+        if (!next.Bind(1, m_table).Bind(2, from).Step()) return dbNone;
+        m_record = static_cast<std::uint32_t>(next.Int(0));
         return dbFound;
     });
 }
@@ -140,14 +140,14 @@ std::int32_t DBKey::First() {
 }
 
 std::int32_t DBKey::Next() {
-    return record_ == UINT32_MAX ? dbNone : Find(record_ + 1);
+    return m_record == UINT32_MAX ? dbNone : Find(m_record + 1);
 }
 
 std::optional<std::uint32_t> DBKey::GetLastRecNum() const {
     return ReadOrElse<std::optional<std::uint32_t>>(0u, std::nullopt, [&] {
         ThrowIfKeyIsRefused();
         Statement last("SELECT max(rec) FROM raw WHERE file = 1 AND tab = ?");
-        last.Bind(1, table_).Step();
+        last.Bind(1, m_table).Step();
         return static_cast<std::uint32_t>(last.Int(0));
     });
 }

@@ -25,7 +25,7 @@ public:
 class DBRecord {
 public:
     DBRecord(std::int32_t file, std::int32_t table, std::uint32_t record, DBCallback* callback = nullptr)
-        : file_(file), table_(table), record_(record), callback_(callback) {}
+        : m_file(file), m_table(table), m_record(record), m_callback(callback) {}
     DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {}   // of a file without tables
 
     bool Exists() const;             // false only when the file says that there is none
@@ -40,29 +40,29 @@ private:
     std::int32_t Fetch(std::string& bytes) const;
     bool Store(std::string bytes) const;
 
-    std::int32_t file_;
-    std::int32_t table_;
-    std::uint32_t record_;
-    DBCallback* callback_;
+    std::int32_t m_file;
+    std::int32_t m_table;
+    std::uint32_t m_record;
+    DBCallback* m_callback;
 };
 
 // Walks one table of file 1 in ascending record number. A copy moves on its own. First and Next return a DBResult;
 // only dbNone is the end of the table.
 class DBKey {
 public:
-    explicit DBKey(std::int32_t table) : table_(table) {}
+    explicit DBKey(std::int32_t table) : m_table(table) {}
 
     std::int32_t First();
     std::int32_t Next();   // also after the record under it was deleted
-    std::uint32_t GetRecNum() const { return record_; }
+    std::uint32_t GetRecNum() const { return m_record; }
     // The highest number stored, 0 in an empty table; none when the read failed.
     std::optional<std::uint32_t> GetLastRecNum() const;
 
 private:
     std::int32_t Find(std::uint32_t from);
 
-    std::int32_t table_;
-    std::uint32_t record_ = 0;
+    std::int32_t m_table;
+    std::uint32_t m_record = 0;
 };
 
 #pragma GCC visibility pop

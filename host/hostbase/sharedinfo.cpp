@@ -15,32 +15,32 @@ public:
     static const fs::path& Of(const CompanyFile& file) {
         static TemporaryFolder& folder = *new TemporaryFolder;
         folder.Use(file);
-        return folder.path_;
+        return folder.m_path;
     }
 
 private:
     TemporaryFolder() {
         CompanyFile::OnIdle([this] {
             const CompanyFile* open = CompanyFile::Active();
-            if (!open || open->Guid() != guid_) Remove();
+            if (!open || open->Guid() != m_guid) Remove();
         });
     }
     void Use(const CompanyFile& file) {
-        if (guid_ == file.Guid()) return;
+        if (m_guid == file.Guid()) return;
         Remove();
-        guid_ = file.Guid();
-        path_ = NativePath(TempFolder().c_str()) / ("SharedInfo-" + guid_);
+        m_guid = file.Guid();
+        m_path = NativePath(TempFolder().c_str()) / ("SharedInfo-" + m_guid);
     }
     void Remove() {
-        if (path_.empty()) return;
+        if (m_path.empty()) return;
         std::error_code ignored;
-        fs::remove_all(path_, ignored);
-        path_.clear();
-        guid_.clear();
+        fs::remove_all(m_path, ignored);
+        m_path.clear();
+        m_guid.clear();
     }
 
-    std::string guid_;
-    fs::path path_;
+    std::string m_guid;
+    fs::path m_path;
 };
 
 }
@@ -49,10 +49,10 @@ CSharedInfo::CSharedInfo(std::int32_t, const void*) {
     const CompanyFile* file = CompanyFile::Active();
     if (!file) return;
     const bool inMemory = file->Path() == ":memory:";
-    folder_ = HostPath(inMemory ? TemporaryFolder::Of(*file)
+    m_folder = HostPath(inMemory ? TemporaryFolder::Of(*file)
                                 : NativePath(file->Path().c_str()).parent_path() / "SharedInfo");
 }
 
 Util::TString CSharedInfo::GetIniPath() const {
-    return folder_.IsEmpty() ? folder_ : folder_ + "\\SharedInfo.ini";
+    return m_folder.IsEmpty() ? m_folder : m_folder + "\\SharedInfo.ini";
 }

@@ -12,11 +12,11 @@ public:
 
     // The folder may not exist yet: the caller makes it. A company file in memory has a temporary one of its own,
     // removed when it closes. "" while no file is open.
-    Util::TString GetFolder() const { return folder_; }
+    Util::TString GetFolder() const { return m_folder; }
     Util::TString GetIniPath() const;
 
 private:
-    Util::TString folder_;
+    Util::TString m_folder;
 };
 
 #pragma GCC visibility pop

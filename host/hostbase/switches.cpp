@@ -56,14 +56,14 @@ TVQExperimentHelper& TVQExperimentHelper::getInstance() {
     return helper;
 }
 
-std::int32_t TVQExperimentHelper::getValue(std::int32_t) const { return value_; }
+std::int32_t TVQExperimentHelper::getValue(std::int32_t) const { return m_value; }
 
 bool TVQExperimentHelper::IsFeatureAvailableInTvq(const Util::TString& experiment, std::int32_t value) const {
-    const auto found = values_.find(experiment);
-    return found != values_.end() && found->second == value;
+    const auto found = m_values.find(experiment);
+    return found != m_values.end() && found->second == value;
 }
 
 void TVQExperimentHelper::Clear() {
-    values_.clear();
-    value_ = 0;
+    m_values.clear();
+    m_value = 0;
 }

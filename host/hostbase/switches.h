@@ -29,13 +29,13 @@ public:
     bool IsFeatureAvailableInTvq(const Util::TString& experiment, std::int32_t value) const;
 
     // For the program and tests: the value that this installation has in an experiment.
-    void Set(const std::string& experiment, std::int32_t value) { values_[experiment] = value; }
-    void SetValue(std::int32_t value) { value_ = value; }
+    void Set(const std::string& experiment, std::int32_t value) { m_values[experiment] = value; }
+    void SetValue(std::int32_t value) { m_value = value; }
     void Clear();
 
 private:
-    std::map<std::string, std::int32_t> values_;
-    std::int32_t value_ = 0;
+    std::map<std::string, std::int32_t> m_values;
+    std::int32_t m_value = 0;
 };
 
 #pragma GCC visibility pop

@@ -21,19 +21,19 @@ public:
 // A host transaction for a scope. What was written stays however the scope is left, unless Abort takes it back.
 class HostTransaction {
 public:
-    HostTransaction() : open_(TransactionManager::BeginTransaction()) {}
+    HostTransaction() : m_open(TransactionManager::BeginTransaction()) {}
     ~HostTransaction() { End(); }
     HostTransaction(const HostTransaction&) = delete;
     HostTransaction& operator=(const HostTransaction&) = delete;
 
-    explicit operator bool() const { return open_; }
-    bool End() { return std::exchange(open_, false) && TransactionManager::EndTransaction(); } // false = not stored
+    explicit operator bool() const { return m_open; }
+    bool End() { return std::exchange(m_open, false) && TransactionManager::EndTransaction(); } // false = not stored
     void Abort() {
-        if (std::exchange(open_, false)) TransactionManager::AbortTransaction();
+        if (std::exchange(m_open, false)) TransactionManager::AbortTransaction();
     }
 
 private:
-    bool open_;
+    bool m_open;
 };
 
 #pragma GCC visibility pop

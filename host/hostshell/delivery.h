@@ -81,8 +81,8 @@ public:
 private:
     std::int32_t Set(const char* operation, const char* key, bool on);
 
-    std::string channel_;
-    std::map<std::string, std::string> changes_; // until the commit
+    std::string m_channel;
+    std::map<std::string, std::string> m_changes; // until the commit
 };
 
 class DeliverySystemChannelMap {

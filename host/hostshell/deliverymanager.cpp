@@ -146,14 +146,14 @@ std::int32_t DeliverySystemServiceManager::GetError(const Util::TString& name, s
 
 std::int32_t DeliverySystemServiceManagerChannel::SetCurrentChannel(const Util::TString& name) {
     if (const std::int32_t status = Begin("SetCurrentChannel", name)) return status;
-    channel_ = name;
-    changes_.clear();
+    m_channel = name;
+    m_changes.clear();
     return 0;
 }
 
 std::int32_t DeliverySystemServiceManagerChannel::Set(const char* operation, const char* key, bool on) {
     if (const std::int32_t status = Begin(operation, on ? "1" : "0")) return status;
-    changes_[key] = on ? "1" : "0";
+    m_changes[key] = on ? "1" : "0";
     return 0;
 }
 
@@ -171,7 +171,7 @@ std::int32_t DeliverySystemServiceManagerChannel::SetChannelHidden(bool on) {
 
 std::int32_t DeliverySystemServiceManagerChannel::SetCommitService(const Util::TString& name) {
     if (const std::int32_t status = Begin("SetCommitService", name)) return status;
-    for (const auto& [key, value] : changes_) DeliveryService::SetValue(channel_, key, value);
-    changes_.clear();
+    for (const auto& [key, value] : m_changes) DeliveryService::SetValue(m_channel, key, value);
+    m_changes.clear();
     return 0;
 }

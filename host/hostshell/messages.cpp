@@ -46,16 +46,16 @@ struct Running {
 
 } // namespace
 
-AppMsg::AppMsg(const void*) : ticket_(Queue(this, false)) {
-    MessageQueue::Post([ticket = ticket_] { Run(ticket); });
+AppMsg::AppMsg(const void*) : m_ticket(Queue(this, false)) {
+    MessageQueue::Post([ticket = m_ticket] { Run(ticket); });
 }
 
-AppMsg::AppMsg(Sequenced) : ticket_(Queue(this, true)) {}
+AppMsg::AppMsg(Sequenced) : m_ticket(Queue(this, true)) {}
 
 AppMsg::~AppMsg() {
-    if (!ticket_ || !ticket_->message) return;
-    ticket_->message = nullptr;
-    std::erase(Waiting(), ticket_);
+    if (!m_ticket || !m_ticket->message) return;
+    m_ticket->message = nullptr;
+    std::erase(Waiting(), m_ticket);
 }
 
 bool RunNextSequenced() {

@@ -23,7 +23,7 @@ protected:
     explicit AppMsg(Sequenced);
 
 private:
-    std::shared_ptr<Ticket> ticket_;
+    std::shared_ptr<Ticket> m_ticket;
 };
 
 // Runs from the outermost loop only, one at a time, in order of posting.

@@ -30,8 +30,8 @@ bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool 
 }
 
 Util::Status ApproveLaunchFeature::ApproveAll() const {
-    Remember({feature_, action_, true, tell_});
-    return Permissions().notApproved.contains(feature_) ? Util::Status::GetFailed() : Util::Status::GetSucceeded();
+    Remember({m_feature, m_action, true, m_tell});
+    return Permissions().notApproved.contains(m_feature) ? Util::Status::GetFailed() : Util::Status::GetSucceeded();
 }
 
 void SetPermission(std::int32_t feature, std::int32_t action, bool granted) {

@@ -14,13 +14,13 @@ bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool 
 class ApproveLaunchFeature {
 public:
     ApproveLaunchFeature(std::int32_t feature, std::int32_t action, bool tell)
-        : feature_(feature), action_(action), tell_(tell) {}
+        : m_feature(feature), m_action(action), m_tell(tell) {}
     Util::Status ApproveAll() const;
 
 private:
-    std::int32_t feature_;
-    std::int32_t action_;
-    bool tell_;
+    std::int32_t m_feature;
+    std::int32_t m_action;
+    bool m_tell;
 };
 
 // For the program and for tests.

@@ -8,9 +8,9 @@ SimpleAuthTokenStore& SimpleAuthTokenStore::GetInstance() {
 }
 
 const SimpleAuthTokenStore::Entry* SimpleAuthTokenStore::Find(const Util::TString& name) const {
-    if (throws_) throw std::runtime_error("The token store cannot be read.");
-    const auto found = entries_.find(name.str());
-    return found == entries_.end() ? nullptr : &found->second;
+    if (m_throws) throw std::runtime_error("The token store cannot be read.");
+    const auto found = m_entries.find(name.str());
+    return found == m_entries.end() ? nullptr : &found->second;
 }
 
 bool SimpleAuthTokenStore::GetSimpleAuthToken(const Util::TString& name, Util::TString& token) {
@@ -31,14 +31,14 @@ bool SimpleAuthTokenStore::GetAttribute(const Util::TString& name, const Util::T
 }
 
 void SimpleAuthTokenStore::Set(const std::string& name, Entry entry) {
-    entries_[name] = std::move(entry);
+    m_entries[name] = std::move(entry);
 }
 
 void SimpleAuthTokenStore::Fail(bool throws) {
-    throws_ = throws;
+    m_throws = throws;
 }
 
 void SimpleAuthTokenStore::Reset() {
-    entries_.clear();
-    throws_ = false;
+    m_entries.clear();
+    m_throws = false;
 }

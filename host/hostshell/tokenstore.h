@@ -28,8 +28,8 @@ public:
 private:
     const Entry* Find(const Util::TString& name) const;
 
-    std::map<std::string, Entry> entries_;
-    bool throws_ = false;
+    std::map<std::string, Entry> m_entries;
+    bool m_throws = false;
 };
 
 #pragma GCC visibility pop

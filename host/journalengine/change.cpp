@@ -29,16 +29,16 @@ class LineChange {
 public:
     bool Read(std::uint32_t number, TViewType view) {
         if (!line.Read(number, 0, view)) return false;
-        head_ = line.Head();
-        fields_ = line.Fields();
+        m_head = line.Head();
+        m_fields = line.Fields();
         return true;
     }
 
     bool Store() {
-        const bool sameLine = LineTable().Equal(fields_, line.Fields());
-        if (!sameLine || !OnlyMarksDiffer(head_, line.Head())) return StoreWhole();
-        line.Head().modTime = std::max(GetVXSystemTime(), head_.modTime + 1);
-        return TransTable().Update(line.GetMasterRecNum(), head_, line.Head());
+        const bool sameLine = LineTable().Equal(m_fields, line.Fields());
+        if (!sameLine || !OnlyMarksDiffer(m_head, line.Head())) return StoreWhole();
+        line.Head().modTime = std::max(GetVXSystemTime(), m_head.modTime + 1);
+        return TransTable().Update(line.GetMasterRecNum(), m_head, line.Head());
     }
 
     TargType line{1, 0, 0};
@@ -49,13 +49,13 @@ private:
         if (!TransTag::ReadTrans(line.GetMasterRecNum(), &trans)) return false;
         TargType* stored = FindLine(trans, line.GetRecNum());
         if (!stored) return false;
-        stored->Head() = TransTable().Merge(head_, line.Head(), stored->Head());
-        stored->Fields() = LineTable().Merge(fields_, line.Fields(), stored->Fields());
+        stored->Head() = TransTable().Merge(m_head, line.Head(), stored->Head());
+        stored->Fields() = LineTable().Merge(m_fields, line.Fields(), stored->Fields());
         return StoreTrans(trans) != 0;
     }
 
-    TransRecord head_;
-    LineRecord fields_;
+    TransRecord m_head;
+    LineRecord m_fields;
 };
 } // namespace
 
@@ -68,18 +68,18 @@ CTargChange::CTargChange(std::int32_t) {}
 CTargChange::~CTargChange() = default;
 
 TargType* CTargChange::StartExclusiveMode(std::uint32_t line, TViewType view) {
-    state_.reset();
+    m_state.reset();
     const std::uint32_t trans = TargNumToMasterNum(line, view);
     if (trans == 0) return nullptr;
     auto state = std::make_unique<State>();
     state->lock = TakeTransLock(trans, nullptr);
     if (!state->lock || !state->change.Read(line, view)) return nullptr;
-    state_ = std::move(state);
-    return &state_->change.line;
+    m_state = std::move(state);
+    return &m_state->change.line;
 }
 
 bool CTargChange::EndWithoutRippleOnAccnts() {
-    const std::unique_ptr<State> state = std::move(state_);
+    const std::unique_ptr<State> state = std::move(m_state);
     return state && state->change.Store();
 }
 

@@ -15,14 +15,14 @@ std::vector<ProblemCheckpoint::Finding>& TheFindings() {
 
 ProblemCheckpoint::ProblemCheckpoint(const char* file, std::int32_t line, const char* function,
                                      const char* signature) {
-    place_.file = file ? file : "";
-    place_.line = line;
-    place_.function = function ? function : "";
-    place_.signature = signature ? signature : "";
+    m_place.file = file ? file : "";
+    m_place.line = line;
+    m_place.function = function ? function : "";
+    m_place.signature = signature ? signature : "";
 }
 
 void ProblemCheckpoint::Record(const CAbstractEdListElement& record) {
-    Finding finding = place_;
+    Finding finding = m_place;
     finding.kind = Kind::Record;
     finding.list = record.GetListType();
     finding.record = static_cast<std::uint32_t>(record.GetRecNum());
@@ -38,14 +38,14 @@ void ProblemCheckpoint::ProblemNotFixable() {
 }
 
 void ProblemCheckpoint::AddText(Kind kind, std::string text) {
-    Finding finding = place_;
+    Finding finding = m_place;
     finding.kind = kind;
     finding.text = std::move(text);
     TheFindings().push_back(std::move(finding));
 }
 
 void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector<std::string> values) {
-    Finding finding = place_;
+    Finding finding = m_place;
     finding.kind = kind;
     finding.number = number;
     finding.values = std::move(values);

@@ -61,7 +61,7 @@ private:
     void AddText(Kind kind, std::string text);
     void AddNumbered(Kind kind, std::uint32_t number, std::vector<std::string> values);
 
-    Finding place_;
+    Finding m_place;
 };
 
 #pragma GCC visibility pop

@@ -70,67 +70,67 @@ bool SameInYear(const LineRecord& a, const LineRecord& b) {
 // One call of StoreTrans. The numbers that it gives reach the buffer only after all was written.
 class Writer {
 public:
-    Writer(TransTag& trans, bool stored) : trans_(trans), stored_(stored), head_(trans.GetMaster()->Fields()) {}
+    Writer(TransTag& trans, bool stored) : m_trans(trans), m_stored(stored), m_head(trans.GetMaster()->Fields()) {}
 
     bool Write() {
-        if (trans_.GetNumTargets() < 0) return false;
-        if (stored_ && !TransTag::ReadTrans(trans_.GetMaster()->GetRecNum(), &old_)) return false;
+        if (m_trans.GetNumTargets() < 0) return false;
+        if (m_stored && !TransTag::ReadTrans(m_trans.GetMaster()->GetRecNum(), &m_old)) return false;
         Complete();
         return WriteHead() && WriteLines() && TellNews();
     }
 
-    std::uint32_t Number() const { return number_; }
-    const TransRecord& Head() const { return head_; }
-    const std::vector<std::uint32_t>& LineNumbers() const { return lineNumbers_; }
+    std::uint32_t Number() const { return m_number; }
+    const TransRecord& Head() const { return m_head; }
+    const std::vector<std::uint32_t>& LineNumbers() const { return m_lineNumbers; }
 
 private:
     // What follows from the other fields.
     void Complete() {
         const std::uint32_t now = GetVXSystemTime();
-        if (stored_) {
-            const TransRecord& old = old_.GetMaster()->Fields();
-            head_.timeStamp = old.timeStamp;
-            head_.modTime = std::max(now, old.modTime + 1);
+        if (m_stored) {
+            const TransRecord& old = m_old.GetMaster()->Fields();
+            m_head.timeStamp = old.timeStamp;
+            m_head.modTime = std::max(now, old.modTime + 1);
         } else {
-            if (head_.timeStamp == 0) head_.timeStamp = now;
-            head_.modTime = std::max(head_.timeStamp, head_.modTime);
+            if (m_head.timeStamp == 0) m_head.timeStamp = now;
+            m_head.modTime = std::max(m_head.timeStamp, m_head.modTime);
         }
-        head_.payrollDate = PayrollDateOf(head_);
-        head_.payee = trans_.GetTarget(0)->Fields().name;
-        employee_ = IsEmployee(head_.payee) ? head_.payee : 0;
-        for (std::int32_t i = 0; i <= trans_.GetNumTargets(); ++i) {
-            LineRecord& line = trans_.GetTarget(i)->Fields();
+        m_head.payrollDate = PayrollDateOf(m_head);
+        m_head.payee = m_trans.GetTarget(0)->Fields().name;
+        m_employee = IsEmployee(m_head.payee) ? m_head.payee : 0;
+        for (std::int32_t i = 0; i <= m_trans.GetNumTargets(); ++i) {
+            LineRecord& line = m_trans.GetTarget(i)->Fields();
             line.position = i;
-            const bool own = line.name != head_.payee && IsEmployee(line.name);
-            line.employee = own ? line.name : employee_;
+            const bool own = line.name != m_head.payee && IsEmployee(line.name);
+            line.employee = own ? line.name : m_employee;
         }
     }
 
     bool WriteHead() {
-        const MasterType& master = *trans_.GetMaster();
-        if (stored_) {
-            number_ = master.GetRecNum();
-            return TransTable().Update(number_, old_.GetMaster()->Fields(), head_);
+        const MasterType& master = *m_trans.GetMaster();
+        if (m_stored) {
+            m_number = master.GetRecNum();
+            return TransTable().Update(m_number, m_old.GetMaster()->Fields(), m_head);
         }
-        number_ = TransTable().Insert(head_, master.GetRecNum());
-        return number_ != 0;
+        m_number = TransTable().Insert(m_head, master.GetRecNum());
+        return m_number != 0;
     }
 
     bool WriteLines() {
-        for (std::int32_t i = 0; i <= trans_.GetNumTargets(); ++i) {
-            TargType& line = *trans_.GetTarget(i);
-            line.Fields().trans = number_;
+        for (std::int32_t i = 0; i <= m_trans.GetNumTargets(); ++i) {
+            TargType& line = *m_trans.GetTarget(i);
+            line.Fields().trans = m_number;
             // The transaction's own line keeps its number for life.
-            const std::uint32_t wanted = i == 0 && stored_ ? old_.GetTarget(0)->GetRecNum() : line.GetRecNum();
+            const std::uint32_t wanted = i == 0 && m_stored ? m_old.GetTarget(0)->GetRecNum() : line.GetRecNum();
             const std::uint32_t number = WriteLine(line.Fields(), wanted);
             if (number == 0) return false;
-            lineNumbers_.push_back(number);
+            m_lineNumbers.push_back(number);
         }
-        for (std::int32_t i = 0; i <= old_.GetNumTargets(); ++i) {
-            const std::uint32_t number = old_.GetTarget(i)->GetRecNum();
-            if (std::find(lineNumbers_.begin(), lineNumbers_.end(), number) != lineNumbers_.end()) continue;
+        for (std::int32_t i = 0; i <= m_old.GetNumTargets(); ++i) {
+            const std::uint32_t number = m_old.GetTarget(i)->GetRecNum();
+            if (std::find(m_lineNumbers.begin(), m_lineNumbers.end(), number) != m_lineNumbers.end()) continue;
             if (!LineTable().Delete(number)) return false;
-            payChanged_ = true;
+            m_payChanged = true;
         }
         return true;
     }
@@ -138,17 +138,17 @@ private:
     std::uint32_t WriteLine(const LineRecord& line, std::uint32_t number) {
         const TargType* old = FindOld(number);
         if (!old) {
-            payChanged_ = true;
+            m_payChanged = true;
             return LineTable().Insert(line, number);
         }
-        if (!SameInYear(old->Fields(), line)) payChanged_ = true;
+        if (!SameInYear(old->Fields(), line)) m_payChanged = true;
         if (LineTable().Equal(old->Fields(), line)) return number;
         return LineTable().Update(number, old->Fields(), line) ? number : 0;
     }
 
     const TargType* FindOld(std::uint32_t number) const {
-        for (std::int32_t i = 0; number != 0 && i <= old_.GetNumTargets(); ++i) {
-            if (old_.GetTarget(i)->GetRecNum() == number) return old_.GetTarget(i);
+        for (std::int32_t i = 0; number != 0 && i <= m_old.GetNumTargets(); ++i) {
+            if (m_old.GetTarget(i)->GetRecNum() == number) return m_old.GetTarget(i);
         }
         return nullptr;
     }
@@ -156,28 +156,28 @@ private:
     bool TellNews() {
         News own;
         News& news = theBulkDepth > 0 ? theBulkNews : own;
-        const TransRecord& old = old_.GetMaster()->Fields();
-        if (!stored_ || old.payee != head_.payee || old.date != head_.date || old.view != head_.view ||
-            old.isDraft != head_.isDraft) {
+        const TransRecord& old = m_old.GetMaster()->Fields();
+        if (!m_stored || old.payee != m_head.payee || old.date != m_head.date || old.view != m_head.view ||
+            old.isDraft != m_head.isDraft) {
             news.AddPayee(old);
-            news.AddPayee(head_);
+            news.AddPayee(m_head);
         }
-        if (ThePayYearCall() && (payChanged_ || old.payrollDate != head_.payrollDate || old.view != head_.view)) {
-            AddYears(news, old_);
-            trans_.GetMaster()->Fields().payrollDate = head_.payrollDate;
-            AddYears(news, trans_);
+        if (ThePayYearCall() && (m_payChanged || old.payrollDate != m_head.payrollDate || old.view != m_head.view)) {
+            AddYears(news, m_old);
+            m_trans.GetMaster()->Fields().payrollDate = m_head.payrollDate;
+            AddYears(news, m_trans);
         }
         return theBulkDepth > 0 || own.Tell();
     }
 
-    TransTag& trans_;
-    TransTag old_;   // as stored; empty for a new one
-    bool stored_;
-    TransRecord head_;
-    std::uint32_t employee_ = 0;
-    std::uint32_t number_ = 0;
-    std::vector<std::uint32_t> lineNumbers_;
-    bool payChanged_ = false;
+    TransTag& m_trans;
+    TransTag m_old;   // as stored; empty for a new one
+    bool m_stored;
+    TransRecord m_head;
+    std::uint32_t m_employee = 0;
+    std::uint32_t m_number = 0;
+    std::vector<std::uint32_t> m_lineNumbers;
+    bool m_payChanged = false;
 };
 } // namespace
 

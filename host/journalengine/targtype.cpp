@@ -31,10 +31,10 @@ std::uint32_t OwnLineOf(std::uint32_t trans) {
 bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     TransRecord found;
     if (!TransTable().Load(trans, found) || found.recordKind != recordKind) return false;
-    fields_ = std::move(found);
-    assigned_.Clear();
-    recNum_ = trans;
-    stored_ = true;
+    m_fields = std::move(found);
+    m_assigned.Clear();
+    m_recNum = trans;
+    m_stored = true;
     return true;
 } catch (const StoreError& error) {
     ReportFailedRead(error);
@@ -42,11 +42,11 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
 }
 
 Util::TString MasterType::GetRefNumber() const {
-    return fields_.document;
+    return m_fields.document;
 }
 
 TargType::TargType(std::int32_t, std::int32_t, TViewType view)
-    : own_(std::make_unique<MasterType>()), master_(own_.get()) {
+    : m_own(std::make_unique<MasterType>()), m_master(m_own.get()) {
     Head().view = view;
 }
 
@@ -56,21 +56,21 @@ TargType::TargType(std::uint32_t line, std::int32_t feature, std::int32_t option
 }
 
 TargType::TargType(const TargType& other)
-    : own_(std::make_unique<MasterType>(*other.master_)), master_(own_.get()), recNum_(other.recNum_),
-      key_(other.key_), readUnderLock_(other.readUnderLock_), line_(other.line_), assigned_(other.assigned_) {}
+    : m_own(std::make_unique<MasterType>(*other.m_master)), m_master(m_own.get()), m_recNum(other.m_recNum),
+      m_key(other.m_key), m_readUnderLock(other.m_readUnderLock), m_line(other.m_line), m_assigned(other.m_assigned) {}
 
 TargType& TargType::operator=(const TargType& other) {
     if (this == &other) return *this;
-    recNum_ = other.recNum_;
-    assigned_ = other.assigned_;
-    if (own_) {
-        *own_ = *other.master_;
-        readUnderLock_ = other.readUnderLock_;
-        line_ = other.line_;
+    m_recNum = other.m_recNum;
+    m_assigned = other.m_assigned;
+    if (m_own) {
+        *m_own = *other.m_master;
+        m_readUnderLock = other.m_readUnderLock;
+        m_line = other.m_line;
     } else {
-        const std::int32_t position = line_.position;
-        line_ = other.line_;
-        line_.position = position;
+        const std::int32_t position = m_line.position;
+        m_line = other.m_line;
+        m_line.position = position;
     }
     return *this;
 }
@@ -79,11 +79,11 @@ TargType::~TargType() = default;
 
 bool TargType::Read(std::uint32_t line, std::int32_t, TViewType view, std::int32_t) try {
     TargType found(1, 0, view);
-    const bool read = LineTable().Load(line, found.line_) && TransTable().Load(found.line_.trans, found.Head());
+    const bool read = LineTable().Load(line, found.m_line) && TransTable().Load(found.m_line.trans, found.Head());
     if (read) {
-        found.recNum_ = line;
-        found.master_->recNum_ = found.line_.trans;
-        found.master_->stored_ = true;
+        found.m_recNum = line;
+        found.m_master->m_recNum = found.m_line.trans;
+        found.m_master->m_stored = true;
     }
     *this = read ? found : TargType(1, 0, view);
     return read;
@@ -107,7 +107,7 @@ bool TargType::SetThisTarg(TxList& list) {
 }
 
 std::uint32_t TargType::GetSourceTargNum() const try {
-    return line_.position == 0 ? recNum_ : OwnLineOf(master_->recNum_);
+    return m_line.position == 0 ? m_recNum : OwnLineOf(m_master->m_recNum);
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return 0;
@@ -122,12 +122,12 @@ std::int32_t TargType::SetDocument(const char* number) {
 }
 
 CName TargType::GetName() const {
-    return ElementOf<CName>(line_.name);
+    return ElementOf<CName>(m_line.name);
 }
 
 std::int32_t TargType::SetName(const CName& name) {
     SetField(&LineRecord::name, NumberOf(name));
-    if (line_.position == 0) SetField(&TransRecord::payee, line_.name);
+    if (m_line.position == 0) SetField(&TransRecord::payee, m_line.name);
     return 0;
 }
 
@@ -139,7 +139,7 @@ CName TargType::GetSiblingName() const {
 }
 
 CAccnt TargType::GetAccount() const {
-    return ElementOf<CAccnt>(line_.account);
+    return ElementOf<CAccnt>(m_line.account);
 }
 
 std::int32_t TargType::SetAccount(const CAccnt& account) {
@@ -147,7 +147,7 @@ std::int32_t TargType::SetAccount(const CAccnt& account) {
 }
 
 CCPayItem TargType::GetPayItem() const {
-    return ElementOf<CCPayItem>(line_.payItem);
+    return ElementOf<CCPayItem>(m_line.payItem);
 }
 
 std::int32_t TargType::SetPayItem(const CCPayItem& item) {
@@ -155,7 +155,7 @@ std::int32_t TargType::SetPayItem(const CCPayItem& item) {
 }
 
 CClass TargType::GetClass() const {
-    return ElementOf<CClass>(line_.payClass);
+    return ElementOf<CClass>(m_line.payClass);
 }
 
 std::int32_t TargType::SetClass(const CClass& payClass) {
@@ -163,7 +163,7 @@ std::int32_t TargType::SetClass(const CClass& payClass) {
 }
 
 Util::TString TargType::GetStrMemo() const {
-    return line_.memo;
+    return m_line.memo;
 }
 
 std::int32_t TargType::SetStrMemo(const char* memo) {

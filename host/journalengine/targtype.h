@@ -29,30 +29,30 @@ public:
     // False when there is none, or one of another kind.
     bool Read(std::uint32_t trans, std::int32_t recordKind);
 
-    std::uint32_t GetRecNum() const { return recNum_; }
-    DateType32 GetDate() const { return fields_.date; }
+    std::uint32_t GetRecNum() const { return m_recNum; }
+    DateType32 GetDate() const { return m_fields.date; }
     std::int32_t SetDate(DateType32 date) { return SetField(&TransRecord::date, date); }
-    std::uint32_t GetTimeStamp() const { return fields_.timeStamp; }
-    std::uint32_t GetModTime() const { return fields_.modTime; }
+    std::uint32_t GetTimeStamp() const { return m_fields.timeStamp; }
+    std::uint32_t GetModTime() const { return m_fields.modTime; }
     Util::TString GetRefNumber() const;
 
-    TransRecord& Fields() { return fields_; }
-    const TransRecord& Fields() const { return fields_; }
+    TransRecord& Fields() { return m_fields; }
+    const TransRecord& Fields() const { return m_fields; }
     // For setters: the field is stored even when it is set to the value that was read.
     template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
-        fields_.*member = value;
-        assigned_.Add(member);
+        m_fields.*member = value;
+        m_assigned.Add(member);
         return 0;
     }
-    const AssignedFields& Assigned() const { return assigned_; }
+    const AssignedFields& Assigned() const { return m_assigned; }
 
 private:
     friend class TargType;
     friend class TransTag;
-    std::uint32_t recNum_ = 0;
-    bool stored_ = false;   // stands for a row in the file
-    TransRecord fields_;
-    AssignedFields assigned_;   // since the header was read or stored
+    std::uint32_t m_recNum = 0;
+    bool m_stored = false;   // stands for a row in the file
+    TransRecord m_fields;
+    AssignedFields m_assigned;   // since the header was read or stored
 };
 
 class TargType {
@@ -68,14 +68,14 @@ public:
     bool ReadFromMaster(std::uint32_t trans, TViewType view = 0);   // stands on its line 0
     bool SetThisTarg(TxList& list);                                 // the list's current line
 
-    std::uint32_t GetRecNum() const { return recNum_; }
-    std::uint32_t GetMasterRecNum() const { return master_->recNum_; }
+    std::uint32_t GetRecNum() const { return m_recNum; }
+    std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }
     std::uint32_t GetSourceTargNum() const;   // line 0's record number
     bool IsPayrollPmt() const { return ViewIsPayment(GetView()); }
     bool IsPayrollAccrual() const { return ViewIsAccrual(GetView()); }
     // Line 0 of a stored record: read again while the write lock was held.
-    bool GetReadUnderLock() const { return readUnderLock_; }
-    void SetReadUnderLock(bool under) { readUnderLock_ = under; }
+    bool GetReadUnderLock() const { return m_readUnderLock; }
+    void SetReadUnderLock(bool under) { m_readUnderLock = under; }
 
     // The transaction's
     TViewType GetView() const { return Head().view; }
@@ -105,33 +105,33 @@ public:
     std::int32_t SetAccount(const CAccnt& account);
     CCPayItem GetPayItem() const;
     std::int32_t SetPayItem(const CCPayItem& item);
-    std::uint8_t GetMajorPayItem() const { return line_.major; }
+    std::uint8_t GetMajorPayItem() const { return m_line.major; }
     std::int32_t SetMajorPayItem(std::uint8_t major) { return SetField(&LineRecord::major, major); }
-    std::uint8_t GetMinorPayItem() const { return line_.minor; }
+    std::uint8_t GetMinorPayItem() const { return m_line.minor; }
     std::int32_t SetMinorPayItem(std::uint8_t minor) { return SetField(&LineRecord::minor, minor); }
-    std::uint8_t GetHasPayItem() const { return line_.hasPayItem; }
+    std::uint8_t GetHasPayItem() const { return m_line.hasPayItem; }
     std::int32_t SetHasPayItem(std::uint8_t has) { return SetField(&LineRecord::hasPayItem, has); }
-    std::uint8_t GetIsBeginBal() const { return line_.isBeginBal; }
+    std::uint8_t GetIsBeginBal() const { return m_line.isBeginBal; }
     std::int32_t SetIsBeginBal(std::uint8_t is) { return SetField(&LineRecord::isBeginBal, is); }
-    std::int8_t GetCleared() const { return line_.cleared; }
+    std::int8_t GetCleared() const { return m_line.cleared; }
     std::int32_t SetCleared(std::int8_t cleared) { return SetField(&LineRecord::cleared, cleared); }
-    DateType32 GetReconcileDate() const { return line_.reconcileDate; }
+    DateType32 GetReconcileDate() const { return m_line.reconcileDate; }
     std::int32_t SetReconcileDate(DateType32 date) { return SetField(&LineRecord::reconcileDate, date); }
-    LiabAdjustTypeType GetLiabAdjustType() const { return line_.liabAdjustType; }
+    LiabAdjustTypeType GetLiabAdjustType() const { return m_line.liabAdjustType; }
     std::int32_t SetLiabAdjustType(LiabAdjustTypeType type) { return SetField(&LineRecord::liabAdjustType, type); }
-    BalType GetAmount() const { return line_.amount; }
+    BalType GetAmount() const { return m_line.amount; }
     std::int32_t SetAllAmounts(const BalType& amount) { return SetField(&LineRecord::amount, amount); }
-    BalType GetWageBase() const { return line_.wageBase; }
+    BalType GetWageBase() const { return m_line.wageBase; }
     std::int32_t SetWageBase(const BalType& amount) { return SetField(&LineRecord::wageBase, amount); }
-    BalType GetIncomeSubjectToTax() const { return line_.incomeSubjectToTax; }
+    BalType GetIncomeSubjectToTax() const { return m_line.incomeSubjectToTax; }
     std::int32_t SetIncomeSubjectToTax(const BalType& amount) {
         return SetField(&LineRecord::incomeSubjectToTax, amount);
     }
-    BalType GetTipsWageBase() const { return line_.tipsWageBase; }
+    BalType GetTipsWageBase() const { return m_line.tipsWageBase; }
     std::int32_t SetTipsWageBase(const BalType& amount) { return SetField(&LineRecord::tipsWageBase, amount); }
-    BalType GetQuantity() const { return line_.quantity; }
+    BalType GetQuantity() const { return m_line.quantity; }
     std::int32_t SetQuantity(const BalType& quantity) { return SetField(&LineRecord::quantity, quantity); }
-    TimeType GetHours() const { return line_.hours; }
+    TimeType GetHours() const { return m_line.hours; }
     std::int32_t SetHours(TimeType hours) { return SetField(&LineRecord::hours, hours); }
     CClass GetClass() const;
     std::int32_t SetClass(const CClass& payClass);
@@ -139,36 +139,36 @@ public:
     std::int32_t SetStrMemo(const char* memo);
 
     // The rows behind the line, for the layer itself and for bulk writing.
-    LineRecord& Fields() { return line_; }
-    const LineRecord& Fields() const { return line_; }
-    TransRecord& Head() { return master_->fields_; }
-    const TransRecord& Head() const { return master_->fields_; }
+    LineRecord& Fields() { return m_line; }
+    const LineRecord& Fields() const { return m_line; }
+    TransRecord& Head() { return m_master->m_fields; }
+    const TransRecord& Head() const { return m_master->m_fields; }
     // For setters: the field is stored even when it is set to the value that was read.
     template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
-        return master_->SetField(member, value);
+        return m_master->SetField(member, value);
     }
     template <class Member, class Value> std::int32_t SetField(Member LineRecord::*member, const Value& value) {
-        line_.*member = value;
-        assigned_.Add(member);
+        m_line.*member = value;
+        m_assigned.Add(member);
         return 0;
     }
-    const AssignedFields& Assigned() const { return assigned_; }   // of the line's own fields
+    const AssignedFields& Assigned() const { return m_assigned; }   // of the line's own fields
     // Chooses the number under which a new line will be stored.
-    void SetRecNum(std::uint32_t line) { recNum_ = line; }
+    void SetRecNum(std::uint32_t line) { m_recNum = line; }
     // Stays with the line as long as its transaction is in memory, wherever it moves.
-    std::uint32_t GetKey() const { return key_; }
+    std::uint32_t GetKey() const { return m_key; }
 
 private:
     friend class TransTag;
-    TargType(MasterType* shared, std::uint32_t key) : master_(shared), key_(key) {}
+    TargType(MasterType* shared, std::uint32_t key) : m_master(shared), m_key(key) {}
 
-    std::unique_ptr<MasterType> own_;   // null in a line of a TransTag, which has the header
-    MasterType* master_;
-    std::uint32_t recNum_ = 0;
-    std::uint32_t key_ = 0;
-    bool readUnderLock_ = false;
-    LineRecord line_;
-    AssignedFields assigned_;   // since the line was read or stored
+    std::unique_ptr<MasterType> m_own;   // null in a line of a TransTag, which has the header
+    MasterType* m_master;
+    std::uint32_t m_recNum = 0;
+    std::uint32_t m_key = 0;
+    bool m_readUnderLock = false;
+    LineRecord m_line;
+    AssignedFields m_assigned;   // since the line was read or stored
 };
 
 // The transaction of a line; 0 = no such line.

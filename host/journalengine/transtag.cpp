@@ -14,35 +14,35 @@
 
 TransTag& TransTag::operator=(const TransTag& other) {
     if (this == &other) return *this;
-    onRollback_.Clear();
-    master_ = other.master_;
-    lastKey_ = other.lastKey_;
-    lines_.clear();
-    lines_.reserve(other.lines_.size());
-    for (const auto& line : other.lines_) {
-        lines_.emplace_back(new TargType(&master_, line->key_));
-        *lines_.back() = *line;
-        lines_.back()->line_.position = line->line_.position;
-        lines_.back()->readUnderLock_ = line->readUnderLock_;
+    m_onRollback.Clear();
+    m_master = other.m_master;
+    m_lastKey = other.m_lastKey;
+    m_lines.clear();
+    m_lines.reserve(other.m_lines.size());
+    for (const auto& line : other.m_lines) {
+        m_lines.emplace_back(new TargType(&m_master, line->m_key));
+        *m_lines.back() = *line;
+        m_lines.back()->m_line.position = line->m_line.position;
+        m_lines.back()->m_readUnderLock = line->m_readUnderLock;
     }
     return *this;
 }
 
 void TransTag::Clear() {
-    onRollback_.Clear();
-    master_ = MasterType();
-    lines_.clear();
+    m_onRollback.Clear();
+    m_master = MasterType();
+    m_lines.clear();
 }
 
 void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines) {
     if (RollbackActions::AreNeeded()) RestoreOnRollback();
-    master_.recNum_ = trans;
-    master_.stored_ = true;
-    master_.fields_ = head;
-    master_.assigned_.Clear();
+    m_master.m_recNum = trans;
+    m_master.m_stored = true;
+    m_master.m_fields = head;
+    m_master.m_assigned.Clear();
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        lines_[i]->recNum_ = lines[i];
-        lines_[i]->assigned_.Clear();
+        m_lines[i]->m_recNum = lines[i];
+        m_lines[i]->m_assigned.Clear();
     }
 }
 
@@ -53,18 +53,18 @@ void TransTag::RestoreOnRollback() {
         AssignedFields assigned;
     };
     std::vector<LineState> states;
-    for (const auto& line : lines_) states.push_back({line->key_, line->recNum_, line->assigned_});
-    onRollback_.Add([this, before = master_, states = std::move(states)] {
-        master_.recNum_ = before.recNum_;
-        master_.stored_ = before.stored_;
-        master_.fields_.timeStamp = before.fields_.timeStamp;
-        master_.fields_.modTime = before.fields_.modTime;
-        master_.assigned_.Add(before.assigned_);
-        for (const auto& line : lines_) {
-            const auto state = std::ranges::find(states, line->key_, &LineState::key);
+    for (const auto& line : m_lines) states.push_back({line->m_key, line->m_recNum, line->m_assigned});
+    m_onRollback.Add([this, before = m_master, states = std::move(states)] {
+        m_master.m_recNum = before.m_recNum;
+        m_master.m_stored = before.m_stored;
+        m_master.m_fields.timeStamp = before.m_fields.timeStamp;
+        m_master.m_fields.modTime = before.m_fields.modTime;
+        m_master.m_assigned.Add(before.m_assigned);
+        for (const auto& line : m_lines) {
+            const auto state = std::ranges::find(states, line->m_key, &LineState::key);
             if (state == states.end()) continue;
-            line->recNum_ = state->number;
-            line->assigned_.Add(state->assigned);
+            line->m_recNum = state->number;
+            line->m_assigned.Add(state->assigned);
         }
     });
 }
@@ -75,14 +75,14 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
     // moves its time.
     for (std::int32_t attempts = 10; attempts > 0; --attempts) try {
         buffer->Clear();
-        if (!TransTable().Load(trans, buffer->master_.fields_)) break;
+        if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
         const bool whole = buffer->ReadLines(trans);
         std::uint32_t modTime = 0;
         if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
-        if (modTime != buffer->master_.fields_.modTime) continue;
+        if (modTime != buffer->m_master.m_fields.modTime) continue;
         if (!whole) break;
-        buffer->master_.recNum_ = trans;
-        buffer->master_.stored_ = true;
+        buffer->m_master.m_recNum = trans;
+        buffer->m_master.m_stored = true;
         return true;
     } catch (const StoreError& error) {
         ReportFailedRead(error);
@@ -98,16 +98,16 @@ bool TransTag::ReadLines(std::uint32_t trans) {
     for (statement.Bind(1, trans); statement.Step();) numbers.push_back(static_cast<std::uint32_t>(statement.Int(0)));
     for (const std::uint32_t number : numbers) {
         TargType& line = AddTarget();
-        const std::int32_t position = line.line_.position;
-        if (!LineTable().Load(number, line.line_)) return false;
-        line.line_.position = position;
-        line.recNum_ = number;
+        const std::int32_t position = line.m_line.position;
+        if (!LineTable().Load(number, line.m_line)) return false;
+        line.m_line.position = position;
+        line.m_recNum = number;
     }
     return true;
 }
 
 TargType* TransTag::GetTarget(std::int32_t index) {
-    return index >= 0 && index <= GetNumTargets() ? lines_[static_cast<std::size_t>(index)].get() : nullptr;
+    return index >= 0 && index <= GetNumTargets() ? m_lines[static_cast<std::size_t>(index)].get() : nullptr;
 }
 
 const TargType* TransTag::GetTarget(std::int32_t index) const {
@@ -115,19 +115,19 @@ const TargType* TransTag::GetTarget(std::int32_t index) const {
 }
 
 TargType& TransTag::AddTarget() {
-    lines_.emplace_back(new TargType(&master_, ++lastKey_));
-    lines_.back()->line_.position = GetNumTargets();
-    return *lines_.back();
+    m_lines.emplace_back(new TargType(&m_master, ++m_lastKey));
+    m_lines.back()->m_line.position = GetNumTargets();
+    return *m_lines.back();
 }
 
 TargType& TransTag::InsertTarget(std::int32_t index) {
-    const auto place = lines_.emplace(lines_.begin() + index, new TargType(&master_, ++lastKey_));
+    const auto place = m_lines.emplace(m_lines.begin() + index, new TargType(&m_master, ++m_lastKey));
     Renumber(index);
     return **place;
 }
 
 void TransTag::Renumber(std::int32_t from) {
-    for (std::int32_t i = from; i <= GetNumTargets(); ++i) GetTarget(i)->line_.position = i;
+    for (std::int32_t i = from; i <= GetNumTargets(); ++i) GetTarget(i)->m_line.position = i;
 }
 
 bool TransTag::SetTotTargets(std::int32_t last) {
@@ -138,21 +138,21 @@ bool TransTag::SetTotTargets(std::int32_t last) {
 }
 
 void TransTag::DeleteTargs(std::int32_t from) {
-    if (from >= 0 && from <= GetNumTargets()) lines_.resize(static_cast<std::size_t>(from));
+    if (from >= 0 && from <= GetNumTargets()) m_lines.resize(static_cast<std::size_t>(from));
 }
 
 void TransTag::DeleteOne(std::int32_t index) {
     if (!GetTarget(index)) return;
-    lines_.erase(lines_.begin() + index);
+    m_lines.erase(m_lines.begin() + index);
     Renumber(index);
 }
 
 bool TransTag::AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const {
     std::set<std::pair<std::int32_t, std::uint32_t>> named;
-    for (const auto& line : lines_) {
-        named.insert({accountList, line->line_.account});
-        named.insert({nameList, line->line_.name});
-        named.insert({payItemList, line->line_.payItem});
+    for (const auto& line : m_lines) {
+        named.insert({accountList, line->m_line.account});
+        named.insert({nameList, line->m_line.name});
+        named.insert({payItemList, line->m_line.payItem});
     }
     return std::all_of(named.begin(), named.end(), [&](const auto& element) {
         return element.second == 0 || list->Add(info, EdListTypeToList(element.first), element.second);
@@ -160,9 +160,9 @@ bool TransTag::AcquireInternalLocksToList(EdListInternalLockList* list, LockRetu
 }
 
 bool TransTag::AcquireTransLock(LockReturnInfoType* info, std::int32_t) {
-    if (!master_.stored_) return true;
-    lock_ = TakeTransLock(master_.recNum_, info);
-    return static_cast<bool>(lock_);
+    if (!m_master.m_stored) return true;
+    m_lock = TakeTransLock(m_master.m_recNum, info);
+    return static_cast<bool>(m_lock);
 }
 
 TransTag* NewTrans(std::int32_t) {

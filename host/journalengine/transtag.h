@@ -28,14 +28,14 @@ public:
                           TViewType view = 0, std::int32_t failSafe = 0);
 
     // Index of the LAST line, so loops run from 0 to it inclusive; -1 = empty.
-    std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(lines_.size()) - 1; }
+    std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(m_lines.size()) - 1; }
     // Null outside. A line stays where it is while others are added or removed behind it.
     TargType* GetTarget(std::int32_t index);
     const TargType* GetTarget(std::int32_t index) const;
     TargType* GetTargetByIndex(std::int32_t index) { return GetTarget(index); }
     const TargType* GetTargetByIndex(std::int32_t index) const { return GetTarget(index); }
-    MasterType* GetMaster() { return &master_; }
-    const MasterType* GetMaster() const { return &master_; }
+    MasterType* GetMaster() { return &m_master; }
+    const MasterType* GetMaster() const { return &m_master; }
 
     // Sets what GetNumTargets answers; new lines are empty.
     bool SetTotTargets(std::int32_t last);
@@ -53,9 +53,9 @@ public:
     bool Record(TEditTag* edit, std::int32_t option = 0, const void* action = nullptr);
 
     // Chooses the number under which a new transaction will be stored.
-    void SetRecNum(std::uint32_t trans) { master_.recNum_ = trans; }
+    void SetRecNum(std::uint32_t trans) { m_master.m_recNum = trans; }
     // Stands for a transaction of the company file.
-    bool IsStored() const { return master_.stored_; }
+    bool IsStored() const { return m_master.m_stored; }
     // After writing: the numbers that were given, and the header with all that followed from it. A rollback
     // removes these numbers again.
     void TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
@@ -66,11 +66,11 @@ private:
     void Renumber(std::int32_t from);
     void RestoreOnRollback();
 
-    MasterType master_;
-    std::vector<std::unique_ptr<TargType>> lines_;
-    std::uint32_t lastKey_ = 0;
-    LockHold lock_;
-    RollbackActions onRollback_;
+    MasterType m_master;
+    std::vector<std::unique_ptr<TargType>> m_lines;
+    std::uint32_t m_lastKey = 0;
+    LockHold m_lock;
+    RollbackActions m_onRollback;
 };
 
 TransTag* NewTrans(std::int32_t feature = 1);   // null = no buffer

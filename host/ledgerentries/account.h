@@ -45,30 +45,30 @@ public:
 
     std::int32_t GetListType() const override;
 
-    std::int16_t GetType() const { return account_->type; }
-    void SetType(std::int16_t type) { account_.Set(&AccountRecord::type, type); }
-    bool DoAccntTypesMatch(std::int16_t type, std::int16_t = 0) const { return account_->type == type; }
-    Util::TString GetAccountNumber() const { return account_->number; }
+    std::int16_t GetType() const { return m_account->type; }
+    void SetType(std::int16_t type) { m_account.Set(&AccountRecord::type, type); }
+    bool DoAccntTypesMatch(std::int16_t type, std::int16_t = 0) const { return m_account->type == type; }
+    Util::TString GetAccountNumber() const { return m_account->number; }
     Util::TString GetQualifiedNameNoANum() const { return GetQualifiedName(); }
-    Util::TString GetBankName() const { return account_->bankName; }
-    Util::TString GetRoutingNumber() const { return account_->routingNumber; }
-    std::int32_t GetPayrollEFPBankAccountType() const { return account_->ePayKind; }
+    Util::TString GetBankName() const { return m_account->bankName; }
+    Util::TString GetRoutingNumber() const { return m_account->routingNumber; }
+    std::int32_t GetPayrollEFPBankAccountType() const { return m_account->ePayKind; }
     BalType GetEndingBalance() const;   // follows the transactions
-    bool IsForeignCurrency() const { return account_->foreignCurrency != 0; }
-    bool IsSpecial(std::int16_t kind) const { return account_->special == kind; }
+    bool IsForeignCurrency() const { return m_account->foreignCurrency != 0; }
+    bool IsSpecial(std::int16_t kind) const { return m_account->special == kind; }
 
     // The account as it stands in the file, without what was changed on this object.
     CAccnt GetStoredVersion() const { return CAccnt(GetRecNum()); }
     static CAccnt FindSpecial(std::int16_t kind, std::int32_t action = 0, std::int32_t = 0, void* currency = nullptr);
 
-    const AccountRecord& Fields() const { return *account_; }
-    AccountRecord& EditFields() { return account_.Edit(); }
+    const AccountRecord& Fields() const { return *m_account; }
+    AccountRecord& EditFields() { return m_account.Edit(); }
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &account_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_account : nullptr; }
     void SetItemType(std::int16_t type) override { SetType(type); }
 
-    Stored<AccountRecord> account_;
+    Stored<AccountRecord> m_account;
 };
 
 #pragma GCC visibility pop

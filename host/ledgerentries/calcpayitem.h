@@ -43,8 +43,8 @@ public:
     void SetCurItem(const CCPayItem& item) { SetPayItem(item); }
     const CCPayItem& GetPayItem() const { return *this; }
     void SetRate(BalType newRate, ChangeCallback* = nullptr);   // on a salary line the amount becomes the rate
-    void SetDiskIndex(std::int16_t index) { diskIndex_ = index; }   // 3: the employee's stored set-up has the item
-    std::int16_t GetDiskIndex() const { return diskIndex_; }
+    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; }   // 3: the employee's stored set-up has the item
+    std::int16_t GetDiskIndex() const { return m_diskIndex; }
     void SetMemos();   // the company's memo for direct-deposit lines
 
     bool AddToGross(const CCPayItem& tax) const { return AffectsTax(tax.GetRecNum()); }
@@ -55,7 +55,7 @@ public:
                                                           std::int32_t, BalType& tax) const;
 
 private:
-    std::int16_t diskIndex_ = 0;
+    std::int16_t m_diskIndex = 0;
 };
 
 #pragma GCC visibility pop

@@ -70,11 +70,11 @@ void CustomFieldsRefresh() {}
 
 std::int32_t CCustomFieldDefs::CustomDictIndexInUse(std::int16_t position, std::int16_t kind) const {
     if (position < 0 || position >= CustomNameFields::count) return -1;
-    const CustomNameField& field = fields_.fields[position];
+    const CustomNameField& field = m_fields.fields[position];
     const std::uint8_t uses[] = {field.forCustomers, field.forVendors, field.forEmployees};
     return kind >= 1 && kind <= employeeKind && uses[kind - 1] ? position : -1;
 }
 
 Util::TString CCustomFieldDefs::GetNameCustomDictLabel(std::int32_t index, bool) const {
-    return index >= 0 && index < CustomNameFields::count ? fields_.fields[index].label : "";
+    return index >= 0 && index < CustomNameFields::count ? m_fields.fields[index].label : "";
 }

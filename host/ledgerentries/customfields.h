@@ -26,13 +26,13 @@ void CustomFieldsRefresh();
 
 class CCustomFieldDefs {
 public:
-    CCustomFieldDefs() { GetCustomNameFields(&fields_); }
+    CCustomFieldDefs() { GetCustomNameFields(&m_fields); }
     // The dictionary index, which is the position; negative when the kind of name (3 = employees) doesn't use it.
     std::int32_t CustomDictIndexInUse(std::int16_t position, std::int16_t kind) const;
     Util::TString GetNameCustomDictLabel(std::int32_t index, bool = true) const;
 
 private:
-    CustomNameFields fields_{};
+    CustomNameFields m_fields{};
 };
 
 #pragma GCC visibility pop

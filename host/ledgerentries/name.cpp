@@ -101,59 +101,59 @@ std::int32_t CName::GetListType() const {
 
 // ---- texts
 
-void CName::SetSalutation(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::salutation, text); }
-void CName::SetFirst(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::first, CutToWidth(text, 25)); }
+void CName::SetSalutation(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::salutation, text); }
+void CName::SetFirst(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::first, CutToWidth(text, 25)); }
 void CName::SetMi(Util::TextView text, ChangeCallback*) {
-    name_.Set(&NameRecord::middle, CutToWidth(text, middleNameWidth));
+    m_name.Set(&NameRecord::middle, CutToWidth(text, middleNameWidth));
 }
-void CName::SetLast(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::last, CutToWidth(text, 25)); }
-void CName::SetInitials(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::initials, CutToWidth(text, 3)); }
-void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { name_.Set(&NameRecord::printAs, text); }
-void CName::SetTaxID(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::taxId, CutToWidth(text, 15)); }
-void CName::SetEmail(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::email, text); }
-void CName::SetTel1(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::phone1, text); }
-void CName::SetTel2(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::phone2, text); }
-void CName::SetBillPayAccount(Util::TextView text, ChangeCallback*) { name_.Set(&NameRecord::billPayAccount, text); }
+void CName::SetLast(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::last, CutToWidth(text, 25)); }
+void CName::SetInitials(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::initials, CutToWidth(text, 3)); }
+void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { m_name.Set(&NameRecord::printAs, text); }
+void CName::SetTaxID(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::taxId, CutToWidth(text, 15)); }
+void CName::SetEmail(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::email, text); }
+void CName::SetTel1(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::phone1, text); }
+void CName::SetTel2(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::phone2, text); }
+void CName::SetBillPayAccount(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::billPayAccount, text); }
 
 void CName::SplitNameFillInitials() {
-    const NameRecord& name = *name_;
+    const NameRecord& name = *m_name;
     SetInitials(CutToWidth(name.first, 1) + CutToWidth(name.middle, 1) + CutToWidth(name.last, 1));
 }
 
 Util::TString CName::GetState() const {
-    return StateNameFromStateType(name_->state);
+    return StateNameFromStateType(m_name->state);
 }
 
 Util::TString CName::GetAddr(std::int16_t line) const {
-    const std::string* const lines[] = {&name_->address1, &name_->address2, &name_->address3, &name_->address4};
+    const std::string* const lines[] = {&m_name->address1, &m_name->address2, &m_name->address3, &m_name->address4};
     return line >= 1 && line <= 4 ? *lines[line - 1] : std::string();
 }
 
 void CName::GetFormalCityStateAddr(Util::TString& street1, Util::TString& street2, Util::TString& city,
                                    VxEnumerations::StateType& state, Util::TString& zip) const {
-    street1 = name_->street1;
-    street2 = name_->street2;
-    city = name_->city;
-    state = name_->state;
-    zip = name_->zip;
+    street1 = m_name->street1;
+    street2 = m_name->street2;
+    city = m_name->city;
+    state = m_name->state;
+    zip = m_name->zip;
 }
 
 const EmpType* CName::GetEmpDataPtr() const {
-    return name_->type == EmployeeName ? &*name_ : nullptr;
+    return m_name->type == EmployeeName ? &*m_name : nullptr;
 }
 
 const VendorDirectDepositAccount* CName::GetDirectDepositAccount() const {
-    return name_->directDeposit.empty() ? nullptr : &name_->directDeposit.front();
+    return m_name->directDeposit.empty() ? nullptr : &m_name->directDeposit.front();
 }
 
 Util::TString CName::GetCustomFieldValue(std::int32_t index) const {
-    const auto& values = name_->customValues;
+    const auto& values = m_name->customValues;
     const auto found = std::ranges::find(values, index, &CustomValue::index);
     return found == values.end() ? std::string() : found->text;
 }
 
 void CName::SetCustomFieldValue(std::int32_t index, Util::TextView text, ChangeCallback*) {
-    auto& values = name_.Edit().customValues;
+    auto& values = m_name.Edit().customValues;
     std::erase_if(values, [&](const CustomValue& value) { return value.index == index; });
     if (text.empty()) return;
     const auto after = std::ranges::find_if(values, [&](const CustomValue& value) { return value.index > index; });

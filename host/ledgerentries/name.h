@@ -78,49 +78,49 @@ public:
 
     std::int32_t GetListType() const override;
 
-    std::int16_t GetType() const { return name_->type; }
-    void SetType(std::int16_t type) { name_.Set(&NameRecord::type, type); }
-    Util::TString GetSalutation() const { return name_->salutation; }
+    std::int16_t GetType() const { return m_name->type; }
+    void SetType(std::int16_t type) { m_name.Set(&NameRecord::type, type); }
+    Util::TString GetSalutation() const { return m_name->salutation; }
     void SetSalutation(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetFirst() const { return name_->first; }
+    Util::TString GetFirst() const { return m_name->first; }
     void SetFirst(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetMi() const { return name_->middle; }
+    Util::TString GetMi() const { return m_name->middle; }
     void SetMi(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetLast() const { return name_->last; }
+    Util::TString GetLast() const { return m_name->last; }
     void SetLast(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetInitials() const { return name_->initials; }
+    Util::TString GetInitials() const { return m_name->initials; }
     void SetInitials(Util::TextView text, ChangeCallback* = nullptr);
     void SplitNameFillInitials();   // from first, middle and last name
-    Util::TString GetPrintAs() const { return name_->printAs; }
+    Util::TString GetPrintAs() const { return m_name->printAs; }
     void SetPrintAs(Util::TextView text, std::int16_t variant = 0, ChangeCallback* = nullptr);
-    Util::TString GetTaxID() const { return name_->taxId; }
+    Util::TString GetTaxID() const { return m_name->taxId; }
     void SetTaxID(Util::TextView text, ChangeCallback* = nullptr);
 
-    Util::TString GetEmail() const { return name_->email; }
+    Util::TString GetEmail() const { return m_name->email; }
     void SetEmail(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetTel1() const { return name_->phone1; }
+    Util::TString GetTel1() const { return m_name->phone1; }
     void SetTel1(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetTel2() const { return name_->phone2; }
+    Util::TString GetTel2() const { return m_name->phone2; }
     void SetTel2(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetCellularNum() const { return name_->mobile; }
-    Util::TString GetFaxNum() const { return name_->fax; }
-    Util::TString GetPagerNum() const { return name_->pager; }
-    Util::TString GetBillPayAccount() const { return name_->billPayAccount; }
+    Util::TString GetCellularNum() const { return m_name->mobile; }
+    Util::TString GetFaxNum() const { return m_name->fax; }
+    Util::TString GetPagerNum() const { return m_name->pager; }
+    Util::TString GetBillPayAccount() const { return m_name->billPayAccount; }
     void SetBillPayAccount(Util::TextView text, ChangeCallback* = nullptr);
-    Util::TString GetNoteOrAccNum() const { return name_->noteOrAccount; }
+    Util::TString GetNoteOrAccNum() const { return m_name->noteOrAccount; }
 
-    Util::TString GetStreet1() const { return name_->street1; }
-    Util::TString GetStreet2() const { return name_->street2; }
-    Util::TString GetCity() const { return name_->city; }
-    Util::TString GetZip() const { return name_->zip; }
+    Util::TString GetStreet1() const { return m_name->street1; }
+    Util::TString GetStreet2() const { return m_name->street2; }
+    Util::TString GetCity() const { return m_name->city; }
+    Util::TString GetZip() const { return m_name->zip; }
     Util::TString GetState() const;     // the two-letter code, "" when none
-    Util::TString GetCountry() const { return name_->country; }
+    Util::TString GetCountry() const { return m_name->country; }
     Util::TString GetAddr(std::int16_t line) const;   // 1 to 4, as stored
     // The address fields, not the stored lines.
     void GetFormalCityStateAddr(Util::TString& street1, Util::TString& street2, Util::TString& city,
                                 VxEnumerations::StateType& state, Util::TString& zip) const;
 
-    bool GetIs1099Vendor() const { return name_->is1099Vendor != 0; }
+    bool GetIs1099Vendor() const { return m_name->is1099Vendor != 0; }
     const EmpType* GetEmpDataPtr() const;   // null for a name that is no employee
     const VendorDirectDepositAccount* GetDirectDepositAccount() const;   // null when none
 
@@ -133,18 +133,18 @@ public:
     std::int32_t ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int32_t& code) const;   // negative likewise
 
     // The stored struct, for whoever needs a field without a setter.
-    const NameRecord& Fields() const { return *name_; }
-    NameRecord& EditFields() { return name_.Edit(); }
+    const NameRecord& Fields() const { return *m_name; }
+    NameRecord& EditFields() { return m_name.Edit(); }
 
 protected:
     struct NotStarted {};
     explicit CName(NotStarted) {}   // for derived records, which call Start themselves
 
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &name_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_name : nullptr; }
     std::int32_t NameWidth() const override { return 57; }
     void SetItemType(std::int16_t type) override { SetType(type); }
 
-    Stored<NameRecord> name_;
+    Stored<NameRecord> m_name;
 };
 
 EdListTag* GetNameListPtr();

@@ -97,11 +97,11 @@ std::int32_t CPayItem::GetListType() const {
 // ---- fields
 
 std::int32_t CPayItem::GetDetailType() const {
-    return IsTax() ? GetTaxLaw() : item_->detailType;
+    return IsTax() ? GetTaxLaw() : m_item->detailType;
 }
 
 std::int16_t CPayItem::GetTaxLaw() const {
-    const PayItemRecord& item = *item_;
+    const PayItemRecord& item = *m_item;
     if (item.taxLaw) return item.taxLaw;
     const auto found = std::ranges::find(specialLaws, item.special, &SpecialLaw::special);
     if (found != std::end(specialLaws)) return found->law;
@@ -116,27 +116,27 @@ void CPayItem::SetPayrollServiceID() {
 }
 
 std::uint8_t CPayItem::GetOnPayrollService() const {
-    return item_->onService < 0 ? IsTax() : item_->onService != 0;
+    return m_item->onService < 0 ? IsTax() : m_item->onService != 0;
 }
 
 void CPayItem::SetDepositFrequency(Util::TextView text) {
-    item_.Set(&PayItemRecord::depositFrequency, text);
+    m_item.Set(&PayItemRecord::depositFrequency, text);
 }
 
 void CPayItem::SetStateID(Util::TextView text) {
-    item_.Set(&PayItemRecord::stateId, CutToWidth(text, 20));
+    m_item.Set(&PayItemRecord::stateId, CutToWidth(text, 20));
 }
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
-    item_.Set(&PayItemRecord::expenseAccount, Reference(account));
+    m_item.Set(&PayItemRecord::expenseAccount, Reference(account));
 }
 
 void CPayItem::SetLiabilityAccount(const CAccnt& account) {
-    item_.Set(&PayItemRecord::liabilityAccount, Reference(account));
+    m_item.Set(&PayItemRecord::liabilityAccount, Reference(account));
 }
 
 void CPayItem::SetTaxAuthority(const CName& agency) {
-    item_.Set(&PayItemRecord::taxAuthority, Reference(agency));
+    m_item.Set(&PayItemRecord::taxAuthority, Reference(agency));
 }
 
 // ---- rates
@@ -147,18 +147,18 @@ BalType CPayItem::GetTaxRate(DateType32 date) const {
 }
 
 RateChangeTag CPayItem::GetHistoricalRate(std::int16_t index) const {
-    const auto& rates = item_->formerRates;
+    const auto& rates = m_item->formerRates;
     return index >= 0 && static_cast<std::size_t>(index) < rates.size() ? rates[index] : RateChangeTag{};
 }
 
 void CPayItem::GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const {
-    const auto found = std::ranges::find(item_->quarterlyRates, year, &QuarterlyRates::year);
-    const QuarterlyRates of = found == item_->quarterlyRates.end() ? QuarterlyRates{} : *found;
+    const auto found = std::ranges::find(m_item->quarterlyRates, year, &QuarterlyRates::year);
+    const QuarterlyRates of = found == m_item->quarterlyRates.end() ? QuarterlyRates{} : *found;
     std::ranges::copy(std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates);
 }
 
 void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]) {
-    auto& years = item_.Edit().quarterlyRates;
+    auto& years = m_item.Edit().quarterlyRates;
     std::erase_if(years, [&](const QuarterlyRates& of) { return of.year == year; });
     years.push_back({year, rates[0], rates[1], rates[2], rates[3]});
 }
@@ -166,8 +166,8 @@ void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]
 // ---- what follows from the fields
 
 std::vector<AffectedTax> CPayItem::GetAffectedTaxes() const try {
-    std::vector<AffectedTax> taxes = item_->affectedTaxes;
-    if (IsValid() && std::ranges::equal(taxes, item_.AsRead().affectedTaxes, {}, &AffectedTax::item,
+    std::vector<AffectedTax> taxes = m_item->affectedTaxes;
+    if (IsValid() && std::ranges::equal(taxes, m_item.AsRead().affectedTaxes, {}, &AffectedTax::item,
                                         &AffectedTax::item)) {
         const auto record = static_cast<std::uint32_t>(GetRecNum());
         PayItemRecord::Table().LoadMember(record, &PayItemRecord::affectedTaxes, taxes);
@@ -175,7 +175,7 @@ std::vector<AffectedTax> CPayItem::GetAffectedTaxes() const try {
     return taxes;
 } catch (const StoreError& error) {
     ReportFailedRead(error);
-    return item_->affectedTaxes;   // as read with the item's other fields
+    return m_item->affectedTaxes;   // as read with the item's other fields
 }
 
 bool CPayItem::AffectsTax(std::int32_t taxItem) const {

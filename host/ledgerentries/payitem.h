@@ -105,11 +105,11 @@ struct PayItemRecord : ListRecord {
 
 class CPaymentTemplate {
 public:
-    explicit CPaymentTemplate(std::string frequency) : frequency_(std::move(frequency)) {}
-    Util::TString GetRulesFrequencyID() const { return frequency_; }
+    explicit CPaymentTemplate(std::string frequency) : m_frequency(std::move(frequency)) {}
+    Util::TString GetRulesFrequencyID() const { return m_frequency; }
 
 private:
-    std::string frequency_;
+    std::string m_frequency;
 };
 
 class CPayItem : public CAbstractEdListElement {
@@ -119,78 +119,78 @@ public:
 
     std::int32_t GetListType() const override;
 
-    std::int16_t GetPayItemType() const { return item_->type; }
-    void SetPayItemType(std::int16_t type) { item_.Set(&PayItemRecord::type, type); }
-    std::int16_t GetSpecial() const { return item_->special; }
-    void SetSpecial(std::int16_t special) { item_.Set(&PayItemRecord::special, special); }
+    std::int16_t GetPayItemType() const { return m_item->type; }
+    void SetPayItemType(std::int16_t type) { m_item.Set(&PayItemRecord::type, type); }
+    std::int16_t GetSpecial() const { return m_item->special; }
+    void SetSpecial(std::int16_t special) { m_item.Set(&PayItemRecord::special, special); }
     std::int32_t GetDetailType() const;   // a tax item answers its tax law
     std::int16_t GetTaxLaw() const;       // 0 none, may be negative
-    VxEnumerations::StateType GetState() const { return item_->state; }
-    void SetState(VxEnumerations::StateType state) { item_.Set(&PayItemRecord::state, state); }
-    std::int16_t GetLocality() const { return item_->locality; }
-    void SetLocality(std::int16_t locality) { item_.Set(&PayItemRecord::locality, locality); }
-    std::uint8_t GetIsEmployeeRec() const { return item_->employeePaid; }
-    void SetIsEmployeeRec(std::uint8_t flag) { item_.Set(&PayItemRecord::employeePaid, flag); }
+    VxEnumerations::StateType GetState() const { return m_item->state; }
+    void SetState(VxEnumerations::StateType state) { m_item.Set(&PayItemRecord::state, state); }
+    std::int16_t GetLocality() const { return m_item->locality; }
+    void SetLocality(std::int16_t locality) { m_item.Set(&PayItemRecord::locality, locality); }
+    std::uint8_t GetIsEmployeeRec() const { return m_item->employeePaid; }
+    void SetIsEmployeeRec(std::uint8_t flag) { m_item.Set(&PayItemRecord::employeePaid, flag); }
 
-    std::int16_t GetPayrollServiceID() const { return item_->serviceId; }
-    void SetPayrollServiceID(std::int16_t id) { item_.Set(&PayItemRecord::serviceId, id); }
+    std::int16_t GetPayrollServiceID() const { return m_item->serviceId; }
+    void SetPayrollServiceID(std::int16_t id) { m_item.Set(&PayItemRecord::serviceId, id); }
     void SetPayrollServiceID();           // always a new one
-    std::uint8_t GetToSend() const { return item_->toSend; }
-    void SetToSend(std::uint8_t flag) { item_.Set(&PayItemRecord::toSend, flag); }
+    std::uint8_t GetToSend() const { return m_item->toSend; }
+    void SetToSend(std::uint8_t flag) { m_item.Set(&PayItemRecord::toSend, flag); }
     std::uint8_t GetOnPayrollService() const;
-    void SetOnPayrollService(std::uint8_t flag) { item_.Set(&PayItemRecord::onService, flag ? 1 : 0); }
-    Util::TString GetDepositFrequency() const { return item_->depositFrequency; }
+    void SetOnPayrollService(std::uint8_t flag) { m_item.Set(&PayItemRecord::onService, flag ? 1 : 0); }
+    Util::TString GetDepositFrequency() const { return m_item->depositFrequency; }
     void SetDepositFrequency(Util::TextView text);
 
-    BalType GetDefaultAmount(DateType32 = {}) const { return item_->defaultAmount; }
-    void SetDefaultAmount(BalType amount) { item_.Set(&PayItemRecord::defaultAmount, amount); }
+    BalType GetDefaultAmount(DateType32 = {}) const { return m_item->defaultAmount; }
+    void SetDefaultAmount(BalType amount) { m_item.Set(&PayItemRecord::defaultAmount, amount); }
     BalType GetTaxRate(DateType32 date) const;
     RateChangeTag GetHistoricalRate(std::int16_t index) const;
-    void ClearHistoricalRates() { item_.Edit().formerRates.clear(); }
-    void AddHistoricalRate(BalType rate, DateType32 sunset) { item_.Edit().formerRates.push_back({rate, sunset}); }
+    void ClearHistoricalRates() { m_item.Edit().formerRates.clear(); }
+    void AddHistoricalRate(BalType rate, DateType32 sunset) { m_item.Edit().formerRates.push_back({rate, sunset}); }
     void GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const;   // January to March first
     void GetQuarterlyTaxRates(DateType32 date, BalType (&rates)[4]) const {
         GetQuarterlyTaxRates(date.GetYear(), rates);
     }
     void SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]);
-    BalType GetLimit(DateType32 = {}) const { return item_->limit; }
-    void SetLimit(BalType limit) { item_.Set(&PayItemRecord::limit, limit); }
-    std::uint8_t GetAdjustGross() const { return item_->adjustGross; }
-    void SetAdjustGross(std::uint8_t flag) { item_.Set(&PayItemRecord::adjustGross, flag); }
-    std::uint8_t GetBasedOnQuantity() const { return item_->basedOnQuantity; }
-    void SetBasedOnQuantity(std::uint8_t flag) { item_.Set(&PayItemRecord::basedOnQuantity, flag); }
-    std::int16_t GetQuantityKind() const { return item_->quantityKind; }
-    std::uint8_t GetAllocateCost() const { return item_->allocateCost; }
-    void SetAllocateCost(std::uint8_t flag) { item_.Set(&PayItemRecord::allocateCost, flag); }
-    BalType GetOTMultiplier() const { return item_->overtimeMultiplier; }
-    void SetOTMultiplier(BalType multiplier) { item_.Set(&PayItemRecord::overtimeMultiplier, multiplier); }
+    BalType GetLimit(DateType32 = {}) const { return m_item->limit; }
+    void SetLimit(BalType limit) { m_item.Set(&PayItemRecord::limit, limit); }
+    std::uint8_t GetAdjustGross() const { return m_item->adjustGross; }
+    void SetAdjustGross(std::uint8_t flag) { m_item.Set(&PayItemRecord::adjustGross, flag); }
+    std::uint8_t GetBasedOnQuantity() const { return m_item->basedOnQuantity; }
+    void SetBasedOnQuantity(std::uint8_t flag) { m_item.Set(&PayItemRecord::basedOnQuantity, flag); }
+    std::int16_t GetQuantityKind() const { return m_item->quantityKind; }
+    std::uint8_t GetAllocateCost() const { return m_item->allocateCost; }
+    void SetAllocateCost(std::uint8_t flag) { m_item.Set(&PayItemRecord::allocateCost, flag); }
+    BalType GetOTMultiplier() const { return m_item->overtimeMultiplier; }
+    void SetOTMultiplier(BalType multiplier) { m_item.Set(&PayItemRecord::overtimeMultiplier, multiplier); }
 
     // Each may be none.
-    CAccnt GetExpenseAccount() const { return CAccnt(static_cast<std::int32_t>(item_->expenseAccount)); }
+    CAccnt GetExpenseAccount() const { return CAccnt(static_cast<std::int32_t>(m_item->expenseAccount)); }
     void SetExpenseAccount(const CAccnt& account);
-    CAccnt GetLiabilityAccount() const { return CAccnt(static_cast<std::int32_t>(item_->liabilityAccount)); }
+    CAccnt GetLiabilityAccount() const { return CAccnt(static_cast<std::int32_t>(m_item->liabilityAccount)); }
     void SetLiabilityAccount(const CAccnt& account);
-    CName GetTaxAuthority() const { return CName(static_cast<std::int32_t>(item_->taxAuthority)); }
+    CName GetTaxAuthority() const { return CName(static_cast<std::int32_t>(m_item->taxAuthority)); }
     void SetTaxAuthority(const CName& agency);
-    Util::TString GetStateID() const { return item_->stateId; }
+    Util::TString GetStateID() const { return m_item->stateId; }
     void SetStateID(Util::TextView text);
 
-    std::int16_t GetW2Tracking() const { return item_->w2Tracking; }
-    void SetW2Tracking(std::int16_t tracking) { item_.Set(&PayItemRecord::w2Tracking, tracking); }
-    std::uint8_t GetFUTA_Credit() const { return item_->futaCredit; }
-    void SetFUTA_Credit(std::uint8_t flag) { item_.Set(&PayItemRecord::futaCredit, flag); }
-    DateType32 GetPolicyExpiryDate() const { return item_->policyExpiry; }
-    void SetPolicyExpiryDate(DateType32 date) { item_.Set(&PayItemRecord::policyExpiry, date); }
-    CPaymentTemplate GetPaymentTemplate() const { return CPaymentTemplate(item_->ruleFrequency); }
-    std::uint8_t GetIsNonAnnual() const { return item_->nonAnnual; }
-    std::uint8_t GetHasPaySchedule() const { return item_->hasPaySchedule; }
-    std::int16_t GetPayScheduleNumber() const { return item_->payScheduleNumber; }
-    DateType32 GetPayScheduleDate() const { return item_->payScheduleDate; }
+    std::int16_t GetW2Tracking() const { return m_item->w2Tracking; }
+    void SetW2Tracking(std::int16_t tracking) { m_item.Set(&PayItemRecord::w2Tracking, tracking); }
+    std::uint8_t GetFUTA_Credit() const { return m_item->futaCredit; }
+    void SetFUTA_Credit(std::uint8_t flag) { m_item.Set(&PayItemRecord::futaCredit, flag); }
+    DateType32 GetPolicyExpiryDate() const { return m_item->policyExpiry; }
+    void SetPolicyExpiryDate(DateType32 date) { m_item.Set(&PayItemRecord::policyExpiry, date); }
+    CPaymentTemplate GetPaymentTemplate() const { return CPaymentTemplate(m_item->ruleFrequency); }
+    std::uint8_t GetIsNonAnnual() const { return m_item->nonAnnual; }
+    std::uint8_t GetHasPaySchedule() const { return m_item->hasPaySchedule; }
+    std::int16_t GetPayScheduleNumber() const { return m_item->payScheduleNumber; }
+    DateType32 GetPayScheduleDate() const { return m_item->payScheduleDate; }
 
-    bool IsTax() const { return item_->type >= FederalTaxItem && item_->type <= OtherTaxItem; }
-    bool IsLocalTax() const { return item_->type == OtherTaxItem; }
-    bool IsCompanyPaidTax() const { return IsTax() && !item_->employeePaid; }
-    bool IsDirDep() const { return item_->type == DirectDepositItem; }
+    bool IsTax() const { return m_item->type >= FederalTaxItem && m_item->type <= OtherTaxItem; }
+    bool IsLocalTax() const { return m_item->type == OtherTaxItem; }
+    bool IsCompanyPaidTax() const { return IsTax() && !m_item->employeePaid; }
+    bool IsDirDep() const { return m_item->type == DirectDepositItem; }
     // The list is written beside the item's other fields (taxability.h), so it is read from the file at each call,
     // unless it was changed on this object.
     std::vector<AffectedTax> GetAffectedTaxes() const;
@@ -200,16 +200,16 @@ public:
     bool IsQuarterlySelfAdjustingTax() const;
     static VxEnumerations::StateType GetLocalityState(std::int16_t locality);
 
-    const PayItemRecord& Fields() const { return *item_; }
-    PayItemRecord& EditFields() { return item_.Edit(); }
+    const PayItemRecord& Fields() const { return *m_item; }
+    PayItemRecord& EditFields() { return m_item.Edit(); }
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &item_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_item : nullptr; }
     std::int32_t NameWidth() const override { return 31; }
     bool HasParents() const override { return false; }
     void SetItemType(std::int16_t type) override { SetPayItemType(type); }
 
-    Stored<PayItemRecord> item_;
+    Stored<PayItemRecord> m_item;
 };
 
 class CCPayItem : public CPayItem {

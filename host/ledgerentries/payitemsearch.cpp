@@ -139,14 +139,14 @@ bool CCPayItem::TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite
 
 void CCPayItem::FixDiskRecord(std::int32_t, std::int32_t, std::int32_t) {
     if (!IsTax()) return;
-    if (!item_->liabilityAccount) SetLiabilityAccount(CAccnt::FindSpecial(PayrollLiabilities));
-    if (IsCompanyPaidTax() && !item_->expenseAccount) SetExpenseAccount(CAccnt::FindSpecial(PayrollExpenses));
+    if (!m_item->liabilityAccount) SetLiabilityAccount(CAccnt::FindSpecial(PayrollLiabilities));
+    if (IsCompanyPaidTax() && !m_item->expenseAccount) SetExpenseAccount(CAccnt::FindSpecial(PayrollExpenses));
 }
 
 std::int32_t CCPayItem::SetupPaymentTemplate() {
     if (LedgerTests::paymentTemplateResult < 0) return LedgerTests::paymentTemplateResult;
-    if (item_->ruleFrequency != item_->depositFrequency) {
-        item_.Set(&PayItemRecord::ruleFrequency, item_->depositFrequency);
+    if (m_item->ruleFrequency != m_item->depositFrequency) {
+        m_item.Set(&PayItemRecord::ruleFrequency, m_item->depositFrequency);
     }
     return 0;
 }

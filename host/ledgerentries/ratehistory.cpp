@@ -40,21 +40,21 @@ template <class Entries> auto After(Entries& entries, DateType32 date) {
 
 bool RateHistory::ItemHasRateHistoryData(std::int32_t record) const {
     HistoryRecord stored;
-    const std::uint32_t at = Find(kind_, record);
+    const std::uint32_t at = Find(m_kind, record);
     return at && Table().Load(at, stored) && !stored.rates.empty();
 }
 
 bool RateHistory::ReadFromDisk(std::int32_t record) {
     HistoryRecord stored;
-    const std::uint32_t at = Find(kind_, record);
+    const std::uint32_t at = Find(m_kind, record);
     if (!at || !Table().Load(at, stored)) return false;
-    entries_ = std::move(stored.rates);
+    m_entries = std::move(stored.rates);
     return true;
 }
 
 bool RateHistory::WriteToDisk(std::int32_t record) const {
-    const HistoryRecord now{kind_, record, entries_};
-    const std::uint32_t at = Find(kind_, record);
+    const HistoryRecord now{m_kind, record, m_entries};
+    const std::uint32_t at = Find(m_kind, record);
     if (!at) return Table().Insert(now) != 0;
     HistoryRecord before;
     return Table().Load(at, before) && Table().Update(at, before, now);
@@ -62,53 +62,53 @@ bool RateHistory::WriteToDisk(std::int32_t record) const {
 
 void RateHistory::Set(DateType32 start, BalType rate) {
     Remove(start);
-    entries_.insert(After(entries_, start), {rate, start});
+    m_entries.insert(After(m_entries, start), {rate, start});
 }
 
 void RateHistory::Remove(DateType32 start) {
-    std::erase_if(entries_, [&](const EffectiveRate& entry) { return entry.start == start; });
+    std::erase_if(m_entries, [&](const EffectiveRate& entry) { return entry.start == start; });
 }
 
 BalType RateHistory::GetRate(DateType32 date) const {
-    const auto next = After(entries_, date);
-    return next == entries_.begin() ? blankRate : std::prev(next)->rate;
+    const auto next = After(m_entries, date);
+    return next == m_entries.begin() ? blankRate : std::prev(next)->rate;
 }
 
 void RateHistory::GetCurrentRate(BalType& rate, DateType32& start) const {
-    const auto next = After(entries_, GetSystemDate());
-    const EffectiveRate current = next == entries_.begin() ? EffectiveRate{blankRate, {}} : *std::prev(next);
+    const auto next = After(m_entries, GetSystemDate());
+    const EffectiveRate current = next == m_entries.begin() ? EffectiveRate{blankRate, {}} : *std::prev(next);
     rate = current.rate;
     start = current.start;
 }
 
 std::int32_t RateHistory::GetNextRate(BalType& rate, DateType32& start) const {
-    const auto next = After(entries_, GetSystemDate());
-    const bool found = next != entries_.end();
+    const auto next = After(m_entries, GetSystemDate());
+    const bool found = next != m_entries.end();
     rate = found ? next->rate : blankRate;
     start = found ? next->start : DateType32();
     return found ? 0 : -1;
 }
 
 std::int16_t RateHistory::GetRateHistory(DateType32*& starts, DateType32*& ends, BalType*& rates) const {
-    const std::size_t count = entries_.size();
+    const std::size_t count = m_entries.size();
     starts = new DateType32[count];
     ends = new DateType32[count];
     rates = new BalType[count];
     for (std::size_t i = 0; i < count; ++i) {
-        starts[i] = entries_[i].start;
-        rates[i] = entries_[i].rate;
+        starts[i] = m_entries[i].start;
+        rates[i] = m_entries[i].rate;
         if (i > 0) ends[i - 1] = DateSub(starts[i], 1);
     }
     return static_cast<std::int16_t>(count);
 }
 
 std::int16_t RateHistory::DupRateHistory(EffectiveRate*& entries) const {
-    entries = new EffectiveRate[entries_.size()];
-    std::ranges::copy(entries_, entries);
-    return static_cast<std::int16_t>(entries_.size());
+    entries = new EffectiveRate[m_entries.size()];
+    std::ranges::copy(m_entries, entries);
+    return static_cast<std::int16_t>(m_entries.size());
 }
 
 void RateHistory::CopyRateHistory(std::int16_t count, const EffectiveRate* entries) {
-    entries_.clear();
+    m_entries.clear();
     for (std::int16_t i = 0; entries && i < count; ++i) Set(entries[i].start, entries[i].rate);
 }

@@ -22,7 +22,7 @@ public:
     static constexpr std::int32_t companyFactor = 56;
     static constexpr std::int32_t codeRates = 57;
 
-    explicit RateHistory(std::int32_t kind, bool = false, std::int32_t = 0) : kind_(kind) {}
+    explicit RateHistory(std::int32_t kind, bool = false, std::int32_t = 0) : m_kind(kind) {}
 
     // Record 0 is the company itself.
     bool ItemHasRateHistoryData(std::int32_t record) const;
@@ -42,8 +42,8 @@ public:
     void CopyRateHistory(std::int16_t count, const EffectiveRate* entries);
 
 private:
-    std::int32_t kind_;
-    std::vector<EffectiveRate> entries_;   // by date
+    std::int32_t m_kind;
+    std::vector<EffectiveRate> m_entries;   // by date
 };
 
 #pragma GCC visibility pop

@@ -56,7 +56,7 @@ std::int32_t CSalesRep::GetListType() const { return salesRepList; }
 bool CWorkersCompCode::GetExemptCode(CWorkersCompCode& out) {
     EdListViewIter codes(GetWorkersCompCodeListPtr(), 0, 0);
     for (codes.First(out); out.IsValid(); codes.Next(out)) {
-        if (out.code_->exempt) return true;
+        if (out.m_code->exempt) return true;
     }
     return false;
 }
@@ -75,7 +75,7 @@ void CWorkersCompCode::DumpRateHistory() const {
 }
 
 void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
-    rep_.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
+    m_rep.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
 }
 
 EdListTag* GetWorkersCompCodeListPtr() {

@@ -20,8 +20,8 @@ public:
     std::int32_t GetListType() const override;
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &class_ : nullptr; }
-    Stored<ClassRecord> class_;
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_class : nullptr; }
+    Stored<ClassRecord> m_class;
 };
 
 struct ItemRecord : ListRecord {
@@ -35,13 +35,13 @@ public:
     CItem() : CItem(0) {}
     explicit CItem(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
-    std::int16_t GetType() const { return item_->type; }
-    void SetType(std::int16_t type) { item_.Set(&ItemRecord::type, type); }
+    std::int16_t GetType() const { return m_item->type; }
+    void SetType(std::int16_t type) { m_item.Set(&ItemRecord::type, type); }
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &item_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_item : nullptr; }
     void SetItemType(std::int16_t type) override { SetType(type); }
-    Stored<ItemRecord> item_;
+    Stored<ItemRecord> m_item;
 };
 
 struct WorkersCompRecord : ListRecord {
@@ -58,12 +58,12 @@ public:
     // The code of work that needs no insurance; false, and `out` stands on none, when the company has none.
     static bool GetExemptCode(CWorkersCompCode& out);
     void DumpRateHistory() const;   // to the trace log
-    const WorkersCompRecord& Fields() const { return *code_; }
-    WorkersCompRecord& EditFields() { return code_.Edit(); }
+    const WorkersCompRecord& Fields() const { return *m_code; }
+    WorkersCompRecord& EditFields() { return m_code.Edit(); }
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &code_ : nullptr; }
-    Stored<WorkersCompRecord> code_;
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_code : nullptr; }
+    Stored<WorkersCompRecord> m_code;
 };
 
 EdListTag* GetWorkersCompCodeListPtr();
@@ -81,13 +81,13 @@ public:
     explicit CSalesRep(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
     void SetInitials(Util::TextView text) { SetName(text); }
-    CName GetAssociatedName() const { return CName(static_cast<std::int32_t>(rep_->associatedName)); }
+    CName GetAssociatedName() const { return CName(static_cast<std::int32_t>(m_rep->associatedName)); }
     void SetAssociatedName(const CName& name, ChangeCallback* = nullptr);
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &rep_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_rep : nullptr; }
     bool NameIsUnique() const override { return false; }
-    Stored<SalesRepRecord> rep_;
+    Stored<SalesRepRecord> m_rep;
 };
 
 #pragma GCC visibility pop

@@ -41,24 +41,24 @@ std::set<std::uint32_t> SetOf(const std::vector<AffectedTax>& taxes) {
 
 bool PayItemTaxListHdrType::Read(std::int32_t) {
     PayItemRecord item;
-    taxes_.clear();
-    if (!record_ || !PayItemRecord::Table().Load(static_cast<std::uint32_t>(record_), item)) return false;
-    taxes_ = std::move(item.affectedTaxes);
+    m_taxes.clear();
+    if (!m_record || !PayItemRecord::Table().Load(static_cast<std::uint32_t>(m_record), item)) return false;
+    m_taxes = std::move(item.affectedTaxes);
     return true;
 }
 
 CCPayItem PayItemTaxListHdrType::GetItem(std::int32_t index) const {
     if (index < 0 || index >= GetCount()) return CCPayItem();
-    return CCPayItem(static_cast<std::int32_t>(taxes_[static_cast<std::size_t>(index)].item));
+    return CCPayItem(static_cast<std::int32_t>(m_taxes[static_cast<std::size_t>(index)].item));
 }
 
 void PayItemTaxListHdrType::AddToList(const CCPayItem& tax) {
     const auto record = static_cast<std::uint32_t>(tax.GetRecNum());
-    if (tax.IsValid() && !SetOf(taxes_).contains(record)) taxes_.push_back({record});
+    if (tax.IsValid() && !SetOf(m_taxes).contains(record)) m_taxes.push_back({record});
 }
 
 bool PayItemTaxListHdrType::Write() {
-    return WriteTaxes(record_, taxes_);
+    return WriteTaxes(m_record, m_taxes);
 }
 
 std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking) {

@@ -13,18 +13,18 @@ inline constexpr std::int16_t wagesTracking = 1;   // the W-2 tracking whose ite
 // The list on its own, read and written beside the item's other fields.
 class PayItemTaxListHdrType {
 public:
-    explicit PayItemTaxListHdrType(const CCPayItem& item) : record_(item.IsValid() ? item.GetRecNum() : 0) {}
+    explicit PayItemTaxListHdrType(const CCPayItem& item) : m_record(item.IsValid() ? item.GetRecNum() : 0) {}
 
     bool Read(std::int32_t = 0);
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(taxes_.size()); }
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_taxes.size()); }
     CCPayItem GetItem(std::int32_t index) const;   // in stored order; not valid past the end
-    void Delete() { taxes_.clear(); }              // in memory
+    void Delete() { m_taxes.clear(); }              // in memory
     void AddToList(const CCPayItem& tax);
     bool Write();   // false also while another user has the item
 
 private:
-    std::int32_t record_;
-    std::vector<AffectedTax> taxes_;
+    std::int32_t m_record;
+    std::vector<AffectedTax> m_taxes;
 };
 
 // Every tax item for wages, none for other tracking types.
@@ -45,14 +45,14 @@ public:
     void LoadFor(const CCPayItem& item);
     bool StoreFor(const CCPayItem& item) const;
 
-    std::int32_t GetNumVisibleItems() const { return static_cast<std::int32_t>(rows_.size()); }
+    std::int32_t GetNumVisibleItems() const { return static_cast<std::int32_t>(m_rows.size()); }
     Row GetItem(std::int32_t index) const;   // an index outside is an empty row
     void SetItem(std::int32_t index, const Row& row);
     std::uint8_t GetAffectsTax(std::int32_t index) const { return GetItem(index).affectsTax; }
     void SetAffectsTax(std::int32_t index, std::uint8_t flag);
 
 protected:
-    std::vector<Row> rows_;
+    std::vector<Row> m_rows;
 };
 
 // For items beside wages. The tracking type decides which taxes may be chosen.

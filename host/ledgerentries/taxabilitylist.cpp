@@ -12,41 +12,41 @@ void AppendName(std::string& format, const std::string& name) {
 } // namespace
 
 void CTaxabilityList::LoadFor(const CCPayItem& item) {
-    rows_.clear();
+    m_rows.clear();
     const CPayItem stored(item.GetRecNum());
     CCPayItem tax;
     EdListViewIter items(GetPayItemListPtr(), 0, 0);
     for (items.First(tax); tax.IsValid(); items.Next(tax)) {
         if (!tax.IsTax()) continue;
-        rows_.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth),
+        m_rows.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth),
                          .affectsTax = stored.AffectsTax(tax.GetRecNum())});
     }
 }
 
 bool CTaxabilityList::StoreFor(const CCPayItem& item) const {
     PayItemTaxListHdrType taxes(item);
-    for (const Row& row : rows_) {
+    for (const Row& row : m_rows) {
         if (row.affectsTax) taxes.AddToList(row.item);
     }
     return taxes.Write();
 }
 
 CTaxabilityList::Row CTaxabilityList::GetItem(std::int32_t index) const {
-    return index >= 0 && index < GetNumVisibleItems() ? rows_[static_cast<std::size_t>(index)] : Row{};
+    return index >= 0 && index < GetNumVisibleItems() ? m_rows[static_cast<std::size_t>(index)] : Row{};
 }
 
 void CTaxabilityList::SetItem(std::int32_t index, const Row& row) {
-    if (index >= 0 && index < GetNumVisibleItems()) rows_[static_cast<std::size_t>(index)] = row;
+    if (index >= 0 && index < GetNumVisibleItems()) m_rows[static_cast<std::size_t>(index)] = row;
 }
 
 void CTaxabilityList::SetAffectsTax(std::int32_t index, std::uint8_t flag) {
-    if (index >= 0 && index < GetNumVisibleItems()) rows_[static_cast<std::size_t>(index)].affectsTax = flag;
+    if (index >= 0 && index < GetNumVisibleItems()) m_rows[static_cast<std::size_t>(index)].affectsTax = flag;
 }
 
 // Wages are subject to every tax, and nobody can choose otherwise.
 void CNonGrossTaxabilityList::Initialize(std::int32_t w2Tracking, bool isNew) {
     const bool wages = w2Tracking == wagesTracking;
-    for (Row& row : rows_) {
+    for (Row& row : m_rows) {
         row.mayChange = !wages;
         if (isNew) row.affectsTax = wages;
     }
@@ -55,7 +55,7 @@ void CNonGrossTaxabilityList::Initialize(std::int32_t w2Tracking, bool isNew) {
 bool CNonGrossTaxabilityList::Fix(std::int32_t w2Tracking, Util::TString& changes) {
     if (w2Tracking != wagesTracking) return false;
     std::string names;
-    for (Row& row : rows_) {
+    for (Row& row : m_rows) {
         if (row.affectsTax) continue;
         row.affectsTax = 1;
         AppendName(names, row.name);

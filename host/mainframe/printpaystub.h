@@ -12,11 +12,11 @@ class CPayPrintHelper;
 // One table of a paystub.
 class CTablePrintInfo {
 public:
-    void Init(std::int16_t tableType) { tableType_ = tableType; } // 5, 6, 7 or 8
-    std::int16_t GetTableType() const { return tableType_; }
+    void Init(std::int16_t tableType) { m_tableType = tableType; } // 5, 6, 7 or 8
+    std::int16_t GetTableType() const { return m_tableType; }
 
 private:
-    std::int16_t tableType_ = 0;
+    std::int16_t m_tableType = 0;
 };
 
 class PrintPayStub : public PrintGeneric {

@@ -18,7 +18,7 @@ __int128 Raised(__int128 value, std::int32_t places) {
 
 } // namespace
 
-OEPayrollAmount::OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction) : dollar_(true) {
+OEPayrollAmount::OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction) : m_dollar(true) {
     const std::int32_t decimals = std::clamp<std::int32_t>(fraction.GetDecimals(), 0, mostDecimals);
     SetValue(Raised(whole, decimals) + fraction.GetValue(), decimals);
 }
@@ -33,45 +33,45 @@ void OEPayrollAmount::SetValue(__int128 value, std::int32_t decimals) {
         if (last <= -5) --value;
         --decimals;
     }
-    value_ = fits() ? static_cast<std::int64_t>(value) : value > 0 ? INT64_MAX : -INT64_MAX;
-    decimals_ = static_cast<std::int16_t>(decimals);
+    m_value = fits() ? static_cast<std::int64_t>(value) : value > 0 ? INT64_MAX : -INT64_MAX;
+    m_decimals = static_cast<std::int16_t>(decimals);
 }
 
 std::int64_t OEPayrollAmount::GetDigits() const {
-    return empty_ ? 0 : std::abs(value_);
+    return m_empty ? 0 : std::abs(m_value);
 }
 
 void OEPayrollAmount::Negate() {
-    value_ = -value_;
+    m_value = -m_value;
 }
 
 void OEPayrollAmount::Add(const OEPayrollAmount& other) {
-    if (other.empty_) return;
-    if (empty_) {
+    if (other.m_empty) return;
+    if (m_empty) {
         *this = other;
         return;
     }
-    const std::int32_t decimals = std::max(decimals_, other.decimals_);
-    SetValue(Raised(value_, decimals - decimals_) + Raised(other.value_, decimals - other.decimals_), decimals);
+    const std::int32_t decimals = std::max(m_decimals, other.m_decimals);
+    SetValue(Raised(m_value, decimals - m_decimals) + Raised(other.m_value, decimals - other.m_decimals), decimals);
 }
 
 bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b) {
-    if (a.empty_ || b.empty_) return a.empty_ == b.empty_;
-    const std::int32_t decimals = std::max(a.decimals_, b.decimals_);
-    return Raised(a.value_, decimals - a.decimals_) == Raised(b.value_, decimals - b.decimals_);
+    if (a.m_empty || b.m_empty) return a.m_empty == b.m_empty;
+    const std::int32_t decimals = std::max(a.m_decimals, b.m_decimals);
+    return Raised(a.m_value, decimals - a.m_decimals) == Raised(b.m_value, decimals - b.m_decimals);
 }
 
 OEString OEPayrollAmount::GetText() const {
-    if (empty_) return {};
-    const std::size_t least = dollar_ && !percent_ ? 2 : 0;
-    std::string digits = std::to_string(std::abs(value_));
-    std::size_t places = static_cast<std::size_t>(decimals_);
+    if (m_empty) return {};
+    const std::size_t least = m_dollar && !m_percent ? 2 : 0;
+    std::string digits = std::to_string(std::abs(m_value));
+    std::size_t places = static_cast<std::size_t>(m_decimals);
     if (digits.size() <= places) digits.insert(0, places + 1 - digits.size(), '0');
     for (; places > least && digits.back() == '0'; --places) digits.pop_back();
     for (; places < least; ++places) digits += '0';
     if (places) digits.insert(digits.size() - places, 1, '.');
-    if (value_ < 0) digits.insert(0, 1, '-');
-    if (percent_) digits += '%';
+    if (m_value < 0) digits.insert(0, 1, '-');
+    if (m_percent) digits += '%';
     return digits;
 }
 
@@ -82,7 +82,7 @@ std::optional<OEPayrollAmount> OEPayrollAmount::Read(std::string_view text) {
         return amount;
     }
     if (text.ends_with('%')) {
-        amount.percent_ = true;
+        amount.m_percent = true;
         text.remove_suffix(1);
     }
     const bool negative = text.starts_with('-');
@@ -97,8 +97,8 @@ std::optional<OEPayrollAmount> OEPayrollAmount::Read(std::string_view text) {
         digits = digits * 10 + digit;
     }
     if (text.size() == (point < text.size()) || after.size() > mostDecimals) return std::nullopt;
-    amount.value_ = negative ? -static_cast<std::int64_t>(digits) : static_cast<std::int64_t>(digits);
-    amount.decimals_ = static_cast<std::int16_t>(after.size());
-    amount.dollar_ = !amount.percent_ && after.size() <= 2;
+    amount.m_value = negative ? -static_cast<std::int64_t>(digits) : static_cast<std::int64_t>(digits);
+    amount.m_decimals = static_cast<std::int16_t>(after.size());
+    amount.m_dollar = !amount.m_percent && after.size() <= 2;
     return amount;
 }

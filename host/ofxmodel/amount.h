@@ -11,31 +11,31 @@
 
 class OEPrecisionInteger {
 public:
-    OEPrecisionInteger(std::int64_t value, std::int16_t decimals) : value_(value), decimals_(decimals) {}
-    std::int64_t GetValue() const { return value_; }
-    std::int16_t GetDecimals() const { return decimals_; }
+    OEPrecisionInteger(std::int64_t value, std::int16_t decimals) : m_value(value), m_decimals(decimals) {}
+    std::int64_t GetValue() const { return m_value; }
+    std::int16_t GetDecimals() const { return m_decimals; }
 
 private:
-    std::int64_t value_;
-    std::int16_t decimals_;
+    std::int64_t m_value;
+    std::int16_t m_decimals;
 };
 
 class OEPayrollAmount {
 public:
-    explicit OEPayrollAmount(std::int32_t type = 1) : dollar_(type == 1) {} // zero; 1 = dollars
+    explicit OEPayrollAmount(std::int32_t type = 1) : m_dollar(type == 1) {} // zero; 1 = dollars
     OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);       // their sum, in dollars
 
-    bool IsEmpty() const { return empty_; }
-    void SetEmpty(bool empty = true) { empty_ = empty; }
-    bool IsDollar() const { return dollar_; }
-    void SetDollar(bool dollar = true) { dollar_ = dollar; }
-    bool IsPercent() const { return percent_; }
-    void SetPercent(bool percent = true) { percent_ = percent; }
+    bool IsEmpty() const { return m_empty; }
+    void SetEmpty(bool empty = true) { m_empty = empty; }
+    bool IsDollar() const { return m_dollar; }
+    void SetDollar(bool dollar = true) { m_dollar = dollar; }
+    bool IsPercent() const { return m_percent; }
+    void SetPercent(bool percent = true) { m_percent = percent; }
 
     std::int64_t GetDigits() const; // without sign and decimal point
-    std::int16_t GetDecimals() const { return decimals_; }
-    std::int16_t GetSign() const { return empty_ || value_ >= 0 ? 1 : -1; }
-    bool IsZero() const { return !empty_ && value_ == 0; }
+    std::int16_t GetDecimals() const { return m_decimals; }
+    std::int16_t GetSign() const { return m_empty || m_value >= 0 ? 1 : -1; }
+    bool IsZero() const { return !m_empty && m_value == 0; }
 
     void Negate();
     void Add(const OEPayrollAmount& other); // an empty amount counts as zero; two empty ones stay empty
@@ -52,11 +52,11 @@ public:
 private:
     void SetValue(__int128 value, std::int32_t decimals);
 
-    std::int64_t value_ = 0;
-    std::int16_t decimals_ = 0;
-    bool empty_ = false;
-    bool dollar_;
-    bool percent_ = false;
+    std::int64_t m_value = 0;
+    std::int16_t m_decimals = 0;
+    bool m_empty = false;
+    bool m_dollar;
+    bool m_percent = false;
 };
 
 #pragma GCC visibility pop

@@ -17,17 +17,17 @@ public:
     void RemoveFront(std::uint32_t size);
     void Replace(const void* data, std::uint32_t size); // the whole content; data may lie in it
 
-    char* GetData() { return data_.get(); }
-    const char* GetData() const { return data_.get(); }
-    std::uint32_t GetLength() const { return length_; }
-    std::string_view View() const { return {data_.get(), length_}; }
+    char* GetData() { return m_data.get(); }
+    const char* GetData() const { return m_data.get(); }
+    std::uint32_t GetLength() const { return m_length; }
+    std::string_view View() const { return {m_data.get(), m_length}; }
 
     // Room for so many more bytes at the end; Grow takes over those that were written there.
     char* Room(std::uint32_t size) {
-        if (size > size_ - length_) Enlarge(size);
-        return data_.get() + length_;
+        if (size > m_size - m_length) Enlarge(size);
+        return m_data.get() + m_length;
     }
-    void Grow(std::uint32_t size) { length_ += size; }
+    void Grow(std::uint32_t size) { m_length += size; }
 
 private:
     void Enlarge(std::uint32_t more);
@@ -35,10 +35,10 @@ private:
     struct Free {
         void operator()(char* data) const;
     };
-    std::unique_ptr<char, Free> data_;
-    std::uint32_t size_ = 0;
-    std::uint32_t length_ = 0;
-    std::uint32_t growth_;
+    std::unique_ptr<char, Free> m_data;
+    std::uint32_t m_size = 0;
+    std::uint32_t m_length = 0;
+    std::uint32_t m_growth;
 };
 
 #pragma GCC visibility pop

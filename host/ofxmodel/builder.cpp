@@ -16,17 +16,17 @@ constexpr std::string_view lineEnds[] = {"", "\r\n", "\n"};
 class Writer {
 public:
     Writer(OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked)
-        : out_(out), lineEnd_(lineEnds[lineEnd == OELineEndCrLf || lineEnd == OELineEndLf ? lineEnd : 0]),
-          masked_(masked) {}
+        : m_out(out), m_lineEnd(lineEnds[lineEnd == OELineEndCrLf || lineEnd == OELineEndLf ? lineEnd : 0]),
+          m_masked(masked) {}
 
     bool Write(const OEDataObj& object) {
         const ofx::Element* const element = ofx::FindElement(object.GetType());
         if (!element) return false;
-        char* at = out_.Room(element->length + 4u);
-        Finish(Copy(StartTag(at, *element), lineEnd_));
+        char* at = m_out.Room(element->length + 4u);
+        Finish(Copy(StartTag(at, *element), m_lineEnd));
         const bool good = WriteContent(object);
-        at = out_.Room(element->length + 5u);
-        Finish(Copy(Copy(at, {element->endTag, element->length + 3u}), lineEnd_));
+        at = m_out.Room(element->length + 5u);
+        Finish(Copy(Copy(at, {element->endTag, element->length + 3u}), m_lineEnd));
         return good;
     }
 
@@ -60,8 +60,8 @@ private:
     // A text grows to at most five times its length ("&amp;").
     void WriteValue(const ofx::Element& element, std::string_view text) {
         if (text.size() > UINT32_MAX / 8) throw std::bad_alloc();
-        char* at = StartTag(out_.Room(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
-        if (masked_ && element.secret) {
+        char* at = StartTag(m_out.Room(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
+        if (m_masked && element.secret) {
             std::memset(at, 'x', text.size());
             at += text.size();
         } else if (element.kind == ofx::Kind::Text || element.kind == ofx::Kind::Texts) {
@@ -69,7 +69,7 @@ private:
         } else {
             at = Copy(at, text);
         }
-        Finish(Copy(at, lineEnd_));
+        Finish(Copy(at, m_lineEnd));
     }
 
     static char* Copy(char* at, std::string_view text) {
@@ -92,11 +92,11 @@ private:
         return at;
     }
 
-    void Finish(char* end) { out_.Grow(static_cast<std::uint32_t>(end - out_.GetData()) - out_.GetLength()); }
+    void Finish(char* end) { m_out.Grow(static_cast<std::uint32_t>(end - m_out.GetData()) - m_out.GetLength()); }
 
-    OEBuffer& out_;
-    std::string_view lineEnd_;
-    bool masked_;
+    OEBuffer& m_out;
+    std::string_view m_lineEnd;
+    bool m_masked;
 };
 
 } // namespace
@@ -107,7 +107,7 @@ bool WriteObject(const OEDataObj& object, OEBuffer& out, OEBuildStringCrLfOpt li
     return object.GetType() == OE_ID_UNKNOWN ? writer.WriteContent(object) : writer.Write(object);
 }
 
-OEBuilder::OEBuilder(OEBuildStringCrLfOpt lineEnd, std::int32_t) : lineEnd_(lineEnd) {}
+OEBuilder::OEBuilder(OEBuildStringCrLfOpt lineEnd, std::int32_t) : m_lineEnd(lineEnd) {}
 OEBuilder::~OEBuilder() = default;
 
 OEBuildStatus OEBuilder::Build(OEFile* file, OEBuffer* out) {
@@ -118,7 +118,7 @@ OEBuildStatus OEBuilder::Build(OEFile* file, OEBuffer* out) {
         for (const auto& [name, value] : file->GetHeaders()) header += name + ":" + value + "\r\n";
         header += "\r\n";
         out->Append(header.data(), static_cast<std::uint32_t>(header.size()));
-        return WriteObject(*file, *out, lineEnd_, false) ? OEBuildGood : OEBuildUnknownTag;
+        return WriteObject(*file, *out, m_lineEnd, false) ? OEBuildGood : OEBuildUnknownTag;
     } catch (const std::bad_alloc&) {
         return OEBuildNoMemory;
     }

@@ -17,7 +17,7 @@ public:
     OEBuildStatus Build(OEFile* file, OEBuffer* out); // appends
 
 private:
-    OEBuildStringCrLfOpt lineEnd_;
+    OEBuildStringCrLfOpt m_lineEnd;
 };
 
 class OEPayrollBuilder : public OEBuilder {

@@ -58,10 +58,10 @@ std::optional<Zone> ReadZone(std::string_view text) {
 } // namespace
 
 void OEDateTimeBase::Set(std::int64_t secondsSince1970) {
-    clock_ = secondsSince1970;
-    offset_ = 0;
-    zone_ = "GMT";
-    empty_ = false;
+    m_clock = secondsSince1970;
+    m_offset = 0;
+    m_zone = "GMT";
+    m_empty = false;
 }
 
 void OEDateTimeBase::SetDate(std::int32_t year, std::int32_t month, std::int32_t day) {
@@ -73,45 +73,45 @@ void OEDateTimeBase::SetDate(std::int32_t year, std::int32_t month, std::int32_t
 }
 
 void OEDateTimeBase::SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes) {
-    zone_ = name;
-    offset_ = hours * 60 + (hours < 0 ? -minutes : minutes);
+    m_zone = name;
+    m_offset = hours * 60 + (hours < 0 ? -minutes : minutes);
 }
 
 std::int32_t OEDateTimeBase::GetFullYear() const {
-    return empty_ ? 0 : static_cast<std::int32_t>(DateOf(clock_).year());
+    return m_empty ? 0 : static_cast<std::int32_t>(DateOf(m_clock).year());
 }
 
 std::int32_t OEDateTimeBase::GetMonth() const {
-    return empty_ ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(clock_).month()));
+    return m_empty ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(m_clock).month()));
 }
 
 std::int32_t OEDateTimeBase::GetDay() const {
-    return empty_ ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(clock_).day()));
+    return m_empty ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(m_clock).day()));
 }
 
 std::int32_t OEDateTimeBase::GetHour() const {
-    return SecondOfDay(clock_) / 3600;
+    return SecondOfDay(m_clock) / 3600;
 }
 
 std::int32_t OEDateTimeBase::GetMinute() const {
-    return SecondOfDay(clock_) / 60 % 60;
+    return SecondOfDay(m_clock) / 60 % 60;
 }
 
 std::int32_t OEDateTimeBase::GetSecond() const {
-    return SecondOfDay(clock_) % 60;
+    return SecondOfDay(m_clock) % 60;
 }
 
 std::int64_t OEDateTimeBase::GetTimeT() const {
-    return empty_ ? 0 : clock_ - offset_ * 60;
+    return m_empty ? 0 : m_clock - m_offset * 60;
 }
 
 OEString OEDateTimeBase::GetText() const {
-    if (empty_) return OEString(ofx::NoValue);
+    if (m_empty) return OEString(ofx::NoValue);
     char text[64];
     std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d[%.6g:", GetFullYear(), GetMonth(), GetDay(),
-                  GetHour(), GetMinute(), GetSecond(), offset_ / 60.0);
+                  GetHour(), GetMinute(), GetSecond(), m_offset / 60.0);
     OEString whole = text;
-    whole += zone_;
+    whole += m_zone;
     whole += "]";
     return whole;
 }
@@ -128,9 +128,9 @@ std::optional<OEDateTimeBase> OEDateTimeBase::Read(std::string_view text) {
         return std::nullopt;
     date.SetDate(Number(clock.substr(0, 4)), Number(clock.substr(4, 2)), Number(clock.substr(6, 2)));
     const auto part = [&](std::size_t at) { return clock.size() > at ? Number(clock.substr(at, 2)) : 0; };
-    if (date.empty_ || part(8) > 23 || part(10) > 59 || part(12) > 60) return std::nullopt;
-    date.clock_ += part(8) * 3600 + part(10) * 60 + part(12);
-    date.offset_ = zone->offset;
-    date.zone_ = OEString(zone->name);
+    if (date.m_empty || part(8) > 23 || part(10) > 59 || part(12) > 60) return std::nullopt;
+    date.m_clock += part(8) * 3600 + part(10) * 60 + part(12);
+    date.m_offset = zone->offset;
+    date.m_zone = OEString(zone->name);
     return date;
 }

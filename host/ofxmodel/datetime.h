@@ -16,7 +16,7 @@ public:
     void SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes);
     void SetEmpty() { *this = OEDateTimeBase(); }
 
-    bool IsEmpty() const { return empty_; }
+    bool IsEmpty() const { return m_empty; }
     std::int32_t GetFullYear() const;
     std::int32_t GetMonth() const;
     std::int32_t GetDay() const;
@@ -31,10 +31,10 @@ public:
     static std::optional<OEDateTimeBase> Read(std::string_view text); // "" and the marker read as empty
 
 private:
-    std::int64_t clock_ = 0; // seconds since 1970 on that clock
-    std::int32_t offset_ = 0; // minutes that it is ahead of UTC
-    OEString zone_;
-    bool empty_ = true;
+    std::int64_t m_clock = 0; // seconds since 1970 on that clock
+    std::int32_t m_offset = 0; // minutes that it is ahead of UTC
+    OEString m_zone;
+    bool m_empty = true;
 };
 
 class OEPayrollDateTime : public OEDateTimeBase {

@@ -10,7 +10,7 @@ OEFileRs::OEFileRs() = default;
 OEFileRs::~OEFileRs() = default;
 
 void OEFile::SetHeader(const char* name, const char* value) {
-    const auto found = std::ranges::find(headers_, name, &std::pair<std::string, std::string>::first);
-    if (found != headers_.end()) found->second = value ? value : "";
-    else headers_.emplace_back(name, value ? value : "");
+    const auto found = std::ranges::find(m_headers, name, &std::pair<std::string, std::string>::first);
+    if (found != m_headers.end()) found->second = value ? value : "";
+    else m_headers.emplace_back(name, value ? value : "");
 }

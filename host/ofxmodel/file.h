@@ -14,14 +14,14 @@ public:
     static constexpr const char* DefaultCharset = "1252";
 
     void SetHeader(const char* name, const char* value); // kept in the order given
-    const std::vector<std::pair<std::string, std::string>>& GetHeaders() const { return headers_; }
+    const std::vector<std::pair<std::string, std::string>>& GetHeaders() const { return m_headers; }
 
 protected:
     OEFile();
     ~OEFile() override;
 
 private:
-    std::vector<std::pair<std::string, std::string>> headers_;
+    std::vector<std::pair<std::string, std::string>> m_headers;
 };
 
 class OEFileRq : public OEFile {

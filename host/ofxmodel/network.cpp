@@ -36,7 +36,7 @@ struct OENetRequest::Outcome {
     Reply reply;
 };
 
-OENetRequest::OENetRequest(OENetAccess& access) : access_(access) {
+OENetRequest::OENetRequest(OENetAccess& access) : m_access(access) {
     ++liveRequests;
 }
 
@@ -57,48 +57,48 @@ bool OENetRequest::VerifiesServer() const {
 }
 
 void OENetRequest::Abort() {
-    aborted_ = true;
+    m_aborted = true;
 }
 
 bool OENetRequest::Tell(bool sending, std::uint64_t soFar, std::uint64_t total) {
     if (sending) {
-        access_.Tell(OEOpSending, soFar, total);
-        return !aborted_;
+        m_access.Tell(OEOpSending, soFar, total);
+        return !m_aborted;
     }
-    if (!waiting_) {
-        waiting_ = true;
-        access_.Tell(OEOpWaiting);
+    if (!m_waiting) {
+        m_waiting = true;
+        m_access.Tell(OEOpWaiting);
     }
-    if (soFar) access_.Tell(OEOpReceiving, soFar, total);
-    return !aborted_;
+    if (soFar) m_access.Tell(OEOpReceiving, soFar, total);
+    return !m_aborted;
 }
 
 OENetStatus OENetRequest::Post(const char* url, OEBuffer* body, const char* headers) {
     OETestHooks& hooks = OETestHooks::Get();
-    reply_ = {};
-    waiting_ = false;
-    if (aborted_) return OENetAborted;
+    m_reply = {};
+    m_waiting = false;
+    if (m_aborted) return OENetAborted;
     const std::string address = url ? url : "";
     const std::string lines = std::string(headers ? headers : "") + "Content-Type: application/x-ofx\r\n" +
-                              (access_.agent_.empty() ? "" : "User-Agent: " + access_.agent_ + "\r\n");
+                              (m_access.m_agent.empty() ? "" : "User-Agent: " + m_access.m_agent + "\r\n");
     const std::string content(body ? body->View() : std::string_view());
-    if (Recording()) hooks.posts.push_back({address, lines, content, timeout_, access_.agent_});
+    if (Recording()) hooks.posts.push_back({address, lines, content, m_timeout, m_access.m_agent});
     if (const auto forced = std::exchange(hooks.post, std::nullopt)) return *forced;
-    access_.Tell(OEOpConnecting);
+    m_access.Tell(OEOpConnecting);
     Outcome outcome = hooks.transport ? Played(address, lines, content) : Exchange(address, lines, content);
-    reply_ = std::move(outcome.reply);
-    return aborted_ ? OENetAborted : outcome.status;
+    m_reply = std::move(outcome.reply);
+    return m_aborted ? OENetAborted : outcome.status;
 }
 
 OENetRequest::Outcome OENetRequest::Exchange(const std::string& url, const std::string& headers,
                                              const std::string& body) {
     HttpRequest request{.method = "POST", .url = url, .headers = headers, .body = body};
-    if (timeout_ > 0) request.connectLimit = request.standstillLimit = static_cast<std::uint32_t>(timeout_) * 1000;
+    if (m_timeout > 0) request.connectLimit = request.standstillLimit = static_cast<std::uint32_t>(m_timeout) * 1000;
     request.progress = [this](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
         return Tell(phase == HttpPhase::Sending, soFar, total);
     };
     HttpReply reply = HttpClient::Send(request);
-    if (reply.failure != HttpReplied) access_.Log(reply.message, 2);
+    if (reply.failure != HttpReplied) m_access.Log(reply.message, 2);
     return {StatusOf(reply),
             {std::move(reply.headers), std::move(reply.body), reply.failure ? OENetReplyBroken : OENetGood}};
 }
@@ -115,25 +115,25 @@ OENetRequest::Outcome OENetRequest::Played(const std::string& url, const std::st
         reply.body += answer.body[at];
         goOn = Tell(false, reply.body.size(), total);
         if (answer.between && at + 1 < answer.body.size()) answer.between(at);
-        goOn = goOn && !aborted_;
+        goOn = goOn && !m_aborted;
     }
     return {answer.status == 200 ? OENetGood : OENetRefused, std::move(reply)};
 }
 
 bool OENetRequest::GetResponseHeader(const char* name, OEString& out) const {
     const auto found = std::ranges::find_if(
-        reply_.headers, [&](const auto& header) { return name && strcasecmp(header.first.c_str(), name) == 0; });
-    if (found == reply_.headers.end()) return false;
+        m_reply.headers, [&](const auto& header) { return name && strcasecmp(header.first.c_str(), name) == 0; });
+    if (found == m_reply.headers.end()) return false;
     out = found->second;
     return true;
 }
 
 OENetStatus OENetRequest::ReadReply(OEBuffer* out) {
-    if (aborted_) return OENetAborted;
+    if (m_aborted) return OENetAborted;
     if (const auto forced = std::exchange(OETestHooks::Get().read, std::nullopt)) return *forced;
-    if (reply_.read == OENetGood && out)
-        out->Append(reply_.body.data(), static_cast<std::uint32_t>(reply_.body.size()));
-    return reply_.read;
+    if (m_reply.read == OENetGood && out)
+        out->Append(m_reply.body.data(), static_cast<std::uint32_t>(m_reply.body.size()));
+    return m_reply.read;
 }
 
 OENetAccess::OENetAccess() = default;
@@ -142,11 +142,11 @@ OENetAccess::~OENetAccess() = default;
 // The void pointers of the callback carry numbers.
 void OENetAccess::Tell(OEOpCode op, std::uint64_t a, std::uint64_t b) const {
     if (Recording()) OETestHooks::Get().operations.push_back(op);
-    if (session_) session_(op, reinterpret_cast<void*>(a), reinterpret_cast<void*>(b));
+    if (m_session) m_session(op, reinterpret_cast<void*>(a), reinterpret_cast<void*>(b));
 }
 
 void OENetAccess::Log(const std::string& message, std::int32_t severity) const {
-    if (log_) log_(message.c_str(), severity, "connection");
+    if (m_log) m_log(message.c_str(), severity, "connection");
 }
 
 OENetStatus OENetAccess::InitConnection() {
@@ -157,11 +157,11 @@ OENetStatus OENetAccess::InitConnection() {
 
 OENetRequest* OENetAccess::NewNetRequest() {
     if (OETestHooks::Get().noNetRequest) return nullptr;
-    return requests_.emplace_back(new OENetRequest(*this)).get();
+    return m_requests.emplace_back(new OENetRequest(*this)).get();
 }
 
 void OENetAccess::DeleteNetRequest(OENetRequest* request) {
-    std::erase_if(requests_, [&](const auto& held) { return held.get() == request; });
+    std::erase_if(m_requests, [&](const auto& held) { return held.get() == request; });
 }
 
 OENetStatus OENetAccess::EndConnection() {

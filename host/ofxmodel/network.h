@@ -20,8 +20,8 @@ public:
     OENetRequest(const OENetRequest&) = delete;
     OENetRequest& operator=(const OENetRequest&) = delete;
 
-    void SetTimeout(std::int16_t seconds) { timeout_ = seconds; } // without a byte moving; 0 = the client's own
-    void SetMode(std::int32_t mode) { mode_ = mode; }
+    void SetTimeout(std::int16_t seconds) { m_timeout = seconds; } // without a byte moving; 0 = the client's own
+    void SetMode(std::int32_t mode) { m_mode = mode; }
     bool IsSecure() const;       // only https is spoken
     bool VerifiesServer() const; // certificate and host name are checked
 
@@ -45,12 +45,12 @@ private:
     Outcome Played(const std::string& url, const std::string& headers, const std::string& body);
     bool Tell(bool sending, std::uint64_t soFar, std::uint64_t total); // false once aborted
 
-    OENetAccess& access_;
-    std::int16_t timeout_ = 0;
-    std::int32_t mode_ = 0;
-    bool aborted_ = false;
-    bool waiting_ = false;
-    Reply reply_;
+    OENetAccess& m_access;
+    std::int16_t m_timeout = 0;
+    std::int32_t m_mode = 0;
+    bool m_aborted = false;
+    bool m_waiting = false;
+    Reply m_reply;
 };
 
 class OENetAccess {
@@ -60,10 +60,10 @@ public:
     OENetAccess(const OENetAccess&) = delete;
     OENetAccess& operator=(const OENetAccess&) = delete;
 
-    void SetLogCallback(void (*call)(const char* message, std::int32_t severity, const char* area)) { log_ = call; }
-    void SetSessionCallback(void (*call)(OEOpCode op, void* a, void* b)) { session_ = call; }
-    void SetAgentName(const char* name) { agent_ = name ? name : ""; }
-    void SetTempFilePath(const char* path) { tempPath_ = path ? path : ""; }
+    void SetLogCallback(void (*call)(const char* message, std::int32_t severity, const char* area)) { m_log = call; }
+    void SetSessionCallback(void (*call)(OEOpCode op, void* a, void* b)) { m_session = call; }
+    void SetAgentName(const char* name) { m_agent = name ? name : ""; }
+    void SetTempFilePath(const char* path) { m_tempPath = path ? path : ""; }
 
     OENetStatus InitConnection();
     OENetRequest* NewNetRequest(); // may be null
@@ -75,11 +75,11 @@ private:
     void Tell(OEOpCode op, std::uint64_t a = 0, std::uint64_t b = 0) const;
     void Log(const std::string& message, std::int32_t severity) const;
 
-    void (*log_)(const char*, std::int32_t, const char*) = nullptr;
-    void (*session_)(OEOpCode, void*, void*) = nullptr;
-    std::string agent_;
-    std::string tempPath_;
-    std::vector<std::unique_ptr<OENetRequest>> requests_;
+    void (*m_log)(const char*, std::int32_t, const char*) = nullptr;
+    void (*m_session)(OEOpCode, void*, void*) = nullptr;
+    std::string m_agent;
+    std::string m_tempPath;
+    std::vector<std::unique_ptr<OENetRequest>> m_requests;
 };
 
 class ZNXNetAccess : public OENetAccess {};

@@ -82,12 +82,12 @@ OEFactory* OEDataObj::GetFactory() {
     return OETestHooks::Get().noFactory ? nullptr : &factory;
 }
 
-OEDataObj::OEDataObj(OETagID type) : type_(type) {
+OEDataObj::OEDataObj(OETagID type) : m_type(type) {
     liveObjects.fetch_add(1, std::memory_order_relaxed);
 }
 
 OEDataObj::~OEDataObj() {
-    for (const OEContent::Child& child : content_.children) delete child.object;
+    for (const OEContent::Child& child : m_content.children) delete child.object;
     liveObjects.fetch_sub(1, std::memory_order_relaxed);
 }
 
@@ -97,19 +97,19 @@ std::int32_t OETestHooks::LiveObjects() {
 
 void OEDataObj::SetTag(OETagID tag) {
     if (!dynamic_cast<OETransRq*>(this)) return SetType(tag);
-    for (OEContent::Child& child : content_.children) {
+    for (OEContent::Child& child : m_content.children) {
         child.key = tag;
         child.object->SetType(tag);
     }
 }
 
 bool OEDataObj::ValidateTag(OETagID element) const {
-    return !ValuesOf(content_, element).empty() || !ChildrenOf(content_, element).empty() ||
-           !ChildrenOf(content_, element | OEContent::List).empty();
+    return !ValuesOf(m_content, element).empty() || !ChildrenOf(m_content, element).empty() ||
+           !ChildrenOf(m_content, element | OEContent::List).empty();
 }
 
 bool OEDataObj::IsTagRequired(OETagID element) const {
-    return ofx::IsRequired(type_, element);
+    return ofx::IsRequired(m_type, element);
 }
 
 bool OEDataObj::AllRequiredPresent() const {
@@ -117,20 +117,20 @@ bool OEDataObj::AllRequiredPresent() const {
 }
 
 bool OEDataObj::AnyValidPresent() const {
-    return !content_.values.empty() || !content_.children.empty();
+    return !m_content.values.empty() || !m_content.children.empty();
 }
 
 void OEDataObj::PutText(OETagID tag, const OEString& text) {
-    PutValue(content_, tag, text.View());
+    PutValue(m_content, tag, text.View());
 }
 
 void OEDataObj::AddText(OETagID tag, const OEString& text) {
-    AddValue(content_, tag, text.View());
+    AddValue(m_content, tag, text.View());
 }
 
 void OEDataObj::PutAmount(OETagID tag, const OEPayrollAmount& amount) {
     const OEString text = amount.GetText();
-    PutValue(content_, tag, amount.IsEmpty() ? ofx::NoValue : text.View()).plain = !amount.IsDollar();
+    PutValue(m_content, tag, amount.IsEmpty() ? ofx::NoValue : text.View()).plain = !amount.IsDollar();
 }
 
 void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {
@@ -140,40 +140,40 @@ void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {
 }
 
 void OEDataObj::PutDate(OETagID tag, const OEDateTimeBase& date) {
-    PutValue(content_, tag, date.GetText().View());
+    PutValue(m_content, tag, date.GetText().View());
 }
 
 void OEDataObj::PutFlag(OETagID tag, bool flag) {
-    PutValue(content_, tag, flag ? "Y" : "N");
+    PutValue(m_content, tag, flag ? "Y" : "N");
 }
 
 void OEDataObj::PutNumber(OETagID tag, std::int32_t number) {
     char text[12];
-    PutValue(content_, tag, {text, std::to_chars(text, text + sizeof text, number).ptr});
+    PutValue(m_content, tag, {text, std::to_chars(text, text + sizeof text, number).ptr});
 }
 
 std::uint32_t OEDataObj::NumOf(OETagID tag) const {
-    return static_cast<std::uint32_t>(ValuesOf(content_, tag).size());
+    return static_cast<std::uint32_t>(ValuesOf(m_content, tag).size());
 }
 
 OEString OEDataObj::TextOf(OETagID tag, std::uint32_t index) const {
-    const std::string_view text = ValueOf(content_, tag, index);
+    const std::string_view text = ValueOf(m_content, tag, index);
     return OEString(text.empty() && index < NumOf(tag) ? ofx::EmptyText : text);
 }
 
 bool OEDataObj::HasText(OETagID tag, const OEString& text) const {
-    return std::ranges::any_of(ValuesOf(content_, tag),
-                               [&](const auto& value) { return content_.TextOf(value) == text.View(); });
+    return std::ranges::any_of(ValuesOf(m_content, tag),
+                               [&](const auto& value) { return m_content.TextOf(value) == text.View(); });
 }
 
 OEString OEDataObj::RawOf(OETagID tag) const {
-    return OEString(ValueOf(content_, tag));
+    return OEString(ValueOf(m_content, tag));
 }
 
 OEPayrollAmount OEDataObj::AmountOf(OETagID tag) const {
-    const auto found = ValuesOf(content_, tag);
+    const auto found = ValuesOf(m_content, tag);
     std::optional<OEPayrollAmount> amount;
-    if (!found.empty()) amount = OEPayrollAmount::Read(content_.TextOf(found.front()));
+    if (!found.empty()) amount = OEPayrollAmount::Read(m_content.TextOf(found.front()));
     if (!amount) {
         amount.emplace();
         amount->SetEmpty();
@@ -188,27 +188,27 @@ OEPayrollAmount OEDataObj::QuantityOf(OETagID tag) const {
 }
 
 OEDateTimeBase OEDataObj::DateOf(OETagID tag) const {
-    return OEDateTimeBase::Read(ValueOf(content_, tag)).value_or(OEDateTimeBase());
+    return OEDateTimeBase::Read(ValueOf(m_content, tag)).value_or(OEDateTimeBase());
 }
 
 bool OEDataObj::FlagOf(OETagID tag) const {
-    return ValueOf(content_, tag) == "Y";
+    return ValueOf(m_content, tag) == "Y";
 }
 
 std::int32_t OEDataObj::NumberOf(OETagID tag) const {
-    const std::string_view text = ValueOf(content_, tag);
+    const std::string_view text = ValueOf(m_content, tag);
     std::int32_t number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number);
     return number;
 }
 
 void OEDataObj::Give(OETagID tag, OEDataObj* child) {
-    const auto found = ChildrenOf(content_, tag);
+    const auto found = ChildrenOf(m_content, tag);
     if (!found.empty() && found.front().object == child) return;
-    delete TakeChild(content_, tag, 0);
+    delete TakeChild(m_content, tag, 0);
     if (!child) return;
     Name(*child, tag);
-    InsertChild(content_, tag, child);
+    InsertChild(m_content, tag, child);
 }
 
 void OEDataObj::GiveEither(OETagID tag, OETagID other, OEDataObj* child) {
@@ -222,15 +222,15 @@ void OEDataObj::GiveEither(OETagID tag, OETagID other, OEDataObj* child) {
 void OEDataObj::Add(OETagID tag, OEDataObj* child) {
     if (!child) return;
     Name(*child, tag);
-    InsertChild(content_, tag | OEContent::List, child);
+    InsertChild(m_content, tag | OEContent::List, child);
 }
 
 void OEDataObj::AddAny(OEDataObj* child) {
-    if (child) InsertChild(content_, child->GetType() | OEContent::List, child);
+    if (child) InsertChild(m_content, child->GetType() | OEContent::List, child);
 }
 
 OEDataObj* OEDataObj::ChildOf(OETagID tag) const {
-    const auto found = ChildrenOf(content_, tag);
+    const auto found = ChildrenOf(m_content, tag);
     return found.empty() ? nullptr : found.front().object;
 }
 
@@ -240,28 +240,28 @@ OEDataObj* OEDataObj::EitherOf(OETagID tag, OETagID other) const {
 }
 
 std::uint32_t OEDataObj::NumChildrenOf(OETagID tag) const {
-    return static_cast<std::uint32_t>(ChildrenOf(content_, tag | OEContent::List).size());
+    return static_cast<std::uint32_t>(ChildrenOf(m_content, tag | OEContent::List).size());
 }
 
 OEDataObj* OEDataObj::ChildOf(OETagID tag, std::uint32_t index) const {
-    const auto found = ChildrenOf(content_, tag | OEContent::List);
+    const auto found = ChildrenOf(m_content, tag | OEContent::List);
     return index < found.size() ? found[index].object : nullptr;
 }
 
 OEDataObj* OEDataObj::AnyOf(std::uint32_t index) const {
-    return index < content_.children.size() ? content_.children[index].object : nullptr;
+    return index < m_content.children.size() ? m_content.children[index].object : nullptr;
 }
 
 OEDataObj* OEDataObj::AnyOfType(OETagID type) const {
     const auto typeOf = [](const OEContent::Child& child) { return child.object->GetType(); };
-    const auto found = std::ranges::find(content_.children, type, typeOf);
-    return found == content_.children.end() ? nullptr : found->object;
+    const auto found = std::ranges::find(m_content.children, type, typeOf);
+    return found == m_content.children.end() ? nullptr : found->object;
 }
 
 OEDataObj* OEDataObj::Take(OETagID tag) {
-    return TakeChild(content_, tag, 0);
+    return TakeChild(m_content, tag, 0);
 }
 
 OEDataObj* OEDataObj::Take(OETagID tag, std::uint32_t index) {
-    return TakeChild(content_, tag | OEContent::List, index);
+    return TakeChild(m_content, tag | OEContent::List, index);
 }

@@ -48,8 +48,8 @@ public:
     OEDataObj(const OEDataObj&) = delete;
     OEDataObj& operator=(const OEDataObj&) = delete;
 
-    OETagID GetType() const { return type_; } // the element under which the object is written
-    void SetType(OETagID type) { type_ = type; }
+    OETagID GetType() const { return m_type; } // the element under which the object is written
+    void SetType(OETagID type) { m_type = type; }
     void SetTag(OETagID tag); // a message set's own element; for a transaction request that of what it carries
 
     bool ValidateTag(OETagID element) const; // it was set or parsed, whatever its value; a list has an entry
@@ -57,8 +57,8 @@ public:
     virtual bool AllRequiredPresent() const; // the object's own elements; children are asked by themselves
     virtual bool AnyValidPresent() const;
 
-    const OEContent& GetContent() const { return content_; }
-    OEContent& GetContent() { return content_; } // for the parser
+    const OEContent& GetContent() const { return m_content; }
+    OEContent& GetContent() { return m_content; } // for the parser
 
 protected:
     void PutText(OETagID tag, const OEString& text);
@@ -89,15 +89,15 @@ protected:
     OEDataObj* EitherOf(OETagID tag, OETagID other) const;
     std::uint32_t NumChildrenOf(OETagID tag) const;
     OEDataObj* ChildOf(OETagID tag, std::uint32_t index) const;
-    std::uint32_t NumAny() const { return static_cast<std::uint32_t>(content_.children.size()); }
+    std::uint32_t NumAny() const { return static_cast<std::uint32_t>(m_content.children.size()); }
     OEDataObj* AnyOf(std::uint32_t index) const;
     OEDataObj* AnyOfType(OETagID type) const;
     OEDataObj* Take(OETagID tag); // out of this object, alive
     OEDataObj* Take(OETagID tag, std::uint32_t index);
 
 private:
-    OETagID type_;
-    OEContent content_;
+    OETagID m_type;
+    OEContent m_content;
 };
 
 #pragma GCC visibility pop

@@ -65,16 +65,16 @@ OEString Shown(const ofx::Element& element, std::string_view value) {
 class Reader {
 public:
     Reader(std::string_view text, OEFile& file, bool request, std::vector<OEParseException>* notes)
-        : text_(text), file_(file), request_(request), notes_(notes) {}
+        : m_text(text), m_file(file), m_request(request), m_notes(notes) {}
 
     OEParseStatus Read() {
         const OEParseStatus status = ReadAll();
-        if (!open_.empty()) failing_ = open_.back().object;
-        while (!open_.empty()) Close();
+        if (!m_open.empty()) m_failing = m_open.back().object;
+        while (!m_open.empty()) Close();
         return status;
     }
 
-    OEDataObj* Failing() const { return failing_; }
+    OEDataObj* Failing() const { return m_failing; }
 
 private:
     struct Open {
@@ -88,17 +88,17 @@ private:
 
     OEParseStatus ReadAll() {
         for (;;) {
-            const std::size_t start = text_.find('<', at_);
-            const std::size_t end = start == text_.npos ? text_.npos : text_.find('>', start);
-            if (end == text_.npos) return AtEnd();
-            const std::string_view name = text_.substr(start + 1, end - start - 1);
-            at_ = end + 1;
-            if (open_.empty()) {
+            const std::size_t start = m_text.find('<', m_at);
+            const std::size_t end = start == m_text.npos ? m_text.npos : m_text.find('>', start);
+            if (end == m_text.npos) return AtEnd();
+            const std::string_view name = m_text.substr(start + 1, end - start - 1);
+            m_at = end + 1;
+            if (m_open.empty()) {
                 if (name == "OFX") StartBlock();
                 continue;
             }
             if (name.starts_with('/')) {
-                if (name.substr(1) != open_.back().name) return NoteStrayEnd(name, start);
+                if (name.substr(1) != m_open.back().name) return NoteStrayEnd(name, start);
                 Close();
                 continue;
             }
@@ -110,22 +110,22 @@ private:
     }
 
     OEParseStatus AtEnd() const {
-        if (!open_.empty()) return OEParseCutOff;
-        if (!anyBlock_) return OEParseNoOfx;
-        return leftOut_ ? OEParseUnknownLeft : OEParseGood;
+        if (!m_open.empty()) return OEParseCutOff;
+        if (!m_anyBlock) return OEParseNoOfx;
+        return m_leftOut ? OEParseUnknownLeft : OEParseGood;
     }
 
     void StartBlock() {
-        anyBlock_ = true;
+        m_anyBlock = true;
         OEDataObj* block = nullptr;
-        if (request_) block = new OERequest;
+        if (m_request) block = new OERequest;
         else block = new OEResponse;
-        Attach(file_, ofx::OfxBlock | OEContent::List, block);
+        Attach(m_file, ofx::OfxBlock | OEContent::List, block);
         Push(block, *ofx::FindAggregate(ofx::OfxBlock), "OFX");
     }
 
     void Start(const ofx::Element& element) {
-        const Open& parent = open_.back();
+        const Open& parent = m_open.back();
         const ofx::Aggregate& aggregate = *ofx::FindAggregate(element.tag);
         OEDataObj* const object = aggregate.make();
         Attach(*parent.object, element.tag | (parent.aggregate->Lists(element) ? OEContent::List : 0), object);
@@ -139,31 +139,31 @@ private:
     }
 
     void Push(OEDataObj* object, const ofx::Aggregate& aggregate, std::string_view name) {
-        open_.push_back({object, &aggregate, name, values_.size(), texts_.size(), true});
+        m_open.push_back({object, &aggregate, name, m_values.size(), m_texts.size(), true});
     }
 
     void Close() {
-        const Open& last = open_.back();
+        const Open& last = m_open.back();
         OEContent& content = last.object->GetContent();
         if (!last.sorted) SortValues(last.firstValue);
-        content.values.assign(values_.begin() + static_cast<std::ptrdiff_t>(last.firstValue), values_.end());
-        content.texts.assign(texts_, last.firstText);
-        values_.resize(last.firstValue);
-        texts_.resize(last.firstText);
+        content.values.assign(m_values.begin() + static_cast<std::ptrdiff_t>(last.firstValue), m_values.end());
+        content.texts.assign(m_texts, last.firstText);
+        m_values.resize(last.firstValue);
+        m_texts.resize(last.firstText);
         SortChildren(content.children);
-        open_.pop_back();
+        m_open.pop_back();
     }
 
     // Of a value that came twice the last one holds.
     void SortValues(std::size_t first) {
-        const auto from = values_.begin() + static_cast<std::ptrdiff_t>(first);
-        std::stable_sort(from, values_.end(), [](const auto& a, const auto& b) { return a.tag < b.tag; });
+        const auto from = m_values.begin() + static_cast<std::ptrdiff_t>(first);
+        std::stable_sort(from, m_values.end(), [](const auto& a, const auto& b) { return a.tag < b.tag; });
         auto kept = from;
-        for (auto value = from; value != values_.end(); ++value) {
-            const bool last = value + 1 == values_.end() || value[1].tag != value->tag;
+        for (auto value = from; value != m_values.end(); ++value) {
+            const bool last = value + 1 == m_values.end() || value[1].tag != value->tag;
             if (last || ofx::FindElement(value->tag)->kind == ofx::Kind::Texts) *kept++ = *value;
         }
-        values_.erase(kept, values_.end());
+        m_values.erase(kept, m_values.end());
     }
 
     static void SortChildren(std::vector<OEContent::Child>& children) {
@@ -180,11 +180,11 @@ private:
 
     // Requests and responses have message sets of their own.
     bool Belongs(const ofx::Element& element) const {
-        const ofx::Aggregate& parent = *open_.back().aggregate;
+        const ofx::Aggregate& parent = *m_open.back().aggregate;
         if (!parent.Holds(element)) return false;
         if (parent.tag != ofx::OfxBlock) return true;
         static const ofx::Aggregate& requestSet = *ofx::FindAggregate(OE_ID_HALVPS_PAYROLLMSGSRQV1);
-        return ofx::SameClass(*ofx::FindAggregate(element.tag), requestSet) == request_;
+        return ofx::SameClass(*ofx::FindAggregate(element.tag), requestSet) == m_request;
     }
 
     bool ReadValue(const ofx::Element& element, std::size_t start) {
@@ -192,19 +192,19 @@ private:
             ReadRaw(element);
             return true;
         }
-        const std::size_t stop = std::min(text_.find('<', at_), text_.size());
-        const std::string_view value = element.NumberFor(Trimmed(text_.substr(at_, stop - at_)));
-        at_ = stop;
+        const std::size_t stop = std::min(m_text.find('<', m_at), m_text.size());
+        const std::string_view value = element.NumberFor(Trimmed(m_text.substr(m_at, stop - m_at)));
+        m_at = stop;
         SkipEndTag(element.Name());
         if (!CanRead(element.kind, value)) {
-            Note({"value cannot be read", open_.back().aggregate->tag, {}, OEString(element.Name()),
+            Note({"value cannot be read", m_open.back().aggregate->tag, {}, OEString(element.Name()),
                   Shown(element, value), static_cast<std::uint32_t>(start)});
             return false;
         }
-        const std::size_t offset = texts_.size();
+        const std::size_t offset = m_texts.size();
         if (element.kind <= ofx::Kind::Texts && std::memchr(value.data(), '&', value.size()))
-            AppendUnescaped(texts_, value);
-        else texts_ += value;
+            AppendUnescaped(m_texts, value);
+        else m_texts += value;
         Keep(element, offset);
         return true;
     }
@@ -212,66 +212,66 @@ private:
     // It may hold tags of its own, so it runs to its own end tag; without one it is a value like any other.
     void ReadRaw(const ofx::Element& element) {
         const std::size_t own = NextEnd(element.Name());
-        const std::size_t offset = texts_.size();
-        if (own < NextEnd(open_.back().name)) {
+        const std::size_t offset = m_texts.size();
+        if (own < NextEnd(m_open.back().name)) {
             const std::size_t end = own + element.length + 3;
-            texts_ += text_.substr(at_, end - at_);
-            at_ = end;
+            m_texts += m_text.substr(m_at, end - m_at);
+            m_at = end;
         } else {
-            const std::size_t stop = std::min(text_.find('<', at_), text_.size());
-            texts_ += Trimmed(text_.substr(at_, stop - at_));
-            at_ = stop;
+            const std::size_t stop = std::min(m_text.find('<', m_at), m_text.size());
+            m_texts += Trimmed(m_text.substr(m_at, stop - m_at));
+            m_at = stop;
         }
         Keep(element, offset);
     }
 
     void Keep(const ofx::Element& element, std::size_t offset) {
-        Open& parent = open_.back();
-        if (values_.size() > parent.firstValue) {
-            const std::uint16_t before = values_.back().tag;
+        Open& parent = m_open.back();
+        if (m_values.size() > parent.firstValue) {
+            const std::uint16_t before = m_values.back().tag;
             const bool again = element.tag == before && element.kind != ofx::Kind::Texts;
             if (element.tag < before || again) parent.sorted = false;
         }
-        values_.push_back({element.tag, 0, static_cast<std::uint32_t>(offset - parent.firstText),
-                           static_cast<std::uint32_t>(texts_.size() - offset)});
+        m_values.push_back({element.tag, 0, static_cast<std::uint32_t>(offset - parent.firstText),
+                           static_cast<std::uint32_t>(m_texts.size() - offset)});
     }
 
     bool SkipEndTag(std::string_view name) {
-        const std::string_view rest = text_.substr(at_, name.size() + 3);
+        const std::string_view rest = m_text.substr(m_at, name.size() + 3);
         if (!rest.starts_with("</") || !rest.ends_with('>') || rest.substr(2, name.size()) != name) return false;
-        at_ += rest.size();
+        m_at += rest.size();
         return true;
     }
 
     // Nobody says whether an unknown element is a value without end tag or an aggregate. It is an aggregate when
     // another tag follows at once and its own end tag comes before that of the aggregate around it.
     void LeaveOut(const ofx::Element* element, std::string_view name, std::size_t start) {
-        leftOut_ = true;
-        const std::size_t stop = std::min(text_.find('<', at_), text_.size());
-        const std::string_view value = Trimmed(text_.substr(at_, stop - at_));
-        Note({"unknown element left out", open_.back().aggregate->tag, OEString(name), {},
+        m_leftOut = true;
+        const std::size_t stop = std::min(m_text.find('<', m_at), m_text.size());
+        const std::string_view value = Trimmed(m_text.substr(m_at, stop - m_at));
+        Note({"unknown element left out", m_open.back().aggregate->tag, OEString(name), {},
               element ? Shown(*element, value) : OEString(), static_cast<std::uint32_t>(start)});
-        at_ = stop;
-        if (SkipEndTag(name) || !value.empty() || bare_.contains(name)) return;
-        if (!SkipAggregate(name)) bare_.insert(name);
+        m_at = stop;
+        if (SkipEndTag(name) || !value.empty() || m_bare.contains(name)) return;
+        if (!SkipAggregate(name)) m_bare.insert(name);
     }
 
     bool SkipAggregate(std::string_view name) {
         const std::string startTag = "<" + std::string(name) + ">";
-        const std::size_t before = at_;
+        const std::size_t before = m_at;
         for (std::size_t depth = 1; depth > 0;) {
             const std::size_t end = NextEnd(name);
-            if (end >= NextEnd(open_.back().name)) {
-                at_ = before;
+            if (end >= NextEnd(m_open.back().name)) {
+                m_at = before;
                 return false;
             }
-            const std::size_t inner = text_.substr(0, end).find(startTag, at_);
-            if (inner != text_.npos) {
+            const std::size_t inner = m_text.substr(0, end).find(startTag, m_at);
+            if (inner != m_text.npos) {
                 ++depth;
-                at_ = inner + startTag.size();
+                m_at = inner + startTag.size();
             } else {
                 --depth;
-                at_ = end + startTag.size() + 1;
+                m_at = end + startTag.size() + 1;
             }
         }
         return true;
@@ -281,38 +281,38 @@ private:
     // not for any number of names, so that no input makes this slow.
     std::size_t NextEnd(std::string_view name) {
         constexpr std::size_t mostNames = 64;
-        auto known = std::ranges::find(ends_, name, &std::pair<std::string_view, std::size_t>::first);
-        if (known != ends_.end() && known->second >= at_) return known->second;
-        if (known == ends_.end()) {
-            if (ends_.size() == mostNames) return text_.npos;
-            known = ends_.insert(known, {name, 0});
+        auto known = std::ranges::find(m_ends, name, &std::pair<std::string_view, std::size_t>::first);
+        if (known != m_ends.end() && known->second >= m_at) return known->second;
+        if (known == m_ends.end()) {
+            if (m_ends.size() == mostNames) return m_text.npos;
+            known = m_ends.insert(known, {name, 0});
         }
-        return known->second = text_.find("</" + std::string(name) + ">", at_);
+        return known->second = m_text.find("</" + std::string(name) + ">", m_at);
     }
 
     OEParseStatus NoteStrayEnd(std::string_view name, std::size_t start) {
-        Note({"end tag without its start tag", open_.back().aggregate->tag, OEString(name), {}, {},
+        Note({"end tag without its start tag", m_open.back().aggregate->tag, OEString(name), {}, {},
               static_cast<std::uint32_t>(start)});
         return OEParseStrayEnd;
     }
 
     void Note(OEParseException note) {
-        if (notes_ && notes_->size() < OESimpleParser::NoteLimit) notes_->push_back(std::move(note));
+        if (m_notes && m_notes->size() < OESimpleParser::NoteLimit) m_notes->push_back(std::move(note));
     }
 
-    std::string_view text_;
-    std::size_t at_ = 0;
-    OEFile& file_;
-    bool request_;
-    std::vector<OEParseException>* notes_;
-    std::vector<Open> open_;
-    std::vector<OEContent::Value> values_;
-    std::string texts_;
-    std::vector<std::pair<std::string_view, std::size_t>> ends_;
-    std::unordered_set<std::string_view> bare_; // unknown values without end tag
-    OEDataObj* failing_ = nullptr;
-    bool anyBlock_ = false;
-    bool leftOut_ = false;
+    std::string_view m_text;
+    std::size_t m_at = 0;
+    OEFile& m_file;
+    bool m_request;
+    std::vector<OEParseException>* m_notes;
+    std::vector<Open> m_open;
+    std::vector<OEContent::Value> m_values;
+    std::string m_texts;
+    std::vector<std::pair<std::string_view, std::size_t>> m_ends;
+    std::unordered_set<std::string_view> m_bare; // unknown values without end tag
+    OEDataObj* m_failing = nullptr;
+    bool m_anyBlock = false;
+    bool m_leftOut = false;
 };
 
 } // namespace
@@ -334,14 +334,14 @@ OEParseStatus OESimpleParser::Parse(OEBuffer* text, OEFileRq* file) {
 }
 
 OEParseStatus OESimpleParser::Run(const OEBuffer* text, OEFile& file, bool request) {
-    notes_.clear();
-    failing_ = nullptr;
+    m_notes.clear();
+    m_failing = nullptr;
     const std::optional<OEParseStatus> forced = std::exchange(OETestHooks::Get().parse, std::nullopt);
     if (text->GetLength() > SizeLimit) return OEParseNoMemory;
     try {
-        Reader reader(text->View(), file, request, logging_ && OEParseLogger::IsOn() ? &notes_ : nullptr);
+        Reader reader(text->View(), file, request, m_logging && OEParseLogger::IsOn() ? &m_notes : nullptr);
         const OEParseStatus status = reader.Read();
-        failing_ = reader.Failing();
+        m_failing = reader.Failing();
         return forced.value_or(status);
     } catch (const std::bad_alloc&) {
         return OEParseNoMemory;

@@ -35,19 +35,19 @@ public:
     OEParseStatus Parse(OEBuffer* text, OEFileRs* file);
     OEParseStatus Parse(OEBuffer* text, OEFileRq* file);
 
-    void SetLogging(bool on) { logging_ = on; }
-    OEDataObj* GetFailingObject() const { return failing_; } // in the file; null after a good parse
-    std::uint32_t GetNumException() const { return static_cast<std::uint32_t>(notes_.size()); }
+    void SetLogging(bool on) { m_logging = on; }
+    OEDataObj* GetFailingObject() const { return m_failing; } // in the file; null after a good parse
+    std::uint32_t GetNumException() const { return static_cast<std::uint32_t>(m_notes.size()); }
     const OEParseException* GetException(std::uint32_t index) const {
-        return index < notes_.size() ? &notes_[index] : nullptr;
+        return index < m_notes.size() ? &m_notes[index] : nullptr;
     }
 
 private:
     OEParseStatus Run(const OEBuffer* text, OEFile& file, bool request);
 
-    bool logging_ = true;
-    OEDataObj* failing_ = nullptr;
-    std::vector<OEParseException> notes_;
+    bool m_logging = true;
+    OEDataObj* m_failing = nullptr;
+    std::vector<OEParseException> m_notes;
 };
 
 #pragma GCC visibility pop

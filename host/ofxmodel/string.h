@@ -9,29 +9,29 @@
 class OEString {
 public:
     OEString() = default;
-    OEString(const char* text) : text_(text ? text : "") {}
-    OEString(std::string text) : text_(std::move(text)) {}
-    explicit OEString(std::string_view text) : text_(text) {}
+    OEString(const char* text) : m_text(text ? text : "") {}
+    OEString(std::string text) : m_text(std::move(text)) {}
+    explicit OEString(std::string_view text) : m_text(text) {}
 
     OEString& operator+=(const OEString& other) {
-        text_ += other.text_;
+        m_text += other.m_text;
         return *this;
     }
     OEString& operator+=(const char* text) {
-        if (text) text_ += text;
+        if (text) m_text += text;
         return *this;
     }
     friend bool operator==(const OEString&, const OEString&) = default;
-    friend bool operator==(const OEString& text, const char* other) { return text.text_ == (other ? other : ""); }
+    friend bool operator==(const OEString& text, const char* other) { return text.m_text == (other ? other : ""); }
 
-    bool IsEmpty() const { return text_.empty(); }
-    void Clear() { text_.clear(); }
-    std::uint32_t GetLength() const { return static_cast<std::uint32_t>(text_.size()); }
-    const char* GetText() const { return text_.c_str(); }
-    std::string_view View() const { return text_; }
+    bool IsEmpty() const { return m_text.empty(); }
+    void Clear() { m_text.clear(); }
+    std::uint32_t GetLength() const { return static_cast<std::uint32_t>(m_text.size()); }
+    const char* GetText() const { return m_text.c_str(); }
+    std::string_view View() const { return m_text; }
 
 private:
-    std::string text_;
+    std::string m_text;
 };
 
 #pragma GCC visibility pop

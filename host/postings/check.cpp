@@ -17,10 +17,10 @@ bool CCheck::Accepts(const TransRecord& head) const {
 }
 
 TargType* CCheck::AddLine() {
-    return TakeRefusal("AddLine") == 0 ? &edit_->Current().AddTarget() : nullptr;
+    return TakeRefusal("AddLine") == 0 ? &m_edit->Current().AddTarget() : nullptr;
 }
 
 bool CCheck::Prepare() {
-    if (edit_->Current().GetNumTargets() > 0) Own().SetAllAmounts(BalancingAmount(edit_->Current()));
+    if (m_edit->Current().GetNumTargets() > 0) Own().SetAllAmounts(BalancingAmount(m_edit->Current()));
     return true;
 }

@@ -22,9 +22,9 @@ const bool known = (Rules(), true);
 EPayRules::EPayRules(std::uint32_t record) {
     RulesRecord found;
     if (record == 0 || !Rules().Load(record, found)) return;
-    record_ = record;
-    name_ = found.name;
-    codes_ = {found.code, found.second, found.third};
+    m_record = record;
+    m_name = found.name;
+    m_codes = {found.code, found.second, found.third};
 }
 
 EPayRules EPayRules::Add(const std::string& name, const std::array<std::string, 3>& codes) {
@@ -32,9 +32,9 @@ EPayRules EPayRules::Add(const std::string& name, const std::array<std::string, 
 }
 
 Util::TString EPayRules::GetCode(std::int32_t index) const {
-    return index >= 0 && index < 3 ? codes_[static_cast<std::size_t>(index)] : std::string();
+    return index >= 0 && index < 3 ? m_codes[static_cast<std::size_t>(index)] : std::string();
 }
 
 Util::TString EPayRules::GetName() const {
-    return name_;
+    return m_name;
 }

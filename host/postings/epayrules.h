@@ -15,15 +15,15 @@ public:
     // Adds a record; codes: 0 the rules' identifier ("GA-GAV-PAYMENT"), 1 and 2 further ones.
     static EPayRules Add(const std::string& name, const std::array<std::string, 3>& codes);
 
-    bool IsValid() const { return record_ != 0; }
-    std::uint32_t GetRecNum() const { return record_; }
+    bool IsValid() const { return m_record != 0; }
+    std::uint32_t GetRecNum() const { return m_record; }
     Util::TString GetCode(std::int32_t index) const;
     Util::TString GetName() const;
 
 private:
-    std::uint32_t record_ = 0;
-    std::string name_;
-    std::array<std::string, 3> codes_;
+    std::uint32_t m_record = 0;
+    std::string m_name;
+    std::array<std::string, 3> m_codes;
 };
 
 #pragma GCC visibility pop

@@ -88,15 +88,15 @@ std::int32_t CTransaction::SetEPaySubmit(bool submit) {
     return Set("SetEPaySubmit", &TransRecord::ePaySubmit, submit);
 }
 const EPayRules& CTransaction::GetEPayRules() const {
-    if (!rules_ || rules_->GetRecNum() != Head().ePayRules) rules_ = std::make_unique<EPayRules>(Head().ePayRules);
-    return *rules_;
+    if (!m_rules || m_rules->GetRecNum() != Head().ePayRules) m_rules = std::make_unique<EPayRules>(Head().ePayRules);
+    return *m_rules;
 }
 std::int32_t CTransaction::SetEPayRules(const EPayRules& rules) {
     return Set("SetEPayRules", &TransRecord::ePayRules, rules.GetRecNum());
 }
 
 BalType CTransaction::GetAmount() {
-    return edit_->GetTrans()->GetTarget(0)->GetAmount();
+    return m_edit->GetTrans()->GetTarget(0)->GetAmount();
 }
 std::int32_t CTransaction::SetAmount(const BalType& amount) {
     return Set("SetAmount", [&] { Own().SetAllAmounts(amount); });

@@ -54,48 +54,48 @@ std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::u
 } // namespace
 
 CCalcPayItem* CCalcList::First() {
-    next_ = 0;
+    m_next = 0;
     return Next();
 }
 
 CCalcPayItem* CCalcList::Next() {
-    return next_ < lines_.size() ? lines_[next_++] : nullptr;
+    return m_next < m_lines.size() ? m_lines[m_next++] : nullptr;
 }
 
 CCalcPayrollTransaction::CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : CPayrollTransaction(std::move(confirm), view) {}
 
 CCalcPayrollTransaction::~CCalcPayrollTransaction() {
-    edit_->OnRead(nullptr);
+    m_edit->OnRead(nullptr);
 }
 
 std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTransaction::Lines() {
-    if (!read_) ReadLines();
-    return lines_;
+    if (!m_read) ReadLines();
+    return m_lines;
 }
 
 CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::OwnerOf(std::uint32_t key) const {
-    const auto owner = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
+    const auto owner = std::find_if(m_lines.begin(), m_lines.end(), [&](const auto& line) {
         return std::find(line->keys.begin(), line->keys.end(), key) != line->keys.end();
     });
-    return owner == lines_.end() ? nullptr : owner->get();
+    return owner == m_lines.end() ? nullptr : owner->get();
 }
 
 // The second half of a pair follows the first. Lines that came in another order are joined by their item.
 CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::FirstHalfOf(const TargType& minor) const {
     const LineRecord& fields = minor.Fields();
-    PayLine* before = OwnerOf(edit_->Current().GetTarget(fields.position - 1)->GetKey());
+    PayLine* before = OwnerOf(m_edit->Current().GetTarget(fields.position - 1)->GetKey());
     if (before && (before->changed || before->seen.payItem == fields.payItem)) return before;
-    const auto major = std::find_if(lines_.begin(), lines_.end(), [&](const auto& line) {
+    const auto major = std::find_if(m_lines.begin(), m_lines.end(), [&](const auto& line) {
         return line->keys.size() == 1 && line->seen.payItem == fields.payItem && IsCompanyPaid(*line->item);
     });
-    return major == lines_.end() ? nullptr : major->get();
+    return major == m_lines.end() ? nullptr : major->get();
 }
 
 // Lines without payroll item are none of ours.
 void CCalcPayrollTransaction::ReadLines() {
-    read_ = true;
-    const TransTag& trans = edit_->Current();
+    m_read = true;
+    const TransTag& trans = m_edit->Current();
     for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i) {
         const TargType& stored = *trans.GetTarget(i);
         const LineRecord& fields = stored.Fields();
@@ -110,21 +110,21 @@ void CCalcPayrollTransaction::ReadLines() {
         line->keys = {stored.GetKey()};
         line->seen = LineOf(*line->item);
         line->rebook = line->changed = false;
-        lines_.push_back(std::move(line));
+        m_lines.push_back(std::move(line));
     }
 }
 
 // All that was changed on the items stands in the record already, maybe merged with what others stored. Then the lines
 // of a changed item are booked once more: others may have made its pair a single line.
 void CCalcPayrollTransaction::Loaded(bool asStored) {
-    if (!read_) return;
-    const TransTag& trans = edit_->Current();
-    std::vector<std::unique_ptr<PayLine>> lines = std::exchange(lines_, {});
+    if (!m_read) return;
+    const TransTag& trans = m_edit->Current();
+    std::vector<std::unique_ptr<PayLine>> lines = std::exchange(m_lines, {});
     for (auto& line : lines) {
         const bool isNew = line->keys.empty();
         std::erase_if(line->keys, [&](std::uint32_t key) { return IndexOf(trans, key) < 0; });
         if (!isNew && line->keys.empty()) {
-            gone_.push_back(std::move(line));
+            m_gone.push_back(std::move(line));
             continue;
         }
         const LineRecord* stored = isNew ? nullptr : &trans.GetTarget(IndexOf(trans, line->keys[0]))->Fields();
@@ -133,27 +133,27 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
             line->seen = LineOf(*line->item);
         }
         if (asStored && std::exchange(line->changed, false)) {
-            onRollback_.Add([saved = line.get()] { saved->changed = true; });
+            m_onRollback.Add([saved = line.get()] { saved->changed = true; });
         }
         line->rebook = line->changed;
-        lines_.push_back(std::move(line));
+        m_lines.push_back(std::move(line));
     }
     ReadLines();   // what others added
 }
 
 void CCalcPayrollTransaction::Bring() {
     bool changed = false;
-    for (const auto& line : lines_) {
+    for (const auto& line : m_lines) {
         if (line->IsOpen()) Book(*line);
         changed = changed || line->changed;
     }
-    if (changed) Own().Fields().amount = BalancingAmount(edit_->Current());
+    if (changed) Own().Fields().amount = BalancingAmount(m_edit->Current());
 }
 
 void CCalcPayrollTransaction::Book(PayLine& line) try {
     CCalcPayItem& item = *line.item;
     if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum()));   // once more
-    TransTag& trans = edit_->Current();
+    TransTag& trans = m_edit->Current();
     std::vector<std::uint32_t> keys;
     for (LineRecord& fields : BookItem(item)) {
         const std::size_t n = keys.size();
@@ -185,16 +185,16 @@ void CCalcPayrollTransaction::Book(PayLine& line) try {
 bool CCalcPayrollTransaction::Prepare() try {
     FillYearToDate();
     Bring();
-    return std::none_of(lines_.begin(), lines_.end(), [](const auto& line) { return line->IsOpen(); });
+    return std::none_of(m_lines.begin(), m_lines.end(), [](const auto& line) { return line->IsOpen(); });
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;
 }
 
 void CCalcPayrollTransaction::FillYearToDate() {
-    const TransTag& trans = edit_->Current();
+    const TransTag& trans = m_edit->Current();
     std::vector<CCalcPayItem*> open;
-    for (const auto& line : lines_) {
+    for (const auto& line : m_lines) {
         const bool isNew = line->keys.empty() || trans.GetTarget(IndexOf(trans, line->keys[0]))->GetRecNum() == 0;
         if (isNew && line->item->GetRecNum() != 0 && (line->item->ytdBefore.flags & BalType::NotEntered)) {
             open.push_back(line->item.get());
@@ -241,7 +241,7 @@ CCalcPayItem* CCalcPayrollTransaction::NewPayLine(std::int32_t kind) {
     line->madeAs = kind == newHourlyLine ? hourlyLines : kind;
     line->item->payClass = GetClass();
     Lines().push_back(std::move(line));
-    return lines_.back()->item.get();
+    return m_lines.back()->item.get();
 }
 
 std::int32_t CCalcPayrollTransaction::NumWorkersCompItem() {
@@ -253,11 +253,11 @@ CCalcPayItem* CCalcPayrollTransaction::GetNthWorkersCompItem(std::int32_t n) {
 }
 
 CCalcList& CCalcPayrollTransaction::GetCalcList(std::int32_t kind) {
-    list_.lines_ = Select([&](const PayLine& line) {
+    m_list.m_lines = Select([&](const PayLine& line) {
         return kind == companyTaxList && line.item->GetRecNum() != 0 && line.item->IsCompanyPaidTax();
     });
-    list_.next_ = 0;
-    return list_;
+    m_list.m_next = 0;
+    return m_list;
 }
 
 BalType CCalcPayrollTransaction::GetIncomeSubjectToTax(const CCalcPayItem& tax, std::int32_t) {
@@ -281,7 +281,7 @@ std::int32_t CCalcPayrollTransaction::SetPayPeriodEnd(DateType32 date) {
 
 std::int32_t CCalcPayrollTransaction::SetPayee(const CName& payee) {
     return Set("SetPayee", [&] {
-        TransTag& trans = edit_->Current();
+        TransTag& trans = m_edit->Current();
         for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->SetName(payee);
     });
 }

@@ -17,8 +17,8 @@ public:
 
 private:
     friend class CCalcPayrollTransaction;
-    std::vector<CCalcPayItem*> lines_;
-    std::size_t next_ = 0;
+    std::vector<CCalcPayItem*> m_lines;
+    std::size_t m_next = 0;
 };
 
 class CCalcPayrollTransaction : public CPayrollTransaction {
@@ -73,9 +73,9 @@ private:
     void Book(PayLine& line);
     void FillYearToDate();
 
-    std::vector<std::unique_ptr<PayLine>> lines_, gone_;
-    bool read_ = false;
-    CCalcList list_;
+    std::vector<std::unique_ptr<PayLine>> m_lines, m_gone;
+    bool m_read = false;
+    CCalcList m_list;
 };
 
 class CPaycheck : public CCalcPayrollTransaction {

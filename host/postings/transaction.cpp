@@ -40,7 +40,7 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
     const auto make = [&](auto made) {
         using Made = typename decltype(made)::type;
         const std::int32_t result = Make<Made>(trans, std::move(confirm), out);
-        if (result >= 0 && trans == 0) out->edit_->SetView(view);
+        if (result >= 0 && trans == 0) out->m_edit->SetView(view);
         return result;
     };
     switch (head.view) {
@@ -59,49 +59,49 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
 }
 
 CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
-    : edit_(new TEditTag), confirm_(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
+    : m_edit(new TEditTag), m_confirm(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
     CountBuffer(1);   // counted down as the edit buffer is freed
-    edit_->SetView(view);
-    edit_->OnRead([this] { Bring(); });
+    m_edit->SetView(view);
+    m_edit->OnRead([this] { Bring(); });
 }
 
 CTransaction::~CTransaction() = default;
 
 std::int32_t CTransaction::Load(std::uint32_t trans) {
     if (trans == 0) return 0;
-    if (!edit_->Fill(trans) || edit_->Current().GetNumTargets() < 0 || !Accepts(Head())) return operationFailed;
+    if (!m_edit->Fill(trans) || m_edit->Current().GetNumTargets() < 0 || !Accepts(Head())) return operationFailed;
     Loaded(true);
     return 0;
 }
 
 std::int32_t CTransaction::GetEditState() const {
-    return edit_->GetStoredTrans() ? 1 : 0;
+    return m_edit->GetStoredTrans() ? 1 : 0;
 }
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
     Bring();
     // Others in this process may hold the lock too, and have stored something since.
-    if (HoldsWriteLock() ? !edit_->Refresh() : !edit_->Lock(info)) return false;
+    if (HoldsWriteLock() ? !m_edit->Refresh() : !m_edit->Lock(info)) return false;
     Merged();
     return true;
 }
 
 void CTransaction::Merged() {
-    if (voiding_) ClearAmounts();   // also what others added meanwhile
+    if (m_voiding) ClearAmounts();   // also what others added meanwhile
     Loaded(false);
 }
 
 void CTransaction::ReleaseWriteLock() {
-    edit_->Unlock();
+    m_edit->Unlock();
 }
 
 std::int32_t CTransaction::Save() {
     const bool held = HoldsWriteLock();
     if (!AcquireWriteLock()) return operationFailed;
-    const bool stored = Prepare() && !PutsMoneyIntoVoid() && edit_->Store();
+    const bool stored = Prepare() && !PutsMoneyIntoVoid() && m_edit->Store();
     if (stored) {
-        if (voiding_) onRollback_.Add([this] { voiding_ = true; });
-        voiding_ = false;
+        if (m_voiding) m_onRollback.Add([this] { m_voiding = true; });
+        m_voiding = false;
         Loaded(true);
     }
     if (!held) ReleaseWriteLock();
@@ -109,17 +109,17 @@ std::int32_t CTransaction::Save() {
 }
 
 bool CTransaction::PutsMoneyIntoVoid() {
-    const TransTag* stored = edit_->GetStoredTrans();
+    const TransTag* stored = m_edit->GetStoredTrans();
     return stored && IsVoid() && stored->GetMaster()->Fields().isVoid && !HasMoney(*stored) &&
-           HasMoney(*edit_->GetTrans());
+           HasMoney(*m_edit->GetTrans());
 }
 
 std::int32_t CTransaction::Delete() {
-    return edit_->Remove() ? 0 : operationFailed;
+    return m_edit->Remove() ? 0 : operationFailed;
 }
 
 void CTransaction::ClearAmounts() {
-    TransTag& trans = edit_->Current();
+    TransTag& trans = m_edit->Current();
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
         for (const auto amount : voidedAmounts) trans.GetTarget(i)->Fields().*amount = BalFromCents(0);
     }
@@ -128,7 +128,7 @@ void CTransaction::ClearAmounts() {
 std::int32_t CTransaction::Void() {
     Bring();
     ClearAmounts();
-    voiding_ = true;
+    m_voiding = true;
     TransRecord& head = Head();
     head.isVoid = true;
     // The service takes back a vendor payment that it has; one that it never got is no longer its business.
@@ -143,11 +143,11 @@ std::int32_t CTransaction::IsClass(const char*) const {
 }
 
 std::int32_t CTransaction::GetNumLines() {
-    return edit_->GetTrans()->GetNumTargets() + 1;
+    return m_edit->GetTrans()->GetNumTargets() + 1;
 }
 
 TargType* CTransaction::GetLine(std::int32_t index) {
-    return edit_->GetTrans()->GetTarget(index);
+    return m_edit->GetTrans()->GetTarget(index);
 }
 
 Util::TString CTransaction::GetListID() const {

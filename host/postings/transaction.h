@@ -27,7 +27,7 @@ public:
     std::int32_t GetEditState() const;   // 0 never recorded, 1 recorded
     // Reads the stored record again; what was set on the object stays. A new transaction always gets it.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
-    bool HoldsWriteLock() const { return edit_->IsLocked(); }
+    bool HoldsWriteLock() const { return m_edit->IsLocked(); }
     void ReleaseWriteLock();             // what was not saved is never stored
     std::int32_t Save();                 // without a held lock it takes and frees one
     std::int32_t Delete();               // a success frees the lock; the object stays readable
@@ -36,8 +36,8 @@ public:
     // during the edit. Save refuses that. Known for certain only under the write lock.
     bool PutsMoneyIntoVoid();
 
-    TEditTag* GetTEditHandle() { return edit_.get(); }
-    TXNConfirm& GetConfirm() { return *confirm_; }
+    TEditTag* GetTEditHandle() { return m_edit.get(); }
+    TXNConfirm& GetConfirm() { return *m_confirm; }
     // 0 when the object is of that class, else 0x80004002.
     virtual std::int32_t IsClass(const char* name) const;
 
@@ -46,7 +46,7 @@ public:
     TargType& GetAccountLine() { return Own(); }
 
     // Of the whole transaction
-    std::uint32_t GetRecNum() const { return edit_->GetRecNum(); }
+    std::uint32_t GetRecNum() const { return m_edit->GetRecNum(); }
     Util::TString GetListID() const;     // record number and creation stamp, "%lu-%lu"
     TViewType GetView() const { return Head().view; }
     std::int32_t GetRecordKind() const { return Head().recordKind; }
@@ -128,24 +128,24 @@ protected:
     virtual void Bring() {}
     virtual bool Prepare() { return true; }
 
-    TransRecord& Head() const { return edit_->Current().GetMaster()->Fields(); }
-    TargType& Own() const { return *edit_->Current().GetTarget(0); }   // line 0
+    TransRecord& Head() const { return m_edit->Current().GetMaster()->Fields(); }
+    TargType& Own() const { return *m_edit->Current().GetTarget(0); }   // line 0
     // Every setter goes through here: tests have one refused by its name.
     template <class Change> static std::int32_t Set(const char* setter, Change change);
     template <class Member, class Value>
     std::int32_t Set(const char* setter, Member TransRecord::*member, const Value& value);
 
-    TEditHolder edit_;
-    RollbackActions onRollback_;
+    TEditHolder m_edit;
+    RollbackActions m_onRollback;
 
 private:
     std::int32_t Load(std::uint32_t trans);
     void Merged();
     void ClearAmounts();
 
-    std::unique_ptr<TXNConfirm> confirm_;
-    bool voiding_ = false;   // voided, but not yet stored
-    mutable std::unique_ptr<EPayRules> rules_;
+    std::unique_ptr<TXNConfirm> m_confirm;
+    bool m_voiding = false;   // voided, but not yet stored
+    mutable std::unique_ptr<EPayRules> m_rules;
 };
 
 class CPayrollTransaction : public CTransaction {

@@ -14,9 +14,9 @@ bool CElComponent::InitEntry(std::int32_t entry, std::int32_t dataType, std::int
                              std::int32_t position, std::int32_t size, std::int32_t presentation,
                              std::int32_t dictionary, std::int16_t choiceList, std::int32_t, std::int32_t,
                              Util::TextView name, Util::TextView) {
-    const bool described = std::ranges::find(entries_, entry, &ElEntry::entry) != entries_.end();
-    if (entry < 1 || entry > count_ || described) return false;
-    entries_.push_back({entry, dataType, source, sourceField, position, size, presentation, dictionary, choiceList,
+    const bool described = std::ranges::find(m_entries, entry, &ElEntry::entry) != m_entries.end();
+    if (entry < 1 || entry > m_count || described) return false;
+    m_entries.push_back({entry, dataType, source, sourceField, position, size, presentation, dictionary, choiceList,
                         std::string(name)});
     return true;
 }

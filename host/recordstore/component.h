@@ -30,7 +30,7 @@ class CElComponent {
 public:
     CElComponent(std::int32_t dictionary, std::int32_t type, std::int32_t count, Module texts, EdListTag* list,
                  std::int32_t)
-        : dictionary_(dictionary), type_(type), count_(count), texts_(texts), list_(list) {}
+        : m_dictionary(dictionary), m_type(type), m_count(count), m_texts(texts), m_list(list) {}
     CElComponent(const CElComponent&) = delete;
 
     // In this order. Those that answer nothing are for components of the application itself.
@@ -55,19 +55,19 @@ public:
                    std::int32_t position, std::int32_t size, std::int32_t presentation, std::int32_t dictionary,
                    std::int16_t choiceList, std::int32_t, std::int32_t, Util::TextView name, Util::TextView name2);
 
-    std::int32_t Dictionary() const { return dictionary_; }
-    std::int32_t Type() const { return type_; }
-    Module Texts() const { return texts_; }
-    EdListTag* List() const { return list_; }
-    std::span<const ElEntry> Entries() const { return entries_; }
+    std::int32_t Dictionary() const { return m_dictionary; }
+    std::int32_t Type() const { return m_type; }
+    Module Texts() const { return m_texts; }
+    EdListTag* List() const { return m_list; }
+    std::span<const ElEntry> Entries() const { return m_entries; }
 
 private:
-    std::int32_t dictionary_;
-    std::int32_t type_;
-    std::int32_t count_;   // the highest entry number
-    Module texts_;
-    EdListTag* list_;
-    std::vector<ElEntry> entries_;
+    std::int32_t m_dictionary;
+    std::int32_t m_type;
+    std::int32_t m_count;   // the highest entry number
+    Module m_texts;
+    EdListTag* m_list;
+    std::vector<ElEntry> m_entries;
 };
 
 void ElDictRegisterComponent(CElComponent* component);   // keeps it and has it describe its fields

@@ -37,14 +37,14 @@ template <class Work> bool Attempt(Work work) {
 } // namespace
 
 CAbstractEdListElement::CAbstractEdListElement(const CAbstractEdListElement& other)
-    : record_(other.record_), stored_(other.stored_) {}
+    : m_record(other.m_record), m_stored(other.m_stored) {}
 
 CAbstractEdListElement& CAbstractEdListElement::operator=(const CAbstractEdListElement& other) {
     if (this == &other) return *this;
     CAbstractEdListElement::ReleaseWriteLock();
-    onRollback_.Clear();
-    record_ = other.record_;
-    stored_ = other.stored_;
+    m_onRollback.Clear();
+    m_record = other.m_record;
+    m_stored = other.m_stored;
     return *this;
 }
 
@@ -59,11 +59,11 @@ ListRecord& CAbstractEdListElement::EditCommon() {
 // ---- standing on a record
 
 void CAbstractEdListElement::Start(std::int32_t record) {
-    if (record != record_) CAbstractEdListElement::ReleaseWriteLock();
-    onRollback_.Clear();
-    record_ = record;
-    stored_ = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record); });
-    if (stored_) return;
+    if (record != m_record) CAbstractEdListElement::ReleaseWriteLock();
+    m_onRollback.Clear();
+    m_record = record;
+    m_stored = record > 0 && record != newRecord && Attempt([&] { return ReadParts(record); });
+    if (m_stored) return;
     for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Clear();
 }
 
@@ -77,21 +77,21 @@ bool CAbstractEdListElement::ReadParts(std::int32_t record) {
 
 std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* where) {
     CAbstractEdListElement::ReleaseWriteLock();
-    onRollback_.Clear();
-    stored_ = false;
+    m_onRollback.Clear();
+    m_stored = false;
     do {
-        record_ = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
-        stored_ = record_ != 0 && ReadBeside(after);
-        after = record_;
-    } while (record_ != 0 && !stored_);
-    if (!stored_) Start(0);
-    return record_;
+        m_record = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
+        m_stored = m_record != 0 && ReadBeside(after);
+        after = m_record;
+    } while (m_record != 0 && !m_stored);
+    if (!m_stored) Start(0);
+    return m_record;
 }
 
 // The further parts are walked along, since that reads many at once; where their tables have other records in
 // between, they are looked up.
 bool CAbstractEdListElement::ReadBeside(std::int32_t after) {
-    const auto record = static_cast<std::uint32_t>(record_);
+    const auto record = static_cast<std::uint32_t>(m_record);
     for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
         if (part->ReadNext(static_cast<std::uint32_t>(after), nullptr) != record) part->Read(record);
     }
@@ -103,11 +103,11 @@ void CAbstractEdListElement::SetRecNum(std::int32_t record) {
 }
 
 bool CAbstractEdListElement::IsValid() const {
-    return stored_ && !Common().deleted;
+    return m_stored && !Common().deleted;
 }
 
 std::uint8_t CAbstractEdListElement::IsNotNew() const {
-    return record_ > 0 && record_ != newRecord;
+    return m_record > 0 && m_record != newRecord;
 }
 
 // ---- what every record has
@@ -138,7 +138,7 @@ bool CAbstractEdListElement::GetIsHidden() const {
 
 Util::Status CAbstractEdListElement::GetExportableID(std::int32_t& id) const {
     if (!IsNotNew()) return Util::Status::GetFailed();
-    id = record_;
+    id = m_record;
     return Util::Status::GetSucceeded();
 }
 
@@ -151,7 +151,7 @@ bool CAbstractEdListElement::ExportableIDToRecNum(const EdListTag* list, std::in
 
 Util::TString CAbstractEdListElement::GetListID() const {
     if (!IsNotNew()) return {};
-    return Util::FormatText("%lX-%ld", record_, static_cast<std::int32_t>(Common().created));
+    return Util::FormatText("%lX-%ld", m_record, static_cast<std::int32_t>(Common().created));
 }
 
 // ---- names
@@ -179,7 +179,7 @@ std::int32_t CAbstractEdListElement::FindName(std::string_view name, std::uint32
     sql += " WHERE name = ? AND parent = ? AND deleted = 0 AND rec <> ?";
     if (const char* condition = anyKind ? nullptr : Condition()) sql += std::string(" AND ") + condition;
     Statement find(sql + " ORDER BY rec LIMIT 1");
-    find.Bind(1, name).Bind(2, parent).Bind(3, anyKind ? record_ : 0);
+    find.Bind(1, name).Bind(2, parent).Bind(3, anyKind ? m_record : 0);
     return find.Step() ? static_cast<std::int32_t>(find.Int(0)) : 0;
 }
 
@@ -220,35 +220,35 @@ bool CAbstractEdListElement::IsNameTaken(std::string_view name) const {
 // ---- locks
 
 bool CAbstractEdListElement::AcquireWriteLock(LockReturnInfoType* info) {
-    if (locked_) return true;
-    if (record_ == newRecord) return locked_ = true;
+    if (m_locked) return true;
+    if (m_record == newRecord) return m_locked = true;
     if (!IsValid()) return false;
-    LockHold hold = TakeElementLock(*this, record_, info);
+    LockHold hold = TakeElementLock(*this, m_record, info);
     if (!hold) return false;
     const bool read = Attempt([&] {
         for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
-            if (!part->Refresh(static_cast<std::uint32_t>(record_)) && i == 0) return false;
+            if (!part->Refresh(static_cast<std::uint32_t>(m_record)) && i == 0) return false;
         }
         return true;
     });
     if (!read || !IsValid()) return false;   // deleted meanwhile
-    lock_ = std::move(hold);
-    return locked_ = true;
+    m_lock = std::move(hold);
+    return m_locked = true;
 }
 
 void CAbstractEdListElement::ReleaseWriteLock() {
-    locked_ = false;
-    lock_.Release();
+    m_locked = false;
+    m_lock.Release();
 }
 
 // ---- writing
 
 bool CAbstractEdListElement::WriteToDisk(std::int32_t) {
-    return Attempt([&] { return record_ == newRecord ? StoreNew() : StoreChanges(); });
+    return Attempt([&] { return m_record == newRecord ? StoreNew() : StoreChanges(); });
 }
 
 bool CAbstractEdListElement::Save(void*, std::int32_t, void*) {
-    return WriteToDisk(record_ == newRecord ? 1 : 2);
+    return WriteToDisk(m_record == newRecord ? 1 : 2);
 }
 
 bool CAbstractEdListElement::StoreNew() {
@@ -263,15 +263,15 @@ bool CAbstractEdListElement::StoreNew() {
     }
     // An object that was locked as a new one now holds the record itself, before anybody else can see it.
     LockHold hold;
-    if (locked_) hold = TakeElementLock(*this, static_cast<std::int32_t>(record), nullptr);
+    if (m_locked) hold = TakeElementLock(*this, static_cast<std::int32_t>(record), nullptr);
     if (!transaction.End()) return false;
-    lock_ = std::move(hold);
-    record_ = static_cast<std::int32_t>(record);
-    stored_ = true;
-    onRollback_.Add([this] {
-        lock_.Release();
-        record_ = newRecord;
-        stored_ = false;
+    m_lock = std::move(hold);
+    m_record = static_cast<std::int32_t>(record);
+    m_stored = true;
+    m_onRollback.Add([this] {
+        m_lock.Release();
+        m_record = newRecord;
+        m_stored = false;
     });
     Settle();
     return true;
@@ -281,7 +281,7 @@ bool CAbstractEdListElement::StoreChanges() {
     if (!IsValid()) return false;
     ListRecord& common = EditCommon();
     common.modified = std::max(Clock::Seconds(), common.modified + 1);
-    const auto record = static_cast<std::uint32_t>(record_);
+    const auto record = static_cast<std::uint32_t>(m_record);
     if (!Part(1)) {
         if (!Part(0)->Update(record)) return false;
     } else {
@@ -296,7 +296,7 @@ bool CAbstractEdListElement::StoreChanges() {
 }
 
 void CAbstractEdListElement::Settle() {
-    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle(onRollback_);
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle(m_onRollback);
     ListTests::Written(*this);
     const CNotifyDataEdListElement written{GetListType()};
     CNotify<CNotifyDataEdListElement>::NotifyAll(&written);
@@ -343,16 +343,16 @@ bool CAbstractEdListElement::NeedsToBeWritten() const {
 
 bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int32_t) {
     if (!IsValid() || !IsNotNew()) return false;
-    const LockHold hold = TakeElementLock(*this, record_, nullptr);
+    const LockHold hold = TakeElementLock(*this, m_record, nullptr);
     if (!hold) return false;
     ClearNeedsToBeWritten();
     EditCommon().deleted = 1;
-    const bool done = Attempt([&] { return Part(0)->Update(static_cast<std::uint32_t>(record_)); });
+    const bool done = Attempt([&] { return Part(0)->Update(static_cast<std::uint32_t>(m_record)); });
     if (!done) {
         ClearNeedsToBeWritten();
         return false;
     }
-    onRollback_.Add([this] { ClearNeedsToBeWritten(); });   // a later Save must not delete the record
+    m_onRollback.Add([this] { ClearNeedsToBeWritten(); });   // a later Save must not delete the record
     Settle();
     return true;
 }

@@ -56,11 +56,11 @@ public:
     // The list in which the record stands. With the record number it says which record this is: an employee and the
     // name of the same number are equal and share one lock.
     virtual std::int32_t GetListType() const = 0;
-    std::int32_t GetRecNum() const { return record_; }
+    std::int32_t GetRecNum() const { return m_record; }
     bool IsValid() const;           // stands on a stored record that is not deleted
     std::uint8_t IsNotNew() const;
     bool operator==(const CAbstractEdListElement& other) const {
-        return record_ == other.record_ && GetListType() == other.GetListType();
+        return m_record == other.m_record && GetListType() == other.GetListType();
     }
 
     Util::TString GetQualifiedName() const;   // with its parents, joined by ":"
@@ -71,7 +71,7 @@ public:
     // before stays. A new record always gets it: it has no number yet that another user could lock.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
     bool AcquireUseLock(LockReturnInfoType* info = nullptr) { return AcquireWriteLock(info); }
-    bool HoldsWriteLock() const { return locked_; }
+    bool HoldsWriteLock() const { return m_locked; }
 
     bool WriteToDisk(std::int32_t flag);   // 1 new, 2 and 3 changed
     bool Save(void* form = nullptr, std::int32_t flags = 0, void* data = nullptr);
@@ -123,11 +123,11 @@ private:
     bool StoreChanges();
     void Settle();   // after every write
 
-    std::int32_t record_ = 0;
-    bool stored_ = false;   // the record was found in the file
-    bool locked_ = false;
-    LockHold lock_;
-    RollbackActions onRollback_;
+    std::int32_t m_record = 0;
+    bool m_stored = false;   // the record was found in the file
+    bool m_locked = false;
+    LockHold m_lock;
+    RollbackActions m_onRollback;
 };
 
 // Cuts a text to a number of characters; 0 = keeps it whole.

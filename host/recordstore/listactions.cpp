@@ -31,18 +31,18 @@ constexpr std::int32_t listInUse = 141;
 
 class ListMessage : public SequencedAppMsg {
 public:
-    ListMessage(std::int32_t entry, Util::TString text) : entry_(entry), text_(std::move(text)) {}
+    ListMessage(std::int32_t entry, Util::TString text) : m_entry(entry), m_text(std::move(text)) {}
     std::int32_t ProcessMsg() override {
         constexpr std::int32_t otherUser = 8;
         GetDesk().Message({.kind = BoxKind::Warning, .icon = otherUser, .module = Module::Main, .list = sharingTexts,
-                           .entry = entry_, .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
-                           .text = text_});
+                           .entry = m_entry, .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
+                           .text = m_text});
         return 0;
     }
 
 private:
-    std::int32_t entry_;
-    Util::TString text_;
+    std::int32_t m_entry;
+    Util::TString m_text;
 };
 } // namespace
 

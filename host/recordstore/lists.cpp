@@ -54,22 +54,22 @@ const TableCore* ListTable(const EdListTag* list) {
 // ---- walking
 
 EdListViewIter::EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide)
-    : list_(list), where_(list ? ViewCondition(list->type, view, hide) : "") {}
+    : m_list(list), m_where(list ? ViewCondition(list->type, view, hide) : "") {}
 
 std::int32_t EdListViewIter::GetTotal() const {
-    if (list_ && list_->type == reportsList) return reportsCount;
-    const TableCore* table = ListTable(list_);
-    return table ? static_cast<std::int32_t>(table->Count(where_)) : 0;
+    if (m_list && m_list->type == reportsList) return reportsCount;
+    const TableCore* table = ListTable(m_list);
+    return table ? static_cast<std::int32_t>(table->Count(m_where)) : 0;
 }
 
 void EdListViewIter::First(CAbstractEdListElement& element) {
-    at_ = 0;
+    m_at = 0;
     Next(element);
 }
 
 void EdListViewIter::Next(CAbstractEdListElement& element) {
-    if (!ListTable(list_) || element.GetListType() != list_->type) return element.SetRecNum(0);
-    at_ = element.ReadNext(at_, where_);
+    if (!ListTable(m_list) || element.GetListType() != m_list->type) return element.SetRecNum(0);
+    m_at = element.ReadNext(m_at, m_where);
 }
 
 // ---- about a list

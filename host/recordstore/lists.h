@@ -45,9 +45,9 @@ public:
     void Next(CAbstractEdListElement& element);
 
 private:
-    const EdListTag* list_;
-    const char* where_;
-    std::int32_t at_ = 0;
+    const EdListTag* m_list;
+    const char* m_where;
+    std::int32_t m_at = 0;
 };
 
 std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view);   // entries that are not inactive

@@ -48,11 +48,11 @@ public:
     virtual ListRecord* EditCommon() = 0;
     template <class Member, class Value> void SetCommon(Member ListRecord::*member, Value&& value) {
         EditCommon()->*member = std::forward<Value>(value);
-        assigned_.Add(member);
+        m_assigned.Add(member);
     }
 
 protected:
-    AssignedFields assigned_;   // since the part was read or written
+    AssignedFields m_assigned;   // since the part was read or written
 };
 
 // The part for struct T, which names its table: `static const RecordTable<T>& Table();`
@@ -61,88 +61,88 @@ class Stored final : public RecordPart {
 public:
     Stored() = default;
     Stored(const Stored& other)
-        : RecordPart(other), now_(other.now_), read_(other.read_ ? std::make_unique<T>(*other.read_) : nullptr),
-          missing_(other.missing_) {}
+        : RecordPart(other), m_now(other.m_now), m_read(other.m_read ? std::make_unique<T>(*other.m_read) : nullptr),
+          m_missing(other.m_missing) {}
     Stored& operator=(const Stored& other) {
         if (this == &other) return *this;
         RecordPart::operator=(other);
-        now_ = other.now_;
-        read_ = other.read_ ? std::make_unique<T>(*other.read_) : nullptr;
-        missing_ = other.missing_;
+        m_now = other.m_now;
+        m_read = other.m_read ? std::make_unique<T>(*other.m_read) : nullptr;
+        m_missing = other.m_missing;
         return *this;
     }
 
-    const T& operator*() const { return now_; }
-    const T* operator->() const { return &now_; }
-    const T& AsRead() const { return read_ ? *read_ : now_; }
+    const T& operator*() const { return m_now; }
+    const T* operator->() const { return &m_now; }
+    const T& AsRead() const { return m_read ? *m_read : m_now; }
     // For setters: the field is written even when it is set to the value that was read. Nothing reaches the file
     // before the record is written.
     template <class Member, class Value> void Set(Member T::*member, Value&& value) {
         Edit().*member = std::forward<Value>(value);
-        assigned_.Add(member);
+        m_assigned.Add(member);
     }
     // For changing values in place: only the fields that end up different are written.
     T& Edit() {
-        if (!read_) read_ = std::make_unique<T>(now_);
-        return now_;
+        if (!m_read) m_read = std::make_unique<T>(m_now);
+        return m_now;
     }
 
     const TableCore& Table() const override { return T::Table().Core(); }
     bool Read(std::uint32_t record) override {
         ForgetChanges();
-        missing_ = !T::Table().Load(record, now_);
-        if (missing_) now_ = T();
-        return !missing_;
+        m_missing = !T::Table().Load(record, m_now);
+        if (m_missing) m_now = T();
+        return !m_missing;
     }
     std::uint32_t ReadNext(std::uint32_t after, const char* where) override {
         ForgetChanges();
-        const std::uint32_t record = T::Table().LoadNext(after, now_, where);
-        missing_ = record == 0;
-        if (missing_) now_ = T();
+        const std::uint32_t record = T::Table().LoadNext(after, m_now, where);
+        m_missing = record == 0;
+        if (m_missing) m_now = T();
         return record;
     }
     bool Refresh(std::uint32_t record) override {
         T fresh;
-        missing_ = !T::Table().Load(record, fresh);
-        if (missing_) return false;
-        if (read_) {
-            now_ = T::Table().Merge(*read_, now_, fresh, assigned_);
-            *read_ = std::move(fresh);
+        m_missing = !T::Table().Load(record, fresh);
+        if (m_missing) return false;
+        if (m_read) {
+            m_now = T::Table().Merge(*m_read, m_now, fresh, m_assigned);
+            *m_read = std::move(fresh);
         } else {
-            now_ = std::move(fresh);
+            m_now = std::move(fresh);
         }
         return true;
     }
-    std::uint32_t Insert(std::uint32_t record) override { return T::Table().Insert(now_, record); }
+    std::uint32_t Insert(std::uint32_t record) override { return T::Table().Insert(m_now, record); }
     bool Update(std::uint32_t record) override {
-        if (missing_) return Insert(record) != 0;
-        return !read_ || T::Table().Update(record, *read_, now_, assigned_);
+        if (m_missing) return Insert(record) != 0;
+        return !m_read || T::Table().Update(record, *m_read, m_now, m_assigned);
     }
     void Settle(RollbackActions& onRollback) override {
-        if (RollbackActions::AreNeeded() && (read_ || missing_)) {
-            onRollback.Add([this, before = AsRead(), written = now_, assigned = assigned_, missing = missing_] {
-                read_ = std::make_unique<T>(T::Table().Merge(written, before, AsRead()));
-                assigned_.Add(assigned);
-                missing_ = missing;
+        if (RollbackActions::AreNeeded() && (m_read || m_missing)) {
+            onRollback.Add([this, before = AsRead(), written = m_now, assigned = m_assigned, missing = m_missing] {
+                m_read = std::make_unique<T>(T::Table().Merge(written, before, AsRead()));
+                m_assigned.Add(assigned);
+                m_missing = missing;
             });
         }
-        missing_ = false;
+        m_missing = false;
         ForgetChanges();
     }
-    bool IsChanged() const override { return read_ && !T::Table().Equal(*read_, now_); }
+    bool IsChanged() const override { return m_read && !T::Table().Equal(*m_read, m_now); }
     void Undo() override {
-        if (!read_) return;
-        now_ = std::move(*read_);
+        if (!m_read) return;
+        m_now = std::move(*m_read);
         ForgetChanges();
     }
     void Clear() override {
-        missing_ = false;
+        m_missing = false;
         ForgetChanges();
-        now_ = T();
+        m_now = T();
     }
 
     const ListRecord* Common() const override {
-        if constexpr (std::is_base_of_v<ListRecord, T>) return &now_;
+        if constexpr (std::is_base_of_v<ListRecord, T>) return &m_now;
         else return nullptr;
     }
     ListRecord* EditCommon() override {
@@ -152,13 +152,13 @@ public:
 
 private:
     void ForgetChanges() {
-        read_.reset();
-        assigned_.Clear();
+        m_read.reset();
+        m_assigned.Clear();
     }
 
-    T now_;
-    std::unique_ptr<T> read_;   // null while nothing was changed
-    bool missing_ = false;      // the record has no row in this table yet
+    T m_now;
+    std::unique_ptr<T> m_read;   // null while nothing was changed
+    bool m_missing = false;      // the record has no row in this table yet
 };
 
 #pragma GCC visibility pop

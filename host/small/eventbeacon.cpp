@@ -29,10 +29,10 @@ public:
 
 class Functions final : public Tracking_FunctionsInterface {
 public:
-    EventReceiver* GetEventReceiver() override { return Tracking().there ? &keeper_ : nullptr; }
+    EventReceiver* GetEventReceiver() override { return Tracking().there ? &m_keeper : nullptr; }
 
 private:
-    Keeper keeper_;
+    Keeper m_keeper;
 };
 
 class Factory final : public Util::IFactory {

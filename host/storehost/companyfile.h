@@ -72,22 +72,22 @@ public:
 // A host transaction for a scope: undone unless End was called and answered true.
 class StoreTransaction {
 public:
-    StoreTransaction() : open_(CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
+    StoreTransaction() : m_open(CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
     ~StoreTransaction() {
-        if (open_ && CompanyFile::Active()) CompanyFile::Active()->Abort();
+        if (m_open && CompanyFile::Active()) CompanyFile::Active()->Abort();
     }
     StoreTransaction(const StoreTransaction&) = delete;
     StoreTransaction& operator=(const StoreTransaction&) = delete;
 
-    explicit operator bool() const { return open_; }
+    explicit operator bool() const { return m_open; }
     bool End() {
-        if (!open_) return false;
-        open_ = false;
+        if (!m_open) return false;
+        m_open = false;
         return CompanyFile::Active()->End();
     }
 
 private:
-    bool open_;
+    bool m_open;
 };
 
 #pragma GCC visibility pop

@@ -30,7 +30,7 @@ Database::Database(std::string realPath, std::string givenPath, std::string user
 }
 
 Database::~Database() {
-    for (auto& [sql, same] : statements_) {
+    for (auto& [sql, same] : m_statements) {
         for (auto& statement : same) {
             sqlite3_finalize(statement->handle);
             statement->handle = nullptr;
@@ -45,17 +45,17 @@ int Database::WaitForOthers(void* self, int tries) {
     constexpr std::chrono::milliseconds look{1};
     auto& database = *static_cast<Database*>(self);
     const auto now = std::chrono::steady_clock::now();
-    if (tries == 0) database.waitingSince_ = now;
-    if (now - database.waitingSince_ > database.patience) return 0;
+    if (tries == 0) database.m_waitingSince = now;
+    if (now - database.m_waitingSince > database.patience) return 0;
     std::this_thread::sleep_for(look);
     return 1;
 }
 
 PreparedStatement* Database::Take(std::string_view sql) {
-    auto found = statements_.find(sql);
-    if (found == statements_.end()) {
-        if (prepared_ >= keptStatements) DropUnused();
-        found = statements_.emplace(std::string(sql), SameText()).first;
+    auto found = m_statements.find(sql);
+    if (found == m_statements.end()) {
+        if (m_prepared >= keptStatements) DropUnused();
+        found = m_statements.emplace(std::string(sql), SameText()).first;
     }
     for (auto& statement : found->second) {
         if (statement->taken) continue;
@@ -68,7 +68,7 @@ PreparedStatement* Database::Take(std::string_view sql) {
     if (result != SQLITE_OK) throw ErrorOf(handle, result);
     fresh->taken = true;
     fresh->writes = sqlite3_stmt_readonly(fresh->handle) == 0;
-    ++prepared_;
+    ++m_prepared;
     return found->second.emplace_back(std::move(fresh)).get();
 }
 
@@ -85,7 +85,7 @@ bool Database::Step(PreparedStatement& statement) {
         throw StoreError(StoreError::Kind::Failed,
                          "The change was not stored, because an earlier one of the same operation failed.");
     }
-    if (statement.state == PreparedStatement::State::Fresh && !IsReading()) readingSince_ = Version();
+    if (statement.state == PreparedStatement::State::Fresh && !IsReading()) m_readingSince = Version();
     errno = 0;   // told from what others left there when the step fails
     const int result = sqlite3_step(statement.handle);
     if (result == SQLITE_ROW) {
@@ -114,20 +114,20 @@ void Database::WatchOthers() {
     sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
     if (!file || !file->pMethods || file->pMethods->iVersion < 2) return;
     if (file->pMethods->xShmMap(file, 0, indexPage, 0, &page) != SQLITE_OK) return;
-    index_ = static_cast<const volatile char*>(page);
+    m_index = static_cast<const volatile char*>(page);
 }
 
 std::uint64_t Database::Version() {
     static std::uint64_t last = 0;
     IndexHead head{};
-    if (index_) std::copy_n(index_, head.size(), head.begin());
+    if (m_index) std::copy_n(m_index, head.size(), head.begin());
     const std::int64_t changes = sqlite3_total_changes64(handle);
-    const bool unsure = !index_ && !InMemory();
-    if (changed_ || unsure || changes != seenChanges_ || head != seenHead_) version_ = ++last;
-    changed_ = false;
-    seenChanges_ = changes;
-    seenHead_ = head;
-    return version_;
+    const bool unsure = !m_index && !InMemory();
+    if (m_changed || unsure || changes != m_seenChanges || head != m_seenHead) m_version = ++last;
+    m_changed = false;
+    m_seenChanges = changes;
+    m_seenHead = head;
+    return m_version;
 }
 
 int Database::Try(const char* sql) {
@@ -151,9 +151,9 @@ std::int64_t Database::Number(const char* sql) {
 }
 
 void Database::DropUnused() {
-    for (auto entry = statements_.begin(); entry != statements_.end();) {
-        prepared_ -= std::erase_if(entry->second, [](const auto& statement) { return !statement->taken; });
-        entry = entry->second.empty() ? statements_.erase(entry) : std::next(entry);
+    for (auto entry = m_statements.begin(); entry != m_statements.end();) {
+        m_prepared -= std::erase_if(entry->second, [](const auto& statement) { return !statement->taken; });
+        entry = entry->second.empty() ? m_statements.erase(entry) : std::next(entry);
     }
 }
 

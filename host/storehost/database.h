@@ -51,7 +51,7 @@ public:
     std::uint64_t Version();
     // Whether a read that begins now sees the newest state. While a statement stands on a row, all others see what
     // that one sees.
-    bool SeesNewest() { return depth > 0 || !IsReading() || readingSince_ == Version(); }
+    bool SeesNewest() { return depth > 0 || !IsReading() || m_readingSince == Version(); }
 
     bool InMemory() const { return path == ":memory:"; }
 
@@ -70,7 +70,7 @@ public:
     // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
     void WatchOthers();
     void TakenBack() {
-        changed_ = true;
+        m_changed = true;
         ++takeBacks;
     }
     static inline std::uint64_t takeBacks = 0;   // in this process
@@ -85,17 +85,17 @@ private:
         std::size_t operator()(std::string_view text) const { return std::hash<std::string_view>{}(text); }
     };
     using SameText = std::vector<std::unique_ptr<PreparedStatement>>;
-    std::unordered_map<std::string, SameText, TextHash, std::equal_to<>> statements_;
-    std::size_t prepared_ = 0;
+    std::unordered_map<std::string, SameText, TextHash, std::equal_to<>> m_statements;
+    std::size_t m_prepared = 0;
 
     using IndexHead = std::array<char, 48>;
-    const volatile char* index_ = nullptr;
-    IndexHead seenHead_{};
-    std::int64_t seenChanges_ = -1;
-    bool changed_ = true;
-    std::uint64_t version_ = 0;
-    std::chrono::steady_clock::time_point waitingSince_{};
-    std::uint64_t readingSince_ = 0;   // the version when the statement began that has been on a row for longest
+    const volatile char* m_index = nullptr;
+    IndexHead m_seenHead{};
+    std::int64_t m_seenChanges = -1;
+    bool m_changed = true;
+    std::uint64_t m_version = 0;
+    std::chrono::steady_clock::time_point m_waitingSince{};
+    std::uint64_t m_readingSince = 0;   // the version when the statement began that has been on a row for longest
 };
 
 // The open file's, or null.

@@ -11,11 +11,11 @@ class StoreError : public std::runtime_error {
 public:
     enum class Kind : std::uint8_t { NoFile, NotOpened, Foreign, Newer, Damaged, Full, Busy, Refused, Failed };
 
-    StoreError(Kind kind, const std::string& message) : std::runtime_error(message), kind_(kind) {}
-    Kind GetKind() const { return kind_; }
+    StoreError(Kind kind, const std::string& message) : std::runtime_error(message), m_kind(kind) {}
+    Kind GetKind() const { return m_kind; }
 
 private:
-    Kind kind_;
+    Kind m_kind;
 };
 
 #pragma GCC visibility pop

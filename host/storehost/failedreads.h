@@ -18,10 +18,10 @@ std::uint64_t FailedReads();   // in this process
 
 class ReadWatch {
 public:
-    bool Failed() const { return FailedReads() != before_; }   // any read since this object was made
+    bool Failed() const { return FailedReads() != m_before; }   // any read since this object was made
 
 private:
-    std::uint64_t before_ = FailedReads();
+    std::uint64_t m_before = FailedReads();
 };
 
 #pragma GCC visibility pop

@@ -123,14 +123,14 @@ void PutText(std::string& out, std::string_view text) {
 // Reads what was put; after the first fault everything is zero and `sound` is false.
 class Unpacker {
 public:
-    explicit Unpacker(std::string_view bytes) : bytes_(bytes) {}
+    explicit Unpacker(std::string_view bytes) : m_bytes(bytes) {}
 
     std::uint64_t Number() {
         std::uint64_t value = 0;
         for (int shift = 0; shift < 64; shift += 7) {
-            if (bytes_.empty()) break;
-            const auto byte = static_cast<unsigned char>(bytes_.front());
-            bytes_.remove_prefix(1);
+            if (m_bytes.empty()) break;
+            const auto byte = static_cast<unsigned char>(m_bytes.front());
+            m_bytes.remove_prefix(1);
             value |= static_cast<std::uint64_t>(byte & 0x7F) << shift;
             if (byte < 0x80) return value;
         }
@@ -143,18 +143,18 @@ public:
     }
     std::string_view Text() {
         const std::uint64_t size = Number();
-        if (size > bytes_.size()) sound = false;
+        if (size > m_bytes.size()) sound = false;
         if (!sound) return {};
-        const std::string_view text = bytes_.substr(0, size);
-        bytes_.remove_prefix(size);
+        const std::string_view text = m_bytes.substr(0, size);
+        m_bytes.remove_prefix(size);
         return text;
     }
-    std::size_t Left() const { return bytes_.size(); }
+    std::size_t Left() const { return m_bytes.size(); }
 
     bool sound = true;
 
 private:
-    std::string_view bytes_;
+    std::string_view m_bytes;
 };
 
 std::string PackElements(const Field& field, const void* list);

@@ -13,11 +13,11 @@ namespace DBMgr {
 
 class FileMetaData {
 public:
-    explicit FileMetaData(std::string guid = {}) : guid_(std::move(guid)) {}
-    Util::TString GetGuid() const { return guid_; }
+    explicit FileMetaData(std::string guid = {}) : m_guid(std::move(guid)) {}
+    Util::TString GetGuid() const { return m_guid; }
 
 private:
-    std::string guid_;
+    std::string m_guid;
 };
 
 class IDBFileMgr {

@@ -122,21 +122,21 @@ public:
         constexpr std::chrono::microseconds pause{100};
         const auto limit = std::chrono::steady_clock::now() + patience;
         while (!SetByte(F_WRLCK, guardByte)) {
-            error_ = errno;
-            if (!IsLockedByOther(error_) || std::chrono::steady_clock::now() > limit) return;
+            m_error = errno;
+            if (!IsLockedByOther(m_error) || std::chrono::steady_clock::now() > limit) return;
             std::this_thread::sleep_for(pause);
         }
-        error_ = 0;
+        m_error = 0;
     }
     ~TableGuard() {
-        if (error_ == 0) SetByte(F_UNLCK, guardByte);
+        if (m_error == 0) SetByte(F_UNLCK, guardByte);
     }
     TableGuard(const TableGuard&) = delete;
     TableGuard& operator=(const TableGuard&) = delete;
-    int Error() const { return error_; }
+    int Error() const { return m_error; }
 
 private:
-    int error_ = 0;
+    int m_error = 0;
 };
 
 // Spreads any pattern of record numbers evenly over the buckets (the mixing step of SplitMix64).
@@ -268,18 +268,18 @@ struct LockTable {
         LockHold hold;
         ++Locks().holds[thing].count;
         Locks().ended.erase(thing);
-        hold.token_ = std::make_shared<LockHold::Token>(thing, Locks().opening);
+        hold.m_token = std::make_shared<LockHold::Token>(thing, Locks().opening);
         return hold;
     }
 };
 
 LockHold& LockHold::operator=(LockHold&& other) noexcept {
-    if (this != &other) token_ = std::move(other.token_);
+    if (this != &other) m_token = std::move(other.m_token);
     return *this;
 }
 
 void LockHold::Release() {
-    token_.reset();
+    m_token.reset();
 }
 
 namespace {

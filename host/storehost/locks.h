@@ -31,16 +31,16 @@ class LockHold {
 public:
     LockHold() = default;
     ~LockHold() { Release(); }
-    LockHold(LockHold&& other) noexcept : token_(std::move(other.token_)) {}
+    LockHold(LockHold&& other) noexcept : m_token(std::move(other.m_token)) {}
     LockHold& operator=(LockHold&& other) noexcept;
 
-    explicit operator bool() const { return token_ != nullptr; }
+    explicit operator bool() const { return m_token != nullptr; }
     void Release();
 
 private:
     friend struct LockTable;
     struct Token;
-    std::shared_ptr<Token> token_;
+    std::shared_ptr<Token> m_token;
 };
 
 struct LockAnswer {

@@ -5,13 +5,13 @@
 #include <algorithm>
 
 ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
-    auto walk = std::find_if(walks_.begin(), walks_.end(),
+    auto walk = std::find_if(m_walks.begin(), m_walks.end(),
                              [&](const Walk& known) { return known.at == after && known.where == where; });
-    const bool isNew = walk == walks_.end() || after == 0;
-    if (isNew && walks_.size() < mostWalks) {
-        walks_.emplace_back().room = room_.make(most);
-        walk = walks_.end() - 1;
-    } else if (walk == walks_.end()) {
+    const bool isNew = walk == m_walks.end() || after == 0;
+    if (isNew && m_walks.size() < mostWalks) {
+        m_walks.emplace_back().room = m_room.make(most);
+        walk = m_walks.end() - 1;
+    } else if (walk == m_walks.end()) {
         --walk;
     }
     if (isNew) {
@@ -20,41 +20,41 @@ ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
         walk->version = 0;
         walk->wanted = 1;
     }
-    std::rotate(walks_.begin(), walk, walk + 1);
-    return walks_.front();
+    std::rotate(m_walks.begin(), walk, walk + 1);
+    return m_walks.front();
 }
 
 void ReadAhead::MakePlaces() {
-    places_.resize(most);
-    copies_ = room_.make(most);
+    m_places.resize(most);
+    m_copies = m_room.make(most);
 }
 
 const void* ReadAhead::Fetch(Database& database, const TableCore& table, const std::string& select,
                              std::uint32_t record) {
-    if (places_.empty()) MakePlaces();
-    const Place& place = places_[record % most];
+    if (m_places.empty()) MakePlaces();
+    const Place& place = m_places[record % most];
     const std::uint64_t version = database.Version();
-    const bool follows = record > asked_ && record - asked_ <= closest;
-    asked_ = record;
+    const bool follows = record > m_asked && record - m_asked <= closest;
+    m_asked = record;
     if (place.record == record && place.version == version) return CopyAt(record);
 
     const bool newest = database.SeesNewest();
     const bool inVain = place.record == record;   // read ahead, and then somebody changed the file
-    inOrder_ = follows && newest && !inVain ? std::min(inOrder_ * 4, most) : 1;
+    m_inOrder = follows && newest && !inVain ? std::min(m_inOrder * 4, most) : 1;
     // Within `most` numbers no two records share a place.
-    Call call(database, select + (inOrder_ == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
+    Call call(database, select + (m_inOrder == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
     call.Number(1, record);
-    if (inOrder_ > 1) {
+    if (m_inOrder > 1) {
         call.Number(2, std::int64_t{record} + static_cast<std::int64_t>(most) - 1);
-        call.Number(3, static_cast<std::int64_t>(inOrder_));
+        call.Number(3, static_cast<std::int64_t>(m_inOrder));
     }
     bool found = false;
     try {
         while (call.Step()) {
             const auto number = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
-            places_[number % most] = {number, 0};   // not good while it is being read
+            m_places[number % most] = {number, 0};   // not good while it is being read
             ReadRecord(call.Handle(), table, number, CopyAt(number));
-            if (newest) places_[number % most].version = version;
+            if (newest) m_places[number % most].version = version;
             found |= number == record;
         }
     } catch (const StoreError&) {

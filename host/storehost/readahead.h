@@ -25,14 +25,14 @@ public:
         std::shared_ptr<void> room;   // for `most` records
     };
 
-    explicit ReadAhead(RecordRoom room) : room_(room) {}
+    explicit ReadAhead(RecordRoom room) : m_room(room) {}
 
     // The walk that stands there, else a new one in place of the one not used for longest.
     Walk& Find(std::uint32_t after, std::string_view where);
     // Reads the records that follow the walk's place, of the table's own "SELECT ... WHERE rec".
     void Refill(Database& database, const TableCore& table, const std::string& select, Walk& walk) const;
     void* RecordAt(const Walk& walk, std::size_t index) const {
-        return static_cast<char*>(walk.room.get()) + index * room_.size;
+        return static_cast<char*>(walk.room.get()) + index * m_room.size;
     }
 
     static constexpr std::size_t most = 64;
@@ -49,13 +49,13 @@ private:
         std::uint64_t version = 0;   // of the file, when it was read
     };
     void MakePlaces();
-    void* CopyAt(std::uint32_t record) const { return static_cast<char*>(copies_.get()) + record % most * room_.size; }
+    void* CopyAt(std::uint32_t record) const { return static_cast<char*>(m_copies.get()) + record % most * m_room.size; }
 
-    RecordRoom room_;
-    std::vector<Walk> walks_;   // the one used last stands first
+    RecordRoom m_room;
+    std::vector<Walk> m_walks;   // the one used last stands first
 
-    std::vector<Place> places_;     // of record n: number n % most
-    std::shared_ptr<void> copies_;
-    std::uint32_t asked_ = 0;       // the record fetched last
-    std::size_t inOrder_ = 1;       // how many to read when the next one asked for lies a little behind it
+    std::vector<Place> m_places;     // of record n: number n % most
+    std::shared_ptr<void> m_copies;
+    std::uint32_t m_asked = 0;       // the record fetched last
+    std::size_t m_inOrder = 1;       // how many to read when the next one asked for lies a little behind it
 };

@@ -68,23 +68,23 @@ auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(
 } // namespace
 
 void AssignedFields::Add(std::uint32_t offset) {
-    if (std::ranges::find(offsets_, offset) == offsets_.end()) offsets_.push_back(offset);
+    if (std::ranges::find(m_offsets, offset) == m_offsets.end()) m_offsets.push_back(offset);
 }
 
 void AssignedFields::Add(const AssignedFields& others) {
-    for (const std::uint32_t offset : others.offsets_) Add(offset);
+    for (const std::uint32_t offset : others.m_offsets) Add(offset);
 }
 
 bool AssignedFields::Has(const Field& field) const {
-    return !offsets_.empty() && std::ranges::find(offsets_, field.offset) != offsets_.end();
+    return !m_offsets.empty() && std::ranges::find(m_offsets, field.offset) != m_offsets.end();
 }
 
 TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
-    : name_(name), fields_(std::move(fields)), indexes_(std::move(indexes)), room_(room),
-      ahead_(std::make_unique<ReadAhead>(room)) {
+    : m_name(name), m_fields(std::move(fields)), m_indexes(std::move(indexes)), m_room(room),
+      m_ahead(std::make_unique<ReadAhead>(room)) {
     const std::string table = '"' + std::string(name) + '"';
-    select_ = "SELECT " + Columns(fields_) + " FROM " + table + " WHERE rec";
-    insert_ = InsertSql(table, fields_);
+    m_select = "SELECT " + Columns(m_fields) + " FROM " + table + " WHERE rec";
+    m_insert = InsertSql(table, m_fields);
     Known().push_back(this);
     SchemaChanged();
     if (ActiveDatabase()) CompleteTable(*ActiveDatabase(), *this);
@@ -102,21 +102,21 @@ const std::vector<const TableCore*>& TableCore::All() {
 const void* TableCore::Fetch(std::uint32_t record) const {
     Database* database = ActiveDatabase();
     if (!database) return nullptr;
-    if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
-    return ahead_->Fetch(*database, *this, select_, record);
+    if (IsRefusedHere(StoreOperation::Read, m_name, record)) throw RefusedRead();
+    return m_ahead->Fetch(*database, *this, m_select, record);
 }
 
 bool TableCore::Load(std::uint32_t record, void* into) const {
     const void* copy = Fetch(record);
     if (!copy) return false;
-    for (const Field& field : fields_) CopyMember(field, copy, into);
+    for (const Field& field : m_fields) CopyMember(field, copy, into);
     return true;
 }
 
 bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const {
     const void* copy = Fetch(record);
     if (!copy) return false;
-    for (Field field : fields_) {
+    for (Field field : m_fields) {
         if (field.offset != offset) continue;
         const void* from = MemberAt(copy, field);
         field.offset = 0;
@@ -129,16 +129,16 @@ bool TableCore::LoadMember(std::uint32_t record, std::uint32_t offset, void* mem
 std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* where) const {
     Database* database = ActiveDatabase();
     if (!database) return 0;
-    ReadAhead::Walk& walk = ahead_->Find(after, where ? where : "");
+    ReadAhead::Walk& walk = m_ahead->Find(after, where ? where : "");
     const std::uint64_t version = database->Version();
     const bool outdated = walk.version != version;
     if (outdated) walk.wanted = 1;
-    if (outdated || (walk.next == walk.numbers.size() && !walk.atEnd)) ahead_->Refill(*database, *this, select_, walk);
+    if (outdated || (walk.next == walk.numbers.size() && !walk.atEnd)) m_ahead->Refill(*database, *this, m_select, walk);
     if (walk.next == walk.numbers.size()) return 0;
     const std::uint32_t record = walk.numbers[walk.next];
-    if (IsRefusedHere(StoreOperation::Read, name_, record)) throw RefusedRead();
-    void* from = ahead_->RecordAt(walk, walk.next);
-    for (const Field& field : fields_) MoveMember(field, from, into);
+    if (IsRefusedHere(StoreOperation::Read, m_name, record)) throw RefusedRead();
+    void* from = m_ahead->RecordAt(walk, walk.next);
+    for (const Field& field : m_fields) MoveMember(field, from, into);
     ++walk.next;
     return walk.at = record;
 }
@@ -146,17 +146,17 @@ std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* w
 bool TableCore::Exists(std::uint32_t record) const {
     Database* database = ActiveDatabase();
     if (!database) return false;
-    Call call(*database, "SELECT 1 FROM \"" + std::string(name_) + "\" WHERE rec = ?");
+    Call call(*database, "SELECT 1 FROM \"" + std::string(m_name) + "\" WHERE rec = ?");
     call.Number(1, record);
     return call.Step();
 }
 
 std::uint32_t TableCore::Insert(const void* from, std::uint32_t record) const {
-    return Write(name_, record, [&](Database& database) {
-        Call call(database, insert_);
+    return Write(m_name, record, [&](Database& database) {
+        Call call(database, m_insert);
         if (record != 0) call.Number(1, record);
         int place = 2;
-        for (const Field& field : fields_) place = BindMember(call.Handle(), place, field, from);
+        for (const Field& field : m_fields) place = BindMember(call.Handle(), place, field, from);
         call.Step();
         return static_cast<std::uint32_t>(sqlite3_last_insert_rowid(database.handle));
     });
@@ -164,12 +164,12 @@ std::uint32_t TableCore::Insert(const void* from, std::uint32_t record) const {
 
 bool TableCore::Update(std::uint32_t record, const void* before, const void* now,
                        const AssignedFields& assigned) const {
-    return Write(name_, record, [&](Database& database) {
-        const std::string columns = ChangedColumns(fields_, before, now, assigned);
+    return Write(m_name, record, [&](Database& database) {
+        const std::string columns = ChangedColumns(m_fields, before, now, assigned);
         if (columns.empty()) return Exists(record);
-        Call call(database, "UPDATE \"" + std::string(name_) + "\" SET " + columns + " WHERE rec = ?");
+        Call call(database, "UPDATE \"" + std::string(m_name) + "\" SET " + columns + " WHERE rec = ?");
         int place = 1;
-        for (const Field& field : fields_) {
+        for (const Field& field : m_fields) {
             if (IsChanged(field, before, now, assigned)) place = BindMember(call.Handle(), place, field, now);
         }
         call.Number(place, record);
@@ -179,8 +179,8 @@ bool TableCore::Update(std::uint32_t record, const void* before, const void* now
 }
 
 bool TableCore::Delete(std::uint32_t record) const {
-    return Write(name_, record, [&](Database& database) {
-        Call call(database, "DELETE FROM \"" + std::string(name_) + "\" WHERE rec = ?");
+    return Write(m_name, record, [&](Database& database) {
+        Call call(database, "DELETE FROM \"" + std::string(m_name) + "\" WHERE rec = ?");
         call.Number(1, record);
         call.Step();
         return sqlite3_changes(database.handle) == 1;
@@ -190,7 +190,7 @@ bool TableCore::Delete(std::uint32_t record) const {
 std::uint32_t TableCore::Count(const char* where) const {
     Database* database = ActiveDatabase();
     if (!database) return 0;
-    std::string sql = "SELECT count(*) FROM \"" + std::string(name_) + '"';
+    std::string sql = "SELECT count(*) FROM \"" + std::string(m_name) + '"';
     if (where) sql.append(" WHERE ").append(where);
     Call call(*database, sql);
     return call.Step() ? static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0)) : 0;
@@ -199,16 +199,16 @@ std::uint32_t TableCore::Count(const char* where) const {
 std::uint32_t TableCore::Last() const {
     Database* database = ActiveDatabase();
     if (!database) return 0;
-    Call call(*database, "SELECT seq FROM sqlite_sequence WHERE name = '" + std::string(name_) + "'");
+    Call call(*database, "SELECT seq FROM sqlite_sequence WHERE name = '" + std::string(m_name) + "'");
     return call.Step() ? static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0)) : 0;
 }
 
 bool TableCore::Equal(const void* a, const void* b) const {
-    return std::all_of(fields_.begin(), fields_.end(), [&](const Field& field) { return SameMember(field, a, b); });
+    return std::all_of(m_fields.begin(), m_fields.end(), [&](const Field& field) { return SameMember(field, a, b); });
 }
 
 void TableCore::Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned) const {
-    for (const Field& field : fields_) {
+    for (const Field& field : m_fields) {
         if (IsChanged(field, before, mine, assigned)) CopyMember(field, mine, fresh);
     }
 }

@@ -139,12 +139,12 @@ public:
     template <class Record, class Member> void Add(Member Record::*member) { Add(MemberOffset(member)); }
     void Add(const AssignedFields& others);
     bool Has(const Field& field) const;
-    void Clear() { offsets_.clear(); }
+    void Clear() { m_offsets.clear(); }
 
 private:
     void Add(std::uint32_t offset);
 
-    std::vector<std::uint32_t> offsets_;
+    std::vector<std::uint32_t> m_offsets;
 };
 
 class ReadAhead;
@@ -157,9 +157,9 @@ public:
     TableCore(const TableCore&) = delete;
     TableCore& operator=(const TableCore&) = delete;
 
-    const char* Name() const { return name_; }
-    const std::vector<Field>& Fields() const { return fields_; }
-    const std::vector<const char*>& Indexes() const { return indexes_; }
+    const char* Name() const { return m_name; }
+    const std::vector<Field>& Fields() const { return m_fields; }
+    const std::vector<const char*>& Indexes() const { return m_indexes; }
 
     // Without an open file nothing is found and nothing is stored (false, 0). A read that fails throws StoreError; a
     // write that fails answers so, and CompanyFile::LastError says why.
@@ -175,7 +175,7 @@ public:
 
     bool Equal(const void* a, const void* b) const;
     void Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned = {}) const;
-    std::shared_ptr<void> NewRecord() const { return room_.make(1); }   // with the defaults of the struct
+    std::shared_ptr<void> NewRecord() const { return m_room.make(1); }   // with the defaults of the struct
 
     static const std::vector<const TableCore*>& All();
 
@@ -183,52 +183,52 @@ private:
     // The remembered copy of a record, read anew when the file has changed since; null when there is none.
     const void* Fetch(std::uint32_t record) const;
 
-    const char* name_;
-    std::vector<Field> fields_;
-    std::vector<const char*> indexes_;
-    RecordRoom room_;
-    std::string select_, insert_;
-    std::unique_ptr<ReadAhead> ahead_;
+    const char* m_name;
+    std::vector<Field> m_fields;
+    std::vector<const char*> m_indexes;
+    RecordRoom m_room;
+    std::string m_select, m_insert;
+    std::unique_ptr<ReadAhead> m_ahead;
 };
 
 template <class T>
 class RecordTable {
 public:
     RecordTable(const char* name, std::vector<Field> fields, std::vector<const char*> indexes = {})
-        : core_(name, std::move(fields), std::move(indexes), RoomFor<T>()) {}
+        : m_core(name, std::move(fields), std::move(indexes), RoomFor<T>()) {}
 
     // False when there is no such record; throws StoreError when it cannot be read.
-    bool Load(std::uint32_t record, T& into) const { return core_.Load(record, &into); }
+    bool Load(std::uint32_t record, T& into) const { return m_core.Load(record, &into); }
     // One member alone, for records of which callers want little at a time.
     template <class Member>
     bool LoadMember(std::uint32_t record, Member T::*member, Member& into) const {
-        return core_.LoadMember(record, MemberOffset(member), &into);
+        return m_core.LoadMember(record, MemberOffset(member), &into);
     }
     // The next record after that number, in ascending order; 0 at the end. `where` is a fixed SQL condition.
     std::uint32_t LoadNext(std::uint32_t after, T& into, const char* where = nullptr) const {
-        return core_.LoadNext(after, &into, where);
+        return m_core.LoadNext(after, &into, where);
     }
-    bool Exists(std::uint32_t record) const { return core_.Exists(record); }
+    bool Exists(std::uint32_t record) const { return m_core.Exists(record); }
     // Stores a new record, under the next number or a given one; 0 = not stored.
-    std::uint32_t Insert(const T& from, std::uint32_t record = 0) const { return core_.Insert(&from, record); }
+    std::uint32_t Insert(const T& from, std::uint32_t record = 0) const { return m_core.Insert(&from, record); }
     // Writes the columns in which the two differ and the assigned ones, and no others; false = not written.
     bool Update(std::uint32_t record, const T& before, const T& now, const AssignedFields& assigned = {}) const {
-        return core_.Update(record, &before, &now, assigned);
+        return m_core.Update(record, &before, &now, assigned);
     }
-    bool Delete(std::uint32_t record) const { return core_.Delete(record); }
-    std::uint32_t Count(const char* where = nullptr) const { return core_.Count(where); }
-    std::uint32_t Last() const { return core_.Last(); }   // highest number ever given, 0 in an empty table
+    bool Delete(std::uint32_t record) const { return m_core.Delete(record); }
+    std::uint32_t Count(const char* where = nullptr) const { return m_core.Count(where); }
+    std::uint32_t Last() const { return m_core.Last(); }   // highest number ever given, 0 in an empty table
 
-    bool Equal(const T& a, const T& b) const { return core_.Equal(&a, &b); }
+    bool Equal(const T& a, const T& b) const { return m_core.Equal(&a, &b); }
     // The fields that `mine` changed against `before` and its assigned ones, laid over `fresh`.
     T Merge(const T& before, const T& mine, T fresh, const AssignedFields& assigned = {}) const {
-        core_.Merge(&before, &mine, &fresh, assigned);
+        m_core.Merge(&before, &mine, &fresh, assigned);
         return fresh;
     }
-    const TableCore& Core() const { return core_; }
+    const TableCore& Core() const { return m_core; }
 
 private:
-    TableCore core_;
+    TableCore m_core;
 };
 
 #pragma GCC visibility pop

@@ -32,9 +32,9 @@ bool RollbackActions::AreNeeded() {
 
 void RollbackActions::Add(std::function<void()> action) {
     if (!AreNeeded()) return;
-    while (!actions_.empty() && !*actions_.back()) actions_.pop_back();   // of transactions that have ended
-    actions_.push_back(std::make_shared<std::function<void()>>(std::move(action)));
-    PendingActions().push_back({ActiveDatabase()->depth, actions_.back()});
+    while (!m_actions.empty() && !*m_actions.back()) m_actions.pop_back();   // of transactions that have ended
+    m_actions.push_back(std::make_shared<std::function<void()>>(std::move(action)));
+    PendingActions().push_back({ActiveDatabase()->depth, m_actions.back()});
 }
 
 void CommitRollbackActions(std::int32_t depth) {

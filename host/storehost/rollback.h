@@ -23,10 +23,10 @@ public:
     // Whether a host transaction is open. Without one a write is final, and Add does nothing.
     static bool AreNeeded();
     void Add(std::function<void()> action);
-    void Clear() { actions_.clear(); }   // the owner now represents another record
+    void Clear() { m_actions.clear(); }   // the owner now represents another record
 
 private:
-    std::vector<std::shared_ptr<std::function<void()>>> actions_;
+    std::vector<std::shared_ptr<std::function<void()>>> m_actions;
 };
 
 #pragma GCC visibility pop

@@ -9,18 +9,18 @@
 // A statement for the time of one call. Values are bound without a copy, since the record outlives the call.
 class Call {
 public:
-    Call(Database& database, std::string_view sql) : database_(database), statement_(database.Take(sql)) {}
-    ~Call() { database_.GiveBack(statement_); }
+    Call(Database& database, std::string_view sql) : m_database(database), m_statement(database.Take(sql)) {}
+    ~Call() { m_database.GiveBack(m_statement); }
     Call(const Call&) = delete;
     Call& operator=(const Call&) = delete;
 
-    sqlite3_stmt* Handle() const { return statement_->handle; }
-    bool Step() { return database_.Step(*statement_); }
+    sqlite3_stmt* Handle() const { return m_statement->handle; }
+    bool Step() { return m_database.Step(*m_statement); }
     void Number(int place, std::int64_t value) { sqlite3_bind_int64(Handle(), place, value); }
 
 private:
-    Database& database_;
-    PreparedStatement* statement_;
+    Database& m_database;
+    PreparedStatement* m_statement;
 };
 
 // Binds a field's value from `place` on and answers the next free place.

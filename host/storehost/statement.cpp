@@ -17,64 +17,64 @@ void Check(int result, sqlite3_stmt* handle) {
 }
 } // namespace
 
-Statement::Statement(std::string_view sql) : prepared_(OpenDatabase().Take(sql)) {}
+Statement::Statement(std::string_view sql) : m_prepared(OpenDatabase().Take(sql)) {}
 
 Statement::~Statement() {
-    if (!prepared_->handle) delete prepared_;   // the file went first
-    else ActiveDatabase()->GiveBack(prepared_);
+    if (!m_prepared->handle) delete m_prepared;   // the file went first
+    else ActiveDatabase()->GiveBack(m_prepared);
 }
 
 Statement& Statement::Bind(int place, std::int64_t value) {
-    sqlite3_stmt* handle = Begun(*prepared_);
+    sqlite3_stmt* handle = Begun(*m_prepared);
     Check(sqlite3_bind_int64(handle, place, value), handle);
     return *this;
 }
 
 Statement& Statement::Bind(int place, std::string_view text) {
-    sqlite3_stmt* handle = Begun(*prepared_);
+    sqlite3_stmt* handle = Begun(*m_prepared);
     const char* from = text.data() ? text.data() : "";   // without one SQLite would bind no value
     Check(sqlite3_bind_text64(handle, place, from, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), handle);
     return *this;
 }
 
 Statement& Statement::BindBytes(int place, std::string_view bytes) {
-    sqlite3_stmt* handle = Begun(*prepared_);
+    sqlite3_stmt* handle = Begun(*m_prepared);
     const char* from = bytes.data() ? bytes.data() : "";
     Check(sqlite3_bind_blob64(handle, place, from, bytes.size(), SQLITE_TRANSIENT), handle);
     return *this;
 }
 
 Statement& Statement::BindNull(int place) {
-    sqlite3_stmt* handle = Begun(*prepared_);
+    sqlite3_stmt* handle = Begun(*m_prepared);
     Check(sqlite3_bind_null(handle, place), handle);
     return *this;
 }
 
 bool Statement::Step() {
-    if (!prepared_->handle) throw StoreError(StoreError::Kind::NoFile, "The company file was closed meanwhile.");
-    return ActiveDatabase()->Step(*prepared_);
+    if (!m_prepared->handle) throw StoreError(StoreError::Kind::NoFile, "The company file was closed meanwhile.");
+    return ActiveDatabase()->Step(*m_prepared);
 }
 
 void Statement::Reset() {
-    if (prepared_->handle) Begun(*prepared_);
+    if (m_prepared->handle) Begun(*m_prepared);
 }
 
 // Without a row, SQLite answers as for a column without a value.
 bool Statement::IsNull(int column) const {
-    return sqlite3_column_type(prepared_->handle, column) == SQLITE_NULL;
+    return sqlite3_column_type(m_prepared->handle, column) == SQLITE_NULL;
 }
 
 std::int64_t Statement::Int(int column) const {
-    return sqlite3_column_int64(prepared_->handle, column);
+    return sqlite3_column_int64(m_prepared->handle, column);
 }
 
 std::string_view Statement::Text(int column) const {
-    const void* text = sqlite3_column_blob(prepared_->handle, column);
+    const void* text = sqlite3_column_blob(m_prepared->handle, column);
     if (!text) return {};
-    const int size = sqlite3_column_bytes(prepared_->handle, column);
+    const int size = sqlite3_column_bytes(m_prepared->handle, column);
     return {static_cast<const char*>(text), static_cast<std::size_t>(size)};
 }
 
 int Statement::Columns() const {
-    return sqlite3_column_count(prepared_->handle);
+    return sqlite3_column_count(m_prepared->handle);
 }

@@ -45,17 +45,17 @@ public:
     int Columns() const;
 
 private:
-    PreparedStatement* prepared_;
+    PreparedStatement* m_prepared;
 };
 
 // All reads in this scope see one state of the file, whatever others store meanwhile, and cost less: for a record
 // with its parts. Nothing may be written in it. Throws as a statement does.
 class StoreSnapshot {
 public:
-    StoreSnapshot() { standing_.Step(); }
+    StoreSnapshot() { m_standing.Step(); }
 
 private:
-    Statement standing_{"SELECT 1 FROM sqlite_schema LIMIT 1"};
+    Statement m_standing{"SELECT 1 FROM sqlite_schema LIMIT 1"};
 };
 
 // Runs a statement once, for its effect.

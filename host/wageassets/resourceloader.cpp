@@ -8,12 +8,12 @@ constinit bool refused = false;
 
 bool ExternalResourceLoader::Load() {
     if (refused) return false;
-    ++loads_;
+    ++m_loads;
     return true;
 }
 
 void ExternalResourceLoader::Release() {
-    if (loads_ > 0) --loads_;
+    if (m_loads > 0) --m_loads;
 }
 
 void ExternalResourceLoader::Refuse(bool refuse) {

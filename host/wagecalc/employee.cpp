@@ -128,69 +128,69 @@ void CPayrollEmployee::SetPayrollServiceID() {
 
 using R = EmployeeRecord;
 
-void CPayrollEmployee::EarningsInsert(std::int16_t i) { InsertAt(employee_, &R::earnings, i); }
-void CPayrollEmployee::EarningsRemove(std::int16_t i) { RemoveAt(employee_, &R::earnings, i); }
+void CPayrollEmployee::EarningsInsert(std::int16_t i) { InsertAt(m_employee, &R::earnings, i); }
+void CPayrollEmployee::EarningsRemove(std::int16_t i) { RemoveAt(m_employee, &R::earnings, i); }
 CCPayItem CPayrollEmployee::GetEarningsPayItem(std::int16_t i) const {
-    return Item(Get(employee_->earnings, i, &R::Earning::payItem));
+    return Item(Get(m_employee->earnings, i, &R::Earning::payItem));
 }
 void CPayrollEmployee::SetEarningsPayItem(std::int16_t i, const CCPayItem& item) {
-    Set(employee_, &R::earnings, i, &R::Earning::payItem, NumberOf(item));
+    Set(m_employee, &R::earnings, i, &R::Earning::payItem, NumberOf(item));
 }
 BalType CPayrollEmployee::GetEarningsAmount(std::int16_t i) const {
-    return Get(employee_->earnings, i, &R::Earning::amount);
+    return Get(m_employee->earnings, i, &R::Earning::amount);
 }
 void CPayrollEmployee::SetEarningsAmount(std::int16_t i, BalType amount) {
-    Set(employee_, &R::earnings, i, &R::Earning::amount, amount);
+    Set(m_employee, &R::earnings, i, &R::Earning::amount, amount);
 }
 
-void CPayrollEmployee::CustomItemsInsert(std::int16_t i) { InsertAt(employee_, &R::customItems, i); }
-void CPayrollEmployee::CustomItemsRemove(std::int16_t i) { RemoveAt(employee_, &R::customItems, i); }
+void CPayrollEmployee::CustomItemsInsert(std::int16_t i) { InsertAt(m_employee, &R::customItems, i); }
+void CPayrollEmployee::CustomItemsRemove(std::int16_t i) { RemoveAt(m_employee, &R::customItems, i); }
 CCPayItem CPayrollEmployee::GetCustomItemsPayItem(std::int16_t i) const {
-    return Item(Get(employee_->customItems, i, &R::CustomItem::payItem));
+    return Item(Get(m_employee->customItems, i, &R::CustomItem::payItem));
 }
 void CPayrollEmployee::SetCustomItemsPayItem(std::int16_t i, const CCPayItem& item) {
-    Set(employee_, &R::customItems, i, &R::CustomItem::payItem, NumberOf(item));
+    Set(m_employee, &R::customItems, i, &R::CustomItem::payItem, NumberOf(item));
 }
 BalType CPayrollEmployee::GetCustomItemsAmount(std::int16_t i) const {
-    return Get(employee_->customItems, i, &R::CustomItem::amount);
+    return Get(m_employee->customItems, i, &R::CustomItem::amount);
 }
 void CPayrollEmployee::SetCustomItemsAmount(std::int16_t i, BalType amount) {
-    Set(employee_, &R::customItems, i, &R::CustomItem::amount, amount);
+    Set(m_employee, &R::customItems, i, &R::CustomItem::amount, amount);
 }
 BalType CPayrollEmployee::GetCustomItemsLimit(std::int16_t i) const {
-    return Get(employee_->customItems, i, &R::CustomItem::limit);
+    return Get(m_employee->customItems, i, &R::CustomItem::limit);
 }
 void CPayrollEmployee::SetCustomItemsLimit(std::int16_t i, BalType limit) {
-    Set(employee_, &R::customItems, i, &R::CustomItem::limit, limit);
+    Set(m_employee, &R::customItems, i, &R::CustomItem::limit, limit);
 }
 
-void CPayrollEmployee::LocalItemsInsert(std::int16_t i) { InsertAt(employee_, &R::localItems, i); }
-void CPayrollEmployee::LocalItemsRemove(std::int16_t i) { RemoveAt(employee_, &R::localItems, i); }
+void CPayrollEmployee::LocalItemsInsert(std::int16_t i) { InsertAt(m_employee, &R::localItems, i); }
+void CPayrollEmployee::LocalItemsRemove(std::int16_t i) { RemoveAt(m_employee, &R::localItems, i); }
 CCPayItem CPayrollEmployee::GetLocalItemsPayItem(std::int16_t i) const {
-    return Item(Get(employee_->localItems, i, &R::LocalItem::payItem));
+    return Item(Get(m_employee->localItems, i, &R::LocalItem::payItem));
 }
 void CPayrollEmployee::SetLocalItemsPayItem(std::int16_t i, const CCPayItem& item) {
-    Set(employee_, &R::localItems, i, &R::LocalItem::payItem, NumberOf(item));
+    Set(m_employee, &R::localItems, i, &R::LocalItem::payItem, NumberOf(item));
 }
 std::int16_t CPayrollEmployee::GetLocalItemsLocality(std::int16_t i) const {
-    return Get(employee_->localItems, i, &R::LocalItem::locality);
+    return Get(m_employee->localItems, i, &R::LocalItem::locality);
 }
 void CPayrollEmployee::SetLocalItemsLocality(std::int16_t i, std::int16_t locality) {
-    Set(employee_, &R::localItems, i, &R::LocalItem::locality, locality);
+    Set(m_employee, &R::localItems, i, &R::LocalItem::locality, locality);
 }
 std::int32_t CPayrollEmployee::GetLocalItemsTaxVersion(std::int16_t i) const {
-    return Get(employee_->localItems, i, &R::LocalItem::taxVersion);
+    return Get(m_employee->localItems, i, &R::LocalItem::taxVersion);
 }
 void CPayrollEmployee::SetLocalItemsTaxVersion(std::int16_t i, std::int32_t version) {
-    Set(employee_, &R::localItems, i, &R::LocalItem::taxVersion, version);
+    Set(m_employee, &R::localItems, i, &R::LocalItem::taxVersion, version);
 }
 
 #define LOCAL_TEXT(Name, member, Width)                                                       \
     Util::TString CPayrollEmployee::GetLocalItems##Name(std::int16_t i) const {               \
-        return Get(employee_->localItems, i, &R::LocalItem::member);                          \
+        return Get(m_employee->localItems, i, &R::LocalItem::member);                          \
     }                                                                                         \
     void CPayrollEmployee::SetLocalItems##Name(std::int16_t i, Util::TextView text) {         \
-        Set(employee_, &R::localItems, i, &R::LocalItem::member, CutToWidth(text, Width)); \
+        Set(m_employee, &R::localItems, i, &R::LocalItem::member, CutToWidth(text, Width)); \
     }
 LOCAL_TEXT(W2LocalName, w2LocalName, 0)
 LOCAL_TEXT(LocalMisc1, misc1, 40)
@@ -202,20 +202,20 @@ std::int16_t CPayrollEmployee::GetDiskItemCount(const CCPayItem& item) const {
     const std::uint32_t wanted = NumberOf(item);
     if (wanted == 0) return 0;
     const auto isIt = [wanted](const auto& entry) { return entry.payItem == wanted; };
-    return static_cast<std::int16_t>(std::ranges::count_if(employee_->earnings, isIt) +
-                                     std::ranges::count_if(employee_->customItems, isIt) +
-                                     std::ranges::count_if(employee_->localItems, isIt));
+    return static_cast<std::int16_t>(std::ranges::count_if(m_employee->earnings, isIt) +
+                                     std::ranges::count_if(m_employee->customItems, isIt) +
+                                     std::ranges::count_if(m_employee->localItems, isIt));
 }
 
 void CPayrollEmployee::GetLocalityName(const CCPayItem& item, char (&out)[132]) const {
-    const auto entry = std::ranges::find(employee_->localItems, NumberOf(item), &R::LocalItem::payItem);
-    const bool found = NumberOf(item) != 0 && entry != employee_->localItems.end();
+    const auto entry = std::ranges::find(m_employee->localItems, NumberOf(item), &R::LocalItem::payItem);
+    const bool found = NumberOf(item) != 0 && entry != m_employee->localItems.end();
     CopyText(out, sizeof out, found ? Util::TString(entry->w2LocalName) : Util::TString());
 }
 
 std::int32_t CPayrollEmployee::GetTaxTableUFN(std::int32_t law, std::int16_t text, DateType32) const {
     if (text < 0 || text > 2) return 0;
-    const EmployeeRecord& own = *employee_;
+    const EmployeeRecord& own = *m_employee;
     const CTaxTable* table = CTaxTable::GetTaxTable();
     const TaxLaw* described = table ? table->DescribeLaw(law) : nullptr;
     std::array<std::string, 3> texts{own.FederalMisc1, own.FederalMisc2, own.FederalMisc3};
@@ -229,17 +229,17 @@ std::int32_t CPayrollEmployee::GetTaxTableUFN(std::int32_t law, std::int16_t tex
 // ---- direct deposit
 
 void CPayrollEmployee::SetNumDirDep(std::int16_t count) {
-    employee_.Edit().dirDepAccts.resize(static_cast<std::size_t>(std::clamp<std::int16_t>(count, 0, maxDirDep)));
+    m_employee.Edit().dirDepAccts.resize(static_cast<std::size_t>(std::clamp<std::int16_t>(count, 0, maxDirDep)));
 }
 
 DirDepAcctTag CPayrollEmployee::GetDirDepAcct(std::int16_t i) const {
-    return Has(employee_->dirDepAccts, i) ? employee_->dirDepAccts[static_cast<std::size_t>(i)] : DirDepAcctTag();
+    return Has(m_employee->dirDepAccts, i) ? m_employee->dirDepAccts[static_cast<std::size_t>(i)] : DirDepAcctTag();
 }
 
 void CPayrollEmployee::SetDirDepAcct(std::int16_t i, const DirDepAcctTag& account) {
     if (i < 0 || i >= maxDirDep) return;
     if (i >= GetNumDirDep()) SetNumDirDep(static_cast<std::int16_t>(i + 1));
-    employee_.Edit().dirDepAccts[static_cast<std::size_t>(i)] = account;
+    m_employee.Edit().dirDepAccts[static_cast<std::size_t>(i)] = account;
 }
 
 Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const { return Util::FieldText(GetDirDepAcct(i).name); }
@@ -260,14 +260,14 @@ constexpr HrText jobTitle{228, 42};
 constexpr std::uint16_t emergencyRelation1 = 588, emergencyRelation2 = 592;
 }
 
-Util::TString CPayrollEmployee::GetHrJobTitle() const { return hr_.Text(jobTitle); }
-void CPayrollEmployee::SetHrJobTitle(Util::TextView text) { hr_.SetText(jobTitle, text); }
-Util::TString CPayrollEmployee::GetHrEmergencyName1() const { return hr_.Text(emergencyName1); }
-Util::TString CPayrollEmployee::GetHrEmergencyName2() const { return hr_.Text(emergencyName2); }
-Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber1() const { return hr_.Text(emergencyPhone1); }
-Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber2() const { return hr_.Text(emergencyPhone2); }
-std::int32_t CPayrollEmployee::GetHrEmergencyRelation1() const { return hr_.Number(emergencyRelation1); }
-std::int32_t CPayrollEmployee::GetHrEmergencyRelation2() const { return hr_.Number(emergencyRelation2); }
+Util::TString CPayrollEmployee::GetHrJobTitle() const { return m_hr.Text(jobTitle); }
+void CPayrollEmployee::SetHrJobTitle(Util::TextView text) { m_hr.SetText(jobTitle, text); }
+Util::TString CPayrollEmployee::GetHrEmergencyName1() const { return m_hr.Text(emergencyName1); }
+Util::TString CPayrollEmployee::GetHrEmergencyName2() const { return m_hr.Text(emergencyName2); }
+Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber1() const { return m_hr.Text(emergencyPhone1); }
+Util::TString CPayrollEmployee::GetHrEmergencyPhoneNumber2() const { return m_hr.Text(emergencyPhone2); }
+std::int32_t CPayrollEmployee::GetHrEmergencyRelation1() const { return m_hr.Number(emergencyRelation1); }
+std::int32_t CPayrollEmployee::GetHrEmergencyRelation2() const { return m_hr.Number(emergencyRelation2); }
 
 // ---- paychecks
 
@@ -328,7 +328,7 @@ bool CPayrollEmployee::LockEmployee(void*) {
 
 void CPayrollEmployee::UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city,
                                      StateType state, Util::TextView zip) {
-    NameRecord& name = name_.Edit();
+    NameRecord& name = m_name.Edit();
     name.street1 = CutToWidth(street1, 41);
     name.street2 = CutToWidth(street2, 41);
     name.city = CutToWidth(city, 31);
@@ -347,7 +347,7 @@ void CPayrollEmployee::FillFromEmpTemplate() {
     if (!preferences) return;
     EmpTemplate from;
     preferences->CopyFromEmpTemplate(from);
-    EmployeeRecord& to = employee_.Edit();
+    EmployeeRecord& to = m_employee.Edit();
     to.PayPeriod = from.payPeriod;
     to.StateLived = from.stateLived;
     to.StateWorked = from.stateWorked;

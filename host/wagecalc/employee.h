@@ -82,16 +82,16 @@ public:
     static CPayrollEmployee* DownCast(CAbstractEdListElement* element);
 
 #define VALUE(Type, Name)                              \
-    Type Get##Name() const { return employee_->Name; } \
-    void Set##Name(Type value) { employee_.Set(&EmployeeRecord::Name, value); }
+    Type Get##Name() const { return m_employee->Name; } \
+    void Set##Name(Type value) { m_employee.Set(&EmployeeRecord::Name, value); }
 #define QUERIED(Type, Name, Column) VALUE(Type, Name)
 #define OPTIONAL(Type, Name, Column) VALUE(Type, Name)
 #define TEXT(Name, Width)                                                                          \
-    Util::TString Get##Name() const { return employee_->Name; }                                    \
-    void Set##Name(Util::TextView text) { employee_.Set(&EmployeeRecord::Name, CutToWidth(text, Width)); }
+    Util::TString Get##Name() const { return m_employee->Name; }                                    \
+    void Set##Name(Util::TextView text) { m_employee.Set(&EmployeeRecord::Name, CutToWidth(text, Width)); }
 #define LINK(Class, Name)                                     \
-    Class Get##Name() const { return Class(static_cast<std::int32_t>(employee_->Name)); } \
-    void Set##Name(const Class& value) { employee_.Set(&EmployeeRecord::Name, value.GetRecNum()); }
+    Class Get##Name() const { return Class(static_cast<std::int32_t>(m_employee->Name)); } \
+    void Set##Name(const Class& value) { m_employee.Set(&EmployeeRecord::Name, value.GetRecNum()); }
 #include "host/wagecalc/employeefields.inc"
 #undef VALUE
 #undef QUERIED
@@ -104,7 +104,7 @@ public:
     void SetRecNum(std::int32_t record) override;
 
     // --- lists; all indexes count from 0, an index outside reads as nothing and is not written
-    std::int16_t GetNumEarnings() const { return static_cast<std::int16_t>(employee_->earnings.size()); }
+    std::int16_t GetNumEarnings() const { return static_cast<std::int16_t>(m_employee->earnings.size()); }
     void EarningsInsert(std::int16_t i);
     void EarningsRemove(std::int16_t i);
     CCPayItem GetEarningsPayItem(std::int16_t i) const;
@@ -112,7 +112,7 @@ public:
     BalType GetEarningsAmount(std::int16_t i) const;
     void SetEarningsAmount(std::int16_t i, BalType amount);
 
-    std::int16_t GetNumCustomItems() const { return static_cast<std::int16_t>(employee_->customItems.size()); }
+    std::int16_t GetNumCustomItems() const { return static_cast<std::int16_t>(m_employee->customItems.size()); }
     void CustomItemsInsert(std::int16_t i);
     void CustomItemsRemove(std::int16_t i);
     CCPayItem GetCustomItemsPayItem(std::int16_t i) const;
@@ -122,7 +122,7 @@ public:
     BalType GetCustomItemsLimit(std::int16_t i) const;
     void SetCustomItemsLimit(std::int16_t i, BalType limit);
 
-    std::int16_t GetNumLocalItems() const { return static_cast<std::int16_t>(employee_->localItems.size()); }
+    std::int16_t GetNumLocalItems() const { return static_cast<std::int16_t>(m_employee->localItems.size()); }
     void LocalItemsInsert(std::int16_t i);
     void LocalItemsRemove(std::int16_t i);
     CCPayItem GetLocalItemsPayItem(std::int16_t i) const;
@@ -141,7 +141,7 @@ public:
     void SetLocalItemsLocalMisc3(std::int16_t i, Util::TextView text);
 
     static std::int16_t GetMaxDirDep() { return maxDirDep; }
-    std::int16_t GetNumDirDep() const { return static_cast<std::int16_t>(employee_->dirDepAccts.size()); }
+    std::int16_t GetNumDirDep() const { return static_cast<std::int16_t>(m_employee->dirDepAccts.size()); }
     void SetNumDirDep(std::int16_t count);
     DirDepAcctTag GetDirDepAcct(std::int16_t i) const;
     void SetDirDepAcct(std::int16_t i, const DirDepAcctTag& account);
@@ -151,7 +151,7 @@ public:
     std::int16_t GetDirDepAccntType(std::int16_t i) const;
 
     // --- HR data: one block, whose fields the host's dictionary finds by their position
-    void* GetHrData() { return hr_.Edit().bytes.data(); }
+    void* GetHrData() { return m_hr.Edit().bytes.data(); }
     Util::TString GetHrJobTitle() const;
     void SetHrJobTitle(Util::TextView text);
     Util::TString GetHrEmergencyName1() const;
@@ -163,12 +163,12 @@ public:
 
     // --- answers that follow from the fields
     Util::TString GetSSNStr() const { return GetTaxID(); }
-    std::uint8_t GetSubjectToFWH() const { return employee_->FedFilingStatus != 11; }
-    StateType GetSWHState() const { return employee_->SubjectToSWH ? employee_->StateLived : 0; }
-    StateType GetSUIState() const { return employee_->SubjectToSUI ? employee_->suiState : 0; }
-    StateType GetSDIState() const { return employee_->SubjectToSDI ? employee_->sdiState : 0; }
-    void SetSUIState(StateType state) { employee_.Set(&EmployeeRecord::suiState, state); }
-    void SetSDIState(StateType state) { employee_.Set(&EmployeeRecord::sdiState, state); }
+    std::uint8_t GetSubjectToFWH() const { return m_employee->FedFilingStatus != 11; }
+    StateType GetSWHState() const { return m_employee->SubjectToSWH ? m_employee->StateLived : 0; }
+    StateType GetSUIState() const { return m_employee->SubjectToSUI ? m_employee->suiState : 0; }
+    StateType GetSDIState() const { return m_employee->SubjectToSDI ? m_employee->sdiState : 0; }
+    void SetSUIState(StateType state) { m_employee.Set(&EmployeeRecord::suiState, state); }
+    void SetSDIState(StateType state) { m_employee.Set(&EmployeeRecord::sdiState, state); }
     bool PayItemInUse(const CCPayItem& item) const { return GetDiskItemCount(item) > 0; }
     std::int16_t GetDiskItemCount(const CCPayItem& item) const;   // in the three lists
     bool HasPayChecks() const;
@@ -227,14 +227,14 @@ public:
 
 protected:
     RecordPart* Part(std::int32_t index) override {
-        return index == 1 ? &employee_ : index == 2 ? &hr_ : CName::Part(index);
+        return index == 1 ? &m_employee : index == 2 ? &m_hr : CName::Part(index);
     }
     const char* Condition() const override { return "type = 2"; }
     bool Fits() const override { return GetType() == EmployeeName; }
 
 private:
-    Stored<EmployeeRecord> employee_;
-    HrPart hr_;
+    Stored<EmployeeRecord> m_employee;
+    HrPart m_hr;
 };
 
 bool VXPEmpHasBeenReleased(const CPayrollEmployee& employee);

@@ -14,18 +14,18 @@ const bool known = (HrData::Table(), true);
 }
 
 const HrData& HrPart::Get() const {
-    if (now_.empty()) {
+    if (m_now.empty()) {
         HrData data;
-        if (record_ != 0) HrData::Table().Load(record_, data);
-        now_.push_back(data);
+        if (m_record != 0) HrData::Table().Load(m_record, data);
+        m_now.push_back(data);
     }
-    return now_.front();
+    return m_now.front();
 }
 
 HrData& HrPart::Edit() {
     Get();
-    if (read_.empty()) read_ = now_;
-    return now_.front();
+    if (m_read.empty()) m_read = m_now;
+    return m_now.front();
 }
 
 std::string_view HrPart::Text(HrText field) const {
@@ -48,9 +48,9 @@ std::int32_t HrPart::Number(std::uint16_t position) const {
 }
 
 bool HrPart::Read(std::uint32_t record) {
-    record_ = record;
-    now_.clear();
-    read_.clear();
+    m_record = record;
+    m_now.clear();
+    m_read.clear();
     return true;
 }
 
@@ -59,45 +59,45 @@ std::uint32_t HrPart::ReadNext(std::uint32_t, const char*) {
 }
 
 bool HrPart::Refresh(std::uint32_t record) {
-    if (read_.empty()) return Read(record);
+    if (m_read.empty()) return Read(record);
     HrData fresh;
     HrData::Table().Load(record, fresh);
-    std::array<char, sizeof(HrData)>& mine = now_.front().bytes;
+    std::array<char, sizeof(HrData)>& mine = m_now.front().bytes;
     for (std::size_t i = 0; i < mine.size(); ++i) {
-        if (mine[i] == read_.front().bytes[i]) mine[i] = fresh.bytes[i];
+        if (mine[i] == m_read.front().bytes[i]) mine[i] = fresh.bytes[i];
     }
-    read_.front() = fresh;
+    m_read.front() = fresh;
     return true;
 }
 
 std::uint32_t HrPart::Insert(std::uint32_t record) {
     Get();   // blank, and never read from a number that a rollback may give to another employee
-    record_ = record;
-    return IsChanged() ? HrData::Table().Insert(now_.front(), record) : record;
+    m_record = record;
+    return IsChanged() ? HrData::Table().Insert(m_now.front(), record) : record;
 }
 
 bool HrPart::Update(std::uint32_t record) {
     if (!IsChanged()) return true;
-    if (!HrData::Table().Exists(record)) return HrData::Table().Insert(now_.front(), record) != 0;
-    return HrData::Table().Update(record, read_.front(), now_.front());
+    if (!HrData::Table().Exists(record)) return HrData::Table().Insert(m_now.front(), record) != 0;
+    return HrData::Table().Update(record, m_read.front(), m_now.front());
 }
 
 void HrPart::Settle(RollbackActions& onRollback) {
     if (IsChanged()) {
-        onRollback.Add([this, before = read_, written = now_] {
-            if (now_.empty()) now_ = written;
-            read_ = before;
+        onRollback.Add([this, before = m_read, written = m_now] {
+            if (m_now.empty()) m_now = written;
+            m_read = before;
         });
     }
-    read_.clear();
+    m_read.clear();
 }
 
 bool HrPart::IsChanged() const {
-    return !read_.empty() && read_.front().bytes != now_.front().bytes;
+    return !m_read.empty() && m_read.front().bytes != m_now.front().bytes;
 }
 
 void HrPart::Undo() {
-    if (read_.empty()) return;
-    now_ = read_;
-    read_.clear();
+    if (m_read.empty()) return;
+    m_now = m_read;
+    m_read.clear();
 }

@@ -46,9 +46,9 @@ public:
 private:
     const HrData& Get() const;
 
-    std::uint32_t record_ = 0;
-    mutable std::vector<HrData> now_;   // empty until asked for, then one
-    std::vector<HrData> read_;          // empty while nothing was changed
+    std::uint32_t m_record = 0;
+    mutable std::vector<HrData> m_now;   // empty until asked for, then one
+    std::vector<HrData> m_read;          // empty while nothing was changed
 };
 
 #pragma GCC visibility pop

@@ -13,38 +13,38 @@ enum EverSentMark : std::uint8_t { neverSent = 0, accepted = 1, sentUnanswered =
 }
 
 PayrollTransactionProxy::PayrollTransactionProxy(CPayrollTransaction& transaction, const TransTag* stored)
-    : transaction_(transaction), stored_(stored && stored->GetNumTargets() >= 0 ? stored : nullptr) {}
+    : m_transaction(transaction), m_stored(stored && stored->GetNumTargets() >= 0 ? stored : nullptr) {}
 
-TViewType PayrollTransactionProxy::GetViewType() const { return transaction_.GetView(); }
-bool PayrollTransactionProxy::IsDraft() const { return transaction_.IsDraft(); }
-bool PayrollTransactionProxy::IsVoid() const { return transaction_.IsVoid(); }
+TViewType PayrollTransactionProxy::GetViewType() const { return m_transaction.GetView(); }
+bool PayrollTransactionProxy::IsDraft() const { return m_transaction.IsDraft(); }
+bool PayrollTransactionProxy::IsVoid() const { return m_transaction.IsVoid(); }
 bool PayrollTransactionProxy::IsBeingVoided() const {
-    return IsVoid() && stored_ && !stored_->GetTarget(0)->Head().isVoid;
+    return IsVoid() && m_stored && !m_stored->GetTarget(0)->Head().isVoid;
 }
-std::uint32_t PayrollTransactionProxy::GetRecNum() const { return transaction_.GetRecNum(); }
+std::uint32_t PayrollTransactionProxy::GetRecNum() const { return m_transaction.GetRecNum(); }
 const OnlineStateType& PayrollTransactionProxy::GetOnlineState() const {
-    return onlineState_ = transaction_.GetOnlineState();
+    return m_onlineState = m_transaction.GetOnlineState();
 }
-void PayrollTransactionProxy::SetOnlineState(OnlineStateType state) { transaction_.SetOnlineState(state); }
-std::uint32_t PayrollTransactionProxy::GetPayrollServiceID() const { return transaction_.GetPayrollServiceID(); }
-void PayrollTransactionProxy::SetPayrollServiceID(std::uint32_t id) { transaction_.SetPayrollServiceID(id); }
-const CName& PayrollTransactionProxy::GetPayee() const { return payee_ = transaction_.GetPayee(); }
-const DateType32& PayrollTransactionProxy::GetDate() const { return date_ = transaction_.GetDate(); }
-bool PayrollTransactionProxy::IsEverAccepted() const { return transaction_.GetPayrollEverSent() == accepted; }
-bool PayrollTransactionProxy::IsSentUnanswered() const { return transaction_.GetPayrollEverSent() == sentUnanswered; }
-bool PayrollTransactionProxy::HasOldTransactionData() const { return stored_ != nullptr; }
+void PayrollTransactionProxy::SetOnlineState(OnlineStateType state) { m_transaction.SetOnlineState(state); }
+std::uint32_t PayrollTransactionProxy::GetPayrollServiceID() const { return m_transaction.GetPayrollServiceID(); }
+void PayrollTransactionProxy::SetPayrollServiceID(std::uint32_t id) { m_transaction.SetPayrollServiceID(id); }
+const CName& PayrollTransactionProxy::GetPayee() const { return m_payee = m_transaction.GetPayee(); }
+const DateType32& PayrollTransactionProxy::GetDate() const { return m_date = m_transaction.GetDate(); }
+bool PayrollTransactionProxy::IsEverAccepted() const { return m_transaction.GetPayrollEverSent() == accepted; }
+bool PayrollTransactionProxy::IsSentUnanswered() const { return m_transaction.GetPayrollEverSent() == sentUnanswered; }
+bool PayrollTransactionProxy::HasOldTransactionData() const { return m_stored != nullptr; }
 OnlineStateType PayrollTransactionProxy::GetOldOnlineState() const {
-    return stored_ ? stored_->GetTarget(0)->GetOnlineState() : ONLINE_NOT_TO_SEND;
+    return m_stored ? m_stored->GetTarget(0)->GetOnlineState() : ONLINE_NOT_TO_SEND;
 }
 bool PayrollTransactionProxy::WasOldEverSent() const {
-    return stored_ && stored_->GetTarget(0)->GetPayrollEverSent() != neverSent;
+    return m_stored && m_stored->GetTarget(0)->GetPayrollEverSent() != neverSent;
 }
 bool PayrollTransactionProxy::HasDirectDepositTarget() const {
-    return IsDirectDepositPaycheck(transaction_.GetTEditHandle());
+    return IsDirectDepositPaycheck(m_transaction.GetTEditHandle());
 }
 // An unanswered paycheck keeps its mark: it must be sent as new again, since a modification pays nothing.
 void PayrollTransactionProxy::SetSendAsModification(bool send) {
-    if (send && transaction_.GetPayrollEverSent() == neverSent) transaction_.SetPayrollEverSent(accepted);
+    if (send && m_transaction.GetPayrollEverSent() == neverSent) m_transaction.SetPayrollEverSent(accepted);
 }
 
 namespace {

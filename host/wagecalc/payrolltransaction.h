@@ -63,12 +63,12 @@ public:
     void SetSendAsModification(bool send) override;
 
 private:
-    CPayrollTransaction& transaction_;
-    const TransTag* stored_;
+    CPayrollTransaction& m_transaction;
+    const TransTag* m_stored;
     // What was last answered by reference.
-    mutable OnlineStateType onlineState_ = 0;
-    mutable DateType32 date_;
-    mutable CName payee_;
+    mutable OnlineStateType m_onlineState = 0;
+    mutable DateType32 m_date;
+    mutable CName m_payee;
 };
 
 // The next ID of a paycheck at the payroll service.

@@ -15,5 +15,5 @@ const bool known = (PayScheduleRecord::Table(), true);
 
 CPaySchedule::CPaySchedule(std::int32_t record) {
     const auto number = static_cast<std::uint32_t>(record);
-    if (record > 0 && PayScheduleRecord::Table().Load(number, values_)) record_ = record;
+    if (record > 0 && PayScheduleRecord::Table().Load(number, m_values)) m_record = record;
 }

@@ -21,13 +21,13 @@ class CPaySchedule {
 public:
     explicit CPaySchedule(std::int32_t record = 0);
 
-    std::int32_t GetRecNum() const { return record_; }   // 0 = none
-    const PayScheduleRecord& Get() const { return values_; }
-    bool IsInactive() const { return values_.inactive; }
+    std::int32_t GetRecNum() const { return m_record; }   // 0 = none
+    const PayScheduleRecord& Get() const { return m_values; }
+    bool IsInactive() const { return m_values.inactive; }
 
 private:
-    std::int32_t record_ = 0;
-    PayScheduleRecord values_;
+    std::int32_t m_record = 0;
+    PayScheduleRecord m_values;
 };
 
 #pragma GCC visibility pop

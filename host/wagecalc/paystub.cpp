@@ -113,33 +113,33 @@ struct ExportablePaystubImpl::Content {
     std::string companyMessage;
 };
 
-ExportablePaystubImpl::ExportablePaystubImpl(CPaycheck* paycheck) : content_(std::make_unique<Content>(paycheck)) {}
+ExportablePaystubImpl::ExportablePaystubImpl(CPaycheck* paycheck) : m_content(std::make_unique<Content>(paycheck)) {}
 ExportablePaystubImpl::~ExportablePaystubImpl() = default;
 
 bool ExportablePaystubImpl::IsValid() const {
-    return content_->paycheck && content_->paycheck->GetRecNum() != 0 && content_->employee.IsValid();
+    return m_content->paycheck && m_content->paycheck->GetRecNum() != 0 && m_content->employee.IsValid();
 }
 
 std::int32_t ExportablePaystubImpl::GetPaycheckID() const {
-    return static_cast<std::int32_t>(content_->paycheck->GetPayrollServiceID());
+    return static_cast<std::int32_t>(m_content->paycheck->GetPayrollServiceID());
 }
 
-Util::TString ExportablePaystubImpl::GetUniqueID() const { return content_->paycheck->GetListID(); }
+Util::TString ExportablePaystubImpl::GetUniqueID() const { return m_content->paycheck->GetListID(); }
 
 Util::TString ExportablePaystubImpl::GetCheckNumber() const {
-    return content_->paycheck->GetToBePrinted() ? Util::TString() : content_->paycheck->GetDocument();
+    return m_content->paycheck->GetToBePrinted() ? Util::TString() : m_content->paycheck->GetDocument();
 }
 
 std::int32_t ExportablePaystubImpl::GetCreateTimeStamp() const {
-    return static_cast<std::int32_t>(content_->paycheck->GetTimeStamp());
+    return static_cast<std::int32_t>(m_content->paycheck->GetTimeStamp());
 }
 
 std::int32_t ExportablePaystubImpl::GetModTimeStamp() const {
-    return static_cast<std::int32_t>(content_->paycheck->GetModTime());
+    return static_cast<std::int32_t>(m_content->paycheck->GetModTime());
 }
 
 void ExportablePaystubImpl::GetEmployeeInfo(PaystubEmployeeInfo& info) const {
-    const CPayrollEmployee& employee = content_->employee;
+    const CPayrollEmployee& employee = m_content->employee;
     info.uniqueId = employee.GetListID();
     info.firstName = employee.GetFirst();
     info.middleName = employee.GetMi();
@@ -181,42 +181,42 @@ void ExportablePaystubImpl::GetEmployerInfo(PaystubEmployerInfo& info) const {
 }
 
 void ExportablePaystubImpl::GetPayPeriod(PaystubPayPeriod& period) const {
-    const CPaycheck& paycheck = *content_->paycheck;
+    const CPaycheck& paycheck = *m_content->paycheck;
     period = {paycheck.GetPayPeriodBegin(), paycheck.GetPayPeriodEnd(), paycheck.GetDate()};
 }
 
-BalType ExportablePaystubImpl::GetGrossPay() const { return content_->Sum(Section::Earnings).amount; }
-BalType ExportablePaystubImpl::GetYTDGrossPay() const { return content_->Sum(Section::Earnings).yearToDate; }
-BalType ExportablePaystubImpl::GetNetPay() const { return content_->Net().amount; }
-BalType ExportablePaystubImpl::GetYTDNetPay() const { return content_->Net().yearToDate; }
-BalType ExportablePaystubImpl::GetAdjustedNetPay() const { return content_->Sum(Section::AdjustNet).amount; }
-BalType ExportablePaystubImpl::GetYTDAdjustedNetPay() const { return content_->Sum(Section::AdjustNet).yearToDate; }
-BalType ExportablePaystubImpl::GetTaxes() const { return content_->Sum(Section::Tax).amount; }
-BalType ExportablePaystubImpl::GetYTDTaxes() const { return content_->Sum(Section::Tax).yearToDate; }
-BalType ExportablePaystubImpl::GetPreTaxDeductions() const { return content_->Sum(Section::PreTax).amount; }
-BalType ExportablePaystubImpl::GetYTDPreTaxDeductions() const { return content_->Sum(Section::PreTax).yearToDate; }
+BalType ExportablePaystubImpl::GetGrossPay() const { return m_content->Sum(Section::Earnings).amount; }
+BalType ExportablePaystubImpl::GetYTDGrossPay() const { return m_content->Sum(Section::Earnings).yearToDate; }
+BalType ExportablePaystubImpl::GetNetPay() const { return m_content->Net().amount; }
+BalType ExportablePaystubImpl::GetYTDNetPay() const { return m_content->Net().yearToDate; }
+BalType ExportablePaystubImpl::GetAdjustedNetPay() const { return m_content->Sum(Section::AdjustNet).amount; }
+BalType ExportablePaystubImpl::GetYTDAdjustedNetPay() const { return m_content->Sum(Section::AdjustNet).yearToDate; }
+BalType ExportablePaystubImpl::GetTaxes() const { return m_content->Sum(Section::Tax).amount; }
+BalType ExportablePaystubImpl::GetYTDTaxes() const { return m_content->Sum(Section::Tax).yearToDate; }
+BalType ExportablePaystubImpl::GetPreTaxDeductions() const { return m_content->Sum(Section::PreTax).amount; }
+BalType ExportablePaystubImpl::GetYTDPreTaxDeductions() const { return m_content->Sum(Section::PreTax).yearToDate; }
 
 void ExportablePaystubImpl::GetEarningsLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::Earnings);
+    items = m_content->Items(Section::Earnings);
 }
 void ExportablePaystubImpl::GetPreTaxDeductionLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::PreTax);
+    items = m_content->Items(Section::PreTax);
 }
 void ExportablePaystubImpl::GetAdjNetPayLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::AdjustNet);
+    items = m_content->Items(Section::AdjustNet);
 }
 void ExportablePaystubImpl::GetTaxLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::Tax);
+    items = m_content->Items(Section::Tax);
 }
 void ExportablePaystubImpl::GetNonTaxCompanyContributionLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::NonTaxCompany);
+    items = m_content->Items(Section::NonTaxCompany);
 }
 void ExportablePaystubImpl::GetTaxCompanyContributionLineItems(std::vector<PaystubLineItem>& items) const {
-    items = content_->Items(Section::TaxCompany);
+    items = m_content->Items(Section::TaxCompany);
 }
 
 void ExportablePaystubImpl::GetDirectDepositLineItems(std::vector<PaystubDirectDepositLineItem>& items) const {
-    content_->Each(Section::Deposit, [&](const CCalcPayItem& line) {
+    m_content->Each(Section::Deposit, [&](const CCalcPayItem& line) {
         items.push_back({line.GetName(), line.amount, line.GetListID(), AccountName(line), line.ddAccountName,
                          line.ddRoutingNumber, Masked(line.ddAccountNumber), line.ddAccountKind});
     });
@@ -225,7 +225,7 @@ void ExportablePaystubImpl::GetDirectDepositLineItems(std::vector<PaystubDirectD
 void ExportablePaystubImpl::GetPaidTimeOffLineItems(std::vector<PaystubPaidTimeOffLineItem>& items) const {
     const PrefsTag* company = PrefGetPrefHandle();
     if (!company) return;
-    const CPayrollEmployee& employee = content_->employee;
+    const CPayrollEmployee& employee = m_content->employee;
     const auto add = [&](const Util::TString& name, TimeType balance, TimeType used) {
         items.push_back({name, TimeToString(balance), TimeToString(used), {}, {}});
     };
@@ -236,14 +236,14 @@ void ExportablePaystubImpl::GetPaidTimeOffLineItems(std::vector<PaystubPaidTimeO
 }
 
 void ExportablePaystubImpl::GetUserMessages(std::vector<Util::TString>& messages) const {
-    const Util::TString memo = content_->paycheck->GetMemo();
+    const Util::TString memo = m_content->paycheck->GetMemo();
     if (!memo.IsEmpty()) messages.push_back(memo);
 }
 
 void ExportablePaystubImpl::GetCompanyMessages(std::vector<Util::TString>& messages) const {
-    if (!content_->companyMessage.empty()) messages.push_back(content_->companyMessage);
+    if (!m_content->companyMessage.empty()) messages.push_back(m_content->companyMessage);
 }
 
-void ExportablePaystubImpl::SetPaystubMessage(Util::TextView message) { content_->companyMessage = message; }
+void ExportablePaystubImpl::SetPaystubMessage(Util::TextView message) { m_content->companyMessage = message; }
 
 } // namespace EmployeeManagement

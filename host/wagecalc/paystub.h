@@ -166,7 +166,7 @@ public:
 
 private:
     struct Content;
-    std::unique_ptr<Content> content_;
+    std::unique_ptr<Content> m_content;
 };
 
 } // namespace EmployeeManagement

@@ -21,18 +21,18 @@ std::int64_t WagesUnderLimit(const TaxLaw& law, std::int64_t gross, std::int64_t
 }
 
 std::int64_t TaxBaseProxy::Given(std::int32_t number) const {
-    const auto found = given_.find(number);
-    return found == given_.end() ? 0 : found->second;
+    const auto found = m_given.find(number);
+    return found == m_given.end() ? 0 : found->second;
 }
 
 std::optional<BalType> TaxBaseProxy::RateOf(const TaxLaw& law, bool byRateBox) const {
-    if (byRateBox && !rateBox_.empty()) return PerCent(std::strtod(rateBox_.c_str(), nullptr));
+    if (byRateBox && !m_rateBox.empty()) return PerCent(std::strtod(m_rateBox.c_str(), nullptr));
     if (law.rateFromItem) return PerCent(static_cast<double>(Given(ItemRate)) / 1000);
     return law.rate;
 }
 
 void TaxBaseProxy::Calculate(bool byRateBox) {
-    if (calculate_) return Take(calculate_(given_));
+    if (m_calculate) return Take(m_calculate(m_given));
     const TaxLaw* law = FindLaw(static_cast<std::int32_t>(Given(Law)));
     const std::optional<BalType> rate = law ? RateOf(*law, byRateBox) : std::nullopt;
     if (!rate) return Take({.error = true});
@@ -41,9 +41,9 @@ void TaxBaseProxy::Calculate(bool byRateBox) {
 }
 
 void TaxBaseProxy::Take(const Result& result) {
-    wages_ = result.wages;
-    tax_ = result.tax;
-    error_ = result.error;
+    m_wages = result.wages;
+    m_tax = result.tax;
+    m_error = result.error;
 }
 
 void TaxBaseProxy::cc_calcsdi() {
@@ -51,8 +51,8 @@ void TaxBaseProxy::cc_calcsdi() {
 }
 
 std::int64_t TaxBaseProxy::cc_calcwhtax() {
-    Take(calculate_ ? calculate_(given_) : Result());
-    return tax_;
+    Take(m_calculate ? m_calculate(m_given) : Result());
+    return m_tax;
 }
 
 std::unique_ptr<CTaxTrackInfo> TaxBaseProxy::GetTaxTrackInfo(std::int32_t entry, std::uint32_t) const {

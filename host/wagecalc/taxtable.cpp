@@ -18,7 +18,7 @@ CTaxTable* CTaxTable::GetTaxTable(bool) {
 
 CTaxTable& CTaxTable::Fill(TaxTableData data) {
     Table() = std::make_unique<CTaxTable>();
-    Table()->data_ = std::move(data);
+    Table()->m_data = std::move(data);
     return *Table();
 }
 
@@ -27,32 +27,32 @@ void CTaxTable::Remove() {
 }
 
 std::int32_t CTaxTable::GetTaxTableStatus(DateType32 date) const {
-    if (date < data_.validFrom) return TooOld;
-    if (data_.validUntil.IsZero() || date <= data_.validUntil) return Usable | Current;
-    return date <= data_.graceUntil ? Usable | InGracePeriod : 0;
+    if (date < m_data.validFrom) return TooOld;
+    if (m_data.validUntil.IsZero() || date <= m_data.validUntil) return Usable | Current;
+    return date <= m_data.graceUntil ? Usable | InGracePeriod : 0;
 }
 
 std::int32_t CTaxTable::CountLaws(std::int32_t category, std::int32_t jurisdiction) const {
-    return static_cast<std::int32_t>(std::ranges::count_if(data_.laws, [&](const TaxLaw& law) {
+    return static_cast<std::int32_t>(std::ranges::count_if(m_data.laws, [&](const TaxLaw& law) {
         return law.category == category && law.jurisdiction == jurisdiction;
     }));
 }
 
 const TaxLaw* CTaxTable::GetLaw(std::int32_t category, std::int32_t jurisdiction, std::int32_t index) const {
-    for (const TaxLaw& law : data_.laws) {
+    for (const TaxLaw& law : m_data.laws) {
         if (law.category == category && law.jurisdiction == jurisdiction && index-- == 0) return &law;
     }
     return nullptr;
 }
 
 const TaxLaw* CTaxTable::FindLaw(std::int32_t law) const {
-    const auto found = std::ranges::find(data_.laws, law, &TaxLaw::law);
-    return found == data_.laws.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(m_data.laws, law, &TaxLaw::law);
+    return found == m_data.laws.end() ? nullptr : &*found;
 }
 
 const TaxLaw* CTaxTable::FindLocality(std::int16_t locality) const {
-    const auto found = std::ranges::find(data_.laws, locality, &TaxLaw::locality);
-    return locality == 0 || found == data_.laws.end() ? nullptr : &*found;
+    const auto found = std::ranges::find(m_data.laws, locality, &TaxLaw::locality);
+    return locality == 0 || found == m_data.laws.end() ? nullptr : &*found;
 }
 
 bool CTaxTable::AcceptsLaw(std::int32_t law) const {
@@ -92,18 +92,18 @@ bool CTaxTable::GetLimit(std::int32_t law, BalType& limit) const {
 }
 
 bool CTaxTable::StateRule(std::int32_t rule, std::int32_t jurisdiction) const {
-    const auto found = data_.stateRules.find(rule);
-    return found != data_.stateRules.end() && std::ranges::count(found->second, jurisdiction) > 0;
+    const auto found = m_data.stateRules.find(rule);
+    return found != m_data.stateRules.end() && std::ranges::count(found->second, jurisdiction) > 0;
 }
 
 std::optional<std::int32_t> CTaxTable::GetTrackingEntry(std::int32_t w2Tracking) const {
-    if (!data_.tracking.contains(w2Tracking)) return std::nullopt;
+    if (!m_data.tracking.contains(w2Tracking)) return std::nullopt;
     return w2Tracking;
 }
 
 const CTaxTrackInfo* CTaxTable::FindTrackInfo(std::int32_t entry) const {
-    const auto found = data_.tracking.find(entry);
-    return found == data_.tracking.end() ? nullptr : &found->second;
+    const auto found = m_data.tracking.find(entry);
+    return found == m_data.tracking.end() ? nullptr : &found->second;
 }
 
 std::int32_t CTaxTrackInfo::AffectsLaw(std::int32_t law) const {

@@ -75,8 +75,8 @@ class TaxBaseProxy {
 public:
     virtual ~TaxBaseProxy() = default;
 
-    void cc_setgiven(std::int32_t number, std::int64_t value) { given_[number] = value; }
-    void cc_setgiven_lwhratebox(Util::TextView rate) { rateBox_ = rate; }   // per cent
+    void cc_setgiven(std::int32_t number, std::int64_t value) { m_given[number] = value; }
+    void cc_setgiven_lwhratebox(Util::TextView rate) { m_rateBox = rate; }   // per cent
     void cc_setecho(std::int32_t) {}
     void cc_calcfica() { Calculate(); }
     void cc_calcmedi() { Calculate(); }
@@ -84,9 +84,9 @@ public:
     void cc_calcytdtax() { Calculate(); }
     void cc_calcsdi();
     std::int64_t cc_calcwhtax();
-    bool cc_haserror() const { return error_; }
-    std::int64_t cc_getwages() const { return wages_; }
-    std::int64_t cc_gettax() const { return tax_; }
+    bool cc_haserror() const { return m_error; }
+    std::int64_t cc_getwages() const { return m_wages; }
+    std::int64_t cc_gettax() const { return m_tax; }
 
     std::unique_ptr<CTaxTrackInfo> GetTaxTrackInfo(std::int32_t entry, std::uint32_t taxDate) const;
     std::unique_ptr<CTaxTrackInfo> cc_GetTaxTrackInfo(std::int32_t entry, std::uint32_t taxDate) const {
@@ -101,8 +101,8 @@ public:
         bool error = false;
     };
     using Inputs = std::map<std::int32_t, std::int64_t>;
-    void SetCalculation(std::function<Result(const Inputs&)> calculate) { calculate_ = std::move(calculate); }
-    const Inputs& GetInputs() const { return given_; }
+    void SetCalculation(std::function<Result(const Inputs&)> calculate) { m_calculate = std::move(calculate); }
+    const Inputs& GetInputs() const { return m_given; }
 
 protected:
     virtual const TaxLaw* FindLaw(std::int32_t law) const = 0;
@@ -114,12 +114,12 @@ private:
     std::optional<BalType> RateOf(const TaxLaw& law, bool byRateBox) const;
     std::int64_t Given(std::int32_t number) const;
 
-    Inputs given_;
-    std::string rateBox_;
-    std::function<Result(const Inputs&)> calculate_;
-    std::int64_t wages_ = 0;
-    std::int64_t tax_ = 0;
-    bool error_ = false;
+    Inputs m_given;
+    std::string m_rateBox;
+    std::function<Result(const Inputs&)> m_calculate;
+    std::int64_t m_wages = 0;
+    std::int64_t m_tax = 0;
+    bool m_error = false;
 };
 
 // All that the table is made of.
@@ -142,8 +142,8 @@ public:
     static CTaxTable& Fill(TaxTableData data);
     static void Remove();
 
-    std::uint32_t GetVersion() const { return data_.version; }   // below 1000 is shown as "none"
-    void SetVersion(std::uint32_t version) { data_.version = version; }
+    std::uint32_t GetVersion() const { return m_data.version; }   // below 1000 is shown as "none"
+    void SetVersion(std::uint32_t version) { m_data.version = version; }
     std::int32_t GetTaxTableStatus(DateType32 date) const;
 
     // The laws of a category in a jurisdiction.
@@ -168,7 +168,7 @@ private:
     const TaxLaw* FindLaw(std::int32_t law) const override;
     const CTaxTrackInfo* FindTrackInfo(std::int32_t entry) const override;
 
-    TaxTableData data_;
+    TaxTableData m_data;
 };
 
 // --- beside the table

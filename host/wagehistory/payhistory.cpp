@@ -33,5 +33,5 @@ const RecordTable<PayHistoryRow>& History() {
 }
 
 Util::Status DMPayHistory::IDBPayHistory::Add(void*) const {
-    return History().Insert(row_) != 0 ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
+    return History().Insert(m_row) != 0 ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
 }

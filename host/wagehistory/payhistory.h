@@ -27,24 +27,24 @@ namespace DMPayHistory {
 
 class IDBPayHistory {
 public:
-    void SetPayrollHistoryTypeId(std::int16_t type) { row_.type = type; }
-    void SetVxRecordNumberId(std::uint32_t record) { row_.record = record; }
-    void SetConfirmationCode(Util::TextView text) { row_.confirmationCode = text; }
-    void SetStatus(Util::TextView text) { row_.status = text; }
-    void SetStatusMessage(Util::TextView text) { row_.statusMessage = text; }
-    void SetServerTimestamp(Util::TextView text) { row_.serverTimestamp = text; }
-    void SetSubmitMethod(Util::TextView text) { row_.submitMethod = text; }
-    void SetErrorCode(Util::TextView text) { row_.errorCode = text; }
-    void SetErrorMessage(Util::TextView text) { row_.errorMessage = text; }
-    void SetErrorHelpText(Util::TextView text) { row_.errorHelpText = text; }
-    void SetAgencyAckNum(Util::TextView text) { row_.agencyAckNum = text; }
-    void SetRulesIdent(Util::TextView text) { row_.rulesIdent = text; }
+    void SetPayrollHistoryTypeId(std::int16_t type) { m_row.type = type; }
+    void SetVxRecordNumberId(std::uint32_t record) { m_row.record = record; }
+    void SetConfirmationCode(Util::TextView text) { m_row.confirmationCode = text; }
+    void SetStatus(Util::TextView text) { m_row.status = text; }
+    void SetStatusMessage(Util::TextView text) { m_row.statusMessage = text; }
+    void SetServerTimestamp(Util::TextView text) { m_row.serverTimestamp = text; }
+    void SetSubmitMethod(Util::TextView text) { m_row.submitMethod = text; }
+    void SetErrorCode(Util::TextView text) { m_row.errorCode = text; }
+    void SetErrorMessage(Util::TextView text) { m_row.errorMessage = text; }
+    void SetErrorHelpText(Util::TextView text) { m_row.errorHelpText = text; }
+    void SetAgencyAckNum(Util::TextView text) { m_row.agencyAckNum = text; }
+    void SetRulesIdent(Util::TextView text) { m_row.rulesIdent = text; }
 
     // Writes a new row each time; the object can be filled anew and added again.
     Util::Status Add(void* transaction = nullptr) const;
 
 private:
-    PayHistoryRow row_;
+    PayHistoryRow m_row;
 };
 
 }

@@ -6,16 +6,16 @@
 
 class Descriptor {
 public:
-    Descriptor(const char* path, std::int32_t flags) : number_(open(path, flags | O_CLOEXEC, 0666)) {}
+    Descriptor(const char* path, std::int32_t flags) : m_number(open(path, flags | O_CLOEXEC, 0666)) {}
     ~Descriptor() {
-        if (number_ >= 0) close(number_);
+        if (m_number >= 0) close(m_number);
     }
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
 
-    explicit operator bool() const { return number_ >= 0; }   // else errno tells why
-    std::int32_t Number() const { return number_; }
+    explicit operator bool() const { return m_number >= 0; }   // else errno tells why
+    std::int32_t Number() const { return m_number; }
 
 private:
-    std::int32_t number_;
+    std::int32_t m_number;
 };

@@ -62,21 +62,21 @@ std::string Decode(std::string_view text) {
 // Goes through a page once. An element ends with its end tag, or with that of one around it.
 class HtmlReader {
 public:
-    explicit HtmlReader(std::string_view html) : rest_(html) {}
+    explicit HtmlReader(std::string_view html) : m_rest(html) {}
 
     std::vector<HtmlElement> Read() {
-        while (!rest_.empty()) {
-            if (rest_[0] != '<' || rest_.size() < 2 || !IsMarkup(rest_[1]))
+        while (!m_rest.empty()) {
+            if (m_rest[0] != '<' || m_rest.size() < 2 || !IsMarkup(m_rest[1]))
                 TakeText();
-            else if (rest_[1] == '!' || rest_[1] == '?')
-                SkipPast(rest_.substr(0, 4) == "<!--" ? "-->" : ">");
-            else if (rest_[1] == '/')
+            else if (m_rest[1] == '!' || m_rest[1] == '?')
+                SkipPast(m_rest.substr(0, 4) == "<!--" ? "-->" : ">");
+            else if (m_rest[1] == '/')
                 TakeEnd();
             else
                 TakeElement();
         }
-        while (!open_.empty()) CloseLast();
-        return std::move(elements_);
+        while (!m_open.empty()) CloseLast();
+        return std::move(m_elements);
     }
 
 private:
@@ -88,96 +88,96 @@ private:
     static bool IsMarkup(char letter) {
         return letter == '/' || letter == '!' || letter == '?' || std::isalpha(static_cast<unsigned char>(letter));
     }
-    void Skip(std::size_t count) { rest_.remove_prefix(std::min(count, rest_.size())); }
+    void Skip(std::size_t count) { m_rest.remove_prefix(std::min(count, m_rest.size())); }
     void SkipPast(std::string_view end) {
-        const auto at = rest_.find(end);
-        Skip(at == std::string_view::npos ? rest_.size() : at + end.size());
+        const auto at = m_rest.find(end);
+        Skip(at == std::string_view::npos ? m_rest.size() : at + end.size());
     }
     void SkipBlanks() {
-        while (!rest_.empty() && IsBlank(rest_[0])) Skip(1);
+        while (!m_rest.empty() && IsBlank(m_rest[0])) Skip(1);
     }
     std::string_view Take(std::string_view until) {
-        const std::string_view taken = rest_.substr(0, rest_.find_first_of(until));
+        const std::string_view taken = m_rest.substr(0, m_rest.find_first_of(until));
         Skip(taken.size());
         return taken;
     }
 
     void TakeText() {
-        const std::string_view text = rest_.substr(0, rest_.find('<', 1));
-        text_ += Decode(text);
+        const std::string_view text = m_rest.substr(0, m_rest.find('<', 1));
+        m_text += Decode(text);
         Skip(text.size());
     }
     void TakeEnd() {
         Skip(2);
         const std::string name = Lower(Take(" \t\r\n>"));
         SkipPast(">");
-        const auto same = [&](const Open& open) { return elements_[open.element].name_ == name; };
-        const auto found = std::find_if(open_.rbegin(), open_.rend(), same);
-        if (found == open_.rend()) return;
-        const auto left = static_cast<std::size_t>(open_.rend() - found) - 1;
-        while (open_.size() > left) CloseLast();
+        const auto same = [&](const Open& open) { return m_elements[open.element].m_name == name; };
+        const auto found = std::find_if(m_open.rbegin(), m_open.rend(), same);
+        if (found == m_open.rend()) return;
+        const auto left = static_cast<std::size_t>(m_open.rend() - found) - 1;
+        while (m_open.size() > left) CloseLast();
     }
     void CloseLast() {
-        elements_[open_.back().element].text_ = text_.substr(open_.back().begin);
-        open_.pop_back();
+        m_elements[m_open.back().element].m_text = m_text.substr(m_open.back().begin);
+        m_open.pop_back();
     }
     void TakeAttribute(HtmlElement& element) {
         const std::string name = Lower(Take(" \t\r\n=>/"));
         SkipBlanks();
         std::string value;
-        if (!rest_.empty() && rest_[0] == '=') {
+        if (!m_rest.empty() && m_rest[0] == '=') {
             Skip(1);
             SkipBlanks();
-            const char quote = rest_.empty() ? '\0' : rest_[0];
+            const char quote = m_rest.empty() ? '\0' : m_rest[0];
             const bool quoted = quote == '"' || quote == '\'';
             if (quoted) Skip(1);
             value = Decode(Take(quoted ? std::string_view(&quote, 1) : " \t\r\n>"));
             if (quoted) Skip(1);
         }
-        if (!name.empty()) element.attributes_.emplace_back(name, std::move(value));
+        if (!name.empty()) element.m_attributes.emplace_back(name, std::move(value));
     }
     void TakeElement() {
         HtmlElement element;
         Skip(1);
-        element.name_ = Lower(Take(" \t\r\n/>"));
-        for (SkipBlanks(); !rest_.empty() && rest_[0] != '>'; SkipBlanks()) {
-            if (rest_[0] == '/' || rest_[0] == '=')
+        element.m_name = Lower(Take(" \t\r\n/>"));
+        for (SkipBlanks(); !m_rest.empty() && m_rest[0] != '>'; SkipBlanks()) {
+            if (m_rest[0] == '/' || m_rest[0] == '=')
                 Skip(1);
             else
                 TakeAttribute(element);
         }
         Skip(1);
-        const std::string name = element.name_;
-        elements_.push_back(std::move(element));
+        const std::string name = element.m_name;
+        m_elements.push_back(std::move(element));
         if (std::find(alone.begin(), alone.end(), name) != alone.end()) return;
         if (name == "script" || name == "style") { // its content is no text of the page
             const std::string end = "</" + name;
-            while (!rest_.empty() && strncasecmp(rest_.data(), end.c_str(), std::min(rest_.size(), end.size())) != 0)
+            while (!m_rest.empty() && strncasecmp(m_rest.data(), end.c_str(), std::min(m_rest.size(), end.size())) != 0)
                 Skip(1);
         }
-        open_.push_back({elements_.size() - 1, text_.size()});
+        m_open.push_back({m_elements.size() - 1, m_text.size()});
     }
 
-    std::string_view rest_;
-    std::vector<HtmlElement> elements_;
-    std::vector<Open> open_;
-    std::string text_;
+    std::string_view m_rest;
+    std::vector<HtmlElement> m_elements;
+    std::vector<Open> m_open;
+    std::string m_text;
 };
 
 std::optional<std::string> HtmlElement::Attribute(const char* name) const {
-    for (const auto& [found, value] : attributes_)
+    for (const auto& [found, value] : m_attributes)
         if (strcasecmp(found.c_str(), name) == 0) return value;
     return {};
 }
 
 HRESULT HtmlDocument::write(const char* html) {
     if (refused) return E_FAIL;
-    source_ += html ? html : "";
+    m_source += html ? html : "";
     return S_OK;
 }
 
 std::vector<HtmlElement> HtmlDocument::Elements() const {
-    return HtmlReader(source_).Read();
+    return HtmlReader(m_source).Read();
 }
 
 void HtmlDocument::Fail(bool refuse) {

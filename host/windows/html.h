@@ -14,27 +14,27 @@
 
 class HtmlElement {
 public:
-    const std::string& Name() const { return name_; } // in lower case
+    const std::string& Name() const { return m_name; } // in lower case
     std::optional<std::string> Attribute(const char* name) const;
-    const std::string& InnerText() const { return text_; } // of the element and all in it
+    const std::string& InnerText() const { return m_text; } // of the element and all in it
 
 private:
     friend class HtmlReader;
-    std::string name_;
-    std::vector<std::pair<std::string, std::string>> attributes_;
-    std::string text_;
+    std::string m_name;
+    std::vector<std::pair<std::string, std::string>> m_attributes;
+    std::string m_text;
 };
 
 class HtmlDocument {
 public:
     HRESULT write(const char* html); // what is written adds to what is there
     std::vector<HtmlElement> Elements() const; // in document order
-    const std::string& Source() const { return source_; }
+    const std::string& Source() const { return m_source; }
 
     static void Fail(bool refuse); // for tests: every write fails
 
 private:
-    std::string source_;
+    std::string m_source;
 };
 
 #pragma GCC visibility pop

@@ -103,13 +103,13 @@ Lines ForCurl(const std::vector<std::string>& lines) {
 class Transfer {
 public:
     Transfer(const HttpRequest& request, const std::string& url, const std::string& host)
-        : request_(request), lines_(ForCurl(HeaderLines(request.headers))), handle_(curl_easy_init(), curl_easy_cleanup),
-          multi_(curl_multi_init(), curl_multi_cleanup) {
-        if (!handle_ || !multi_) throw std::bad_alloc();
+        : m_request(request), m_lines(ForCurl(HeaderLines(request.headers))), m_handle(curl_easy_init(), curl_easy_cleanup),
+          m_multi(curl_multi_init(), curl_multi_cleanup) {
+        if (!m_handle || !m_multi) throw std::bad_alloc();
         Set(CURLOPT_URL, url.c_str());
         SetUp(host);
     }
-    ~Transfer() { curl_multi_remove_handle(multi_.get(), handle_.get()); }
+    ~Transfer() { curl_multi_remove_handle(m_multi.get(), m_handle.get()); }
     Transfer(const Transfer&) = delete;
     Transfer& operator=(const Transfer&) = delete;
 
@@ -118,7 +118,7 @@ public:
 private:
     template <typename Value>
     void Set(CURLoption option, Value value) {
-        curl_easy_setopt(handle_.get(), option, value);
+        curl_easy_setopt(m_handle.get(), option, value);
     }
     void SetUp(const std::string& host);
     void SetMethod();
@@ -129,7 +129,7 @@ private:
 
     curl_off_t Number(CURLINFO what) const {
         curl_off_t value = 0;
-        curl_easy_getinfo(handle_.get(), what, &value);
+        curl_easy_getinfo(m_handle.get(), what, &value);
         return value;
     }
     bool Report(bool last);
@@ -138,26 +138,26 @@ private:
     HttpReply Finish(CURLcode result);
     HttpReply Break(HttpFailure failure, std::string message);
 
-    const HttpRequest& request_;
-    Lines lines_;
-    Handle handle_;
-    Multi multi_;
-    HttpReply reply_;
-    bool headersWhole_ = false;
-    bool tooLong_ = false;
-    std::uint64_t moved_ = 0;
-    SteadyClock::time_point movedAt_ = SteadyClock::now();
-    SteadyClock::time_point reportedAt_{};
-    HttpPhase phase_ = HttpPhase::Sending;
+    const HttpRequest& m_request;
+    Lines m_lines;
+    Handle m_handle;
+    Multi m_multi;
+    HttpReply m_reply;
+    bool m_headersWhole = false;
+    bool m_tooLong = false;
+    std::uint64_t m_moved = 0;
+    SteadyClock::time_point m_movedAt = SteadyClock::now();
+    SteadyClock::time_point m_reportedAt{};
+    HttpPhase m_phase = HttpPhase::Sending;
 };
 
 void Transfer::SetUp(const std::string& host) {
     Set(CURLOPT_PROTOCOLS_STR, "https");
     Set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
     Set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);
-    Set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(request_.connectLimit));
+    Set(CURLOPT_CONNECTTIMEOUT_MS, static_cast<long>(m_request.connectLimit));
     if (IsLoopback(host)) Set(CURLOPT_NOPROXY, "*");
-    Set(CURLOPT_HTTPHEADER, lines_.get());
+    Set(CURLOPT_HTTPHEADER, m_lines.get());
     Set(CURLOPT_HEADERFUNCTION, &TakeHeader);
     Set(CURLOPT_HEADERDATA, this);
     Set(CURLOPT_WRITEFUNCTION, &TakeBody);
@@ -167,16 +167,16 @@ void Transfer::SetUp(const std::string& host) {
 }
 
 void Transfer::SetMethod() {
-    const bool post = !request_.body.empty() || request_.method == "POST" || request_.method == "PUT";
+    const bool post = !m_request.body.empty() || m_request.method == "POST" || m_request.method == "PUT";
     if (post) {
         Set(CURLOPT_POST, 1L);
-        Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request_.body.size()));
-        Set(CURLOPT_POSTFIELDS, request_.body.data());
+        Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(m_request.body.size()));
+        Set(CURLOPT_POSTFIELDS, m_request.body.data());
     }
-    if (request_.method == "HEAD")
+    if (m_request.method == "HEAD")
         Set(CURLOPT_NOBODY, 1L);
-    else if (request_.method != (post ? "POST" : "GET"))
-        Set(CURLOPT_CUSTOMREQUEST, request_.method.c_str());
+    else if (m_request.method != (post ? "POST" : "GET"))
+        Set(CURLOPT_CUSTOMREQUEST, m_request.method.c_str());
 }
 
 void Transfer::SetTrust() {
@@ -193,23 +193,23 @@ std::size_t Transfer::TakeHeader(char* data, std::size_t, std::size_t size, void
     std::string_view line(data, size);
     while (!line.empty() && (line.back() == '\r' || line.back() == '\n')) line.remove_suffix(1);
     if (line.substr(0, 5) == "HTTP/") {
-        transfer.reply_.headers.clear();
-        transfer.headersWhole_ = false;
+        transfer.m_reply.headers.clear();
+        transfer.m_headersWhole = false;
         return size;
     }
-    if (line.empty()) transfer.headersWhole_ = true;
+    if (line.empty()) transfer.m_headersWhole = true;
     const auto colon = line.find(':');
     if (colon == std::string_view::npos) return size;
     const auto value = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
-    transfer.reply_.headers.emplace_back(line.substr(0, colon), line.substr(value));
+    transfer.m_reply.headers.emplace_back(line.substr(0, colon), line.substr(value));
     return size;
 }
 
 std::size_t Transfer::TakeBody(char* data, std::size_t, std::size_t size, void* self) {
     auto& transfer = *static_cast<Transfer*>(self);
-    std::string& body = transfer.reply_.body;
-    transfer.tooLong_ = size > transfer.request_.replyLimit - body.size();
-    if (transfer.tooLong_) return 0;
+    std::string& body = transfer.m_reply.body;
+    transfer.m_tooLong = size > transfer.m_request.replyLimit - body.size();
+    if (transfer.m_tooLong) return 0;
     body.append(data, size);
     return size;
 }
@@ -220,42 +220,42 @@ bool Transfer::Report(bool last) {
     const auto now = SteadyClock::now();
     const auto sent = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_UPLOAD_T));
     const auto received = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_DOWNLOAD_T));
-    const bool sending = !last && received == 0 && sent < request_.body.size();
-    const bool turns = !sending && phase_ == HttpPhase::Sending;
-    if (sent + received != moved_) movedAt_ = now;
-    moved_ = sent + received;
-    if (!last && !turns && now - reportedAt_ < interval) return true;
+    const bool sending = !last && received == 0 && sent < m_request.body.size();
+    const bool turns = !sending && m_phase == HttpPhase::Sending;
+    if (sent + received != m_moved) m_movedAt = now;
+    m_moved = sent + received;
+    if (!last && !turns && now - m_reportedAt < interval) return true;
 
     const auto call = [&](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
         if (Client().onWait) Client().onWait();
-        return !request_.progress || request_.progress(phase, soFar, total);
+        return !m_request.progress || m_request.progress(phase, soFar, total);
     };
     bool goOn = true;
-    if (sending || turns) goOn = call(HttpPhase::Sending, sent, request_.body.size());
+    if (sending || turns) goOn = call(HttpPhase::Sending, sent, m_request.body.size());
     if (!sending && goOn) {
         const auto total = std::max<curl_off_t>(0, Number(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T));
         goOn = call(HttpPhase::Receiving, received, static_cast<std::uint64_t>(total));
-        phase_ = HttpPhase::Receiving;
+        m_phase = HttpPhase::Receiving;
     }
-    reportedAt_ = SteadyClock::now();
-    movedAt_ += reportedAt_ - now; // the time that a user took is no standstill
+    m_reportedAt = SteadyClock::now();
+    m_movedAt += m_reportedAt - now; // the time that a user took is no standstill
     return goOn;
 }
 
 // While the connection is being made its own limit holds.
 bool Transfer::StandsStill() {
-    if (Number(CURLINFO_PRETRANSFER_TIME_T) == 0) movedAt_ = SteadyClock::now();
-    return SteadyClock::now() - movedAt_ > std::chrono::milliseconds(request_.standstillLimit);
+    if (Number(CURLINFO_PRETRANSFER_TIME_T) == 0) m_movedAt = SteadyClock::now();
+    return SteadyClock::now() - m_movedAt > std::chrono::milliseconds(m_request.standstillLimit);
 }
 
 HttpReply Transfer::Break(HttpFailure failure, std::string message) {
     HttpReply reply = Failed(failure, std::move(message));
-    if (!headersWhole_) return reply;
+    if (!m_headersWhole) return reply;
     long status = 0;
-    curl_easy_getinfo(handle_.get(), CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
     reply.status = static_cast<std::int32_t>(status);
-    reply.headers = std::move(reply_.headers);
-    reply.body = std::move(reply_.body);
+    reply.headers = std::move(m_reply.headers);
+    reply.body = std::move(m_reply.body);
     return reply;
 }
 
@@ -270,25 +270,25 @@ std::string Sentence(CURLcode result) {
 }
 
 HttpReply Transfer::Finish(CURLcode result) {
-    if (tooLong_) return Break(HttpTransport, "The reply is too long.");
+    if (m_tooLong) return Break(HttpTransport, "The reply is too long.");
     if (result != CURLE_OK) return Break(HttpTransport, Sentence(result));
-    if (!headersWhole_) return Break(HttpTransport, "The reply broke off.");
+    if (!m_headersWhole) return Break(HttpTransport, "The reply broke off.");
     Report(true);
     return Break(HttpReplied, "");
 }
 
 HttpReply Transfer::Run() {
-    curl_multi_add_handle(multi_.get(), handle_.get());
+    curl_multi_add_handle(m_multi.get(), m_handle.get());
     for (int running = 1; running;) {
-        if (const CURLMcode code = curl_multi_perform(multi_.get(), &running); code != CURLM_OK)
+        if (const CURLMcode code = curl_multi_perform(m_multi.get(), &running); code != CURLM_OK)
             return Break(HttpTransport, curl_multi_strerror(code));
         if (!running) break;
         if (!Report(false)) return Break(HttpCancelled, "The transfer was cancelled.");
         if (StandsStill()) return Break(HttpTransport, "The time limit was reached.");
-        curl_multi_poll(multi_.get(), nullptr, 0, static_cast<int>(look.count()), nullptr);
+        curl_multi_poll(m_multi.get(), nullptr, 0, static_cast<int>(look.count()), nullptr);
     }
     int left = 0;
-    const CURLMsg* message = curl_multi_info_read(multi_.get(), &left);
+    const CURLMsg* message = curl_multi_info_read(m_multi.get(), &left);
     return Finish(message ? message->data.result : CURLE_RECV_ERROR);
 }
 

@@ -53,19 +53,19 @@ private:
 // A library for a scope.
 class LoadedLibrary {
 public:
-    explicit LoadedLibrary(const char* name) : library_(LoadLibraryA(name)) {}
-    ~LoadedLibrary() { FreeLibrary(library_); }
+    explicit LoadedLibrary(const char* name) : m_library(LoadLibraryA(name)) {}
+    ~LoadedLibrary() { FreeLibrary(m_library); }
     LoadedLibrary(const LoadedLibrary&) = delete;
     LoadedLibrary& operator=(const LoadedLibrary&) = delete;
 
-    explicit operator bool() const { return library_ != nullptr; }
+    explicit operator bool() const { return m_library != nullptr; }
     template <typename Signature>
     std::function<Signature> Entry(const char* entry) const {
-        return GetProcAddress<Signature>(library_, entry);
+        return GetProcAddress<Signature>(m_library, entry);
     }
 
 private:
-    Library* library_;
+    Library* m_library;
 };
 
 #pragma GCC visibility pop

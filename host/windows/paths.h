@@ -19,12 +19,12 @@ std::string HostPath(const std::filesystem::path& real);
 class GlueFSSpecTag {
 public:
     GlueFSSpecTag() = default;
-    explicit GlueFSSpecTag(std::string path) : path_(std::move(path)) {}
-    const std::string& GetPath() const { return path_; }
-    std::string GetFileName() const { return path_.substr(path_.find_last_of("\\/") + 1); }
+    explicit GlueFSSpecTag(std::string path) : m_path(std::move(path)) {}
+    const std::string& GetPath() const { return m_path; }
+    std::string GetFileName() const { return m_path.substr(m_path.find_last_of("\\/") + 1); }
 
 private:
-    std::string path_;
+    std::string m_path;
 };
 
 // The application's own folder, with a backslash at the end; "" until the program has set it. Either kind of path

@@ -49,7 +49,7 @@ std::string Describe(HRESULT error) {
 
 } // namespace
 
-_com_error::_com_error(HRESULT error) : error_(error), message_(Describe(error)) {}
+_com_error::_com_error(HRESULT error) : m_error(error), m_message(Describe(error)) {}
 
 void RaiseComError(HRESULT error) {
     if (!errorsReturn) throw _com_error(error);

@@ -29,13 +29,13 @@ constexpr std::int32_t HRESULT_CODE(HRESULT result) { return result & 0xFFFF; }
 class _com_error : public std::exception {
 public:
     explicit _com_error(HRESULT error);
-    HRESULT Error() const { return error_; }
-    const char* ErrorMessage() const { return message_.c_str(); }
-    const char* what() const noexcept override { return message_.c_str(); }
+    HRESULT Error() const { return m_error; }
+    const char* ErrorMessage() const { return m_message.c_str(); }
+    const char* what() const noexcept override { return m_message.c_str(); }
 
 private:
-    HRESULT error_;
-    std::string message_;
+    HRESULT m_error;
+    std::string m_message;
 };
 
 // Throws a _com_error. A test may let it return; the caller then answers the code.
@@ -58,18 +58,18 @@ public:
     _bstr_t() = default;
     _bstr_t(const char* text) : _bstr_t(std::string(text ? text : "")) {}
     _bstr_t(const char16_t* text) : _bstr_t(std::u16string(text ? text : u"")) {}
-    _bstr_t(const std::string& text) : wide_(WideText(text)), narrow_(text) {}
-    _bstr_t(const std::u16string& text) : wide_(text), narrow_(NarrowText(text)) {}
+    _bstr_t(const std::string& text) : m_wide(WideText(text)), m_narrow(text) {}
+    _bstr_t(const std::u16string& text) : m_wide(text), m_narrow(NarrowText(text)) {}
 
-    operator const char16_t*() const { return wide_.c_str(); }
-    operator const char*() const { return narrow_.c_str(); }
-    std::uint32_t length() const { return static_cast<std::uint32_t>(wide_.size()); }
-    BSTR copy() const { return SysAllocString(wide_.c_str()); }
-    bool operator==(const _bstr_t& other) const { return wide_ == other.wide_; }
+    operator const char16_t*() const { return m_wide.c_str(); }
+    operator const char*() const { return m_narrow.c_str(); }
+    std::uint32_t length() const { return static_cast<std::uint32_t>(m_wide.size()); }
+    BSTR copy() const { return SysAllocString(m_wide.c_str()); }
+    bool operator==(const _bstr_t& other) const { return m_wide == other.m_wide; }
 
 private:
-    std::u16string wide_;
-    std::string narrow_;
+    std::u16string m_wide;
+    std::string m_narrow;
 };
 
 using ByteArray = std::vector<std::uint8_t>;

@@ -67,7 +67,7 @@ std::vector<std::string> Steps(std::string_view path) {
 } // namespace
 
 std::string XmlNode::name() const {
-    return pugi::xml_node(node_).name();
+    return pugi::xml_node(m_node).name();
 }
 
 std::string XmlNode::baseName() const {
@@ -77,24 +77,24 @@ std::string XmlNode::baseName() const {
 
 std::string XmlNode::text() const {
     std::string text;
-    AddText(pugi::xml_node(node_), text);
+    AddText(pugi::xml_node(m_node), text);
     return text;
 }
 
 std::vector<XmlAttribute> XmlNode::attributes() const {
     std::vector<XmlAttribute> all;
-    for (const pugi::xml_attribute& attribute : pugi::xml_node(node_).attributes())
+    for (const pugi::xml_attribute& attribute : pugi::xml_node(m_node).attributes())
         all.push_back({attribute.name(), attribute.value()});
     return all;
 }
 
 std::string XmlNode::attribute(const char* name) const {
-    return pugi::xml_node(node_).attribute(name).value();
+    return pugi::xml_node(m_node).attribute(name).value();
 }
 
 std::vector<XmlNode> XmlNode::children() const {
     std::vector<XmlNode> all;
-    for (const pugi::xml_node& child : pugi::xml_node(node_).children())
+    for (const pugi::xml_node& child : pugi::xml_node(m_node).children())
         if (child.type() == pugi::node_element) all.emplace_back(child.internal_object());
     return all;
 }
@@ -103,18 +103,18 @@ struct XmlDocument::Impl {
     pugi::xml_document document;
 };
 
-XmlDocument::XmlDocument() : impl_(std::make_unique<Impl>()) {}
+XmlDocument::XmlDocument() : m_impl(std::make_unique<Impl>()) {}
 XmlDocument::~XmlDocument() = default;
 
 HRESULT XmlDocument::loadXML(const char* text) {
-    const auto result = impl_->document.load_string(text ? text : "", pugi::parse_default | pugi::parse_fragment);
-    if (result && HasOneRoot(impl_->document) && !IsTooDeep(impl_->document.document_element())) return S_OK;
-    impl_->document.reset();
+    const auto result = m_impl->document.load_string(text ? text : "", pugi::parse_default | pugi::parse_fragment);
+    if (result && HasOneRoot(m_impl->document) && !IsTooDeep(m_impl->document.document_element())) return S_OK;
+    m_impl->document.reset();
     return S_FALSE;
 }
 
 XmlNode XmlDocument::documentElement() const {
-    return XmlNode(impl_->document.document_element().internal_object());
+    return XmlNode(m_impl->document.document_element().internal_object());
 }
 
 XmlNode XmlDocument::selectSingleNode(const char* path) const {
@@ -123,9 +123,9 @@ XmlNode XmlDocument::selectSingleNode(const char* path) const {
     text.remove_prefix(anywhere ? 2 : text.substr(0, 1) == "/");
     const auto steps = Steps(text);
     if (steps.empty()) return {};
-    if (!anywhere) return XmlNode(Follow(impl_->document, steps).internal_object());
+    if (!anywhere) return XmlNode(Follow(m_impl->document, steps).internal_object());
     pugi::xml_node found;
-    impl_->document.find_node([&](const pugi::xml_node& node) {
+    m_impl->document.find_node([&](const pugi::xml_node& node) {
         if (steps[0] == node.name()) found = Follow(node, std::span(steps).subspan(1));
         return static_cast<bool>(found);
     });

@@ -22,8 +22,8 @@ struct XmlAttribute {
 class XmlNode {
 public:
     XmlNode() = default;
-    explicit XmlNode(pugi::xml_node_struct* node) : node_(node) {}
-    explicit operator bool() const { return node_ != nullptr; }
+    explicit XmlNode(pugi::xml_node_struct* node) : m_node(node) {}
+    explicit operator bool() const { return m_node != nullptr; }
 
     std::string name() const;
     std::string baseName() const; // without prefix
@@ -33,7 +33,7 @@ public:
     std::vector<XmlNode> children() const; // the elements right below
 
 private:
-    pugi::xml_node_struct* node_ = nullptr;
+    pugi::xml_node_struct* m_node = nullptr;
 };
 
 class XmlDocument {
@@ -50,7 +50,7 @@ public:
 
 private:
     struct Impl;
-    std::unique_ptr<Impl> impl_;
+    std::unique_ptr<Impl> m_impl;
 };
 
 namespace Util::MSXML_XML {

@@ -30,26 +30,26 @@ public:
     // Record numbers of transactions; the list stays as it is while a payment is too old.
     void GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const;
-    void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = tooOld_; }
+    void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = m_tooOld; }
 
-    std::uint32_t GetUnsentCount() const { return static_cast<std::uint32_t>(unsent_.size()); }
-    std::uint32_t GetVoidedCount() const { return static_cast<std::uint32_t>(voided_.size()); } // voids to report
-    std::uint32_t GetSecondPendingCount() const { return secondPending_; } // wait for something else
-    bool HasTooOldPayments() const { return !tooOld_.empty(); }
-    bool HasLatePayments() const { return late_; } // dated before the funds can be there
-    BalType GetTotal() const { return total_; }
-    const std::vector<Run>& GetRuns() const { return runs_; } // by date
+    std::uint32_t GetUnsentCount() const { return static_cast<std::uint32_t>(m_unsent.size()); }
+    std::uint32_t GetVoidedCount() const { return static_cast<std::uint32_t>(m_voided.size()); } // voids to report
+    std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // wait for something else
+    bool HasTooOldPayments() const { return !m_tooOld.empty(); }
+    bool HasLatePayments() const { return m_late; } // dated before the funds can be there
+    BalType GetTotal() const { return m_total; }
+    const std::vector<Run>& GetRuns() const { return m_runs; } // by date
 
 private:
     void AddPayments(DQEWrapper& query);
     void AddUnsent(std::uint32_t record, const TransTag& payment);
     void AddToRun(DateType32 date, Payment payment);
 
-    std::vector<std::uint32_t> unsent_;
-    std::vector<std::uint32_t> voided_;
-    std::uint32_t secondPending_ = 0;
-    bool late_ = false;
-    BalType total_ = refBalEmptyDollar;
-    std::vector<Run> runs_;
-    std::vector<SummaryLine> tooOld_;
+    std::vector<std::uint32_t> m_unsent;
+    std::vector<std::uint32_t> m_voided;
+    std::uint32_t m_secondPending = 0;
+    bool m_late = false;
+    BalType m_total = refBalEmptyDollar;
+    std::vector<Run> m_runs;
+    std::vector<SummaryLine> m_tooOld;
 };

@@ -123,7 +123,7 @@ public:
     virtual void* GetSpareObject() { return nullptr; }
 
     using Items = std::vector<std::unique_ptr<COfxQueueItem>>;
-    const Items& GetItems() const { return items_; }
+    const Items& GetItems() const { return m_items; }
     COfxQueueItem* GetItem(std::uint32_t index) const; // null outside the list
     std::uint32_t AddQueueItem(std::unique_ptr<COfxQueueItem> item); // answers its place
     // Builds the item's request first; an item that fails is dropped, and the answer is `noIndex`.
@@ -134,7 +134,7 @@ public:
     bool PrepareItem(COfxQueueItem& item); // has it gather its data; changed records wait until it has ended
     bool FindAndProcessResponse(OEDataObj* response, AResponseType type);
     void RefreshItemsRequestData();
-    std::int32_t GetCurrentItemKind() const { return currentKind_; } // of the item that prepares its data
+    std::int32_t GetCurrentItemKind() const { return m_currentKind; } // of the item that prepares its data
 
 private:
     friend class COfxQueueEdListChanged;
@@ -143,14 +143,14 @@ private:
     bool DispatchResponses(OEFileRs& file);
     void RefreshOnce();
 
-    Items items_;
-    CompareFunction compare_;
-    std::int32_t currentKind_ = 0;
-    bool processingResponses_ = false;
-    bool filling_ = false;    // an item fills its request, which must not be replaced meanwhile
-    bool refreshDue_ = false; // asked for while `filling_`
-    std::unique_ptr<COfxQueueEdListChanged> notifier_;
-    bool parseLoggingWas_;
+    Items m_items;
+    CompareFunction m_compare;
+    std::int32_t m_currentKind = 0;
+    bool m_processingResponses = false;
+    bool m_filling = false;    // an item fills its request, which must not be replaced meanwhile
+    bool m_refreshDue = false; // asked for while `filling_`
+    std::unique_ptr<COfxQueueEdListChanged> m_notifier;
+    bool m_parseLoggingWas;
 };
 
 // Whether the developers want to see what the parser did not like.

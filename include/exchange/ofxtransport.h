@@ -39,7 +39,7 @@ protected:
 // For the payroll service: connection and status log are the session's, which must live as long as this object.
 class PAYROLL_API COfxPayrollHttpRequestManager : public COfxHttpRequestManager {
 public:
-    explicit COfxPayrollHttpRequestManager(PSSessionBase* session) : session_(*session) {}
+    explicit COfxPayrollHttpRequestManager(PSSessionBase* session) : m_session(*session) {}
 
     // Developers may let a file answer instead of the service; true = it will.
     bool MaybeGetResponseFileName();
@@ -58,9 +58,9 @@ public:
 private:
     bool ReadLocalReply(OEBuffer& reply);
 
-    PSSessionBase& session_;
-    bool useLocalFile_ = false;
-    std::string localFile_;
+    PSSessionBase& m_session;
+    bool m_useLocalFile = false;
+    std::string m_localFile;
 };
 
 // Where the payroll service takes requests, in this company's case; "" when nobody has set it. The address may hold a

@@ -33,22 +33,22 @@
 
 class PAYROLL_API COLSMessage {
 public:
-    explicit COLSMessage(std::uint32_t id) : id_(id) {}
+    explicit COLSMessage(std::uint32_t id) : m_id(id) {}
     virtual ~COLSMessage() = default;
 
-    std::uint32_t GetID() const { return id_; }
+    std::uint32_t GetID() const { return m_id; }
     // A number that is there already keeps its value.
-    void AddParam(std::int32_t number, std::int64_t value) { params_.emplace(number, value); }
+    void AddParam(std::int32_t number, std::int64_t value) { m_params.emplace(number, value); }
     template <class T> void AddParam(std::int32_t number, T* variable) {
         AddParam(number, reinterpret_cast<std::int64_t>(variable));
     }
     void* GetParam(std::int32_t number) const; // null when absent
     template <class T> T* GetParam(std::int32_t number) const { return static_cast<T*>(GetParam(number)); }
-    const std::map<std::int32_t, std::int64_t>& GetParams() const { return params_; }
+    const std::map<std::int32_t, std::int64_t>& GetParams() const { return m_params; }
 
 private:
-    std::uint32_t id_;
-    std::map<std::int32_t, std::int64_t> params_;
+    std::uint32_t m_id;
+    std::map<std::int32_t, std::int64_t> m_params;
 };
 
 // Answers every message with null, after logging it.

@@ -6,9 +6,9 @@ class COnlinePayroll;
 
 class PAYROLL_API COLSUIMessageHandler : public COLSMessageHandler {
 public:
-    explicit COLSUIMessageHandler(COnlinePayroll* owner = nullptr) : owner_(owner) {}
+    explicit COLSUIMessageHandler(COnlinePayroll* owner = nullptr) : m_owner(owner) {}
     void ForgetOwner(const COnlinePayroll* owner) { // when it goes first
-        if (owner_ == owner) owner_ = nullptr;
+        if (m_owner == owner) m_owner = nullptr;
     }
 
     // To the handler; without one to the user.
@@ -32,5 +32,5 @@ public:
     void* HandleTimeMismatch(COLSMessage* message) override;
 
 private:
-    COnlinePayroll* owner_; // may be null
+    COnlinePayroll* m_owner; // may be null
 };

@@ -38,7 +38,7 @@ public:
 
     bool Init(std::uint8_t stopBeforeFundingQuestions); // false = nothing may be sent
     bool GoOnline();                                    // the user has been told how it went
-    const PSStatusLog& GetStatusLog() const { return log_; } // of the last GoOnline
+    const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();
     void DeleteQueue();
@@ -50,8 +50,8 @@ public:
     bool IsThereNothingToSend() const;
     void ReInitRequestSummary(ItemType type);
     void ReInitResponseSummary(ItemType type);
-    bool GetForcefullyCloseSendCenter() const { return forceClose_; }
-    void SetForcefullyCloseSendCenter(bool close) { forceClose_ = close; }
+    bool GetForcefullyCloseSendCenter() const { return m_forceClose; }
+    void SetForcefullyCloseSendCenter(bool close) { m_forceClose = close; }
 
     // Texts for the user. Each stays until the next summary or the next detail is asked for.
     const char* GetRequestSummary(ItemType type);
@@ -67,10 +67,10 @@ protected:
     ~COnlinePayroll(); // of the program's own class only
 
 private:
-    Util::TString summaryText_;
-    Util::TString detailText_;
-    bool forceClose_ = false;
-    PSStatusLog log_;
-    std::shared_ptr<COLSUIMessageHandler> ownHandler_; // null when another one was given; outlives the manager
-    std::shared_ptr<COnlineSendManager> sendManager_;
+    Util::TString m_summaryText;
+    Util::TString m_detailText;
+    bool m_forceClose = false;
+    PSStatusLog m_log;
+    std::shared_ptr<COLSUIMessageHandler> m_ownHandler; // null when another one was given; outlives the manager
+    std::shared_ptr<COnlineSendManager> m_sendManager;
 };

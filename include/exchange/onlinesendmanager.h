@@ -37,7 +37,7 @@ public:
     COnlineSendManager(const COnlineSendManager&) = delete;
     COnlineSendManager& operator=(const COnlineSendManager&) = delete;
 
-    void AddItemType(ItemType type) { itemTypes_.push_back(type); }
+    void AddItemType(ItemType type) { m_itemTypes.push_back(type); }
     bool ClearAndInitQueue(); // an empty queue; false = there is none, or records got no IDs
     // False = nothing may be sent. `withWarnings` also puts the questions, up to those about late funding if so wanted.
     bool Init(bool stopBeforeFundingQuestions, bool withWarnings);
@@ -55,8 +55,8 @@ public:
     bool IsThereNothingToSend() const; // no vendor payment, where only those are sent
 
     // --- for the queue and its session
-    COLSMessageHandler* GetMessageHandler() const { return handler_; }
-    bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(handler_, pin, limit); }
+    COLSMessageHandler* GetMessageHandler() const { return m_handler; }
+    bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(m_handler, pin, limit); }
     // Up to `limit` characters and the end. Without a handler the user is asked; false = no PIN was given.
     static bool GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit);
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index); // true = tell of the next index
@@ -75,10 +75,10 @@ private:
     std::int32_t GetPayrollUpdate();
     void RecordPayrollUpdate(std::int32_t result);
 
-    std::vector<ItemType> itemTypes_;
+    std::vector<ItemType> m_itemTypes;
     COfxPayrollQueue* m_pSendQueue = nullptr; // made and deleted here
-    bool firstDataItem_ = true;
-    bool initFailed_ = false; // records got no IDs
-    PayrollServiceTransferType type_;
-    COLSMessageHandler* handler_;
+    bool m_firstDataItem = true;
+    bool m_initFailed = false; // records got no IDs
+    PayrollServiceTransferType m_type;
+    COLSMessageHandler* m_handler;
 };

@@ -41,7 +41,7 @@ public:
     virtual void SetEndTransDesc() {}
     virtual void SetWindowTitle() {}
     virtual bool RunSession() = 0; // the exchange itself
-    virtual void ShowStatusMessage() { statusLog_.ShowStatusMessage(); }
+    virtual void ShowStatusMessage() { m_statusLog.ShowStatusMessage(); }
     virtual bool GetSendingString(char* buffer, std::int32_t size);
     virtual bool GetProcessingString(char* buffer, std::int32_t size);
 
@@ -55,7 +55,7 @@ public:
     bool StartStatusDialog(bool showStatusMessage); // runs the exchange and answers its result
     void UpdateSessionStatus(OEOpCode op, void* a, void* b);
     void SetTransactionDesc(const char* text); // at most 199 characters
-    const std::string& GetTransactionDesc() const { return description_; }
+    const std::string& GetTransactionDesc() const { return m_description; }
     void ShowDescriptionAndStatus();
     void ShowProcessingPercent(const char* text, std::int32_t percent);
     void HideProgressPercent(const char* text);
@@ -63,31 +63,31 @@ public:
     void SetBytesSoFar(std::int64_t soFar, std::int64_t total, bool reset);
     void SetFormTitle(const char* title);
     void ForceRedraw();
-    FormWinTag* GetFormWin() const { return form_; }
-    void SetFormWin(FormWinTag* form) { form_ = form; }
-    void SetAnimCtrl(Window control) { animation_ = control; }
-    void SetStartTime(std::int64_t seconds) { startTime_ = seconds; }
-    std::int64_t GetDelayWaitTime() const { return delayWaitTime_; }
-    void SetDelayWaitTime(std::int64_t seconds) { delayWaitTime_ = seconds; } // how long a hidden form stays hidden
-    bool GetProgressDialogHidden() const { return hidden_; }
-    void SetProgressDialogHidden(bool hidden) { hidden_ = hidden; }
+    FormWinTag* GetFormWin() const { return m_form; }
+    void SetFormWin(FormWinTag* form) { m_form = form; }
+    void SetAnimCtrl(Window control) { m_animation = control; }
+    void SetStartTime(std::int64_t seconds) { m_startTime = seconds; }
+    std::int64_t GetDelayWaitTime() const { return m_delayWaitTime; }
+    void SetDelayWaitTime(std::int64_t seconds) { m_delayWaitTime = seconds; } // how long a hidden form stays hidden
+    bool GetProgressDialogHidden() const { return m_hidden; }
+    void SetProgressDialogHidden(bool hidden) { m_hidden = hidden; }
 
     // --- cancel
-    bool DidUserCancel() const { return cancelled_; }
+    bool DidUserCancel() const { return m_cancelled; }
     bool AbortRequest();  // true = a running request was told to stop
     bool DisableCancel(); // false = the user has cancelled already
 
     // --- status
     bool SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info = "",
                    const char* detail = "", const char* param = "") {
-        return statusLog_.SetStatus(desc, kind, code, info, detail, param);
+        return m_statusLog.SetStatus(desc, kind, code, info, detail, param);
     }
-    void ClearStatus() { statusLog_.Clear(); }
-    void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) { statusLog_.SetDD4VStatus(kind, code); }
-    void DisableMsgDisplay() { statusLog_.SetMsgDisplayLevel(PSShowNothing); }
-    void DisplayErrMsgOnly() { statusLog_.SetMsgDisplayLevel(PSShowErrors); }
-    void EnableLogging(bool on) { statusLog_.EnableLogging(on); }
-    PSStatusLog& GetPayStatusObj() { return statusLog_; }
+    void ClearStatus() { m_statusLog.Clear(); }
+    void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) { m_statusLog.SetDD4VStatus(kind, code); }
+    void DisableMsgDisplay() { m_statusLog.SetMsgDisplayLevel(PSShowNothing); }
+    void DisplayErrMsgOnly() { m_statusLog.SetMsgDisplayLevel(PSShowErrors); }
+    void EnableLogging(bool on) { m_statusLog.EnableLogging(on); }
+    PSStatusLog& GetPayStatusObj() { return m_statusLog; }
     static PSStatErrCode MapOEBuildToPSStat(OEBuildStatus status) { return PSStatusLog::MapOEBuildToPSStat(status); }
     static PSStatErrCode MapOENetToPSStat(OENetStatus status) { return PSStatusLog::MapOENetToPSStat(status); }
     static PSStatErrCode MapOEParseToPSStat(OEParseStatus status) { return PSStatusLog::MapOEParseToPSStat(status); }
@@ -111,21 +111,21 @@ private:
     void ResetProgressBar();
     void UpdateProgressBar(std::int16_t percent);
 
-    std::int64_t startTime_; // seconds since 1970
-    std::int64_t delayWaitTime_ = 0;
-    PSConnectionFormData* formData_ = nullptr;
-    std::string description_;
-    std::int32_t bytesSoFar_ = 0;
-    std::int32_t bytesTotal_ = 0;
-    std::int32_t animationState_ = 0;
-    FormWinTag* form_ = nullptr;
-    Window animation_ = 0;
-    std::unique_ptr<OENetAccess> ownConnection_;
-    OENetAccess* connection_ = nullptr;
-    OENetRequest* request_ = nullptr;
-    bool cancelled_ = false;
-    bool hidden_ = false;
-    PSStatusLog statusLog_;
+    std::int64_t m_startTime; // seconds since 1970
+    std::int64_t m_delayWaitTime = 0;
+    PSConnectionFormData* m_formData = nullptr;
+    std::string m_description;
+    std::int32_t m_bytesSoFar = 0;
+    std::int32_t m_bytesTotal = 0;
+    std::int32_t m_animationState = 0;
+    FormWinTag* m_form = nullptr;
+    Window m_animation = 0;
+    std::unique_ptr<OENetAccess> m_ownConnection;
+    OENetAccess* m_connection = nullptr;
+    OENetRequest* m_request = nullptr;
+    bool m_cancelled = false;
+    bool m_hidden = false;
+    PSStatusLog m_statusLog;
 };
 
 std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,

@@ -23,18 +23,18 @@ public:
     bool CollectEmployees() override;
     bool CollectPayrollItems() override;
 
-    bool IsDirectDepositTransfer() const { return directDepositTransfer_; }
-    DateType32 GetDirectDepositCutoffDate() const { return directDepositCutoff_; } // older ones can't be sent
-    DateType32 GetWarningCutoffDate() const { return warningCutoff_; }             // older ones come late
-    bool HasLateDirectDeposit() const { return lateDirectDeposit_; }
-    bool HasPriorQuarterPaycheck() const { return priorQuarterPaycheck_; }
-    bool HasDirectDepositBeforeWarningCutoff() const { return directDepositBeforeWarning_; }
-    bool HasTaxesBeforeWarningCutoff() const { return taxesBeforeWarning_; }
-    BalType GetGrossTotal() const { return gross_; }
-    BalType GetDirectDepositTotal() const { return directDeposit_; }
-    BalType GetTaxTotal() const { return taxes_; }
-    BalType GetTaxAdjustmentTotal() const { return taxAdjustment_; }
-    TaxAdjustments GetTaxAdjustments() const { return taxAdjustments_; }
+    bool IsDirectDepositTransfer() const { return m_directDepositTransfer; }
+    DateType32 GetDirectDepositCutoffDate() const { return m_directDepositCutoff; } // older ones can't be sent
+    DateType32 GetWarningCutoffDate() const { return m_warningCutoff; }             // older ones come late
+    bool HasLateDirectDeposit() const { return m_lateDirectDeposit; }
+    bool HasPriorQuarterPaycheck() const { return m_priorQuarterPaycheck; }
+    bool HasDirectDepositBeforeWarningCutoff() const { return m_directDepositBeforeWarning; }
+    bool HasTaxesBeforeWarningCutoff() const { return m_taxesBeforeWarning; }
+    BalType GetGrossTotal() const { return m_gross; }
+    BalType GetDirectDepositTotal() const { return m_directDeposit; }
+    BalType GetTaxTotal() const { return m_taxes; }
+    BalType GetTaxAdjustmentTotal() const { return m_taxAdjustment; }
+    TaxAdjustments GetTaxAdjustments() const { return m_taxAdjustments; }
 
 private:
     struct MarkedTx; // a transaction to send
@@ -47,16 +47,16 @@ private:
     void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool unanswered);
     void AddTaxAdjustments(const TransTag& adjustment);
 
-    bool directDepositTransfer_ = false;
-    DateType32 directDepositCutoff_;
-    DateType32 warningCutoff_;
-    bool lateDirectDeposit_ = false;
-    bool priorQuarterPaycheck_ = false;
-    bool directDepositBeforeWarning_ = false;
-    bool taxesBeforeWarning_ = false;
-    BalType gross_;
-    BalType directDeposit_;
-    BalType taxes_;
-    BalType taxAdjustment_;
-    TaxAdjustments taxAdjustments_;
+    bool m_directDepositTransfer = false;
+    DateType32 m_directDepositCutoff;
+    DateType32 m_warningCutoff;
+    bool m_lateDirectDeposit = false;
+    bool m_priorQuarterPaycheck = false;
+    bool m_directDepositBeforeWarning = false;
+    bool m_taxesBeforeWarning = false;
+    BalType m_gross;
+    BalType m_directDeposit;
+    BalType m_taxes;
+    BalType m_taxAdjustment;
+    TaxAdjustments m_taxAdjustments;
 };

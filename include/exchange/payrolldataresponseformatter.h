@@ -8,7 +8,7 @@ class CPayrollDataResponseSummary;
 class PAYROLL_API CPayrollDataResponseFormatter : public CWendraDataFormatter {
 public:
     // `request` has the report of what was sent; it must live as long as this. Null = there is none.
-    explicit CPayrollDataResponseFormatter(const CWendraDataFormatter* request) : request_(request ? request : this) {}
+    explicit CPayrollDataResponseFormatter(const CWendraDataFormatter* request) : m_request(request ? request : this) {}
 
     // Items 2 payroll data, 6 tax service, 7 direct deposit, each with index 0; "" for all others.
     std::string GetResponseDetail(std::int32_t item, std::int32_t index) override;
@@ -21,6 +21,6 @@ private:
     const CPayrollDataResponseSummary& Response() const;
     void AddActualFunds();
 
-    const CWendraDataFormatter* request_;
-    ReportText text_;
+    const CWendraDataFormatter* m_request;
+    ReportText m_text;
 };

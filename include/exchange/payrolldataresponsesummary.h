@@ -16,20 +16,20 @@ public:
     void SetResponse(OEPayrollRs* payroll, OETaxServiceStatus* tax, OEDirectDepositStatus* directDeposit);
     bool Calculate() override; // forgets them; the amounts stay
 
-    OEPayrollAmount GetServiceFee() const { return serviceFee_; }
-    OEPayrollAmount GetDirectDepositAmount() const { return directDeposit_; }
-    OEPayrollAmount GetTaxAmount() const { return taxes_; }
-    OEPayrollAmount GetExcessTaxFunds() const { return excessTaxFunds_; }
-    OEString GetFundingAccountName() const { return fundingAccount_; }
-    OETaxServiceStatus* GetTaxServiceStatus() const { return taxStatus_; }
-    OEDirectDepositStatus* GetDirectDepositStatus() const { return directDepositStatus_; }
+    OEPayrollAmount GetServiceFee() const { return m_serviceFee; }
+    OEPayrollAmount GetDirectDepositAmount() const { return m_directDeposit; }
+    OEPayrollAmount GetTaxAmount() const { return m_taxes; }
+    OEPayrollAmount GetExcessTaxFunds() const { return m_excessTaxFunds; }
+    OEString GetFundingAccountName() const { return m_fundingAccount; }
+    OETaxServiceStatus* GetTaxServiceStatus() const { return m_taxStatus; }
+    OEDirectDepositStatus* GetDirectDepositStatus() const { return m_directDepositStatus; }
 
 private:
-    OEPayrollAmount serviceFee_;
-    OEPayrollAmount directDeposit_;
-    OEPayrollAmount taxes_;
-    OEPayrollAmount excessTaxFunds_;
-    OEString fundingAccount_;
-    OETaxServiceStatus* taxStatus_ = nullptr;
-    OEDirectDepositStatus* directDepositStatus_ = nullptr;
+    OEPayrollAmount m_serviceFee;
+    OEPayrollAmount m_directDeposit;
+    OEPayrollAmount m_taxes;
+    OEPayrollAmount m_excessTaxFunds;
+    OEString m_fundingAccount;
+    OETaxServiceStatus* m_taxStatus = nullptr;
+    OEDirectDepositStatus* m_directDepositStatus = nullptr;
 };

@@ -11,13 +11,13 @@ public:
 
     // Both belong to the reply, which must live as long as they are read here.
     void SetWarningData(OEPayrollUpdateRs* response, OEWarning* warning) {
-        response_ = response;
-        warning_ = warning;
+        m_response = response;
+        m_warning = warning;
     }
     bool Calculate() override { return true; }
-    OEWarning* GetWarning() const { return warning_; }
+    OEWarning* GetWarning() const { return m_warning; }
 
 private:
-    OEPayrollUpdateRs* response_ = nullptr;
-    OEWarning* warning_ = nullptr;
+    OEPayrollUpdateRs* m_response = nullptr;
+    OEWarning* m_warning = nullptr;
 };

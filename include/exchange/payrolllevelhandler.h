@@ -35,7 +35,7 @@ public:
     const PayrollLevelFieldInfo* FindPayrollField(OETagID aggregate, OETagID element, bool fallBack) const;
 
 private:
-    std::span<const Field> fields_;
+    std::span<const Field> m_fields;
 };
 
 // Held by a payroll queue. Companies with direct deposit alone send either the few elements that it needs or the

@@ -17,24 +17,24 @@ public:
     // The objects belong to the reply, which must live as long as they are read here. Either may be missing.
     void SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response);
     void ForgetResponse() { // the counts stay
-        data_ = nullptr;
-        response_ = nullptr;
+        m_data = nullptr;
+        m_response = nullptr;
     }
     bool Calculate() override;
 
     // Notices about direct deposits, counted by themselves; null outside.
     OEPayrollTxMod* GetDirectDepositTx(std::uint32_t index) const;
-    std::uint16_t GetDirectDepositTxCount() const { return directDepositTxs_; }
-    std::uint16_t GetUnrecordedPaycheckCount() const { return unrecordedPaychecks_; }
-    OEPayrollUpdateData* GetUpdateData() const { return data_; }
-    OEPayrollUpdateRs* GetUpdateResponse() const { return response_; }
+    std::uint16_t GetDirectDepositTxCount() const { return m_directDepositTxs; }
+    std::uint16_t GetUnrecordedPaycheckCount() const { return m_unrecordedPaychecks; }
+    OEPayrollUpdateData* GetUpdateData() const { return m_data; }
+    OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }
 
     static OEPayrollAmount GetPaycheckAmount(const OEPayCheck& paycheck); // with what was deposited
     static bool IsUnrecordedPaycheck(const OEPayCheck& paycheck); // the service has it, the company file does not
 
 private:
-    OEPayrollUpdateData* data_ = nullptr;
-    OEPayrollUpdateRs* response_ = nullptr;
-    std::uint16_t directDepositTxs_ = 0;
-    std::uint16_t unrecordedPaychecks_ = 0;
+    OEPayrollUpdateData* m_data = nullptr;
+    OEPayrollUpdateRs* m_response = nullptr;
+    std::uint16_t m_directDepositTxs = 0;
+    std::uint16_t m_unrecordedPaychecks = 0;
 };

@@ -25,6 +25,6 @@ private:
     bool SendEverything();
     bool SendPayroll();
 
-    COfxPayrollQueue* queue_; // not owned
-    bool vendorPaymentsPending_ = false;
+    COfxPayrollQueue* m_queue; // not owned
+    bool m_vendorPaymentsPending = false;
 };

@@ -31,15 +31,15 @@ public:
 
     virtual void ReInitRequestSummary() {}
     virtual void ReInitResponseSummary() {}
-    virtual OEDataObj* GetAuxiliaryObject() { return auxiliary_.get(); }
+    virtual OEDataObj* GetAuxiliaryObject() { return m_auxiliary.get(); }
     virtual void SetTesting(const OEString& /*value*/) {} // a developer's setting, for the company information
 
 protected:
     COfxPayrollQueueItem(COfxPayrollQueue& queue, PayrollServiceQueueItemType kind);
     bool UserCancelled(); // leaves code 51 behind
 
-    COfxPayrollQueue& payrollQueue_;
-    std::unique_ptr<OEDataObj> auxiliary_; // for derived items; none of the library's own has one
+    COfxPayrollQueue& m_payrollQueue;
+    std::unique_ptr<OEDataObj> m_auxiliary; // for derived items; none of the library's own has one
 };
 
 class PAYROLL_API CPayrollSignOnQueueItem : public COfxPayrollQueueItem {
@@ -63,7 +63,7 @@ PAYROLL_API bool IsSignOnDateOutOfTolerance(); // in the last sign-on
 class PAYROLL_API CPayrollEnrollQueueItem : public COfxPayrollQueueItem {
 public:
     CPayrollEnrollQueueItem(COfxPayrollQueue& queue, applyWizardData* data) // must live as long as the item
-        : COfxPayrollQueueItem(queue, EnrollQueueItem), data_(data) {}
+        : COfxPayrollQueueItem(queue, EnrollQueueItem), m_data(data) {}
 
     bool BuildRequest() override;
     bool ProcessResponse() override;
@@ -71,7 +71,7 @@ public:
     void SetTesting(const OEString& value) override;
 
 private:
-    applyWizardData* data_;
+    applyWizardData* m_data;
 };
 
 class PAYROLL_API CPayrollUpdateQueueItem : public COfxPayrollQueueItem {
@@ -79,7 +79,7 @@ public:
     explicit CPayrollUpdateQueueItem(COfxPayrollQueue& queue);
     ~CPayrollUpdateQueueItem() override;
 
-    void SetDownloadOption(std::uint8_t option) { downloadOption_ = option; }
+    void SetDownloadOption(std::uint8_t option) { m_downloadOption = option; }
 
     bool BuildRequest() override;
     bool PrepareToSend() override;
@@ -90,8 +90,8 @@ public:
 private:
     bool ValidateResponse() const;
 
-    std::shared_ptr<CPayrollUpdateResponseSummary> summary_;
-    std::uint8_t downloadOption_ = 0;
+    std::shared_ptr<CPayrollUpdateResponseSummary> m_summary;
+    std::uint8_t m_downloadOption = 0;
 };
 
 class PAYROLL_API CPayrollDataQueueItem : public COfxPayrollQueueItem {
@@ -132,9 +132,9 @@ private:
     OESyncRq* GetSyncRequest() const;
 
     enum class Filling : std::uint8_t { Empty, Complete, Failed };
-    Filling filling_ = Filling::Empty;
-    std::shared_ptr<CPayrollDataRequestSummary> requestSummary_; // all three may be null
-    std::shared_ptr<CPayrollDataResponseSummary> responseSummary_;
-    std::shared_ptr<PayrollDataWarningResponseSummary> warningSummary_;
-    bool hasWarning_ = false;
+    Filling m_filling = Filling::Empty;
+    std::shared_ptr<CPayrollDataRequestSummary> m_requestSummary; // all three may be null
+    std::shared_ptr<CPayrollDataResponseSummary> m_responseSummary;
+    std::shared_ptr<PayrollDataWarningResponseSummary> m_warningSummary;
+    bool m_hasWarning = false;
 };

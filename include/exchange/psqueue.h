@@ -79,25 +79,25 @@ public:
     bool OpenPluginForKYBMFAAfterPayrollRunHelper(const PSStatusLog* log);
 
     // --- state that managers and items share
-    CPayrollServiceManager* GetPayrollServiceManager() const { return serviceManager_.get(); }
-    COnlineSendManager* GetSendManager() const { return sendManager_; }
-    void SetSendManager(COnlineSendManager* manager) { sendManager_ = manager; } // not owned
-    DateType32 GetAccessDate() const { return accessDate_; }
-    const OEDateTime& GetConnectTime() const { return connectTime_; }
+    CPayrollServiceManager* GetPayrollServiceManager() const { return m_serviceManager.get(); }
+    COnlineSendManager* GetSendManager() const { return m_sendManager; }
+    void SetSendManager(COnlineSendManager* manager) { m_sendManager = manager; } // not owned
+    DateType32 GetAccessDate() const { return m_accessDate; }
+    const OEDateTime& GetConnectTime() const { return m_connectTime; }
     void SetConnectTime(const OEDateTimeBase& time);
-    void InvalidateConnectTime() { connectTime_.Invalidate(); }
-    void SetLongTimeout(bool on) { longTimeout_ = on; }
-    void SetUseUsageDataTimeout(bool on) { usageDataTimeout_ = on; }
-    bool UseUsageDataTimeout() const { return usageDataTimeout_; }
-    void SetCurrentItemIsData(bool isData) { currentItemIsData_ = isData; }
-    bool UsingLocalRSFile() const { return localReply_; } // answers come from a file, not from the service
+    void InvalidateConnectTime() { m_connectTime.Invalidate(); }
+    void SetLongTimeout(bool on) { m_longTimeout = on; }
+    void SetUseUsageDataTimeout(bool on) { m_usageDataTimeout = on; }
+    bool UseUsageDataTimeout() const { return m_usageDataTimeout; }
+    void SetCurrentItemIsData(bool isData) { m_currentItemIsData = isData; }
+    bool UsingLocalRSFile() const { return m_localReply; } // answers come from a file, not from the service
 
     // The pending status: recorded after a pass in which no step has reported a failure.
-    void SetStatInfo(PSStatErrCode code) { pending_.code = code; }
-    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind) { pending_ = {code, kind, pending_.desc}; }
-    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind, PSStatDesc desc) { pending_ = {code, kind, desc}; }
-    void SetDidStat(bool reported = true) { statusReported_ = reported; } // a failed pass is recorded regardless
-    PSStatErrCode GetStatCode() const { return pending_.code; }
+    void SetStatInfo(PSStatErrCode code) { m_pending.code = code; }
+    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind) { m_pending = {code, kind, m_pending.desc}; }
+    void SetStatInfo(PSStatErrCode code, PSStatErrKind kind, PSStatDesc desc) { m_pending = {code, kind, desc}; }
+    void SetDidStat(bool reported = true) { m_statusReported = reported; } // a failed pass is recorded regardless
+    PSStatErrCode GetStatCode() const { return m_pending.code; }
 
     // --- progress: a phase is an entry of the progress texts
     void SetProcessingPercent(std::int32_t phase, std::int32_t percent, std::int32_t done, std::int32_t total);
@@ -114,7 +114,7 @@ public:
     std::unique_ptr<OEBuffer> CreateBuffer(OEFileRq* file) override;
     bool ProcessResponseBuffer(OEBuffer* reply) override;
     bool ProcessResponseObjectTree(OEFileRs* file) override;
-    OEString GetServerURL() override { return serverUrl_.c_str(); }
+    OEString GetServerURL() override { return m_serverUrl.c_str(); }
     std::int32_t GetDefaultTimeout() override;
     std::int16_t GetDefaultLongTimeout() override;
     std::int16_t GetRequestSessionTimeout(std::int16_t timeout) override;
@@ -154,21 +154,21 @@ private:
     bool IsEmptyForSend() const;
     COfxQueueItem* FindItem(std::initializer_list<std::int32_t> kinds) const;
 
-    COnlineSendManager* sendManager_ = nullptr;
-    std::unique_ptr<CPayrollServiceManager> serviceManager_;
-    std::unique_ptr<COfxPayrollHttpRequestManager> requestManager_; // uses the session: lives as long as that
-    PayrollLevelChoice levelChoice_;
-    PayrollServiceTransferType type_;
-    DateType32 accessDate_;
-    OEDateTime connectTime_;
-    std::string serverUrl_;
-    bool longTimeout_ = false;
-    bool usageDataTimeout_ = false;
-    bool currentItemIsData_ = false;
-    bool localReply_ = false;
-    bool developerSettingsConfirmed_ = false; // for this send
-    bool dataStaysHere_ = false; // the service level no longer lets it go
-    bool statusReported_ = false;
-    Status pending_;
-    Progress progress_;
+    COnlineSendManager* m_sendManager = nullptr;
+    std::unique_ptr<CPayrollServiceManager> m_serviceManager;
+    std::unique_ptr<COfxPayrollHttpRequestManager> m_requestManager; // uses the session: lives as long as that
+    PayrollLevelChoice m_levelChoice;
+    PayrollServiceTransferType m_type;
+    DateType32 m_accessDate;
+    OEDateTime m_connectTime;
+    std::string m_serverUrl;
+    bool m_longTimeout = false;
+    bool m_usageDataTimeout = false;
+    bool m_currentItemIsData = false;
+    bool m_localReply = false;
+    bool m_developerSettingsConfirmed = false; // for this send
+    bool m_dataStaysHere = false; // the service level no longer lets it go
+    bool m_statusReported = false;
+    Status m_pending;
+    Progress m_progress;
 };

@@ -47,16 +47,16 @@ public:
                    const char* detail = "", const char* param = "");
     void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code); // of the vendor payments
 
-    PSStatDesc GetStatusDescription() const { return desc_; }
-    PSStatErrKind GetErrorKind() const { return kind_; }
-    PSStatErrCode GetErrorCode() const { return code_; }
-    const std::string& GetInfoString() const { return info_; }
-    const std::string& GetServerString() const { return server_; }
+    PSStatDesc GetStatusDescription() const { return m_desc; }
+    PSStatErrKind GetErrorKind() const { return m_kind; }
+    PSStatErrCode GetErrorCode() const { return m_code; }
+    const std::string& GetInfoString() const { return m_info; }
+    const std::string& GetServerString() const { return m_server; }
 
-    bool GetEnableLogging() const { return logging_; }
-    void EnableLogging(bool on) { logging_ = on; }
-    PSStatDisplayLevel GetMsgDisplayLevel() const { return display_; }
-    void SetMsgDisplayLevel(PSStatDisplayLevel level) { display_ = level; }
+    bool GetEnableLogging() const { return m_logging; }
+    void EnableLogging(bool on) { m_logging = on; }
+    PSStatDisplayLevel GetMsgDisplayLevel() const { return m_display; }
+    void SetMsgDisplayLevel(PSStatDisplayLevel level) { m_display = level; }
 
     std::string GetMessage() const; // for the user; "" = there is nothing to say
     void ShowStatusMessage() const;
@@ -73,14 +73,14 @@ public:
 private:
     std::string LogLine(const char* detail) const;
 
-    PSStatDesc desc_ = 0;
-    PSStatErrKind kind_ = 0;
-    PSStatErrCode code_ = PSStatNothing;
-    PSStatErrKind vendorKind_ = 0;
-    PSStatErrCode vendorCode_ = PSStatNothing;
-    std::string info_;
-    std::string server_;
-    std::string param_;
-    bool logging_ = false;
-    PSStatDisplayLevel display_ = PSShowAll;
+    PSStatDesc m_desc = 0;
+    PSStatErrKind m_kind = 0;
+    PSStatErrCode m_code = PSStatNothing;
+    PSStatErrKind m_vendorKind = 0;
+    PSStatErrCode m_vendorCode = PSStatNothing;
+    std::string m_info;
+    std::string m_server;
+    std::string m_param;
+    bool m_logging = false;
+    PSStatDisplayLevel m_display = PSShowAll;
 };

@@ -19,18 +19,18 @@ class CSilentPayroll {
 public:
     CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure);
 
-    bool HasData() const { return hasData_; } // found when this was made
+    bool HasData() const { return m_hasData; } // found when this was made
     bool Init();
     bool GoOnline(PSStatusLog& log);
 
 private:
     bool HasDataToSend() const;
 
-    VXPLock lock_;
-    std::unique_ptr<COLSMessageHandler> handler_; // outlives the manager
-    COnlineSendManager manager_;
-    bool usageDataOnly_;
-    bool hasData_;
+    VXPLock m_lock;
+    std::unique_ptr<COLSMessageHandler> m_handler; // outlives the manager
+    COnlineSendManager m_manager;
+    bool m_usageDataOnly;
+    bool m_hasData;
 };
 
 class CSilentNonDDPayroll {
@@ -41,7 +41,7 @@ public:
     bool GoOnline(PSStatusLog& log);
 
 private:
-    VXPLock lock_;
-    COLSNonDDMessageHandler handler_;
-    COnlineSendManager manager_;
+    VXPLock m_lock;
+    COLSNonDDMessageHandler m_handler;
+    COnlineSendManager m_manager;
 };

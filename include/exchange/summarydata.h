@@ -50,46 +50,46 @@ public:
     CWendraSummaryData& operator=(const CWendraSummaryData&) = delete;
 
     virtual bool Calculate() = 0; // anew, from the summary's source
-    virtual SummaryKind GetKind() const { return kind_; }
+    virtual SummaryKind GetKind() const { return m_kind; }
     virtual void Reset(); // but for the dates and the late direct deposits
     virtual void CollectTransactions() {}
     virtual void CollectDeletedItems() {}
     virtual bool CollectEmployees() { return false; }
     virtual bool CollectPayrollItems() { return false; }
 
-    std::uint16_t GetNewPaycheckCount() const { return counts_.newPaychecks; }
-    std::uint16_t GetDirectDepositPaycheckCount() const { return counts_.directDepositPaychecks; } // of the new ones
-    std::uint16_t GetVoidedPaycheckCount() const { return counts_.voidedPaychecks; }
-    std::uint16_t GetModifiedPaycheckCount() const { return counts_.modifiedPaychecks; }
-    std::uint16_t GetDeletedPaycheckCount() const { return counts_.deletedPaychecks; }
-    std::uint16_t GetAddedLiabilityTxCount() const { return counts_.addedLiabilityTxs; }
-    std::uint16_t GetModifiedLiabilityTxCount() const { return counts_.modifiedLiabilityTxs; }
-    std::uint16_t GetDeletedLiabilityTxCount() const { return counts_.deletedLiabilityTxs; }
-    std::uint16_t GetNewEmployeeCount() const { return counts_.newEmployees; }
-    std::uint16_t GetModifiedEmployeeCount() const { return counts_.modifiedEmployees; }
-    std::uint16_t GetDeletedEmployeeCount() const { return counts_.deletedEmployees; }
-    std::uint16_t GetNewPayrollItemCount() const { return counts_.newPayrollItems; }
-    std::uint16_t GetModifiedPayrollItemCount() const { return counts_.modifiedPayrollItems; }
-    std::uint16_t GetDeletedPayrollItemCount() const { return counts_.deletedPayrollItems; }
-    bool IsCompanyInfoModified() const { return companyInfoModified_; }
+    std::uint16_t GetNewPaycheckCount() const { return m_counts.newPaychecks; }
+    std::uint16_t GetDirectDepositPaycheckCount() const { return m_counts.directDepositPaychecks; } // of the new ones
+    std::uint16_t GetVoidedPaycheckCount() const { return m_counts.voidedPaychecks; }
+    std::uint16_t GetModifiedPaycheckCount() const { return m_counts.modifiedPaychecks; }
+    std::uint16_t GetDeletedPaycheckCount() const { return m_counts.deletedPaychecks; }
+    std::uint16_t GetAddedLiabilityTxCount() const { return m_counts.addedLiabilityTxs; }
+    std::uint16_t GetModifiedLiabilityTxCount() const { return m_counts.modifiedLiabilityTxs; }
+    std::uint16_t GetDeletedLiabilityTxCount() const { return m_counts.deletedLiabilityTxs; }
+    std::uint16_t GetNewEmployeeCount() const { return m_counts.newEmployees; }
+    std::uint16_t GetModifiedEmployeeCount() const { return m_counts.modifiedEmployees; }
+    std::uint16_t GetDeletedEmployeeCount() const { return m_counts.deletedEmployees; }
+    std::uint16_t GetNewPayrollItemCount() const { return m_counts.newPayrollItems; }
+    std::uint16_t GetModifiedPayrollItemCount() const { return m_counts.modifiedPayrollItems; }
+    std::uint16_t GetDeletedPayrollItemCount() const { return m_counts.deletedPayrollItems; }
+    bool IsCompanyInfoModified() const { return m_companyInfoModified; }
     bool HasOtherChanges() const; // than paychecks
 
-    const std::vector<Entity>& GetNewEmployees() const { return newEmployees_; }
-    const std::vector<Entity>& GetModifiedEmployees() const { return modifiedEmployees_; }
-    const std::vector<Entity>& GetNewPayrollItems() const { return newPayrollItems_; }
-    const std::vector<Entity>& GetModifiedPayrollItems() const { return modifiedPayrollItems_; }
+    const std::vector<Entity>& GetNewEmployees() const { return m_newEmployees; }
+    const std::vector<Entity>& GetModifiedEmployees() const { return m_modifiedEmployees; }
+    const std::vector<Entity>& GetNewPayrollItems() const { return m_newPayrollItems; }
+    const std::vector<Entity>& GetModifiedPayrollItems() const { return m_modifiedPayrollItems; }
 
-    const std::vector<PayrollRun>& GetPayrollRuns() const { return runs_; } // by date
+    const std::vector<PayrollRun>& GetPayrollRuns() const { return m_runs; } // by date
     void AddPaycheckToRun(DateType32 date, Paycheck paycheck);
 
-    VendorDataRequestSummary& GetVendorRequestSummary() const { return *vendorSummary_; }
+    VendorDataRequestSummary& GetVendorRequestSummary() const { return *m_vendorSummary; }
     // Record numbers; the list stays as it is while a payment is too old to be sent.
     void GetUnsentVendorPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const;
 
-    const std::vector<SummaryLine>& GetLateDirectDepositLines() const { return lateDirectDeposits_; }
-    const std::set<DateType32>& GetDirectDepositDates() const { return directDepositDates_; } // those in time
-    const std::set<DateType32>& GetNonDirectDepositDates() const { return nonDirectDepositDates_; }
+    const std::vector<SummaryLine>& GetLateDirectDepositLines() const { return m_lateDirectDeposits; }
+    const std::set<DateType32>& GetDirectDepositDates() const { return m_directDepositDates; } // those in time
+    const std::set<DateType32>& GetNonDirectDepositDates() const { return m_nonDirectDepositDates; }
 
 protected:
     explicit CWendraSummaryData(SummaryKind kind);
@@ -110,18 +110,18 @@ protected:
         std::uint16_t modifiedPayrollItems = 0;
         std::uint16_t deletedPayrollItems = 0;
     };
-    Counts counts_;
-    bool companyInfoModified_ = false;
-    std::vector<Entity> newEmployees_;
-    std::vector<Entity> modifiedEmployees_;
-    std::vector<Entity> newPayrollItems_;
-    std::vector<Entity> modifiedPayrollItems_;
-    std::vector<SummaryLine> lateDirectDeposits_;
-    std::set<DateType32> directDepositDates_;
-    std::set<DateType32> nonDirectDepositDates_;
+    Counts m_counts;
+    bool m_companyInfoModified = false;
+    std::vector<Entity> m_newEmployees;
+    std::vector<Entity> m_modifiedEmployees;
+    std::vector<Entity> m_newPayrollItems;
+    std::vector<Entity> m_modifiedPayrollItems;
+    std::vector<SummaryLine> m_lateDirectDeposits;
+    std::set<DateType32> m_directDepositDates;
+    std::set<DateType32> m_nonDirectDepositDates;
 
 private:
-    SummaryKind kind_;
-    std::vector<PayrollRun> runs_;
-    std::unique_ptr<VendorDataRequestSummary> vendorSummary_; // never null
+    SummaryKind m_kind;
+    std::vector<PayrollRun> m_runs;
+    std::unique_ptr<VendorDataRequestSummary> m_vendorSummary; // never null
 };

@@ -33,7 +33,7 @@ public:
     virtual std::string GetResponseDetail(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
     virtual std::string GetResponseSummary(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
 
-    const std::string& GetPayrollDetail() const { return payrollDetail_.Text(); } // the report without vendor payments
+    const std::string& GetPayrollDetail() const { return m_payrollDetail.Text(); } // the report without vendor payments
 
 protected:
     // Each answers whether the next section may follow.
@@ -69,12 +69,12 @@ protected:
     static std::string BuildTaxServiceStatusDetail(const OETaxServiceStatus* status);
     static std::string BuildTaxServiceStatusLine(const OETaxServiceStatus* status);
 
-    std::shared_ptr<CWendraSummaryData> summary_;
-    ReportText header_; // the money that will be withdrawn
-    ReportText detail_;
-    ReportText payrollDetail_;
-    ReportText vendor_;
-    std::string line_;
+    std::shared_ptr<CWendraSummaryData> m_summary;
+    ReportText m_header; // the money that will be withdrawn
+    ReportText m_detail;
+    ReportText m_payrollDetail;
+    ReportText m_vendor;
+    std::string m_line;
 };
 
 // "3 paychecks": the count, and the noun with an "s" unless it is one.

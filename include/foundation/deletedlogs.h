@@ -59,17 +59,17 @@ public:
     void ClearAll() override;
 
     // What the service has been told goes; what others have deleted since stays for the next upload.
-    std::uint32_t LastEntry() const { return key_.GetLastRecNum().value_or(0); }
+    std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
     bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
 
 private:
     bool ElementExists(std::int32_t id, DeletedItemTypeType kind) const;
     bool Append(std::int32_t id, DeletedItemTypeType kind);
-    std::int32_t First(DeletedItemTypeType kind) { return Find(key_.First(), kind); }
-    std::int32_t Next(DeletedItemTypeType kind) { return Find(key_.Next(), kind); }
+    std::int32_t First(DeletedItemTypeType kind) { return Find(m_key.First(), kind); }
+    std::int32_t Next(DeletedItemTypeType kind) { return Find(m_key.Next(), kind); }
     std::int32_t Find(std::int32_t state, DeletedItemTypeType kind);
 
-    DBKey key_{325};
+    DBKey m_key{325};
 };
 
 // A tax line of a voided paycheck: what the void took back.
@@ -87,10 +87,10 @@ class PAYROLL_API CWendraVoidPaycheckLog {
 public:
     bool Append(WendraPaycheckTaxLineTag* line); // false = not written
     // Null at the end; the line lives until the next call.
-    WendraPaycheckTaxLineTag* First() { return Read(key_.First()); }
-    WendraPaycheckTaxLineTag* Next() { return Read(key_.Next()); }
+    WendraPaycheckTaxLineTag* First() { return Read(m_key.First()); }
+    WendraPaycheckTaxLineTag* Next() { return Read(m_key.Next()); }
     void ClearAll();
-    std::uint32_t LastEntry() const { return key_.GetLastRecNum().value_or(0); }
+    std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
     bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
 
     // Brings the log of a company file with an older data version into today's form. False = it stayed as it was.
@@ -99,6 +99,6 @@ public:
 private:
     WendraPaycheckTaxLineTag* Read(std::int32_t state);
 
-    DBKey key_{326};
-    WendraPaycheckTaxLineTag line_;
+    DBKey m_key{326};
+    WendraPaycheckTaxLineTag m_line;
 };

@@ -23,13 +23,13 @@ public:
 // Times a step for a scope.
 class StepTiming {
 public:
-    explicit StepTiming(const char* step) : step_(step) { PerformanceDataMonitor::AddPerformanceData(step_); }
-    ~StepTiming() { PerformanceDataMonitor::AddPerformanceData(step_); }
+    explicit StepTiming(const char* step) : m_step(step) { PerformanceDataMonitor::AddPerformanceData(m_step); }
+    ~StepTiming() { PerformanceDataMonitor::AddPerformanceData(m_step); }
     StepTiming(const StepTiming&) = delete;
     StepTiming& operator=(const StepTiming&) = delete;
 
 private:
-    const char* step_;
+    const char* m_step;
 };
 
 class PayrollTracking {

@@ -51,7 +51,7 @@ private:
     bool AddAdjustmentLine(CCalcPayItem* line);
     bool AddTaxLine(CCalcPayItem* line);
 
-    UploadLevel level_; // asked once for the whole paycheck
+    UploadLevel m_level; // asked once for the whole paycheck
 };
 
 class PAYROLL_API CPaycheckToOfxPayCheck : public CVXTransToOfxPayCheck {

@@ -45,7 +45,7 @@ private:
     std::any& PlaceOf(std::type_index settings) const;
     static std::weak_ptr<Answers>& InForce();
 
-    std::shared_ptr<Answers> answers_;
+    std::shared_ptr<Answers> m_answers;
 };
 
 enum class FieldUse : std::uint8_t { LeftOut, None, Value };
@@ -53,24 +53,24 @@ enum class FieldUse : std::uint8_t { LeftOut, None, Value };
 class FieldRule {
 public:
     explicit FieldRule(const OEDataObj& object);
-    bool Sends(OETagID element) const { return level_.Lists(aggregate_, element); }
+    bool Sends(OETagID element) const { return m_level.Lists(m_aggregate, element); }
     FieldUse UseOf(OETagID element) const;
 
 private:
-    UploadLevel level_;
-    const OEDataObj& object_;
-    OETagID aggregate_;
+    UploadLevel m_level;
+    const OEDataObj& m_object;
+    OETagID m_aggregate;
 };
 
 template <class Object>
 class FieldWriter {
 public:
-    explicit FieldWriter(Object& object) : object_(object), rule_(object) {}
+    explicit FieldWriter(Object& object) : m_object(object), m_rule(object) {}
 
     // Whether the level lists the element.
     template <auto Setter> bool Sends() const {
         static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
-        return rule_.Sends(OETagOf<Setter>);
+        return m_rule.Sends(OETagOf<Setter>);
     }
 
     // Whether the element is there in any form.
@@ -95,17 +95,17 @@ public:
     }
     // Flags, numbers and codes have nothing that stands for "none": a required one gets its value, too.
     template <auto Setter, class Value> void Flag(const Value& value) const {
-        if (Needs<Setter>()) (object_.*Setter)(Given(value) != 0);
+        if (Needs<Setter>()) (m_object.*Setter)(Given(value) != 0);
     }
     template <auto Setter, class Value> void Number(const Value& value) const {
-        if (Needs<Setter>()) (object_.*Setter)(Cast(Setter, Given(value)));
+        if (Needs<Setter>()) (m_object.*Setter)(Cast(Setter, Given(value)));
     }
     // An object of its own. One that the level doesn't list is deleted; given as a function, it isn't even made.
     // False = it is missing.
     template <auto Setter, class Part> bool Child(std::unique_ptr<Part> part) const {
         if (!Sends<Setter>()) return true;
         if (!part) return false;
-        (object_.*Setter)(part.release());
+        (m_object.*Setter)(part.release());
         return true;
     }
     template <auto Setter, std::invocable Make> bool Child(Make make) const {
@@ -123,11 +123,11 @@ public:
 private:
     template <auto Setter> FieldUse UseOf() const {
         static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
-        return rule_.UseOf(OETagOf<Setter>);
+        return m_rule.UseOf(OETagOf<Setter>);
     }
     template <auto Setter, class Value, class None> void Put(Value value, None none) const {
         const FieldUse use = UseOf<Setter>();
-        if (use != FieldUse::LeftOut) (object_.*Setter)(use == FieldUse::Value ? value() : none());
+        if (use != FieldUse::LeftOut) (m_object.*Setter)(use == FieldUse::Value ? value() : none());
     }
 
     template <class Value> static decltype(auto) Given(const Value& value) {
@@ -151,8 +151,8 @@ private:
         return static_cast<Wanted>(value);
     }
 
-    Object& object_;
-    FieldRule rule_;
+    Object& m_object;
+    FieldRule m_rule;
 };
 
 // --- making the objects. Null when the factory refuses, which is reported.

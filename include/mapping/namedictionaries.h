@@ -21,10 +21,10 @@ public:
     std::int32_t LookUp(const OEString& name) const; // 0 = none
     // A name that stands for a record keeps it; one without a record can still get one.
     void Add(const OEString& name, std::int32_t record);
-    void Clear() { records_.clear(); }
+    void Clear() { m_records.clear(); }
 
 private:
-    std::map<std::string, std::int32_t, std::less<>> records_;
+    std::map<std::string, std::int32_t, std::less<>> m_records;
 };
 
 struct OfxNameDictionaries {

@@ -12,7 +12,7 @@
 class PAYROLL_API PaystubInfoBuilder {
 public:
     // The caller keeps the paystub alive; null gives the empty text.
-    explicit PaystubInfoBuilder(const EmployeeManagement::IExportablePaystub* paystub) : paystub_(paystub) {}
+    explicit PaystubInfoBuilder(const EmployeeManagement::IExportablePaystub* paystub) : m_paystub(paystub) {}
 
     // With `lineEnds` each tag and value ends its line, from then on in every text of the process.
     Util::TString Build(bool lineEnds);
@@ -43,6 +43,6 @@ private:
     void FormatAddress(const PaystubAddress& address);
     template <class Content> void FormatAggregate(const char* tag, Content content);
 
-    const EmployeeManagement::IExportablePaystub* paystub_;
-    std::string text_;
+    const EmployeeManagement::IExportablePaystub* m_paystub;
+    std::string m_text;
 };

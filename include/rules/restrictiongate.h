@@ -24,14 +24,14 @@ public:
     static void AttemptSuspension();
     static void AttemptSuspensionLimitedRestrictions();
 
-    static bool IsSuspended() { return suspended_; }
-    static bool IsSuspendedLimitedRestrictions() { return limitedSuspended_; }
-    static void Unsuspend() { suspended_ = false; }
-    static void UnsuspendLimitedRestrictions() { limitedSuspended_ = false; }
+    static bool IsSuspended() { return m_suspended; }
+    static bool IsSuspendedLimitedRestrictions() { return m_limitedSuspended; }
+    static void Unsuspend() { m_suspended = false; }
+    static void UnsuspendLimitedRestrictions() { m_limitedSuspended = false; }
 
     // The developers' switches count only while this is on. It stays on until the program ends.
-    static bool IsQATest() { return qaTest_; }
-    static void SetQATest() { qaTest_ = true; }
+    static bool IsQATest() { return m_qaTest; }
+    static void SetQATest() { m_qaTest = true; }
 
     static std::int64_t FormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,
                                  std::int64_t a, std::int64_t b);
@@ -39,10 +39,10 @@ public:
 private:
     static std::uint8_t SuspensionUI();
 
-    static bool suspended_;
-    static bool limitedSuspended_;
-    static bool qaTest_;
-    static std::uint32_t challenge_; // last shown
+    static bool m_suspended;
+    static bool m_limitedSuspended;
+    static bool m_qaTest;
+    static std::uint32_t m_challenge; // last shown
 };
 
 class PAYROLL_API PSAuditPasswordManager {
@@ -56,5 +56,5 @@ public:
                                           std::int16_t number, std::int64_t a, std::int64_t b);
 
 private:
-    static std::uint32_t challenge_;
+    static std::uint32_t m_challenge;
 };

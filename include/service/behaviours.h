@@ -86,24 +86,24 @@ class PAYROLL_API COnlineFeatureSendStatus {
 public:
     static void Init();
 
-    static std::uint8_t GetShowDDAndUsageDataInSendCenter() { return showDD_; }
-    static void SetShowDDInSendCenter(std::uint8_t show) { showDD_ = show; }
-    static std::uint8_t GetShowDD4VInSendCenter() { return showDD4V_; }
-    static void SetShowDD4VInSendCenter(std::uint8_t show) { showDD4V_ = show; }
-    static std::uint8_t GetShowCloudInSendCenter() { return showCloud_; }
-    static void SetShowCloudInSendCenter(std::uint8_t show) { showCloud_ = show; }
-    static std::uint8_t GetIsCloudV2Offered() { return cloudV2_; }
-    static void SetCloudV2Offered(std::uint8_t offered) { cloudV2_ = offered; }
-    static std::uint8_t GetIsSRKV2Offered() { return srkV2_; }
-    static void SetIsSRKV2Offered(std::uint8_t offered) { srkV2_ = offered; }
-    static std::uint8_t GetIsSignInFailed() { return signInFailed_; }
-    static void SetIsSignInFailed(std::uint8_t failed) { signInFailed_ = failed; }
+    static std::uint8_t GetShowDDAndUsageDataInSendCenter() { return m_showDD; }
+    static void SetShowDDInSendCenter(std::uint8_t show) { m_showDD = show; }
+    static std::uint8_t GetShowDD4VInSendCenter() { return m_showDD4V; }
+    static void SetShowDD4VInSendCenter(std::uint8_t show) { m_showDD4V = show; }
+    static std::uint8_t GetShowCloudInSendCenter() { return m_showCloud; }
+    static void SetShowCloudInSendCenter(std::uint8_t show) { m_showCloud = show; }
+    static std::uint8_t GetIsCloudV2Offered() { return m_cloudV2; }
+    static void SetCloudV2Offered(std::uint8_t offered) { m_cloudV2 = offered; }
+    static std::uint8_t GetIsSRKV2Offered() { return m_srkV2; }
+    static void SetIsSRKV2Offered(std::uint8_t offered) { m_srkV2 = offered; }
+    static std::uint8_t GetIsSignInFailed() { return m_signInFailed; }
+    static void SetIsSignInFailed(std::uint8_t failed) { m_signInFailed = failed; }
 
 private:
-    static std::uint8_t showDD_;
-    static std::uint8_t showDD4V_;
-    static std::uint8_t showCloud_;
-    static std::uint8_t cloudV2_;
-    static std::uint8_t srkV2_;
-    static std::uint8_t signInFailed_;
+    static std::uint8_t m_showDD;
+    static std::uint8_t m_showDD4V;
+    static std::uint8_t m_showCloud;
+    static std::uint8_t m_cloudV2;
+    static std::uint8_t m_srkV2;
+    static std::uint8_t m_signInFailed;
 };

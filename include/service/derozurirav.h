@@ -58,8 +58,8 @@ protected:
 public:
     // Reads the record again, so that nothing of another user's is lost.
     std::int32_t AcquireLock(LockReturnInfoType* info);
-    void Unlock() { lock_.Unlock(); }
-    bool IsLocked() const { return isNew_ || lock_.IsHeld(); }
+    void Unlock() { m_lock.Unlock(); }
+    bool IsLocked() const { return m_isNew || m_lock.IsHeld(); }
     std::int32_t Write();
     void MarkValidAfterLoad();
 
@@ -96,12 +96,12 @@ protected:
     class DEROzuriravList;
     static DEROzuriravList m_ServicesList;
 
-    bool HasData() const { return hasData_; }
-    bool IsDirty() const { return isDirty_; }
-    bool IsNew() const { return isNew_; }
-    void SetHasData(bool has) { hasData_ = has; }
-    void SetDirty(bool dirty) { isDirty_ = dirty; }
-    void SetNew(bool isNew) { isNew_ = isNew; }
+    bool HasData() const { return m_hasData; }
+    bool IsDirty() const { return m_isDirty; }
+    bool IsNew() const { return m_isNew; }
+    void SetHasData(bool has) { m_hasData = has; }
+    void SetDirty(bool dirty) { m_isDirty = dirty; }
+    void SetNew(bool isNew) { m_isNew = isNew; }
 
     // Changes the image, when the record may be changed now.
     template <class Change> std::int32_t Set(Change change);
@@ -110,11 +110,11 @@ protected:
 private:
     std::int32_t AddFeature(const ESGServiceFeature* feature);
 
-    std::unique_ptr<ESGServiceInfoTag> info_;
-    CRecordLock lock_;
-    bool hasData_ = false;
-    bool isDirty_ = false;
-    bool isNew_ = true; // not in the company file yet: needs no lock
+    std::unique_ptr<ESGServiceInfoTag> m_info;
+    CRecordLock m_lock;
+    bool m_hasData = false;
+    bool m_isDirty = false;
+    bool m_isNew = true; // not in the company file yet: needs no lock
 };
 
 class PAYROLL_API ClassicPayrollService : public ESGService {

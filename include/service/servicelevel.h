@@ -20,18 +20,18 @@ using ServiceSubType = std::int32_t;
 class PAYROLL_API ServiceLevel {
 public:
     constexpr ServiceLevel() = default;
-    constexpr ServiceLevel(ServiceType type, ServiceSubType subtype) : type_(type) { SetSubType(subtype); }
+    constexpr ServiceLevel(ServiceType type, ServiceSubType subtype) : m_type(type) { SetSubType(subtype); }
     // These three take the company's agreement subtype where the type has one and nothing else is said.
     explicit ServiceLevel(ServiceType type);
     explicit ServiceLevel(FSService service);
     explicit ServiceLevel(char key); // "4", "7", "8", "D" or "E" of the catalogue's lists
 
-    constexpr ServiceType GetType() const { return type_; }
-    constexpr void SetType(ServiceType type) { type_ = type; } // the subtype stays
-    constexpr ServiceSubType GetSubType() const { return subtype_; }
-    constexpr void SetSubType(ServiceSubType subtype) { subtype_ = HasSubType(type_) ? subtype : 0; }
+    constexpr ServiceType GetType() const { return m_type; }
+    constexpr void SetType(ServiceType type) { m_type = type; } // the subtype stays
+    constexpr ServiceSubType GetSubType() const { return m_subtype; }
+    constexpr void SetSubType(ServiceSubType subtype) { m_subtype = HasSubType(m_type) ? subtype : 0; }
 
-    constexpr bool IsValid() const { return type_ != CWendraAppNum::SERVICE_NONE; }
+    constexpr bool IsValid() const { return m_type != CWendraAppNum::SERVICE_NONE; }
     constexpr bool HasValidServiceType() const { return IsValid(); }
 
     constexpr bool operator==(const ServiceLevel&) const = default;
@@ -41,12 +41,12 @@ private:
     static constexpr bool HasSubType(ServiceType type) {
         return type == CWendraAppNum::SERVICE_4 || type == CWendraAppNum::SERVICE_8;
     }
-    constexpr std::int64_t Rank() const { return std::int64_t{type_} * 100 + subtype_; }
+    constexpr std::int64_t Rank() const { return std::int64_t{m_type} * 100 + m_subtype; }
     void InitFromKeyChar(char key);
     static ServiceSubType FetchSubtypeFromServiceRecord();
 
-    ServiceType type_ = CWendraAppNum::SERVICE_NONE;
-    ServiceSubType subtype_ = 0;
+    ServiceType m_type = CWendraAppNum::SERVICE_NONE;
+    ServiceSubType m_subtype = 0;
 };
 
 PAYROLL_API FSService GetServiceFromServiceLevel(const ServiceLevel& level);
@@ -65,17 +65,17 @@ class PAYROLL_API ServiceLevelList {
 public:
     using ServiceLevel = EmployeeManagement::ServiceLevel;
 
-    void Add(const ServiceLevel& level) { entries_.push_back({level}); }
+    void Add(const ServiceLevel& level) { m_entries.push_back({level}); }
     void AddUnique(const ServiceLevel& level);
     std::int32_t Find(const ServiceLevel& level) const; // -1 also for a level without a type
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(entries_.size()); }
+    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_entries.size()); }
     ServiceLevel GetAt(std::int32_t index) const { return At(index).level; }
     void SetAt(std::int32_t index, const ServiceLevel& level) { At(index).level = level; }
     void SetStatus(std::int32_t index, std::int32_t status) { At(index).status = status; }
     std::int32_t GetResult(std::int32_t index) const { return At(index).result; }
     void SetResult(std::int32_t index, std::int32_t result) { At(index).result = result; }
-    std::int32_t GetAction() const { return action_; }
-    void SetAction(std::int32_t action) { action_ = action; }
+    std::int32_t GetAction() const { return m_action; }
+    void SetAction(std::int32_t action) { m_action = action; }
 
 private:
     struct Entry {
@@ -83,10 +83,10 @@ private:
         std::int32_t status = 0;
         std::int32_t result = 0;
     };
-    Entry& At(std::int32_t index) { return entries_.at(static_cast<std::size_t>(index)); }
-    const Entry& At(std::int32_t index) const { return entries_.at(static_cast<std::size_t>(index)); }
+    Entry& At(std::int32_t index) { return m_entries.at(static_cast<std::size_t>(index)); }
+    const Entry& At(std::int32_t index) const { return m_entries.at(static_cast<std::size_t>(index)); }
 
-    std::vector<Entry> entries_;
-    std::int32_t action_ = 0;
+    std::vector<Entry> m_entries;
+    std::int32_t m_action = 0;
 };
 using ServiceList = ServiceLevelList;

@@ -23,11 +23,11 @@ private:
     ServicesGuideFileMonitor();
     ~ServicesGuideFileMonitor();
 
-    static ServicesGuideFileMonitor* instance_;
+    static ServicesGuideFileMonitor* m_instance;
 
-    bool signed_ = true;
-    bool changed_ = true; // the next question checks the file
-    Util::TString path_;
+    bool m_signed = true;
+    bool m_changed = true; // the next question checks the file
+    Util::TString m_path;
 };
 
 PAYROLL_API bool IsFileSignedInternal(Util::TString path);

@@ -43,11 +43,11 @@ private:
     bool AddDisburseAdvices();
     Run* GetOrCreateOfxPayrollRunByDate(DateType32 date); // null when none could be made
 
-    UploadLevel level_; // asked once for all paychecks
+    UploadLevel m_level; // asked once for all paychecks
     CDisburseAdvice m_disburseAdvice;
     OEPayrollRq& m_request;
     const CUploadDataInfo& m_uploadDataInfo;
     bool m_bSkipDirectDeposit = false; // in modifications
     std::int32_t& m_status;
-    std::map<DateType32, Run> runs_;
+    std::map<DateType32, Run> m_runs;
 };

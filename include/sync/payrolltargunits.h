@@ -12,42 +12,42 @@
 class MarkPayrollTargAsSentUnit : public CTargChange::TargChangeUnit {
 public:
     explicit MarkPayrollTargAsSentUnit(bool accepted, bool surelyNew = false)
-        : accepted_(accepted), surelyNew_(surelyNew) {}
+        : m_accepted(accepted), m_surelyNew(surelyNew) {}
     bool Execute(TargType* line) override;
 
 private:
-    bool accepted_;
-    bool surelyNew_;
+    bool m_accepted;
+    bool m_surelyNew;
 };
 
 class MarkPayrollTargEverSentUnit : public CTargChange::TargChangeUnit {
 public:
-    explicit MarkPayrollTargEverSentUnit(bool everSent) : everSent_(everSent) {}
+    explicit MarkPayrollTargEverSentUnit(bool everSent) : m_everSent(everSent) {}
     bool Execute(TargType* line) override;
 
 private:
-    bool everSent_;
+    bool m_everSent;
 };
 
 // A paycheck is about to be posted. `surelyNew` = the service has it from no earlier post.
 class MarkPaycheckPostedUnit : public CTargChange::TargChangeUnit {
 public:
-    explicit MarkPaycheckPostedUnit(bool& surelyNew) : surelyNew_(surelyNew) {}
+    explicit MarkPaycheckPostedUnit(bool& surelyNew) : m_surelyNew(surelyNew) {}
     bool Execute(TargType* line) override;
 
 private:
-    bool& surelyNew_;
+    bool& m_surelyNew;
 };
 
 // Another number at the service; 0 = the next one.
 class SetPayrollTargServiceIDUnit : public CTargChange::TargChangeUnit {
 public:
-    SetPayrollTargServiceIDUnit(bool isPaycheck, std::uint32_t id) : isPaycheck_(isPaycheck), id_(id) {}
+    SetPayrollTargServiceIDUnit(bool isPaycheck, std::uint32_t id) : m_isPaycheck(isPaycheck), m_id(id) {}
     bool Execute(TargType* line) override; // false = no number could be given
 
 private:
-    bool isPaycheck_;
-    std::uint32_t id_;
+    bool m_isPaycheck;
+    std::uint32_t m_id;
 };
 
 // The number by which the exchange names a transaction; 0 = none.

@@ -45,7 +45,7 @@ public:
 
     // --- download
     // Call just before an update request is posted; the locks last until its reply is applied. False = do not post.
-    bool LockUnansweredPaychecks() { return unanswered_.Lock(); }
+    bool LockUnansweredPaychecks() { return m_unanswered.Lock(); }
     // Applies what the service sends back; 1 and 2 are good. `noService` = neither service is in use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
 
@@ -121,23 +121,23 @@ private:
     std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
     bool m_bComplianceSettingsValidated = false;
     // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
-    std::uint32_t lastDeleted_ = 0;
-    std::uint32_t lastVoided_ = 0;
-    bool paychecksTravel_ = false; // before its service starts a company locks them, and sends none
-    std::unordered_set<std::uint32_t> surelyNew_; // lines of the paychecks that were never sent before the last post
-    UnansweredPaychecks unanswered_;
+    std::uint32_t m_lastDeleted = 0;
+    std::uint32_t m_lastVoided = 0;
+    bool m_paychecksTravel = false; // before its service starts a company locks them, and sends none
+    std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
+    UnansweredPaychecks m_unanswered;
 };
 
 // The service's data is being applied to the company file, as long as this lives.
 class ApplyingDownload {
 public:
-    explicit ApplyingDownload(CPayrollServiceManager& manager) : flag_(manager.m_bDownloading) { flag_ = 1; }
-    ~ApplyingDownload() { flag_ = 0; }
+    explicit ApplyingDownload(CPayrollServiceManager& manager) : m_flag(manager.m_bDownloading) { m_flag = 1; }
+    ~ApplyingDownload() { m_flag = 0; }
     ApplyingDownload(const ApplyingDownload&) = delete;
     ApplyingDownload& operator=(const ApplyingDownload&) = delete;
 
 private:
-    std::uint8_t& flag_;
+    std::uint8_t& m_flag;
 };
 
 PAYROLL_API CPayrollServiceManager* GetActivePayrollServiceManager(); // null while there is no exchange

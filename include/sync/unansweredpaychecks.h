@@ -24,6 +24,6 @@ public:
     Outcome ResetThoseNotReceived(std::uint32_t nextId) const;
 
 private:
-    std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> locks_;
-    std::vector<TargLock*> paychecks_; // owned by the list
+    std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> m_locks;
+    std::vector<TargLock*> m_paychecks; // owned by the list
 };

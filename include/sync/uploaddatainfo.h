@@ -56,5 +56,5 @@ private:
     void NotePaycheck(const PendingTxEntry& entry);
     void SetEmpPending(const CName& employee);
 
-    std::unordered_set<std::int32_t> pendingEmployees_; // the same as the list
+    std::unordered_set<std::int32_t> m_pendingEmployees; // the same as the list
 };

@@ -16,9 +16,9 @@ private:
     bool GetKountUrl(Util::TString& url, Util::TString& merchant) const;
     std::string GetDeviceId() const; // made on first use
 
-    Util::TString tokenName_; // of the entry in the token store
-    Util::TString section_;   // of the device's number in the data settings file
-    Util::TString key_;
+    Util::TString m_tokenName; // of the entry in the token store
+    Util::TString m_section;   // of the device's number in the data settings file
+    Util::TString m_key;
 };
 
 // For callers that look it up by name: the session's ID, or "". The buffer takes 260 characters.

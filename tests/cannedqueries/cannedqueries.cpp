@@ -83,8 +83,8 @@ protected:
         CompanyFile::Create(":memory:");
         CheckLines().Insert({}, 100);   // line numbers are far from those of the checks
         CheckLines().Delete(100);
-        wages_ = Items().Insert({0});
-        deposit_ = Items().Insert({13});
+        m_wages = Items().Insert({0});
+        m_deposit = Items().Insert({13});
         Add({.serviceId = 10, .createdAt = 900}, false, 1);                          // 1
         Add({.serviceId = 30, .createdAt = 500}, true, 2);                           // 2
         Add({.isVoid = true, .serviceId = 31, .createdAt = 700}, false, 1);          // 3
@@ -101,8 +101,8 @@ protected:
     void Add(const Check& check, bool direct, std::uint32_t employee) {
         const std::uint32_t number = Checks().Insert(check);
         CheckLines().Insert({number, 0, 0, employee});
-        CheckLines().Insert({number, 1, wages_, employee});
-        if (direct) CheckLines().Insert({number, 2, deposit_, employee});
+        CheckLines().Insert({number, 1, m_wages, employee});
+        if (direct) CheckLines().Insert({number, 2, m_deposit, employee});
     }
 
     // The first column of every row; -1 when it failed.
@@ -118,7 +118,7 @@ protected:
         return found;
     }
 
-    std::uint32_t wages_ = 0, deposit_ = 0;
+    std::uint32_t m_wages = 0, m_deposit = 0;
 };
 
 TEST_F(CannedQueries, TellRegularFromDirectDeposit) {

@@ -17,9 +17,9 @@ public:
         StandStill(today);
         CompanyFile::Create(":memory:");
         host::CompanyIsOpen();
-        mill_ = CName(CName::newRecord);
-        mill_.SetName("Flour Mill");
-        EXPECT_TRUE(mill_.WriteToDisk(1));
+        m_mill = CName(CName::newRecord);
+        m_mill.SetName("Flour Mill");
+        EXPECT_TRUE(m_mill.WriteToDisk(1));
     }
     std::uint32_t Pay(std::int32_t days, std::int64_t cents, std::int32_t status = 0,
                       std::int32_t recordKind = RECKIND_CHECK) {
@@ -29,7 +29,7 @@ public:
         line.Head().date = DateAdd(today, days);
         line.Head().vendorDirectDeposit = true;
         line.Head().directDepositStatus = status;
-        line.SetName(mill_);
+        line.SetName(m_mill);
         line.SetAllAmounts(BalFromCents(cents));
         return StoreTrans(trans);
     }
@@ -37,7 +37,7 @@ public:
     VendorDataRequestSummary summary;
 
 private:
-    CName mill_;
+    CName m_mill;
 };
 
 using Records = std::vector<std::uint32_t>;

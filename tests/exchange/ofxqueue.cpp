@@ -42,11 +42,11 @@ public:
 class Item : public COfxQueueItem {
 public:
     Item(COfxQueue& queue, std::int32_t kind, Words& heard, OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ)
-        : COfxQueueItem(queue, kind), heard_(heard), type_(type) {}
+        : COfxQueueItem(queue, kind), m_heard(heard), m_type(type) {}
     ~Item() override { Hear("gone"); }
 
     bool BuildRequest() override {
-        if (type_ == OE_ID_SONRQ) {
+        if (m_type == OE_ID_SONRQ) {
             auto signOn = std::make_unique<PayrollSignOnRq>();
             signOn->SetDtClient([] { OEPayrollDateTime now; now.Set(1700000000); return now; }());
             signOn->SetUserId("12345");
@@ -57,7 +57,7 @@ public:
             m_pOfxRequest = std::move(signOn);
         } else {
             auto sync = std::make_unique<OESyncRq>();
-            sync->SetType(type_);
+            sync->SetType(m_type);
             sync->SetToken("17");
             sync->SetRejectIfMissing(false);
             m_pOfxRequest = std::move(sync);
@@ -75,7 +75,7 @@ public:
         return good;
     }
     bool MatchRequest(const OEDataObj* response) override {
-        return response->GetType() == (type_ == OE_ID_SONRQ ? OE_ID_SONRS : OE_ID_HALVPS_PAYROLLUPDATERS);
+        return response->GetType() == (m_type == OE_ID_SONRQ ? OE_ID_SONRS : OE_ID_HALVPS_PAYROLLUPDATERS);
     }
     void OnEdListElementChanged(const CNotifyDataEdListElement&) override { m_dataChanged = true; }
     bool RefreshRequestData() override {
@@ -91,26 +91,26 @@ public:
     std::function<void()> fills;
 
 private:
-    void Hear(const char* what) { heard_.push_back(what + std::to_string(m_kind)); }
+    void Hear(const char* what) { m_heard.push_back(what + std::to_string(m_kind)); }
 
-    Words& heard_;
-    OETagID type_;
+    Words& m_heard;
+    OETagID m_type;
 };
 
 class Queue : public COfxQueue {
 public:
-    explicit Queue(Words& heard) : heard_(heard) {}
+    explicit Queue(Words& heard) : m_heard(heard) {}
 
     Item& Add(std::int32_t kind, OfxRequestState state = REQUEST_ACTIVE,
               OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ) {
-        auto item = std::make_unique<Item>(*this, kind, heard_, type);
+        auto item = std::make_unique<Item>(*this, kind, m_heard, type);
         Item& added = *item;
         added.SetState(state);
         BuildAndAddItem(std::move(item));
         return added;
     }
     void ActivateNextPendingRequest() override {
-        heard_.push_back("next");
+        m_heard.push_back("next");
         ActivateFirstPendingItemOfKinds({2, 5});
     }
     OETagID MsgIDToMsgSetID(OETagID request) override {
@@ -128,7 +128,7 @@ public:
         return result == SendGood && stops ? SendGoodButStop : result;
     }
     bool HandleResponseNotMatched(OEDataObj* response) override {
-        heard_.push_back("unknown");
+        m_heard.push_back("unknown");
         return COfxQueue::HandleResponseNotMatched(response);
     }
 
@@ -136,7 +136,7 @@ public:
     bool stops = false;
 
 private:
-    Words& heard_;
+    Words& m_heard;
 };
 
 constexpr char signOn[] = "<SIGNONMSGSRSV1><SONRS><STATUS><CODE>0<SEVERITY>0</STATUS><DTSERVER>20240102030405"

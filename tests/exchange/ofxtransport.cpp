@@ -168,11 +168,11 @@ TEST_F(OfxTransport, TheAddressComesFromTheSettingsOrTheCatalogue) {
 
 class OfxCopies : public OfxTransport {
 protected:
-    OfxCopies() : former_(std::filesystem::current_path()) {
+    OfxCopies() : m_former(std::filesystem::current_path()) {
         PSRestrictionsPasswordManager::SetQATest();
         std::filesystem::current_path(Folder());
     }
-    ~OfxCopies() override { std::filesystem::current_path(former_); }
+    ~OfxCopies() override { std::filesystem::current_path(m_former); }
 
     // The only copy there is, which is taken away.
     static std::string TakeCopy(const std::string& start) {
@@ -188,7 +188,7 @@ protected:
     }
 
 private:
-    std::filesystem::path former_;
+    std::filesystem::path m_former;
 };
 
 TEST_F(OfxCopies, TheRequestIsShownWithoutItsPin) {

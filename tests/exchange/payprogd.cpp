@@ -19,8 +19,8 @@ constexpr std::int16_t progressBar = 32307;
 
 class Session : public PSSessionBase {
 public:
-    explicit Session(std::function<bool(Session&)> run = {}) : run_(std::move(run)) {}
-    bool RunSession() override { return run_(*this); }
+    explicit Session(std::function<bool(Session&)> run = {}) : m_run(std::move(run)) {}
+    bool RunSession() override { return m_run(*this); }
 
     const PSConnectionFormData& Data() const {
         return *static_cast<PSConnectionFormData*>(FormWinGetRefCon(GetFormWin()));
@@ -29,7 +29,7 @@ public:
     bool Bar() const { return ObjIsShown({GetFormWin(), progressBar}); }
 
 private:
-    std::function<bool(Session&)> run_;
+    std::function<bool(Session&)> m_run;
 };
 
 class ProgressTest : public BakeryTest {};

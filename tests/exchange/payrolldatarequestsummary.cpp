@@ -23,14 +23,14 @@ class DataRequest : public BakeryTest {
 public:
     DataRequest() {
         example::GiveServices();
-        payday_ = example::PayDates({}).back();
+        m_payday = example::PayDates({}).back();
     }
     ~DataRequest() override { COfxPayrollQueue::DeleteQueue(); }
 
     void Calculate(PayrollServiceTransferType type = OstrelTransfer) {
         COfxPayrollQueue::CreateQueue(type);
-        summary_ = std::make_unique<CPayrollDataRequestSummary>();
-        EXPECT_TRUE(summary_->Calculate());
+        m_summary = std::make_unique<CPayrollDataRequestSummary>();
+        EXPECT_TRUE(m_summary->Calculate());
     }
     // The waiting paychecks' own lines, by their number at the service.
     static std::vector<std::uint32_t> Waiting() {
@@ -47,12 +47,12 @@ public:
     template <class Edit> static void Change(std::uint32_t line, Edit edit) {
         ASSERT_TRUE(ChangeLine(line, TVIEW_PAYCHECK, [&](TargType& stored) { return edit(stored), true; }));
     }
-    const CPayrollDataRequestSummary& Summary() const { return *summary_; }
-    DateType32 Payday() const { return payday_; }
+    const CPayrollDataRequestSummary& Summary() const { return *m_summary; }
+    DateType32 Payday() const { return m_payday; }
 
 private:
-    DateType32 payday_;
-    std::unique_ptr<CPayrollDataRequestSummary> summary_;
+    DateType32 m_payday;
+    std::unique_ptr<CPayrollDataRequestSummary> m_summary;
 };
 
 TEST_F(DataRequest, AddsUpNewPaychecks) {

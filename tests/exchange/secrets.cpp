@@ -26,7 +26,7 @@ constexpr char pin[] = "zebra4711";
 
 class SecretsTest : public BakeryTest {
 public:
-    SecretsTest() : former_(std::filesystem::current_path()) {
+    SecretsTest() : m_former(std::filesystem::current_path()) {
         example::GiveServices();
         SetConnected(true);
         std::filesystem::current_path(Folder());
@@ -49,7 +49,7 @@ public:
     }
     ~SecretsTest() override {
         COfxPayrollQueue::DeleteQueue();
-        std::filesystem::current_path(former_);
+        std::filesystem::current_path(m_former);
     }
 
     void Send() {
@@ -60,23 +60,23 @@ public:
         queue->PSSessionSendRequest(status);
         queue->Dump();
         COfxPayrollQueue::DeleteQueue();
-        seen_ += status.GetInfoString() + status.GetServerString();
+        m_seen += status.GetInfoString() + status.GetServerString();
     }
 
     // `described` is what shows that there was something to read.
     void ExpectNoneSeen(const std::string& described) {
-        for (const Util::LogLine& line : log.lines) seen_ += line.text + line.check + "\n";
-        for (const Box& box : desk.boxes) seen_ += box.caption + box.text + "\n";
-        for (const std::string& page : desk.pages) seen_ += page + "\n";
-        for (const TrackingLine& line : TrackingLines::All()) seen_ += line.text + "\n";
+        for (const Util::LogLine& line : log.lines) m_seen += line.text + line.check + "\n";
+        for (const Box& box : desk.boxes) m_seen += box.caption + box.text + "\n";
+        for (const std::string& page : desk.pages) m_seen += page + "\n";
+        for (const TrackingLine& line : TrackingLines::All()) m_seen += line.text + "\n";
         for (const auto& file : std::filesystem::recursive_directory_iterator(Folder())) {
             if (!file.is_regular_file()) continue;
             std::ifstream text(file.path(), std::ios::binary);
-            seen_.append(std::istreambuf_iterator<char>(text), {});
+            m_seen.append(std::istreambuf_iterator<char>(text), {});
         }
-        EXPECT_NE(seen_.find(described), std::string::npos) << described;
+        EXPECT_NE(m_seen.find(described), std::string::npos) << described;
         for (const auto& [element, value] : secrets)
-            EXPECT_EQ(seen_.find(value), std::string::npos) << element; // its name says enough
+            EXPECT_EQ(m_seen.find(value), std::string::npos) << element; // its name says enough
     }
 
     // What travelled under an element that is secret.
@@ -101,11 +101,11 @@ public:
 
 private:
     void Read(FormDriver& form) {
-        for (const std::int16_t object : form.Objects()) seen_ += form.Text(object) + "\n";
+        for (const std::int16_t object : form.Objects()) m_seen += form.Text(object) + "\n";
     }
 
-    std::filesystem::path former_;
-    std::string seen_;
+    std::filesystem::path m_former;
+    std::string m_seen;
 };
 
 TEST_F(SecretsTest, StayBetweenTheCompanyAndTheService) {

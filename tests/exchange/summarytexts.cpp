@@ -44,8 +44,8 @@ class Filled : public CWendraSummaryData {
 public:
     explicit Filled(SummaryKind kind = PlainSummary) : CWendraSummaryData(kind) {}
     bool Calculate() override { return true; }
-    using CWendraSummaryData::companyInfoModified_;
-    using CWendraSummaryData::counts_;
+    using CWendraSummaryData::m_companyInfoModified;
+    using CWendraSummaryData::m_counts;
 };
 
 class SummaryTexts : public BakeryTest {
@@ -71,14 +71,14 @@ public:
 TEST_F(SummaryTexts, OneLineTellsWhatChanges) {
     const auto summary = std::make_shared<Filled>();
     EXPECT_EQ(Line(summary), "Payroll Data: Nothing to send at this time.");
-    summary->counts_.deletedEmployees = 2;
+    summary->m_counts.deletedEmployees = 2;
     EXPECT_EQ(Line(summary), "Payroll Data: employees...");
-    summary->counts_.voidedPaychecks = 1;
-    summary->counts_.modifiedPaychecks = 2;
-    summary->companyInfoModified_ = true;
+    summary->m_counts.voidedPaychecks = 1;
+    summary->m_counts.modifiedPaychecks = 2;
+    summary->m_companyInfoModified = true;
     EXPECT_EQ(Line(summary), "Payroll Data: 1 voided paycheck, 2 modified paychecks, employees, company info...");
     const auto other = std::make_shared<Filled>();
-    other->counts_.deletedLiabilityTxs = 1;
+    other->m_counts.deletedLiabilityTxs = 1;
     EXPECT_EQ(Line(other), "Payroll Data: Miscellaneous changes...");
     EXPECT_EQ(GetFormatterFor(std::make_shared<Filled>(static_cast<SummaryKind>(5))), nullptr);
 }

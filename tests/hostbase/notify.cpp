@@ -15,11 +15,11 @@ struct News {
 
 class Listener : public CNotify<News> {
 public:
-    explicit Listener(std::function<void(int)> hear) : hear_(std::move(hear)) {}
-    void OnNotify(const News* news) override { hear_(news->number); }
+    explicit Listener(std::function<void(int)> hear) : m_hear(std::move(hear)) {}
+    void OnNotify(const News* news) override { m_hear(news->number); }
 
 private:
-    std::function<void(int)> hear_;
+    std::function<void(int)> m_hear;
 };
 
 void Tell(int number) {

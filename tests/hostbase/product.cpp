@@ -23,20 +23,20 @@ class InAppFolder : public testing::Test {
 protected:
     void SetUp() override {
         std::string name = testing::TempDir() + "hostbase-XXXXXX";
-        folder_ = mkdtemp(name.data());
-        SetAppFolder(folder_);
+        m_folder = mkdtemp(name.data());
+        SetAppFolder(m_folder);
     }
     void TearDown() override {
         CompanyFile::Close();
         FileSystem::ClearRemoteValues();
         ResetFileCalls();
         ResetPaths();
-        std::filesystem::remove_all(folder_);
+        std::filesystem::remove_all(m_folder);
     }
     void Setting(const char* section, const char* key, const char* value) {
         ASSERT_TRUE(_UtilWritePrivateProfileString(section, key, value, GetVXDataIniFileName().c_str(), "", 0));
     }
-    std::filesystem::path folder_;
+    std::filesystem::path m_folder;
 };
 
 using Switches = InAppFolder;
@@ -134,7 +134,7 @@ using SharedFolder = InAppFolder;
 
 TEST_F(SharedFolder, IsOneForAllCopiesOfACompany) {
     EXPECT_EQ(CSharedInfo(2).GetIniPath(), "");
-    CompanyFile::Create((folder_ / "Company.vxw").string());
+    CompanyFile::Create((m_folder / "Company.vxw").string());
     const Util::TString first = CSharedInfo(2, nullptr).GetIniPath();
     EXPECT_FALSE(first.IsEmpty());
     CompanyFile::Close();

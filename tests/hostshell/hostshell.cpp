@@ -14,16 +14,16 @@ namespace {
 template <class Base>
 class Noted : public Base {
 public:
-    Noted(std::string& log, char name) : log_(log), name_(name) {}
-    ~Noted() override { log_ += '~'; }
+    Noted(std::string& log, char name) : m_log(log), m_name(name) {}
+    ~Noted() override { m_log += '~'; }
     std::int32_t ProcessMsg() override {
-        log_ += name_;
+        m_log += m_name;
         return 0;
     }
 
 private:
-    std::string& log_;
-    char name_;
+    std::string& m_log;
+    char m_name;
 };
 
 TEST(Messages, RunOnceLaterAndAreDeleted) {
@@ -64,17 +64,17 @@ TEST(Messages, LeaveTheQueueWhenTheyGoFirst) {
 // One that posts another and turns to the loop itself: the new one waits for the outermost loop.
 class Nesting : public SequencedAppMsg {
 public:
-    explicit Nesting(std::string& log) : log_(log) {}
+    explicit Nesting(std::string& log) : m_log(log) {}
     std::int32_t ProcessMsg() override {
-        new Noted<SequencedAppMsg>(log_, 'i');
-        new Noted<AppMsg>(log_, 'm');
+        new Noted<SequencedAppMsg>(m_log, 'i');
+        new Noted<AppMsg>(m_log, 'm');
         MessageQueue::RunWaiting();
-        log_ += RunNextSequenced() ? '!' : '.';
+        m_log += RunNextSequenced() ? '!' : '.';
         return 0;
     }
 
 private:
-    std::string& log_;
+    std::string& m_log;
 };
 
 TEST(Messages, RunInSequenceFromTheOutermostLoopOnly) {

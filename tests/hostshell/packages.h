@@ -13,12 +13,12 @@
 
 class Publisher {
 public:
-    Publisher() : key_(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free) {}
+    Publisher() : m_key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free) {}
 
     std::string PublicKey() const {
         std::string bytes(32, '\0');
         std::size_t size = bytes.size();
-        EVP_PKEY_get_raw_public_key(key_.get(), reinterpret_cast<unsigned char*>(bytes.data()), &size);
+        EVP_PKEY_get_raw_public_key(m_key.get(), reinterpret_cast<unsigned char*>(bytes.data()), &size);
         return bytes;
     }
 
@@ -34,7 +34,7 @@ private:
         const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> digest(EVP_MD_CTX_new(), EVP_MD_CTX_free);
         unsigned char signature[64];
         std::size_t size = sizeof signature;
-        EVP_DigestSignInit(digest.get(), nullptr, nullptr, nullptr, key_.get());
+        EVP_DigestSignInit(digest.get(), nullptr, nullptr, nullptr, m_key.get());
         EVP_DigestSign(digest.get(), signature, &size, reinterpret_cast<const unsigned char*>(text.data()), text.size());
         std::string hex;
         for (const unsigned char byte : signature) {
@@ -44,7 +44,7 @@ private:
         return hex;
     }
 
-    std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key_;
+    std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> m_key;
 };
 
 // The application's own folder for a test, with the publisher's key in it.
@@ -52,23 +52,23 @@ class ApplicationFolder {
 public:
     explicit ApplicationFolder(const Publisher& publisher) {
         std::string name = (std::filesystem::temp_directory_path() / "application-XXXXXX").string();
-        path_ = mkdtemp(name.data());
-        SetAppFolder(path_.string());
+        m_path = mkdtemp(name.data());
+        SetAppFolder(m_path.string());
         Write("Channels.pub", publisher.PublicKey());
     }
     ~ApplicationFolder() {
         ResetPaths();
-        std::filesystem::remove_all(path_);
+        std::filesystem::remove_all(m_path);
     }
     ApplicationFolder(const ApplicationFolder&) = delete;
     ApplicationFolder& operator=(const ApplicationFolder&) = delete;
 
     std::string Write(const std::string& name, const std::string& content) const {
-        std::ofstream(path_ / name, std::ios::binary) << content;
+        std::ofstream(m_path / name, std::ios::binary) << content;
         return "C:\\" + name;
     }
-    const std::filesystem::path& Path() const { return path_; }
+    const std::filesystem::path& Path() const { return m_path; }
 
 private:
-    std::filesystem::path path_;
+    std::filesystem::path m_path;
 };

@@ -276,35 +276,35 @@ TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
 class OtherUser {
 public:
     OtherUser(const std::string& path, std::uint32_t trans) {
-        EXPECT_EQ(pipe(ready_), 0);
-        EXPECT_EQ(pipe(done_), 0);
-        process_ = fork();
-        if (process_ != 0) {
+        EXPECT_EQ(pipe(m_ready), 0);
+        EXPECT_EQ(pipe(m_done), 0);
+        m_process = fork();
+        if (m_process != 0) {
             char byte = 0;
-            EXPECT_EQ(read(ready_[0], &byte, 1), 1);
+            EXPECT_EQ(read(m_ready[0], &byte, 1), 1);
             EXPECT_EQ(byte, 'y');
             return;
         }
-        close(done_[1]);
+        close(m_done[1]);
         CompanyFile::Open(path, "Bob");
         const LockHold hold = TakeTransLock(trans, nullptr);
         char byte = hold ? 'y' : 'n';
-        byte = write(ready_[1], &byte, 1) == 1 ? byte : 'n';
-        while (read(done_[0], &byte, 1) > 0) {
+        byte = write(m_ready[1], &byte, 1) == 1 ? byte : 'n';
+        while (read(m_done[0], &byte, 1) > 0) {
         }
         _exit(0);   // as a crash would
     }
     ~OtherUser() { Leave(); }
     void Leave() {
-        if (process_ == 0) return;
-        close(done_[1]);
-        waitpid(process_, nullptr, 0);
-        process_ = 0;
+        if (m_process == 0) return;
+        close(m_done[1]);
+        waitpid(m_process, nullptr, 0);
+        m_process = 0;
     }
 
 private:
-    int ready_[2], done_[2];
-    pid_t process_ = 0;
+    int m_ready[2], m_done[2];
+    pid_t m_process = 0;
 };
 
 struct SharedFile {

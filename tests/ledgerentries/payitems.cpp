@@ -9,8 +9,8 @@
 namespace {
 class PayItems : public Ledger {
 protected:
-    ~PayItems() override { Ask() = before_; }
-    LedgerQuestions before_ = Ask();
+    ~PayItems() override { Ask() = m_before; }
+    LedgerQuestions m_before = Ask();
 };
 
 CCPayItem StateTax(const char* name, std::int16_t type, std::int32_t state, std::uint8_t employeePaid,

@@ -44,7 +44,7 @@ struct Reply {
 class Company {
 public:
     explicit Company(const LocalService& service, std::string id = "300400500")
-        : userId(std::move(id)), service_(service) {}
+        : userId(std::move(id)), m_service(service) {}
 
     std::string userId;
     std::string pin = "pin4711x";
@@ -72,7 +72,7 @@ public:
         text.RemoveFront(static_cast<std::uint32_t>(text.View().find('<')));
         Reply reply;
         reply.web = HttpClient::Send({.method = "POST",
-                                      .url = service_.Address(),
+                                      .url = m_service.Address(),
                                       .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
                                       .body = packs ? Packed(text.View()) : std::string(text.View()),
                                       .standstillLimit = patience,
@@ -116,7 +116,7 @@ private:
         return packed;
     }
 
-    const LocalService& service_;
+    const LocalService& m_service;
 };
 
 // Payroll items as paychecks of the sample name them: an hourly wage, a deduction, taxes, and a tax of the company.

@@ -13,27 +13,27 @@ class LocalServiceTest : public testing::Test {
 protected:
     ~LocalServiceTest() override { HttpClient::Reset(); }
 
-    ServiceFolder folder_;
-    LocalService service_{folder_.path};
-    Company company_{service_};
+    ServiceFolder m_folder;
+    LocalService m_service{m_folder.path};
+    Company m_company{m_service};
 };
 
 TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
-    const Reply first = company_.Update();
+    const Reply first = m_company.Update();
     ASSERT_EQ(first.SignOn().GetSeverity(), 0);
     EXPECT_EQ(first.Update().GetPayCheckNextID(), "1");
     EXPECT_FALSE(first.Update().GetPayrollUpdateData());
-    EXPECT_TRUE(company_.packs);
+    EXPECT_TRUE(m_company.packs);
 
-    const std::string before = company_.token;
-    const Reply taken = company_.SendData(Payroll(3));
+    const std::string before = m_company.token;
+    const Reply taken = m_company.SendData(Payroll(3));
     ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
-    EXPECT_GT(std::stoi(company_.token), std::stoi(before));
+    EXPECT_GT(std::stoi(m_company.token), std::stoi(before));
     EXPECT_EQ(taken.Update().GetPayCheckNextID(), "4");
     EXPECT_EQ(taken.Update().GetPayrollItemNextID(), "17");
 
-    const ServiceHoldings holdings = service_.Holdings(company_.userId);
-    EXPECT_EQ(std::to_string(holdings.token), company_.token);
+    const ServiceHoldings holdings = m_service.Holdings(m_company.userId);
+    EXPECT_EQ(std::to_string(holdings.token), m_company.token);
     ASSERT_EQ(holdings.people.size(), 3u);
     EXPECT_EQ(holdings.people[2].name, "Person & Partner 3");
     ASSERT_EQ(holdings.items.size(), 8u);
@@ -52,28 +52,28 @@ TEST_F(LocalServiceTest, AnswersNothingToWhatItCannotRead) {
     const std::string packed = "Halvern-VOZ-Compression: 2\r\n";
     for (const std::string& headers : {std::string(), packed}) {
         const HttpReply reply = HttpClient::Send(
-            {.method = "POST", .url = service_.Address(), .headers = headers, .body = "<OFX><SIGNONMSGSRQV1>"});
+            {.method = "POST", .url = m_service.Address(), .headers = headers, .body = "<OFX><SIGNONMSGSRQV1>"});
         EXPECT_EQ(reply.status, 400);
         EXPECT_EQ(reply.Header("Halvern-VOZ-Status"), "400000");
     }
 }
 
 TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
-    company_.Update();
-    const std::string before = company_.token;
-    service_.Misbehave("cut", 1, LocalService::Pass::Data);
-    EXPECT_NE(company_.SendData(Payroll(2)).web.failure, HttpReplied); // taken, but the company never hears of it
-    EXPECT_EQ(company_.token, before);
-    const Reply update = company_.Update();
+    m_company.Update();
+    const std::string before = m_company.token;
+    m_service.Misbehave("cut", 1, LocalService::Pass::Data);
+    EXPECT_NE(m_company.SendData(Payroll(2)).web.failure, HttpReplied); // taken, but the company never hears of it
+    EXPECT_EQ(m_company.token, before);
+    const Reply update = m_company.Update();
     EXPECT_FALSE(update.Update().GetPayrollUpdateData());
     EXPECT_EQ(update.Update().GetPayCheckNextID(), "3");
 
     // The second paycheck has got another number in the meantime.
     OEPayrollRq* const again = Payroll(2);
     again->GetPayrollRun(0)->GetPayCheck(1)->SetPayCheckID("3");
-    const Reply taken = company_.SendData(again);
+    const Reply taken = m_company.SendData(again);
     ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
-    const ServiceHoldings holdings = service_.Holdings(company_.userId);
+    const ServiceHoldings holdings = m_service.Holdings(m_company.userId);
     EXPECT_EQ(holdings.paychecks.size(), 2u);
     EXPECT_FALSE(holdings.Paycheck(2));
     EXPECT_EQ(holdings.NetPay(), 2 * netPay);
@@ -81,13 +81,13 @@ TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
 }
 
 TEST_F(LocalServiceTest, NamesTheCompanysOwnRecordsWhenToldTo) {
-    company_.Update();
-    const std::string before = company_.token;
-    company_.SendData(Payroll(2));
-    company_.token = before; // as if the confirmation had been lost
-    service_.NameOwnRecords(true);
-    EXPECT_EQ(company_.SendData(Payroll(2)).Data().GetSeverity(), 2); // it has to look first
-    const Reply update = company_.Update();
+    m_company.Update();
+    const std::string before = m_company.token;
+    m_company.SendData(Payroll(2));
+    m_company.token = before; // as if the confirmation had been lost
+    m_service.NameOwnRecords(true);
+    EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), 2); // it has to look first
+    const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
     ASSERT_TRUE(data);
     EXPECT_EQ(data->GetNumEmployeeMod(), 2u);
@@ -95,19 +95,19 @@ TEST_F(LocalServiceTest, NamesTheCompanysOwnRecordsWhenToldTo) {
     ASSERT_EQ(data->GetNumPayCheckMod(), 2u);
     EXPECT_EQ(data->GetPayCheckMod(1)->GetPayCheckID(), "2");
     EXPECT_EQ(data->GetPayCheckMod(1)->GetVXUniqueID(), "4c5d1f0e-0000-4000-9000-100000000002");
-    EXPECT_FALSE(company_.Update().Update().GetPayrollUpdateData());
+    EXPECT_FALSE(m_company.Update().Update().GetPayrollUpdateData());
 }
 
 TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
-    company_.Update();
-    company_.SendData(Payroll(2));
+    m_company.Update();
+    m_company.SendData(Payroll(2));
     OEEmployeeMod change;
     change.SetEmployeeID("2");
     change.SetInactive(true);
-    service_.Change(company_.userId, change);
-    EXPECT_EQ(company_.SendData(new OEPayrollRq).Data().GetSeverity(), 2); // the change waits for the company
+    m_service.Change(m_company.userId, change);
+    EXPECT_EQ(m_company.SendData(new OEPayrollRq).Data().GetSeverity(), 2); // the change waits for the company
 
-    const Reply update = company_.Update();
+    const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
     ASSERT_TRUE(data);
     ASSERT_EQ(data->GetNumEmployeeMod(), 1u);
@@ -115,18 +115,18 @@ TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
     EXPECT_EQ(data->GetEmployeeMod(0)->GetVXUniqueID(), "4c5d1f0e-0000-4000-8000-100000000002");
     EXPECT_EQ(data->GetEmployeeMod(0)->GetAddrInfo()->GetCity(), "Springdale"); // the rest is as it was
     EXPECT_EQ(data->GetNumPayCheckMod(), 0u);
-    EXPECT_EQ(company_.SendData(new OEPayrollRq).Data().GetSeverity(), 0);
+    EXPECT_EQ(m_company.SendData(new OEPayrollRq).Data().GetSeverity(), 0);
 
-    service_.SetServices(company_.userId, LocalService::Status::Active, LocalService::Status::Terminated);
-    const Reply status = company_.Update();
+    m_service.SetServices(m_company.userId, LocalService::Status::Active, LocalService::Status::Terminated);
+    const Reply status = m_company.Update();
     EXPECT_EQ(status.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 2);
     EXPECT_EQ(status.Update().GetTaxServiceStatus()->GetTaxServiceMode(), 3);
-    EXPECT_FALSE(company_.Update().Update().GetDirectDepositStatus()); // only when it has changed
+    EXPECT_FALSE(m_company.Update().Update().GetDirectDepositStatus()); // only when it has changed
 }
 
 TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
-    company_.Update();
-    company_.SendData(Payroll(3));
+    m_company.Update();
+    m_company.SendData(Payroll(3));
     auto* const data = new OEPayrollRq;
     auto* const balances = new OEEmployeeMod; // of a person whom a paycheck names
     balances->SetEmployeeID("1");
@@ -147,10 +147,10 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     data->AppendPayrollRun(run);
     data->AppendPaycheckDelID("2");
     data->AppendPaycheckDelID("^@~*");
-    const Reply taken = company_.SendData(data);
+    const Reply taken = m_company.SendData(data);
     ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
 
-    const ServiceHoldings holdings = service_.Holdings(company_.userId);
+    const ServiceHoldings holdings = m_service.Holdings(m_company.userId);
     EXPECT_EQ(holdings.deleted.paychecks, std::vector<std::int64_t>{2});
     ASSERT_EQ(holdings.paychecks.size(), 2u);
     EXPECT_TRUE(holdings.Paycheck(1)->voided);
@@ -159,9 +159,9 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     EXPECT_EQ(holdings.NetPay(), netPay);
     EXPECT_EQ(holdings.next.paycheck, 4);
 
-    company_.token = "1";
-    service_.NameOwnRecords(true);
-    const Reply all = company_.Update();
+    m_company.token = "1";
+    m_service.NameOwnRecords(true);
+    const Reply all = m_company.Update();
     const OEEmployeeMod& person = *all.Update().GetPayrollUpdateData()->GetEmployeeMod(0);
     EXPECT_EQ(person.GetSick()->GetHoursCurrentBalance(), sample::Hours(99));
     EXPECT_EQ(person.GetSick()->GetAccrualPeriod(), 1);
@@ -201,20 +201,20 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
              run.GetDirectDepositAdvice()->GetDirectDeposit(0)->GetBankAccountTo()->SetAccountID("^@~*");
          }},
     };
-    company_.Update();
+    m_company.Update();
     for (const Case& one : cases) {
         SCOPED_TRACE(one.name);
         OEPayrollRq* const data = Payroll(2);
         one.spoil(*data, *data->GetPayrollRun(0));
-        const Reply reply = company_.SendData(data);
+        const Reply reply = m_company.SendData(data);
         EXPECT_EQ(reply.Data().GetSeverity(), 2);
         EXPECT_EQ(reply.Data().GetCode(), one.code) << reply.Data().GetMessage().GetText();
         EXPECT_EQ(reply.Update().GetPayCheckNextID(), "1");
     }
-    EXPECT_TRUE(service_.Holdings(company_.userId).people.empty());
+    EXPECT_TRUE(m_service.Holdings(m_company.userId).people.empty());
 
-    company_.token = "9999";
-    EXPECT_EQ(company_.SendData(Payroll(1)).Data().GetSeverity(), 2); // a token that it never gave
+    m_company.token = "9999";
+    EXPECT_EQ(m_company.SendData(Payroll(1)).Data().GetSeverity(), 2); // a token that it never gave
 }
 
 // A company without direct deposit doesn't tell the deposits of its earlier paychecks.
@@ -229,34 +229,34 @@ TEST_F(LocalServiceTest, DepositsMayLackWithoutDirectDeposit) {
         });
         return data;
     };
-    company_.Update();
-    EXPECT_EQ(company_.SendData(withoutDeposits()).Data().GetCode(), 2000);
-    company_.signsOnline = true;
-    EXPECT_EQ(company_.SendData(withoutDeposits()).Data().GetCode(), 0);
+    m_company.Update();
+    EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), 2000);
+    m_company.signsOnline = true;
+    EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), 0);
 }
 
 TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {
-    company_.Update();
-    company_.pin = "other123";
-    const Reply refused = company_.Update();
+    m_company.Update();
+    m_company.pin = "other123";
+    const Reply refused = m_company.Update();
     EXPECT_EQ(refused.SignOn().GetCode(), 15500);
     EXPECT_EQ(refused.SignOn().GetSeverity(), 2);
     EXPECT_FALSE(refused.Payroll());
-    service_.SetPin(company_.userId, "other123");
-    EXPECT_EQ(company_.Update().SignOn().GetSeverity(), 0);
+    m_service.SetPin(m_company.userId, "other123");
+    EXPECT_EQ(m_company.Update().SignOn().GetSeverity(), 0);
 
-    Company stranger(service_, "../300400500");
+    Company stranger(m_service, "../300400500");
     EXPECT_EQ(stranger.Update().SignOn().GetCode(), 15500);
-    EXPECT_EQ(service_.Companies(), std::vector<std::string>{company_.userId});
+    EXPECT_EQ(m_service.Companies(), std::vector<std::string>{m_company.userId});
 }
 
 TEST_F(LocalServiceTest, ItsSignOnResponseFitsThePublicDtd) {
-    const Reply accepted = company_.Update();
-    company_.pin = "other123";
-    const Reply refused = company_.Update();
-    const auto undated = company_.File(nullptr);
+    const Reply accepted = m_company.Update();
+    m_company.pin = "other123";
+    const Reply refused = m_company.Update();
+    const auto undated = m_company.File(nullptr);
     static_cast<OESignOnRq*>(undated->GetRequest(0)->GetMessageSet(0)->GetSignOnRq())->SetDtClient(OEPayrollDateTime());
-    const Reply withMessage = company_.Send(*undated);
+    const Reply withMessage = m_company.Send(*undated);
     ASSERT_TRUE(withMessage.SignOn().ValidateTag(OE_ID_MESSAGE));
     for (const Reply* const reply : {&accepted, &refused, &withMessage}) {
         const std::string& text = reply->web.body;
@@ -267,17 +267,17 @@ TEST_F(LocalServiceTest, ItsSignOnResponseFitsThePublicDtd) {
 }
 
 TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {
-    company_.Update();
-    company_.SendData(Payroll(1));
+    m_company.Update();
+    m_company.SendData(Payroll(1));
     OEPayrollRq* const data = Payroll(1);
     data->GetEmployee(0)->SetVXUniqueID("somebody-else");
-    const std::string message = company_.SendData(data).Data().GetMessage().GetText();
+    const std::string message = m_company.SendData(data).Data().GetMessage().GetText();
     EXPECT_TRUE(message.starts_with("Employee 1 (Person & Partner 1) has the ID of a different record")) << message;
     EXPECT_NE(message.find("restored backup. Send from"), message.npos) << message;
 }
 
 TEST_F(LocalServiceTest, EnrolsACompany) {
-    Company fresh(service_, "^@~*");
+    Company fresh(m_service, "^@~*");
     const std::unique_ptr<OEFileRq> file = fresh.File(nullptr);
     OEMessageSetRq& set = *file->GetRequest(0)->GetMessageSet(1);
     delete set.DisconnectSync(0);
@@ -297,7 +297,7 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     EXPECT_EQ(answer.GetTransUserID(), "one");
     EXPECT_EQ(answer.GetStatus()->GetSeverity(), 0);
     fresh.userId = static_cast<OEPayrollEnrollRs*>(answer.GetActualResponse())->GetUserID().GetText();
-    EXPECT_EQ(service_.Holdings(fresh.userId).legalName, "Bakery & Sons");
+    EXPECT_EQ(m_service.Holdings(fresh.userId).legalName, "Bakery & Sons");
     const Reply update = fresh.Update();
     EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 1);
     EXPECT_FALSE(update.Update().GetTaxServiceStatus());

@@ -11,12 +11,12 @@ class Withdrawals : public testing::Test {
 public:
     // The transactions that come with the answer to the data.
     std::vector<const OEPayrollTx*> Send(OEPayrollRq* data = new OEPayrollRq) {
-        company_.Update();
-        reply_ = company_.SendData(data);
+        m_company.Update();
+        m_reply = m_company.SendData(data);
         std::vector<const OEPayrollTx*> told;
-        if (reply_.parsed != OEParseGood) return told;
-        EXPECT_EQ(reply_.Data().GetSeverity(), 0) << reply_.Data().GetMessage().GetText();
-        const auto& payroll = static_cast<const OEPayrollRs&>(*reply_.Update().GetTrans(0)->GetActualResponse());
+        if (m_reply.parsed != OEParseGood) return told;
+        EXPECT_EQ(m_reply.Data().GetSeverity(), 0) << m_reply.Data().GetMessage().GetText();
+        const auto& payroll = static_cast<const OEPayrollRs&>(*m_reply.Update().GetTrans(0)->GetActualResponse());
         for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) told.push_back(payroll.GetPayrollTx(i));
         return told;
     }
@@ -31,10 +31,10 @@ public:
         return sum;
     }
 
-    ServiceFolder folder_;
-    LocalService service_{folder_.path};
-    Company company_{service_};
-    Reply reply_;
+    ServiceFolder m_folder;
+    LocalService m_service{m_folder.path};
+    Company m_company{m_service};
+    Reply m_reply;
 };
 
 TEST_F(Withdrawals, OneForEachPayDate) {
@@ -47,14 +47,14 @@ TEST_F(Withdrawals, OneForEachPayDate) {
     EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
     EXPECT_GT(told[0]->GetNumTxLine(), 1u); // taxes too
     EXPECT_TRUE(Sum(*told[0]).IsZero());
-    EXPECT_EQ(reply_.Update().GetPayrollTxNextID(), "2");
+    EXPECT_EQ(m_reply.Update().GetPayrollTxNextID(), "2");
     EXPECT_TRUE(Send().empty());
 }
 
 TEST_F(Withdrawals, ComeAgainWhenTheAnswerWasLost) {
-    company_.Update();
+    m_company.Update();
     for (int time = 0; time < 2; ++time) {
-        service_.Misbehave("cut", 1, LocalService::Pass::Data);
+        m_service.Misbehave("cut", 1, LocalService::Pass::Data);
         EXPECT_TRUE(Send(Payroll(2)).empty());
     }
     const auto told = Send(Payroll(2));
@@ -62,13 +62,13 @@ TEST_F(Withdrawals, ComeAgainWhenTheAnswerWasLost) {
     EXPECT_EQ(told[0]->GetPayrollTxID(), "1");
     EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
     EXPECT_TRUE(Send(Payroll(2)).empty());
-    EXPECT_EQ(service_.Holdings(company_.userId).transactions.size(), 1u);
+    EXPECT_EQ(m_service.Holdings(m_company.userId).transactions.size(), 1u);
 }
 
 TEST_F(Withdrawals, OfAChangedPaycheckOnlyWhatIsMore) {
-    service_.SetPin(company_.userId, company_.pin);
-    company_.Update();
-    service_.SetServices(company_.userId, LocalService::Status::Active, LocalService::Status::Terminated);
+    m_service.SetPin(m_company.userId, m_company.pin);
+    m_company.Update();
+    m_service.SetServices(m_company.userId, LocalService::Status::Active, LocalService::Status::Terminated);
     ASSERT_EQ(Send(Payroll(2)).size(), 1u);
     const auto change = [](std::int64_t more) {
         auto* const data = new OEPayrollRq;

@@ -45,63 +45,63 @@ OEPayrollRq* Deletion(const char* paycheck) {
 
 class WithoutPin : public testing::Test {
 protected:
-    WithoutPin() { stranger_.pin = noValue; }
+    WithoutPin() { m_stranger.pin = noValue; }
     ~WithoutPin() override { HttpClient::Reset(); }
 
     // The owner has sent two paychecks.
     void Subscribe(Status directDeposit, Status taxService) {
-        service_.SetServices(owner_.userId, directDeposit, taxService);
-        owner_.Update();
-        ASSERT_EQ(owner_.SendData(Payroll(2)).Data().GetCode(), 0);
-        stranger_.token = owner_.token;
+        m_service.SetServices(m_owner.userId, directDeposit, taxService);
+        m_owner.Update();
+        ASSERT_EQ(m_owner.SendData(Payroll(2)).Data().GetCode(), 0);
+        m_stranger.token = m_owner.token;
     }
     void Send(OEPayrollRq* data) {
-        const Reply reply = stranger_.SendData(data);
+        const Reply reply = m_stranger.SendData(data);
         EXPECT_EQ(reply.Data().GetCode(), 0) << reply.Data().GetMessage().GetText();
     }
     // All that the service holds, as an update for the owner.
     Reply Everything() {
-        Company reader(service_);
-        service_.NameOwnRecords(true);
+        Company reader(m_service);
+        m_service.NameOwnRecords(true);
         Reply reply = reader.Update();
-        service_.NameOwnRecords(false);
+        m_service.NameOwnRecords(false);
         return reply;
     }
     std::string EverythingAsText() {
         const std::string text = Everything().web.body;
         return text.substr(text.find("<PAYROLLUPDATERS>"));
     }
-    ServiceHoldings Holdings() { return service_.Holdings(owner_.userId); }
+    ServiceHoldings Holdings() { return m_service.Holdings(m_owner.userId); }
 
-    ServiceFolder folder_;
-    LocalService service_{folder_.path};
-    Company owner_{service_};
-    Company stranger_{service_};
+    ServiceFolder m_folder;
+    LocalService m_service{m_folder.path};
+    Company m_owner{m_service};
+    Company m_stranger{m_service};
 };
 
 TEST_F(WithoutPin, MakesNoAccountAndPaysNothing) {
-    EXPECT_EQ(stranger_.Update().SignOn().GetCode(), badSignOn);
-    Company applicant(service_, noValue);
+    EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), badSignOn);
+    Company applicant(m_service, noValue);
     applicant.pin = noValue;
     const auto enrolment = applicant.File(nullptr);
     auto* const transaction = new OETransRq(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
     transaction->SetTransUserID("one");
     enrolment->GetRequest(0)->GetMessageSet(1)->AppendTrans(transaction);
     EXPECT_EQ(applicant.Send(*enrolment).SignOn().GetCode(), badSignOn);
-    EXPECT_TRUE(service_.Companies().empty());
+    EXPECT_TRUE(m_service.Companies().empty());
 
-    owner_.Update();
-    EXPECT_EQ(stranger_.SendData(Payroll(1)).Data().GetCode(), badSignOn);
+    m_owner.Update();
+    EXPECT_EQ(m_stranger.SendData(Payroll(1)).Data().GetCode(), badSignOn);
     Send(Copies(1));
     EXPECT_TRUE(Holdings().transactions.empty());
 }
 
 TEST_F(WithoutPin, ChangesNothingThatCameWithThePin) {
     Subscribe(Status::Active, Status::No);
-    ASSERT_EQ(owner_.SendData(Deletion("2")).Data().GetCode(), 0);
+    ASSERT_EQ(m_owner.SendData(Deletion("2")).Data().GetCode(), 0);
     for (const auto& [directDeposit, taxService] : {std::pair(Status::Active, Status::No),
                                                     std::pair(Status::Terminated, Status::Applied)}) {
-        service_.SetServices(owner_.userId, directDeposit, taxService);
+        m_service.SetServices(m_owner.userId, directDeposit, taxService);
         const std::string expected = EverythingAsText();
         OEPayrollRq* const data = Copies(2); // also the deleted paycheck
         data->GetEmployee(0)->GetAddrInfo()->SetCity("Elsewhere");
@@ -133,20 +133,20 @@ TEST_F(WithoutPin, AddsChangesAndDeletesItsOwnRecords) {
 }
 
 TEST_F(WithoutPin, PlantedRecordsNeitherBlockNorReduceAPayroll) {
-    owner_.Update();
+    m_owner.Update();
     OEPayrollRq* const planted = Copies(2);
     planted->GetEmployee(0)->SetVXUniqueID("planted");
     Send(planted);
-    ASSERT_EQ(owner_.SendData(Payroll(2)).Data().GetCode(), 0);
+    ASSERT_EQ(m_owner.SendData(Payroll(2)).Data().GetCode(), 0);
     Send(Deletion("1")); // it is the owner's now
 
-    Company other(service_, "600700800");
+    Company other(m_service, "600700800");
     other.Update();
     other.SendData(Payroll(2));
     const ServiceHoldings holdings = Holdings();
     EXPECT_EQ(holdings.paychecks.size(), 2u);
     ASSERT_EQ(holdings.transactions.size(), 1u);
-    EXPECT_EQ(holdings.transactions[0].cents, service_.Holdings(other.userId).transactions.at(0).cents);
+    EXPECT_EQ(holdings.transactions[0].cents, m_service.Holdings(other.userId).transactions.at(0).cents);
 }
 
 TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
@@ -154,46 +154,46 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
     OEEmployeeMod change;
     change.SetEmployeeID("2");
     change.SetInactive(true);
-    service_.Change(owner_.userId, change);
-    const Reply reply = stranger_.Update();
-    EXPECT_EQ(reply.Token(), owner_.token);
+    m_service.Change(m_owner.userId, change);
+    const Reply reply = m_stranger.Update();
+    EXPECT_EQ(reply.Token(), m_owner.token);
     ASSERT_TRUE(reply.Update().GetPayrollUpdateData());
     EXPECT_FALSE(reply.Update().GetPayrollUpdateData()->AnyValidPresent());
 
-    EXPECT_EQ(owner_.Update().Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
-    stranger_.token = owner_.token;
-    EXPECT_FALSE(stranger_.Update().Update().GetPayrollUpdateData());
+    EXPECT_EQ(m_owner.Update().Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
+    m_stranger.token = m_owner.token;
+    EXPECT_FALSE(m_stranger.Update().Update().GetPayrollUpdateData());
 }
 
 TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseAnswerWasLost) {
-    owner_.Update();
-    service_.Misbehave("cut", 1, LocalService::Pass::Data);
-    owner_.SendData(Payroll(1));
-    stranger_.token = owner_.token;
-    EXPECT_EQ(stranger_.Update().Token(), owner_.token);
-    stranger_.token = std::to_string(Holdings().token);
-    stranger_.Update();
+    m_owner.Update();
+    m_service.Misbehave("cut", 1, LocalService::Pass::Data);
+    m_owner.SendData(Payroll(1));
+    m_stranger.token = m_owner.token;
+    EXPECT_EQ(m_stranger.Update().Token(), m_owner.token);
+    m_stranger.token = std::to_string(Holdings().token);
+    m_stranger.Update();
 
-    const Reply reply = owner_.SendData(Payroll(1));
+    const Reply reply = m_owner.SendData(Payroll(1));
     EXPECT_EQ(static_cast<OEPayrollRs*>(reply.Update().GetTrans(0)->GetActualResponse())->GetNumPayrollTx(), 1u);
 }
 
 TEST_F(WithoutPin, CannotUseTheIdsUp) {
-    owner_.Update();
-    for (std::int32_t id = 1000; id < INT16_MAX; id += 1000) stranger_.SendData(UsageData(std::to_string(id)));
+    m_owner.Update();
+    for (std::int32_t id = 1000; id < INT16_MAX; id += 1000) m_stranger.SendData(UsageData(std::to_string(id)));
     EXPECT_EQ(Holdings().next.person, 16001);
 }
 
 TEST_F(WithoutPin, CloudCopiesNeedTheAuthorizationLineAndTheRealm) {
     Subscribe(Status::No, Status::No);
-    stranger_.signsOnline = true;
+    m_stranger.signsOnline = true;
     const std::string authorization = "Authorization: Bearer t\r\n";
     const std::string realm = "halvern_realmid: 77\r\n";
     for (const std::string& headers : {std::string(), authorization, realm}) {
-        stranger_.headers = headers;
-        EXPECT_EQ(stranger_.Update().SignOn().GetCode(), badSignOn) << headers;
+        m_stranger.headers = headers;
+        EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), badSignOn) << headers;
     }
-    stranger_.headers = authorization + realm;
+    m_stranger.headers = authorization + realm;
     Send(Deletion("1"));
     EXPECT_FALSE(Holdings().Paycheck(1));
 }

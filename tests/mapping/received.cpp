@@ -66,9 +66,9 @@ constexpr const char* payrollTransactions = "view IN (20, 21, 22, 23, 32)";
 
 class Received : public PayrollTest {
 public:
-    Received() : service_((Folder() / "service").string()) {
+    Received() : m_service((Folder() / "service").string()) {
         SetConnected(true);
-        SetCatalogue("DirectDeposit", "DDEmpPayUrl", service_.Address());
+        SetCatalogue("DirectDeposit", "DDEmpPayUrl", m_service.Address());
         desk.AllowBoxes();
         desk.OnDialog("pin", [](Values& values) {
             values["pin"] = "4711";
@@ -85,7 +85,7 @@ public:
 
     // Every payroll transaction is looked at once more, so that old ones travel too.
     static void SaveAll() {
-        for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, row_, payrollTransactions)) != 0; last = at) {
+        for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, m_row, payrollTransactions)) != 0; last = at) {
             std::unique_ptr<CTransaction> transaction;
             ASSERT_GE(CTransaction::Create(at, std::make_unique<TXNConfirm>(), transaction), 0);
             transaction->SetMemo(("Seen " + std::to_string(at)).c_str());
@@ -99,7 +99,7 @@ public:
         Records expected = InFile();
         const host::SendReport report = host::SendPayroll();
         EXPECT_TRUE(report.sent) << report.status << " " << report.message;
-        const std::vector<std::string> companies = service_.Companies();
+        const std::vector<std::string> companies = m_service.Companies();
         Records held = companies.size() == 1 ? Account((Folder() / "service").string(), companies[0]) : Records();
         const Records now = InFile(); // with what the service has booked in the company's name
         for (const auto& [key, elements] : held)
@@ -141,8 +141,8 @@ private:
         return records;
     }
 
-    host::LocalService service_;
-    static inline TransRecord row_;
+    host::LocalService m_service;
+    static inline TransRecord m_row;
 };
 
 TEST_F(Received, WhatTheServiceReceivedOfTheBakery) {

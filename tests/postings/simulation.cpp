@@ -13,24 +13,24 @@ namespace {
 class Simulation : public Company {
 public:
     void Run(std::uint32_t seed) {
-        random_.seed(seed);
-        items_ = {salary, federalTax, companyTax, pension, deposit};
-        for (auto& object : objects_) {
+        m_random.seed(seed);
+        m_items = {salary, federalTax, companyTax, pension, deposit};
+        for (auto& object : m_objects) {
             ASSERT_GE(CPaycheck::Create(0, nullptr, object), 0);
             Fill(*object);
         }
         for (std::int32_t step = 0; step < 250; ++step) {
             SCOPED_TRACE("seed " + std::to_string(seed) + ", step " + std::to_string(step));
-            Step(objects_[Pick(objects_.size())]);
+            Step(m_objects[Pick(m_objects.size())]);
             ClearRefusals();
             Check();
             if (HasFailure()) return;
         }
-        for (auto& object : objects_) object.reset();
+        for (auto& object : m_objects) object.reset();
     }
 
 private:
-    std::size_t Pick(std::size_t count) { return random_() % count; }
+    std::size_t Pick(std::size_t count) { return m_random() % count; }
 
     void Fill(CPaycheck& check) {
         check.SetPayee(CName(static_cast<std::int32_t>(employee)));
@@ -41,7 +41,7 @@ private:
 
     void Change(CCalcPayItem& line) {
         if (line.GetRecNum() == 0 || Pick(4) == 0) {
-            line.SetPayItem(CCPayItem(static_cast<std::int32_t>(items_[Pick(items_.size())])));
+            line.SetPayItem(CCPayItem(static_cast<std::int32_t>(m_items[Pick(m_items.size())])));
         }
         line.amount = BalFromCents(static_cast<std::int64_t>(Pick(100'000)) - 50'000);
     }
@@ -85,7 +85,7 @@ private:
 
     // Stands on another user's paycheck or begins a new one.
     void Reopen(std::unique_ptr<CPaycheck>& object) {
-        const std::uint32_t number = objects_[Pick(objects_.size())]->GetRecNum();
+        const std::uint32_t number = m_objects[Pick(m_objects.size())]->GetRecNum();
         std::unique_ptr<CPaycheck> other;
         if (CPaycheck::Create(Pick(5) == 0 ? 0 : number, nullptr, other) < 0) return;
         if (other->GetRecNum() == 0) Fill(*other);
@@ -94,7 +94,7 @@ private:
 
     void SaveAndRollBack(CPaycheck& object) {
         const StoreTransaction aborted;
-        objects_[Pick(objects_.size())]->Save();
+        m_objects[Pick(m_objects.size())]->Save();
         object.Save();
     }
 
@@ -127,9 +127,9 @@ private:
         EXPECT_EQ(CompanyFile::Active()->Depth(), 0);
     }
 
-    std::mt19937 random_;
-    std::vector<std::uint32_t> items_;
-    std::array<std::unique_ptr<CPaycheck>, 4> objects_;
+    std::mt19937 m_random;
+    std::vector<std::uint32_t> m_items;
+    std::array<std::unique_ptr<CPaycheck>, 4> m_objects;
 };
 
 TEST_F(Simulation, EveryStoredPaycheckStaysSound) {

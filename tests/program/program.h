@@ -100,23 +100,23 @@ protected:
 class TerminalTest : public ProgramTest {
 public:
     ~TerminalTest() override {
-        if (id_ > 0) End();
+        if (m_id > 0) End();
     }
 
     void Start(const Words& words, const std::string& service = "") {
         shown.clear();
-        id_ = forkpty(&line_, nullptr, nullptr, nullptr);
-        if (id_ == 0) Become(words, service);
+        m_id = forkpty(&m_line, nullptr, nullptr, nullptr);
+        if (m_id == 0) Become(words, service);
     }
 
     // False when it doesn't come within half a minute.
     bool Shows(const std::string& text) {
         for (std::int32_t patience = 300; shown.find(text) == std::string::npos; --patience) {
-            pollfd waiting{line_, POLLIN, 0};
+            pollfd waiting{m_line, POLLIN, 0};
             if (patience == 0) return false;
             if (poll(&waiting, 1, 100) <= 0) continue;
             char buffer[4096];
-            const ssize_t count = read(line_, buffer, sizeof buffer);
+            const ssize_t count = read(m_line, buffer, sizeof buffer);
             if (count <= 0) return false; // it has ended
             shown.append(buffer, static_cast<std::size_t>(count));
         }
@@ -124,20 +124,20 @@ public:
     }
 
     void Type(const std::string& text) {
-        ASSERT_EQ(write(line_, text.data(), text.size()), static_cast<ssize_t>(text.size()));
+        ASSERT_EQ(write(m_line, text.data(), text.size()), static_cast<ssize_t>(text.size()));
     }
 
     std::int32_t End() {
-        ReadAll(line_, shown);
-        close(line_);
-        return Wait(std::exchange(id_, 0));
+        ReadAll(m_line, shown);
+        close(m_line);
+        return Wait(std::exchange(m_id, 0));
     }
 
     std::string shown;
 
 private:
-    int line_ = -1;
-    pid_t id_ = 0;
+    int m_line = -1;
+    pid_t m_id = 0;
 };
 
 // Another user's terminal, on the same state folder.

@@ -40,31 +40,31 @@ class Thing : public CAbstractEdListElement {
 public:
     explicit Thing(std::int32_t record = 0) { Start(record); }
     std::int32_t GetListType() const override { return thingList; }
-    std::string Color() const { return thing_->color; }
-    void SetColor(const char* color) { thing_.Set(&ThingRecord::color, color); }
-    std::int16_t Type() const { return thing_->type; }
+    std::string Color() const { return m_thing->color; }
+    void SetColor(const char* color) { m_thing.Set(&ThingRecord::color, color); }
+    std::int16_t Type() const { return m_thing->type; }
 
 protected:
     struct NotStarted {};
     explicit Thing(NotStarted) {}
-    RecordPart* Part(std::int32_t index) override { return index == 0 ? &thing_ : nullptr; }
+    RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_thing : nullptr; }
     std::int32_t NameWidth() const override { return 10; }
-    void SetItemType(std::int16_t type) override { thing_.Edit().type = type; }
-    Stored<ThingRecord> thing_;
+    void SetItemType(std::int16_t type) override { m_thing.Edit().type = type; }
+    Stored<ThingRecord> m_thing;
 };
 
 // A thing of type 2 with a table of its own.
 class Tool : public Thing {
 public:
     explicit Tool(std::int32_t record = 0) : Thing(NotStarted{}) { Start(record); }
-    std::int32_t Weight() const { return tool_->weight; }
-    void SetWeight(std::int32_t weight) { tool_.Edit().weight = weight; }
+    std::int32_t Weight() const { return m_tool->weight; }
+    void SetWeight(std::int32_t weight) { m_tool.Edit().weight = weight; }
 
 protected:
-    RecordPart* Part(std::int32_t index) override { return index == 1 ? &tool_ : Thing::Part(index); }
+    RecordPart* Part(std::int32_t index) override { return index == 1 ? &m_tool : Thing::Part(index); }
     const char* Condition() const override { return "type = 2"; }
     bool Fits() const override { return Type() == 2; }
-    Stored<ToolRecord> tool_;
+    Stored<ToolRecord> m_tool;
 };
 
 [[maybe_unused]] const bool known = [] {

@@ -28,7 +28,7 @@ using EmployeeManagement::ServicesGuide;
 
 class Mutator {
 public:
-    explicit Mutator(std::uint32_t seed) : random_(seed) {}
+    explicit Mutator(std::uint32_t seed) : m_random(seed) {}
 
     std::string operator()(std::string text) {
         for (std::size_t changes = 1 + Below(8); changes > 0; --changes) Change(text);
@@ -36,7 +36,7 @@ public:
     }
 
 private:
-    std::size_t Below(std::size_t limit) { return limit ? random_() % limit : 0; }
+    std::size_t Below(std::size_t limit) { return limit ? m_random() % limit : 0; }
 
     void Change(std::string& text) {
         static constexpr std::string_view pieces[] = {
@@ -49,14 +49,14 @@ private:
         case 1: text.insert(at, std::string(text, at, length)); break;
         case 2: text.insert(at, pieces[Below(std::size(pieces))]); break;
         case 3: text.replace(at, length, pieces[Below(std::size(pieces))]); break;
-        case 4: text.insert(at, std::string(Below(3000), static_cast<char>(random_()))); break;
+        case 4: text.insert(at, std::string(Below(3000), static_cast<char>(m_random()))); break;
         case 5: text.resize(at); break;
         default:
-            if (at < text.size()) text[at] = static_cast<char>(random_());
+            if (at < text.size()) text[at] = static_cast<char>(m_random());
         }
     }
 
-    std::mt19937 random_;
+    std::mt19937 m_random;
 };
 
 class Mutations : public PayrollTest {

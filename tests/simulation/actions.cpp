@@ -76,22 +76,22 @@ void Raise(CPaycheck& paycheck, std::int64_t cents) {
 
 Actions::Actions() {
     SetConnected(true);
-    desk_.AllowBoxes();
-    desk_.OnDialog("pin", [](Values& values) {
+    m_desk.AllowBoxes();
+    m_desk.OnDialog("pin", [](Values& values) {
         values["pin"] = "4711";
         return true;
     });
-    desk_.OnForm(32510, [](FormDriver& form) { // is it really to be voided?
+    m_desk.OnForm(32510, [](FormDriver& form) { // is it really to be voided?
         form.Tick(29747, true);
         form.Press(51);
     });
-    desk_.OnForm(30807, [](FormDriver& form) { form.Press(51); }); // a void has to be sent
-    desk_.OnForm(11471, [](FormDriver& form) { // too late for the bank
+    m_desk.OnForm(30807, [](FormDriver& form) { form.Press(51); }); // a void has to be sent
+    m_desk.OnForm(11471, [](FormDriver& form) { // too late for the bank
         form.Tick(114, true);
         form.Press(51);
     });
-    desk_.OnPage([](PageDriver& page) { page.Close(); });
-    desk_.OnChanged([](FormDriver& form) {
+    m_desk.OnPage([](PageDriver& page) { page.Close(); });
+    m_desk.OnChanged([](FormDriver& form) {
         if (failures::StepShown()) form.Press(52);
     });
 }
@@ -243,7 +243,7 @@ std::string Actions::Open() {
     const auto stay = [&](auto record, auto save, const std::string& name) {
         const bool locked = lock && record->AcquireWriteLock();
         const auto close = [record, save, name] { return Told(save(*record), "closed the window of " + name); };
-        windows_.push_back({locked, close});
+        m_windows.push_back({locked, close});
         return (locked ? "opened and locked " : "opened ") + name;
     };
     if (Pick(4) == 0) {
@@ -263,19 +263,19 @@ std::string Actions::Open() {
 }
 
 std::string Actions::Close() {
-    if (windows_.empty()) return "no window is open";
-    const Window last = std::move(windows_.back());
-    windows_.pop_back();
+    if (m_windows.empty()) return "no window is open";
+    const Window last = std::move(m_windows.back());
+    m_windows.pop_back();
     return last.close();
 }
 
 // --- the payroll service
 
 std::string Actions::Send() {
-    desk_.boxes.clear();
+    m_desk.boxes.clear();
     const host::SendReport report = host::SendPayroll();
     std::string shown;
-    for (const Box& box : desk_.boxes) shown += " [" + box.text + "]";
+    for (const Box& box : m_desk.boxes) shown += " [" + box.text + "]";
     if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
 }
@@ -293,7 +293,7 @@ std::string Actions::Update() {
 
 // What is left at this computer when nothing goes on. Windows that keep nobody out may stay.
 std::string Actions::Look() {
-    std::erase_if(windows_, [](const Window& window) { return window.locked; });
+    std::erase_if(m_windows, [](const Window& window) { return window.locked; });
     if (CompanyFile::Active()->Depth() != 0) return "FAILED: a host transaction is open";
     const std::size_t held = HeldLocks().size();
     if (held != 0) return "FAILED: " + std::to_string(held) + " locks are held";
@@ -316,7 +316,7 @@ std::string Actions::Do(std::istream& order) {
     std::uint64_t number = 0;
     while (order >> word && word == "fail" && order >> failure >> place) failures::Plan(failure, place);
     order >> number;
-    random_.seed(number);
+    m_random.seed(number);
     const std::int32_t unexpected = Unexpected();
     std::string answer = (this->*verbs.at(word))();
     failures::Clear();

@@ -23,7 +23,7 @@ private:
         std::function<std::string()> close; // saves it first
     };
     std::int64_t Pick(std::int64_t count) {
-        return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
+        return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
     }
     std::uint32_t PickRecord(const std::string& question); // 0 = there is none
 
@@ -47,7 +47,7 @@ private:
     std::string Update();
     std::string Look();
 
-    ScriptedDesk desk_;
-    std::mt19937_64 random_;
-    std::vector<Window> windows_;
+    ScriptedDesk m_desk;
+    std::mt19937_64 m_random;
+    std::vector<Window> m_windows;
 };

@@ -14,10 +14,10 @@ namespace {
 // The file as anybody could read it, without the program.
 class Reader {
 public:
-    explicit Reader(const std::string& path) : file_(nullptr, sqlite3_close) {
+    explicit Reader(const std::string& path) : m_file(nullptr, sqlite3_close) {
         sqlite3* file = nullptr;
         const int result = sqlite3_open_v2(path.c_str(), &file, SQLITE_OPEN_READWRITE, nullptr);
-        file_.reset(file);
+        m_file.reset(file);
         if (result != SQLITE_OK) throw std::runtime_error("The company file can't be read.");
         sqlite3_busy_timeout(file, 5000);
     }
@@ -32,17 +32,17 @@ public:
     };
     void Each(const std::string& question, const std::function<void(const Row&)>& call) const {
         sqlite3_stmt* statement = nullptr;
-        int result = sqlite3_prepare_v2(file_.get(), question.c_str(), -1, &statement, nullptr);
+        int result = sqlite3_prepare_v2(m_file.get(), question.c_str(), -1, &statement, nullptr);
         const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> holder(statement, sqlite3_finalize);
         while (result == SQLITE_OK || result == SQLITE_ROW) {
             result = sqlite3_step(statement);
             if (result == SQLITE_ROW) call({statement});
         }
-        if (result != SQLITE_DONE) throw std::runtime_error(std::string(sqlite3_errmsg(file_.get())) + ": " + question);
+        if (result != SQLITE_DONE) throw std::runtime_error(std::string(sqlite3_errmsg(m_file.get())) + ": " + question);
     }
 
 private:
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> file_;
+    std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_file;
 };
 
 std::string Dollars(std::int64_t cents) {
@@ -62,19 +62,19 @@ std::string Day(std::int64_t raw) {
 // One entry of either side. Lines without an amount say nothing.
 class Entry {
 public:
-    explicit Entry(const std::string& start) : text_(start) {}
+    explicit Entry(const std::string& start) : m_text(start) {}
     void Line(std::int64_t item, std::int64_t cents) {
-        if (cents != 0) lines_.push_back(" " + std::to_string(item) + ":" + Dollars(cents));
+        if (cents != 0) m_lines.push_back(" " + std::to_string(item) + ":" + Dollars(cents));
     }
     std::string Text() {
-        std::ranges::sort(lines_);
-        for (const std::string& line : lines_) text_ += line;
-        return text_;
+        std::ranges::sort(m_lines);
+        for (const std::string& line : m_lines) m_text += line;
+        return m_text;
     }
 
 private:
-    std::string text_;
-    Entries lines_;
+    std::string m_text;
+    Entries m_lines;
 };
 
 std::string Head(const char* kind, std::int64_t id, const std::string& uniqueId, std::int64_t person,

@@ -37,45 +37,45 @@ std::string NewFolder() {
 
 class Simulation : public testing::TestWithParam<std::uint64_t> {
 public:
-    Simulation() : random_(GetParam()), folder_(NewFolder()), service_(folder_ + "/service") {
+    Simulation() : m_random(GetParam()), m_folder(NewFolder()), m_service(m_folder + "/service") {
         constexpr std::int64_t day = 86400, noon2026 = 1767286800;
-        office_ = {.company = folder_ + "/Our Company.pay",
+        m_office = {.company = m_folder + "/Our Company.pay",
                    .cloud = GetParam() % 4 == 0,
-                   .service = service_.Address(),
-                   .authority = service_.AuthorityPath(),
+                   .service = m_service.Address(),
+                   .authority = m_service.AuthorityPath(),
                    .now = noon2026 + Pick(365) * day};
-        users_[0] = std::make_unique<User>(office_, "Rosa", folder_ + "/rosa");
-        users_[1] = std::make_unique<User>(office_, "Tomas", folder_ + "/tomas");
+        m_users[0] = std::make_unique<User>(m_office, "Rosa", m_folder + "/rosa");
+        m_users[1] = std::make_unique<User>(m_office, "Tomas", m_folder + "/tomas");
     }
     ~Simulation() override {
         if (HasFailure()) {
             std::cout << "Again: ./test simulation " << GetParam() << "\nThe last steps:\n";
-            for (const std::string& step : steps_) std::cout << "  " << step << "\n";
-            std::cout << "Files: " << folder_ << std::endl;
+            for (const std::string& step : m_steps) std::cout << "  " << step << "\n";
+            std::cout << "Files: " << m_folder << std::endl;
             return;
         }
-        for (auto& user : users_) user.reset();
-        std::filesystem::remove_all(folder_);
+        for (auto& user : m_users) user.reset();
+        std::filesystem::remove_all(m_folder);
     }
 
 protected:
     std::int64_t Pick(std::int64_t count) {
-        return static_cast<std::int64_t>(random_() % static_cast<std::uint64_t>(count));
+        return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
     }
     template <class List> const auto& OneOf(const List& list) {
         return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
     }
-    User& Anyone() { return *users_[static_cast<std::size_t>(Pick(2))]; }
+    User& Anyone() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
 
     void Note(const std::string& step) {
         constexpr std::size_t kept = 60;
-        steps_.push_back(step);
-        if (steps_.size() > kept) steps_.pop_front();
+        m_steps.push_back(step);
+        if (m_steps.size() > kept) m_steps.pop_front();
         if (std::getenv("SIMULATION_TALKS")) std::cout << step << std::endl;
     }
     std::string Told(User& user, const std::string& order, const std::string& answer) {
         Note(user.Name() + ": " + order + " -> " + answer);
-        EXPECT_FALSE(answer.starts_with("FAILED") || answer == "CRASHED") << steps_.back();
+        EXPECT_FALSE(answer.starts_with("FAILED") || answer == "CRASHED") << m_steps.back();
         return answer;
     }
     std::string Do(User& user, std::string order) {
@@ -110,20 +110,20 @@ protected:
     // A send with whatever can go wrong, while the other one works on.
     void TroubledSend() {
         User& sender = Anyone();
-        User& other = &sender == users_[0].get() ? *users_[1] : *users_[0];
+        User& other = &sender == m_users[0].get() ? *m_users[1] : *m_users[0];
         std::string order = "send";
         bool otherSends = Pick(3) == 0;
         switch (Pick(5)) {
         case 0:
         case 1: order = AFailure(true) + order; break;
         case 2: // the worst: the service has it all, and the company doesn't know
-            service_.Misbehave("cut", 1, LocalService::Pass::Data);
+            m_service.Misbehave("cut", 1, LocalService::Pass::Data);
             Note("the service: its answer to the data gets lost");
             break;
         default: {
-            const std::string fault = OneOf(service_.Misbehaviours());
+            const std::string fault = OneOf(m_service.Misbehaviours());
             const auto pass = static_cast<LocalService::Pass>(1 + Pick(2));
-            service_.Misbehave(fault, 1, pass);
+            m_service.Misbehave(fault, 1, pass);
             Note("the service: " + fault + (pass == LocalService::Pass::Data ? " with the data" : " at first"));
             if (fault != "silence" && fault != "endless") break;
             order = "fail step " + std::to_string(Pick(40)) + " " + order; // nobody waits for ever
@@ -131,45 +131,45 @@ protected:
         }
         }
         order += " " + std::to_string(Pick(1'000'000'000));
-        service_.SetClock(office_.now);
+        m_service.SetClock(m_office.now);
         sender.Tell(order);
         for (std::int64_t left = Pick(4); left > 0; --left) Do(other, AnEdit());
         if (otherSends) Do(other, "send");
         Told(sender, order, sender.Answer());
-        service_.Behave();
-        for (const std::string& company : service_.Companies())
-            withdrawn_.merge(WithdrawalsOfService(service_.Holdings(company)));
+        m_service.Behave();
+        for (const std::string& company : m_service.Companies())
+            m_withdrawn.merge(WithdrawalsOfService(m_service.Holdings(company)));
         if (Pick(2)) Do(Anyone(), "update"); // a paycheck that it frees by mistake can be deleted next
         for (std::int64_t left = Pick(4); left > 0; --left) Do(Anyone(), "regret");
     }
 
     void GoodSend() {
-        for (const auto& user : users_) Do(*user, "look"); // windows are closed, nothing is held
+        for (const auto& user : m_users) Do(*user, "look"); // windows are closed, nothing is held
         User& sender = Anyone();
-        service_.SetClock(office_.now);
+        m_service.SetClock(m_office.now);
         EXPECT_TRUE(Do(sender, "send").starts_with("sent, status 1"));
-        for (const auto& user : users_) EXPECT_EQ(Do(*user, "look"), "nothing waits");
+        for (const auto& user : m_users) EXPECT_EQ(Do(*user, "look"), "nothing waits");
     }
 
     void Compare() {
-        const std::vector<std::string> companies = service_.Companies();
+        const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
-        const Books file = EntriesOfFile(office_.company, office_.cloud);
-        const host::ServiceHoldings held = service_.Holdings(companies[0]);
+        const Books file = EntriesOfFile(m_office.company, m_office.cloud);
+        const host::ServiceHoldings held = m_service.Holdings(companies[0]);
         EXPECT_EQ(Differences(file, EntriesOfService(held)), "");
         // Both sides would agree just as well when one had been written over.
-        EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(withdrawn_));
-        EXPECT_EQ(LeftOvers(office_.company), Entries());
+        EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
+        EXPECT_EQ(LeftOvers(m_office.company), Entries());
     }
 
 private:
-    std::mt19937_64 random_;
-    std::string folder_;
-    LocalService service_;
-    Office office_;
-    std::array<std::unique_ptr<User>, 2> users_;
-    std::deque<std::string> steps_;
-    std::set<std::string> withdrawn_; // all that the service was ever seen to hold
+    std::mt19937_64 m_random;
+    std::string m_folder;
+    LocalService m_service;
+    Office m_office;
+    std::array<std::unique_ptr<User>, 2> m_users;
+    std::deque<std::string> m_steps;
+    std::set<std::string> m_withdrawn; // all that the service was ever seen to hold
 };
 
 TEST_P(Simulation, TheServiceHoldsWhatTheCompanyHas) {

@@ -48,7 +48,7 @@ void WriteLine(int line, std::string text) {
 // --- the one who tells
 
 User::User(Office& office, std::string name, std::string folder)
-    : office_(office), name_(std::move(name)), folder_(std::move(folder)) {
+    : m_office(office), m_name(std::move(name)), m_folder(std::move(folder)) {
     Start();
 }
 
@@ -59,45 +59,45 @@ User::~User() {
 void User::Start() {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("There is no line.");
-    const std::string now = std::to_string(office_.now);
-    process_ = fork();
-    if (process_ == 0) {
+    const std::string now = std::to_string(m_office.now);
+    m_process = fork();
+    if (m_process == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
         dup2(ends[1], lineToOthers);
-        const int log = open((folder_ + ".log").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+        const int log = open((m_folder + ".log").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
         dup2(log, STDOUT_FILENO);
         dup2(log, STDERR_FILENO);
-        execl("/proc/self/exe", "test_simulation", userMark, name_.c_str(), folder_.c_str(), office_.company.c_str(),
-              office_.cloud ? "garage" : "bakery", office_.service.c_str(), office_.authority.c_str(), now.c_str(),
+        execl("/proc/self/exe", "test_simulation", userMark, m_name.c_str(), m_folder.c_str(), m_office.company.c_str(),
+              m_office.cloud ? "garage" : "bakery", m_office.service.c_str(), m_office.authority.c_str(), now.c_str(),
               nullptr);
         _exit(1);
     }
     close(ends[1]);
-    line_ = ends[0];
-    if (process_ < 0 || ReadLine(line_) != "ready") {
+    m_line = ends[0];
+    if (m_process < 0 || ReadLine(m_line) != "ready") {
         Reap();
-        throw std::runtime_error(name_ + " could not open the company.");
+        throw std::runtime_error(m_name + " could not open the company.");
     }
 }
 
 void User::Tell(const std::string& order) {
-    if (process_ <= 0) Start();
+    if (m_process <= 0) Start();
     constexpr std::int64_t minutes = 60;
-    office_.now += 3 * minutes + 1;
-    WriteLine(line_, std::to_string(office_.now) + " " + order);
+    m_office.now += 3 * minutes + 1;
+    WriteLine(m_line, std::to_string(m_office.now) + " " + order);
 }
 
 std::string User::Answer() {
     constexpr int patience = 120'000; // milliseconds
-    pollfd waits{.fd = line_, .events = POLLIN, .revents = 0};
+    pollfd waits{.fd = m_line, .events = POLLIN, .revents = 0};
     if (poll(&waits, 1, patience) == 0) {
         Kill();
         return "FAILED: no answer";
     }
-    std::string answer = ReadLine(line_);
+    std::string answer = ReadLine(m_line);
     if (!answer.empty()) return answer;
     Reap();
-    return crashed_ ? "CRASHED" : "died";
+    return m_crashed ? "CRASHED" : "died";
 }
 
 std::string User::Do(const std::string& order) {
@@ -106,17 +106,17 @@ std::string User::Do(const std::string& order) {
 }
 
 void User::Kill() {
-    if (process_ > 0) kill(process_, SIGKILL);
+    if (m_process > 0) kill(m_process, SIGKILL);
     Reap();
 }
 
 void User::Reap() {
-    if (line_ >= 0) close(line_);
-    line_ = -1;
+    if (m_line >= 0) close(m_line);
+    m_line = -1;
     int status = 0;
-    if (process_ > 0 && waitpid(process_, &status, 0) == process_)
-        crashed_ = crashed_ || !WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL;
-    process_ = -1;
+    if (m_process > 0 && waitpid(m_process, &status, 0) == m_process)
+        m_crashed = m_crashed || !WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL;
+    m_process = -1;
 }
 
 // --- the one who is told

@@ -29,19 +29,19 @@ public:
     std::string Answer();
     void Kill();
 
-    const std::string& Name() const { return name_; }
-    bool Crashed() const { return crashed_; } // died of something that nobody had planned
+    const std::string& Name() const { return m_name; }
+    bool Crashed() const { return m_crashed; } // died of something that nobody had planned
 
 private:
     void Start();
     void Reap();
 
-    Office& office_;
-    std::string name_;
-    std::string folder_;
-    pid_t process_ = -1;
-    int line_ = -1;
-    bool crashed_ = false;
+    Office& m_office;
+    std::string m_name;
+    std::string m_folder;
+    pid_t m_process = -1;
+    int m_line = -1;
+    bool m_crashed = false;
 };
 
 inline constexpr const char* userMark = "--user";

@@ -177,8 +177,8 @@ TEST(OtherUser, DISABLED_Works) {
 OtherUser::OtherUser() {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) std::abort();
-    process_ = fork();
-    if (process_ == 0) {
+    m_process = fork();
+    if (m_process == 0) {
         dup2(ends[1], childLine);
         setenv(childMark, "1", 1);
         const int quiet = open("/dev/null", O_WRONLY);
@@ -188,26 +188,26 @@ OtherUser::OtherUser() {
         _exit(1);
     }
     close(ends[1]);
-    line_ = ends[0];
+    m_line = ends[0];
 }
 
 OtherUser::~OtherUser() {
     Kill();
-    close(line_);
+    close(m_line);
 }
 
 void OtherUser::Tell(const std::string& command) {
-    WriteLine(line_, command);
+    WriteLine(m_line, command);
 }
 
 std::string OtherUser::Ask(const std::string& command) {
     Tell(command);
-    return ReadLine(line_);
+    return ReadLine(m_line);
 }
 
 void OtherUser::Kill() {
-    if (process_ <= 0) return;
-    kill(process_, SIGKILL);
-    waitpid(process_, nullptr, 0);
-    process_ = -1;
+    if (m_process <= 0) return;
+    kill(m_process, SIGKILL);
+    waitpid(m_process, nullptr, 0);
+    m_process = -1;
 }

@@ -15,11 +15,11 @@ public:
     std::string Ask(const std::string& command);
     void Tell(const std::string& command);   // without waiting
     void Kill();                             // as a crash would, and waits until it is gone
-    pid_t Process() const { return process_; }
+    pid_t Process() const { return m_process; }
 
 private:
-    pid_t process_ = -1;
-    int line_ = -1;
+    pid_t m_process = -1;
+    int m_line = -1;
 };
 
 // Adds one to the first record so many times, each time under its lock; the other process does the same.

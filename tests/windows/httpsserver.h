@@ -35,18 +35,18 @@ public:
     // What the handler writes to. Send answers false when the client has gone.
     class Wire {
     public:
-        Wire(SSL* ssl, const std::atomic<bool>& stops) : ssl_(ssl), stops_(stops) {}
+        Wire(SSL* ssl, const std::atomic<bool>& stops) : m_ssl(ssl), m_stops(stops) {}
         bool Send(const std::string& bytes) {
-            return !stops_ && SSL_write(ssl_, bytes.data(), static_cast<int>(bytes.size())) > 0;
+            return !m_stops && SSL_write(m_ssl, bytes.data(), static_cast<int>(bytes.size())) > 0;
         }
         void Wait(std::int32_t milliseconds) const {
-            for (; milliseconds > 0 && !stops_; milliseconds -= 10)
+            for (; milliseconds > 0 && !m_stops; milliseconds -= 10)
                 std::this_thread::sleep_for(std::chrono::milliseconds(10));
         }
 
     private:
-        SSL* ssl_;
-        const std::atomic<bool>& stops_;
+        SSL* m_ssl;
+        const std::atomic<bool>& m_stops;
     };
     using Handler = std::function<void(const Request&, Wire&)>;
 
@@ -57,35 +57,35 @@ public:
 
     explicit HttpsServer(Handler handler, const std::string& host = "localhost",
                          const TestCertificate& authority = Authority())
-        : handler_(std::move(handler)), certificate_(host, &authority), context_(SSL_CTX_new(TLS_server_method()), SSL_CTX_free) {
+        : m_handler(std::move(handler)), m_certificate(host, &authority), m_context(SSL_CTX_new(TLS_server_method()), SSL_CTX_free) {
         std::signal(SIGPIPE, SIG_IGN);
-        SSL_CTX_use_certificate(context_.get(), certificate_.Get());
-        SSL_CTX_use_PrivateKey(context_.get(), certificate_.Key());
-        listener_ = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        SSL_CTX_use_certificate(m_context.get(), m_certificate.Get());
+        SSL_CTX_use_PrivateKey(m_context.get(), m_certificate.Key());
+        m_listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
         sockaddr_in address{};
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
         socklen_t size = sizeof address;
-        if (bind(listener_, reinterpret_cast<sockaddr*>(&address), size) != 0 || listen(listener_, 16) != 0 ||
-            getsockname(listener_, reinterpret_cast<sockaddr*>(&address), &size) != 0)
+        if (bind(m_listener, reinterpret_cast<sockaddr*>(&address), size) != 0 || listen(m_listener, 16) != 0 ||
+            getsockname(m_listener, reinterpret_cast<sockaddr*>(&address), &size) != 0)
             throw std::runtime_error("The test server has no port.");
-        port_ = ntohs(address.sin_port);
-        thread_ = std::thread([this] { Serve(); });
+        m_port = ntohs(address.sin_port);
+        m_thread = std::thread([this] { Serve(); });
     }
     ~HttpsServer() {
-        stops_ = true;
-        thread_.join();
-        close(listener_);
+        m_stops = true;
+        m_thread.join();
+        close(m_listener);
     }
     HttpsServer(const HttpsServer&) = delete;
     HttpsServer& operator=(const HttpsServer&) = delete;
 
     std::string Url(const std::string& path = "/", const std::string& scheme = "https") const {
-        return scheme + "://localhost:" + std::to_string(port_) + path;
+        return scheme + "://localhost:" + std::to_string(m_port) + path;
     }
     std::vector<Request> Requests() {
-        const std::lock_guard lock(mutex_);
-        return requests_;
+        const std::lock_guard lock(m_mutex);
+        return m_requests;
     }
 
     // The authority that all servers have unless they are given another, and a file with its certificate.
@@ -105,15 +105,15 @@ public:
 
 private:
     void Serve() {
-        while (!stops_) {
-            pollfd waiting{listener_, POLLIN, 0};
+        while (!m_stops) {
+            pollfd waiting{m_listener, POLLIN, 0};
             if (poll(&waiting, 1, 20) <= 0) continue;
-            const int line = accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
+            const int line = accept4(m_listener, nullptr, nullptr, SOCK_CLOEXEC);
             if (line < 0) continue;
             const timeval limit{5, 0};
             setsockopt(line, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
             setsockopt(line, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
-            const std::unique_ptr<SSL, decltype(&SSL_free)> ssl(SSL_new(context_.get()), SSL_free);
+            const std::unique_ptr<SSL, decltype(&SSL_free)> ssl(SSL_new(m_context.get()), SSL_free);
             SSL_set_fd(ssl.get(), line);
             if (SSL_accept(ssl.get()) == 1) Talk(ssl.get());
             close(line);
@@ -137,21 +137,21 @@ private:
         request.head = got.substr(0, end + 2);
         request.body = got.substr(end + 4);
         {
-            const std::lock_guard lock(mutex_);
-            requests_.push_back(request);
+            const std::lock_guard lock(m_mutex);
+            m_requests.push_back(request);
         }
-        Wire wire(ssl, stops_);
-        handler_(request, wire);
+        Wire wire(ssl, m_stops);
+        m_handler(request, wire);
         SSL_shutdown(ssl);
     }
 
-    Handler handler_;
-    TestCertificate certificate_;
-    std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> context_;
-    int listener_ = -1;
-    std::uint16_t port_ = 0;
-    std::atomic<bool> stops_ = false;
-    std::mutex mutex_;
-    std::vector<Request> requests_;
-    std::thread thread_;
+    Handler m_handler;
+    TestCertificate m_certificate;
+    std::unique_ptr<SSL_CTX, decltype(&SSL_CTX_free)> m_context;
+    int m_listener = -1;
+    std::uint16_t m_port = 0;
+    std::atomic<bool> m_stops = false;
+    std::mutex m_mutex;
+    std::vector<Request> m_requests;
+    std::thread m_thread;
 };
