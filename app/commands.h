@@ -20,13 +20,13 @@ struct Command {
     const char* arguments;
     const char* help;
     int (*run)(const Words& arguments);
-    bool main = false;      // what ./run does without a word
+    bool main = false; // what ./run does without a word
 };
 
 std::span<const Command> Commands();
 
 class TerminalDesk;
-TerminalDesk& Terminal();   // the desk of this program
+TerminalDesk& Terminal(); // the desk of this program
 
 int ShowCompany(const Words& arguments);
 int ShowStatus(const Words& arguments);

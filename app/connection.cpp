@@ -64,15 +64,16 @@ void TrustServicesIn(const std::string& folder) {
 // The exchange finds its address in the catalogue, the updates theirs in the data settings.
 void LeadTo(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
-    if (!_UtilWritePrivateProfileString("Addresses", "UpdateHost", HostOf(address).c_str(),
-                                        GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
+    if (!_UtilWritePrivateProfileString(
+            "Addresses", "UpdateHost", HostOf(address).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
         throw std::runtime_error("The settings could not be written.");
     }
 }
 
-}
+} // namespace
 
-Connection::Turn::Turn() : m_file(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
+Connection::Turn::Turn()
+    : m_file(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
     if (flock(m_file, LOCK_EX | LOCK_NB) == 0) return;
     std::cerr << "Another step is talking to the payroll service. This one waits for its end.\n";
     if (flock(m_file, LOCK_EX) == 0) return;
@@ -81,9 +82,7 @@ Connection::Turn::Turn() : m_file(open((state::Folder() + "/service.lock").c_str
                              "the other one has ended.");
 }
 
-Connection::Turn::~Turn() {
-    close(m_file);
-}
+Connection::Turn::~Turn() { close(m_file); }
 
 Connection::Connection() {
     const char* const other = std::getenv("PAYROLL_SERVICE");
@@ -113,9 +112,7 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     return true;
 }
 
-std::string Connection::PinPath() {
-    return state::Folder() + "/pin";
-}
+std::string Connection::PinPath() { return state::Folder() + "/pin"; }
 
 std::string Connection::Pin() {
     std::string pin;

@@ -1,12 +1,12 @@
 #include "app/deposits.h"
 
 #include "app/paycheckquery.h"
+#include "foundation/psids.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
-#include "foundation/psids.h"
 
 #include <cstdio>
 #include <map>
@@ -42,7 +42,7 @@ void AddDepositsOf(DateType32 day, std::int32_t depositItem, std::vector<UnpaidD
     }
 }
 
-}
+} // namespace
 
 std::vector<UnpaidDeposit> UnpaidDeposits() {
     const std::int32_t depositItem = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();

@@ -3,11 +3,11 @@
 #include "app/host/edits.h"
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/companyfile.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 
@@ -59,15 +59,11 @@ host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
     return all.End() ? host::EditResult() : notWritten;
 }
 
-}
+} // namespace
 
-Payrolls LateNeverSent() {
-    return LatePayrolls(NeverSent);
-}
+Payrolls LateNeverSent() { return LatePayrolls(NeverSent); }
 
-Payrolls LateUnanswered() {
-    return LatePayrolls(SentUnanswered);
-}
+Payrolls LateUnanswered() { return LatePayrolls(SentUnanswered); }
 
 bool RenewPayrolls(const Payrolls& late) {
     if (late.empty()) return true;

@@ -17,8 +17,8 @@ namespace {
 int Help(const Words&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
-        std::printf("  %-8s %-22s %s%s\n", command.name, command.arguments, command.help,
-                    command.main ? " (the default)" : "");
+        std::printf(
+            "  %-8s %-22s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
                  "\nEnvironment variables\n"
@@ -78,11 +78,9 @@ std::string Explain(const StoreError& error) {
     return std::string(error.what()) + (lost ? " Without a backup, ./run reset starts the examples anew." : "");
 }
 
-}
+} // namespace
 
-std::span<const Command> Commands() {
-    return commands;
-}
+std::span<const Command> Commands() { return commands; }
 
 std::runtime_error ReadFailure(const std::string& what) {
     const std::string& why = CompanyFile::LastError();

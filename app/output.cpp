@@ -2,8 +2,8 @@
 
 #include "host/windows/results.h"
 
-#include <ext/stdio_sync_filebuf.h>
 #include <unistd.h>
+#include <ext/stdio_sync_filebuf.h>
 
 #include <algorithm>
 #include <bit>
@@ -58,7 +58,7 @@ struct FilteredStream {
     __gnu_cxx::stdio_sync_filebuf<char> buffer;
 };
 
-}
+} // namespace
 
 std::string TextFilter::Pass(std::string_view bytes) {
     const std::string text = std::exchange(m_unfinished, {}).append(bytes);

@@ -94,7 +94,7 @@ void WritePaychecks() {
     std::cout << "\n";
 }
 
-}
+} // namespace
 
 int WritePayroll(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("pay takes one company at most.");

@@ -31,4 +31,4 @@ inline bool Run(DQEWrapper& query) {
     return query.First();
 }
 
-}
+} // namespace rows

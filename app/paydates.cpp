@@ -22,7 +22,7 @@ DateType32 FreeBusinessDayFrom(DateType32 day) {
     return day;
 }
 
-}
+} // namespace
 
 DateType32 NewestPayDate() {
     DQEWrapper query = rows::Select(rows::paychecks, {});
@@ -37,9 +37,7 @@ DateType32 NewestPayPeriodEnd() {
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 
-DateType32 SoonestPayDate() {
-    return FreeBusinessDayFrom(DateAdd(GetSystemDate(), daysAhead));
-}
+DateType32 SoonestPayDate() { return FreeBusinessDayFrom(DateAdd(GetSystemDate(), daysAhead)); }
 
 DateType32 NextPayDate() {
     return FreeBusinessDayFrom(

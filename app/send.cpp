@@ -1,4 +1,5 @@
 // The main job: the newest payroll goes to the payroll service.
+#include "app/send.h"
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/deposits.h"
@@ -6,13 +7,12 @@
 #include "app/latepayroll.h"
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
-#include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
-#include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/money.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/money.h"
 #include "service/behaviours.h"
 
 #include <unistd.h>
@@ -186,7 +186,7 @@ bool TellOfUnpaidDeposits(const std::string& company) {
     return true;
 }
 
-}
+} // namespace
 
 int SendWaiting(const Connection& connection, const std::string& company) {
     if (!CanSend()) {

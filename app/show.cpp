@@ -31,10 +31,10 @@ void ShowPeople() {
 }
 
 const char* KindOf(const CCPayItem& item) {
-    constexpr const char* kinds[] = {"salary",       "hourly wage",    "commission",          "addition",
-                                     "deduction",    "company's part", "federal tax",         "state withholding",
-                                     "disability",   "unemployment",   "local tax",           "direct deposit",
-                                     "bonus"};
+    constexpr const char* kinds[] = {
+        "salary",      "hourly wage",       "commission", "addition",     "deduction", "company's part",
+        "federal tax", "state withholding", "disability", "unemployment", "local tax", "direct deposit",
+        "bonus"};
     const std::int16_t type = item.GetPayItemType();
     return type >= 0 && type < std::ssize(kinds) ? kinds[type] : "";
 }
@@ -68,9 +68,9 @@ void ShowLastPayroll() {
     if (!Util::Status::Succeeded(query.DoQuery())) throw ReadFailure("The payroll");
 
     const std::int32_t deposit = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
-    std::map<std::int32_t, std::pair<BalType, BalType>> people;   // net pay, of it by direct deposit
+    std::map<std::int32_t, std::pair<BalType, BalType>> people; // net pay, of it by direct deposit
     for (bool more = query.First(); more; more = query.Next()) {
-        if (query.GetInt(4) != 0) continue;   // what the company pays on top
+        if (query.GetInt(4) != 0) continue; // what the company pays on top
         auto& [net, paid] = people[query.GetListElementIDType(0)];
         const BalType amount = query.GetBalType(2, 3);
         if (query.GetInt(1) == deposit) BalSubtractPtr(&paid, &amount);
@@ -85,7 +85,7 @@ void ShowLastPayroll() {
     std::printf("  %-24s %12s\n", "together", Money2Str(total).c_str());
 }
 
-}
+} // namespace
 
 int ShowCompany(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("show takes one company at most.");

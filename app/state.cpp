@@ -48,9 +48,7 @@ void RemoveMatching(const fs::path& folder, std::initializer_list<const char*> p
 
 // The application's folder is removed as a whole, so the program uses only one that it has made. It knows it by this
 // folder inside, which it makes first.
-fs::path AppFolderMark() {
-    return fs::path(AppFolder()) / "Components/Payroll";
-}
+fs::path AppFolderMark() { return fs::path(AppFolder()) / "Components/Payroll"; }
 
 void ClaimAppFolder() {
     if (fs::exists(AppFolderMark())) return;
@@ -111,7 +109,7 @@ void SetUp(const std::string& company, const std::string& path) {
     if (!fs::exists(path)) Make(company, path);
 }
 
-}
+} // namespace
 
 std::string Folder() {
     const char* set = std::getenv("PAYROLL_STATE");
@@ -120,13 +118,9 @@ std::string Folder() {
     return folder.string();
 }
 
-std::string AppFolder() {
-    return Folder() + "/application";
-}
+std::string AppFolder() { return Folder() + "/application"; }
 
-bool IsCompany(const std::string& name) {
-    return std::ranges::find(companies, name) != std::end(companies);
-}
+bool IsCompany(const std::string& name) { return std::ranges::find(companies, name) != std::end(companies); }
 
 std::string CompanyPath(const std::string& name) {
     if (!IsCompany(name)) throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage.");
@@ -163,9 +157,7 @@ PathLock::PathLock(const std::string& path, Mode mode, const char* waiting)
     throw std::runtime_error("Cancelled while waiting for another step. Run this one again when that has ended.");
 }
 
-PathLock::~PathLock() {
-    close(m_file);
-}
+PathLock::~PathLock() { close(m_file); }
 
 Session::Session(const std::string& company)
     : m_path(CompanyPath(company)),
@@ -190,4 +182,4 @@ Session::~Session() {
     host::Stop();
 }
 
-}
+} // namespace state

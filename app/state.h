@@ -8,10 +8,10 @@
 
 namespace state {
 
-std::string Folder();                              // of all that is kept; made when missing
-std::string AppFolder();                           // the application's own
-bool IsCompany(const std::string& name);           // "bakery" or "garage"
-std::string CompanyPath(const std::string& name);  // throws UsageError when there is no such company
+std::string Folder();                             // of all that is kept; made when missing
+std::string AppFolder();                          // the application's own
+bool IsCompany(const std::string& name);          // "bakery" or "garage"
+std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
 
 // Waits for the running steps, then removes what the program has put into the folder, and nothing else.
 void Reset();
@@ -44,4 +44,4 @@ private:
     std::optional<host::StatusWatch> m_statuses;
 };
 
-}
+} // namespace state

@@ -2,12 +2,12 @@
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/state.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/storehost/companyfile.h"
-#include "foundation/psmark.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
@@ -96,7 +96,8 @@ void ShowMarks() {
     std::printf("  %-24s %6d\n", "employees", Count(77, toSend, marked));
     std::printf("  %-24s %6d\n", "payroll items", Count(256, toSend, marked));
     std::printf("  %-24s %6d\n", "paychecks", Count(253, onlineState, marked));
-    std::printf("  %-24s %6d\n", "other transactions", Count(247, onlineState, marked) + Count(249, onlineState, marked));
+    std::printf(
+        "  %-24s %6d\n", "other transactions", Count(247, onlineState, marked) + Count(249, onlineState, marked));
 }
 
 std::string CompanyOf(const Words& arguments, std::size_t place) {
@@ -117,7 +118,7 @@ void TellService(FSFeature feature, std::int32_t status) {
     }
 }
 
-}
+} // namespace
 
 int ShowStatus(const Words& arguments) {
     if (arguments.size() > 1) throw UsageError("status takes one company at most.");
@@ -137,7 +138,8 @@ int ChangeFeature(const Words& arguments) {
     }
     const FSFeature feature = GetFeatureFromCode(arguments[0]);
     const std::int32_t status = GetFeatureStatusFromText(arguments[1]);
-    if (feature == FeatureNone) throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status lists them.");
+    if (feature == FeatureNone)
+        throw UsageError("There is no feature \"" + arguments[0] + "\". ./run status lists them.");
     if (status < 0) {
         std::string known;
         for (std::int32_t i = ESG_FS_INACTIVE; i <= ESG_FS_VERIFIED; ++i) known += " " + GetFeatureStatusText(i).str();
@@ -146,8 +148,9 @@ int ChangeFeature(const Words& arguments) {
     const state::Session session(CompanyOf(arguments, 2));
     const std::string code = GetCodeFromFeature(feature).str();
     if (HasNoOwnStatus(code) && GetFeatureActivationStatus(feature) != status) {
-        std::cout << code << " cannot be changed: it is ACTIVE when the company's service level includes it, and NO "
-                             "otherwise.\n";
+        std::cout << code
+                  << " cannot be changed: it is ACTIVE when the company's service level includes it, and NO "
+                     "otherwise.\n";
         return 1;
     }
     const bool hadService = HasService();

@@ -49,8 +49,8 @@ bool WaitForTyping() {
     return false;
 }
 
-// Reads a line that the terminal doesn't show; false = cancelled. Who types at once is not seen either: the prompt comes
-// when the letters are hidden.
+// Reads a line that the terminal doesn't show; false = cancelled. Who types at once is not seen either: the prompt
+// comes when the letters are hidden.
 bool ReadHidden(const std::string& prompt, std::string& line) {
     termios shown{};
     tcgetattr(STDIN_FILENO, &shown);
@@ -66,11 +66,11 @@ bool ReadHidden(const std::string& prompt, std::string& line) {
     return !interrupted && count == 1 && !line.empty();
 }
 
-}
+} // namespace
 
 void CatchInterrupts() {
     struct sigaction action = {};
-    action.sa_handler = OnInterrupt;   // without SA_RESTART, so that a waiting prompt ends too
+    action.sa_handler = OnInterrupt; // without SA_RESTART, so that a waiting prompt ends too
     sigaction(SIGINT, &action, nullptr);
 }
 
@@ -79,9 +79,7 @@ void TerminalDesk::AnswerAlone(const std::string& pin) {
     m_pin = pin;
 }
 
-bool TerminalDesk::CanAsk() const {
-    return !m_alone && isatty(STDIN_FILENO) != 0;
-}
+bool TerminalDesk::CanAsk() const { return !m_alone && isatty(STDIN_FILENO) != 0; }
 
 void TerminalDesk::EndLine() {
     if (m_shown.empty()) return;
@@ -155,7 +153,8 @@ void TerminalDesk::Form(FormDriver& form) {
     EndLine();
     std::cout << form.Title() << "\n";
     for (const std::int16_t object : form.Objects()) {
-        if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label) std::cout << "  " << form.Text(object) << "\n";
+        if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label)
+            std::cout << "  " << form.Text(object) << "\n";
     }
     std::cout << cannotAsk;
     const Raised cancelling(m_cancelling); // the close box may ask whether to save, with yes as its default
@@ -183,7 +182,8 @@ void TerminalDesk::Wizard(WizardDriver& wizard) {
 void TerminalDesk::Page(PageDriver& page) {
     EndLine();
     const std::string address = page.Address();
-    const std::size_t end = address.find_first_of("/?#", address.find("://") == std::string::npos ? 0 : address.find("://") + 3);
+    const std::size_t end =
+        address.find_first_of("/?#", address.find("://") == std::string::npos ? 0 : address.find("://") + 3);
     std::cout << "A page of " << address.substr(0, end) << " cannot be shown at the terminal: " << page.Title() << "\n";
     page.Close();
 }

@@ -25,13 +25,11 @@ std::string KeptCompany(const std::string& name, const example::Size& size) {
 }
 
 std::string PayrollYear(std::int32_t employees) {
-    return KeptCompany("send-" + std::to_string(employees),
-                       {.employees = employees, .payDates = 26, .newest = {12, 20, 2024}});
+    return KeptCompany(
+        "send-" + std::to_string(employees), {.employees = employees, .payDates = 26, .newest = {12, 20, 2024}});
 }
 
-OpenFile::OpenFile(const std::string& path) {
-    CompanyFile::Open(path);
-}
+OpenFile::OpenFile(const std::string& path) { CompanyFile::Open(path); }
 
 OpenFile::~OpenFile() {
     host::CloseCompany(); // the next benchmark must find nothing of it in the library

@@ -95,12 +95,8 @@ void PlainEmployees(benchmark::State& state) {
 BENCHMARK(PlainEmployees)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 // A quarter in the middle of the file's years.
-DateType32 QuarterStart() {
-    return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 0);
-}
-DateType32 QuarterEnd() {
-    return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 1);
-}
+DateType32 QuarterStart() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 0); }
+DateType32 QuarterEnd() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 1); }
 
 constexpr std::int32_t lineColumns[] = {1677, 491, 1155, 107, 110, 1887, 667, 1784};
 
@@ -120,7 +116,7 @@ DQEWrapper QuarterQuery() {
 
 void WalkQuarter(benchmark::State& state) {
     const OpenFile open(Large());
-    QuarterQuery().DoQuery();   // fills the file's own cache
+    QuarterQuery().DoQuery(); // fills the file's own cache
     std::int64_t rows = 0;
     for (auto _ : state) {
         DQEWrapper query = QuarterQuery();
@@ -158,8 +154,9 @@ void PlainQuarter(benchmark::State& state) {
 }
 BENCHMARK(PlainQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
-const bool limits = AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.5}) &&
-                    AddLimit({"all employees as objects, against plain SQLite", "WalkEmployees", "PlainEmployees", 3}) &&
-                    AddLimit({"the lines of a quarter, against plain SQLite", "WalkQuarter", "PlainQuarter", 3});
+const bool limits =
+    AddLimit({"opening a file of 100,000 paychecks, against a small one", "OpenLarge", "OpenSmall", 1.5}) &&
+    AddLimit({"all employees as objects, against plain SQLite", "WalkEmployees", "PlainEmployees", 3}) &&
+    AddLimit({"the lines of a quarter, against plain SQLite", "WalkQuarter", "PlainQuarter", 3});
 
-}
+} // namespace

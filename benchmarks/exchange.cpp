@@ -21,7 +21,8 @@ void ExchangeAsOfx(benchmark::State& state) {
     for (auto _ : state) {
         OEBuffer text(0x10000, 0x80000);
         OEFileRq back;
-        if (OEPayrollBuilder().Build(&file, &text) != OEBuildGood || OESimpleParser().Parse(&text, &back) != OEParseGood)
+        if (OEPayrollBuilder().Build(&file, &text) != OEBuildGood ||
+            OESimpleParser().Parse(&text, &back) != OEParseGood)
             state.SkipWithError("the exchange did not come back");
     }
 }
@@ -54,7 +55,7 @@ void ExchangeAsXml(benchmark::State& state) {
 }
 BENCHMARK(ExchangeAsXml)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
-const bool promised = AddLimit({"an exchange of 10,000 employees and paychecks against the same as XML",
-                                "ExchangeAsOfx", "ExchangeAsXml", 2});
+const bool promised = AddLimit(
+    {"an exchange of 10,000 employees and paychecks against the same as XML", "ExchangeAsOfx", "ExchangeAsXml", 2});
 
 } // namespace

@@ -45,6 +45,7 @@ void NewFeature(benchmark::State& state) {
 }
 BENCHMARK(NewFeature)->Repetitions(3);
 
-const bool limit = AddLimit({"a feature question from memory, against one to the files", "KnownFeature", "NewFeature", 0.02});
+const bool limit =
+    AddLimit({"a feature question from memory, against one to the files", "KnownFeature", "NewFeature", 0.02});
 
-}
+} // namespace

@@ -5,11 +5,11 @@
 #include <string>
 
 struct Limit {
-    std::string what;      // said to the reader
-    std::string measured;  // name of a benchmark
-    std::string against;   // name of another one
+    std::string what;     // said to the reader
+    std::string measured; // name of a benchmark
+    std::string against;  // name of another one
     double times = 1;
-    std::string counter;   // of both benchmarks; without one their time counts
+    std::string counter; // of both benchmarks; without one their time counts
 };
 
 // Both are called by static objects, before main.

@@ -27,7 +27,7 @@ class Reporter : public benchmark::ConsoleReporter {
 public:
     void ReportRuns(const std::vector<Run>& runs) override {
         for (const Run& run : runs) {
-            if (run.run_type == Run::RT_Aggregate) continue;   // mean and deviation of several runs
+            if (run.run_type == Run::RT_Aggregate) continue; // mean and deviation of several runs
             if (run.error_occurred) {
                 failed = true;
                 continue;
@@ -50,7 +50,7 @@ bool CheckLimits(const Figures& best) {
     for (const Limit& limit : Limits()) {
         const auto measured = best.find({limit.measured, limit.counter});
         const auto against = best.find({limit.against, limit.counter});
-        if (measured == best.end() || against == best.end()) continue;   // not asked for
+        if (measured == best.end() || against == best.end()) continue; // not asked for
         const double ratio = measured->second / against->second;
         std::printf("%-6s %5.2f times (at most %g)  %s\n", ratio <= limit.times ? "kept" : "BROKEN", ratio, limit.times,
                     limit.what.c_str());
@@ -70,7 +70,7 @@ std::string InAnyCase(std::string_view name) {
     return pattern;
 }
 
-}
+} // namespace
 
 bool AddLimit(const Limit& limit) {
     Limits().push_back(limit);

@@ -24,7 +24,7 @@ void MarkThousand(benchmark::State& state) { MarkAll(state, "marking-1000", 1000
 BENCHMARK(MarkHalf)->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3);
 BENCHMARK(MarkThousand)->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3);
 
-const bool promised = AddLimit({"marking 1,000 employees with 26 pay dates, against half as many", "MarkThousand",
-                                "MarkHalf", 2.5});
+const bool promised =
+    AddLimit({"marking 1,000 employees with 26 pay dates, against half as many", "MarkThousand", "MarkHalf", 2.5});
 
 } // namespace

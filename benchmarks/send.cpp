@@ -7,16 +7,16 @@
 #include "benchmarks/apart.h"
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/desk/desk.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
-#include "service/servicerecordchange.h"
 #include "service/fsfeatures.h"
+#include "service/servicerecordchange.h"
 
 #include <benchmark/benchmark.h>
 
@@ -110,7 +110,7 @@ BENCHMARK(SendMixed)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations
 const bool promised =
     AddLimit({"sending 1,000 employees with 26 pay dates, against half as many", "SendThousand", "SendHalf", 2.5}) &&
     AddLimit({"the memory of that send, against half as many", "SendThousand", "SendHalf", 2.5, "bytes"}) &&
-    AddLimit({"the deposits among the checks of 2,000 employees, against half as many", "SendMixed", "SendMixedHalf",
-              2.5});
+    AddLimit(
+        {"the deposits among the checks of 2,000 employees, against half as many", "SendMixed", "SendMixedHalf", 2.5});
 
 } // namespace

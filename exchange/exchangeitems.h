@@ -1,9 +1,9 @@
 #pragma once
 // What the requests of an exchange share: objects made by the factory, and judging and recording what came back.
+#include "exchange/psstat.h"
 #include "host/corekit/log.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/ofxmodel/string.h"
-#include "exchange/psstat.h"
 
 #include <memory>
 

@@ -1,5 +1,9 @@
 #include "exchange/ofxqueue.h"
 
+#include "exchange/ofxtransport.h"
+#include "foundation/checkedreads.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/performancemonitor.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
@@ -8,10 +12,6 @@
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
 #include "host/ofxmodel/utility.h"
-#include "exchange/ofxtransport.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/checkedreads.h"
 
 #include <algorithm>
 #include <string>
@@ -78,9 +78,9 @@ bool IsSignOn(const COfxQueueItem& item) {
 
 void SetReplyHeaders(OEFileRs& file) {
     const std::pair<const char*, const char*> headers[] = {
-        {"OFXHEADER", "100"}, {"DATA", OEFile::DefaultData}, {"VERSION", "102"},
-        {"SECURITY", "NONE"}, {"ENCODING", "USASCII"}, {"CHARSET", OEFile::DefaultCharset},
-        {"COMPRESSION", "NONE"}, {"OLDFILEUID", "NONE"}, {"NEWFILEUID", "NONE"},
+        {"OFXHEADER", "100"},    {"DATA", OEFile::DefaultData}, {"VERSION", "102"},
+        {"SECURITY", "NONE"},    {"ENCODING", "USASCII"},       {"CHARSET", OEFile::DefaultCharset},
+        {"COMPRESSION", "NONE"}, {"OLDFILEUID", "NONE"},        {"NEWFILEUID", "NONE"},
     };
     for (const auto& [name, value] : headers) file.SetHeader(name, value);
 }
@@ -153,9 +153,9 @@ OEMessageSetRq* COfxQueueItem::GetRequestMessageSet(OERequest* request) {
 
 void COfxQueueItem::Dump(std::int16_t index) {
     constexpr const char* states[] = {"REQUEST_ACTIVE", "REQUEST_PENDING", "REQUEST_WAITING", "REQUEST_INACTIVE"};
-    std::string line = "Queue Item  " + std::to_string(index) + "  " +
-                       OEUtility::ObjectToString(m_pOfxRequest.get()).GetText() + "   m_state:" + states[m_state] +
-                       "  \n";
+    std::string line =
+        "Queue Item  " + std::to_string(index) + "  " + OEUtility::ObjectToString(m_pOfxRequest.get()).GetText() +
+        "   m_state:" + states[m_state] + "  \n";
     line.resize(std::min<std::size_t>(line.size(), 1000));
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", line);
 }
@@ -167,7 +167,8 @@ std::int32_t COfxQueue::CompareItems(const COfxQueueItem& a, const COfxQueueItem
 }
 
 COfxQueue::COfxQueue(CompareFunction compare)
-    : m_compare(compare), m_notifier(std::make_unique<COfxQueueEdListChanged>(*this)),
+    : m_compare(compare),
+      m_notifier(std::make_unique<COfxQueueEdListChanged>(*this)),
       m_parseLoggingWas(OEParseLogger::IsOn()) {
     if (SendPayrollErrorLogging())
         Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Send Payroll: OESDK Error Logging Enabled\n");
@@ -380,9 +381,8 @@ bool COfxQueue::DispatchResponses(OEFileRs& file) {
 }
 
 bool COfxQueue::FindAndProcessResponse(OEDataObj* response, AResponseType) {
-    const auto found = std::ranges::find_if(m_items, [&](const auto& item) {
-        return item->m_state == REQUEST_WAITING && item->MatchRequest(response);
-    });
+    const auto found = std::ranges::find_if(
+        m_items, [&](const auto& item) { return item->m_state == REQUEST_WAITING && item->MatchRequest(response); });
     if (found == m_items.end()) return HandleResponseNotMatched(response);
 
     COfxQueueItem* const item = found->get(); // the list may change while it works

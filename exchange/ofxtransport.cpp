@@ -1,5 +1,10 @@
 #include "exchange/ofxtransport.h"
 
+#include "exchange/ofxcopies.h"
+#include "exchange/payprogd.h"
+#include "foundation/addresses.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/psids.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/memory.h"
@@ -10,11 +15,6 @@
 #include "host/small/squeeze.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
-#include "exchange/ofxcopies.h"
-#include "exchange/payprogd.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
-#include "foundation/addresses.h"
 #include "rules/restrictiongate.h"
 #include "service/servicesguide.h"
 #include "sync/nonddhelper.h"
@@ -171,8 +171,8 @@ std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffe
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
         "PS_INFO: Compressed request, old length = %ld, new length = %ld.\n", before, after);
     if (PSDebugFlag("DebugShowCompression", false)) {
-        VXInfoMsgO({HERE}, Util::FormatText("Compressed request - original length = %ld, compressed length = %ld.",
-                                            before, after));
+        VXInfoMsgO({HERE}, Util::FormatText(
+                               "Compressed request - original length = %ld, compressed length = %ld.", before, after));
     }
     return packed;
 }
@@ -199,9 +199,9 @@ bool COfxPayrollHttpRequestManager::LoadReplyBuffer(const char* url, std::unique
                                                     OEBuffer* reply, std::int16_t timeout, bool& compress) {
     if (PSDebugFlag("DebugShowOFXRequest", false)) ShowOfxText(*request, "OFX Request to Server", RequestCopyName());
     const std::string address = m_localFile.empty() ? url : std::string(url) + "?" + m_localFile;
-    const bool loaded = m_useLocalFile ? ReadLocalReply(*reply)
-                                      : COfxHttpRequestManager::LoadReplyBuffer(address.c_str(), request, reply,
-                                                                                timeout, compress);
+    const bool loaded =
+        m_useLocalFile ? ReadLocalReply(*reply)
+                       : COfxHttpRequestManager::LoadReplyBuffer(address.c_str(), request, reply, timeout, compress);
     if (loaded && PSDebugFlag("DebugShowOFXResponse", false))
         ShowOfxText(*reply, "OFX Reply from Server", ReplyCopyName());
     return loaded;

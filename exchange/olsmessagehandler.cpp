@@ -50,13 +50,13 @@ std::string Described(const COLSMessage& message) {
     case 10: return "No payroll liability account; prompt user for it";
     case 11: return format("Force Close send center: %s", YesNo(message, 1));
     case 12:
-        return format("Record vendor response: Summary: %s; Detail: %s", TextOf(message, 1, "NULL"),
-                      TextOf(message, 2, "NULL"));
+        return format(
+            "Record vendor response: Summary: %s; Detail: %s", TextOf(message, 1, "NULL"), TextOf(message, 2, "NULL"));
     case 13: return "Do foreground download";
     case 14:
-        return format("Response data changed: Item type: %d; Item subtype: %d, Item index: %d",
-                      ValueOf<std::uint32_t>(message, 1), ValueOf<std::uint32_t>(message, 2),
-                      ValueOf<std::int16_t>(message, 3));
+        return format(
+            "Response data changed: Item type: %d; Item subtype: %d, Item index: %d",
+            ValueOf<std::uint32_t>(message, 1), ValueOf<std::uint32_t>(message, 2), ValueOf<std::int16_t>(message, 3));
     case 15: return "Prompt for PIN";
     case 16: return "Get progress dialog settings";
     default: return Listed(message);
@@ -103,8 +103,8 @@ void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
 
 void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const {
     constexpr std::size_t limit = 1024;
-    const std::string text = ParamString(GetIndStringC(GetVXPInstance(), 10175, 165), TextOf(*message, 1),
-                                         TextOf(*message, 2));
+    const std::string text =
+        ParamString(GetIndStringC(GetVXPInstance(), 10175, 165), TextOf(*message, 1), TextOf(*message, 2));
     if (text.size() >= limit) {
         Util::Ops::Verify("_tcslen(message) < sizeof(message)", HERE);
         return nullptr;

@@ -1,5 +1,9 @@
 #include "exchange/olsuimessagehandler.h"
 
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/onlinepayroll.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "foundation/psverify.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/table.h"
@@ -9,16 +13,12 @@
 #include "host/small/editioninfo.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
-#include "efile/vendordatarequestsummary.h"
-#include "exchange/onlinepayroll.h"
-#include "exchange/payrolldatarequestsummary.h"
-#include "foundation/psverify.h"
 #include "rules/latepayments.h"
 #include "updates/updatechannels.h"
 
+#include <string.h>
 #include <algorithm>
 #include <memory>
-#include <string.h>
 #include <vector>
 
 namespace {
@@ -49,17 +49,18 @@ RestrictedPaymentList RestrictedPayments(const CPayrollDataRequestSummary& summa
 std::int64_t RestrictedPaymentsFormProc(const RestrictedPaymentList& list, FormWinTag* form, FormEventType event) {
     constexpr std::int16_t title = 32513;
     if (event == FormEvent::Build)
-        FormWinSetObjTitle(form, title, ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 152),
-                                                    DateToString(list.cutoff, 2)));
+        FormWinSetObjTitle(
+            form, title,
+            ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 152), DateToString(list.cutoff, 2)));
     if (event == FormEvent::Center) FormWinCenterWindow(form);
     return 0;
 }
 
 std::int64_t RestrictedPaymentsTableProc(const RestrictedPaymentList& list, TableTag* table, std::int16_t message,
                                          std::int64_t value, void* buffer) {
-    const Column columns[] = {Column(&SummaryLine::date, Column::ReadOnly), Column(&SummaryLine::kind, Column::ReadOnly),
-                              Column(&SummaryLine::name, Column::ReadOnly),
-                              Column(&SummaryLine::amount, Column::ReadOnly)};
+    const Column columns[] = {
+        Column(&SummaryLine::date, Column::ReadOnly), Column(&SummaryLine::kind, Column::ReadOnly),
+        Column(&SummaryLine::name, Column::ReadOnly), Column(&SummaryLine::amount, Column::ReadOnly)};
     auto* const row = static_cast<SummaryLine*>(buffer);
     switch (message) {
     case TableMessage::RowCount: return std::ssize(list.lines);
@@ -76,7 +77,8 @@ std::int64_t RestrictedPaymentsTableProc(const RestrictedPaymentList& list, Tabl
 
 } // namespace
 
-void* COLSUIMessageHandler::DispatchToHandler(COLSMessage* message, COLSMessageHandler* handler, COnlinePayroll* owner) {
+void* COLSUIMessageHandler::DispatchToHandler(COLSMessage* message, COLSMessageHandler* handler,
+                                              COnlinePayroll* owner) {
     return handler ? handler->HandleMessage(message) : COLSUIMessageHandler(owner).HandleMessage(message);
 }
 
@@ -98,8 +100,8 @@ void* COLSUIMessageHandler::HandleWarnRestrictedPayments(COLSMessage* message) {
     const FormProc procedure = [&list](FormWinTag* window, FormEventType event, auto...) {
         return RestrictedPaymentsFormProc(list, window, event);
     };
-    FormWinCreate(GetVXPInstance(), form, procedure, nullptr, 0, nullptr, true, nullptr,
-                  {{table, rows, sizeof(SummaryLine)}});
+    FormWinCreate(
+        GetVXPInstance(), form, procedure, nullptr, 0, nullptr, true, nullptr, {{table, rows, sizeof(SummaryLine)}});
     return nullptr;
 }
 
@@ -117,8 +119,8 @@ void* COLSUIMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) 
 }
 
 void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
-    const std::int32_t answer = WarnAboutLatePayroll(ValueOf<std::uint8_t>(*message, 1), ValueOf<std::uint8_t>(*message, 2),
-                                                     message->GetParam<const DateType32>(3));
+    const std::int32_t answer = WarnAboutLatePayroll(
+        ValueOf<std::uint8_t>(*message, 1), ValueOf<std::uint8_t>(*message, 2), message->GetParam<const DateType32>(3));
     return answer >= 0 ? message : nullptr;
 }
 
@@ -168,9 +170,9 @@ void* COLSUIMessageHandler::HandleRecordVendorResponse(COLSMessage* message) {
 void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
     using ItemType = COnlineSendManager::ItemType;
     if (!m_owner) return nullptr;
-    const bool more = m_owner->OnResponseDataChanged(static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
-                                                    static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 2)),
-                                                    ValueOf<std::int16_t>(*message, 3));
+    const bool more = m_owner->OnResponseDataChanged(
+        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
+        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 2)), ValueOf<std::int16_t>(*message, 3));
     SetAnswer<std::uint8_t>(*message, 4, more);
     return nullptr;
 }

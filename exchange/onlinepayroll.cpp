@@ -1,5 +1,10 @@
 #include "exchange/onlinepayroll.h"
 
+#include "exchange/formatterfactory.h"
+#include "exchange/olsuimessagehandler.h"
+#include "exchange/psqitems.h"
+#include "exchange/summarytextformatter.h"
+#include "foundation/performancemonitor.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"
@@ -7,11 +12,6 @@
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/wageassets/resources.h"
-#include "exchange/formatterfactory.h"
-#include "exchange/olsuimessagehandler.h"
-#include "exchange/psqitems.h"
-#include "exchange/summarytextformatter.h"
-#include "foundation/performancemonitor.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "exchange/payprogd.h"
 
+#include "foundation/putils.h"
 #include "host/corekit/folders.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -10,7 +11,6 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
-#include "foundation/putils.h"
 #include "rules/restrictiongate.h"
 
 #include <string>
@@ -41,16 +41,13 @@ std::string AgentName() {
 
 std::string TemporaryFolder() {
     using Util::ReDirectFile;
-    const Util::TString folder =
-        ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(ReDirectFile::Temporary);
+    const Util::TString folder = ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(ReDirectFile::Temporary);
     if (!folder.IsEmpty()) return folder.str();
     const std::string common = TempFolder();
     return common.empty() || common.size() >= 260 ? "C:\\" : common;
 }
 
-std::string PhaseText(std::int32_t entry) {
-    return GetIndStringC(GetVXPInstance(), phaseTexts, entry).str();
-}
+std::string PhaseText(std::int32_t entry) { return GetIndStringC(GetVXPInstance(), phaseTexts, entry).str(); }
 
 bool CopyPhaseText(std::int32_t entry, char* buffer, std::int32_t size) {
     if (size > 0) CopyText(buffer, static_cast<std::uint32_t>(size), PhaseText(entry));
@@ -59,13 +56,9 @@ bool CopyPhaseText(std::int32_t entry, char* buffer, std::int32_t size) {
 
 } // namespace
 
-PSSessionBase::PSSessionBase() : m_startTime(Clock::Seconds()) {
-    _pSessionBase = this;
-}
+PSSessionBase::PSSessionBase() : m_startTime(Clock::Seconds()) { _pSessionBase = this; }
 
-PSSessionBase::PSSessionBase(const PSSessionBase& other) : m_startTime(other.m_startTime) {
-    *this = other;
-}
+PSSessionBase::PSSessionBase(const PSSessionBase& other) : m_startTime(other.m_startTime) { *this = other; }
 
 PSSessionBase& PSSessionBase::operator=(const PSSessionBase& other) {
     m_startTime = other.m_startTime;
@@ -86,7 +79,8 @@ PSSessionBase& PSSessionBase::operator=(const PSSessionBase& other) {
 }
 
 PSSessionBase::~PSSessionBase() {
-    if (m_ownConnection && m_ownConnection.get() == m_connection && m_request) m_connection->DeleteNetRequest(m_request);
+    if (m_ownConnection && m_ownConnection.get() == m_connection && m_request)
+        m_connection->DeleteNetRequest(m_request);
     if (_pSessionBase == this) _pSessionBase = nullptr;
 }
 
@@ -123,9 +117,7 @@ OENetRequest* PSSessionBase::NewNetRequest() {
     return m_request = request;
 }
 
-bool PSSessionBase::EndConnection() {
-    return !m_connection || m_connection->EndConnection() == OENetGood;
-}
+bool PSSessionBase::EndConnection() { return !m_connection || m_connection->EndConnection() == OENetGood; }
 
 void PSSessionBase::SessionCallback(OEOpCode op, void* a, void* b) {
     if (_pSessionBase) _pSessionBase->UpdateSessionStatus(op, a, b);

@@ -1,5 +1,8 @@
 #include "exchange/payrolldatarequestformatter.h"
 
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "foundation/addresses.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/dates.h"
@@ -8,11 +11,8 @@
 #include "host/hostbase/working.h"
 #include "host/small/accessguard.h"
 #include "host/wageassets/resources.h"
-#include "efile/vendordatarequestsummary.h"
-#include "exchange/payrolldatarequestsummary.h"
-#include "foundation/addresses.h"
-#include "service/servicestates.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 
 #include <algorithm>
 #include <vector>
@@ -150,7 +150,8 @@ bool CPayrollDataRequestFormatter::AddEmployeeAddAndModLines() {
     HiddenEmployees hidden;
     m_detail.AppendText("\n\n");
     for (const CWendraSummaryData::Entity& employee : m_summary->GetNewEmployees())
-        if (employee.serviceID >= next && !hidden.Has(employee)) AddNameLine(m_detail, "Added employee:", employee.name);
+        if (employee.serviceID >= next && !hidden.Has(employee))
+            AddNameLine(m_detail, "Added employee:", employee.name);
     for (const CWendraSummaryData::Entity& employee : m_summary->GetModifiedEmployees())
         if (employee.serviceID < next && !hidden.Has(employee))
             AddNameLine(m_detail, "Modified employee:", employee.name);
@@ -247,8 +248,8 @@ std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
         return withValue("Direct Deposit for " + Counted(request.GetDirectDepositPaycheckCount(), "paycheck") + ": ",
                          request.GetDirectDepositTotal());
     case SummaryLineFunds:
-        return withValue("Funds to be withdrawn: ", BalAdd(PayrollFunds(), VendorFunds()),
-                         ", excluding applicable fees");
+        return withValue(
+            "Funds to be withdrawn: ", BalAdd(PayrollFunds(), VendorFunds()), ", excluding applicable fees");
     case SummaryLinePayrollData:
         if (!request.HasOtherChanges()) return "No payroll information to send";
         BuildPayrollDataLine();

@@ -1,5 +1,11 @@
 #include "exchange/payrolldatarequestsummary.h"
 
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/depositcutoff.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
@@ -8,14 +14,8 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
-#include "efile/vendordatarequestsummary.h"
-#include "exchange/psqueue.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
-#include "foundation/depositcutoff.h"
-#include "service/servicestates.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "service/serviceutils.h"
 
 #include <utility>
@@ -122,8 +122,9 @@ void CPayrollDataRequestSummary::CollectMarkedTransactions() {
     DQEWrapper query = MarkedTransactions();
     if (!query.DoQuery().Succeeded()) return;
     for (bool row = query.First(); row; row = query.Next()) {
-        const MarkedTx tx{query.GetTransPtrType(0), query.GetInt(1), query.GetUnsignedLong(2),
-                          static_cast<std::uint8_t>(query.GetInt(3)), query.GetDateType(4), query.GetDateType(5)};
+        const MarkedTx tx{query.GetTransPtrType(0), query.GetInt(1),
+                          query.GetUnsignedLong(2), static_cast<std::uint8_t>(query.GetInt(3)),
+                          query.GetDateType(4),     query.GetDateType(5)};
         const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
         if (!(isPaycheck ? AddPaycheck(tx) : AddLiabilityTx(tx))) return;
         Percent(1, false);
@@ -191,7 +192,7 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
             m_directDepositDates.insert(date);
         } else {
             m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, 2).str(), payee, "Employee",
-                                           Money2Str(BalAbs(amounts.directDeposit)).str()});
+                                            Money2Str(BalAbs(amounts.directDeposit)).str()});
             m_lateDirectDeposit = true;
             COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
         }

@@ -1,9 +1,9 @@
 #include "exchange/payrolldataresponsesummary.h"
 
+#include "foundation/disburseadvice.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "foundation/disburseadvice.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
 
@@ -39,7 +39,8 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
             const OETxLine& line = *transaction.GetTxLine(number);
             const OEString account = line.GetAccountName();
             CCPayItem item;
-            if (GetPayItemFromOfxTxLine(&line, item)) (item.IsDirDep() ? m_directDeposit : m_taxes).Add(line.GetAmount());
+            if (GetPayItemFromOfxTxLine(&line, item))
+                (item.IsDirDep() ? m_directDeposit : m_taxes).Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == feeAccount) m_serviceFee.Add(line.GetAmount());
             else if (!account.IsEmpty() && account.View() == excessAccount) m_excessTaxFunds.Add(line.GetAmount());
         }

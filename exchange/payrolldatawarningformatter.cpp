@@ -1,10 +1,10 @@
 #include "exchange/payrolldatawarningformatter.h"
 
+#include "exchange/payrolldatawarningsummary.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/texts.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
-#include "exchange/payrolldatawarningsummary.h"
 #include "mapping/pscutil.h"
 
 namespace {

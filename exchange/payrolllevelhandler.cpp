@@ -1,7 +1,7 @@
 #include "exchange/payrolllevelhandler.h"
 
-#include "host/corekit/log.h"
 #include "foundation/ddsendhelper.h"
+#include "host/corekit/log.h"
 #include "service/behaviours.h"
 
 #include <algorithm>
@@ -70,9 +70,7 @@ void LogLevelUsed(PayrollServiceQueueItemType item, PayrollServiceTransferType t
         NameOf(level), SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() ? " + CLOUD" : "");
 }
 
-bool Has(std::span<const Field> fields, const Field& field) {
-    return std::ranges::binary_search(fields, field);
-}
+bool Has(std::span<const Field> fields, const Field& field) { return std::ranges::binary_search(fields, field); }
 
 } // namespace
 
@@ -85,9 +83,8 @@ CPayrollLevelHandler::CPayrollLevelHandler(PayrollLevel level) : m_fields(Fields
     LogLevelUsed(EnrollQueueItem, DefaultTransfer, level);
 }
 
-const CPayrollLevelHandler::PayrollLevelFieldInfo* CPayrollLevelHandler::FindPayrollField(OETagID aggregate,
-                                                                                         OETagID element,
-                                                                                         bool fallBack) const {
+const CPayrollLevelHandler::PayrollLevelFieldInfo* CPayrollLevelHandler::FindPayrollField(
+    OETagID aggregate, OETagID element, bool fallBack) const {
     if (aggregate > UINT16_MAX || element > UINT16_MAX) return nullptr;
     const Field field{static_cast<std::uint16_t>(aggregate), static_cast<std::uint16_t>(element)};
     if (Has(m_fields, field)) return &allowed;

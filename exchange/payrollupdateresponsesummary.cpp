@@ -1,9 +1,9 @@
 #include "exchange/payrollupdateresponsesummary.h"
 
-#include "host/ofxmodel/objects.h"
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
 #include "foundation/checkedreads.h"
+#include "foundation/psids.h"
+#include "host/ofxmodel/objects.h"
 #include "mapping/pscutil.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {

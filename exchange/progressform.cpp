@@ -1,4 +1,6 @@
 // The progress form of an online session: its own protocol, its label, its bar, and the exchange that runs in it.
+#include "exchange/payprogd.h"
+#include "foundation/unexpected.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/waiting.h"
@@ -9,8 +11,6 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/screen.h"
-#include "exchange/payprogd.h"
-#include "foundation/unexpected.h"
 #include "webservices/psppostprocesscontroller.h"
 
 #include <string_view>
@@ -46,8 +46,8 @@ void NoteHistoricalPaychecksSent() {
     Util::TString sent;
     if (!DBPreferences::GetCompanyDBPreference(preference, sent).Succeeded() || sent != "FALSE") return;
     DBPreferences::SetCompanyDBPreference(preference, "TRUE");
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "StartStatusDialog: Historical Paychecks sent successfully to PSP.");
+    Util::GetOps().MessageFunctor(
+        Util::LogTrace, 6, HERE)("StartStatusDialog: Historical Paychecks sent successfully to PSP.");
 }
 
 } // namespace
@@ -66,7 +66,8 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
     EnableLogging(true);
     {
         const Use use(m_formData, &data);
-        if (!FormWinCreateHidden(GetVXPInstance(), progressForm, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
+        if (!FormWinCreateHidden(
+                GetVXPInstance(), progressForm, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
             SetStatus(5, 12, PSStatStarted);
     }
 

@@ -1,14 +1,14 @@
 #include "exchange/pspalvosession.h"
 
-#include "host/hostbase/texts.h"
-#include "host/storedsettings/dbpreferences.h"
-#include "host/wageassets/resources.h"
-#include "host/windows/clock.h"
 #include "exchange/psqueue.h"
 #include "foundation/ddsendhelper.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/performancemonitor.h"
+#include "host/hostbase/texts.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/wageassets/resources.h"
+#include "host/windows/clock.h"
 #include "sync/psmanage.h"
 
 #include <optional>
@@ -27,33 +27,27 @@ bool HistoricalPaychecksWait() {
 
 void TrackHistoricalPaychecks(std::uint32_t elapsed) {
     const Util::TString realm = PayrollStatus::GetRealmID();
-    TrackAction("PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
-                Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed,
-                                 realm.IsEmpty() ? "NoRealm" : realm.c_str()));
+    TrackAction(
+        "PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
+        Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, realm.IsEmpty() ? "NoRealm" : realm.c_str()));
 }
 
 } // namespace
 
-PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : m_queue(queue) {
-    _pPaySession = this;
-}
+PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : m_queue(queue) { _pPaySession = this; }
 
 PSPalvoSession::~PSPalvoSession() {
     if (_pPaySession == this) _pPaySession = nullptr;
     if (m_queue && m_queue == COfxPayrollQueue::GetQueue()) m_queue->OnSessionEnded(); // the queue may have gone first
 }
 
-void PSPalvoSession::SetStartTransDesc() {
-    SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 1).c_str());
-}
+void PSPalvoSession::SetStartTransDesc() { SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 1).c_str()); }
 
 void PSPalvoSession::SetEndTransDesc() {
     if (_pSessionBase) _pSessionBase->SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 2).c_str());
 }
 
-void PSPalvoSession::SetWindowTitle() {
-    SetFormTitle(GetIndStringC(GetVXPInstance(), phaseTexts, 3).c_str());
-}
+void PSPalvoSession::SetWindowTitle() { SetFormTitle(GetIndStringC(GetVXPInstance(), phaseTexts, 3).c_str()); }
 
 bool PSPalvoSession::RunSession() {
     bool good = false;

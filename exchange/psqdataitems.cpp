@@ -1,10 +1,5 @@
 // The requests that carry the company's data: asking for an update, and sending payroll data.
-#include "host/companysettings/dynamicprefs.h"
-#include "host/corekit/log.h"
-#include "host/hostbase/clocktime.h"
-#include "host/hostbase/payloads.h"
-#include "host/ofxmodel/objects.h"
-#include "host/ofxmodel/utility.h"
+#include "exchange/exchangeitems.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "exchange/payrolldatawarningsummary.h"
@@ -14,7 +9,12 @@
 #include "exchange/psqueue.h"
 #include "foundation/ddsendhelper.h"
 #include "foundation/psids.h"
-#include "exchange/exchangeitems.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/payloads.h"
+#include "host/ofxmodel/objects.h"
+#include "host/ofxmodel/utility.h"
 #include "mapping/pscutil.h"
 #include "service/behaviours.h"
 #include "sync/nonddhelper.h"
@@ -79,10 +79,12 @@ std::shared_ptr<CWendraSummaryData> CPayrollUpdateQueueItem::GetResponseSummary(
 
 bool CPayrollUpdateQueueItem::ValidateResponse() const {
     const OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
-    const char* const failed = !m_pOfxResponse ? "pPayrollUpdateRs"
-                               : !response ? "pPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
-                               : !response->ValidateTag(OE_ID_TOKEN) ? "pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)"
-                                                                     : nullptr;
+    const char* const failed =
+        !m_pOfxResponse ? "pPayrollUpdateRs"
+        : !response     ? "pPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
+        : !response->ValidateTag(OE_ID_TOKEN)
+            ? "pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)"
+            : nullptr;
     if (failed) Util::Ops::Verify(failed, HERE);
     else if (!(response->GetToken() == "-1")) return true;
     RecordResponse(9, failed ? PSStatNotProcessed : tokenRefused);
@@ -138,11 +140,11 @@ bool CPayrollDataQueueItem::BuildWrapper() {
     auto sync = NewSyncRequest(true);
     if (!sync) return false;
     OEFactory* const factory = OEDataObj::GetFactory();
-    auto transaction = Made(factory->NewTransRq(),
-                            "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    auto transaction =
+        Made(factory->NewTransRq(), "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
     if (!transaction) return false;
-    auto payroll = Made(factory->NewPayrollRq(),
-                        "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
+    auto payroll =
+        Made(factory->NewPayrollRq(), "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
     if (!payroll) return false;
     OEString id;
     if (!OEUtility::GenerateTransactionID(id)) {
@@ -250,10 +252,10 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
     if (status->GetSeverity() != 0) {
         constexpr PSStatErrCode refusedWithoutCode = 60;
         serverError = true;
-        RecordResponse(6,
-                       status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode())
-                                                       : refusedWithoutCode,
-                       StatusMessage(status));
+        RecordResponse(
+            6,
+            status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : refusedWithoutCode,
+            StatusMessage(status));
         return false;
     }
     OEDataObj* const payroll = transaction->GetActualResponse();
@@ -279,7 +281,7 @@ bool CPayrollDataQueueItem::ProcessResponse() {
     if (warning && m_warningSummary) m_warningSummary->SetWarningData(response, warning);
     if (!warning && m_responseSummary) {
         m_responseSummary->SetResponse(m_pOfxPayrollRs, response ? response->GetTaxServiceStatus() : nullptr,
-                                      response ? response->GetDirectDepositStatus() : nullptr);
+                                       response ? response->GetDirectDepositStatus() : nullptr);
     }
     m_payrollQueue.SetStatInfo(code);
     return PSStatusLog::IsStatusOK(code);

@@ -1,5 +1,14 @@
 #include "exchange/psqitems.h"
 
+#include "exchange/exchangeitems.h"
+#include "exchange/olsuimessagehandler.h"
+#include "exchange/onlinesendmanager.h"
+#include "exchange/pspalvosession.h"
+#include "exchange/psqueue.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/performancemonitor.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/log.h"
@@ -12,19 +21,10 @@
 #include "host/storehost/filemgr.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
-#include "exchange/olsuimessagehandler.h"
-#include "exchange/onlinesendmanager.h"
-#include "exchange/pspalvosession.h"
-#include "exchange/psqueue.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
-#include "exchange/exchangeitems.h"
-#include "service/servicerecordchange.h"
-#include "service/servicestates.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
+#include "service/servicerecordchange.h"
+#include "service/servicestates.h"
 #include "service/sessionpin.h"
 #include "service/validate.h"
 
@@ -72,8 +72,8 @@ std::string ConnectionText(DBMgr::IDBFileMgr& file) {
         text = Util::FormatText("FileInfo:%s:%s#%d", engine, name, number);
     }
     if (file.GetServerMode() == 2) return text;
-    return Util::FormatText("%s ServerInfo:%s:%s#%d", text, file.GetServerName(), file.GetServerAddress(),
-                            file.GetServerPort());
+    return Util::FormatText(
+        "%s ServerInfo:%s:%s#%d", text, file.GetServerName(), file.GetServerAddress(), file.GetServerPort());
 }
 
 std::string CompanyEmployerID() {
@@ -99,9 +99,7 @@ const OEStatus* UsableStatus(const OEStatus* status) {
     return nullptr;
 }
 
-OEString StatusMessage(const OEStatus* status) {
-    return status ? ReadOfxText(status->GetMessage()) : OEString();
-}
+OEString StatusMessage(const OEStatus* status) { return status ? ReadOfxText(status->GetMessage()) : OEString(); }
 
 bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& detail) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
@@ -264,8 +262,8 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     if (!status) return RecordResponse(8, PSStatNotProcessed);
     if (status->GetSeverity() != 0) {
         const bool tellsWhy = status->ValidateTag(OE_ID_CODE) && status->GetCode() != 3;
-        return RecordResponse(8, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : notEnrolled,
-                              StatusMessage(status));
+        return RecordResponse(
+            8, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : notEnrolled, StatusMessage(status));
     }
     const OEDataObj* const enrolment = response.GetActualResponse();
     if (!enrolment || enrolment->GetType() != OE_ID_HALVPS_PAYROLLENROLLRS ||

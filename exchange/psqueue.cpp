@@ -1,5 +1,12 @@
 #include "exchange/psqueue.h"
 
+#include "exchange/exchangeitems.h"
+#include "exchange/ofxtransport.h"
+#include "exchange/onlinesendmanager.h"
+#include "exchange/pspalvosession.h"
+#include "exchange/psqitems.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -8,15 +15,8 @@
 #include "host/ofxmodel/utility.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
-#include "exchange/ofxtransport.h"
-#include "exchange/onlinesendmanager.h"
-#include "exchange/pspalvosession.h"
-#include "exchange/psqitems.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
-#include "exchange/exchangeitems.h"
-#include "service/servicestates.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "service/sessionpin.h"
 #include "sync/psmanage.h"
 
@@ -78,40 +78,30 @@ COfxPayrollQueue* COfxPayrollQueue::CreateQueue(PayrollServiceTransferType type)
     return m_pQueue = new COfxPayrollQueue(type);
 }
 
-void COfxPayrollQueue::DeleteQueue() {
-    delete std::exchange(m_pQueue, nullptr);
-}
+void COfxPayrollQueue::DeleteQueue() { delete std::exchange(m_pQueue, nullptr); }
 
 COfxPayrollQueue::COfxPayrollQueue(PayrollServiceTransferType type)
-    : m_serviceManager(std::make_unique<CPayrollServiceManager>(this)), m_type(type),
+    : m_serviceManager(std::make_unique<CPayrollServiceManager>(this)),
+      m_type(type),
       m_accessDate(GetPPayrollDynPrefs()->GetPayrollAccessDate()) {}
 
-COfxPayrollQueue::~COfxPayrollQueue() {
-    SetSessionPin("");
-}
+COfxPayrollQueue::~COfxPayrollQueue() { SetSessionPin(""); }
 
-PayrollServiceTransferType COfxPayrollQueue::GetTransferType() {
-    return m_pQueue ? m_pQueue->m_type : DefaultTransfer;
-}
+PayrollServiceTransferType COfxPayrollQueue::GetTransferType() { return m_pQueue ? m_pQueue->m_type : DefaultTransfer; }
 
 PayrollServiceQueueItemType COfxPayrollQueue::GetCurrentActiveQueueType() {
     return m_pQueue ? static_cast<PayrollServiceQueueItemType>(m_pQueue->GetCurrentItemKind()) : EnrollQueueItem;
 }
 
-bool COfxPayrollQueue::GetIsSignInFailed() {
-    return GetTransferType() == PinCheckTransfer;
-}
+bool COfxPayrollQueue::GetIsSignInFailed() { return GetTransferType() == PinCheckTransfer; }
 
-void COfxPayrollQueue::SetConnectTime(const OEDateTimeBase& time) {
-    m_connectTime = OEDateTime(time);
-}
+void COfxPayrollQueue::SetConnectTime(const OEDateTimeBase& time) { m_connectTime = OEDateTime(time); }
 
 // --- items
 
 std::uint32_t COfxPayrollQueue::AddPayrollDataQueueItem(bool warnDates, bool warnTotals, bool taxReady,
                                                         DateType32 asOf) {
-    return BuildAndAddItem(
-        std::make_unique<CPayrollDataQueueItem>(*this, warnDates, warnTotals, taxReady, asOf, true));
+    return BuildAndAddItem(std::make_unique<CPayrollDataQueueItem>(*this, warnDates, warnTotals, taxReady, asOf, true));
 }
 
 std::uint32_t COfxPayrollQueue::AddPayrollEnrollQueueItem(applyWizardData* data) {
@@ -124,9 +114,7 @@ std::uint32_t COfxPayrollQueue::AddPayrollUpdateQueueItem(std::uint8_t downloadO
     return BuildAndAddItem(std::move(item));
 }
 
-std::uint32_t COfxPayrollQueue::AddPayrollUsageDataQueueItem() {
-    return noIndex;
-}
+std::uint32_t COfxPayrollQueue::AddPayrollUsageDataQueueItem() { return noIndex; }
 
 bool COfxPayrollQueue::AddSignOnQueueItem() {
     const bool queued = std::ranges::any_of(GetItems(), [](const auto& item) {
@@ -181,7 +169,7 @@ void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
         for (const std::int32_t detail : details) {
             std::int16_t index = 0;
             while (m_sendManager->OnResponseDataChanged(static_cast<COnlineSendManager::ItemType>(group),
-                                                       static_cast<COnlineSendManager::ItemType>(detail), index) &&
+                                                        static_cast<COnlineSendManager::ItemType>(detail), index) &&
                    index < std::numeric_limits<std::int16_t>::max())
                 ++index;
         }
@@ -276,9 +264,7 @@ std::unique_ptr<OEBuffer> COfxPayrollQueue::CreateBuffer(OEFileRq* file) {
     return buffer;
 }
 
-std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() {
-    return std::make_unique<OEPayrollBuilder>();
-}
+std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() { return std::make_unique<OEPayrollBuilder>(); }
 
 // The service can tell best whether it takes the request without.
 bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
@@ -312,9 +298,7 @@ COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
     return m_requestManager.get();
 }
 
-void COfxPayrollQueue::OnSessionEnded() {
-    m_requestManager.reset();
-}
+void COfxPayrollQueue::OnSessionEnded() { m_requestManager.reset(); }
 
 // --- the reply
 
@@ -397,16 +381,14 @@ void COfxPayrollQueue::UpdateProgressPercentDone(std::int32_t phase, std::int32_
 
 // --- time-outs
 
-bool COfxPayrollQueue::UseLongTimeout() {
-    return m_longTimeout || IsPSTokenOutOfSynch();
-}
+bool COfxPayrollQueue::UseLongTimeout() { return m_longTimeout || IsPSTokenOutOfSynch(); }
 
 std::int32_t COfxPayrollQueue::GetDefaultTimeout() {
     return m_usageDataTimeout ? PayrollStatus::GetUsageDataSignonTimeoutInSeconds()
-                             : PayrollStatus::GetSignonTimeoutInSeconds();
+                              : PayrollStatus::GetSignonTimeoutInSeconds();
 }
 
 std::int16_t COfxPayrollQueue::GetDefaultLongTimeout() {
     return m_usageDataTimeout ? PayrollStatus::GetUsageDataXferTimeoutInSeconds()
-                             : PayrollStatus::GetDataXferTimeoutInSeconds();
+                              : PayrollStatus::GetDataXferTimeoutInSeconds();
 }

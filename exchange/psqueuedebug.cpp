@@ -1,5 +1,11 @@
 // What developers can change about a send, in the section "PayrollService" of the data settings file, and their two
 // looks at a request and a reply without a send.
+#include "exchange/ofxcopies.h"
+#include "exchange/ofxtransport.h"
+#include "exchange/pspalvosession.h"
+#include "exchange/psqitems.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/payrolllock.h"
@@ -7,15 +13,9 @@
 #include "host/hostbase/texts.h"
 #include "host/small/remotesession.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "exchange/ofxcopies.h"
-#include "exchange/ofxtransport.h"
-#include "exchange/pspalvosession.h"
-#include "exchange/psqitems.h"
-#include "exchange/psqueue.h"
-#include "foundation/psids.h"
-#include "service/servicerecordchange.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
+#include "service/servicerecordchange.h"
 
 #include <algorithm>
 #include <limits>

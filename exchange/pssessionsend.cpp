@@ -1,5 +1,14 @@
 #include "exchange/pssessionsend.h"
 
+#include "exchange/olsmessagehandler.h"
+#include "exchange/onlinesendmanager.h"
+#include "exchange/pspalvosession.h"
+#include "exchange/psqueue.h"
+#include "foundation/addresses.h"
+#include "foundation/cloudbridge.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psmark.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -10,15 +19,6 @@
 #include "host/hostbase/texts.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
-#include "exchange/olsmessagehandler.h"
-#include "exchange/onlinesendmanager.h"
-#include "exchange/pspalvosession.h"
-#include "exchange/psqueue.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/psmark.h"
-#include "foundation/addresses.h"
-#include "foundation/cloudbridge.h"
 #include "service/sessionpin.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -76,9 +76,7 @@ bool OfferPlatformMove() {
     return ExecuteCommand({"vxw:ltooplugin", arguments}) == 1;
 }
 
-bool TakesPartInNonDDSync() {
-    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
-}
+bool TakesPartInNonDDSync() { return NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); }
 
 bool IsStepUpValueOn(const char* key) {
     std::string value;

@@ -1,5 +1,7 @@
 #include "exchange/psstat.h"
 
+#include "exchange/psqueue.h"
+#include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -7,8 +9,6 @@
 #include "host/hostbase/texts.h"
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
-#include "exchange/psqueue.h"
-#include "foundation/payrollstatus.h"
 
 #include <algorithm>
 #include <array>
@@ -45,8 +45,8 @@ constexpr std::array<std::int16_t, 100> codeTexts = {
     191, 192, 193, 194, 195, 196, 197, 0,   198, 0,   // 80
     0,   199, 206, 241, 242, 243, 244, 245, 246, 255, // 90
 };
-constexpr std::array<std::int16_t, 18> kindTexts = {0,   130, 131, 132, 133, 134, 135, 136, 137,
-                                                    138, 139, 140, 141, 142, 143, 205, 240, 247};
+constexpr std::array<std::int16_t, 18> kindTexts = {
+    0, 130, 131, 132, 133, 134, 135, 136, 137, 138, 139, 140, 141, 142, 143, 205, 240, 247};
 constexpr std::array<std::int16_t, 93> loggedCodes = {
     0,   31,  32,  33,  34,  35,  36,  37,  38,  39,  // 0
     30,  41,  42,  43,  44,  45,  46,  47,  48,  49,  // 10
@@ -82,8 +82,13 @@ bool IsGatewayError(PSStatErrCode code) { return code >= 34 && code <= PSStatGat
 
 void ShowConnectError() {
     const std::int32_t answer = MessageContextContainer({HERE}).VXMSG_MessageO(
-        {.module = GetVXPInstance(), .icon = IconWarning, .buttonSet = 0, .list = statusTexts,
-         .caption = ConnectErrorCaption, .buttons = {HelpButton, CloseButton}, .text = ConnectError});
+        {.module = GetVXPInstance(),
+         .icon = IconWarning,
+         .buttonSet = 0,
+         .list = statusTexts,
+         .caption = ConnectErrorCaption,
+         .buttons = {HelpButton, CloseButton},
+         .text = ConnectError});
     if (answer == 0) ExecuteCommand(CCommandAndArgs(connectErrorHelp));
 }
 
@@ -119,8 +124,8 @@ bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode c
 }
 
 std::string PSStatusLog::LogLine(const char* detail) const {
-    const std::int32_t entries[] = {m_desc >= 1 && m_desc <= 8 ? m_desc : 0, m_kind >= 1 && m_kind <= 17 ? 8 + m_kind : 0,
-                                    EntryOf(loggedCodes, m_code)};
+    const std::int32_t entries[] = {m_desc >= 1 && m_desc <= 8 ? m_desc : 0,
+                                    m_kind >= 1 && m_kind <= 17 ? 8 + m_kind : 0, EntryOf(loggedCodes, m_code)};
     std::string line;
     if (!m_info.empty() || std::ranges::any_of(entries, [](std::int32_t entry) { return entry != 0; })) {
         line = TextOf(LogStart);
@@ -193,8 +198,8 @@ PSStatErrCode PSStatusLog::MapOEParseToPSStat(OEParseStatus status) {
 
 PSStatErrCode PSStatusLog::MapOFXStatusToPSStat(std::int32_t code) {
     constexpr std::int32_t codes[][2] = {
-        {0, 1},     {101, 59},  {2001, 61}, {2002, 62}, {2003, 63}, {2004, 64}, {2005, 65},  {2014, 66},
-        {2015, 67}, {2016, 68}, {2017, 69}, {2018, 70}, {2020, 71}, {2021, 72}, {3001, 78},  {3002, 74},
+        {0, 1},     {101, 59},  {2001, 61}, {2002, 62},  {2003, 63},  {2004, 64},  {2005, 65}, {2014, 66},
+        {2015, 67}, {2016, 68}, {2017, 69}, {2018, 70},  {2020, 71},  {2021, 72},  {3001, 78}, {3002, 74},
         {3003, 75}, {3004, 76}, {3005, 77}, {15500, 59}, {15501, 57}, {15502, 58},
     };
     const auto* found = std::ranges::find(codes, code, [](const auto& row) { return row[0]; });

@@ -1,14 +1,14 @@
 #include "exchange/silentpayroll.h"
 
+#include "exchange/psstat.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/small/instancegate.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/machine.h"
-#include "exchange/psstat.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/payrollstatus.h"
-#include "service/servicestates.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "sync/nonddentitiesprocessor.h"
 #include "sync/nonddstatehelper.h"
 #include "sync/paycheckonlinedata.h"
@@ -25,14 +25,13 @@ constexpr ItemType payrollUpdate{1};
 constexpr ItemType payrollData{2};
 constexpr ItemType usageData{10};
 
-void LogStep(const char* format, const char* whose) {
-    Util::Ops::Message(Util::LogTrace, 6, {HERE})(format, whose);
-}
+void LogStep(const char* format, const char* whose) { Util::Ops::Message(Util::LogTrace, 6, {HERE})(format, whose); }
 
 bool CanStart(const char* whose) {
     if (MultiInstanceSupport::IsMIMode() && MultiInstanceSupport::IsMyInstanceRestricted()) {
         LogStep("Silent Payroll Send failed%s because we can only perform Payroll operations in the first running "
-                "instance of Vexley.", whose);
+                "instance of Vexley.",
+                whose);
         return false;
     }
     if (InternetGetConnectedState()) return true;
@@ -55,7 +54,8 @@ std::optional<bool> AnyPaycheckWaits(PaycheckOnlineData::Kind kind) {
     return !paychecks.empty();
 }
 
-template <class Send> std::int32_t Run(Send& send) {
+template <class Send>
+std::int32_t Run(Send& send) {
     if (!send.Init()) return PSStatStarted;
     PSStatusLog log;
     const bool good = send.GoOnline(log);
@@ -89,8 +89,10 @@ std::int32_t RunSilentNonDDPayrollSend() {
 
 CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure)
     : m_handler(displaySendFailure ? std::make_unique<COLSDataUsageErrorMessageHandler>()
-                                  : std::make_unique<COLSDataUsageMessageHandler>()),
-      m_manager(m_handler.get(), BackgroundTransfer), m_usageDataOnly(usageDataOnly), m_hasData(HasDataToSend()) {
+                                   : std::make_unique<COLSDataUsageMessageHandler>()),
+      m_manager(m_handler.get(), BackgroundTransfer),
+      m_usageDataOnly(usageDataOnly),
+      m_hasData(HasDataToSend()) {
     Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing CSilentPayroll");
     m_manager.SetUseUsageDataTimeout(useUsageDataTimeouts);
     if (!m_hasData) return;
@@ -134,8 +136,8 @@ bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
     m_lock.UnlockFeature();
     if (!good) return false;
     NonDDProxyEntitiesProcessor().UpdateState();
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "SEND_GOONLINE",
-                                                      NonDDStateHelper::GetInstance().GetAccessPoint(), "UPDATE_STATE");
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
+        "PAYROLL_NONDD", "SEND_GOONLINE", NonDDStateHelper::GetInstance().GetAccessPoint(), "UPDATE_STATE");
     LogStep("%s", "SilentNonDDPayroll: Updating state");
     LogStep("%s", "CSilentNonDDPayroll: Non DD data sent sucessfully");
     return true;

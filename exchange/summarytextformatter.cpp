@@ -1,16 +1,16 @@
 #include "exchange/summarytextformatter.h"
 
+#include "efile/vendordatarequestsummary.h"
+#include "exchange/summarydata.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/working.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
 #include "host/wageassets/resources.h"
-#include "efile/vendordatarequestsummary.h"
-#include "exchange/summarydata.h"
-#include "service/servicestates.h"
 #include "mapping/pscutil.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 
 #include <utility>
 
@@ -140,10 +140,9 @@ bool CWendraDataFormatter::EnsureDetail() { return m_summary && (!m_detail.IsEmp
 bool CWendraDataFormatter::BuildDetail() {
     const CWendraSummaryData& s = *m_summary;
     constexpr std::int32_t sections = 13;
-    const auto steps = static_cast<std::int32_t>(s.GetNewPaycheckCount() + s.GetNewEmployeeCount() +
-                                                 s.GetModifiedEmployeeCount() + s.GetNewPayrollItemCount() +
-                                                 s.GetModifiedPayrollItemCount() +
-                                                 s.GetVendorRequestSummary().GetUnsentCount() + sections);
+    const auto steps = static_cast<std::int32_t>(
+        s.GetNewPaycheckCount() + s.GetNewEmployeeCount() + s.GetModifiedEmployeeCount() + s.GetNewPayrollItemCount() +
+        s.GetModifiedPayrollItemCount() + s.GetVendorRequestSummary().GetUnsentCount() + sections);
     const WorkingDialog working(GetVXPInstance(), steps, 10130, 16, 1);
     bool good = AddFundsToWithdraw() && AddPaycheckDetail();
     if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {

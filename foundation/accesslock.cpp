@@ -21,7 +21,7 @@ std::optional<std::uint32_t> ReadNumber(const char* key) {
     return isNumber ? std::optional(number) : std::nullopt;
 }
 
-}
+} // namespace
 
 std::uint32_t PSComputeAccessResponse(std::uint32_t challenge) {
     const auto multiplier = ReadNumber("Multiplier");

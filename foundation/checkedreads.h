@@ -3,7 +3,8 @@
 #include "host/storehost/failedreads.h"
 
 // Returns the result of the work, or the empty result (false, null) when any of its reads failed.
-template <class Work> auto UnlessReadFails(Work work) -> decltype(work()) {
+template <class Work>
+auto UnlessReadFails(Work work) -> decltype(work()) {
     const ReadWatch reads;
     try {
         auto result = work();

@@ -1,11 +1,11 @@
 // PayrollStatus: who is signed in, and at which company.
 #include "foundation/cloudbridge.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
-#include "foundation/payrollstatus.h"
 #include "sync/nonddhelper.h"
 
 #include <exception>
@@ -16,8 +16,8 @@ Util::TString PayrollStatus::GetCompanyPSID() {
     try {
         CallBridge<const char*()>("GetPSID", [&](const auto& entry) { id = entry(); });
     } catch (...) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("GetCompanyPSID: Failed to get PsId. GetLastError - %d",
-                                                               GetLastError());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "GetCompanyPSID: Failed to get PsId. GetLastError - %d", GetLastError());
     }
     return id;
 }
@@ -25,8 +25,8 @@ Util::TString PayrollStatus::GetCompanyPSID() {
 Util::TString PayrollStatus::GetOAuth2HeaderString() {
     std::string header;
     try {
-        CallBridge<std::string(const char*, bool)>("GetOAuth2Header",
-                                                   [&](const auto& entry) { header = entry(nullptr, false); });
+        CallBridge<std::string(const char*, bool)>(
+            "GetOAuth2Header", [&](const auto& entry) { header = entry(nullptr, false); });
     } catch (const std::exception& error) {
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
             "GetOAuth2Header::Exception while getting the OAuth2 header. Exception: %s", error.what());
@@ -62,8 +62,8 @@ bool PayrollStatus::CheckIfPayrollKYBMFAIsEnabled() {
     try {
         CallBridge<bool()>("CheckIfPayrollKYBMFAIsEnabled", [&](const auto& entry) { enabled = entry(); });
     } catch (...) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "CheckIfPayrollKYBMFAIsEnabled: Error occured in function.");
+        Util::GetOps().MessageFunctor(
+            Util::LogError, 5, HERE)("CheckIfPayrollKYBMFAIsEnabled: Error occured in function.");
     }
     return enabled;
 }

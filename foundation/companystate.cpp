@@ -1,5 +1,10 @@
 #include "foundation/companystate.h"
 
+#include "foundation/addresses.h"
+#include "foundation/cloudbridge.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psdates.h"
+#include "foundation/putils.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/format.h"
@@ -9,13 +14,8 @@
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/psdates.h"
-#include "foundation/putils.h"
-#include "foundation/addresses.h"
-#include "foundation/cloudbridge.h"
-#include "service/servicestates.h"
 #include "service/derozurirav.h"
+#include "service/servicestates.h"
 
 #include <exception>
 
@@ -29,16 +29,13 @@ std::string SignInPage() {
     return host.empty() ? "" : "https://" + host + "/http.halvern/KYBRealm/PreROAV2.html";
 }
 
-bool IsSignedIn() {
-    return !PayrollStatus::GetOAuth2HeaderString().IsEmpty();
-}
+bool IsSignedIn() { return !PayrollStatus::GetOAuth2HeaderString().IsEmpty(); }
 
-void LogSignIn(const char* text) {
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(text);
-}
+void LogSignIn(const char* text) { Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(text); }
 
 // Hands every employee to `use` until that answers false. Hide 1 leaves out the inactive ones.
-template <class Use> void WalkEmployees(std::int32_t hide, Use use) {
+template <class Use>
+void WalkEmployees(std::int32_t hide, Use use) {
     EdListViewIter employees(EdListTypeToList(nameList), 3, hide);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid() && use(employee);) employees.Next(employee);
@@ -80,8 +77,8 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
             return false;
         }
         bool signedIn = false;
-        const LibraryCall call = CallBridge<void(Window, bool, Util::TString, Util::TString)>(
-            "LaunchKYBScreen", [&](const auto& launch) {
+        const LibraryCall call =
+            CallBridge<void(Window, bool, Util::TString, Util::TString)>("LaunchKYBScreen", [&](const auto& launch) {
                 launch(GetCurrentWindow(), true, source, url);
                 signedIn = IsSignedIn();
             });
@@ -89,8 +86,8 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
         if (call == LibraryCall::NoEntry) LogSignIn("HCM::Duduruzur::Failed in getting LaunchKYBWindow function ptr");
         return signedIn;
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("HCM::Duduruzur::Error in LaunchKYBWindow.Error:%s",
-                                                               error.what());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "HCM::Duduruzur::Error in LaunchKYBWindow.Error:%s", error.what());
     }
     return false;
 }

@@ -1,10 +1,10 @@
 #include "foundation/crewlanehelper.h"
 
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
 #include "host/corekit/format.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
 #include "service/fsfeatures.h"
 
 #include <string>
@@ -14,17 +14,11 @@ namespace {
 constexpr char manageServices[] = "MANAGECLOUDSERVICES";
 constexpr char autoEnable[] = "AUTOENABLESRK";
 
-bool IsTracked() {
-    return PayrollStatus::PayrollFeatureAvailable("autoEnableSRK");
-}
+bool IsTracked() { return PayrollStatus::PayrollFeatureAvailable("autoEnableSRK"); }
 
-bool HasSecondPortal() {
-    return IsFeatureAvailable(FeatureSRK2);
-}
+bool HasSecondPortal() { return IsFeatureAvailable(FeatureSRK2); }
 
-const char* Word(bool yes) {
-    return yes ? "TRUE" : "FALSE";
-}
+const char* Word(bool yes) { return yes ? "TRUE" : "FALSE"; }
 
 void Track(const char* action, std::string accessPoint, const std::string& parameters) {
     const std::string realm = PayrollStatus::GetRealmID();
@@ -34,9 +28,7 @@ void Track(const char* action, std::string accessPoint, const std::string& param
 
 } // namespace
 
-bool CrewlaneHelper::CanAutoEnableCrewlane() {
-    return !HasSecondPortal() && !IsCompanyAutoEnabledForSRK();
-}
+bool CrewlaneHelper::CanAutoEnableCrewlane() { return !HasSecondPortal() && !IsCompanyAutoEnabledForSRK(); }
 
 bool CrewlaneHelper::IsCompanyAutoEnabledForSRK() {
     std::string value;
@@ -55,14 +47,13 @@ void CrewlaneHelper::TrackFeatureStatusChange(std::int32_t oldStatus, std::int32
 }
 
 void CrewlaneHelper::TrackIsSRKAlreadyEnabled(Util::TString accessPoint) {
-    if (IsTracked())
-        Track(autoEnable, accessPoint, Util::FormatText("INITIALSRKSTATUS=%s;", Word(HasSecondPortal())));
+    if (IsTracked()) Track(autoEnable, accessPoint, Util::FormatText("INITIALSRKSTATUS=%s;", Word(HasSecondPortal())));
 }
 
 void CrewlaneHelper::TrackIsSRKAutoEnabled(Util::TString accessPoint) {
     if (IsTracked())
-        Track(autoEnable, accessPoint,
-              Util::FormatText("SRKAUTOENABLEDSUCCESS=%s;", Word(IsCompanyAutoEnabledForSRK())));
+        Track(
+            autoEnable, accessPoint, Util::FormatText("SRKAUTOENABLEDSUCCESS=%s;", Word(IsCompanyAutoEnabledForSRK())));
 }
 
 void CrewlaneHelper::TrackManageCloudServicesClicked() {

@@ -1,16 +1,16 @@
 #include "foundation/ddsendhelper.h"
 
-#include "host/corekit/log.h"
-#include "host/corekit/remoteconfig.h"
-#include "host/hostbase/clocktime.h"
-#include "host/hostbase/switches.h"
-#include "host/storedsettings/dbpreferences.h"
 #include "foundation/payqueries.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/psids.h"
 #include "foundation/putils.h"
 #include "foundation/unexpected.h"
+#include "host/corekit/log.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/switches.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
 
@@ -50,8 +50,8 @@ void RememberSend() {
     std::int32_t active = 0, inactive = 0;
     GetEmployeeCount(active, inactive);
     DDSendHelper::TrackOperation(
-        "SEND_PAYCHECKS", Util::FormatText("DDSEND_TOTAL_ACTIVE_EMPLOYEES=%d;DDSEND_TOTAL_INACTIVE_EMPLOYEES=%d;", active,
-                                           inactive));
+        "SEND_PAYCHECKS",
+        Util::FormatText("DDSEND_TOTAL_ACTIVE_EMPLOYEES=%d;DDSEND_TOTAL_INACTIVE_EMPLOYEES=%d;", active, inactive));
 }
 
 } // namespace

@@ -31,7 +31,7 @@ struct VoidedLine {
     std::uint32_t date = 0;
 };
 static_assert(sizeof(VoidedLine) == 36);
-constexpr VXDataDict voidedLineFields[] = {{dictInteger, 4, 0},  {dictAmount, 0, 4}, {dictAmount, 0, 13},
+constexpr VXDataDict voidedLineFields[] = {{dictInteger, 4, 0}, {dictAmount, 0, 4}, {dictAmount, 0, 13},
                                            {dictAmount, 0, 22}, {dictDate, 0, 32},  {dictEnd, 0, 0}};
 constexpr DataDictInfo voidedLineLayout(voidedLineFields, 0);
 // Before data version 700 amounts had 6 bytes.
@@ -136,10 +136,10 @@ WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
     const DataDictRecordBuffer buffer(&stored, voidedLineLayout);
     if (state != dbFound || DBRecord(1, voidedPaychecks, m_key.GetRecNum()).Read(buffer) != dbFound) return nullptr;
     m_line = {.payItem = static_cast<std::int16_t>(stored.payItem),
-             .amount = BalLoad(stored.amount),
-             .wageBase = BalLoad(stored.wageBase),
-             .tipsWageBase = BalLoad(stored.tipsWageBase),
-             .date = DateType32::FromRaw(stored.date)};
+              .amount = BalLoad(stored.amount),
+              .wageBase = BalLoad(stored.wageBase),
+              .tipsWageBase = BalLoad(stored.tipsWageBase),
+              .date = DateType32::FromRaw(stored.date)};
     return &m_line;
 }
 

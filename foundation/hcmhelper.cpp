@@ -1,5 +1,7 @@
 #include "foundation/hcmhelper.h"
 
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
@@ -15,13 +17,11 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrollcds.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "service/servicerecordchange.h"
-#include "service/servicestates.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
+#include "service/servicerecordchange.h"
+#include "service/servicestates.h"
 #include "service/validate.h"
 
 #include <exception>
@@ -34,9 +34,7 @@ constexpr char featureCode[] = "GUIDELINE";
 constexpr char statusPreference[] = "GUIDELINE401KSTATUS";
 constexpr char unassignedPreference[] = "HCM_UNASSIGNED_ON_TERMINATION";
 
-Util::Ops::Message Trace(const Util::SourceContext& place) {
-    return {Util::LogTrace, 6, place};
-}
+Util::Ops::Message Trace(const Util::SourceContext& place) { return {Util::LogTrace, 6, place}; }
 
 bool IsSwitchOn(const char* section, const char* key) {
     return KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled(section, key);
@@ -55,9 +53,7 @@ void WritePreference(const char* name, Util::TextView value) {
     if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, value);
 }
 
-Util::TString ProviderText(std::int32_t entry) {
-    return ResourceText(GetVXPInstance(), 10200, entry);
-}
+Util::TString ProviderText(std::int32_t entry) { return ResourceText(GetVXPInstance(), 10200, entry); }
 
 GUIDELINESTATUS FromFeatureStatus(std::int32_t status) {
     switch (status) {
@@ -133,9 +129,7 @@ bool HcmHelper::SetGuidelineStatus(std::int32_t featureStatus) {
     return true;
 }
 
-bool HcmHelper::IsGuidelineIntegrated() {
-    return IsGuidelineEnabled() && GetGuidelineStatus() == GUIDELINE_INTEGRATED;
-}
+bool HcmHelper::IsGuidelineIntegrated() { return IsGuidelineEnabled() && GetGuidelineStatus() == GUIDELINE_INTEGRATED; }
 
 bool HcmHelper::IsGuidelineIntegrationInProgress() {
     if (!IsGuidelineEnabled()) return false;
@@ -153,9 +147,7 @@ bool HcmHelper::IsGuidelineEnabledForDR() {
     return status == GUIDELINE_INTEGRATED || status == GUIDELINE_APPLIED;
 }
 
-bool HcmHelper::IsGuidelineProspectCreated() {
-    return PreferenceIs("HCM_PROSPECT_CREATED", "T");
-}
+bool HcmHelper::IsGuidelineProspectCreated() { return PreferenceIs("HCM_PROSPECT_CREATED", "T"); }
 
 bool HcmHelper::IsGuidelineUserAdmin() {
     try {
@@ -170,8 +162,8 @@ bool HcmHelper::IsGuidelineUserAdmin() {
 bool HcmHelper::IsGuidelinePItemOperationBlocked(Util::TString payItemName) {
     if (payItemName.IsEmpty() || Util::FindString(payItemName, ProviderText(1850), 0, Util::CaseIgnored) < 0)
         return false;
-    MessageContextContainer({HERE}).InfoMsgOHTML(GetVXWinInstance(), 0, Util::XMLEncode(payItemName),
-                                                 ProviderText(1856));
+    MessageContextContainer({HERE}).InfoMsgOHTML(
+        GetVXWinInstance(), 0, Util::XMLEncode(payItemName), ProviderText(1856));
     return true;
 }
 
@@ -197,6 +189,6 @@ void HcmHelper::TrackingForGuideline(Util::TString action, Util::TString accessP
 }
 
 void UpdateGuidelineStatus() {
-    WritePreference("CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL",
-                    HasValue(provider, "ForcePayrollValidationDR") ? "F" : "T");
+    WritePreference(
+        "CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL", HasValue(provider, "ForcePayrollValidationDR") ? "F" : "T");
 }

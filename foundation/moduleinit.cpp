@@ -21,11 +21,7 @@ int VXPSInitModule() {
     return 0;
 }
 
-const ModuleHandles& GetModuleHandles() {
-    return handles;
-}
+const ModuleHandles& GetModuleHandles() { return handles; }
 
 // Nothing here is loaded late, so there is nothing to release but the names themselves.
-void UnloadHelper::UnloadAll() {
-    vLibNames.clear();
-}
+void UnloadHelper::UnloadAll() { vLibNames.clear(); }

@@ -39,8 +39,8 @@ void Select(DQEWrapper& dqe, ColumnId column, const char* check) {
 
 // Marked for direct deposit, and neither sent nor given up.
 void SelectPending(DQEWrapper& query, ColumnId status, ColumnId directDeposit, std::int32_t kind) {
-    const auto open = query.SetStatement(query.SetStatement(status, SelectOp::Equal, 0), SelectOp::Or,
-                                         query.SetStatement(status, SelectOp::Equal, 2));
+    const auto open = query.SetStatement(
+        query.SetStatement(status, SelectOp::Equal, 0), SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 2));
     const auto pending = query.SetStatement(open, SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 3));
     query.SetStatement(pending, SelectOp::And, query.SetStatement(directDeposit, SelectOp::Equal, 1));
     query.SetTrans(kind);
@@ -84,10 +84,8 @@ std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
         other = FindDate(lines, ColumnId{132856}, latest);
     }
     if (payroll.IsZero() && other.IsZero()) return 0;
-    if (payroll.IsZero() || other.IsZero())
-        *out = std::max(payroll, other);
-    else
-        *out = latest ? std::max(payroll, other) : std::min(payroll, other);
+    if (payroll.IsZero() || other.IsZero()) *out = std::max(payroll, other);
+    else *out = latest ? std::max(payroll, other) : std::min(payroll, other);
     return 1;
 }
 
@@ -111,9 +109,7 @@ void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& dqe) {
     SelectPending(dqe, DQE::TXNBchDirect_deposit_status, ColumnId{1966798}, 30);
 }
 
-std::uint8_t ExistPendingDD4VChecks() {
-    return std::ranges::any_of(vendorPayments, IsAnyDue);
-}
+std::uint8_t ExistPendingDD4VChecks() { return std::ranges::any_of(vendorPayments, IsAnyDue); }
 
 std::int32_t NumberOfPendingDD4VChecks() {
     std::int32_t total = 0;
@@ -137,13 +133,9 @@ bool ExistPendingUsageDataPaychecks() {
     return found.Succeeded() && !paychecks.empty();
 }
 
-std::uint8_t GetEarliestPayrollDate(DateType32* date) {
-    return FindPayrollDate(date, false);
-}
+std::uint8_t GetEarliestPayrollDate(DateType32* date) { return FindPayrollDate(date, false); }
 
-std::uint8_t GetLatestPayrollDate(DateType32* date) {
-    return FindPayrollDate(date, true);
-}
+std::uint8_t GetLatestPayrollDate(DateType32* date) { return FindPayrollDate(date, true); }
 
 bool IsReportedTipsForTax(std::int32_t payItem, std::int32_t taxPayItem) {
     if (!payItem || !taxPayItem || payItem == taxPayItem) return false;

@@ -28,10 +28,11 @@ Util::TString ReadText(const char* section, const Util::TString& key) {
 }
 
 // The leading number of a text, brought into the range of the type.
-template <class Number> Number ToNumber(const char* text) {
+template <class Number>
+Number ToNumber(const char* text) {
     const std::int64_t number = std::strtoll(text, nullptr, 10);
-    return static_cast<Number>(std::clamp<std::int64_t>(number, std::numeric_limits<Number>::min(),
-                                                        std::numeric_limits<Number>::max()));
+    return static_cast<Number>(
+        std::clamp<std::int64_t>(number, std::numeric_limits<Number>::min(), std::numeric_limits<Number>::max()));
 }
 
 // A negative text counts down from the top, as unsigned numbers are read everywhere.
@@ -60,9 +61,7 @@ std::int32_t ReadSize(const char* key) {
     }
 }
 
-Util::TString Numbered(const char* key, std::uint16_t n) {
-    return Util::FormatText("%s%d", key, n);
-}
+Util::TString Numbered(const char* key, std::uint16_t n) { return Util::FormatText("%s%d", key, n); }
 
 // A value of the data settings file counts by its first character.
 bool StartsWithYes(const char* key, const char* preset) {
@@ -74,22 +73,16 @@ bool StartsWithYes(const char* key, const char* preset) {
 
 } // namespace
 
-Util::TString GetPayrollChannelPath() {
-    return GetStartupDir() + "Components\\Payroll\\";
-}
+Util::TString GetPayrollChannelPath() { return GetStartupDir() + "Components\\Payroll\\"; }
 
-Util::TString GetPaystatFilePath() {
-    return GetPayrollChannelPath() + "PAYSTAT.DAT";
-}
+Util::TString GetPaystatFilePath() { return GetPayrollChannelPath() + "PAYSTAT.DAT"; }
 
-bool PayrollStatus::FileExists() {
-    return GFileExists(GetPaystatFilePath().c_str()) == 1;
-}
+bool PayrollStatus::FileExists() { return GFileExists(GetPaystatFilePath().c_str()) == 1; }
 
 bool PayrollStatus::GetPaystatString(const Util::TString& section, const Util::TString& key, Util::TString& value) {
     char text[1000] = {};
-    if (_UtilGetPrivateProfileString(section.c_str(), key.c_str(), "", text, sizeof text, GetPaystatFilePath().c_str(),
-                                     __FILE__, __LINE__) < 1)
+    if (_UtilGetPrivateProfileString(
+            section.c_str(), key.c_str(), "", text, sizeof text, GetPaystatFilePath().c_str(), __FILE__, __LINE__) < 1)
         return false;
     value = text;
     return true;
@@ -134,37 +127,23 @@ SHORT(GetUsageDataXferTimeoutInSeconds, "OFXConnection", "UsageDataXferTimeoutIn
 SHORT(GetPayrollTaxEngineLogVerbosity, "PayrollTaxEngine", "LogLevel", 2, 2)
 #undef SHORT
 
-std::uint32_t PayrollStatus::GetEmailOptionForOnlineW2() {
-    return ReadUnsigned("OnlineW2", "EmailOption");
-}
+std::uint32_t PayrollStatus::GetEmailOptionForOnlineW2() { return ReadUnsigned("OnlineW2", "EmailOption"); }
 
-std::uint32_t PayrollStatus::GetUploadThreshold() {
-    return ReadUnsigned("CloudDataUpload", "UploadThreshold");
-}
+std::uint32_t PayrollStatus::GetUploadThreshold() { return ReadUnsigned("CloudDataUpload", "UploadThreshold"); }
 
 std::uint16_t PayrollStatus::GetNumOfPayCardAccounts() {
     return static_cast<std::uint16_t>(ToNumber<std::int32_t>(GetPaycardGenericString("NumOfMask").c_str()));
 }
 
-std::int32_t PayrollStatus::getDdStatusHeight() {
-    return ReadSize("Height");
-}
+std::int32_t PayrollStatus::getDdStatusHeight() { return ReadSize("Height"); }
 
-std::int32_t PayrollStatus::getDdStatusWidth() {
-    return ReadSize("Width");
-}
+std::int32_t PayrollStatus::getDdStatusWidth() { return ReadSize("Width"); }
 
-Util::TString PayrollStatus::GetHelpURLForOnlineW2() {
-    return ReadText("OnlineW2", "HelpURL");
-}
+Util::TString PayrollStatus::GetHelpURLForOnlineW2() { return ReadText("OnlineW2", "HelpURL"); }
 
-Util::TString PayrollStatus::GetURLToAccessW2() {
-    return ReadText("OnlineW2", "URLToAccessW2");
-}
+Util::TString PayrollStatus::GetURLToAccessW2() { return ReadText("OnlineW2", "URLToAccessW2"); }
 
-Util::TString PayrollStatus::GetVXPayrollSupportBaseURL() {
-    return ReadText("VXPAYROLLSUPPORT", "BaseUrl");
-}
+Util::TString PayrollStatus::GetVXPayrollSupportBaseURL() { return ReadText("VXPAYROLLSUPPORT", "BaseUrl"); }
 
 Util::TString PayrollStatus::GetGenericLocationString(const Util::TString& key) {
     return ReadText("Vexley Locations", key);
@@ -174,9 +153,7 @@ Util::TString PayrollStatus::GetEFPWelcomeKitURL(bool withDirectDeposit) {
     return GetGenericLocationString(withDirectDeposit ? "WelcomePacketEFPandDD" : "WelcomePacketEFP");
 }
 
-Util::TString PayrollStatus::GetPaycardGenericString(Util::TString key) {
-    return ReadText("PAYCARD", key);
-}
+Util::TString PayrollStatus::GetPaycardGenericString(Util::TString key) { return ReadText("PAYCARD", key); }
 
 Util::TString PayrollStatus::GetPayCardNAccountRegExp(std::uint16_t n) {
     return GetPaycardGenericString(Numbered("MaskAccount", n));
@@ -190,9 +167,7 @@ Util::TString PayrollStatus::GetPayCardNRoutingRegExp(std::uint16_t n) {
     return GetPaycardGenericString(Numbered("MaskRouting", n));
 }
 
-Util::TString PayrollStatus::GetSRKGenericString(Util::TString key) {
-    return ReadText("SRK", key);
-}
+Util::TString PayrollStatus::GetSRKGenericString(Util::TString key) { return ReadText("SRK", key); }
 
 bool PayrollStatus::PayrollFeatureAvailable(std::string key) {
     std::string value;
@@ -223,10 +198,6 @@ bool PayrollStatus::IsEmployeeSelfSetupEnabled() {
     return value == "1";
 }
 
-bool PayrollStatus::IsKORVAEnabledFromVXWIni() {
-    return StartsWithYes("UseKORVA", "Y");
-}
+bool PayrollStatus::IsKORVAEnabledFromVXWIni() { return StartsWithYes("UseKORVA", "Y"); }
 
-bool PayrollStatus::ShouldClearPrefFlag() {
-    return StartsWithYes("ClearFlag", "N");
-}
+bool PayrollStatus::ShouldClearPrefFlag() { return StartsWithYes("ClearFlag", "N"); }

@@ -25,7 +25,8 @@ void SendLine(std::uint32_t category, const std::string& line) {
 }
 
 // What goes wrong is told without the line: others compose it, and it may say too much for a log.
-template <class Send> void SendOrDrop(Send send) noexcept {
+template <class Send>
+void SendOrDrop(Send send) noexcept {
     try {
         try {
             send();
@@ -50,8 +51,8 @@ void SendTrackingEvent(std::uint32_t category, std::string event, std::string us
 
 void TrackAction(std::string event, std::string userAction, std::string accessPoint, std::string parameters) noexcept {
     SendOrDrop([&] {
-        SendTrackingEvent(payrollCategory, std::move(event), std::move(userAction), std::move(accessPoint),
-                          std::move(parameters));
+        SendTrackingEvent(
+            payrollCategory, std::move(event), std::move(userAction), std::move(accessPoint), std::move(parameters));
     });
 }
 

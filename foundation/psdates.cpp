@@ -1,5 +1,7 @@
 #include "foundation/psdates.h"
 
+#include "foundation/payqueries.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/log.h"
@@ -14,8 +16,6 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/clock.h"
-#include "foundation/payqueries.h"
-#include "foundation/psids.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -61,15 +61,14 @@ bool FindsServiceTransaction(DQEWrapper& query) {
     return false;
 }
 
-char ReleaseLetter(std::int32_t kind) {
-    return kind >= 1 && kind <= 4 ? "PABR"[kind - 1] : 'P';
-}
+char ReleaseLetter(std::int32_t kind) { return kind >= 1 && kind <= 4 ? "PABR"[kind - 1] : 'P'; }
 
 // Paychecks from quarter - 2 on that were marked or sent, the latest first.
 DQEWrapper PaychecksAround(std::int32_t quarter) {
     DQEWrapper query;
     query.SetTrans(253);
-    for (const ColumnId selected : {column::date, column::view, column::onlineState, column::everSent, column::serviceId})
+    for (const ColumnId selected :
+         {column::date, column::view, column::onlineState, column::everSent, column::serviceId})
         query.SetSelect(selected);
     query.SetStatement(column::date, SelectOp::AtLeast, QuarterToDate(quarter - 2, 0));
     query.SetStatement(column::onlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
@@ -105,9 +104,7 @@ DateType32 GetCutoffDateForWarning(std::int16_t businessDays) {
     return date;
 }
 
-DateType32 PSNextBusinessDay(std::int16_t businessDays) {
-    return GetCutoffDateForWarning(businessDays);
-}
+DateType32 PSNextBusinessDay(std::int16_t businessDays) { return GetCutoffDateForWarning(businessDays); }
 
 DateType32 GetOnTaxServiceDate() {
     DateType32 date;

@@ -1,9 +1,9 @@
 // Switches of the developers, in the data settings file. They bend the rules of IDs and exchanges in a test setting.
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/product.h"
-#include "exchange/psqueue.h"
-#include "foundation/psids.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 

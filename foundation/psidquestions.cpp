@@ -1,11 +1,11 @@
 // Questions about payroll-service IDs: whose they are, and what the service knows of them.
+#include "foundation/psids.h"
+#include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psids.h"
-#include "foundation/supportreset.h"
 #include "sync/psmanage.h"
 
 #include <string>
@@ -14,9 +14,7 @@ namespace {
 
 constexpr ColumnId lineNumber{67213}, viewType{67337}, serviceId{65685};
 
-bool IsPaycheckView(TViewType view) {
-    return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK;
-}
+bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
 
 // The own lines of transactions with that ID: paychecks, or all other payroll transactions.
 DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
@@ -52,21 +50,13 @@ bool HasAmount(const TargType& line, std::int32_t flags) {
 
 } // namespace
 
-std::uint32_t PayCheckTargFromID(std::uint32_t id, TViewType* view) {
-    return FindLine(true, id, view);
-}
+std::uint32_t PayCheckTargFromID(std::uint32_t id, TViewType* view) { return FindLine(true, id, view); }
 
-std::uint32_t PayrollTxTargFromID(std::uint32_t id, TViewType* view) {
-    return FindLine(false, id, view);
-}
+std::uint32_t PayrollTxTargFromID(std::uint32_t id, TViewType* view) { return FindLine(false, id, view); }
 
-void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) {
-    FindLines(true, id, lines);
-}
+void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) { FindLines(true, id, lines); }
 
-void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) {
-    FindLines(false, id, lines);
-}
+void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id) { FindLines(false, id, lines); }
 
 std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids) {
     std::vector<LineOfID> found;
@@ -89,9 +79,7 @@ bool WendraIDEverAcked(TViewType view, std::uint32_t id) {
            id < (IsPaycheckView(view) ? counters.GetServerNextPayCheckID() : counters.GetServerNextPayrollTxID());
 }
 
-bool WendraTargEverSent(TargType* line) {
-    return ViewIsPayroll(line->GetView()) && line->GetPayrollEverSent();
-}
+bool WendraTargEverSent(TargType* line) { return ViewIsPayroll(line->GetView()) && line->GetPayrollEverSent(); }
 
 bool WendraTargEverAcked(TargType* line) {
     return WendraTargEverSent(line) &&

@@ -1,16 +1,16 @@
 // Giving payroll-service IDs, and the counters that they come from.
 #include "foundation/psids.h"
 
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/recordchange.h"
+#include "foundation/unexpected.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/recordchange.h"
-#include "service/servicestates.h"
-#include "foundation/unexpected.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 
 #include <optional>
 
@@ -67,8 +67,8 @@ RecordChange Apply(const Change& change) {
         if (change.id == Change::ID::New) {
             record.SetPayrollServiceID();
             if (record.GetPayrollServiceID() == 0) {
-                Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: no payroll-service ID for %s %d", List::name,
-                                                          change.record);
+                Util::GetOps().MessageFunctor(4, 5, HERE)(
+                    "PS_ERROR: no payroll-service ID for %s %d", List::name, change.record);
                 return false;
             }
         }
@@ -111,8 +111,8 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
     const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
     const bool markInactive = PayrollStatus::GetMarkInactiveEmployees();
     const bool markReleased = PayrollStatus::GetMarkReleasedEmployees();
-    Util::GetOps().MessageFunctor(0, 6, HERE)("Renumber/assign new employee ids, clearAll=%d, forceRenumber=%d",
-                                              clearAll, renumber);
+    Util::GetOps().MessageFunctor(0, 6, HERE)(
+        "Renumber/assign new employee ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
     const auto isToSend = [&](const CPayrollEmployee& employee) {
         const bool hidden = employee.GetIsHidden(), released = VXPEmpHasBeenReleased(employee);
         return (!hidden && !released && markActive) || (hidden && markInactive) || (released && markReleased);
@@ -135,8 +135,8 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
     BulkTransaction all;
     if (!all) return false;
     const bool renumber = PayItems::IsFirstID();
-    Util::GetOps().MessageFunctor(0, 6, HERE)("Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d",
-                                              clearAll, renumber);
+    Util::GetOps().MessageFunctor(0, 6, HERE)(
+        "Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
     const auto decide = [&](const CCPayItem& item) -> Change {
         if (clearAll) return {Change::ID::None, Mark(false)};
         const bool keeps = !renumber && item.GetPayrollServiceID() != 0;
@@ -169,8 +169,8 @@ bool SetDefaultServerIDs(bool forceInit) {
     StoreTransaction all;
     if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    Util::GetOps().MessageFunctor(0, 6, HERE)("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d",
-                                              INITIAL_ID_VALUE, forceInit);
+    Util::GetOps().MessageFunctor(0, 6, HERE)(
+        "Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d", INITIAL_ID_VALUE, forceInit);
 #define RESET(Counter) \
     if ((forceInit || counters.Get##Counter() == 0) && !counters.Set##Counter(INITIAL_ID_VALUE)) return false
     RESET(LocalNextPayrollItemID);

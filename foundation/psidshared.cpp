@@ -1,5 +1,7 @@
 // The settings file that all copies of a company share. Each copy leaves there how far it has come with the payroll
 // service; a copy that finds somebody ahead of itself is out of date.
+#include "foundation/hcmhelper.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"
@@ -9,8 +11,6 @@
 #include "host/hostshell/permissions.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
-#include "foundation/hcmhelper.h"
-#include "foundation/psids.h"
 #include "service/derozurirav.h"
 
 #include <cstdlib>
@@ -40,9 +40,7 @@ bool HasFolder(const CSharedInfo& shared) {
 }
 
 // Tokens and next IDs use all 32 bits, and a token may have more.
-std::uint64_t Number(const char* text) {
-    return std::strtoull(text, nullptr, 10);
-}
+std::uint64_t Number(const char* text) { return std::strtoull(text, nullptr, 10); }
 
 } // namespace
 
@@ -51,9 +49,9 @@ std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std
     *out = '\0';
     const std::string section = SectionName(item);
     if (section.empty()) return 0;
-    return static_cast<std::int32_t>(_UtilGetPrivateProfileString(section.c_str(), key, "", out,
-                                                                  static_cast<std::uint32_t>(size),
-                                                                  CSharedInfo(2).GetIniPath().c_str(), __FILE__, __LINE__));
+    return static_cast<std::int32_t>(_UtilGetPrivateProfileString(
+        section.c_str(), key, "", out, static_cast<std::uint32_t>(size), CSharedInfo(2).GetIniPath().c_str(), __FILE__,
+        __LINE__));
 }
 
 bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value) {
@@ -61,8 +59,8 @@ bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value) {
     const CSharedInfo shared(2);
     if (!HasFolder(shared)) return false;
     const std::string section = SectionName(item);
-    return !section.empty() && _UtilWritePrivateProfileString(section.c_str(), key, value, shared.GetIniPath().c_str(),
-                                                              __FILE__, __LINE__);
+    return !section.empty() &&
+           _UtilWritePrivateProfileString(section.c_str(), key, value, shared.GetIniPath().c_str(), __FILE__, __LINE__);
 }
 
 void PSWriteLocalNextIDs() {

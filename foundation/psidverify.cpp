@@ -1,12 +1,12 @@
 // The verification of payroll-service IDs, and the repair of what can be repaired.
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
-#include "foundation/recordchange.h"
 #include "service/behaviours.h"
 
 #include <optional>

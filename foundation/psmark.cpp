@@ -1,6 +1,9 @@
 // Send marks of employees, payroll items and payroll transactions.
 #include "foundation/psmark.h"
 
+#include "foundation/ddsendhelper.h"
+#include "foundation/psids.h"
+#include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/desk/desk.h"
@@ -13,12 +16,9 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "foundation/ddsendhelper.h"
-#include "foundation/psids.h"
-#include "foundation/recordchange.h"
-#include "service/servicestates.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "sync/markingrules.h"
 #include "sync/nonddhelper.h"
 
@@ -43,7 +43,8 @@ struct FoundLine {
 // The query selects record number and view first. False = it failed.
 bool Collect(DQEWrapper& query, std::vector<FoundLine>& lines) {
     if (!query.DoQuery().Succeeded()) return false;
-    for (bool row = query.First(); row; row = query.Next()) lines.push_back({query.GetUnsignedLong(0), query.GetInt(1)});
+    for (bool row = query.First(); row; row = query.Next())
+        lines.push_back({query.GetUnsignedLong(0), query.GetInt(1)});
     return true;
 }
 
@@ -115,7 +116,7 @@ bool TakeNewID(TargType& line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     if (line.GetView() == TVIEW_EFPLIABCHECK) return true;
     const std::uint32_t id = PSGetTxKind(line.GetView()) == PSTXN_PAYCHECK ? counters.IncLocalNextPayCheckID()
-                                                                            : counters.IncLocalNextPayrollTxID();
+                                                                           : counters.IncLocalNextPayrollTxID();
     if (id == 0) {
         Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: no payroll-service ID for line %lu", line.GetRecNum());
         return false;
@@ -144,7 +145,8 @@ bool PSShouldMarkToSend(PSServiceType services) {
 
 void PSMarkToSend(CAbstractEdListElement* element) {
     if (!element) return;
-    if (!PSShouldMarkToSend(anyService) && !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
+    if (!PSShouldMarkToSend(anyService) &&
+        !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
         return;
     }
     if (CPayrollEmployee* employee = CPayrollEmployee::DownCast(element)) employee->SetToSend(1);
@@ -163,10 +165,11 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
 }
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
-    Util::GetOps().MessageFunctor(0, 6, HERE)("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems,
-                                              isEarlySignup, level);
+    Util::GetOps().MessageFunctor(0, 6, HERE)(
+        "ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
     BulkTransaction all;
-    if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false)) return false;
+    if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
+        return false;
     if (isEarlySignup) return all.End();
     if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();

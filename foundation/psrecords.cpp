@@ -1,4 +1,6 @@
 // Records that the payroll service needs in the company's lists: its own name, and an item for each state tax.
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
@@ -7,8 +9,6 @@
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
-#include "foundation/psmark.h"
-#include "foundation/recordchange.h"
 
 #include <algorithm>
 #include <optional>
@@ -92,8 +92,8 @@ void CreatePayrollServiceVendor() {
 
 std::int16_t CreateStateTaxes(CLogFile*, PayItemTypeType* types, VxEnumerations::StateType state, bool create,
                               CreateStateTaxesType mode) {
-    static constexpr PayItemTypeType allTypes[] = {StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem,
-                                                   OtherTaxItem, -1};
+    static constexpr PayItemTypeType allTypes[] = {
+        StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem, OtherTaxItem, -1};
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (state == 0 || !table) return 0;
     const std::int32_t jurisdiction = CTaxTable::JurisdictionOfState(state);

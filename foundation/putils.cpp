@@ -1,5 +1,9 @@
 #include "foundation/putils.h"
 
+#include "foundation/cloudbridge.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/unexpected.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/factories.h"
@@ -18,10 +22,6 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "host/windows/xml.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/cloudbridge.h"
-#include "foundation/unexpected.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
@@ -68,9 +68,7 @@ std::uint8_t WarnWhenEarlier(DateType32 date, DateType32 than, std::int32_t warn
 
 } // namespace
 
-Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b) {
-    return Util::FormatText("%lu-%lu", a, b);
-}
+Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b) { return Util::FormatText("%lu-%lu", a, b); }
 
 const char* AlphabetMap(std::int32_t number) {
     static constexpr char letters[27][2] = {"",  "A", "B", "C", "D", "E", "F", "G", "H", "I", "J", "K", "L", "M",
@@ -123,8 +121,8 @@ DateType32 MakeDateFromString(const char* text) {
 
 Util::TString GetDateTimeStamp() {
     const SystemTime now = GetSystemTime();
-    return Util::FormatText("%04d-%02d-%02dT%02d:%02d:%02d", now.year, now.month, now.day, now.hour, now.minute,
-                            now.second);
+    return Util::FormatText(
+        "%04d-%02d-%02dT%02d:%02d:%02d", now.year, now.month, now.day, now.hour, now.minute, now.second);
 }
 
 Util::TString GetEmpIDDigits() {
@@ -134,13 +132,9 @@ Util::TString GetEmpIDDigits() {
     return id;
 }
 
-CString URLEncode(const char* text, bool spacesAsPlus) {
-    return Encode(text, spacesAsPlus, 1);
-}
+CString URLEncode(const char* text, bool spacesAsPlus) { return Encode(text, spacesAsPlus, 1); }
 
-CString URLEncodeSignature(const char* text, bool spacesAsPlus) {
-    return Encode(text, spacesAsPlus, 2);
-}
+CString URLEncodeSignature(const char* text, bool spacesAsPlus) { return Encode(text, spacesAsPlus, 2); }
 
 bool SetValuePairsFromXML(ValuePairs& pairs, const char16_t* xml) {
     pairs.clear();
@@ -166,15 +160,13 @@ const char* GetValueFromValuePairs(const ValuePairs& pairs, const char* name, st
     return found == pairs.end() || found->second.length() == 0 ? nullptr : static_cast<const char*>(found->second);
 }
 
-bool VXPIsCurrentlyOnline() {
-    return InternetGetConnectedState();
-}
+bool VXPIsCurrentlyOnline() { return InternetGetConnectedState(); }
 
 std::uint8_t CheckRealmUnhealthy() {
     std::uint8_t unhealthy = 1;
     try {
-        CallLibrary<std::uint8_t()>("tenancy.DLL", "CheckForLegacyRealm",
-                                    [&](const auto& check) { unhealthy = check(); });
+        CallLibrary<std::uint8_t()>(
+            "tenancy.DLL", "CheckForLegacyRealm", [&](const auto& check) { unhealthy = check(); });
     } catch (const std::exception& error) {
         Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
             "CheckRealmUnhealthy: Error while calling CheckForLegacyRealm. Exception: %s", error.what());
@@ -182,27 +174,19 @@ std::uint8_t CheckRealmUnhealthy() {
     return unhealthy;
 }
 
-std::int16_t GetDataXferTimeoutInSeconds() {
-    return PayrollStatus::GetDataXferTimeoutInSeconds();
-}
+std::int16_t GetDataXferTimeoutInSeconds() { return PayrollStatus::GetDataXferTimeoutInSeconds(); }
 
-std::int16_t GetSignonTimeoutInSeconds() {
-    return PayrollStatus::GetSignonTimeoutInSeconds();
-}
+std::int16_t GetSignonTimeoutInSeconds() { return PayrollStatus::GetSignonTimeoutInSeconds(); }
 
-std::int16_t GetUsageDataSignonTimeoutInSeconds() {
-    return PayrollStatus::GetUsageDataSignonTimeoutInSeconds();
-}
+std::int16_t GetUsageDataSignonTimeoutInSeconds() { return PayrollStatus::GetUsageDataSignonTimeoutInSeconds(); }
 
-std::int16_t GetUsageDataXferTimeoutInSeconds() {
-    return PayrollStatus::GetUsageDataXferTimeoutInSeconds();
-}
+std::int16_t GetUsageDataXferTimeoutInSeconds() { return PayrollStatus::GetUsageDataXferTimeoutInSeconds(); }
 
 DateType32 GetPayrollTestDate() {
     char text[100] = {};
-    const std::uint32_t length =
-        _UtilGetPrivateProfileString("debugging", "PayrollTestDateYYYYMMDD", "", text, sizeof text,
-                                     GetVXDataIniFileName().c_str(), __FILE__, __LINE__);
+    const std::uint32_t length = _UtilGetPrivateProfileString(
+        "debugging", "PayrollTestDateYYYYMMDD", "", text, sizeof text, GetVXDataIniFileName().c_str(), __FILE__,
+        __LINE__);
     if (length != 8) return {};
     const auto number = [&text](std::int32_t from, std::int32_t to) {
         std::int32_t value = 0;
@@ -217,17 +201,11 @@ Util::TString GetPsid() {
     return record ? Util::TString(record->GetEsWendraUserID()) : Util::TString();
 }
 
-bool IsStateFormsAvailable() {
-    return IsFeatureAvailable(FeatureSF) || IsActiveAccountantUser();
-}
+bool IsStateFormsAvailable() { return IsFeatureAvailable(FeatureSF) || IsActiveAccountantUser(); }
 
-void TrackPayrollData(Util::TString line) {
-    TrackPayrollEvent(payrollCategory, line);
-}
+void TrackPayrollData(Util::TString line) { TrackPayrollEvent(payrollCategory, line); }
 
-ExternalResourceLoader* GetWizardResourceLoader() {
-    return &wizardResources;
-}
+ExternalResourceLoader* GetWizardResourceLoader() { return &wizardResources; }
 
 // Accountants have the picture of their own company printed, everybody else the payroll one.
 Picture GetCustomOrDefaultImage() {
@@ -236,14 +214,12 @@ Picture GetCustomOrDefaultImage() {
     static Util::DeferredProxy<Outkit_FunctionsInterface> outkit(
         "Outkit_FunctionsInterface", Util::outkitFactory, Util::outkitLibrary, new Util::ArgumentPacket0P<void>);
     Picture picture = 0;
-    LogExceptions("GetCustomOrDefaultImage", {HERE},
-                  [&] { picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1); });
+    LogExceptions(
+        "GetCustomOrDefaultImage", {HERE}, [&] { picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1); });
     return picture ? picture : GetImageFromResource(payrollImage);
 }
 
-Picture GetImageFromResource(std::int16_t id) {
-    return LoadImageA(GetVXPInstance(), id);
-}
+Picture GetImageFromResource(std::int16_t id) { return LoadImageA(GetVXPInstance(), id); }
 
 std::uint8_t IsPrintingBrandedLogoFeatureAvailable() {
     return PayrollStatus::GetBrandedLogoGeneralAvailabilityFlag() &&

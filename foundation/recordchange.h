@@ -13,8 +13,9 @@
 // transaction it joins that one, since one inside the other takes longer with every change that it holds.
 class BulkTransaction {
 public:
-    BulkTransaction() : m_joins(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
-                        m_open(!m_joins && TransactionManager::BeginTransaction()) {}
+    BulkTransaction()
+        : m_joins(CompanyFile::Active() && CompanyFile::Active()->Depth() > 0),
+          m_open(!m_joins && TransactionManager::BeginTransaction()) {}
     ~BulkTransaction() { End(); }
     BulkTransaction(const BulkTransaction&) = delete;
     BulkTransaction& operator=(const BulkTransaction&) = delete;

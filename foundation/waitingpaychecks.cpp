@@ -1,4 +1,8 @@
 // Paychecks that wait to be sent, and the exchange that a download of them needs.
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
+#include "foundation/psdates.h"
+#include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -11,10 +15,6 @@
 #include "host/hostshell/application.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
-#include "exchange/payrolllevelhandler.h"
-#include "exchange/psqueue.h"
-#include "foundation/psdates.h"
-#include "foundation/psmark.h"
 #include "service/behaviours.h"
 #include "service/serviceutils.h"
 
@@ -87,7 +87,8 @@ bool PromptPendingPaychecks() {
 
 bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
     constexpr OETagID switches = 1222, fromService = 1235;
-    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    const CPayrollLevelHandler level(
+        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
     if (level.FindPayrollField(switches, fromService, true)) return true;
     switch (transaction->GetPayrollTxType()) {
     case 0:

@@ -8,8 +8,8 @@
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/paystub.h"
-#include "service/servicestates.h"
 #include "mapping/paystubinfo.h"
+#include "service/servicestates.h"
 
 #include <string>
 #include <vector>
@@ -38,16 +38,19 @@ CClass CommonClass(Trans& trans) {
     return trans.GetClass();
 }
 
-template <class Line> void WriteItemAndAmount(const FieldWriter<Line>& write, const CCalcPayItem& line) {
+template <class Line>
+void WriteItemAndAmount(const FieldWriter<Line>& write, const CCalcPayItem& line) {
     write.template Text<&Line::SetPayrollItemID>(line.GetPayrollServiceID());
     write.template Amount<&Line::SetAmount>(line.amount);
 }
 
-template <class Line> void WriteYearToDate(const FieldWriter<Line>& write, const CCalcPayItem& line) {
+template <class Line>
+void WriteYearToDate(const FieldWriter<Line>& write, const CCalcPayItem& line) {
     write.template Amount<&Line::SetYtdAmount>(BalAdd(line.amount, line.ytdBefore));
 }
 
-template <class Line> void WriteWork(const FieldWriter<Line>& write, const CCalcPayItem& line) {
+template <class Line>
+void WriteWork(const FieldWriter<Line>& write, const CCalcPayItem& line) {
     write.template Hours<&Line::SetHours>(line.hours);
     write.template Name<&Line::SetClass>(line.payClass);
     write.template Name<&Line::SetJobName>(line.customerJob);
@@ -212,7 +215,8 @@ std::unique_ptr<OETaxLine> CVXTransToOfxPayCheck::CalcPayItemToOfxTaxLine(CCalcP
 CPaycheckToOfxPayCheck::CPaycheckToOfxPayCheck(OEPayCheck& payCheck, CPaycheck& paycheck,
                                                PayrollServiceTransferType transferType, bool skipDirectDeposit,
                                                std::int32_t* status)
-    : CVXTransToOfxPayCheck(payCheck, paycheck, transferType, status), m_pPaycheck(&paycheck),
+    : CVXTransToOfxPayCheck(payCheck, paycheck, transferType, status),
+      m_pPaycheck(&paycheck),
       m_bSkipDirectDeposit(skipDirectDeposit) {}
 
 std::int32_t CPaycheckToOfxPayCheck::Convert(bool isModification) {
@@ -257,8 +261,8 @@ std::int32_t CPaycheckToOfxPayCheck::AddDirectDepositLines() {
         const FieldWriter write(*directDepositLine);
         WriteItemAndAmount(write, *line);
         const auto account = [&] {
-            return VXDirectDepositAccountInfoToOfx(line->rate, line->ddAccountName, line->ddRoutingNumber,
-                                                   line->ddAccountNumber, line->ddAccountKind);
+            return VXDirectDepositAccountInfoToOfx(
+                line->rate, line->ddAccountName, line->ddRoutingNumber, line->ddAccountNumber, line->ddAccountKind);
         };
         // A deposit without its account would go nowhere.
         if (!write.Child<&OEDirectDepositLine::SetDirectDepositAccount>(account)) return failed;
@@ -291,17 +295,16 @@ std::int32_t CBeginBalToOfxPayCheck::Convert(bool isModification) {
 
 BalType CBeginBalToOfxPayCheck::GetPayCheckAmount() { return m_pBeginBal->GetAmount(); }
 
-std::int32_t CreateVXTransToOfxPayCheckConverter(OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans,
-                                                 std::unique_ptr<CVXTransToOfxPayCheck>& converter,
-                                                 PayrollServiceTransferType transferType, bool skipDirectDeposit,
-                                                 std::int32_t* status) {
+std::int32_t CreateVXTransToOfxPayCheckConverter(
+    OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans, std::unique_ptr<CVXTransToOfxPayCheck>& converter,
+    PayrollServiceTransferType transferType, bool skipDirectDeposit, std::int32_t* status) {
     if (!trans) return failed;
     char name[112];
     CPaycheck::GetClassNameA(name);
     if (const std::int32_t result = trans->IsClass(name); result >= 0) {
         auto& paycheck = static_cast<CPaycheck&>(*trans);
-        converter = std::make_unique<CPaycheckToOfxPayCheck>(*ofxPayCheck, paycheck, transferType, skipDirectDeposit,
-                                                             status);
+        converter =
+            std::make_unique<CPaycheckToOfxPayCheck>(*ofxPayCheck, paycheck, transferType, skipDirectDeposit, status);
         return result;
     }
     CBeginBal::GetClassNameA(name);

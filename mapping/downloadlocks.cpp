@@ -1,5 +1,7 @@
 #include "mapping/downloadlocks.h"
 
+#include "foundation/disburseadvice.h"
+#include "foundation/lockmessages.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/delayed.h"
 #include "host/dialogkit/waiting.h"
@@ -10,8 +12,6 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/clock.h"
-#include "foundation/disburseadvice.h"
-#include "foundation/lockmessages.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/recordids.h"
 

@@ -1,8 +1,8 @@
 #include "mapping/fieldwriter.h"
 
-#include "host/corekit/log.h"
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
+#include "host/corekit/log.h"
 
 #include <array>
 #include <map>
@@ -24,8 +24,8 @@ struct UploadLevel::Answers {
 UploadLevel::UploadLevel() {
     m_answers = InForce().lock();
     if (m_answers) return;
-    *this = UploadLevel(CPayrollLevelHandler(COfxPayrollQueue::GetCurrentActiveQueueType(),
-                                             COfxPayrollQueue::GetTransferType()));
+    *this = UploadLevel(
+        CPayrollLevelHandler(COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType()));
 }
 
 UploadLevel::UploadLevel(const CPayrollLevelHandler& level) : m_answers(std::make_shared<Answers>(level)) {
@@ -40,13 +40,12 @@ std::weak_ptr<UploadLevel::Answers>& UploadLevel::InForce() {
 bool UploadLevel::Lists(OETagID aggregate, OETagID element) const {
     const std::uint32_t field = aggregate << 16 | element;
     Answers::Answer& answer = m_answers->known[(aggregate * 41 + element) % m_answers->known.size()];
-    if (answer.field != field) answer = {field, m_answers->handler.FindPayrollField(aggregate, element, true) != nullptr};
+    if (answer.field != field)
+        answer = {field, m_answers->handler.FindPayrollField(aggregate, element, true) != nullptr};
     return answer.listed;
 }
 
-std::any& UploadLevel::PlaceOf(std::type_index settings) const {
-    return m_answers->shared[settings];
-}
+std::any& UploadLevel::PlaceOf(std::type_index settings) const { return m_answers->shared[settings]; }
 
 namespace {
 
@@ -72,8 +71,9 @@ FieldUse FieldRule::UseOf(OETagID element) const {
 
 void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place) {
     const std::string factory = "pOfxFactory = OEDataObj::GetFactory()";
-    const std::string check = OEDataObj::GetFactory() ? "((pOfxFactory) && ((pOfx" + std::string(variable) +
-                                                            "=pOfxFactory->New" + kind + "()) !=0))"
-                                                      : "((" + factory + ")!=0)";
+    const std::string check =
+        OEDataObj::GetFactory()
+            ? "((pOfxFactory) && ((pOfx" + std::string(variable) + "=pOfxFactory->New" + kind + "()) !=0))"
+            : "((" + factory + ")!=0)";
     Util::Ops::Verify(check.c_str(), place.file, place.line, place.function, place.signature);
 }

@@ -1,5 +1,6 @@
 #include "mapping/namedictionaries.h"
 
+#include "foundation/hcmhelper.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/form.h"
@@ -12,7 +13,6 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
-#include "foundation/hcmhelper.h"
 #include "mapping/predownload.h"
 #include "mapping/pscutil.h"
 
@@ -45,8 +45,12 @@ void StandOn(CAbstractEdListElement& element, const OEString& name, const CDictO
 
 } // namespace
 
-void OfxNameToVXAccnt(CAccnt& account, const OEString& name) { StandOn(account, name, GetOfxNameDictionaries().accounts); }
-void OfxNameToVXClass(CClass& payClass, const OEString& name) { StandOn(payClass, name, GetOfxNameDictionaries().classes); }
+void OfxNameToVXAccnt(CAccnt& account, const OEString& name) {
+    StandOn(account, name, GetOfxNameDictionaries().accounts);
+}
+void OfxNameToVXClass(CClass& payClass, const OEString& name) {
+    StandOn(payClass, name, GetOfxNameDictionaries().classes);
+}
 void OfxNameToVXItem(CItem& item, const OEString& name) { StandOn(item, name, GetOfxNameDictionaries().items); }
 void OfxNameToVXName(CName& record, const OEString& name) { StandOn(record, name, GetOfxNameDictionaries().names); }
 void OfxNameToVXWCCode(CWorkersCompCode& code, const OEString& name) {
@@ -85,7 +89,8 @@ std::string Shown(std::string_view name, std::int32_t lineLength) {
 }
 
 // How the names of one kind become records.
-template <class Record> struct Resolution {
+template <class Record>
+struct Resolution {
     CDictOfxNameToVX& dictionary;
     const char* trace;
     std::int16_t form; // asks for the record; its text and its choice are the next two objects
@@ -109,11 +114,12 @@ void PickRecord(const Resolution<Record>& how, const std::string& name, Record& 
         if (event == FormEvent::Ok && !record.IsValid()) return stay;
         return event == FormEvent::Accepting && !record.IsValid() ? refuse : 0;
     };
-    FormWinCreate(GetVXPInstance(), how.form, procedure, &record, 0, nullptr, true, nullptr,
-                  {{choice, &record, how.filter}});
+    FormWinCreate(
+        GetVXPInstance(), how.form, procedure, &record, 0, nullptr, true, nullptr, {{choice, &record, how.filter}});
 }
 
-template <class Record> bool Resolve(const char* ofxName, const Resolution<Record>& how) {
+template <class Record>
+bool Resolve(const char* ofxName, const Resolution<Record>& how) {
     const OEString wrapped(ofxName);
     if (wrapped.IsEmpty() || IsOfxMarker(wrapped)) return true;
     const OEString unwrapped = UnwrapOfxString(wrapped);
@@ -145,7 +151,8 @@ bool IsProviderToRestore(const std::string& name) {
 
 // The payroll service was called otherwise in older company files.
 bool FindFormerService(const std::string& name, CName& record) {
-    return GetIndStringC(GetVXPInstance(), 10175, 229).str() == name && record.StringToItem("Vexley Online Payroll Service");
+    return GetIndStringC(GetVXPInstance(), 10175, 229).str() == name &&
+           record.StringToItem("Vexley Online Payroll Service");
 }
 
 } // namespace
@@ -177,11 +184,12 @@ bool CPreDownloadDataManager::UpdateDictOfxAccountNameToVXAccnt(const char* name
 
 bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::int16_t kind) {
     const bool isPayee = kind == PayeeName;
-    Resolution<CName> how{.dictionary = GetOfxNameDictionaries().names,
-                          .trace = "PS_INFO: Mapped OFX name \"%s\" to VX name \"%s\"\n",
-                          .form = 32000,
-                          .newType = isPayee ? VendorName : CustomerName,
-                          .filter = isPayee || kind == JobName ? kind : 0};
+    Resolution<CName> how{
+        .dictionary = GetOfxNameDictionaries().names,
+        .trace = "PS_INFO: Mapped OFX name \"%s\" to VX name \"%s\"\n",
+        .form = 32000,
+        .newType = isPayee ? VendorName : CustomerName,
+        .filter = isPayee || kind == JobName ? kind : 0};
     how.mayCreate = [&](const std::string& missing) {
         return (isPayee && IsProviderToRestore(missing)) || ((isPayee || kind == JobName) && IsFSSRepMode());
     };

@@ -60,7 +60,8 @@ void PaystubInfoBuilder::FormatDateElement(const char* tag, DateType32 date) {
     if (date.IsValid()) FormatValueElement(tag, DateToString(date, 10));
 }
 
-template <class Content> void PaystubInfoBuilder::FormatAggregate(const char* tag, Content content) {
+template <class Content>
+void PaystubInfoBuilder::FormatAggregate(const char* tag, Content content) {
     m_text.append("<").append(tag).append(">").append(lineEnd);
     content();
     m_text.append("</").append(tag).append(">").append(lineEnd);
@@ -165,25 +166,22 @@ void PaystubInfoBuilder::AddList(void (IExportablePaystub::*get)(std::vector<Ite
 void PaystubInfoBuilder::AddLineItems() {
     using Paystub = IExportablePaystub;
     const auto lines = [this](const char* tag, LineForm form) {
-        return [this, tag, form](const PaystubLineItem& item) {
-            FormatAggregate(tag, [&] { AddLineItem(item, form); });
-        };
+        return
+            [this, tag, form](const PaystubLineItem& item) { FormatAggregate(tag, [&] { AddLineItem(item, form); }); };
     };
     AddList(&Paystub::GetEarningsLineItems, "I.EARNINGSLINEITEMS", lines("I.EARNINGSLINEITEM", LineForm::Earnings));
     AddList(&Paystub::GetPreTaxDeductionLineItems, "I.PRETAXDEDUCTIONLINEITEMS",
             lines("I.PRETAXDEDUCTIONLINEITEM", LineForm::Plain));
     AddList(&Paystub::GetAdjNetPayLineItems, "I.ADJNETPAYLINEITEMS", lines("I.ADJNETPAYLINEITEM", LineForm::Plain));
     AddList(&Paystub::GetTaxLineItems, "I.TAXLINEITEMS", lines("I.TAXLINEITEM", LineForm::Tax));
-    AddList(&Paystub::GetDirectDepositLineItems, "I.DIRECTDEPOSITLINEITEMS", [this](const auto& item) {
-        FormatAggregate("I.DIRECTDEPOSITLINEITEM", [&] { AddDirectDeposit(item); });
-    });
+    AddList(&Paystub::GetDirectDepositLineItems, "I.DIRECTDEPOSITLINEITEMS",
+            [this](const auto& item) { FormatAggregate("I.DIRECTDEPOSITLINEITEM", [&] { AddDirectDeposit(item); }); });
     AddList(&Paystub::GetNonTaxCompanyContributionLineItems, "I.NONTAXCOMPANYCONTRIBUTIONLINEITEMS",
             lines("I.NONTAXCOMPANYCONTRIBUTIONLINEITEM", LineForm::Plain));
     AddList(&Paystub::GetTaxCompanyContributionLineItems, "I.TAXCOMPANYCONTRIBUTIONLINEITEMS",
             lines("I.TAXCOMPANYCONTRIBUTIONLINEITEM", LineForm::Tax));
-    AddList(&Paystub::GetPaidTimeOffLineItems, "I.PAIDTIMEOFFLINEITEMS", [this](const auto& item) {
-        FormatAggregate("I.PAIDTIMEOFFLINEITEM", [&] { AddPaidTimeOff(item); });
-    });
+    AddList(&Paystub::GetPaidTimeOffLineItems, "I.PAIDTIMEOFFLINEITEMS",
+            [this](const auto& item) { FormatAggregate("I.PAIDTIMEOFFLINEITEM", [&] { AddPaidTimeOff(item); }); });
     AddList(&Paystub::GetUserMessages, "I.USERMESSAGES",
             [this](const auto& message) { FormatValueElement("I.USERMESSAGE", message); });
     AddList(&Paystub::GetCompanyMessages, "I.COMPANYMESSAGES",

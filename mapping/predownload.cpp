@@ -15,7 +15,8 @@ enum : OEPayrollTxType { LiabilityCheckTx = 3, TransferTx = 7 };
 constexpr const char* payrollExpenses = "Payroll Expenses";
 constexpr const char* serviceCustomerAsset = "Payroll Service Customer Asset";
 
-template <class Object> void UseSpecialAccount(Object& object, const char* reserved, std::int16_t special) {
+template <class Object>
+void UseSpecialAccount(Object& object, const char* reserved, std::int16_t special) {
     if (object.GetAccountName() == reserved) object.SetAccountName(VXAccountToOfxName(CAccnt::FindSpecial(special)));
 }
 
@@ -23,7 +24,8 @@ bool IsOfType(const OEPayrollTx& transaction, OEPayrollTxType type) {
     return transaction.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) && transaction.GetPayrollTxType() == type;
 }
 
-template <class Line> bool ProcessPayLine(CPreDownloadDataManager& names, const Line& line) {
+template <class Line>
+bool ProcessPayLine(CPreDownloadDataManager& names, const Line& line) {
     return names.UpdateDictOfxNameToVXName(line.GetJobName().GetText(), CPreDownloadDataManager::JobName) &&
            names.UpdateDictOfxClassNameToVXClass(line.GetClass().GetText()) &&
            names.UpdateDictOfxItemNameToVXItem(line.GetServiceItem().GetText()) &&
@@ -68,8 +70,9 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
         UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);
     }
     if (reads.Failed()) return false;
-    return UpdateDictOfxAccountNameToVXAccnt(transaction->GetAccountName().GetText(),
-                                             IsOfType(*transaction, LiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
+    return UpdateDictOfxAccountNameToVXAccnt(
+        transaction->GetAccountName().GetText(),
+        IsOfType(*transaction, LiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
 }
 
 bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx* transaction) {

@@ -1,4 +1,5 @@
 // The walk over what has changed at the payroll service.
+#include "exchange/pspalvosession.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -6,9 +7,8 @@
 #include "host/hostshell/application.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
-#include "host/wagecalc/employee.h"
 #include "host/wageassets/resources.h"
-#include "exchange/pspalvosession.h"
+#include "host/wagecalc/employee.h"
 #include "mapping/predownload.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
@@ -21,7 +21,8 @@ namespace {
 
 using Names = CPreDownloadDataManager;
 
-template <class Object> bool NamesClass(const Object* object) {
+template <class Object>
+bool NamesClass(const Object* object) {
     return object && object->ValidateTag(OE_ID_HALVPS_CLASS) && !IsOfxMarker(object->GetClass());
 }
 
@@ -47,8 +48,8 @@ bool ProcessItem(Names& names, const Item* item, Names::PickAccntType liability 
     if constexpr (requires { item->GetLiabilityAgency(); })
         good = names.UpdateDictOfxNameToVXName(item->GetLiabilityAgency().GetText(), Names::PayeeName);
     if constexpr (requires { item->GetExpenseAccount(); })
-        good = good && names.UpdateDictOfxAccountNameToVXAccnt(item->GetExpenseAccount().GetText(),
-                                                               Names::ItemExpenseAccount);
+        good = good &&
+               names.UpdateDictOfxAccountNameToVXAccnt(item->GetExpenseAccount().GetText(), Names::ItemExpenseAccount);
     if constexpr (requires { item->GetLiabilityAccount(); })
         good = good && names.UpdateDictOfxAccountNameToVXAccnt(item->GetLiabilityAccount().GetText(), liability);
     return good;
@@ -74,8 +75,10 @@ void TellNameIsTaken(const std::string& name, std::int16_t byType) {
     constexpr std::int32_t texts = 10230, taken = 52, anotherName = 56;
     constexpr std::int32_t kinds[] = {55, 54, 53}; // customer, vendor, employee
     const std::int32_t kind = byType >= CustomerName && byType <= EmployeeName ? kinds[byType] : anotherName;
-    VXWarnMsgO({HERE}, ParamString(GetIndStringC(GetVXPInstance(), texts, taken), name,
-                                   GetIndStringC(GetVXPInstance(), texts, kind)).str());
+    VXWarnMsgO(
+        {HERE},
+        ParamString(GetIndStringC(GetVXPInstance(), texts, taken), name, GetIndStringC(GetVXPInstance(), texts, kind))
+            .str());
 }
 
 // What changes the company for everybody needs the company file for itself.
@@ -179,9 +182,10 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
         if (!PrefsWriteAll(2)) return Refuse(PSStatNotProcessed, false);
     }
     const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
-    const bool good = (!company || UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(),
-                                                                     PayrollBankAccount)) &&
-                      ProcessPeopleAndItems(*data) && ProcessChanges(*data);
+    const bool good =
+        (!company ||
+         UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(), PayrollBankAccount)) &&
+        ProcessPeopleAndItems(*data) && ProcessChanges(*data);
     if (reads.Failed()) return Refuse(PSStatNotProcessed, false);
     if (!good) return Refuse(refused, true);
     Redraw();

@@ -1,12 +1,12 @@
 // Employees on their way to the payroll service.
 #include "mapping/pscpemp.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/payrollstatus.h"
 #include "mapping/fieldwriter.h"
 #include "sync/psmanage.h"
 
@@ -100,8 +100,9 @@ std::unique_ptr<OEPayrollAdjustment> VXPayrollEmployeeToOfxPayrollAdjustment(con
     auto adjustment = NEW_OFX(PayrollAdjustment);
     if (!adjustment) return nullptr;
     const FieldWriter write(*adjustment);
-    write.Text<&OEPayrollAdjustment::SetPayrollItemID>(
-        [&] { return employee.GetCustomItemsPayItem(i).GetPayrollServiceID(); });
+    write.Text<&OEPayrollAdjustment::SetPayrollItemID>([&] {
+        return employee.GetCustomItemsPayItem(i).GetPayrollServiceID();
+    });
     write.Amount<&OEPayrollAdjustment::SetAmount>(employee.GetCustomItemsAmount(i));
     write.Amount<&OEPayrollAdjustment::SetLimit>(employee.GetCustomItemsLimit(i));
     return adjustment;
@@ -180,8 +181,9 @@ std::unique_ptr<OEEmployeeOtherTax> VXPayrollEmployeeToOfxEmployeeOtherTax(const
     auto tax = NEW_OFX(EmployeeOtherTax);
     if (!tax) return nullptr;
     const FieldWriter write(*tax);
-    write.Text<&OEEmployeeOtherTax::SetPayrollItemID>(
-        [&] { return employee.GetLocalItemsPayItem(i).GetPayrollServiceID(); });
+    write.Text<&OEEmployeeOtherTax::SetPayrollItemID>([&] {
+        return employee.GetLocalItemsPayItem(i).GetPayrollServiceID();
+    });
     write.Text<&OEEmployeeOtherTax::SetW2Name>(employee.GetLocalItemsW2LocalName(i));
     write.Number<&OEEmployeeTaxBase::SetTaxLawVersion>(employee.GetLocalItemsTaxVersion(i));
     WriteMiscData(write, employee.GetLocalItemsLocalMisc1(i), employee.GetLocalItemsLocalMisc2(i),
@@ -240,9 +242,9 @@ bool VXEmployeeAddOfxSick(const CPayrollEmployee& employee, const Writer& parent
 bool VXEmployeeAddOfxVacation(const CPayrollEmployee& employee, const Writer& parent) {
     auto vacation = NEW_OFX(Vacation);
     if (!vacation) return false;
-    VXPayrollEmpDataToOfxHours(employee.GetVacationAccrued(), employee.GetVacAccrualType(),
-                               employee.GetVacationHrsRate(), employee.GetVacationLimit(), employee.GetClearVacation(),
-                               *vacation);
+    VXPayrollEmpDataToOfxHours(
+        employee.GetVacationAccrued(), employee.GetVacAccrualType(), employee.GetVacationHrsRate(),
+        employee.GetVacationLimit(), employee.GetClearVacation(), *vacation);
     return parent.Child<&OEEmployee::SetVacation>(std::move(vacation));
 }
 
@@ -259,9 +261,9 @@ bool VXEmployeeAddOfxDirectDepositInfo(const CPayrollEmployee& employee, const W
     const FieldWriter write(*info);
     write.Flag<&OEEmployeeDirectDepositInfo::SetUseDirectDeposit>(employee.GetNumDirDep() > 0);
     const auto account = [&](std::int16_t i) {
-        return VXDirectDepositAccountInfoToOfx(employee.GetDirDepAcct(i).amount, employee.GetDirDepBankName(i),
-                                               employee.GetDirDepRoutingNum(i), employee.GetDirDepAccntNum(i),
-                                               employee.GetDirDepAccntType(i));
+        return VXDirectDepositAccountInfoToOfx(
+            employee.GetDirDepAcct(i).amount, employee.GetDirDepBankName(i), employee.GetDirDepRoutingNum(i),
+            employee.GetDirDepAccntNum(i), employee.GetDirDepAccntType(i));
     };
     return write.Children<&OEEmployeeDirectDepositInfo::AppendDirectDepositAccount>(employee.GetNumDirDep(), account) &&
            parent.Child<&OEEmployee::SetEmployeeDirectDepositInfo>(std::move(info));
@@ -297,9 +299,8 @@ bool AddCustomFields(const CPayrollEmployee& employee, const Writer& write) {
     return true;
 }
 
-std::unique_ptr<OEEmployeeComplianceSetting>
-CreateOfxEmployeeComplianceSettingFromVXEmployee(const VXComplianceItemSetting& setting,
-                                                 const VXComplianceItemSettingGroup& group) {
+std::unique_ptr<OEEmployeeComplianceSetting> CreateOfxEmployeeComplianceSettingFromVXEmployee(
+    const VXComplianceItemSetting& setting, const VXComplianceItemSettingGroup& group) {
     auto result = NEW_OFX(EmployeeComplianceSetting);
     if (!result) return nullptr;
     const FieldWriter write(*result);
@@ -375,8 +376,9 @@ bool AddEverything(const CPayrollEmployee& employee, const Writer& write) {
     write.Flag<&OEEmployee::SetInactive>(employee.GetIsHidden());
     write.Name<&OEEmployee::SetEmployeeName>(employee);
     write.Text<&OEEmployee::SetBillPayAccount>(employee.GetBillPayAccount());
-    return write.Child<&OEEmployee::SetEmployeeCompliance>(
-        [&] { return CreateOfxEmployeeComplianceFromVXEmployee(employee); });
+    return write.Child<&OEEmployee::SetEmployeeCompliance>([&] {
+        return CreateOfxEmployeeComplianceFromVXEmployee(employee);
+    });
 }
 
 bool VXEmployeeAddOfx(const CPayrollEmployee& employee, OEEmployee& into, bool hoursOnly, bool withAddressAndSsn) {

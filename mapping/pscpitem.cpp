@@ -1,11 +1,11 @@
 // Payroll items on their way to the payroll service.
 #include "mapping/pscpitem.h"
 
+#include "foundation/checkedreads.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
-#include "foundation/checkedreads.h"
 #include "mapping/fieldwriter.h"
 
 #include <cstdint>
@@ -21,8 +21,8 @@ OEPayrollItemSpecialType VXSpecialPayItemTypeToOfxPayrollItemSpecialType(VxEnume
     constexpr OEPayrollItemSpecialType unknown = 14;
     OEPayrollItemSpecialType result = unknown;
     if (!LookupPairTable(true, ofxSpecialPayItemTypes, special, unknown, result))
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: Cannot convert VX special pay item type to OFX\n");
+        Util::GetOps().MessageFunctor(
+            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX special pay item type to OFX\n");
     return result;
 }
 
@@ -32,7 +32,8 @@ OEStateTax VXPayItemToOfxStateTax(const CPayItem& item) {
     case StateUnemploymentItem: return item.GetIsEmployeeRec() ? 2 : 1;
     case StateDisabilityItem: return item.GetIsEmployeeRec() ? 4 : 3;
     }
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX state tax code.\n");
+    Util::GetOps().MessageFunctor(
+        Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX state tax code.\n");
     return 0;
 }
 
@@ -44,7 +45,8 @@ std::uint16_t PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayIte
 // --- kinds of items
 
 // False = the list could not be read. An empty one would tell the service that the item affects no tax.
-template <class Kind> bool WriteAffectedTaxes(const FieldWriter<Kind>& write, const CPayItem& item) {
+template <class Kind>
+bool WriteAffectedTaxes(const FieldWriter<Kind>& write, const CPayItem& item) {
     if (!write.template Needs<&Kind::AppendTaxAffectedPayrollItemID>()) return true;
     PayItemTaxListHdrType taxes{CCPayItem(item)};
     if (!taxes.Read()) return false;
@@ -53,13 +55,15 @@ template <class Kind> bool WriteAffectedTaxes(const FieldWriter<Kind>& write, co
     return true;
 }
 
-template <class Kind> void WriteTracking(const FieldWriter<Kind>& write, const CPayItem& item) {
+template <class Kind>
+void WriteTracking(const FieldWriter<Kind>& write, const CPayItem& item) {
     write.template Number<&Kind::SetTaxFormLine>([&] { return VXW2TrackingToOfxTaxFormLine(item.GetW2Tracking()); });
     write.template Number<&Kind::SetW2TaxTrackCode>(VXW2TrackingToOfxW2TaxTrackCode(item.GetW2Tracking()));
 }
 
 // Each kind has some of these elements.
-template <class Kind> void WriteKind(const FieldWriter<Kind>& write, const CPayItem& item) {
+template <class Kind>
+void WriteKind(const FieldWriter<Kind>& write, const CPayItem& item) {
     constexpr bool isTax = std::is_same_v<Kind, OETaxItem>;
     if constexpr (requires { &Kind::SetExpenseAccount; })
         write.template Name<&Kind::SetExpenseAccount>([&] { return item.GetExpenseAccount(); });
@@ -76,8 +80,7 @@ template <class Kind> void WriteKind(const FieldWriter<Kind>& write, const CPayI
     }
     if constexpr (requires { &Kind::SetDefaultRate; })
         write.template Amount<&Kind::SetDefaultRate>(item.GetDefaultAmount(GetSystemDate()));
-    if constexpr (requires { &Kind::SetDefaultLimit; })
-        write.template Amount<&Kind::SetDefaultLimit>(item.GetLimit());
+    if constexpr (requires { &Kind::SetDefaultLimit; }) write.template Amount<&Kind::SetDefaultLimit>(item.GetLimit());
     if constexpr (requires { &Kind::SetExpensesByJob; } && !isTax)
         write.template Flag<&Kind::SetExpensesByJob>(item.GetAllocateCost());
 }
@@ -196,8 +199,9 @@ bool VXPayrollItemAddOfx(const CPayItem& item, OEPayrollItem& into) {
     const Util::TString frequency = item.GetDepositFrequency();
     if (!frequency.IsEmpty()) write.Text<&OEPayrollItem::SetPmtFrequency>(frequency);
     if (item.GetSpecial() != 0)
-        write.Number<&OEPayrollItem::SetPayrollItemSpecialType>(
-            [&] { return VXSpecialPayItemTypeToOfxPayrollItemSpecialType(item.GetSpecial()); });
+        write.Number<&OEPayrollItem::SetPayrollItemSpecialType>([&] {
+            return VXSpecialPayItemTypeToOfxPayrollItemSpecialType(item.GetSpecial());
+        });
     if (!item.IsTax()) write.Number<&OEPayrollItem::SetDetailType>(item.GetDetailType());
     return AddByType(item, write);
 }

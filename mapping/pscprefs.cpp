@@ -1,6 +1,7 @@
 // The company information on its way to the payroll service.
 #include "mapping/pscprefs.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -8,10 +9,9 @@
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/small/hostinfo.h"
-#include "foundation/payrollstatus.h"
-#include "service/servicestates.h"
 #include "mapping/fieldwriter.h"
 #include "service/derozurirav.h"
+#include "service/servicestates.h"
 #include "wizards/applywizarddata.h"
 
 #include <cstdint>
@@ -140,16 +140,20 @@ std::unique_ptr<OECompanyInfoMod> VXPrefsToOfxCompanyInfoMod() {
     // An active tax service files for the address that it knows.
     if (!TaxServiceIsActive())
         WriteLegalAddress({prefs->GetLegalAddr1(), prefs->GetLegalAddr2(), prefs->GetLegalCity(),
-                           prefs->GetLegalState(), prefs->GetLegalZip()}, write);
+                           prefs->GetLegalState(), prefs->GetLegalZip()},
+                          write);
     WritePrincipal({payroll->GetPrincipalFirstName(), payroll->GetPrincipalLastName(), payroll->GetPrincipalMidIni(),
-                    payroll->GetPrincipalTitle()}, write);
+                    payroll->GetPrincipalTitle()},
+                   write);
     WriteTaxLiabilities(prefs->GetTaxAmtLiabQ3(), prefs->GetTaxAmtLiabQ4(), write);
     const ClassicPayrollService* const service = CachedClassicServiceRecord();
     write.Text<&OECompanyInfo::SetSubtype>(service ? service->GetEsAgreementSubType() : 0);
     WriteMailAddress({prefs->GetMailAddr1(), prefs->GetMailAddr2(), prefs->GetMailCity(), prefs->GetMailState(),
-                      prefs->GetMailZip()}, write);
+                      prefs->GetMailZip()},
+                     write);
     WriteStreetAddress({prefs->GetStrtAddr1(), prefs->GetStrtAddr2(), prefs->GetStrtCity(), prefs->GetStrtState(),
-                        prefs->GetStrtZip()}, write);
+                        prefs->GetStrtZip()},
+                       write);
     write.Child<&OECompanyInfo::SetContact>([&] { return CreateOfxContact(payroll->GetContact()); });
     return result;
 }
@@ -181,7 +185,8 @@ std::unique_ptr<OECompanyInfo> VXApplyWizardDataToOfxCompanyInfo(const applyWiza
     write.Text<&OECompanyInfo::SetLegalName>(FieldText(data->legalName));
     WriteLegalAddress(AddressOf(data->legalAddress, data->legalState, FieldText(data->legalZip)), write);
     WritePrincipal({FieldText(data->principalFirstName), FieldText(data->principalLastName),
-                    FieldText(data->principalMidIni), FieldText(data->principalTitle)}, write);
+                    FieldText(data->principalMidIni), FieldText(data->principalTitle)},
+                   write);
     WriteTaxLiabilities(BalLoad(data->thirdQuarterLiability), BalLoad(data->fourthQuarterLiability), write);
     write.Child<&OECompanyInfo::SetContact>([&] { return CreateOfxContact(data->contact); });
 
@@ -190,8 +195,9 @@ std::unique_ptr<OECompanyInfo> VXApplyWizardDataToOfxCompanyInfo(const applyWiza
     WriteCompany(account, write);
     write.Number<&OECompanyInfo::SetPayrollType>(0);
     if (TaxServiceIsPending()) {
-        write.Number<&OECompanyInfo::SetFederalTaxPaymentFrequency>(
-            [&] { return VXApplyWizardDataToOfxFederalTaxPaymentFrequency(*data); });
+        write.Number<&OECompanyInfo::SetFederalTaxPaymentFrequency>([&] {
+            return VXApplyWizardDataToOfxFederalTaxPaymentFrequency(*data);
+        });
         write.Flag<&OECompanyInfo::SetSeasonal>(data->seasonal);
     }
     WriteMailAddress(AddressOf(data->mailAddress, data->mailState, FieldText(data->mailZip)), write);

@@ -1,6 +1,8 @@
 // Payroll transactions on their way to the payroll service.
 #include "mapping/pscptx.h"
 
+#include "foundation/psids.h"
+#include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/account.h"
@@ -8,8 +10,6 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psids.h"
-#include "foundation/putils.h"
 #include "mapping/fieldwriter.h"
 
 #include <algorithm>
@@ -31,7 +31,8 @@ enum : OEPayrollTxType {
 };
 
 void ComplainAboutType() {
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX payroll txn type.\n");
+    Util::GetOps().MessageFunctor(
+        Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX payroll txn type.\n");
 }
 
 OEPayrollTxType TypeOfAdjustment(LiabAdjustTypeType type) {
@@ -137,8 +138,9 @@ void WritePayee(const CName& payee, const Writer& write) {
 // opening balances.
 void WriteOwnLine(const TargType& own, bool isPayItem, const Writer& write) {
     if (isPayItem) {
-        write.Name<&OEPayrollTx::SetAccountName>(
-            [&] { return own.GetAccount().IsValid() ? CAccnt::FindSpecial(OpeningBalances) : CAccnt(); });
+        write.Name<&OEPayrollTx::SetAccountName>([&] {
+            return own.GetAccount().IsValid() ? CAccnt::FindSpecial(OpeningBalances) : CAccnt();
+        });
         write.Amount<&OEPayrollTx::SetAmount>(BalType());
         write.Text<&OEPayrollTx::SetMemo>("");
         return;

@@ -1,4 +1,8 @@
 // Payroll transactions on their way from the payroll service into the company file.
+#include "foundation/checkedreads.h"
+#include "foundation/disburseadvice.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/paylines.h"
@@ -10,12 +14,8 @@
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/companyfile.h"
-#include "host/wagecalc/employee.h"
 #include "host/wageassets/resources.h"
-#include "foundation/disburseadvice.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
-#include "foundation/checkedreads.h"
+#include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
@@ -96,7 +96,8 @@ enum class Part : std::uint8_t { Whole, Major, Minor }; // of a pair that owes s
 bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, TargType& line) {
     const CCPayItem item = line.GetPayItem();
     if (item.IsValid()) {
-        if (useItemAccounts) line.SetAccount(part == Part::Major ? item.GetExpenseAccount() : item.GetLiabilityAccount());
+        if (useItemAccounts)
+            line.SetAccount(part == Part::Major ? item.GetExpenseAccount() : item.GetLiabilityAccount());
         return true;
     }
     if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
@@ -245,7 +246,8 @@ bool Record(TEditTag& edit, const EdListInternalLockList& records) {
 }
 
 // The transaction and the next ID are stored together or not at all, and never after a failed read.
-template <class Work> bool AllOrNothing(Work work) {
+template <class Work>
+bool AllOrNothing(Work work) {
     StoreTransaction transaction;
     return transaction && UnlessReadFails(work) && transaction.End();
 }
@@ -355,8 +357,8 @@ bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockLis
     });
 }
 
-bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
-                              bool& created) {
+bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions,
+                              EdListInternalLockList* records, bool& created) {
     const std::uint32_t id = OfxTransactionID(change->GetPayrollTxID());
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("PS_INFO: Updating VX payroll txn with id = %d\n", id);
     return AllOrNothing([&] {
@@ -368,8 +370,8 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
         }
         const std::uint32_t record = ChooseModified(*stored, IdentityOf(*change));
         if (!transactions->GetLockForTrans(record)) {
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to get lock on transaction, recnum=%ld",
-                                                                   record);
+            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+                "Failed to get lock on transaction, recnum=%ld", record);
         }
         return Change(*change, record, *records);
     });

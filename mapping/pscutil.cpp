@@ -114,8 +114,25 @@ constexpr std::uint16_t endOfTable = 0xFFFF;
 
 // The W-2 tracking types that have a line on tax forms. From 45 to 99 both count up together.
 constexpr OfxPair taxFormLines[] = {
-    {0, 0},   {1, 1},   {2, 2},   {3, 3},   {4, 4},   {6, 5},   {7, 6},   {8, 7},   {9, 8},   {10, 9},
-    {11, 10}, {12, 11}, {13, 12}, {14, 13}, {15, 14}, {17, 15}, {19, 16}, {29, 17}, {endOfTable, endOfTable},
+    {0, 0},
+    {1, 1},
+    {2, 2},
+    {3, 3},
+    {4, 4},
+    {6, 5},
+    {7, 6},
+    {8, 7},
+    {9, 8},
+    {10, 9},
+    {11, 10},
+    {12, 11},
+    {13, 12},
+    {14, 13},
+    {15, 14},
+    {17, 15},
+    {19, 16},
+    {29, 17},
+    {endOfTable, endOfTable},
 };
 constexpr std::int32_t firstInStep = 45;
 constexpr std::int32_t lastInStep = 99;
@@ -124,10 +141,12 @@ constexpr std::int32_t stepBetween = 27;
 } // namespace
 
 const OfxPair ofxFederalTaxPaymentFrequencies[] = {{1, 1}, {2, 2}, {3, 0}, {4, 3}, {endOfTable, endOfTable}};
-const OfxPair ofxSpecialPayItemTypes[] = {{1, 0},  {2, 1},   {3, 2},   {4, 3},   {5, 4},
-                                          {6, 5},  {7, 6},   {8, 7},   {9, 8},   {10, 9},
-                                          {11, 10}, {12, 11}, {13, 12}, {14, 13}, {endOfTable, endOfTable}};
-const OfxPair ofxPayPeriods[] = {{365, 0}, {52, 1}, {26, 2}, {24, 3}, {12, 4}, {4, 5}, {1, 6}, {endOfTable, endOfTable}};
+const OfxPair ofxSpecialPayItemTypes[] = {
+    {1, 0},   {2, 1},   {3, 2},   {4, 3},   {5, 4},
+    {6, 5},   {7, 6},   {8, 7},   {9, 8},   {10, 9},
+    {11, 10}, {12, 11}, {13, 12}, {14, 13}, {endOfTable, endOfTable}};
+const OfxPair ofxPayPeriods[] = {
+    {365, 0}, {52, 1}, {26, 2}, {24, 3}, {12, 4}, {4, 5}, {1, 6}, {endOfTable, endOfTable}};
 const OfxPair ofxEmployeeTypes[] = {{0, 0}, {1, 1}, {2, 2}, {3, 3}, {4, 4}, {endOfTable, endOfTable}};
 const OfxPair ofxSeasonalTypes[] = {{0, 0}, {1, 1}, {2, 2}, {endOfTable, endOfTable}};
 const OfxPair ofxGenders[] = {{0, 0}, {1, 1}, {2, 2}, {endOfTable, endOfTable}};
@@ -148,8 +167,8 @@ OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking) {
     if (tracking >= firstInStep && tracking <= lastInStep) return static_cast<OETaxFormLine>(tracking - stepBetween);
     OETaxFormLine line = 0;
     if (!LookupPairTable(true, taxFormLines, tracking, 0, line))
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
+        Util::GetOps().MessageFunctor(
+            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
     return line;
 }
 
@@ -157,8 +176,8 @@ W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line) {
     if (line >= firstInStep - stepBetween && line <= lastInStep - stepBetween) return line + stepBetween;
     std::uint16_t tracking = 0;
     if (!LookupPairTable(false, taxFormLines, line, 0, tracking))
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
+        Util::GetOps().MessageFunctor(
+            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
     return tracking;
 }
 
@@ -175,10 +194,9 @@ std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, 
     return bank;
 }
 
-std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const BalType& amount, Util::TextView name,
-                                                                        Util::TextView routingNumber,
-                                                                        Util::TextView accountNumber,
-                                                                        std::int16_t kind) {
+std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(
+    const BalType& amount, Util::TextView name, Util::TextView routingNumber, Util::TextView accountNumber,
+    std::int16_t kind) {
     auto account = NewOfx(&OEFactory::NewDirectDepositAccount, "DDAccount", "DirectDepositAccount", {HERE});
     auto bank = account ? VXBankAccountToOfx(routingNumber, accountNumber, kind) : nullptr;
     if (!bank) return nullptr;
@@ -192,7 +210,8 @@ std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const Ba
 namespace {
 
 // A field that the text fills has no terminator. Too long a text ends before the character that doesn't fit.
-template <std::size_t Size> void SetField(char (&field)[Size], const OEString& text) {
+template <std::size_t Size>
+void SetField(char (&field)[Size], const OEString& text) {
     std::size_t length = std::min<std::size_t>(text.GetLength(), Size);
     if (length < text.GetLength()) {
         while (length > 0 && (text.GetText()[length] & 0xC0) == 0x80) --length;
@@ -200,7 +219,8 @@ template <std::size_t Size> void SetField(char (&field)[Size], const OEString& t
     std::fill(std::copy_n(text.GetText(), length, field), std::end(field), '\0');
 }
 
-template <std::size_t Size> bool Fits(const OEString& number, const char (&)[Size]) {
+template <std::size_t Size>
+bool Fits(const OEString& number, const char (&)[Size]) {
     return number.GetLength() <= Size;
 }
 

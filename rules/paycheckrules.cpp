@@ -1,5 +1,6 @@
 #include "rules/paycheckrules.h"
 
+#include "foundation/psdates.h"
 #include "host/companysettings/prefs.h"
 #include "host/dialogkit/delayed.h"
 #include "host/dialogkit/form.h"
@@ -8,10 +9,9 @@
 #include "host/journalengine/lists.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/wageassets/resources.h"
-#include "foundation/psdates.h"
-#include "service/servicestates.h"
 #include "rules/restrictionconfirm.h"
 #include "rules/restrictiongate.h"
+#include "service/servicestates.h"
 #include "service/serviceutils.h"
 
 #include <memory>
@@ -157,9 +157,7 @@ std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*
     };
     bool overridden = false;
     switch (result) {
-    case DATE_FIRST_OF_QUARTER:
-        overridden = ConfirmMsgO({HERE}, GetVXPInstance(), voidQuestions, "", 4);
-        break;
+    case DATE_FIRST_OF_QUARTER: overridden = ConfirmMsgO({HERE}, GetVXPInstance(), voidQuestions, "", 4); break;
     case DATE_LATE:
         overridden = BothServicesAreActive() ? approved(17) : DirectDepositIsActive() && TaxServiceIsOff();
         break;
@@ -172,10 +170,8 @@ std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*
 std::int32_t PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType kind) {
     switch (kind) {
     case TXNCONFIRM_DATE_FIRST: return PayrollServiceCheckForUserOverride(DATE_LATE);
-    case TXNCONFIRM_DATE_SECOND:
-        return PayrollServiceCheckForUserOverride(DATE_FIRST_OF_QUARTER);
-    case TXNCONFIRM_DATE_THIRD:
-        return PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE);
+    case TXNCONFIRM_DATE_SECOND: return PayrollServiceCheckForUserOverride(DATE_FIRST_OF_QUARTER);
+    case TXNCONFIRM_DATE_THIRD: return PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE);
     default: return 1;
     }
 }
@@ -261,9 +257,9 @@ std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
     if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return 0;
     if (PSRestrictOnServicePayrollTx(transaction, 1)) return 1;
     if (view == TVIEW_PAYCHECK) return UserRefusesVoid(edit);
-    const bool counts = view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT ||
-                        view == TVIEW_REFUNDCHECK ||
-                        (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
+    const bool counts =
+        view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT || view == TVIEW_REFUNDCHECK ||
+        (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
     if (!counts || !HasItemOnService(*transaction)) return 0;
     Warn(11);
     return 1;

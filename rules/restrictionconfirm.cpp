@@ -35,7 +35,7 @@ std::uint8_t ShowRestrictionConfirmForm(std::int16_t form, std::int32_t list, st
         return 0;
     };
     std::int16_t answer = 0;
-    return FormWinCreate(GetVXPInstance(), voidForm, run, nullptr, 0, nullptr, true, &answer,
-                         {{acknowledged, &understood}}) &&
+    return FormWinCreate(
+               GetVXPInstance(), voidForm, run, nullptr, 0, nullptr, true, &answer, {{acknowledged, &understood}}) &&
            answer == ok;
 }

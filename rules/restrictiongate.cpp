@@ -1,5 +1,7 @@
 #include "rules/restrictiongate.h"
 
+#include "foundation/accesslock.h"
+#include "foundation/psids.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/tedit.h"
@@ -12,8 +14,6 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
 #include "host/windows/screen.h"
-#include "foundation/psids.h"
-#include "foundation/accesslock.h"
 #include "service/servicestates.h"
 
 #include <cstring>
@@ -54,7 +54,7 @@ void KeepAgent(const std::string& agent) {
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s : %s", name, record);
 }
 
-}
+} // namespace
 
 // --- the gate
 
@@ -66,12 +66,11 @@ std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit
     if (!CanRestrict()) return 0;
     const ReadWatch reads; // a service record that cannot be read lifts no restriction
     const auto asks = [mask](std::int16_t kind) { return (mask & kind) != 0; };
-    const bool apply = (asks(1) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
-                       (asks(2) && TaxServiceIsPending()) ||
-                       (asks(4) && asks(1) && DirectDepositIsActive()) ||
-                       (asks(4) && asks(2) && DirectDepositIsPending()) ||
-                       (asks(8) && NoServiceIsInUse()) ||
-                       (asks(16) && HasDirectDepositOnly());
+    const bool apply =
+        (asks(1) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
+        (asks(2) && TaxServiceIsPending()) || (asks(4) && asks(1) && DirectDepositIsActive()) ||
+        (asks(4) && asks(2) && DirectDepositIsPending()) || (asks(8) && NoServiceIsInUse()) ||
+        (asks(16) && HasDirectDepositOnly());
     return apply || reads.Failed();
 }
 
@@ -130,14 +129,14 @@ void PSAuditPasswordManager::LoginToAuditReporting() {
     if (AskModal(32655, FormProc_CareInfo, fields)) KeepAgent(std::string(agent) + ":" + matter);
 }
 
-std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*,
-                                                       std::int16_t, std::int64_t, std::int64_t) {
+std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
+                                                       std::int64_t, std::int64_t) {
     RunChallengeForm(form, event, 32650, m_challenge);
     return 0;
 }
 
-std::int64_t PSAuditPasswordManager::FormProc_CareInfo(FormWinTag* form, FormEventType event, FormObjTag*,
-                                                       std::int16_t, std::int64_t, std::int64_t) {
+std::int64_t PSAuditPasswordManager::FormProc_CareInfo(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
+                                                       std::int64_t, std::int64_t) {
     if (event == FormEvent::Center) FormWinCenterWindow(form);
     return 0;
 }

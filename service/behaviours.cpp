@@ -1,21 +1,19 @@
 #include "service/behaviours.h"
 
-#include "host/hostshell/permissions.h"
-#include "host/storehost/failedreads.h"
 #include "foundation/hcmhelper.h"
 #include "foundation/payrollstatus.h"
-#include "service/servicestates.h"
+#include "host/hostshell/permissions.h"
+#include "host/storehost/failedreads.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
+#include "service/servicestates.h"
 #include "sync/nonddhelper.h"
 
 namespace EmployeeManagement {
 namespace {
 
-bool IsNonDDCompany() {
-    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus();
-}
+bool IsNonDDCompany() { return NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); }
 
 // While the service record cannot be read, the service may have to hear of a deletion.
 bool LogsDeletions() {
@@ -23,7 +21,7 @@ bool LogsDeletions() {
     return TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2) || reads.Failed();
 }
 
-}
+} // namespace
 
 using Behaviours = SubscriptionDrivenBehaviors;
 
@@ -46,13 +44,12 @@ bool Behaviours::HasSupportedSubscriptionType() const { return IsSupportedServic
 bool Behaviours::CanOpenEligiblePAYWCUrl() const { return HasSupportedSubscriptionType(); }
 
 bool Behaviours::CanUploadPayrollData() const {
-    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) ||
-           IsFeatureAvailable(FeatureCLOUD2) || IsNonDDCompany();
+    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureAvailable(FeatureCLOUD2) ||
+           IsNonDDCompany();
 }
 
 bool Behaviours::CanUploadUsageData() const {
-    return IsFeatureActivated(FeatureUSAGERPT) && !IsFeatureActivated(FeatureCLOUD2) &&
-           !TaxServiceIsInUse();
+    return IsFeatureActivated(FeatureUSAGERPT) && !IsFeatureActivated(FeatureCLOUD2) && !TaxServiceIsInUse();
 }
 
 bool Behaviours::CanUploadCloudData() const { return IsFeatureAvailable(FeatureCLOUD2); }
@@ -67,8 +64,7 @@ bool Behaviours::ShouldPromptForPendingPaychecks() const {
 }
 
 bool Behaviours::CanVerifyPayrollServiceData() const {
-    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) ||
-           IsFeatureActivated(FeatureCLOUD2);
+    return AnyServiceIsInUse() || IsFeatureActivated(FeatureUSAGERPT) || IsFeatureActivated(FeatureCLOUD2);
 }
 
 bool Behaviours::ShouldOnlyVerifyPayrollServiceData() const { return !TaxServiceIsActive(); }
@@ -82,9 +78,7 @@ bool Behaviours::ShouldRestrictUpdateDuringSync() const {
     return !TaxServiceIsActive() && !HcmHelper::IsGuidelineEnabledForDR();
 }
 
-bool Behaviours::ShouldWarnAboutDatesAndTotalsOnDataUpload() const {
-    return AnyServiceIsInUse();
-}
+bool Behaviours::ShouldWarnAboutDatesAndTotalsOnDataUpload() const { return AnyServiceIsInUse(); }
 
 bool Behaviours::IsWorkersCompEnabled() const { return IsFeatureAvailable(FeatureWC); }
 bool Behaviours::HasActivatedWorkersComp() const { return IsFeatureAvailable(FeaturePAYGOWC); }
@@ -100,8 +94,8 @@ bool Behaviours::DisplayToSendStatusforOstrel() const { return TaxServiceIsActiv
 bool Behaviours::DisplayToSendStatusforDD() const { return DirectDepositIsActive(); }
 
 bool Behaviours::HasAccessToSendData() const {
-    return DirectDepositIsActive() || TaxServiceIsActive() ||
-           IsFeatureActivated(FeatureCLOUD2) || IsFeatureActivated(FeatureDD4V);
+    return DirectDepositIsActive() || TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2) ||
+           IsFeatureActivated(FeatureDD4V);
 }
 
 bool Behaviours::CanSendW2AvalibilityNotification() const {
@@ -131,6 +125,6 @@ void COnlineFeatureSendStatus::Init() {
     m_cloudV2 = m_srkV2 = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
     m_showDD = allowed(payrollSends, 0);
     m_showDD4V = allowed(vendorPayments, 1) && allowed(vendorPayments, 3) && allowed(vendorPayments, 5) &&
-                allowed(vendorPayments, 9) && IsFeatureAvailable(FeatureDD4V);
+                 allowed(vendorPayments, 9) && IsFeatureAvailable(FeatureDD4V);
     m_showCloud = allowed(payrollSends, 0) && m_cloudV2;
 }

@@ -80,7 +80,7 @@ DateType32 FirstOfMonth(DateType32 date) {
     return date;
 }
 
-}
+} // namespace
 
 // ---- the records that this process has read
 
@@ -166,16 +166,16 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     return 0;
 }
 
-void ESGService::ResetServicesCache() {
-    m_ServicesList.Clear();
-}
+void ESGService::ResetServicesCache() { m_ServicesList.Clear(); }
 
 // ---- the record object
 
 ESGService::ESGService() : m_info(std::make_unique<ESGServiceInfoTag>()) {}
 
 ESGService::ESGService(const ESGService& other)
-    : m_info(std::make_unique<ESGServiceInfoTag>(other.GetInfo())), m_hasData(other.m_hasData), m_isDirty(other.m_isDirty),
+    : m_info(std::make_unique<ESGServiceInfoTag>(other.GetInfo())),
+      m_hasData(other.m_hasData),
+      m_isDirty(other.m_isDirty),
       m_isNew(other.m_isNew) {}
 
 ESGService& ESGService::operator=(const ESGService& other) {
@@ -190,17 +190,11 @@ ESGService& ESGService::operator=(const ESGService& other) {
 
 ESGService::~ESGService() = default;
 
-void ESGService::SetInfo(const ESGServiceInfoTag& info) {
-    *m_info = info;
-}
+void ESGService::SetInfo(const ESGServiceInfoTag& info) { *m_info = info; }
 
-const ESGServiceInfoTag& ESGService::GetInfo() const {
-    return *m_info;
-}
+const ESGServiceInfoTag& ESGService::GetInfo() const { return *m_info; }
 
-ESGServiceInfoTag& ESGService::GetInfo() {
-    return const_cast<ESGServiceInfoTag&>(std::as_const(*this).GetInfo());
-}
+ESGServiceInfoTag& ESGService::GetInfo() { return const_cast<ESGServiceInfoTag&>(std::as_const(*this).GetInfo()); }
 
 std::int32_t ESGService::Load() {
     const std::int32_t number = GetRecNum();
@@ -249,17 +243,13 @@ void ESGService::Reset() {
     SetEsAgreementSubType(0);
 }
 
-DateType32 ESGService::GetCpUsageDataSubscriptionActivationDate() const {
-    return GetInfo().usageDataActivationDate;
-}
+DateType32 ESGService::GetCpUsageDataSubscriptionActivationDate() const { return GetInfo().usageDataActivationDate; }
 
 std::int32_t ESGService::SetCpUsageDataSubscriptionActivationDate(DateType32 date) {
     return Set([&](ESGServiceInfoTag& info) { info.usageDataActivationDate = date; });
 }
 
-const char (&ESGService::GetEsServiceKey() const)[20] {
-    return GetInfo().serviceKey;
-}
+const char (&ESGService::GetEsServiceKey() const)[20] { return GetInfo().serviceKey; }
 
 std::int32_t ESGService::SetEsServiceKey(char (&key)[20]) {
     return Set([&](ESGServiceInfoTag& info) {
@@ -268,17 +258,13 @@ std::int32_t ESGService::SetEsServiceKey(char (&key)[20]) {
     });
 }
 
-const char (&ESGService::GetEsWendraUserID() const)[32] {
-    return GetInfo().wendraUserId;
-}
+const char (&ESGService::GetEsWendraUserID() const)[32] { return GetInfo().wendraUserId; }
 
 std::int32_t ESGService::SetEsWendraUserID(const char (&id)[32]) {
     return Set([&](ESGServiceInfoTag& info) { CopyText(info.wendraUserId, id); });
 }
 
-std::int32_t ESGService::GetEsAgreementSubType() const {
-    return GetInfo().agreementSubType;
-}
+std::int32_t ESGService::GetEsAgreementSubType() const { return GetInfo().agreementSubType; }
 
 std::int32_t ESGService::SetEsAgreementSubType(std::int32_t subtype) {
     if (!IsLocked()) return serviceNotLocked;
@@ -291,17 +277,13 @@ EmployeeManagement::ServiceLevel ESGService::GetServiceLevel() const {
     return {GetServiceType(), GetEsAgreementSubType()};
 }
 
-const unsigned char (&ESGService::GetEsFeatureUsageFlag() const)[10] {
-    return GetInfo().featureUsage;
-}
+const unsigned char (&ESGService::GetEsFeatureUsageFlag() const)[10] { return GetInfo().featureUsage; }
 
 std::int32_t ESGService::SetEsFeatureUsageFlag(const unsigned char (&flags)[10]) {
     return Set([&](ESGServiceInfoTag& info) { std::ranges::copy(flags, info.featureUsage); });
 }
 
-DateType32 ESGService::GetEsCCExpireDate() const {
-    return GetInfo().cardExpireDate;
-}
+DateType32 ESGService::GetEsCCExpireDate() const { return GetInfo().cardExpireDate; }
 
 std::int32_t ESGService::SetEsCCExpireDate(DateType32 date) {
     return Set([&](ESGServiceInfoTag& info) { info.cardExpireDate = date; });
@@ -309,9 +291,7 @@ std::int32_t ESGService::SetEsCCExpireDate(DateType32 date) {
 
 // ---- its features
 
-std::int32_t ESGService::GetNumFeatures() const {
-    return GetInfo().features.Count();
-}
+std::int32_t ESGService::GetNumFeatures() const { return GetInfo().features.Count(); }
 
 std::int32_t ESGService::AddFeature(const char* code, std::int32_t status) {
     ESGServiceFeature feature;
@@ -409,7 +389,8 @@ std::int32_t ESGService::UpdateFeatureStatus(std::int32_t index, std::int32_t st
     if (index == -1 || status < ESG_FS_INACTIVE || status > ESG_FS_VERIFIED) {
         Util::Ops::Verify("index!=-1 && (featureStatus==ESG_FS_INACTIVE || featureStatus==ESG_FS_APPLIED_FOR || "
                           "featureStatus==ESG_FS_VERIFIED || featureStatus==ESG_FS_ACTIVE || "
-                          "featureStatus==ESG_FS_TERMINATED)", PLACE);
+                          "featureStatus==ESG_FS_TERMINATED)",
+                          PLACE);
         return serviceFailed;
     }
     ESGServiceFeature feature;
@@ -435,9 +416,7 @@ CWendraAppNum::ServiceType ClassicPayrollService::GetServiceType() const {
     }
 }
 
-const char (&ClassicPayrollService::GetCpWendraDeliverKey() const)[15] {
-    return GetInfo().deliverKey;
-}
+const char (&ClassicPayrollService::GetCpWendraDeliverKey() const)[15] { return GetInfo().deliverKey; }
 
 std::int32_t ClassicPayrollService::SetCpWendraDeliverKey(const char (&key)[15]) {
     return Set([&](ESGServiceInfoTag& info) { CopyText(info.deliverKey, key); });
@@ -452,33 +431,25 @@ std::int32_t ClassicPayrollService::SetCpAllowManualCalc(std::uint8_t allow) {
     return Set([&](ESGServiceInfoTag& info) { info.allowManualCalc = allow; });
 }
 
-DateType32 ClassicPayrollService::GetCpLastRemindDate() const {
-    return GetInfo().lastRemindDate;
-}
+DateType32 ClassicPayrollService::GetCpLastRemindDate() const { return GetInfo().lastRemindDate; }
 
 std::int32_t ClassicPayrollService::SetCpLastRemindDate(DateType32 date) {
     return Set([&](ESGServiceInfoTag& info) { info.lastRemindDate = date; });
 }
 
-PaymentMethod ClassicPayrollService::GetCpPaymentMethod() const {
-    return GetInfo().paymentMethod;
-}
+PaymentMethod ClassicPayrollService::GetCpPaymentMethod() const { return GetInfo().paymentMethod; }
 
 std::int32_t ClassicPayrollService::SetCpPaymentMethod(PaymentMethod method) {
     return Set([&](ESGServiceInfoTag& info) { info.paymentMethod = method; });
 }
 
-Util::TString ClassicPayrollService::GetCpCcNumber() const {
-    return GetInfo().cardNumber;
-}
+Util::TString ClassicPayrollService::GetCpCcNumber() const { return GetInfo().cardNumber; }
 
 std::int32_t ClassicPayrollService::SetCpCcNumber(const char* number) {
     return Set([&](ESGServiceInfoTag& info) { CopyText(info.cardNumber, number); });
 }
 
-DateType32 ClassicPayrollService::GetCpServiceEndDate() const {
-    return GetInfo().serviceEndDate;
-}
+DateType32 ClassicPayrollService::GetCpServiceEndDate() const { return GetInfo().serviceEndDate; }
 
 std::int32_t ClassicPayrollService::SetCpServiceEndDate(DateType32 date) {
     return Set([&](ESGServiceInfoTag& info) { info.serviceEndDate = date; });
@@ -493,13 +464,9 @@ std::int32_t ClassicPayrollService::SetCpServiceNextBillDate(DateType32 date) {
     return Set([&](ESGServiceInfoTag& info) { info.nextBillDate = date; });
 }
 
-OTLResponseStatusTag ClassicPayrollService::GetOTLResponseStatus() const {
-    return GetInfo().responseStatus;
-}
+OTLResponseStatusTag ClassicPayrollService::GetOTLResponseStatus() const { return GetInfo().responseStatus; }
 
-std::int32_t ClassicPayrollService::GetOTLStatusLastUpdated() const {
-    return GetInfo().responseStatusTime;
-}
+std::int32_t ClassicPayrollService::GetOTLStatusLastUpdated() const { return GetInfo().responseStatusTime; }
 
 std::int32_t ClassicPayrollService::SetOTLResponseStatus(OTLResponseStatusTag status) {
     return Set([&](ESGServiceInfoTag& info) {
@@ -508,9 +475,7 @@ std::int32_t ClassicPayrollService::SetOTLResponseStatus(OTLResponseStatusTag st
     });
 }
 
-std::int32_t ClassicPayrollService::GetNumSurchargeOrders() const {
-    return GetInfo().surcharges.Count();
-}
+std::int32_t ClassicPayrollService::GetNumSurchargeOrders() const { return GetInfo().surcharges.Count(); }
 
 ESGSurchargeOrder ClassicPayrollService::GetNthSurchargeOrder(std::int32_t n) const {
     if (n < 0 || n >= GetNumSurchargeOrders()) return {};
@@ -547,17 +512,13 @@ ClassicPayrollService* ClassicServiceRecordFactory() {
     return record.release();
 }
 
-ESGService* ServiceRecordFactory(const EmployeeManagement::ServiceLevel&) {
-    return ClassicServiceRecordFactory();
-}
+ESGService* ServiceRecordFactory(const EmployeeManagement::ServiceLevel&) { return ClassicServiceRecordFactory(); }
 
 ESGService* ServiceRecordFactory(const FSService& service) {
     return ServiceRecordFactory(EmployeeManagement::ServiceLevel(service));
 }
 
-ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType&) {
-    return ClassicServiceRecordFactory();
-}
+ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType&) { return ClassicServiceRecordFactory(); }
 
 namespace {
 
@@ -590,12 +551,10 @@ private:
     CachedService() { this->SetNew(false); } // it shows a stored record, so a copy of it needs the lock
 
     // Nothing is written over a record that is there; one that another user has just made will do.
-    bool MakeBlank() {
-        return Record().Write() == 0 || this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found;
-    }
+    bool MakeBlank() { return Record().Write() == 0 || this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found; }
 };
 
-}
+} // namespace
 
 const ESGService* CachedServiceRecord(const CWendraAppNum::ServiceType&, bool create) {
     return CachedService<ClassicPayrollService>::Get().Ask(create);

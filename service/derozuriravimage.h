@@ -93,12 +93,12 @@ static_assert(sizeof(FeatureEntry) == 20);
 // Reserved places are read and written back as they are.
 struct ESGServiceInfoTag {
     char reserved0 = 0;
-    char serviceKey[20] = {};               // upper case; its first character tells the service type
+    char serviceKey[20] = {}; // upper case; its first character tells the service type
     char reserved21 = 0;
     Placed<std::int16_t> reserved22;
     char reserved24[5056] = {};
     Placed<DateType32> cardExpireDate;
-    Placed<DateType32> formerNextBillDate;  // counts while there is no newer one
+    Placed<DateType32> formerNextBillDate; // counts while there is no newer one
     char wendraUserId[32] = {};
     char reserved5120[20] = {};
     char deliverKey[15] = {};
@@ -107,12 +107,12 @@ struct ESGServiceInfoTag {
     Placed<DateType32> lastRemindDate;
     char reserved5162[178] = {};
     Placed<DateType32> usageDataActivationDate;
-    char reserved5344[9] = {' '};           // amounts into which nothing was entered
+    char reserved5344[9] = {' '}; // amounts into which nothing was entered
     char reserved5353[9] = {' '};
     char reserved5362[68] = {};
     Placed<std::int32_t> agreementSubType;
     PlacedList<FeatureEntry> features;
-    std::uint8_t featureUsage[10] = {};     // a bit for each feature that has ever been available
+    std::uint8_t featureUsage[10] = {}; // a bit for each feature that has ever been available
     Placed<DateType32> serviceEndDate;
     Placed<DateType32> nextBillDate;
     char reserved5464[18] = {};

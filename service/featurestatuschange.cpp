@@ -1,3 +1,6 @@
+#include "foundation/crewlanehelper.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -5,15 +8,12 @@
 #include "host/hostbase/dates.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
-#include "foundation/crewlanehelper.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
-#include "service/servicerecordchange.h"
-#include "service/servicestates.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
+#include "service/servicerecordchange.h"
 #include "service/servicesguide.h"
+#include "service/servicestates.h"
 #include "service/validate.h"
 
 #include <algorithm>
@@ -26,9 +26,7 @@ void Report(const char* check, const char* function = "PSOnStatusChange", std::i
     Util::Ops::Verify(check, "fsfeatures", line, function, "");
 }
 
-bool IsOff(std::int32_t status) {
-    return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED;
-}
+bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 
 void ForgetTheServicesAnswers() {
     if (!ResetTokenAndServerNextIDs()) Report("ResetTokenAndServerNextIDs()");
@@ -53,8 +51,7 @@ void TaxServiceBegins(bool initialise) {
     PSSetDebugUserID();
     if (!GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime())) Report("SetWendraDtActive(GetVXSystemTime())");
     if (!MarkPayrollServiceItems(GetSystemDate(), false)) Report("MarkPayrollServiceItems(GetSystemDate(),FALSE)");
-    VXWarnMsgO({HERE},
-               "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
+    VXWarnMsgO({HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
 }
 
 // The company leaves the service: the whole record goes, direct deposit included.
@@ -116,7 +113,7 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
     if (!ChangeServiceRecord(set)) Report("false", "SetHasFeaturesBeenAvailable");
 }
 
-}
+} // namespace
 
 void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise) {
     const Util::TString code = GetCodeFromFeature(feature);

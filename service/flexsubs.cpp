@@ -1,14 +1,14 @@
 #include "service/flexsubs.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/bankdetails/keypermissions.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
-#include "foundation/payrollstatus.h"
-#include "service/servicestates.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
+#include "service/servicestates.h"
 
 #include <memory>
 
@@ -24,7 +24,7 @@ void ClearPinResetKey(std::uint32_t number) {
     permission.Update();
 }
 
-}
+} // namespace
 
 std::uint8_t IsDirectDepositActive(std::uint8_t acceptApplied) {
     const std::int32_t status = GetFeatureActivationStatus(FeatureDD);
@@ -45,21 +45,15 @@ bool IsActiveEFileAndPay() { return IsFeatureAvailable(FeatureFP) || IsActiveAcc
 std::int32_t IsActiveAccountantUser() {
     return IsFeatureActivated(FeatureTRACCT) || IsFeatureActivated(FeatureTRACCTDSK);
 }
-std::int32_t IsAccountantUser() {
-    return IsFeatureIncluded(FeatureTRACCT) || IsFeatureIncluded(FeatureTRACCTDSK);
-}
+std::int32_t IsAccountantUser() { return IsFeatureIncluded(FeatureTRACCT) || IsFeatureIncluded(FeatureTRACCTDSK); }
 
-void CleanUpServiceObjects() {
-    ESGService::ResetServicesCache();
-}
+void CleanUpServiceObjects() { ESGService::ResetServicesCache(); }
 
 void CNotifyFlexSubsSvcStatusChangeHandler::Create() {
     if (!statusHandler) statusHandler = std::make_unique<CNotifyFlexSubsSvcStatusChangeHandler>();
 }
 
-void CNotifyFlexSubsSvcStatusChangeHandler::Delete() {
-    statusHandler.reset();
-}
+void CNotifyFlexSubsSvcStatusChangeHandler::Delete() { statusHandler.reset(); }
 
 void CNotifyFlexSubsSvcStatusChangeHandler::OnNotify(const CNotifyFlexSubsSvcStatusChange* change) {
     if (change) ResetIPMDialogDisplayFlag(false, "XSell");
@@ -80,9 +74,7 @@ void ClearPinResetKeys(bool fromQuery) {
     }
 }
 
-void HandleAdminPasswordReset() {
-    ClearPinResetKeys(true);
-}
+void HandleAdminPasswordReset() { ClearPinResetKeys(true); }
 
 std::uint8_t HasEverAddedVendorBankInfo() {
     DQEWrapper accounts;

@@ -21,11 +21,11 @@ namespace {
 
 // By feature number.
 constexpr std::array<const char*, 42> codes{
-    "EFP",       "DD",        "WC",      "SF",       "PC",        "NTG",      "RTE",      "BFF",       "EFF",
-    "TFP",       "BGV",       "ATF",     "CRR",      "FP",        "MERVAN",   "TRESKD",   "TRACCT",    "OSTRL",
-    "OSTRLADV",  "MERVANDSK", "TRESKDDSK", "TRACCTDSK", "GENMRVSVC", "GENTRKSVC", "GENOSLSVC", "OSTRL7", "LUNLTD",
-    "LUNUNLTD",  "GENLUNDA",  "LIMITED", "SUBNOTIFY", "TIMEPR",   "EXPIREEIN", "SRK",     "RESETPIN",  "DD4V",
-    "XXXXXXXXXX", "USAGERPT", "CLOUD2",  "SRK2",     "PAYGOWC",   "GUIDELINE",
+    "EFP",        "DD",        "WC",        "SF",        "PC",        "NTG",       "RTE",       "BFF",      "EFF",
+    "TFP",        "BGV",       "ATF",       "CRR",       "FP",        "MERVAN",    "TRESKD",    "TRACCT",   "OSTRL",
+    "OSTRLADV",   "MERVANDSK", "TRESKDDSK", "TRACCTDSK", "GENMRVSVC", "GENTRKSVC", "GENOSLSVC", "OSTRL7",   "LUNLTD",
+    "LUNUNLTD",   "GENLUNDA",  "LIMITED",   "SUBNOTIFY", "TIMEPR",    "EXPIREEIN", "SRK",       "RESETPIN", "DD4V",
+    "XXXXXXXXXX", "USAGERPT",  "CLOUD2",    "SRK2",      "PAYGOWC",   "GUIDELINE",
 };
 
 constexpr std::array<const char*, 5> statuses{"NO", "APPLIED", "ACTIVE", "TERMINATED", "VERIFIED"};
@@ -78,9 +78,7 @@ bool IsSample() {
     return sample;
 }
 
-bool IsForSamples(std::string_view code) {
-    return std::ranges::find(sampleFeatures, code) != sampleFeatures.end();
-}
+bool IsForSamples(std::string_view code) { return std::ranges::find(sampleFeatures, code) != sampleFeatures.end(); }
 
 bool IsIncluded(std::string_view code) {
     if (code.empty()) return false;
@@ -110,9 +108,7 @@ std::int32_t StatusOf(std::string_view code) {
     return Remember(statusCache, code, [&] { return FindStatus(Util::TString(code)); });
 }
 
-bool IsActivated(std::string_view code) {
-    return IsIncluded(code) && StatusOf(code) == ESG_FS_ACTIVE;
-}
+bool IsActivated(std::string_view code) { return IsIncluded(code) && StatusOf(code) == ESG_FS_ACTIVE; }
 
 // The position in a table, without regard to case.
 template <std::size_t size>
@@ -122,7 +118,7 @@ std::int32_t Find(const std::array<const char*, size>& table, const Util::TStrin
     return found == table.end() ? -1 : static_cast<std::int32_t>(found - table.begin());
 }
 
-}
+} // namespace
 
 void EmptyFeatureCaches() {
     statusCache.clear();
@@ -174,6 +170,4 @@ FSFeature GetFeatureFromCode(const Util::TString& code) { return static_cast<FSF
 
 std::int32_t GetFeatureStatusFromText(const Util::TString& text) { return Find(statuses, text); }
 
-Util::TString GetFeatureStatusText(std::int32_t status) {
-    return Entry(statuses, status);
-}
+Util::TString GetFeatureStatusText(std::int32_t status) { return Entry(statuses, status); }

@@ -1,7 +1,7 @@
 #include "service/identityuserrole.h"
 
-#include "host/corekit/log.h"
 #include "foundation/cloudbridge.h"
+#include "host/corekit/log.h"
 
 #include <exception>
 

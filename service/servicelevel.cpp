@@ -1,13 +1,13 @@
 #include "service/servicelevel.h"
 
+#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/notify.h"
 #include "host/storehost/failedreads.h"
-#include "foundation/psids.h"
-#include "service/servicestates.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "service/servicesguide.h"
+#include "service/servicestates.h"
 
 #include <algorithm>
 
@@ -39,7 +39,7 @@ public:
 
 const RemovingUsageDataSubscriptionHandler usageDataHandler;
 
-}
+} // namespace
 
 namespace EmployeeManagement {
 
@@ -56,9 +56,7 @@ ServiceLevel::ServiceLevel(FSService service) {
     }
 }
 
-ServiceLevel::ServiceLevel(char key) {
-    InitFromKeyChar(key);
-}
+ServiceLevel::ServiceLevel(char key) { InitFromKeyChar(key); }
 
 void ServiceLevel::InitFromKeyChar(char key) {
     switch (key) {
@@ -86,25 +84,21 @@ FSService GetServiceFromServiceLevel(const ServiceLevel& level) {
 }
 
 std::set<CWendraAppNum::ServiceType> SupportedServiceLevels() {
-    static const std::set<CWendraAppNum::ServiceType> types{CWendraAppNum::SERVICE_4, CWendraAppNum::SERVICE_7,
-                                                            CWendraAppNum::SERVICE_8};
+    static const std::set<CWendraAppNum::ServiceType> types{
+        CWendraAppNum::SERVICE_4, CWendraAppNum::SERVICE_7, CWendraAppNum::SERVICE_8};
     return types;
 }
 
 } // namespace EmployeeManagement
 
-bool IsSupportedServiceLevel() {
-    return IsOnlineServiceLevel() || IsDiskServiceLevel();
-}
+bool IsSupportedServiceLevel() { return IsOnlineServiceLevel() || IsDiskServiceLevel(); }
 
 bool IsOnlineServiceLevel() {
     const CWendraAppNum::ServiceType type = CurrentType();
     return type == CWendraAppNum::SERVICE_4 || type == CWendraAppNum::SERVICE_7;
 }
 
-bool IsDiskServiceLevel() {
-    return CurrentType() == CWendraAppNum::SERVICE_8;
-}
+bool IsDiskServiceLevel() { return CurrentType() == CWendraAppNum::SERVICE_8; }
 
 FSService WhatClassicService() {
     const ClassicPayrollService* record = CachedClassicServiceRecord();

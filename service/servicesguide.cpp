@@ -1,5 +1,8 @@
 #include "service/servicesguide.h"
 
+#include "foundation/fields.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -8,9 +11,6 @@
 #include "host/hostshell/tokenstore.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/fields.h"
 #include "service/servicesguidefile.h"
 
 #include <algorithm>
@@ -173,7 +173,7 @@ bool GiveUrl(const std::string& url, char* out) {
     return !url.empty();
 }
 
-}
+} // namespace
 
 bool ServicesGuide::IsESGFileSigned() {
     if (ServicesGuideFileMonitor::Instance().IsFileSigned()) return true;
@@ -188,9 +188,7 @@ std::int32_t ServicesGuide::GetESGServiceName(const ServiceLevel& level, char* o
     return GiveName(level, "ServiceName", out);
 }
 
-std::string ServicesGuide::GetESGServiceName(const ServiceLevel& level) {
-    return AskName(level, "ServiceName").text;
-}
+std::string ServicesGuide::GetESGServiceName(const ServiceLevel& level) { return AskName(level, "ServiceName").text; }
 
 std::int32_t ServicesGuide::GetESGServiceFamilyName(const ServiceLevel& level, char* out) {
     return GiveName(level, "ServiceFamilyName", out);
@@ -204,17 +202,13 @@ std::int32_t ServicesGuide::GetESGBrandName(const ServiceLevel& level, char* out
     return GiveName(level, "BrandName", out);
 }
 
-std::string ServicesGuide::GetESGBrandName(const ServiceLevel& level) {
-    return AskName(level, "BrandName").text;
-}
+std::string ServicesGuide::GetESGBrandName(const ServiceLevel& level) { return AskName(level, "BrandName").text; }
 
 std::int32_t ServicesGuide::GetESGServiceType(const ServiceLevel& level, char* out) {
     return Give(Ask(level, "ServiceType"), out);
 }
 
-std::string ServicesGuide::GetESGServiceType(const ServiceLevel& level) {
-    return Ask(level, "ServiceType").text;
-}
+std::string ServicesGuide::GetESGServiceType(const ServiceLevel& level) { return Ask(level, "ServiceType").text; }
 
 std::int32_t ServicesGuide::GetESGServiceDescription(const ServiceLevel& level, char* out) {
     return Give(Ask(level, "ServiceDescription"), out);

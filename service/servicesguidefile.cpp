@@ -5,8 +5,8 @@
 #include "host/corekit/text.h"
 #include "host/hostbase/files.h"
 #include "host/windows/paths.h"
-#include "service/signedfile.h"
 #include "service/servicesguide.h"
+#include "service/signedfile.h"
 
 #include <cstdint>
 #include <optional>
@@ -34,7 +34,7 @@ std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path)
     return body ? std::optional(signedfile::Checksum(*body)) : std::nullopt;
 }
 
-}
+} // namespace
 
 ServicesGuideFileMonitor* ServicesGuideFileMonitor::m_instance = nullptr;
 
@@ -53,9 +53,7 @@ ServicesGuideFileMonitor::ServicesGuideFileMonitor()
     FileSystem::FileMonitor::BeginMonitoringFile(m_path, this, true);
 }
 
-ServicesGuideFileMonitor::~ServicesGuideFileMonitor() {
-    FileSystem::FileMonitor::EndMonitoring(this);
-}
+ServicesGuideFileMonitor::~ServicesGuideFileMonitor() { FileSystem::FileMonitor::EndMonitoring(this); }
 
 bool ServicesGuideFileMonitor::IsFileSigned() {
     if (!m_changed) return m_signed;
@@ -72,17 +70,15 @@ void ServicesGuideFileMonitor::FileChanged(const char*) {
 bool IsFileSignedInternal(Util::TString path) {
     const Util::TString file = Redirected(path);
     char expected[100];
-    if (_UtilGetPrivateProfileString("Control", "Value", "", expected, sizeof expected, file.c_str(), __FILE__,
-                                     __LINE__) == 0) {
+    if (_UtilGetPrivateProfileString(
+            "Control", "Value", "", expected, sizeof expected, file.c_str(), __FILE__, __LINE__) == 0) {
         return false;
     }
     const std::optional<std::int32_t> computed = ComputeSignedFileChecksum(file);
     return computed && Util::CompareStrings(expected, std::to_string(*computed)) == 0;
 }
 
-void ForgetCatalogueChoice() {
-    choice = Choice::Open;
-}
+void ForgetCatalogueChoice() { choice = Choice::Open; }
 
 namespace EmployeeManagement {
 
@@ -121,9 +117,7 @@ Util::TString ServicesGuide::GetServiceSectionSuffix(const ServiceLevel& level) 
     return suffix;
 }
 
-Util::TString ServicesGuide::GetFeatureSectionName(const Util::TString& code) {
-    return "Feature_" + code;
-}
+Util::TString ServicesGuide::GetFeatureSectionName(const Util::TString& code) { return "Feature_" + code; }
 
 Util::TString ServicesGuide::GetFeatureSectionName(FSFeature feature) {
     return GetFeatureSectionName(GetCodeFromFeature(feature));

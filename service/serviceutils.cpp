@@ -1,10 +1,10 @@
 #include "service/serviceutils.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/small/netstate.h"
-#include "foundation/payrollstatus.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -98,9 +98,10 @@ void FillNumberedArgs(Util::TString& out, const Util::TString& message, const st
     const std::string_view pattern = message;
     std::string filled;
     for (std::size_t at = 0; at < pattern.size(); ++at) {
-        const std::size_t number = pattern[at] == '%' && at + 1 < pattern.size()
-                                       ? static_cast<std::size_t>(pattern[at + 1] - '1')
-                                       : texts.size();
+        const std::size_t number =
+            pattern[at] == '%' && at + 1 < pattern.size()
+                ? static_cast<std::size_t>(pattern[at + 1] - '1')
+                : texts.size();
         if (number < std::min<std::size_t>(texts.size(), 9) && texts[number]) {
             filled += texts[number];
             ++at;

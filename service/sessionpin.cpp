@@ -9,13 +9,11 @@ Util::TString& Pin() {
     return pin;
 }
 
-}
+} // namespace
 
 void SetSessionPin(Util::TString pin) {
     std::swap(Pin(), pin);
     pin.Wipe();
 }
 
-Util::TString GetSessionPin() {
-    return Pin();
-}
+Util::TString GetSessionPin() { return Pin(); }

@@ -7,13 +7,9 @@
 
 #include <cstdio>
 
-PayrollValidator* PayrollValidator::GetPayrollValidator() {
-    return new VexleyValidator;
-}
+PayrollValidator* PayrollValidator::GetPayrollValidator() { return new VexleyValidator; }
 
-bool PayrollValidator::IsFileSample() const {
-    return SystemIsOpen() && IsCompanySample();
-}
+bool PayrollValidator::IsFileSample() const { return SystemIsOpen() && IsCompanySample(); }
 
 void VexleyValidator::GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type, FSService) const {
     std::snprintf(id, sizeof id, "%s", CSubscriptionStatus::GetInstance()->GetPayrollSubscriptionID().c_str());

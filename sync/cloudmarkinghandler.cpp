@@ -18,8 +18,8 @@ namespace {
 constexpr MarkingPurpose purpose{"cloud upload", "cloud upload"};
 
 Status CreateNoActionRequiredResult(const Util::SourceContext& place) {
-    return AnswerAndLog(Status::NoActionRequired, "Current feature status does not demand that paychecks be sent.",
-                        place);
+    return AnswerAndLog(
+        Status::NoActionRequired, "Current feature status does not demand that paychecks be sent.", place);
 }
 
 // Support finds out there why a paycheck never came to the cloud.
@@ -30,10 +30,11 @@ void TrackNotMarked(const char* eventType) {
 
 Status WrongDate(const char* eventType, const Util::SourceContext& place) {
     TrackNotMarked(eventType);
-    return AnswerAndLog(Status::NothingToDo,
-                        "Paycheck being marked has date that does not conform to business rules; it does not need to be "
-                        "marked.",
-                        place);
+    return AnswerAndLog(
+        Status::NothingToDo,
+        "Paycheck being marked has date that does not conform to business rules; it does not need to be "
+        "marked.",
+        place);
 }
 
 } // namespace
@@ -44,8 +45,10 @@ Handler::CloudMarkingHandler(std::unique_ptr<ISubscriptionDrivenBehaviors> behav
                              std::unique_ptr<IPayrollServerPreferences> preferences,
                              std::unique_ptr<IDeletedItemsLog> deletedItems,
                              std::unique_ptr<IPreferencesDrivenBehaviors> preferenceBehaviors, bool markAlways)
-    : m_subscriptionBehaviors(std::move(behaviors)), m_serverPreferences(std::move(preferences)),
-      m_deletedItemsLog(std::move(deletedItems)), m_preferencesBehaviors(std::move(preferenceBehaviors)),
+    : m_subscriptionBehaviors(std::move(behaviors)),
+      m_serverPreferences(std::move(preferences)),
+      m_deletedItemsLog(std::move(deletedItems)),
+      m_preferencesBehaviors(std::move(preferenceBehaviors)),
       m_markAlways(markAlways || !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {}
 
 std::unique_ptr<Handler> CreateCloudMarkingHandler(bool markAlways) {
@@ -72,8 +75,8 @@ Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
     if (const auto refused = WhyNotMarkable(paycheck)) return *refused;
     if (IsVoidOrBeingVoided(paycheck)) {
         if (paycheck.GetRecNum() != 0) return ProcessVoidedPaycheck(paycheck);
-        return Answer(Status::NothingToDo,
-                      "This transaction is new and void. It does not need to be marked for cloud upload.");
+        return Answer(
+            Status::NothingToDo, "This transaction is new and void. It does not need to be marked for cloud upload.");
     }
     if (m_preferencesBehaviors->IsOnlinePayrollServiceInfoReset()) ProcessPaycheckAsMod(paycheck);
     if (paycheck.GetOnlineState() == ONLINE_TO_SEND) {
@@ -86,8 +89,8 @@ Status Handler::ProcessNewPaycheck(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
     if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("NewPC", {HERE});
     return PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE})
-        .Mark(" --> New paycheck for %s on %s marked to be sent for %s.",
-              " --> New paycheck for %s on %s has PSID %lu.");
+        .Mark(
+            " --> New paycheck for %s on %s marked to be sent for %s.", " --> New paycheck for %s on %s has PSID %lu.");
 }
 
 Status Handler::ProcessExistingPaycheck(IPayrollTransaction& paycheck) {
@@ -122,8 +125,8 @@ Status Handler::UnmarkSavedPaycheck(IPayrollTransaction& paycheck) {
     if (IsVoidOrBeingVoided(paycheck)) {
         if (!paycheck.HasOldTransactionData() || paycheck.GetOldOnlineState() != ONLINE_TO_SEND ||
             paycheck.WasOldEverSent()) {
-            return Answer(Status::NothingToDo,
-                          "Old data not available for voided transaction. We don't need to do anything.");
+            return Answer(
+                Status::NothingToDo, "Old data not available for voided transaction. We don't need to do anything.");
         }
         paycheck.SetOnlineState(ONLINE_NOT_TO_SEND);
         return Status::Done;

@@ -1,8 +1,8 @@
 #include "sync/markingrules.h"
 
+#include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/recordchange.h"
 #include "service/derozurirav.h"
 
 using EmployeeManagement::IPayrollServerPreferences;
@@ -40,8 +40,8 @@ bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPrefer
     if (paycheck.GetViewType() != TVIEW_PAYCHECK || paycheck.IsDraft()) return true;
     const std::uint32_t id = preferences.IncrementNextPaycheckServiceID(); // no other user gets the same
     if (id == 0) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: no payroll-service ID for paycheck %lu",
-                                                               paycheck.GetRecNum());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "PS_ERROR: no payroll-service ID for paycheck %lu", paycheck.GetRecNum());
         return false;
     }
     paycheck.SetPayrollServiceID(id);

@@ -1,5 +1,10 @@
 #include "sync/nonddhelper.h"
 
+#include "foundation/cloudbridge.h"
+#include "foundation/payqueries.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/unexpected.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
@@ -7,15 +12,10 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/payqueries.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/cloudbridge.h"
-#include "service/servicestates.h"
-#include "foundation/unexpected.h"
 #include "rules/employeemandatoryfieldhelper.h"
 #include "service/flexsubs.h"
 #include "service/identityuserrole.h"
+#include "service/servicestates.h"
 #include "sync/nonddstatehelper.h"
 #include "sync/payrollservicehelper.h"
 
@@ -31,7 +31,9 @@ constexpr char eligible[] = "NON_DD_ELIGIBLE";
 constexpr char tracked[] = "NON_DD_TRACKING";
 
 bool IsOn(const char* key) { return KillSwitchHelper::getInstance().IsFeatureEnabled("NonDD", key); }
-std::string SwitchValue(const char* key) { return KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key); }
+std::string SwitchValue(const char* key) {
+    return KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key);
+}
 
 bool PreferenceIsSet(const char* name) {
     std::string value;
@@ -41,8 +43,8 @@ bool PreferenceIsSet(const char* name) {
 void Trace(const char* text) { Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(text); }
 
 void TrackCheck(const char* outcome) {
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake("PAYROLL_NONDD", "FEATURE_CHECK",
-                                                      NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
+    PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
+        "PAYROLL_NONDD", "FEATURE_CHECK", NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
 }
 
 const char* YesNo(bool answer) { return answer ? "Yes" : "No"; }
@@ -169,9 +171,10 @@ std::string DescribeCompany() {
         "EMPLOYEES_WITH_UNIQUE_SSN=%d; ACTIVE_EMPLOYEES_WITH_UNIQUE_SSN=%d; "
         "ACTIVE_EMPLOYEES_WITH_COMPLETE_PROFILE=%d; SRK=%s; ORVANTA=%s; LEGAL_ADDRESS_PRESENT=%s; USER_LOGGED_IN=%s",
         realm.IsEmpty() ? "NoRealm" : realm.c_str(), PayrollStatus::GetCompanyPSID(), active + inactive, active,
-        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(1).unique, GetCountOfActiveEmployeesWithCompleteProfile(),
-        YesNo(IsFeatureAvailable(FeatureSRK2)), YesNo(IsFeatureActivated(FeatureUSAGERPT)),
-        YesNo(CPayrollServiceHelper::ValidateLegalInformation()), YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));
+        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(1).unique,
+        GetCountOfActiveEmployeesWithCompleteProfile(), YesNo(IsFeatureAvailable(FeatureSRK2)),
+        YesNo(IsFeatureActivated(FeatureUSAGERPT)), YesNo(CPayrollServiceHelper::ValidateLegalInformation()),
+        YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));
 }
 
 const char* RoleIn(const Util::TString& realm) {
@@ -227,24 +230,24 @@ std::string NonDDHelper::OAuth2HeaderForUser() const {
             header = entry(user.c_str(), GetCurrentUser().IsAccountant());
         });
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("NonDDHelper::IsUserLoggedIn: Exception occurred : %s",
-                                                               error.what());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "NonDDHelper::IsUserLoggedIn: Exception occurred : %s", error.what());
     }
     header.erase(header.find_last_not_of("\r\n") + 1); // whoever sends it ends the line
     return header;
 }
 
 void NonDDHelper::TrackForTargetBaseIdentification() const {
-    LogExceptionsAs("NonDDHelper::TrackForTargetBaseIdentification: Exception occurred : %s",
-                    "NonDDHelper::TrackForTargetBaseIdentification encountered exception", {HERE}, [] {
-                        if (!IsCompanyEligibleForNonDDTracking()) return;
-                        const bool once =
-                            KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled("NonDD", "EnabledOnce");
-                        if (once && PreferenceIsSet(tracked)) return;
-                        SendTrackingEvent(payrollCategory, "NonDDTargetBase", "CreatingPaychecks", "CREATE_PAYCHECKS",
-                                          DescribeCompany());
-                        if (once) DBPreferences::SetCompanyDBPreference(tracked, "1");
-                    });
+    LogExceptionsAs(
+        "NonDDHelper::TrackForTargetBaseIdentification: Exception occurred : %s",
+        "NonDDHelper::TrackForTargetBaseIdentification encountered exception", {HERE}, [] {
+            if (!IsCompanyEligibleForNonDDTracking()) return;
+            const bool once = KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled("NonDD", "EnabledOnce");
+            if (once && PreferenceIsSet(tracked)) return;
+            SendTrackingEvent(
+                payrollCategory, "NonDDTargetBase", "CreatingPaychecks", "CREATE_PAYCHECKS", DescribeCompany());
+            if (once) DBPreferences::SetCompanyDBPreference(tracked, "1");
+        });
 }
 
 void NonDDHelper::UserRoleBasedTracking() const {
@@ -252,10 +255,10 @@ void NonDDHelper::UserRoleBasedTracking() const {
         if (!KillSwitchHelper::getInstance().IsFeatureEnabled("Tracking", "RoleTracking")) return;
         const Util::TString realm = PayrollStatus::GetRealmID();
         const bool hydrated = !IdentityUserRole::GetInstance().GetIAMUserId().IsEmpty();
-        std::string text = Util::FormatText("Ostrel=%s;Srk=%s;DirectDeposit=%s;ORVANTA=%s;HYDRATED=%s;",
-                                            YesNo(IsFeatureIncluded(FeatureTFP)), YesNo(IsFeatureAvailable(FeatureSRK2)),
-                                            YesNo(IsDirectDepositActive(0)), YesNo(IsFeatureActivated(FeatureUSAGERPT)),
-                                            hydrated ? "True" : "False");
+        std::string text = Util::FormatText(
+            "Ostrel=%s;Srk=%s;DirectDeposit=%s;ORVANTA=%s;HYDRATED=%s;", YesNo(IsFeatureIncluded(FeatureTFP)),
+            YesNo(IsFeatureAvailable(FeatureSRK2)), YesNo(IsDirectDepositActive(0)),
+            YesNo(IsFeatureActivated(FeatureUSAGERPT)), hydrated ? "True" : "False");
         if (hydrated) text += Util::FormatText("ROLE=%s", RoleIn(realm));
         PayrollStatus::PayrollQuickLogToSplunkAndDataLake("ROLE_TRACKING", "AFTER_PAYCHECK_CREATE", "ON_CLOSE", text);
     });

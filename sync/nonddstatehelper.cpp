@@ -1,10 +1,10 @@
 #include "sync/nonddstatehelper.h"
 
+#include "foundation/payrollstatus.h"
+#include "foundation/unexpected.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/unexpected.h"
 
 #include <algorithm>
 #include <array>
@@ -61,7 +61,8 @@ NonDDState NonDDStateHelper::GetNonDDState() {
         std::string name;
         if (!DBPreferences::GetCompanyDBPreference(statePreference, name).Succeeded()) return;
         state = StateOf(name);
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper::GetNonDDState: current state = %s", name);
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+            "NonDDStateHelper::GetNonDDState: current state = %s", name);
     });
     return state;
 }
@@ -71,7 +72,8 @@ void NonDDStateHelper::SetNonDDState(NonDDState state) {
         const std::string name = NameOf(state);
         DBPreferences::SetCompanyDBPreference(statePreference, name);
         Track(m_accessPoint, "NonDDState=" + name);
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper::SetNonDDState: setting state to %s", name);
+        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+            "NonDDStateHelper::SetNonDDState: setting state to %s", name);
     });
 }
 
@@ -86,7 +88,8 @@ void NonDDStateHelper::Reset(bool allEmployeesMarked) {
 }
 
 std::uint32_t NonDDStateHelper::GetEmployeeMarkingThreshold() const {
-    const auto threshold = SwitchedThreshold("EmployeeMarkingThreshold", "NonDDStateHelper::GetEmployeeMarkingThreshold");
+    const auto threshold =
+        SwitchedThreshold("EmployeeMarkingThreshold", "NonDDStateHelper::GetEmployeeMarkingThreshold");
     if (!threshold) return static_cast<std::uint32_t>(DefaultThreshold(m_accessPoint));
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
         "NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", *threshold);

@@ -49,13 +49,13 @@ Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transact
 }
 
 void PaycheckMarking::Log(std::int32_t level, const char* line) const {
-    LineAt(level, m_place)(line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2),
-                          m_purpose.ofMarks);
+    LineAt(level, m_place)(
+        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2), m_purpose.ofMarks);
 }
 
 void PaycheckMarking::LogNumbered(const char* line) const {
-    LineAt(Util::LogInformation, m_place)(line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2),
-                                         m_paycheck.GetPayrollServiceID());
+    LineAt(Util::LogInformation, m_place)(
+        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2), m_paycheck.GetPayrollServiceID());
 }
 
 Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
@@ -71,9 +71,9 @@ Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
 
 Status PaycheckMarking::MarkVoided(const std::function<bool()>& dateConforms) {
     if (!m_paycheck.HasOldTransactionData()) {
-        return AnswerAndLog(Status::Failure,
-                            "No old transaction data is available. It is required to process the voided paycheck.",
-                            m_place, Util::LogError);
+        return AnswerAndLog(
+            Status::Failure, "No old transaction data is available. It is required to process the voided paycheck.",
+            m_place, Util::LogError);
     }
     Log(Util::LogDetail, "Checking if voided paycheck for %s on %s should be marked for %s...");
     if (!dateConforms()) {
@@ -91,8 +91,8 @@ Status PaycheckMarking::MarkVoidedByOldState() {
         m_paycheck.SetOnlineState(ONLINE_NOT_TO_SEND);
         Log(Util::LogInformation, " --> Voided paycheck for %s on %s unmarked for %s because it was never sent.");
         if (AssignPaycheckServiceID(m_paycheck, m_preferences)) LogNumbered(voidedNumbered);
-        return Answer(Status::Done,
-                      "Voided paycheck unmarked for sending because it was never sent in the first place.");
+        return Answer(
+            Status::Done, "Voided paycheck unmarked for sending because it was never sent in the first place.");
     }
     if (before == ONLINE_TO_SEND) {
         return AnswerAndLog(Status::NothingToDo, "Paycheck being voided was already queued to be sent.", m_place);
@@ -114,8 +114,8 @@ Status PaycheckMarking::RecordDeleted(EmployeeManagement::IDeletedItemsLog& dele
     const std::uint32_t id = m_paycheck.GetPayrollServiceID();
     LineAt(Util::LogDetail, m_place)("Recording deletion of paycheck with WendraidTxId=%lu", id);
     if (deletedItems.AppendPaycheck(id)) {
-        LineAt(Util::LogDetail, m_place)("Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", id,
-                                        m_purpose.ofMarks);
+        LineAt(Util::LogDetail, m_place)(
+            "Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", id, m_purpose.ofMarks);
         return Status::Done;
     }
     LineAt(onFailure, m_place)("An error occured while recording deletion of paycheck with WendraTxnId=%lu", id);

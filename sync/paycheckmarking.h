@@ -1,9 +1,9 @@
 #pragma once
 // What the marking handlers do alike. They differ in what they mark paychecks for, which their lines say.
+#include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/status.h"
-#include "foundation/deletedlogs.h"
 #include "sync/markingrules.h"
 
 #include <cstdint>

@@ -28,8 +28,7 @@ PaycheckMarkingProcessor::PaycheckMarkingProcessor() {
     m_handlers.push_back(std::make_unique<NullPaycheckMarkingHandler>());
 }
 
-void PaycheckMarkingProcessor::ProcessSavedPaycheck(IPayrollTransaction& paycheck,
-                                                    std::vector<Util::Status>& results) {
+void PaycheckMarkingProcessor::ProcessSavedPaycheck(IPayrollTransaction& paycheck, std::vector<Util::Status>& results) {
     results.clear();
     for (const auto& handler : m_handlers) results.push_back(handler->ProcessSavedPaycheck(paycheck));
 }

@@ -1,9 +1,9 @@
 #include "sync/paycheckonlinedata.h"
 
+#include "foundation/deletedlogs.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/log.h"
 #include "host/storehost/failedreads.h"
-#include "foundation/deletedlogs.h"
 
 #include <memory>
 #include <optional>
@@ -52,8 +52,8 @@ bool ReadRows(DQE::IDBResultSet& rows, std::vector<PaycheckUsageTransRecNum>& pa
 
 } // namespace
 
-Util::Status PaycheckOnlineData::GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks,
-                                                    std::int32_t kind, std::uint32_t sendState) {
+Util::Status PaycheckOnlineData::GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,
+                                                    std::uint32_t sendState) {
     if (kind < 0 || kind >= std::ssize(queries)) return Util::Status::UnknownKind;
     const PaycheckQuery& wanted = queries[kind];
     const std::unique_ptr<DQE::IDBDynamicCannedQuery> query(DQE::DQEFactory::GetDQECannedObject(nullptr, wanted.name));

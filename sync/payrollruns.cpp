@@ -1,5 +1,9 @@
 #include "sync/payrollruns.h"
 
+#include "exchange/psqueue.h"
+#include "foundation/performancemonitor.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -8,13 +12,9 @@
 #include "host/ofxmodel/objects.h"
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/psqueue.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
-#include "service/servicestates.h"
 #include "mapping/cvxtoofx.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "sync/uploaddatainfo.h"
 
 #include <memory>
@@ -70,13 +70,14 @@ bool CPayrollRunDataManager::InitOfxPayrollRuns() {
 
 bool CPayrollRunDataManager::AddOfxPaycheck(TargType& target) {
     std::unique_ptr<CTransaction> transaction;
-    CTransaction::Create(target.GetMasterRecNum(), std::make_unique<TXNConfirm>(), transaction, 1,
-                         target.GetTargToLinkView());
+    CTransaction::Create(
+        target.GetMasterRecNum(), std::make_unique<TXNConfirm>(), transaction, 1, target.GetTargToLinkView());
     auto* const trans = dynamic_cast<CCalcPayrollTransaction*>(transaction.get());
     if (!trans) return false;
     const bool asNew = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPAYCHKSASNEW);
-    return !asNew && WendraTargEverAcked(&target) ? VXPaycheckToOfxPaycheckMod(*trans)
-                                                  : VXPaycheckToOfxPaycheck(*trans, target);
+    return !asNew && WendraTargEverAcked(&target)
+               ? VXPaycheckToOfxPaycheckMod(*trans)
+               : VXPaycheckToOfxPaycheck(*trans, target);
 }
 
 bool CPayrollRunDataManager::Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification) {

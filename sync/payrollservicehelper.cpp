@@ -1,5 +1,11 @@
 #include "sync/payrollservicehelper.h"
 
+#include "foundation/deletedlogs.h"
+#include "foundation/payqueries.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/payrolltracking.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
@@ -10,16 +16,10 @@
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/payqueries.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/payrolltracking.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
-#include "service/servicestates.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "sync/paycheckmarkingprocessor.h"
 
 #include <vector>
@@ -83,7 +83,8 @@ void TakeOffService(CPayrollTransaction& transaction) {
 }
 
 // Hands a paycheck to all marking handlers, which see what the hook has set.
-using Process = void (PaycheckMarkingProcessor::*)(EmployeeManagement::IPayrollTransaction&, std::vector<Util::Status>&);
+using Process = void (PaycheckMarkingProcessor::*)(EmployeeManagement::IPayrollTransaction&,
+                                                   std::vector<Util::Status>&);
 std::int32_t RunMarking(CPayrollTransaction* paycheck, Process process) {
     EmployeeManagement::PayrollTransactionProxy proxy(*paycheck, StoredRecord(paycheck));
     std::vector<Util::Status> results;

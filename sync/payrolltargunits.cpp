@@ -1,8 +1,8 @@
 #include "sync/payrolltargunits.h"
 
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
-#include "foundation/psids.h"
 
 #include <cstdlib>
 #include <limits>
@@ -34,9 +34,10 @@ bool MarkPaycheckPostedUnit::Execute(TargType* line) {
 
 bool SetPayrollTargServiceIDUnit::Execute(TargType* line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    const std::uint32_t id = m_id != 0      ? m_id
-                             : m_isPaycheck ? counters.IncLocalNextPayCheckID()
-                                           : counters.IncLocalNextPayrollTxID();
+    const std::uint32_t id =
+        m_id != 0      ? m_id
+        : m_isPaycheck ? counters.IncLocalNextPayCheckID()
+                       : counters.IncLocalNextPayrollTxID();
     if (id != 0) line->SetPayrollServiceID(id);
     return id != 0;
 }

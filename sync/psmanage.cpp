@@ -1,5 +1,8 @@
 #include "sync/psmanage.h"
 
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"
@@ -8,9 +11,6 @@
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/payrolllevelhandler.h"
-#include "exchange/psqueue.h"
-#include "foundation/psids.h"
 #include "mapping/namedictionaries.h"
 #include "sync/payrolltargunits.h"
 
@@ -29,8 +29,8 @@ CPayrollServiceManager* GetActivePayrollServiceManager() {
 
 // Once in an exchange. What is not good keeps no upload from being sent: the download tells the user.
 void CPayrollServiceManager::ValidateComplianceSettings() {
-    const CPayrollLevelHandler level(COfxPayrollQueue::GetCurrentActiveQueueType(),
-                                     COfxPayrollQueue::GetTransferType());
+    const CPayrollLevelHandler level(
+        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
     if (!level.FindPayrollField(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCCOMPLIANCE, false)) {
         m_bAllComplianceSettingsValid = true;
         return;
@@ -58,8 +58,8 @@ bool CPayrollServiceManager::ValidateEmployeeComplianceSettings(const CPayrollEm
     return valid;
 }
 
-const std::vector<VXComplianceItemSettingGroup>*
-CPayrollServiceManager::FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const {
+const std::vector<VXComplianceItemSettingGroup>* CPayrollServiceManager::FindEmployeeComplianceSettings(
+    const CPayrollEmployee& employee) const {
     const auto found = m_complianceSettings.find(employee.GetRecNum());
     return found == m_complianceSettings.end() ? nullptr : &found->second;
 }

@@ -1,11 +1,11 @@
 // Payroll transactions and changed paychecks that the service returns with its answer to an upload.
+#include "exchange/pspalvosession.h"
+#include "foundation/psids.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
-#include "exchange/pspalvosession.h"
-#include "foundation/psids.h"
 #include "mapping/downloadlocks.h"
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
@@ -21,7 +21,8 @@ constexpr PSStatErrCode notLocked = 89;
 enum Phase : std::int32_t { NewTransactions = 11, ChangedPaychecks = 15, ChangedTransactions = 18 };
 
 struct Locks {
-    template <class List> using Holder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
+    template <class List>
+    using Holder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
     LockReturnInfoType info;
     Holder<EdListInternalLockList> records{EdListInternalLockList::AcquireLock(&info)};
     Holder<TransLockList> transactions{TransLockList::AcquireLock(&info)};
@@ -29,8 +30,7 @@ struct Locks {
 
 // The transaction that is to be changed, unless it has yet to be made.
 bool LockStored(std::uint32_t line, const Locks& locks) {
-    return line == 0 ||
-           ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
+    return line == 0 || ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
 }
 
 bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {

@@ -1,15 +1,15 @@
 // What follows when the service has answered an upload: all that it has taken loses its marks. What it has refused
 // stays marked, and goes as new again.
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psids.h"
+#include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/psqueue.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psids.h"
-#include "foundation/recordchange.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "sync/markingrules.h"
@@ -139,8 +139,8 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         confirmAll(sent.GetNumEmployee(), [&](auto i) { return ConfirmOneEmpSent(*sent.GetEmployee(i)); }) &&
         confirmAll(sent.GetNumEmployeeMod(), [&](auto i) { return ConfirmOneEmpSent(*sent.GetEmployeeMod(i)); }) &&
         confirmAll(sent.GetNumPayrollItem(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItem(i)); }) &&
-        confirmAll(sent.GetNumPayrollItemMod(),
-                   [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
+        confirmAll(
+            sent.GetNumPayrollItemMod(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
     if (!records || !ConfirmAllPayrollTxSent(sent, true) || !ConfirmPayChecksSent(sent, true)) return false;
     const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(0) &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
@@ -149,13 +149,12 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
-    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID))
-        return Failed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", {HERE});
+    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID)) return Failed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", {HERE});
     CPayrollEmployee employee;
     VXWendraEmpIDToEmp(employee, sent.GetEmployeeID());
     if (!employee.IsValid()) return Failed("cEmp.IsValid()", {HERE});
-    ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, employee,
-                      "Failed to get lock on Employee, recnum=%d");
+    ReportMissingLock(
+        *m_uploadDataInfo.m_pToSendEdListItemLocks, employee, "Failed to get lock on Employee, recnum=%d");
     return ClearToSend(employee) == RecordChange::Done;
 }
 
@@ -177,8 +176,8 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
         item.FindSpecialPayItem(static_cast<std::int16_t>(special));
         if (!item.IsValid()) return Failed("cPayItem.IsValid()", {HERE});
     }
-    ReportMissingLock(*m_uploadDataInfo.m_pToSendEdListItemLocks, item,
-                      "Failed to get lock on Payroll Item, recnum=%d");
+    ReportMissingLock(
+        *m_uploadDataInfo.m_pToSendEdListItemLocks, item, "Failed to get lock on Payroll Item, recnum=%d");
     ClearToSend(item);
     return true;
 }
@@ -213,8 +212,7 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
 }
 
 // Stops at the first one that the upload has not locked.
-bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids,
-                                                 bool accepted) {
+bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted) {
     const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
     for (const std::uint32_t id : ids) {
         const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);

@@ -1,11 +1,11 @@
 // What the service sends back when it is asked for an update.
-#include "host/hostbase/transactions.h"
-#include "host/ofxmodel/objects.h"
 #include "exchange/psqueue.h"
 #include "foundation/psids.h"
-#include "service/servicestates.h"
 #include "foundation/supportreset.h"
+#include "host/hostbase/transactions.h"
+#include "host/ofxmodel/objects.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrolltargunits.h"
 #include "sync/psmanage.h"
@@ -29,8 +29,8 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
         }
     }
     noService = NoServiceIsInUse();
-    const bool wanted = background || !noService ||
-                        EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
+    const bool wanted =
+        background || !noService || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
     PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
     const bool good = PSStatusLog::IsStatusOK(result);
     if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem); // its filling renumbers them

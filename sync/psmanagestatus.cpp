@@ -1,5 +1,7 @@
 // What every answer of the payroll service may bring along: the state of the company's two services, the next IDs, and
 // the token that says up to which change the company file has come.
+#include "exchange/pspalvosession.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -9,11 +11,9 @@
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/companyfile.h"
 #include "host/wageassets/resources.h"
-#include "exchange/pspalvosession.h"
-#include "foundation/psids.h"
-#include "service/servicestates.h"
 #include "mapping/pscutil.h"
 #include "service/derozurirav.h"
+#include "service/servicestates.h"
 #include "service/serviceutils.h"
 #include "sync/psmanage.h"
 

@@ -1,5 +1,9 @@
 // Building the upload: everything that the company file has marked for the payroll service, in the order in which the
 // service reads it.
+#include "foundation/deletedlogs.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/performancemonitor.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -8,10 +12,6 @@
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/results.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/performancemonitor.h"
-#include "foundation/psids.h"
 #include "mapping/fieldwriter.h"
 #include "mapping/pscpemp.h"
 #include "mapping/pscpitem.h"
@@ -48,16 +48,16 @@ bool AddEmployee(OEPayrollRq& request, CPayrollEmployee& employee, bool whole, b
 
 bool AddItem(OEPayrollRq& request, CCPayItem item) {
     if (WendraPayrollItemIsNew(item))
-        return Append(request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item), "pOfxPayrollItem",
-                      {HERE});
+        return Append(
+            request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item), "pOfxPayrollItem", {HERE});
     return Append(request, &OEPayrollRq::AppendPayrollItemMod, VXPayrollItemToOfxPayrollItemMod(item),
                   "pOfxPayrollItemMod", {HERE});
 }
 
 bool AddTransaction(OEPayrollRq& request, TransTag& trans) {
     if (WendraTargEverAcked(trans.GetTargetByIndex(0)))
-        return Append(request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(&trans), "pOfxPayrollTxMod",
-                      {HERE});
+        return Append(
+            request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(&trans), "pOfxPayrollTxMod", {HERE});
     return Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(&trans), "pOfxPayrollTx", {HERE});
 }
 
@@ -83,16 +83,16 @@ void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id 
 }
 
 void AddOfxDeletedRecords(OEPayrollRq& request) {
-    AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx",
-                                                  &Log::FirstEmp, &Log::NextEmp);
-    AddDeleted<&OEPayrollRq::AppendPayrollItemDelID>(request, "AddingOfDeletedPayrollItems_Ofx",
-                                                     "noOfDeletedPayrollItems_Ofx", &Log::FirstPayItem,
-                                                     &Log::NextPayItem);
-    AddDeleted<&OEPayrollRq::AppendPayrollTxDelID>(request, "AddingOfDeletedPayrollTransactions_Ofx",
-                                                   "noOfDeletedPayrollTransactions_Ofx", &Log::FirstPayrollTx,
-                                                   &Log::NextPayrollTx);
-    AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx",
-                                                  &Log::FirstPaycheck, &Log::NextPaycheck);
+    AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(
+        request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx", &Log::FirstEmp, &Log::NextEmp);
+    AddDeleted<&OEPayrollRq::AppendPayrollItemDelID>(
+        request, "AddingOfDeletedPayrollItems_Ofx", "noOfDeletedPayrollItems_Ofx", &Log::FirstPayItem,
+        &Log::NextPayItem);
+    AddDeleted<&OEPayrollRq::AppendPayrollTxDelID>(
+        request, "AddingOfDeletedPayrollTransactions_Ofx", "noOfDeletedPayrollTransactions_Ofx", &Log::FirstPayrollTx,
+        &Log::NextPayrollTx);
+    AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(
+        request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx", &Log::FirstPaycheck, &Log::NextPaycheck);
 }
 
 // Whatever the level.
@@ -112,7 +112,7 @@ DateType32 FileQuarterStart(DateType32 wanted) {
 } // namespace
 
 bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
-    const ReadWatch reads; // what could not be read would be left out, and then confirmed as sent
+    const ReadWatch reads;   // what could not be read would be left out, and then confirmed as sent
     const UploadLevel level; // one for all that is written
     m_bUploadBuilt = true;
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
@@ -150,8 +150,8 @@ bool CPayrollServiceManager::AddOfxEmployees(OEPayrollRq& request, const UploadL
 bool CPayrollServiceManager::AddOfxPayrollItems(OEPayrollRq& request) {
     const StepTiming timing("AddingOfPayrollItems_Ofx");
     Count("noOfPendingPayItems_Ofx", m_uploadDataInfo.m_pToSendPayItems.size());
-    return std::ranges::all_of(m_uploadDataInfo.m_pToSendPayItems,
-                               [&](std::int32_t record) { return AddItem(request, CCPayItem(record)); });
+    return std::ranges::all_of(
+        m_uploadDataInfo.m_pToSendPayItems, [&](std::int32_t record) { return AddItem(request, CCPayItem(record)); });
 }
 
 bool CPayrollServiceManager::AddOfxPayrollTxs(OEPayrollRq& request) {
@@ -159,9 +159,9 @@ bool CPayrollServiceManager::AddOfxPayrollTxs(OEPayrollRq& request) {
     Count("noOfPendingPayrollTransactions_Ofx", m_uploadDataInfo.m_pToSendPayrollTxs.size());
     const TransHolder trans(NewTrans(1));
     return trans && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, [&](const PendingTxEntry& entry) {
-        return TransTag::ReadTrans(entry.transRecNum, trans.get(), nullptr, 0, entry.view, 0) &&
-               AddTransaction(request, *trans);
-    });
+               return TransTag::ReadTrans(entry.transRecNum, trans.get(), nullptr, 0, entry.view, 0) &&
+                      AddTransaction(request, *trans);
+           });
 }
 
 bool CPayrollServiceManager::AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level) {

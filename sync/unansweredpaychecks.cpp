@@ -1,11 +1,11 @@
 #include "sync/unansweredpaychecks.h"
 
+#include "foundation/depositcutoff.h"
+#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
-#include "foundation/psids.h"
-#include "foundation/depositcutoff.h"
 #include "sync/payrolltargunits.h"
 
 namespace {

@@ -1,15 +1,15 @@
 #include "sync/uploaddatainfo.h"
 
+#include "foundation/deletedlogs.h"
+#include "foundation/lockmessages.h"
+#include "foundation/psdates.h"
+#include "foundation/psids.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/transactions.h"
 #include "host/journalengine/targtype.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/lockmessages.h"
-#include "foundation/psdates.h"
-#include "foundation/psids.h"
 #include "mapping/fieldwriter.h"
 #include "sync/paycheckonlinedata.h"
 
@@ -99,8 +99,8 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     query.SetSorting(serviceId, 1);
     if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions", {HERE});
     for (bool row = query.First(); row; row = query.Next()) {
-        if (!AcquireOneToSendPayrollTransactionLock({query.GetUnsignedLong(0), query.GetInt(1),
-                                                     query.GetTransPtrType(2), query.GetDateType(3)})) {
+        if (!AcquireOneToSendPayrollTransactionLock(
+                {query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2), query.GetDateType(3)})) {
             return false;
         }
     }

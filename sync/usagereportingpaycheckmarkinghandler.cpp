@@ -1,10 +1,10 @@
 #include "sync/usagereportingpaycheckmarkinghandler.h"
 
+#include "foundation/psmark.h"
+#include "foundation/recordchange.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psmark.h"
-#include "foundation/recordchange.h"
 #include "sync/paycheckmarking.h"
 
 #include <optional>
@@ -81,12 +81,15 @@ Status NotWritten(const std::vector<EmployeeToMark>& employees) {
 
 using Handler = UsageReportingPaycheckMarkingHandler;
 
-Handler::UsageReportingPaycheckMarkingHandler(std::unique_ptr<IPayrollSubscription> subscription,
-                                              std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
-                                              std::unique_ptr<IDeletedItemsLog> deletedItems,
-                                              std::unique_ptr<IPayrollServerPreferences> preferences, DateType32 today)
-    : m_pSubscription(std::move(subscription)), m_pSubscriptionBehaviors(std::move(behaviors)),
-      m_pDeletedItemsLog(std::move(deletedItems)), m_pServerPreferences(std::move(preferences)), m_today(today) {}
+Handler::UsageReportingPaycheckMarkingHandler(
+    std::unique_ptr<IPayrollSubscription> subscription, std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
+    std::unique_ptr<IDeletedItemsLog> deletedItems, std::unique_ptr<IPayrollServerPreferences> preferences,
+    DateType32 today)
+    : m_pSubscription(std::move(subscription)),
+      m_pSubscriptionBehaviors(std::move(behaviors)),
+      m_pDeletedItemsLog(std::move(deletedItems)),
+      m_pServerPreferences(std::move(preferences)),
+      m_today(today) {}
 
 std::unique_ptr<Handler> CreateUsageReportingPaycheckMarkingHandler() {
     return std::make_unique<Handler>(
@@ -166,9 +169,9 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
                       "Direct Deposit targets");
     }
     if (!paycheck.IsEverAccepted()) {
-        return AnswerAndLog(Status::NothingToDo,
-                            "No usage-based tracking required; paycheck was never accepted by the payroll server.",
-                            {HERE});
+        return AnswerAndLog(
+            Status::NothingToDo, "No usage-based tracking required; paycheck was never accepted by the payroll server.",
+            {HERE});
     }
     const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, {HERE});
     return marking.RecordDeleted(*m_pDeletedItemsLog, Util::LogDetail);
@@ -179,8 +182,8 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
 Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
     if (employee.GetPayrollServiceID() == 0) Util::GetOps().MessageFunctor(0, 6, HERE)("Assign employee ID ...");
     const RecordChange change = MarkEmployee(employee, toSend);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Wendra ID for %s is %d", employee.GetName(),
-                                                           employee.GetPayrollServiceID());
+    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
+        "Wendra ID for %s is %d", employee.GetName(), employee.GetPayrollServiceID());
     switch (change) {
     case RecordChange::Done: return Status::Done;
     case RecordChange::InUse: return Answer(Status::Failure, "Failed to aquire lock");

@@ -24,7 +24,7 @@ bool IsTooDeep(std::string_view text) {
     return depth > json::depthLimit;
 }
 
-}
+} // namespace
 
 boost::property_tree::ptree json::Read(std::string_view text) {
     if (text.size() > sizeLimit) throw std::runtime_error("The JSON text is too long.");

@@ -14,4 +14,4 @@ inline constexpr std::size_t depthLimit = 64;      // nested objects and arrays
 // Throws std::runtime_error for a text that is not JSON or exceeds a limit. The error never quotes the text.
 boost::property_tree::ptree Read(std::string_view text);
 
-}
+} // namespace json

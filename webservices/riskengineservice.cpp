@@ -1,11 +1,11 @@
 #include "webservices/riskengineservice.h"
 
+#include "foundation/cloudbridge.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/tokenstore.h"
 #include "host/windows/identifiers.h"
-#include "foundation/cloudbridge.h"
 #include "webservices/json.h"
 
 #include <cstring>
@@ -37,8 +37,8 @@ void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
         const boost::property_tree::ptree tree = json::Read(response);
         if (!tree.empty()) id = tree.get<std::string>("kount_session");
     } catch (const std::exception& exception) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to parse kount response: %d bytes. Exception: %s",
-                                                               response.size(), exception.what());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "Failed to parse kount response: %d bytes. Exception: %s", response.size(), exception.what());
     }
 }
 
@@ -55,8 +55,8 @@ void RiskEngineService::GetKountSessionId(Util::TString& id) {
         const std::string address = Util::FormatText("%s?m=%s&k=%s", url, merchant, GetDeviceId());
         if (const std::optional<std::string> response = SendRequest(address)) ParseResponseToSessionId(*response, id);
     } catch (const std::exception& exception) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Failed to Get Risk Session Id. Exception: %s",
-                                                               exception.what());
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "Failed to Get Risk Session Id. Exception: %s", exception.what());
     }
 }
 

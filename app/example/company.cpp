@@ -24,7 +24,8 @@ struct Profile {
     const char* bank;
 };
 
-constexpr Profile bakery{"Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank"};
+constexpr Profile bakery{
+    "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank"};
 constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings"};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
@@ -89,11 +90,12 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     std::strcpy(contact.title, "Owner");
     std::strcpy(contact.phone, "(212) 555-0100");
     std::strcpy(contact.eMail, "office@example.com");
-    const bool stored = PrefsWriteAll(2) && payroll.SetServiceBankAccount(bank) &&
-                        payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
-                        payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
-                        payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
-                        payroll.SetTaxPaymentFrequency(2) && GetPDynPrefs()->SetEmailAddress("office@example.com");
+    const bool stored =
+        PrefsWriteAll(2) && payroll.SetServiceBankAccount(bank) &&
+        payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
+        payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
+        payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
+        payroll.SetTaxPaymentFrequency(2) && GetPDynPrefs()->SetEmailAddress("office@example.com");
     if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
 }
 
@@ -121,12 +123,13 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     const std::vector<DateType32> dates = PayDates(size);
     const DateType32 newest = dates.empty() ? GetSystemDate() : dates.back();
     company.items = MakeItems(company.accounts, company);
-    company.people = MakePeople(size.employees, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
+    company.people =
+        MakePeople(size.employees, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
     MakePayroll(company, dates);
     if (!transaction.End()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }
 
-}
+} // namespace
 
 std::vector<DateType32> PayDates(const Size& size) {
     std::vector<DateType32> dates;
@@ -153,4 +156,4 @@ void MakeGarage(const std::string& path, const Size& size) {
     Fill(garage, false, size);
 }
 
-}
+} // namespace example

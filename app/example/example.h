@@ -17,8 +17,8 @@ constexpr std::int32_t payPeriodDays = 14;
 
 struct Size {
     std::int32_t employees = 8;
-    std::int32_t payDates = 7;      // every two weeks, back from the newest one
-    DateType32 newest;              // without it a week from today, and all pay dates are moved to business days
+    std::int32_t payDates = 7; // every two weeks, back from the newest one
+    DateType32 newest;         // without it a week from today, and all pay dates are moved to business days
 };
 
 // Each makes the company file and leaves it open. Throws StoreError when it cannot be written.
@@ -33,4 +33,4 @@ void GiveServices();
 // The pay dates of a size, oldest first.
 std::vector<DateType32> PayDates(const Size& size);
 
-}
+} // namespace example

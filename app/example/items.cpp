@@ -12,7 +12,7 @@ struct ItemPlan {
     const char* name;
     std::int16_t type;
     std::int16_t special;
-    std::int16_t tracking;      // on the year-end form
+    std::int16_t tracking; // on the year-end form
     bool employeePaid;
     std::int16_t locality;
     const char* state;
@@ -47,9 +47,7 @@ constexpr ItemPlan plans[] = {
     {&Items::directDeposit, "Direct Deposit", DirectDepositItem, DirectDeposit, 0, true, 0, ""},
 };
 
-BalType Percent(std::int64_t whole, std::uint32_t fraction) {
-    return QntyCreate(true, whole, fraction, true);
-}
+BalType Percent(std::int64_t whole, std::uint32_t fraction) { return QntyCreate(true, whole, fraction, true); }
 
 void SetRates(const Items& items) {
     const auto set = [](std::int32_t record, BalType amount, std::int64_t limit) {
@@ -73,7 +71,7 @@ void SetRates(const Items& items) {
 
 std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Company& company) {
     CCPayItem item;
-    if (plan.special != 0) item.FindSpecialPayItem(plan.special);   // a new company may have it already
+    if (plan.special != 0) item.FindSpecialPayItem(plan.special); // a new company may have it already
     const bool stored = item.IsValid();
     if (!stored) item = CCPayItem(CCPayItem::newRecord);
     item.SetName(plan.name);
@@ -88,21 +86,23 @@ std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Comp
     if (owed) {
         item.SetLiabilityAccount(
             CAccnt(plan.type == DirectDepositItem ? accounts.depositLiabilities : accounts.liabilities));
-        const std::int32_t agency = plan.type == FederalTaxItem                                    ? company.treasury
-                                    : plan.type >= StateWithholdingItem && plan.type <= OtherTaxItem ? company.state
-                                                                                                   : company.insurer;
+        const std::int32_t agency =
+            plan.type == FederalTaxItem ? company.treasury
+            : plan.type >= StateWithholdingItem && plan.type <= OtherTaxItem
+                ? company.state
+                : company.insurer;
         if (plan.type != DirectDepositItem) item.SetTaxAuthority(CName(agency));
     }
     if (cost) item.SetExpenseAccount(CAccnt(accounts.expenses));
     if (plan.state[0] != '\0') item.SetStateID("12-34567 8");
     if (plan.place == &Items::overtime) item.SetOTMultiplier(QntyCreate(true, 1, 50000, false));
-    if (plan.place == &Items::tips) item.EditFields().detailType = 41;   // cash tips
+    if (plan.place == &Items::tips) item.EditFields().detailType = 41; // cash tips
     if (plan.type == AdditionItem) item.SetAdjustGross(1);
     item.WriteToDisk(stored ? 2 : 1);
     return item.GetRecNum();
 }
 
-}
+} // namespace
 
 Items MakeItems(const Accounts& accounts, const Company& company) {
     Items items{};
@@ -115,4 +115,4 @@ Items MakeItems(const Accounts& accounts, const Company& company) {
     return items;
 }
 
-}
+} // namespace example

@@ -17,9 +17,9 @@ namespace {
 
 struct Line {
     std::int32_t item = 0;
-    std::int64_t cents = 0;        // as the paycheck shows it: taxes and deductions are positive here
-    std::int64_t taxable = 0;      // of a tax: what is taxed after the limit
-    std::int64_t income = 0;       // of a tax: all that is subject to it
+    std::int64_t cents = 0;   // as the paycheck shows it: taxes and deductions are positive here
+    std::int64_t taxable = 0; // of a tax: what is taxed after the limit
+    std::int64_t income = 0;  // of a tax: all that is subject to it
     std::int32_t minutes = 0;
     std::int64_t rate = 0;
 };
@@ -27,7 +27,7 @@ struct Line {
 struct TaxPlan {
     std::int32_t Items::*item;
     std::int64_t millionths;
-    std::int64_t limit;            // of the year's wages, 0 none
+    std::int64_t limit; // of the year's wages, 0 none
     bool employeePaid;
 };
 
@@ -45,9 +45,7 @@ constexpr TaxPlan taxes[] = {
     {&Items::otherLocalTax, 3'400, 0, false},
 };
 
-std::int64_t Share(std::int64_t cents, std::int64_t millionths) {
-    return (cents * millionths + 500'000) / 1'000'000;
-}
+std::int64_t Share(std::int64_t cents, std::int64_t millionths) { return (cents * millionths + 500'000) / 1'000'000; }
 
 std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_t number, DateType32 date) {
     const auto hours = [&](std::int32_t item, std::int32_t count, std::int64_t rate) {
@@ -57,8 +55,9 @@ std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_
     case Job::Owner:
         return {{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26}};
     case Job::Seller: {
-        std::vector<Line> lines{{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26},
-                                {.item = items.commission, .cents = 150'00 + number % 7 * 21'35}};
+        std::vector<Line> lines{
+            {.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26},
+            {.item = items.commission, .cents = 150'00 + number % 7 * 21'35}};
         if (date.GetMonth() == 12) lines.push_back({.item = items.bonus, .cents = 250'00});
         return lines;
     }
@@ -68,7 +67,8 @@ std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_
     case Job::Clerk:
         return {hours(items.hourly, 76, person.rate), {.item = items.tips, .cents = 63'10 + number % 4 * 8'05}};
     case Job::Left:
-        if (number % 4 == 2) return {hours(items.hourly, 40, person.rate), hours(items.hourlyVacation, 40, person.rate)};
+        if (number % 4 == 2)
+            return {hours(items.hourly, 40, person.rate), hours(items.hourlyVacation, 40, person.rate)};
         return {hours(items.hourly, 80, person.rate)};
     case Job::Apprentice: return {hours(items.hourly, 40, person.rate)};
     case Job::Driver: return {hours(items.hourly, 64 + number % 3 * 8, person.rate)};
@@ -99,7 +99,7 @@ private:
     const Company& m_company;
     const std::vector<DateType32>& m_dates;
     std::map<std::int32_t, CCalcPayItem> m_items;
-    std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> m_owed;   // month, item
+    std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> m_owed; // month, item
     std::vector<std::map<std::int32_t, std::int64_t>> m_years;
     std::int32_t m_year = 0;
     std::int32_t m_check = 1001;
@@ -162,18 +162,19 @@ void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account
 // Two accounts: the fixed sum goes to the first, the rest to the second.
 void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
     const std::int64_t fixed = person.job == Job::Owner ? 500'00 : 0;
-    const auto part = [&](const char* bank, const char* routing, std::int32_t first, std::int16_t kind, std::int64_t cents) {
-        Add(trans, person, {.item = m_company.items.directDeposit, .cents = cents}, BalFromCents(-cents));
-        LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
-        char number[27];
-        const auto index = static_cast<std::int32_t>(&person - m_company.people.data());
-        std::snprintf(number, sizeof number, "40%07d", first + index);
-        line.ddAccountName = bank;
-        line.ddRoutingNumber = routing;
-        line.ddAccountNumber = number;
-        line.ddAccountKind = kind;
-        line.rate = BalFromCents(cents);
-    };
+    const auto part =
+        [&](const char* bank, const char* routing, std::int32_t first, std::int16_t kind, std::int64_t cents) {
+            Add(trans, person, {.item = m_company.items.directDeposit, .cents = cents}, BalFromCents(-cents));
+            LineRecord& line = trans.GetTarget(trans.GetNumTargets())->Fields();
+            char number[27];
+            const auto index = static_cast<std::int32_t>(&person - m_company.people.data());
+            std::snprintf(number, sizeof number, "40%07d", first + index);
+            line.ddAccountName = bank;
+            line.ddRoutingNumber = routing;
+            line.ddAccountNumber = number;
+            line.ddAccountKind = kind;
+            line.rate = BalFromCents(cents);
+        };
     if (fixed != 0) part("Harbor Savings", "021000021", 7000, 2, fixed);
     part("First Mill Bank", "011401533", 1000, 1, net - fixed);
 }
@@ -201,7 +202,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
         gross += line.cents;
     }
     net = gross;
-    const auto pay = [&](std::int32_t item, std::int64_t cents) {   // beside the wages
+    const auto pay = [&](std::int32_t item, std::int64_t cents) { // beside the wages
         add({.item = item, .cents = cents}, cents);
         net += cents;
     };
@@ -218,8 +219,9 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     }
     for (const TaxPlan& tax : taxes) {
         const std::int32_t item = items.*tax.item;
-        std::int64_t& wages = YearToDate(index, -item, date);   // what was taxed so far, beside the tax itself
-        const std::int64_t taxable = tax.limit == 0 ? gross : std::max<std::int64_t>(0, std::min(gross, tax.limit - wages));
+        std::int64_t& wages = YearToDate(index, -item, date); // what was taxed so far, beside the tax itself
+        const std::int64_t taxable =
+            tax.limit == 0 ? gross : std::max<std::int64_t>(0, std::min(gross, tax.limit - wages));
         wages += taxable;
         const std::int64_t cents = Share(taxable, tax.millionths);
         add({.item = item, .taxable = taxable, .income = gross}, tax.employeePaid ? -cents : cents);
@@ -266,7 +268,8 @@ void Payroll::OpeningBalance(const Person& person, DateType32 date) {
     const std::int64_t gross = person.rate;
     Add(trans, person, {.item = m_company.items.salary, .cents = gross, .rate = person.rate}, BalFromCents(gross));
     const std::int64_t tax = Share(gross, 112'000);
-    Add(trans, person, {.item = m_company.items.federalWithholding, .taxable = gross, .income = gross}, BalFromCents(-tax));
+    Add(trans, person, {.item = m_company.items.federalWithholding, .taxable = gross, .income = gross},
+        BalFromCents(-tax));
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().isBeginBal = 1;
     Finish(trans, &person, m_company.accounts.equity);
 }
@@ -291,13 +294,14 @@ void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& 
     Finish(trans, &person, view == TVIEW_REFUNDCHECK ? m_company.accounts.bank : m_company.accounts.expenses);
 }
 
-}
+} // namespace
 
 void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
     if (dates.empty() || company.people.empty()) return;
     BulkStore bulk;
     Payroll payroll(company, dates);
-    payroll.PayIn(DateSub(dates.front(), 20), static_cast<std::int64_t>(company.people.size() * dates.size()) * 2'500'00);
+    payroll.PayIn(
+        DateSub(dates.front(), 20), static_cast<std::int64_t>(company.people.size() * dates.size()) * 2'500'00);
     payroll.OpeningBalance(company.people.front(), DateSub(dates.front(), 14));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {
@@ -314,4 +318,4 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
     if (!bulk.Finish()) throw StoreError(StoreError::Kind::Failed, "The employees' totals could not be written.");
 }
 
-}
+} // namespace example

@@ -19,10 +19,10 @@ struct PersonPlan {
 
 // Larger companies repeat these with other last names.
 constexpr PersonPlan plans[] = {
-    {"Rosa", "Albers", Job::Owner, 3'200'00, true},   {"Tomas", "Berg", Job::Baker, 24'50, true},
-    {"Nadia", "Clemens", Job::Clerk, 17'25, false},   {"Emil", "Dorn", Job::Apprentice, 16'00, false},
-    {"Vera", "Eklund", Job::Left, 21'00, true},       {"Oskar", "Falk", Job::Seller, 1'400'00, true},
-    {"Lena", "Gruber", Job::Driver, 19'75, false},    {"Ivan", "Holt", Job::Helper, 16'50, true},
+    {"Rosa", "Albers", Job::Owner, 3'200'00, true}, {"Tomas", "Berg", Job::Baker, 24'50, true},
+    {"Nadia", "Clemens", Job::Clerk, 17'25, false}, {"Emil", "Dorn", Job::Apprentice, 16'00, false},
+    {"Vera", "Eklund", Job::Left, 21'00, true},     {"Oskar", "Falk", Job::Seller, 1'400'00, true},
+    {"Lena", "Gruber", Job::Driver, 19'75, false},  {"Ivan", "Holt", Job::Helper, 16'50, true},
 };
 
 DirDepAcctTag Account(const char* bank, const char* routing, std::int32_t number, std::int16_t kind, BalType amount) {
@@ -36,7 +36,7 @@ DirDepAcctTag Account(const char* bank, const char* routing, std::int32_t number
 }
 
 void SetDeposit(CPayrollEmployee& employee, const PersonPlan& plan, std::int32_t number) {
-    const bool two = plan.job == Job::Owner;   // a fixed sum to savings, the rest to checking
+    const bool two = plan.job == Job::Owner; // a fixed sum to savings, the rest to checking
     employee.SetUseDirDep(1);
     employee.SetNumDirDep(two ? 2 : 1);
     if (two) {
@@ -53,7 +53,7 @@ void SetPay(CPayrollEmployee& employee, const PersonPlan& plan, const Items& ite
         employee.SetEarningsPayItem(at, CCPayItem(item));
         employee.SetEarningsAmount(at, BalFromCents(cents));
     };
-    earn(salary ? items.salary : items.hourly, plan.rate * (salary ? 26 : 1));   // a year's salary, an hour's pay
+    earn(salary ? items.salary : items.hourly, plan.rate * (salary ? 26 : 1)); // a year's salary, an hour's pay
     if (!salary) earn(items.overtime, plan.rate * 3 / 2);
     if (plan.job == Job::Owner || plan.job == Job::Baker) {
         employee.CustomItemsInsert(0);
@@ -85,7 +85,8 @@ CPayrollEmployee MakeEmployee(const PersonPlan& plan, std::int32_t number, DateT
     char last[40], taxId[16], phone[24], street[40];
     const std::int32_t round = number / static_cast<std::int32_t>(std::size(plans));
     std::snprintf(last, sizeof last, round == 0 ? "%s" : "%s-%d", plan.last, round);
-    std::snprintf(taxId, sizeof taxId, "%03d-%02d-%04d", 100 + number / 9000 % 500, 10 + number % 89, 1000 + number % 9000);
+    std::snprintf(
+        taxId, sizeof taxId, "%03d-%02d-%04d", 100 + number / 9000 % 500, 10 + number % 89, 1000 + number % 9000);
     std::snprintf(phone, sizeof phone, "(212) 555-%04d", 100 + number % 9000);
     std::snprintf(street, sizeof street, "%d Mill Street", 10 + number);
     employee.SetType(EmployeeName);
@@ -109,7 +110,7 @@ CPayrollEmployee MakeEmployee(const PersonPlan& plan, std::int32_t number, DateT
     return employee;
 }
 
-}
+} // namespace
 
 std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType32 first, DateType32 newest,
                                const Items& items) {
@@ -136,4 +137,4 @@ std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType3
     return people;
 }
 
-}
+} // namespace example

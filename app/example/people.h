@@ -24,7 +24,7 @@ enum class Job : std::uint8_t { Owner, Baker, Clerk, Apprentice, Left, Seller, D
 struct Person {
     std::int32_t record = 0;
     Job job{};
-    std::int64_t rate = 0;         // cents an hour, or a pay period
+    std::int64_t rate = 0; // cents an hour, or a pay period
     bool directDeposit = false;
     bool inactive = false;
     DateType32 hired, released;
@@ -39,8 +39,8 @@ struct Company {
     Items items{};
     Accounts accounts{};
     std::vector<Person> people;
-    std::int32_t treasury = 0, state = 0, insurer = 0;   // vendors that are owed
-    std::int32_t department = 0;                         // class of the paychecks
+    std::int32_t treasury = 0, state = 0, insurer = 0; // vendors that are owed
+    std::int32_t department = 0;                       // class of the paychecks
 };
 
 Items MakeItems(const Accounts& accounts, const Company& company);
@@ -50,4 +50,4 @@ std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType3
 // Paychecks on each date, the payments of what they left owing, an opening balance, an adjustment and a refund.
 void MakePayroll(const Company& company, const std::vector<DateType32>& dates);
 
-}
+} // namespace example

@@ -93,7 +93,7 @@ void MarkPaychecksFrom(DateType32 first) {
     if (!marked) throw StoreError(StoreError::Kind::Failed, "The newest payroll of the company could not be marked.");
 }
 
-}
+} // namespace
 
 void GiveServices() {
     if (PrefGetPrefHandle()->GetCompanyName() == "Corner Garage") {
@@ -113,4 +113,4 @@ void GiveServices() {
     MarkPaychecksFrom(first);
 }
 
-}
+} // namespace example

@@ -14,9 +14,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path Place(const std::string& folder) {
-    return fs::path(folder) / "Components/Payroll/DEROzurirav.dat";
-}
+fs::path Place(const std::string& folder) { return fs::path(folder) / "Components/Payroll/DEROzurirav.dat"; }
 
 std::string SignedBody(const std::string& folder) {
     const SettingsText file(ReadFile(Place(folder)));
@@ -29,7 +27,7 @@ std::string SignedBody(const std::string& folder) {
     return std::string(*body);
 }
 
-}
+} // namespace
 
 void PlaceCatalogue(const std::string& folder, bool fresh) {
     const fs::path text = fs::path(SHIPPED_FILES) / "../catalogue.ini";
@@ -40,9 +38,7 @@ void WriteCatalogue(const std::string& folder, std::string_view text) {
     ReplaceFile(Place(folder), signedfile::Sign(text));
 }
 
-void CheckCatalogue(const std::string& folder) {
-    SignedBody(folder);
-}
+void CheckCatalogue(const std::string& folder) { SignedBody(folder); }
 
 void SetCatalogueValue(const std::string& folder, std::string_view section, std::string_view key,
                        std::string_view value) {
@@ -50,4 +46,4 @@ void SetCatalogueValue(const std::string& folder, std::string_view section, std:
     FileSystem::FileMonitor::Poll();
 }
 
-}
+} // namespace host

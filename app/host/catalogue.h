@@ -17,4 +17,4 @@ void CheckCatalogue(const std::string& folder);
 void SetCatalogueValue(const std::string& folder, std::string_view section, std::string_view key,
                        std::string_view value);
 
-}
+} // namespace host

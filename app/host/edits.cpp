@@ -1,5 +1,7 @@
 #include "app/host/edits.h"
 
+#include "foundation/deletedlogs.h"
+#include "foundation/psmark.h"
 #include "host/hostbase/query.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
@@ -7,8 +9,6 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psmark.h"
 #include "rules/paycheckrules.h"
 #include "service/behaviours.h"
 #include "sync/nonddhelper.h"
@@ -21,7 +21,8 @@ namespace {
 template <class Record>
 class Locked {
 public:
-    explicit Locked(Record& record) : m_record(record), m_had(record.HoldsWriteLock()), m_held(record.AcquireWriteLock()) {}
+    explicit Locked(Record& record)
+        : m_record(record), m_had(record.HoldsWriteLock()), m_held(record.AcquireWriteLock()) {}
     ~Locked() {
         if (m_held && !m_had) m_record.ReleaseWriteLock();
     }
@@ -36,12 +37,15 @@ private:
 };
 
 EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it. Try again in a moment."}; }
-EditResult Failed(std::int32_t code = 0) { return {EditOutcome::Failed, code, "The company file could not be written."}; }
+EditResult Failed(std::int32_t code = 0) {
+    return {EditOutcome::Failed, code, "The company file could not be written."};
+}
 EditResult Finish(StoreTransaction& edit) { return edit.End() ? EditResult() : Failed(); }
 
 // --- payroll transactions
 
-// The library's helper for that kind of transaction. Its destructor is not virtual, a shared pointer knows the right one.
+// The library's helper for that kind of transaction. Its destructor is not virtual, a shared pointer knows the right
+// one.
 std::shared_ptr<CPayrollServiceHelper> HelperFor(CPayrollTransaction& transaction) {
     if (auto* paycheck = dynamic_cast<CPaycheck*>(&transaction))
         return std::make_shared<CPaycheckPayrollServiceHelper>(paycheck);
@@ -126,7 +130,8 @@ EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     StoreTransaction edit; // nobody begins to use it now
     if (!edit) return Failed();
     const ReadWatch reads; // the record may be in use, or known to the service
-    if (isUsed()) return {EditOutcome::Refused, 0, record.GetName().str() + " is in use and can only be made inactive."};
+    if (isUsed())
+        return {EditOutcome::Refused, 0, record.GetName().str() + " is in use and can only be made inactive."};
     const std::int16_t id = record.GetPayrollServiceID();
     if ((id != 0 && !log(id)) || reads.Failed() || !record.DeleteElement()) return Failed();
     return Finish(edit);
@@ -158,7 +163,7 @@ bool HasEmployees(const CCPayItem& item) {
     return false;
 }
 
-}
+} // namespace
 
 EditResult SaveTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
@@ -249,4 +254,4 @@ EditResult DeletePayItem(CCPayItem& item) {
     });
 }
 
-}
+} // namespace host

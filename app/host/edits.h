@@ -24,9 +24,9 @@ enum class EditOutcome : std::uint8_t {
 
 struct EditResult {
     EditOutcome outcome = EditOutcome::Done;
-    std::int32_t code = 0;  // of the rule that refused it, when it has one
-    std::string reason;     // for the user; "" when the user has been told already
-    bool marked = true;     // false = a paycheck was saved, but the payroll service may not hear of it
+    std::int32_t code = 0; // of the rule that refused it, when it has one
+    std::string reason;    // for the user; "" when the user has been told already
+    bool marked = true;    // false = a paycheck was saved, but the payroll service may not hear of it
 
     explicit operator bool() const { return outcome == EditOutcome::Done; }
 };
@@ -47,4 +47,4 @@ EditResult SavePayItem(CCPayItem& item);
 EditResult DeleteEmployee(CPayrollEmployee& employee);
 EditResult DeletePayItem(CCPayItem& item);
 
-}
+} // namespace host

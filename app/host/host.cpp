@@ -2,6 +2,8 @@
 
 #include "app/host/catalogue.h"
 #include "app/host/wholefile.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/moduleinit.h"
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
@@ -17,8 +19,6 @@
 #include "host/storehost/versions.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/moduleinit.h"
 #include "rules/paycheckrules.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
@@ -50,7 +50,8 @@ void ConvertOldFile(std::int32_t dataVersion) {
     constexpr std::int32_t oldestConvertible = 550; // older files hold sign-up data that the library can't convert yet
     const auto refuse = [](const std::string& why) {
         throw StoreError(StoreError::Kind::Refused, "The company file is of an older version and could not be "
-                                                    "updated; it was left as it is. " + why);
+                                                    "updated; it was left as it is. " +
+                                                        why);
     };
     if (dataVersion < oldestConvertible) refuse("It is too old. Open it with the version that made it.");
     Util::Status approval = Util::Status::GetSucceeded();
@@ -61,7 +62,7 @@ void ConvertOldFile(std::int32_t dataVersion) {
     }
 }
 
-}
+} // namespace
 
 void Start(const Settings& settings) {
     PlaceFiles(settings);
@@ -110,4 +111,4 @@ void Stop() {
     UnloadHelper::UnloadAll();
 }
 
-}
+} // namespace host

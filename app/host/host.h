@@ -6,8 +6,8 @@
 namespace host {
 
 struct Settings {
-    std::string folder;       // the application's own folder, a real path; made when missing
-    bool fresh = false;       // the shipped files are put there again
+    std::string folder; // the application's own folder, a real path; made when missing
+    bool fresh = false; // the shipped files are put there again
 };
 
 // Makes the layer ready and starts the library. Once for a process.
@@ -34,4 +34,4 @@ public:
     OpenedCompany& operator=(const OpenedCompany&) = delete;
 };
 
-}
+} // namespace host

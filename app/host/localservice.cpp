@@ -6,16 +6,16 @@
 #include "host/ofxmodel/object.h"
 #include "host/windows/http.h"
 
+#include <spawn.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
-#include <spawn.h>
 #include <stdexcept>
-#include <sys/socket.h>
-#include <sys/wait.h>
 #include <thread>
-#include <unistd.h>
 
 extern char** environ;
 
@@ -102,7 +102,7 @@ private:
     std::vector<ServiceHoldings::Entry>* m_entries = nullptr;
 };
 
-}
+} // namespace
 
 std::int64_t ServiceHoldings::NetPay() const {
     std::int64_t sum = 0;
@@ -211,17 +211,13 @@ LocalService::LocalService(const std::string& folder) : m_process(std::make_uniq
 
 LocalService::~LocalService() = default;
 
-std::uint16_t LocalService::Port() const {
-    return m_process->port;
-}
+std::uint16_t LocalService::Port() const { return m_process->port; }
 
 std::string LocalService::Address(const std::string& path) const {
     return "https://localhost:" + std::to_string(Port()) + path;
 }
 
-std::string LocalService::AuthorityPath() const {
-    return m_process->authority;
-}
+std::string LocalService::AuthorityPath() const { return m_process->authority; }
 
 void LocalService::TrustAuthority() const {
     if (!HttpClient::TrustAuthority(AuthorityPath()))
@@ -238,9 +234,7 @@ std::vector<std::string> LocalService::Misbehaviours() const {
     return names;
 }
 
-void LocalService::Behave() {
-    m_process->Ask("behave");
-}
+void LocalService::Behave() { m_process->Ask("behave"); }
 
 void LocalService::SetPin(const std::string& userId, const std::string& pin) {
     m_process->Ask(fields::Join({"pin", userId, pin}));
@@ -264,13 +258,9 @@ void LocalService::SetServices(const std::string& userId, std::optional<Status> 
     m_process->Ask(fields::Join({"services", userId, word(directDeposit), word(taxService)}));
 }
 
-void LocalService::NameOwnRecords(bool on) {
-    m_process->Ask(fields::Join({"own", on ? "Y" : "N"}));
-}
+void LocalService::NameOwnRecords(bool on) { m_process->Ask(fields::Join({"own", on ? "Y" : "N"})); }
 
-std::vector<std::string> LocalService::Companies() const {
-    return m_process->Ask("companies");
-}
+std::vector<std::string> LocalService::Companies() const { return m_process->Ask("companies"); }
 
 ServiceHoldings LocalService::Holdings(const std::string& userId) const {
     ServiceHoldings holdings{.userId = userId};
@@ -279,4 +269,4 @@ ServiceHoldings LocalService::Holdings(const std::string& userId) const {
     return holdings;
 }
 
-}
+} // namespace host

@@ -108,7 +108,7 @@ public:
     // An update also names what the service has from the company itself, for one that has lost a confirmation.
     void NameOwnRecords(bool on);
 
-    std::vector<std::string> Companies() const;           // their user IDs
+    std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know
 
 private:
@@ -116,4 +116,4 @@ private:
     std::unique_ptr<Process> m_process;
 };
 
-}
+} // namespace host

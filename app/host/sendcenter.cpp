@@ -1,10 +1,10 @@
 #include "app/host/sendcenter.h"
 
-#include "host/filingbridge/payrolllock.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "foundation/ddsendhelper.h"
+#include "host/filingbridge/payrolllock.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 
@@ -86,11 +86,9 @@ void MarkWhatWaits() {
     PaycheckManagement::HistoricalPaychecksMarking::PrepareHistoricalPaychecksForCloudUpload();
 }
 
-}
+} // namespace
 
-bool PayrollWaits() {
-    return SendCenter().HasPayroll();
-}
+bool PayrollWaits() { return SendCenter().HasPayroll(); }
 
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // sends of other users stay away as long as this one lasts
@@ -99,4 +97,4 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     return SendCenter(std::move(show)).Run(); // the queue goes with it, and the locks on what was sent
 }
 
-}
+} // namespace host

@@ -21,13 +21,13 @@ struct SendReport {
         std::string summary; // a line
         std::string detail;  // a page behind it; may be empty
     };
-    bool sent = false;        // the service has the payroll data
+    bool sent = false; // the service has the payroll data
     HeldBack heldBack = HeldBack::No;
-    std::int32_t status = 0;  // of the exchange: 1 and 2 are good, 0 = it did not begin
-    std::string message;      // what the status says to the user
+    std::int32_t status = 0; // of the exchange: 1 and 2 are good, 0 = it did not begin
+    std::string message;     // what the status says to the user
     std::vector<Text> requests;
     std::vector<Text> responses;
-    bool mustClose = false;   // the Send Center may not stay open
+    bool mustClose = false; // the Send Center may not stay open
 };
 
 // Whether anything waits to be sent.
@@ -36,4 +36,4 @@ bool PayrollWaits();
 // Shows each text of the report as soon as it is there.
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
 
-}
+} // namespace host

@@ -16,7 +16,7 @@ std::vector<std::int32_t> Statuses() {
     return statuses;
 }
 
-}
+} // namespace
 
 StatusWatch::StatusWatch() : m_seen(Statuses()) {}
 
@@ -25,4 +25,4 @@ void StatusWatch::AnnounceChanges() {
     if (before != m_seen) CNotifyFlexSubsSvcStatusChange().NotifyAll();
 }
 
-}
+} // namespace host

@@ -16,4 +16,4 @@ private:
     std::vector<std::int32_t> m_seen;
 };
 
-}
+} // namespace host

@@ -17,7 +17,7 @@ using File = std::unique_ptr<std::FILE, int (*)(std::FILE*)>;
     throw fs::filesystem_error("The file cannot be read or written", path, {error, std::generic_category()});
 }
 
-}
+} // namespace
 
 std::string ReadFile(const fs::path& path) {
     const File file(std::fopen(path.c_str(), "rbe"), std::fclose);
@@ -42,4 +42,4 @@ void ReplaceFile(const fs::path& path, std::string_view content) {
     Fail(path, error);
 }
 
-}
+} // namespace host

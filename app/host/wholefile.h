@@ -11,4 +11,4 @@ std::string ReadFile(const std::filesystem::path& path);
 // Nobody ever meets half of the new file, and after a failure the old one is still there.
 void ReplaceFile(const std::filesystem::path& path, std::string_view content);
 
-}
+} // namespace host

@@ -1,12 +1,12 @@
 #include "app/service/account.h"
 
-#include <algorithm>
-#include <cctype>
-#include <filesystem>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 #include <sqlite3.h>
+#include <algorithm>
+#include <cctype>
+#include <filesystem>
 #include <stdexcept>
 
 namespace {
@@ -51,7 +51,7 @@ std::string Sealed(std::string_view pin, std::string salt) {
     return std::move(salt) + std::string(reinterpret_cast<const char*>(hash), sizeof hash);
 }
 
-}
+} // namespace
 
 // A statement that is prepared once; its text is the key.
 class Account::Query {
@@ -133,9 +133,7 @@ Account::Account(const std::string& folder, const std::string& userId) : m_file(
     if (sqlite3_exec(file, schema, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(file);
 }
 
-Account::~Account() {
-    m_queries.clear();
-}
+Account::~Account() { m_queries.clear(); }
 
 bool Account::Exists(const std::string& folder, const std::string& userId) {
     return IsUserId(userId) && fs::exists(PathOf(folder, userId));
@@ -164,9 +162,7 @@ void Account::SetNumber(std::string_view name, std::int64_t value) {
     Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, value);
 }
 
-bool Account::HasPin() {
-    return Query::Rows(Query::Of(*this, "SELECT 1 FROM setting WHERE name = 'pin'")).Next();
-}
+bool Account::HasPin() { return Query::Rows(Query::Of(*this, "SELECT 1 FROM setting WHERE name = 'pin'")).Next(); }
 
 bool Account::IsPin(std::string_view pin) {
     Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'pin'"));
@@ -184,13 +180,9 @@ void Account::SetPin(std::string_view pin) {
     Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
 }
 
-std::int64_t Account::Token() {
-    return Number("token", 1);
-}
+std::int64_t Account::Token() { return Number("token", 1); }
 
-std::int64_t Account::NextId(Kind kind) {
-    return Number(Of(kind).name, 1);
-}
+std::int64_t Account::NextId(Kind kind) { return Number(Of(kind).name, 1); }
 
 Account::Change::Change(Account& account) : m_account(account) {
     account.m_rising = 0;
@@ -282,8 +274,8 @@ void Account::EachSince(std::int64_t token, bool ownToo, const std::function<voi
 }
 
 bool Account::AnySince(std::int64_t token, bool ownToo) {
-    Query::Rows rows(Query::Of(*this, "SELECT 1 FROM record WHERE changed > ? AND (byService OR ?)"), token,
-                     std::int64_t{ownToo});
+    Query::Rows rows(
+        Query::Of(*this, "SELECT 1 FROM record WHERE changed > ? AND (byService OR ?)"), token, std::int64_t{ownToo});
     return rows.Next();
 }
 

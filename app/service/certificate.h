@@ -1,11 +1,11 @@
 #pragma once
 // A certificate with its key, for the services that we run ourselves: an authority, or a server's signed by one. The
 // key stays in memory.
-#include <filesystem>
-#include <memory>
 #include <openssl/pem.h>
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
+#include <filesystem>
+#include <memory>
 #include <string>
 
 class Certificate {

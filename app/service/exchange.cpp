@@ -10,13 +10,13 @@
 #include "host/ofxmodel/utility.h"
 #include "host/small/squeeze.h"
 
+#include <openssl/rand.h>
 #include <algorithm>
 #include <array>
 #include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
-#include <openssl/rand.h>
 
 namespace {
 
@@ -66,9 +66,7 @@ OEStatus* StatusOf(Code code, const std::string& message = {}) {
     return status;
 }
 
-bool IsMarker(const OEString& text) {
-    return text.IsEmpty() || text == "^@~*" || text == "__OFX_EMPTY_STRING__";
-}
+bool IsMarker(const OEString& text) { return text.IsEmpty() || text == "^@~*" || text == "__OFX_EMPTY_STRING__"; }
 
 WebReply Refused(std::int32_t status, const char* reason) {
     WebReply reply{.status = status};
@@ -86,7 +84,7 @@ std::string NewUserId(const std::string& folder) {
     }
 }
 
-}
+} // namespace
 
 // One request, from sign-on to reply.
 class Exchange::Talk {
@@ -206,8 +204,9 @@ private:
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
-        const bool withholds = m_restricted && (m_account->AnySince(token, m_service.nameOwnRecords) ||
-                                               m_account->AnyWithdrawalSince(token));
+        const bool withholds =
+            m_restricted &&
+            (m_account->AnySince(token, m_service.nameOwnRecords) || m_account->AnyWithdrawalSince(token));
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
         AddStatuses(token, *answer);
@@ -309,9 +308,12 @@ private:
             Kind kind;
             bool known;
         } order[] = {
-            {OE_ID_HALVPS_EMP, Kind::Person, false},          {OE_ID_HALVPS_EMPMOD, Kind::Person, true},
-            {OE_ID_HALVPS_PITEM, Kind::Item, false},          {OE_ID_HALVPS_PITEMMOD, Kind::Item, true},
-            {OE_ID_HALVPS_PAYROLLTX, Kind::Transaction, false}, {OE_ID_HALVPS_PAYROLLTXMOD, Kind::Transaction, true},
+            {OE_ID_HALVPS_EMP, Kind::Person, false},
+            {OE_ID_HALVPS_EMPMOD, Kind::Person, true},
+            {OE_ID_HALVPS_PITEM, Kind::Item, false},
+            {OE_ID_HALVPS_PITEMMOD, Kind::Item, true},
+            {OE_ID_HALVPS_PAYROLLTX, Kind::Transaction, false},
+            {OE_ID_HALVPS_PAYROLLTXMOD, Kind::Transaction, true},
             {OE_ID_HALVPS_COINFOMOD, Kind::Company, false},
         };
         for (const auto& [element, kind, known] : order) TakeAll(data, element, kind, known, judge);
@@ -355,9 +357,8 @@ private:
     void TakeRecord(OEDataObj& record, Kind kind, bool known, Judge& judge) {
         // A company whose service takes deposits only still counts its other transactions, without telling them.
         if (!record.AnyValidPresent()) return;
-        KeptRecord kept{.kind = kind,
-                        .id = IdOf(record, kind),
-                        .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
+        KeptRecord kept{
+            .kind = kind, .id = IdOf(record, kind), .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         if (IsProtected(kept)) return;
         auto before = Before(kept, record);
         // What anybody may have written must not become part of a signed-on record, nor count as withdrawn.
@@ -449,11 +450,11 @@ private:
             const auto held = m_account->Find(kind, id);
             if (!held || held->deleted || IsProtected(*held)) continue;
             m_account->Hold({.kind = kind,
-                            .id = id,
-                            .uniqueId = held->uniqueId,
-                            .deleted = true,
-                            .withoutPin = !m_signedOn && held->withoutPin},
-                           Source::Company);
+                             .id = id,
+                             .uniqueId = held->uniqueId,
+                             .deleted = true,
+                             .withoutPin = !m_signedOn && held->withoutPin},
+                            Source::Company);
         }
     }
 
@@ -465,9 +466,9 @@ private:
     std::string m_outcome = "good";
     std::unique_ptr<Account> m_account;
     std::optional<Withdrawals> m_withdrawals; // none when nothing may be paid
-    bool m_signedOn = false;       // with its PIN
-    bool m_restricted = false;     // without a PIN, for an account with direct deposit or the tax service
-    bool m_usageData = false;      // without a PIN, and not the cloud copies of the sync without direct deposit
+    bool m_signedOn = false;                  // with its PIN
+    bool m_restricted = false;                // without a PIN, for an account with direct deposit or the tax service
+    bool m_usageData = false; // without a PIN, and not the cloud copies of the sync without direct deposit
     bool m_withoutDeposits = false;
 };
 
@@ -503,7 +504,7 @@ void Log(const Exchange& service, const std::string& who, Pass pass, const std::
         << '\n';
 }
 
-}
+} // namespace
 
 WebReply Exchange::Answer(const WebRequest& web) {
     const std::lock_guard lock(m_mutex);

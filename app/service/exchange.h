@@ -21,8 +21,8 @@ public:
     std::mutex& Mutex() { return m_mutex; } // one request or order at a time
 
     Faults faults;
-    std::atomic<std::int64_t> clockAhead = 0;   // seconds
-    std::atomic<bool> nameOwnRecords = false;   // an update also tells what came from the company itself
+    std::atomic<std::int64_t> clockAhead = 0; // seconds
+    std::atomic<bool> nameOwnRecords = false; // an update also tells what came from the company itself
 
 private:
     class Talk;

@@ -7,7 +7,18 @@
 #include <vector>
 
 enum class Fault : std::uint8_t {
-    None, WrongPin, Clock, Gateway, GatewayClient, GatewayDown, Missing, NoToken, Several, Cut, Endless, Silence,
+    None,
+    WrongPin,
+    Clock,
+    Gateway,
+    GatewayClient,
+    GatewayDown,
+    Missing,
+    NoToken,
+    Several,
+    Cut,
+    Endless,
+    Silence,
 };
 
 // The passes of a send: sign-on with the update, then sign-on with the payroll data.

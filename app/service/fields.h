@@ -38,4 +38,4 @@ inline std::vector<std::string> Split(std::string_view line) {
     return values;
 }
 
-}
+} // namespace fields

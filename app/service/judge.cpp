@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr std::array payLines{OE_ID_HALVPS_SALARYLINE, OE_ID_HALVPS_HOURLYWAGELINE, OE_ID_HALVPS_ADJUSTMENTLINE,
-                              OE_ID_HALVPS_TAXLINE};
+constexpr std::array payLines{
+    OE_ID_HALVPS_SALARYLINE, OE_ID_HALVPS_HOURLYWAGELINE, OE_ID_HALVPS_ADJUSTMENTLINE, OE_ID_HALVPS_TAXLINE};
 
 Refusal NeverReceived(Kind kind, std::optional<std::int64_t> id) {
     return {Code::UnknownRecord,
@@ -36,7 +36,7 @@ void DemandBankAccount(const OEDataObj& deposit) {
                       "Enter the routing and account numbers, or pay by check, and send again.");
 }
 
-}
+} // namespace
 
 void DemandRequired(const OEDataObj& object) {
     if (!object.AllRequiredPresent()) {
@@ -115,8 +115,8 @@ void Judge::LookAtSum(const OEDataObj& paycheck) {
 void Judge::LookAtTransaction(const OEDataObj& transaction) {
     constexpr std::int64_t lastType = 7;
     if (const auto type = NumberOf(transaction, OE_ID_HALVPS_PAYROLLTXTYPE); type && *type > lastType)
-        throw Refusal(Code::General, Named(Kind::Transaction, transaction) + " has an unknown type.",
-                      advice::programFault);
+        throw Refusal(
+            Code::General, Named(Kind::Transaction, transaction) + " has an unknown type.", advice::programFault);
     if (!ValueOf(transaction, OE_ID_HALVPS_EMPID).empty()) DemandPerson(transaction);
     EachChild(transaction, OE_ID_HALVPS_TXLINE, [&](const OEDataObj& line) {
         if (!ValueOf(line, OE_ID_HALVPS_PITEMID).empty()) PayerOf(line);
@@ -130,8 +130,8 @@ void Judge::LookAtDeposits(const OEDataObj& run, bool mayPay) {
     EachChild(*deposits, OE_ID_HALVPS_DIRDEP, DemandBankAccount);
     const std::int64_t advised = SumOf(*deposits, OE_ID_HALVPS_DIRDEP);
     if (CentsOf(*deposits, OE_ID_HALVPS_DIRDEPAMT).value_or(0) != advised)
-        throw Refusal(Code::General, "The direct deposits of a payroll run don't add up to their total.",
-                      advice::programFault);
+        throw Refusal(
+            Code::General, "The direct deposits of a payroll run don't add up to their total.", advice::programFault);
     std::int64_t deposited = 0;
     EachChild(run, OE_ID_HALVPS_PAYCHK,
               [&](const OEDataObj& paycheck) { deposited += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE); });

@@ -22,9 +22,10 @@ enum class Code : std::int32_t {
 namespace advice {
 inline constexpr const char* correctRecord = "Correct it and send again.";
 inline constexpr const char* programFault = "This is a fault of the program; report it to payroll support.";
-inline constexpr const char* wrongFile = "The company file may be an older copy or a restored backup. Send from the "
-                                         "copy that was last used for payroll, or contact payroll support.";
-}
+inline constexpr const char* wrongFile =
+    "The company file may be an older copy or a restored backup. Send from the "
+    "copy that was last used for payroll, or contact payroll support.";
+} // namespace advice
 
 // Its text is shown to the user: what happened, then what to do.
 struct Refusal : std::runtime_error {

@@ -6,13 +6,13 @@
 #include "app/service/orders.h"
 #include "app/service/webserver.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
 #include <csignal>
 #include <exception>
 #include <filesystem>
 #include <iostream>
 #include <string>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -52,7 +52,7 @@ int Run(const std::string& folder) {
     return 0;
 }
 
-}
+} // namespace
 
 int main(int count, char** arguments) {
     if (count != 2) {

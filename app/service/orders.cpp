@@ -137,9 +137,9 @@ std::string Shown(const KeptRecord& kept) {
 
 std::string ShowHoldings(Exchange& service, const Words& words) {
     Account account = Known(service, words.at(1));
-    std::string lines = Line({"next", Text(account.Token()), Text(account.NextId(Kind::Person)),
-                              Text(account.NextId(Kind::Item)), Text(account.NextId(Kind::Paycheck)),
-                              Text(account.NextId(Kind::Transaction))});
+    std::string lines =
+        Line({"next", Text(account.Token()), Text(account.NextId(Kind::Person)), Text(account.NextId(Kind::Item)),
+              Text(account.NextId(Kind::Paycheck)), Text(account.NextId(Kind::Transaction))});
     for (const Kind kind : {Kind::Company, Kind::Person, Kind::Item, Kind::Paycheck, Kind::Transaction})
         account.Each(kind, [&](const KeptRecord& kept) { lines += Shown(kept); });
     return lines;
@@ -153,18 +153,17 @@ const std::map<std::string, std::function<std::string(Exchange&, const Words&)>>
     {"holdings", ShowHoldings},
     {"change", ChangeRecord},
     {"services", SetServices},
-    {"pin", [](Exchange& service, const Words& words) {
-         return KnownOrNew(service, words.at(1)).SetPin(words.at(2)), std::string();
-     }},
-    {"clock", [](Exchange& service, const Words& words) {
+    {"pin", [](Exchange& service,
+               const Words& words) { return KnownOrNew(service, words.at(1)).SetPin(words.at(2)), std::string(); }},
+    {"clock",
+     [](Exchange& service, const Words& words) {
          return service.clockAhead = std::stoll(words.at(1)) - std::time(nullptr), std::string();
      }},
-    {"own", [](Exchange& service, const Words& words) {
-         return service.nameOwnRecords = words.at(1) == "Y", std::string();
-     }},
+    {"own",
+     [](Exchange& service, const Words& words) { return service.nameOwnRecords = words.at(1) == "Y", std::string(); }},
 };
 
-}
+} // namespace
 
 std::string Obey(Exchange& service, const std::string& order) {
     const Words words = fields::Split(order);

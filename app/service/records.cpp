@@ -56,7 +56,7 @@ void DropLists(OEDataObj& object, OETagID butThese) {
     });
 }
 
-}
+} // namespace
 
 std::string_view ValueOf(const OEDataObj& object, OETagID element) {
     const OEContent& content = object.GetContent();

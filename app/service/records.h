@@ -16,7 +16,7 @@ struct KindInfo {
     std::string_view name;  // in the account's file and in orders
     std::string_view label; // in messages for the user
     OETagID id;
-    OETagID changed;   // the element of a changed record; all are kept in that form
+    OETagID changed; // the element of a changed record; all are kept in that form
     OETagID deletedId;
     std::int64_t highest;
     std::int64_t margin; // how far an ID may lie beyond the account's next one

@@ -2,10 +2,10 @@
 
 #include "app/service/certificate.h"
 
+#include <httplib.h>
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <httplib.h>
 #include <stdexcept>
 #include <thread>
 
@@ -22,10 +22,10 @@ constexpr auto longestSilence = 10min;
 // The header promises the whole body, but the connection ends half-way.
 void Cut(std::string body, httplib::Response& response) {
     const std::size_t length = body.size();
-    response.set_content_provider(length, mediaType, [body = std::move(body)](std::size_t offset, std::size_t,
-                                                                             httplib::DataSink& sink) {
-        return offset == 0 && sink.write(body.data(), body.size() / 2);
-    });
+    response.set_content_provider(
+        length, mediaType, [body = std::move(body)](std::size_t offset, std::size_t, httplib::DataSink& sink) {
+            return offset == 0 && sink.write(body.data(), body.size() / 2);
+        });
 }
 
 void NeverEnd(std::string body, httplib::Response& response) {
@@ -35,7 +35,7 @@ void NeverEnd(std::string body, httplib::Response& response) {
     });
 }
 
-}
+} // namespace
 
 class WebServer::Server {
 public:
@@ -50,12 +50,10 @@ public:
         };
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
         // Update channels: what the application ships with is the newest there is.
-        m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
-            response.status = 204;
-        });
+        m_server.Get(
+            R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) { response.status = 204; });
         m_port = m_server.is_valid() ? m_server.bind_to_any_port("127.0.0.1") : -1;
-        if (m_port <= 0)
-            throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
+        if (m_port <= 0) throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
         m_thread = std::thread([this] {
             m_server.listen_after_bind();
             m_ended = true;
@@ -76,8 +74,8 @@ private:
     void Answer(const httplib::Request& request, httplib::Response& response) {
         const auto has = [&](const char* header) { return !request.get_header_value(header).empty(); };
         WebReply reply = m_handler({.body = request.body,
-                                   .compressed = request.has_header(compression),
-                                   .namesUser = has("Authorization") && has("halvern_realmid")});
+                                    .compressed = request.has_header(compression),
+                                    .namesUser = has("Authorization") && has("halvern_realmid")});
         response.status = reply.status;
         for (const auto& [name, value] : reply.headers) response.set_header(name, value);
         switch (reply.delivery) {
@@ -106,6 +104,4 @@ WebServer::WebServer(const Certificate& certificate, std::function<WebReply(cons
 
 WebServer::~WebServer() = default;
 
-std::uint16_t WebServer::Port() const {
-    return m_server->Port();
-}
+std::uint16_t WebServer::Port() const { return m_server->Port(); }

@@ -11,13 +11,14 @@ constexpr std::uint16_t liabilityCheck = 3;
 
 OEPayrollAmount Dollars(std::int64_t cents) { return OEPayrollAmount(0, OEPrecisionInteger(cents, 2)); }
 
-}
+} // namespace
 
 Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) const {
     constexpr std::int64_t openingBalance = 1;
     Dues dues;
-    const bool isPaid = ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" &&
-                        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != openingBalance;
+    const bool isPaid =
+        ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" &&
+        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != openingBalance;
     if (!isPaid) return dues; // by the company alone, or not at all
     const auto add = [&dues](const OEDataObj& line, std::int64_t sign) {
         dues[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);

@@ -7,9 +7,10 @@
 namespace {
 
 const RecordTable<KeyPermission>& Permissions() {
-    static const RecordTable<KeyPermission> table("key_permission", {
-        FieldOf("pin_reset_key", &KeyPermission::pinResetKey),
-    });
+    static const RecordTable<KeyPermission> table(
+        "key_permission", {
+                              FieldOf("pin_reset_key", &KeyPermission::pinResetKey),
+                          });
     return table;
 }
 
@@ -21,7 +22,7 @@ const RecordTable<KeyPermission>& Permissions() {
     return true;
 }();
 
-}
+} // namespace
 
 Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
     m_number = 0;
@@ -41,7 +42,7 @@ Util::Status DMKeyPermissions::IDBKeyPermissions::Load(std::uint32_t number) {
 Util::Status DMKeyPermissions::IDBKeyPermissions::Update() try {
     if (m_number == 0) return Util::Status::GetFailed();
     const bool written = Permissions().Exists(m_number) ? Permissions().Update(m_number, m_stored, m_now)
-                                                       : Permissions().Insert(m_now, m_number) != 0;
+                                                        : Permissions().Insert(m_now, m_number) != 0;
     if (written) m_stored = m_now;
     return written ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
 } catch (const StoreError& error) {

@@ -27,6 +27,6 @@ private:
     KeyPermission m_now;
 };
 
-}
+} // namespace DMKeyPermissions
 
 #pragma GCC visibility pop

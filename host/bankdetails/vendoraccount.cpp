@@ -7,13 +7,15 @@
 namespace {
 
 const RecordTable<VendorAccount>& Accounts() {
-    static const RecordTable<VendorAccount> table("vendor_account", {
-        FieldOf("guid", &VendorAccount::guid),
-        FieldOf("reference_name", &VendorAccount::referenceName),
-        FieldOf("routing_number", &VendorAccount::routingNumber),
-        FieldOf("account_number", &VendorAccount::accountNumber),
-        FieldOf("account_type", &VendorAccount::accountType),
-    });
+    static const RecordTable<VendorAccount> table(
+        "vendor_account",
+        {
+            FieldOf("guid", &VendorAccount::guid),
+            FieldOf("reference_name", &VendorAccount::referenceName),
+            FieldOf("routing_number", &VendorAccount::routingNumber),
+            FieldOf("account_number", &VendorAccount::accountNumber),
+            FieldOf("account_type", &VendorAccount::accountType),
+        });
     return table;
 }
 
@@ -25,7 +27,7 @@ const RecordTable<VendorAccount>& Accounts() {
     return true;
 }();
 
-}
+} // namespace
 
 Util::Status DMEDLVendorBankAccountEditElement::Load(std::int32_t id) {
     m_account = {};

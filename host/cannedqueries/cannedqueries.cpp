@@ -17,14 +17,14 @@ namespace {
 
 constexpr ColumnId transaction{1786}, ownLine{1677}, employee{491}, createdAt{1760};
 constexpr ColumnId onlineState{1080}, isVoid{884}, serviceId{149}, effectiveDate{1151}, date{1784};
-constexpr ColumnId payItem{1155}, itemSpecial{0x618};   // the second one on payroll items
+constexpr ColumnId payItem{1155}, itemSpecial{0x618}; // the second one on payroll items
 
 enum class Deposit : std::uint8_t { Any, Regular, Direct };
 
 struct Test {
     ColumnId column;
     SelectOp op;
-    const char* parameter;   // null: compared with 1
+    const char* parameter; // null: compared with 1
 };
 constexpr Test sendState{onlineState, SelectOp::Equal, "paramItemSendState"};
 constexpr Test voidState{isVoid, SelectOp::Equal, "paramItemIsVoid"};
@@ -32,13 +32,13 @@ constexpr Test marked{onlineState, SelectOp::Equal, nullptr};
 constexpr Test validDate{effectiveDate, SelectOp::AtLeast, "lastValidSvcDate"};
 constexpr Test newToService{serviceId, SelectOp::AtLeast, "nextServerPaycheckId"};
 
-}
+} // namespace
 
 struct CannedQuery {
     const char* name;
-    std::vector<QuerySpec::Select> gives;   // none: it sets the online state to 0
+    std::vector<QuerySpec::Select> gives; // none: it sets the online state to 0
     Deposit deposit;
-    std::vector<Test> tests;                // all of them on the transaction
+    std::vector<Test> tests; // all of them on the transaction
 };
 
 namespace {
@@ -53,7 +53,9 @@ const std::vector<CannedQuery>& Queries() {
         {"DirectDepositAndVoidPaychecks", both, Deposit::Direct, {sendState}},
         {"AllRegularAndDirectDepositOrVoidedPaychecks", both, Deposit::Any, {sendState, voidState}},
         {"AllPaychecks", both, Deposit::Any, {sendState}},
-        {"FindOldestUnsentPaycheck", {{createdAt, smallest}}, Deposit::Regular,
+        {"FindOldestUnsentPaycheck",
+         {{createdAt, smallest}},
+         Deposit::Regular,
          {marked, {createdAt, SelectOp::AtLeast, "svcActiveTms"}}},
         {"ExistsPaychecksToSendForOstrelService", one, Deposit::Any, {marked, validDate, newToService}},
         {"ExistsPaychecksToSendForNonOstrelService", one, Deposit::Direct, {marked, validDate, newToService}},
@@ -65,8 +67,8 @@ const std::vector<CannedQuery>& Queries() {
 
 constexpr const char* depositCode = "paramDDSpecialCode";
 constexpr std::string_view dateParameters[] = {"lastValidSvcDate", "paramDateBefore"};
-constexpr std::string_view numberParameters[] = {"paramItemSendState", "paramItemIsVoid", depositCode,
-                                                 "nextServerPaycheckId", "svcActiveTms"};
+constexpr std::string_view numberParameters[] = {
+    "paramItemSendState", "paramItemIsVoid", depositCode, "nextServerPaycheckId", "svcActiveTms"};
 
 bool IsDate(std::string_view name) { return std::ranges::find(dateParameters, name) != std::end(dateParameters); }
 
@@ -141,7 +143,7 @@ QuerySpec SpecOf(const CannedQuery& query, const Parameters& parameters) {
 std::vector<IDBRow> RowsOf(const QueryRows& found, const Fault& fault) {
     std::vector<IDBRow> rows;
     for (std::int64_t row = 0; row < found.count; ++row) {
-        if (!found.columns[0].HasValue(row)) continue;   // the smallest of nothing
+        if (!found.columns[0].HasValue(row)) continue; // the smallest of nothing
         std::vector<IDBColumn> columns;
         for (const QueryColumnData& column : found.columns) {
             const bool empty = fault.fault == CannedFault::EmptyColumn && fault.column == columns.size();
@@ -192,7 +194,7 @@ void ResetOnlineState(const QuerySpec& which) {
     }
 }
 
-}
+} // namespace
 
 Util::Status IDBDynamicCannedQuery::SetParameter(Util::TextView name, Util::TextView text) {
     if (!IsDate(name) && std::ranges::find(numberParameters, std::string_view(name)) == std::end(numberParameters)) {
@@ -246,4 +248,4 @@ std::map<std::string, std::string, std::less<>> LastCannedParameters(const std::
     return found == lastParameters.end() ? Parameters() : found->second;
 }
 
-}
+} // namespace DQE

@@ -21,7 +21,7 @@ public:
     IDBColumn() = default;
     explicit IDBColumn(std::optional<std::uint32_t> value) : m_value(value) {}
     bool HasValue() const { return m_value.has_value(); }
-    std::int32_t GetType() const { return 1; }   // a 32-bit number
+    std::int32_t GetType() const { return 1; } // a 32-bit number
     std::int32_t GetInt() const { return static_cast<std::int32_t>(GetTimeStamp()); }
     std::uint32_t GetTimeStamp() const { return m_value.value_or(0); }
 
@@ -32,7 +32,7 @@ private:
 class IDBRow {
 public:
     explicit IDBRow(std::vector<IDBColumn> columns) : m_columns(std::move(columns)) {}
-    IDBColumn* GetColumn(std::int32_t column) {   // null past the last
+    IDBColumn* GetColumn(std::int32_t column) { // null past the last
         return column >= 0 && column < static_cast<std::int32_t>(m_columns.size()) ? &m_columns[column] : nullptr;
     }
 
@@ -54,7 +54,7 @@ private:
     std::size_t m_next = 0;
 };
 
-struct CannedQuery;   // what a name stands for
+struct CannedQuery; // what a name stands for
 
 class IDBDynamicCannedQuery {
 public:
@@ -85,6 +85,6 @@ void SetCannedFault(const std::string& name, CannedFault fault, std::int32_t col
 void ClearCannedFaults();
 std::map<std::string, std::string, std::less<>> LastCannedParameters(const std::string& name);
 
-}
+} // namespace DQE
 
 #pragma GCC visibility pop

@@ -2,9 +2,9 @@
 
 #include "host/corekit/text.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <charconv>
-#include <strings.h>
 
 namespace {
 
@@ -60,17 +60,11 @@ void CArguments::PutString(const Util::TString& name, const Util::TString& value
     m_values.emplace_back(name.str(), value.str());
 }
 
-void CArguments::PutInt(const Util::TString& name, std::int32_t value) {
-    PutString(name, std::to_string(value));
-}
+void CArguments::PutInt(const Util::TString& name, std::int32_t value) { PutString(name, std::to_string(value)); }
 
-void CArguments::PutBool(const Util::TString& name, bool value) {
-    PutString(name, value ? "true" : "false");
-}
+void CArguments::PutBool(const Util::TString& name, bool value) { PutString(name, value ? "true" : "false"); }
 
-void CArguments::PutDate(const Util::TString& name, DateType32 value) {
-    PutString(name, DateToString(value, 2));
-}
+void CArguments::PutDate(const Util::TString& name, DateType32 value) { PutString(name, DateToString(value, 2)); }
 
 bool CArguments::GetString(const Util::TString& name, Util::TString* out) const {
     const std::string* value = Find(name);

@@ -27,7 +27,7 @@ public:
     bool GetInt(const Util::TString& name, std::int32_t* out) const;
     bool GetBool(const Util::TString& name, bool* out) const;
     bool GetDate(const Util::TString& name, DateType32* out) const;
-    Util::TString GetString(const Util::TString& name) const; // "" when absent
+    Util::TString GetString(const Util::TString& name) const;                              // "" when absent
     bool GetArgument(std::int32_t index, Util::TString* name, Util::TString* value) const; // from 0
 
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_values.size()); }

@@ -25,9 +25,7 @@ VXCommand::VXCommand(const Util::TString& fullName, const Util::TString&, const 
     if (!constrictorName.IsEmpty()) m_constrictors.emplace_back(constrictorName.c_str(), 0, 1);
 }
 
-std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const {
-    return E_FAIL;
-}
+std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const { return E_FAIL; }
 
 bool VXCommand::IsConstricted() const {
     return std::ranges::any_of(m_constrictors, [](const AConstrictorList& one) {
@@ -64,9 +62,7 @@ VXCommand* VXCommandMap::Find(const Util::TString& fullName) const {
     return found == m_commands.end() ? nullptr : found->second.get();
 }
 
-void VXCommandMap::Clear() {
-    m_commands.clear();
-}
+void VXCommandMap::Clear() { m_commands.clear(); }
 
 // Its commands are the library's, whose code may be gone when the process ends: the map is never taken down.
 VXCommandMap* VXCommands() {

@@ -73,9 +73,7 @@ std::string VXConstrictorManager::NameOf(std::uint32_t id) const {
     return found == m_constrictors.end() ? std::string() : found->name;
 }
 
-bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const {
-    return Status(name) == (sense == 1);
-}
+bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const { return Status(name) == (sense == 1); }
 
 void VXConstrictorManager::Forget(const char* name) {
     std::erase_if(m_constrictors, [&](const Constrictor& one) { return one.name == name; });
@@ -107,14 +105,8 @@ std::uint8_t SetConstrictor(VXMenuSection* section, std::uint32_t id, std::int32
     return name.empty() ? 0 : Bind(section, name, sense, domain);
 }
 
-void ForgetMenuSection(std::int32_t id) {
-    AllSections().known.erase(id);
-}
+void ForgetMenuSection(std::int32_t id) { AllSections().known.erase(id); }
 
-void RefuseConstrictorBindings(bool refuse) {
-    AllSections().refuse = refuse;
-}
+void RefuseConstrictorBindings(bool refuse) { AllSections().refuse = refuse; }
 
-void ResetMenuSections() {
-    AllSections() = {};
-}
+void ResetMenuSections() { AllSections() = {}; }

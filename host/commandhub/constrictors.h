@@ -16,8 +16,8 @@ public:
     void SetStatus(const char* name, std::uint32_t id, bool status);
     bool FindId(const char* name, std::uint32_t* id) const;
 
-    bool Status(const char* name) const;     // false for an unknown one
-    std::string Text(const char* name) const; // the text of its state
+    bool Status(const char* name) const;        // false for an unknown one
+    std::string Text(const char* name) const;   // the text of its state
     std::string NameOf(std::uint32_t id) const; // "" for an unknown one
     bool Refuses(const char* name, std::int32_t sense) const;
     void Forget(const char* name); // for tests

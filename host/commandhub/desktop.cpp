@@ -20,22 +20,16 @@ bool CloseAllWindows(bool, bool, const std::set<std::int32_t>* windowTypes) {
     return GetDesk().CloseWindows(windowTypes ? *windowTypes : std::set<std::int32_t>());
 }
 
-void SaveTemporaryDesktop() {
-    ++calls.saved;
-}
+void SaveTemporaryDesktop() { ++calls.saved; }
 
-void RestoreTemporaryDesktop() {
-    ++calls.restored;
-}
+void RestoreTemporaryDesktop() { ++calls.restored; }
 
 Window GetCurrentWindow() {
     const auto open = GetDesk().OpenWindows();
     return open.empty() ? 0 : open.front().window;
 }
 
-void BuildAllMenus() {
-    ++calls.menusBuilt;
-}
+void BuildAllMenus() { ++calls.menusBuilt; }
 
 BarCommand* BatchNewCommand(std::int32_t kind) {
     static std::map<std::int32_t, BarCommand> commands;
@@ -50,17 +44,11 @@ void RemoveFromPowerBar(BarCommand* command) {
     if (command) std::erase(Bar(), command->kind);
 }
 
-std::vector<std::int32_t> PowerBar() {
-    return Bar();
-}
+std::vector<std::int32_t> PowerBar() { return Bar(); }
 
-void ResetIPMDialogDisplayFlag(bool, const Util::TString& name) {
-    calls.messagesReset.push_back(name.str());
-}
+void ResetIPMDialogDisplayFlag(bool, const Util::TString& name) { calls.messagesReset.push_back(name.str()); }
 
-const DesktopCalls& GetDesktopCalls() {
-    return calls;
-}
+const DesktopCalls& GetDesktopCalls() { return calls; }
 
 void ResetDesktopCalls() {
     calls = {};

@@ -6,9 +6,9 @@
 #include "host/windows/alertstore.h"
 #include "host/windows/results.h"
 
+#include <strings.h>
 #include <map>
 #include <string>
-#include <strings.h>
 #include <utility>
 
 namespace {
@@ -45,15 +45,13 @@ std::int32_t Help(const CArguments& arguments, const VXCommandMap*) {
 
 // 0 = the user went through the plug-in's steps.
 std::int32_t RunPlugin(const CArguments& arguments, const VXCommandMap*) {
-    Values values{{"pluginid", arguments.FindAnyCase("pluginid")},
-                  {"plugincontext", arguments.FindAnyCase("plugincontext")}};
+    Values values{
+        {"pluginid", arguments.FindAnyCase("pluginid")}, {"plugincontext", arguments.FindAnyCase("plugincontext")}};
     return GetDesk().Dialog("plugin", values) ? S_OK : E_FAIL;
 }
 
 // The plug-in that moves a company to another platform is not installed: the send goes on.
-std::int32_t GoOn(const CArguments&, const VXCommandMap*) {
-    return 1;
-}
+std::int32_t GoOn(const CArguments&, const VXCommandMap*) { return 1; }
 
 // Once a provider's assignment has ended, nobody asks for it again.
 std::int32_t RememberUnassigned(const CArguments& arguments, const VXCommandMap*) {

@@ -7,9 +7,7 @@
 
 namespace {
 
-std::string Preference(std::int32_t id) {
-    return "OneTimeMessage" + std::to_string(id);
-}
+std::string Preference(std::int32_t id) { return "OneTimeMessage" + std::to_string(id); }
 
 } // namespace
 
@@ -18,9 +16,7 @@ bool OneTimeMessageAsked(std::int32_t id, const void*) {
     return DBPreferences::GetCompanyDBPreference(Preference(id).c_str(), asked).Succeeded() && asked == "T";
 }
 
-void SetOneTimeMessageAsked(std::int32_t id) {
-    DBPreferences::SetCompanyDBPreference(Preference(id).c_str(), "T");
-}
+void SetOneTimeMessageAsked(std::int32_t id) { DBPreferences::SetCompanyDBPreference(Preference(id).c_str(), "T"); }
 
 std::int32_t OneTimeMessage(const void*, std::int32_t id, const void*, const void*, const void*) {
     const std::int32_t answer = ShowNumberedMessage({Module::Payroll, id});

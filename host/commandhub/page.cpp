@@ -30,10 +30,8 @@ public:
     // A link to a command runs it; the page stays where it is.
     bool GoTo(const std::string& url) override {
         if (!m_open) return false;
-        if (url.starts_with("vxw:"))
-            ExecuteUserCommand(CCommandAndArgs(Util::TString(url)));
-        else
-            m_setup.address = url;
+        if (url.starts_with("vxw:")) ExecuteUserCommand(CCommandAndArgs(Util::TString(url)));
+        else m_setup.address = url;
         return true;
     }
     void Ready(const std::string&) override {}

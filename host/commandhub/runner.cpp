@@ -66,17 +66,13 @@ CCommandAndArgs::CCommandAndArgs(const Util::TString& text) {
     if (question != std::string_view::npos) arguments = CArguments(Util::TString(all.substr(question + 1)));
 }
 
-std::int32_t ExecuteCommand(const CCommandAndArgs& command) {
-    return Run(command, CommandRoad::Now);
-}
+std::int32_t ExecuteCommand(const CCommandAndArgs& command) { return Run(command, CommandRoad::Now); }
 
 std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command) {
     return Run(command, CommandRoad::InContext);
 }
 
-std::int32_t ExecuteUserCommand(const CCommandAndArgs& command) {
-    return Run(command, CommandRoad::User);
-}
+std::int32_t ExecuteUserCommand(const CCommandAndArgs& command) { return Run(command, CommandRoad::User); }
 
 std::int32_t ExecuteCommandDelayed(const CCommandAndArgs& command) {
     Hub().waiting.push_back(command);
@@ -91,9 +87,7 @@ bool RunNextDelayed() {
     return true;
 }
 
-void SetCommandFactory(std::function<VXCommand*(const Util::TString&)> create) {
-    Hub().create = std::move(create);
-}
+void SetCommandFactory(std::function<VXCommand*(const Util::TString&)> create) { Hub().create = std::move(create); }
 
 CommandHandler SetHostCommand(const std::string& fullName, CommandHandler handler) {
     CommandHandler former = std::exchange(Hub().own[fullName], std::move(handler));
@@ -101,18 +95,10 @@ CommandHandler SetHostCommand(const std::string& fullName, CommandHandler handle
     return former;
 }
 
-void SetModalFormTest(std::function<bool()> isOpen) {
-    Hub().isModal = std::move(isOpen);
-}
+void SetModalFormTest(std::function<bool()> isOpen) { Hub().isModal = std::move(isOpen); }
 
-void WatchCommands(std::vector<CommandRun>* runs) {
-    Hub().watched = runs;
-}
+void WatchCommands(std::vector<CommandRun>* runs) { Hub().watched = runs; }
 
-std::vector<CCommandAndArgs> WaitingCommands() {
-    return {Hub().waiting.begin(), Hub().waiting.end()};
-}
+std::vector<CCommandAndArgs> WaitingCommands() { return {Hub().waiting.begin(), Hub().waiting.end()}; }
 
-void ClearWaitingCommands() {
-    Hub().waiting.clear();
-}
+void ClearWaitingCommands() { Hub().waiting.clear(); }

@@ -41,25 +41,21 @@ const bool known = [] {
     Ask().newPayItemId = [] { return CPayrollDynPrefs().IncLocalNextPayrollItemID(); };
     return true;
 }();
-}
+} // namespace
 
-std::int32_t CDynamicPrefs::GetTotTargets() const {
-    return countLines ? countLines() : 0;
-}
+std::int32_t CDynamicPrefs::GetTotTargets() const { return countLines ? countLines() : 0; }
 
-std::int32_t CDynamicPrefs::GetTotTrans() const {
-    return countTransactions ? countTransactions() : 0;
-}
+std::int32_t CDynamicPrefs::GetTotTrans() const { return countTransactions ? countTransactions() : 0; }
 
 void SetTransactionCounts(std::int32_t (*lines)(), std::int32_t (*transactions)()) {
     countLines = lines;
     countTransactions = transactions;
 }
 
-#define COMPANY_TEXT(Name, Member)                                                              \
+#define COMPANY_TEXT(Name, Member)                                                                       \
     Util::TString CDynamicPrefs::Get##Name() const { return CompanyPrefs().Read(&PrefsRecord::Member); } \
-    bool CDynamicPrefs::Set##Name(Util::TextView text) {                                        \
-        return WriteField(CompanyPrefs(), #Member, &PrefsRecord::Member, text);                 \
+    bool CDynamicPrefs::Set##Name(Util::TextView text) {                                                 \
+        return WriteField(CompanyPrefs(), #Member, &PrefsRecord::Member, text);                          \
     }
 COMPANY_TEXT(EmailAddress, EmailAddress)
 COMPANY_TEXT(PhoneNumber, PhoneNum)
@@ -67,25 +63,25 @@ COMPANY_TEXT(PsTaxFormContact, PsTaxFormContact)
 COMPANY_TEXT(PsTaxFormPhone, PsTaxFormPhone)
 #undef COMPANY_TEXT
 
-#define VALUE(Type, Name)                                                                                 \
-    Type CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); }        \
-    bool CPayrollDynPrefs::Set##Name(const Type& value) {                                                 \
-        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, value);                            \
+#define VALUE(Type, Name)                                                                          \
+    Type CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); } \
+    bool CPayrollDynPrefs::Set##Name(const Type& value) {                                          \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, value);                     \
     }
 #define COUNTER(Type, Name) \
     VALUE(Type, Name)       \
     Type CPayrollDynPrefs::Inc##Name() { return TakeNumber(#Name, &PayrollRecord::Name); }
-#define TEXT(Name, Width)                                                                                  \
+#define TEXT(Name, Width)                                                                                   \
     Util::TString CPayrollDynPrefs::Get##Name() const { return PayrollPrefs().Read(&PayrollRecord::Name); } \
-    bool CPayrollDynPrefs::Set##Name(Util::TextView text) {                                                \
-        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, CutToWidth(text, Width));           \
+    bool CPayrollDynPrefs::Set##Name(Util::TextView text) {                                                 \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, CutToWidth(text, Width));            \
     }
-#define LINK(Class, Name)                                                                                  \
-    Class CPayrollDynPrefs::Get##Name() const {                                                            \
-        return Class(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::Name)));                \
-    }                                                                                                      \
-    bool CPayrollDynPrefs::Set##Name(const Class& value) {                                                 \
-        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));                   \
+#define LINK(Class, Name)                                                                   \
+    Class CPayrollDynPrefs::Get##Name() const {                                             \
+        return Class(static_cast<std::int32_t>(PayrollPrefs().Read(&PayrollRecord::Name))); \
+    }                                                                                       \
+    bool CPayrollDynPrefs::Set##Name(const Class& value) {                                  \
+        return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));    \
     }
 #include "host/companysettings/payrollfields.inc"
 #undef VALUE
@@ -109,9 +105,7 @@ Util::TString CPayrollDynPrefs::GetServiceLiabAccntNameOnServer() const {
     return PayrollPrefs().Read(&PayrollRecord::ServiceLiabAccntNameOnServer);
 }
 
-std::uint32_t CPayrollDynPrefs::GetWcSetupStatus() const {
-    return PayrollPrefs().Read(&PayrollRecord::WcSetupStatus);
-}
+std::uint32_t CPayrollDynPrefs::GetWcSetupStatus() const { return PayrollPrefs().Read(&PayrollRecord::WcSetupStatus); }
 
 bool CPayrollDynPrefs::SetWcSetupStatus(std::uint32_t flags, bool) {
     if (IsRefused(StoreOperation::Write, {.table = "WcSetupStatus"})) return false;

@@ -20,7 +20,7 @@ struct CoPayAcct {
     char bankName[32] = {};
     char routingNumber[10] = {};
     char accountNumber[26] = {};
-    std::int16_t accountType = 0;   // 0 and 1 are known to the service
+    std::int16_t accountType = 0; // 0 and 1 are known to the service
     bool operator==(const CoPayAcct&) const = default;
 };
 static_assert(sizeof(CoPayAcct) == 70);
@@ -46,12 +46,12 @@ public:
     void OpenForUpdate() {}
     void CloseUpdate() {}
 
-    std::int32_t GetTotTargets() const;   // transaction lines in the file
-    std::int32_t GetTotTrans() const;     // transactions in the file
+    std::int32_t GetTotTargets() const; // transaction lines in the file
+    std::int32_t GetTotTrans() const;   // transactions in the file
 
     Util::TString GetEmailAddress() const;
     bool SetEmailAddress(Util::TextView text);
-    Util::TString GetPhoneNumber() const;   // that of the company preferences
+    Util::TString GetPhoneNumber() const; // that of the company preferences
     bool SetPhoneNumber(Util::TextView text);
     Util::TString GetPsTaxFormContact() const;
     bool SetPsTaxFormContact(Util::TextView text);
@@ -61,16 +61,16 @@ public:
 
 class CPayrollDynPrefs {
 public:
-#define VALUE(Type, Name)  \
+#define VALUE(Type, Name)   \
     Type Get##Name() const; \
     bool Set##Name(const Type& value);
 #define COUNTER(Type, Name) \
     VALUE(Type, Name)       \
     Type Inc##Name();
-#define TEXT(Name, Width)           \
+#define TEXT(Name, Width)            \
     Util::TString Get##Name() const; \
     bool Set##Name(Util::TextView text);
-#define LINK(Class, Name)   \
+#define LINK(Class, Name)    \
     Class Get##Name() const; \
     bool Set##Name(const Class& value);
 #include "host/companysettings/payrollfields.inc"
@@ -81,7 +81,7 @@ public:
 
     // The service liability account, left not valid when there is none, and its name at the payroll service.
     void GetServiceLiabAccnt(CAccnt& into) const;
-    bool SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer);   // null clears the name
+    bool SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer); // null clears the name
     Util::TString GetServiceLiabAccntNameOnServer() const;
 
     // Workers-comp set-up: 1 wizard done, 16 was ever on. Setting adds flags and never takes one away.

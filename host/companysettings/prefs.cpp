@@ -63,10 +63,10 @@ const bool forgets = [] {
     });
     return true;
 }();
-}
+} // namespace
 
-#define VALUE(Type, Name)                                                                         \
-    auto PrefsTag::Get##Name() const -> Type { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
+#define VALUE(Type, Name)                                                                           \
+    auto PrefsTag::Get##Name() const->Type { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
     void PrefsTag::Set##Name(Type value) { TheseFields().Set(#Name, &PrefsRecord::Name, value); }
 #define TEXT(Name, Width)                                                                              \
     Util::TString PrefsTag::Get##Name() const { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
@@ -121,9 +121,7 @@ PrefsTag* PrefGetPrefHandle() {
     return hidden ? nullptr : &preferences;
 }
 
-PrefsTag* GetPreferences() {
-    return PrefGetPrefHandle();
-}
+PrefsTag* GetPreferences() { return PrefGetPrefHandle(); }
 
 CDynamicPrefs* GetPDynPrefs() {
     static CDynamicPrefs preferences;
@@ -135,13 +133,9 @@ CPayrollDynPrefs* GetPPayrollDynPrefs() {
     return hidden ? nullptr : &preferences;
 }
 
-void HidePreferences(bool hide) {
-    hidden = hide;
-}
+void HidePreferences(bool hide) { hidden = hide; }
 
-bool PrefsWriteAll(std::int32_t group) {
-    return group != 2 || TheseFields().Write();
-}
+bool PrefsWriteAll(std::int32_t group) { return group != 2 || TheseFields().Write(); }
 
 bool PayrollIsIntegrated() {
     const PrefsTag* preferences = PrefGetPrefHandle();
@@ -162,10 +156,6 @@ bool IsHomeCurrencyUSD() {
     return !preferences || !preferences->GetHomeCurrencyIsForeign();
 }
 
-bool AnyWindowsOpenSpecial(std::int32_t) {
-    return !GetDesk().OpenWindows().empty();
-}
+bool AnyWindowsOpenSpecial(std::int32_t) { return !GetDesk().OpenWindows().empty(); }
 
-bool PrefCloseAllWindows(std::int32_t, std::int32_t) {
-    return GetDesk().CloseWindows({});
-}
+bool PrefCloseAllWindows(std::int32_t, std::int32_t) { return GetDesk().CloseWindows({}); }

@@ -17,7 +17,7 @@
 
 // What a new employee starts with.
 struct EmpTemplate {
-    std::int16_t payPeriod = 26;   // periods a year
+    std::int16_t payPeriod = 26; // periods a year
     VxEnumerations::StateType stateLived{};
     VxEnumerations::StateType stateWorked{};
     std::int32_t fedFilingStatus = 0;
@@ -42,18 +42,18 @@ public:
     using CountryType = VxEnumerations::CountryType;
     using AddressLines = std::array<Util::TString, 5>;
 
-#define VALUE(Type, Name)  \
+#define VALUE(Type, Name)   \
     Type Get##Name() const; \
     void Set##Name(Type value);
-#define TEXT(Name, Width)           \
+#define TEXT(Name, Width)            \
     Util::TString Get##Name() const; \
     void Set##Name(Util::TextView text);
 #include "host/companysettings/prefsfields.inc"
 #undef VALUE
 #undef TEXT
 
-    void GetCompanyTaxID(char (&out)[128]) const;   // the federal employer ID
-    AddressLines GetAddressLines() const;           // as printed
+    void GetCompanyTaxID(char (&out)[128]) const; // the federal employer ID
+    AddressLines GetAddressLines() const;         // as printed
     void SetAddressLines(const AddressLines& lines);
     void CopyFromEmpTemplate(EmpTemplate& into) const;
     void CopyToEmpTemplate(const EmpTemplate& from);

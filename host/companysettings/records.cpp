@@ -5,22 +5,14 @@
 namespace {
 std::vector<Field> TemplateFields() {
     using T = EmpTemplate;
-    return {FieldOf("payPeriod", &T::payPeriod),
-            FieldOf("stateLived", &T::stateLived),
-            FieldOf("stateWorked", &T::stateWorked),
-            FieldOf("fedFilingStatus", &T::fedFilingStatus),
-            FieldOf("subjectToSSEC", &T::subjectToSSEC),
-            FieldOf("subjectToMCARE", &T::subjectToMCARE),
-            FieldOf("subjectToFUTA", &T::subjectToFUTA),
-            FieldOf("subjectToAEIC", &T::subjectToAEIC),
-            FieldOf("usesTimeData", &T::usesTimeData),
-            FieldOf("sickAccrualType", &T::sickAccrualType),
-            FieldOf("clearSick", &T::clearSick),
-            FieldOf("sickHrsRate", &T::sickHrsRate),
-            FieldOf("sickLimit", &T::sickLimit),
-            FieldOf("vacAccrualType", &T::vacAccrualType),
-            FieldOf("clearVacation", &T::clearVacation),
-            FieldOf("vacationHrsRate", &T::vacationHrsRate),
+    return {FieldOf("payPeriod", &T::payPeriod),         FieldOf("stateLived", &T::stateLived),
+            FieldOf("stateWorked", &T::stateWorked),     FieldOf("fedFilingStatus", &T::fedFilingStatus),
+            FieldOf("subjectToSSEC", &T::subjectToSSEC), FieldOf("subjectToMCARE", &T::subjectToMCARE),
+            FieldOf("subjectToFUTA", &T::subjectToFUTA), FieldOf("subjectToAEIC", &T::subjectToAEIC),
+            FieldOf("usesTimeData", &T::usesTimeData),   FieldOf("sickAccrualType", &T::sickAccrualType),
+            FieldOf("clearSick", &T::clearSick),         FieldOf("sickHrsRate", &T::sickHrsRate),
+            FieldOf("sickLimit", &T::sickLimit),         FieldOf("vacAccrualType", &T::vacAccrualType),
+            FieldOf("clearVacation", &T::clearVacation), FieldOf("vacationHrsRate", &T::vacationHrsRate),
             FieldOf("vacationLimit", &T::vacationLimit)};
 }
 
@@ -33,10 +25,8 @@ std::vector<Field> PrefsFields() {
 #undef VALUE
 #undef TEXT
         ListFieldOf("AddressLines", &T::AddressLines, {FieldOf("text", &AddressLine::text)}),
-        ListFieldOf("Template", &T::Template, TemplateFields()),
-        FieldOf("EmailAddress", &T::EmailAddress),
-        FieldOf("PsTaxFormContact", &T::PsTaxFormContact),
-        FieldOf("PsTaxFormPhone", &T::PsTaxFormPhone)};
+        ListFieldOf("Template", &T::Template, TemplateFields()), FieldOf("EmailAddress", &T::EmailAddress),
+        FieldOf("PsTaxFormContact", &T::PsTaxFormContact), FieldOf("PsTaxFormPhone", &T::PsTaxFormPhone)};
 }
 
 std::vector<Field> PayrollFields() {
@@ -65,7 +55,7 @@ const bool known = [] {
     });
     return true;
 }();
-}
+} // namespace
 
 const SingleRecord<PrefsRecord>& CompanyPrefs() {
     static const RecordTable<PrefsRecord> table("preferences", PrefsFields());

@@ -8,8 +8,14 @@
 #include <string>
 #include <vector>
 
-template <> struct StoredAs<CoPayAcct> { static constexpr FieldKind kind = FieldKind::Bytes; };
-template <> struct StoredAs<AContact> { static constexpr FieldKind kind = FieldKind::Bytes; };
+template <>
+struct StoredAs<CoPayAcct> {
+    static constexpr FieldKind kind = FieldKind::Bytes;
+};
+template <>
+struct StoredAs<AContact> {
+    static constexpr FieldKind kind = FieldKind::Bytes;
+};
 
 struct AddressLine {
     std::string text;
@@ -24,7 +30,7 @@ struct PrefsRecord {
 #undef VALUE
 #undef TEXT
     std::vector<AddressLine> AddressLines;
-    std::vector<EmpTemplate> Template;   // none or one
+    std::vector<EmpTemplate> Template; // none or one
     std::string EmailAddress;
     std::string PsTaxFormContact;
     std::string PsTaxFormPhone;

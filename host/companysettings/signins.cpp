@@ -20,7 +20,7 @@
 
 namespace {
 struct SealedText {
-    std::string bytes;   // "" = no text
+    std::string bytes; // "" = no text
 };
 
 struct SignInRecord {
@@ -31,10 +31,11 @@ struct SignInRecord {
 
 const RecordTable<SignInRecord>& SignIns() {
     using T = SignInRecord;
-    static const RecordTable<T> table("agency_sign_in",
-                                      {FieldOf("key", &T::key), FieldOf("remember", &T::remember),
-                                       ListFieldOf("texts", &T::texts, {FieldOf("bytes", &SealedText::bytes)})},
-                                      {"key"});
+    static const RecordTable<T> table(
+        "agency_sign_in",
+        {FieldOf("key", &T::key), FieldOf("remember", &T::remember),
+         ListFieldOf("texts", &T::texts, {FieldOf("bytes", &SealedText::bytes)})},
+        {"key"});
     return table;
 }
 
@@ -98,7 +99,7 @@ std::int32_t Attempt(Work work) {
         return -1;
     }
 }
-}
+} // namespace
 
 std::int32_t GetCredentials(IEFPAgencyCredentialsAdapter& credentials, bool& remember, Util::TextView key) {
     return Attempt([&] {

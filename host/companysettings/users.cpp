@@ -6,11 +6,11 @@
 namespace {
 const RecordTable<UserRecord>& Users() {
     using T = UserRecord;
-    static const RecordTable<UserRecord> table("user",
-                                               {FieldOf("name", &T::name), FieldOf("owner", &T::owner),
-                                                FieldOf("admin", &T::admin), FieldOf("accountant", &T::accountant),
-                                                FieldOf("hasPassword", &T::hasPassword)},
-                                               {"name"});
+    static const RecordTable<UserRecord> table(
+        "user",
+        {FieldOf("name", &T::name), FieldOf("owner", &T::owner), FieldOf("admin", &T::admin),
+         FieldOf("accountant", &T::accountant), FieldOf("hasPassword", &T::hasPassword)},
+        {"name"});
     return table;
 }
 
@@ -27,32 +27,22 @@ const bool known = [] {
     CompanyFile::OnCreate([] { StoreUser({.name = CompanyFile::Active()->User(), .owner = true, .admin = true}); });
     return true;
 }();
-}
+} // namespace
 
-CUser GetCurrentUser() {
-    return CompanyFile::Active() ? FindUser(CompanyFile::Active()->User()) : CUser();
-}
+CUser GetCurrentUser() { return CompanyFile::Active() ? FindUser(CompanyFile::Active()->User()) : CUser(); }
 
-std::uint32_t GetCurrentUserID() {
-    return GetCurrentUser().GetID();
-}
+std::uint32_t GetCurrentUserID() { return GetCurrentUser().GetID(); }
 
 Util::TString VXGetUserName(std::uint32_t id, std::int16_t) {
     UserRecord user;
     return id != 0 && Users().Load(id, user) ? Util::TString(user.name) : Util::TString();
 }
 
-bool UserHasAPassword() {
-    return GetCurrentUser().HasPassword();
-}
+bool UserHasAPassword() { return GetCurrentUser().HasPassword(); }
 
-bool CurrentUserIsOwner() {
-    return GetCurrentUser().IsOwner();
-}
+bool CurrentUserIsOwner() { return GetCurrentUser().IsOwner(); }
 
-bool CurrentUserIsAdminUser() {
-    return GetCurrentUser().IsAdmin();
-}
+bool CurrentUserIsAdminUser() { return GetCurrentUser().IsAdmin(); }
 
 bool CUserIterator::Next() {
     UserRecord record;

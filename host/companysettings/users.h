@@ -13,7 +13,7 @@ struct UserRecord {
     bool owner = false;
     bool admin = false;
     bool accountant = false;
-    bool hasPassword = false;   // the application's sign-in knows it, not the company file
+    bool hasPassword = false; // the application's sign-in knows it, not the company file
 };
 
 class CUser {
@@ -21,7 +21,7 @@ public:
     CUser() = default;
     CUser(std::uint32_t id, const UserRecord& record) : m_id(id), m_record(record) {}
 
-    std::uint32_t GetID() const { return m_id; }   // 0 = no user
+    std::uint32_t GetID() const { return m_id; } // 0 = no user
     Util::TString GetName() const { return m_record.name; }
     bool IsOwner() const { return m_record.owner; }
     bool IsAdmin() const { return m_record.admin; }
@@ -35,7 +35,7 @@ private:
 
 CUser GetCurrentUser();
 std::uint32_t GetCurrentUserID();
-Util::TString VXGetUserName(std::uint32_t id, std::int16_t list = 1);   // "" for an unknown one
+Util::TString VXGetUserName(std::uint32_t id, std::int16_t list = 1); // "" for an unknown one
 bool UserHasAPassword();
 bool CurrentUserIsOwner();
 bool CurrentUserIsAdminUser();

@@ -15,9 +15,7 @@ constexpr std::int64_t centsInOne = 100;
 constexpr std::int64_t quantitiesInOne = 100000;
 constexpr Wide numbersInOne = 10000000; // fine enough for the hundredth of a quantity
 
-constexpr std::int64_t UnitOf(BalType amount) {
-    return amount.IsQuantity() ? quantitiesInOne : centsInOne;
-}
+constexpr std::int64_t UnitOf(BalType amount) { return amount.IsQuantity() ? quantitiesInOne : centsInOne; }
 
 // The number that an amount stands for, whatever it counts; a percentage as its hundredth.
 Wide NumberOf(BalType amount) {
@@ -38,13 +36,9 @@ Wide DivideRounded(Wide number, Wide divisor) {
     return number < 0 ? whole - 1 : whole + 1;
 }
 
-std::int64_t Clamp(Wide value) {
-    return static_cast<std::int64_t>(std::clamp<Wide>(value, INT64_MIN, INT64_MAX));
-}
+std::int64_t Clamp(Wide value) { return static_cast<std::int64_t>(std::clamp<Wide>(value, INT64_MIN, INT64_MAX)); }
 
-std::uint8_t KindFlags(BalType amount) {
-    return amount.flags & (BalType::Quantity | BalType::Percentage);
-}
+std::uint8_t KindFlags(BalType amount) { return amount.flags & (BalType::Quantity | BalType::Percentage); }
 
 BalType Product(BalType amount, Wide value) {
     if (value != Clamp(value)) return {static_cast<std::uint8_t>(KindFlags(amount) | BalType::NotValid), 0};
@@ -86,14 +80,12 @@ std::int32_t BalPickyCompare(BalType a, BalType b, std::int32_t) {
 BalType BalAdd(BalType a, BalType b) {
     if (!b.HasValue()) return a;
     if (!a.HasValue()) return b;
-    const Wide added = a.IsQuantity() == b.IsQuantity() ? Wide{b.value}
-                                                        : DivideRounded(Wide{b.value} * UnitOf(a), UnitOf(b));
+    const Wide added =
+        a.IsQuantity() == b.IsQuantity() ? Wide{b.value} : DivideRounded(Wide{b.value} * UnitOf(a), UnitOf(b));
     return {KindFlags(a), Clamp(a.value + added)};
 }
 
-BalType BalSubtract(BalType a, BalType b) {
-    return BalAdd(a, -b);
-}
+BalType BalSubtract(BalType a, BalType b) { return BalAdd(a, -b); }
 
 void BalAddPtr(BalType* total, const BalType* amount) {
     if (total && amount) *total = BalAdd(*total, *amount);
@@ -108,9 +100,7 @@ BalType operator-(BalType amount) {
     return amount;
 }
 
-BalType BalAbs(BalType amount) {
-    return amount.IsNegative() ? -amount : amount;
-}
+BalType BalAbs(BalType amount) { return amount.IsNegative() ? -amount : amount; }
 
 BalType BalMultiply(BalType amount, BalType factor) {
     return BalMultiply(amount, BalRatio{factor, BalFromCents(centsInOne)});

@@ -6,7 +6,7 @@
 #pragma GCC visibility push(default)
 
 struct BalType {
-    static constexpr std::uint8_t Quantity = 0x01;   // counts hundred-thousandths; without it cents
+    static constexpr std::uint8_t Quantity = 0x01; // counts hundred-thousandths; without it cents
     static constexpr std::uint8_t NotValid = 0x04;
     static constexpr std::uint8_t Percentage = 0x08;
     static constexpr std::uint8_t NoValue = 0x10;    // travels as an empty amount, never printed as a number

@@ -13,9 +13,7 @@ std::map<Name, IFactory*>& Factories() {
 }
 std::int64_t changes = 0;
 
-Name NameOf(const char* factory, const char* library) {
-    return {factory ? factory : "", library ? library : ""};
-}
+Name NameOf(const char* factory, const char* library) { return {factory ? factory : "", library ? library : ""}; }
 
 } // namespace
 
@@ -30,8 +28,6 @@ void FactoryRegistrar::Register(const char* factory, const char* library, IFacto
     else Factories().erase(NameOf(factory, library));
 }
 
-std::int64_t FactoryRegistrar::Changes() {
-    return changes;
-}
+std::int64_t FactoryRegistrar::Changes() { return changes; }
 
 } // namespace Util

@@ -15,7 +15,8 @@ class ArgumentPacket {
 public:
     virtual ~ArgumentPacket() = default;
 };
-template <class T> class ArgumentPacket0P : public ArgumentPacket {}; // carries nothing
+template <class T>
+class ArgumentPacket0P : public ArgumentPacket {}; // carries nothing
 
 class IFactory {
 public:
@@ -38,10 +39,13 @@ inline constexpr char outkitFactory[] = "Outkit_Functions::CTOR()";
 inline constexpr char outkitLibrary[] = "outputkit.dll";
 
 // Owns the object and the packet. T needs a virtual destructor.
-template <class T> class DeferredProxy {
+template <class T>
+class DeferredProxy {
 public:
     DeferredProxy(std::string interface, std::string factory, std::string library, ArgumentPacket* packet)
-        : m_interface(std::move(interface)), m_factory(std::move(factory)), m_library(std::move(library)),
+        : m_interface(std::move(interface)),
+          m_factory(std::move(factory)),
+          m_library(std::move(library)),
           m_packet(packet) {}
 
     // Throws std::runtime_error when there is no object to be had.

@@ -20,9 +20,7 @@ std::vector<Watched>& Files() {
     return files;
 }
 
-Util::FileStamp Look(const std::string& path) {
-    return Util::FileStamp::At(NativePath(path.c_str()).c_str());
-}
+Util::FileStamp Look(const std::string& path) { return Util::FileStamp::At(NativePath(path.c_str()).c_str()); }
 
 } // namespace
 

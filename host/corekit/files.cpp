@@ -2,10 +2,10 @@
 
 #include "host/windows/paths.h"
 
-#include <array>
-#include <cerrno>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <array>
+#include <cerrno>
 
 namespace fs = std::filesystem;
 

@@ -1,7 +1,7 @@
 #pragma once
 // By what one sees that a file was changed or replaced.
-#include <cstdint>
 #include <sys/stat.h>
+#include <cstdint>
 
 namespace Util {
 
@@ -13,9 +13,7 @@ struct FileStamp {
     std::int64_t changed = 0;
 
     static FileStamp Of(const struct stat& file) {
-        const auto nanoseconds = [](const timespec& time) {
-            return time.tv_sec * INT64_C(1000000000) + time.tv_nsec;
-        };
+        const auto nanoseconds = [](const timespec& time) { return time.tv_sec * INT64_C(1000000000) + time.tv_nsec; };
         return {file.st_dev, file.st_ino, file.st_size, nanoseconds(file.st_mtim), nanoseconds(file.st_ctim)};
     }
     static FileStamp At(const char* path) {

@@ -13,7 +13,7 @@ constexpr std::int32_t widest = 65535; // of a field; more is a slip in the form
 
 // One "%..." of a format.
 struct Specifier {
-    std::string_view text;  // as it stands there
+    std::string_view text; // as it stands there
     std::string flags;
     std::int32_t width = -1;
     std::int32_t precision = -1;
@@ -30,9 +30,12 @@ std::int32_t ReadNumber(const char*& at) {
 }
 
 std::int32_t ReadBits(const char*& at) {
-    static constexpr struct { const char* mark; std::int32_t bits; } sizes[] = {
-        {"I64", 64}, {"I32", 32}, {"ll", 64}, {"hh", 8}, {"I", 64}, {"j", 64}, {"z", 64}, {"t", 64}, {"L", 64},
-        {"h", 16},   {"l", 32},   {"w", 32},
+    static constexpr struct {
+        const char* mark;
+        std::int32_t bits;
+    } sizes[] = {
+        {"I64", 64}, {"I32", 32}, {"ll", 64}, {"hh", 8}, {"I", 64}, {"j", 64},
+        {"z", 64},   {"t", 64},   {"L", 64},  {"h", 16}, {"l", 32}, {"w", 32},
     };
     for (const auto& size : sizes) {
         if (std::strncmp(at, size.mark, std::strlen(size.mark)) != 0) continue;
@@ -67,7 +70,8 @@ Specifier Read(const char*& at) {
 bool IsWhole(char conversion) { return conversion && std::strchr("diuxXoc", conversion); }
 bool IsReal(char conversion) { return conversion && std::strchr("eEfFgGaA", conversion); }
 
-template <class Value> void Print(std::string& out, const Specifier& how, const char* kind, Value value) {
+template <class Value>
+void Print(std::string& out, const Specifier& how, const char* kind, Value value) {
     char format[32];
     std::snprintf(format, sizeof format, "%%%.8s*.*%s", how.flags.c_str(), kind);
     char room[128];
@@ -85,7 +89,8 @@ template <class Value> void Print(std::string& out, const Specifier& how, const 
 
 void PrintText(std::string& out, const Specifier& how, std::string_view text) {
     const std::size_t gap = how.width > 0 && static_cast<std::size_t>(how.width) > text.size()
-                                ? static_cast<std::size_t>(how.width) - text.size() : 0;
+                                ? static_cast<std::size_t>(how.width) - text.size()
+                                : 0;
     const bool left = how.flags.find('-') != std::string::npos;
     if (!left) out.append(gap, ' ');
     out += text;
@@ -122,8 +127,7 @@ void PrintWhole(std::string& out, const Specifier& how, std::int64_t value) {
     const auto raised = static_cast<std::uint64_t>(value) << unused;
     if (how.conversion == 'd' || how.conversion == 'i')
         Print(out, how, kind.c_str(), static_cast<long long>(static_cast<std::int64_t>(raised) >> unused));
-    else
-        Print(out, how, kind.c_str(), static_cast<unsigned long long>(raised >> unused));
+    else Print(out, how, kind.c_str(), static_cast<unsigned long long>(raised >> unused));
 }
 
 // An argument of another kind than its specifier asks for is written as what it is.
@@ -131,8 +135,8 @@ void Print(std::string& out, const Specifier& how, const FormatArgument& argumen
     using Kind = FormatArgument::Kind;
     const char conversion = how.conversion;
     if (conversion == 'p') {
-        const void* place = argument.kind == Kind::Text ? argument.text
-                                                        : reinterpret_cast<const void*>(argument.number);
+        const void* place =
+            argument.kind == Kind::Text ? argument.text : reinterpret_cast<const void*>(argument.number);
         char room[32];
         std::snprintf(room, sizeof room, "%p", place);
         PrintText(out, how, room);
@@ -151,7 +155,8 @@ void Print(std::string& out, const Specifier& how, const FormatArgument& argumen
 }
 
 // `next(kind of specifier)` answers the next argument; one of kind None when there is none left.
-template <class Next> std::string Build(const char* format, Next next) {
+template <class Next>
+std::string Build(const char* format, Next next) {
     std::string out;
     if (!format) return out;
     Specifier number;
@@ -166,8 +171,8 @@ template <class Next> std::string Build(const char* format, Next next) {
             out += '%';
             continue;
         }
-        const bool known = IsWhole(how.conversion) || IsReal(how.conversion) ||
-                           (how.conversion && std::strchr("sp", how.conversion));
+        const bool known =
+            IsWhole(how.conversion) || IsReal(how.conversion) || (how.conversion && std::strchr("sp", how.conversion));
         if (!known) { // "%n" among them: nothing is ever written through an argument
             out += how.text;
             continue;
@@ -198,7 +203,9 @@ std::string FormatList(const char* format, const FormatArgument* arguments, std:
 
 char* FormatStringV(const char* format, std::va_list arguments) {
     if (!format) return nullptr;
-    struct List { std::va_list each; } list;
+    struct List {
+        std::va_list each;
+    } list;
     va_copy(list.each, arguments);
     const std::string text = Build(format, [&list](const Specifier& how) -> FormatArgument {
         if (how.conversion == 's') return va_arg(list.each, const char*);

@@ -19,7 +19,8 @@ public:
     enum class Kind : std::uint8_t { None, Signed, Unsigned, Real, Text, Pointer };
 
     FormatArgument() = default;
-    template <class T> FormatArgument(const T& value) {
+    template <class T>
+    FormatArgument(const T& value) {
         using Plain = std::decay_t<T>;
         if constexpr (std::is_enum_v<Plain>) {
             *this = FormatArgument(static_cast<std::underlying_type_t<Plain>>(value));

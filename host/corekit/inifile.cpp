@@ -6,6 +6,8 @@
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
 
+#include <sys/file.h>
+#include <unistd.h>
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -16,8 +18,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -176,7 +176,8 @@ bool LockFolder(const Descriptor& folder) {
 }
 
 // `change` gets the text as it is and answers the new one.
-template <class Change> bool Rewrite(const fs::path& named, Change change) {
+template <class Change>
+bool Rewrite(const fs::path& named, Change change) {
     std::error_code missing;
     const fs::path whole = fs::canonical(named, missing); // a link stays one
     const std::string path = (missing ? fs::absolute(named) : whole).string();
@@ -250,6 +251,4 @@ std::uint32_t _UtilGetProfileString(const char* section, const char* key, const 
     return GiveList(Printers(section), defaultValue, out, size);
 }
 
-void RefuseSettingWrites(std::int32_t times) {
-    refusals = times;
-}
+void RefuseSettingWrites(std::int32_t times) { refusals = times; }

@@ -2,13 +2,13 @@
 
 #include "host/windows/clock.h"
 
+#include <fcntl.h>
+#include <unistd.h>
 #include <algorithm>
 #include <atomic>
-#include <fcntl.h>
 #include <map>
 #include <memory>
 #include <mutex>
-#include <unistd.h>
 
 namespace Util {
 
@@ -71,13 +71,9 @@ LogLine LineAt(std::int32_t level, std::int32_t eventType, const SourceContext& 
 
 } // namespace
 
-bool Ops::Message::IsHeard() {
-    return sinkCount > 0;
-}
+bool Ops::Message::IsHeard() { return sinkCount > 0; }
 
-void Ops::Message::Write(std::string text) const {
-    Send(LineAt(m_level, m_eventType, m_place, std::move(text)));
-}
+void Ops::Message::Write(std::string text) const { Send(LineAt(m_level, m_eventType, m_place, std::move(text))); }
 
 bool Ops::Verify(const char* expression, const char* file, std::int32_t line, const char* function,
                  const char* signature) {
@@ -90,9 +86,7 @@ bool Ops::Verify(const char* expression, const char* file, std::int32_t line, co
     return verifyAnswer;
 }
 
-void Ops::SetVerifyAnswer(bool goOn) {
-    verifyAnswer = goOn;
-}
+void Ops::SetVerifyAnswer(bool goOn) { verifyAnswer = goOn; }
 
 Ops& GetOps() {
     static Ops ops;
@@ -118,8 +112,8 @@ void LogCapture::Take(const LogLine& line) {
 }
 
 bool LogCapture::Has(std::string_view part) const {
-    return std::any_of(lines.begin(), lines.end(),
-                       [part](const LogLine& line) { return line.text.find(part) != std::string::npos; });
+    return std::any_of(
+        lines.begin(), lines.end(), [part](const LogLine& line) { return line.text.find(part) != std::string::npos; });
 }
 
 std::int64_t LogCapture::Count(std::int32_t level) const {
@@ -139,10 +133,9 @@ bool LogToFile(const std::string& path, std::int32_t level) {
     Log().file = std::make_unique<LogSink>([file, level](const LogLine& line) {
         if (line.level < level) return;
         const SystemTime now = GetSystemTime();
-        const std::string text =
-            FormatText("%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour,
-                       now.minute, now.second, now.millisecond, line.level, line.file, line.line, line.function,
-                       line.text);
+        const std::string text = FormatText(
+            "%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour, now.minute,
+            now.second, now.millisecond, line.level, line.file, line.line, line.function, line.text);
         // One write a line, so that processes can share the file. A full disk stops no work.
         [[maybe_unused]] const auto written = write(*file, text.data(), text.size());
     });

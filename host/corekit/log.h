@@ -19,7 +19,13 @@
 namespace Util {
 
 enum LogLevel : std::int32_t {
-    LogTrace = 0, LogDetail = 1, LogInformation = 2, LogWarning = 3, LogError = 4, LogSevere = 5, LogFatal = 6,
+    LogTrace = 0,
+    LogDetail = 1,
+    LogInformation = 2,
+    LogWarning = 3,
+    LogError = 4,
+    LogSevere = 5,
+    LogFatal = 6,
 };
 
 struct LogLine {
@@ -27,9 +33,9 @@ struct LogLine {
     std::int32_t eventType = 0; // 6 with level 0, 5 with all others
     std::string file;           // the source file's bare name, "payrollwizard"
     std::int32_t line = 0;
-    std::string function;       // with its class, when the signature tells it
-    std::string text;           // as it was written, blanks and line ends included
-    std::string check;          // the expression, when Verify reported one
+    std::string function; // with its class, when the signature tells it
+    std::string text;     // as it was written, blanks and line ends included
+    std::string check;    // the expression, when Verify reported one
 };
 
 class Ops {
@@ -38,7 +44,8 @@ public:
     public:
         Message(std::int32_t level, std::int32_t eventType, const SourceContext& place)
             : m_level(level), m_eventType(eventType), m_place(place) {}
-        template <class... Arguments> void operator()(const char* format, const Arguments&... arguments) const {
+        template <class... Arguments>
+        void operator()(const char* format, const Arguments&... arguments) const {
             if (IsHeard()) Write(FormatText(format, arguments...));
         }
         // Texts from outside, which are never a format.

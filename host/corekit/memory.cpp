@@ -58,13 +58,9 @@ char* GiveText(std::string_view text) {
     return copy;
 }
 
-std::int64_t OpenBlocks() {
-    return openBlocks;
-}
+std::int64_t OpenBlocks() { return openBlocks; }
 
-void RefuseAllocate(std::int32_t times) {
-    refusals = times;
-}
+void RefuseAllocate(std::int32_t times) { refusals = times; }
 
 void* TStringAllocatorMemAllocate(std::uint64_t& size) {
     void* block = Take(size);
@@ -72,8 +68,6 @@ void* TStringAllocatorMemAllocate(std::uint64_t& size) {
     return block;
 }
 
-void TStringAllocatorMemRelease(void* block, std::uint64_t) {
-    GiveBack(block);
-}
+void TStringAllocatorMemRelease(void* block, std::uint64_t) { GiveBack(block); }
 
 } // namespace Util

@@ -10,9 +10,9 @@ namespace Util {
 class IMemoryManager {
 public:
     virtual ~IMemoryManager() = default;
-    virtual void* Allocate(std::uint64_t size) = 0;              // null when refused
-    virtual void Free(void* block) = 0;                          // null is fine
-    virtual bool Resize(void*& block, std::uint64_t size) = 0;   // false = the block is as it was
+    virtual void* Allocate(std::uint64_t size) = 0;            // null when refused
+    virtual void Free(void* block) = 0;                        // null is fine
+    virtual bool Resize(void*& block, std::uint64_t size) = 0; // false = the block is as it was
 };
 
 IMemoryManager* GetMemoryManager(); // never null

@@ -34,9 +34,7 @@ void Read(const Path& path, std::string& out) {
 
 } // namespace
 
-void DCE::GetValue(std::string key, std::string& out) {
-    Read({std::move(key)}, out);
-}
+void DCE::GetValue(std::string key, std::string& out) { Read({std::move(key)}, out); }
 
 void DCE::GetValue(std::string section, std::string key, std::string& out) {
     Read({std::move(section), std::move(key)}, out);
@@ -54,17 +52,13 @@ void DCE::GetValue3(std::string section, std::string subsection, std::string key
     GetValue(std::move(section), std::move(subsection), std::move(key), out);
 }
 
-void SetRemoteValue(const std::vector<std::string>& path, const std::string& value) {
-    Values()[path] = value;
-}
+void SetRemoteValue(const std::vector<std::string>& path, const std::string& value) { Values()[path] = value; }
 
 void ClearRemoteValues() {
     Values().clear();
     failures = 0;
 }
 
-void FailRemoteReads(std::int32_t times) {
-    failures = times;
-}
+void FailRemoteReads(std::int32_t times) { failures = times; }
 
 } // namespace FileSystem

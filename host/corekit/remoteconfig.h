@@ -22,7 +22,7 @@ public:
 
 // The path is section, subsection and key, as many of them as there are.
 void SetRemoteValue(const std::vector<std::string>& path, const std::string& value);
-void ClearRemoteValues(); // and reads no longer fail
+void ClearRemoteValues();                      // and reads no longer fail
 void FailRemoteReads(std::int32_t times = -1); // for tests: so many reads throw; -1 all, 0 none
 
 } // namespace FileSystem

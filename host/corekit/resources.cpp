@@ -34,8 +34,6 @@ IResourceManager* GetResourceManager() {
     return &manager;
 }
 
-void SetTextReader(TextReader reader) {
-    Reader() = std::move(reader);
-}
+void SetTextReader(TextReader reader) { Reader() = std::move(reader); }
 
 } // namespace Util

@@ -1,8 +1,8 @@
 #include "host/corekit/settingstext.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <set>
-#include <strings.h>
 
 namespace {
 
@@ -36,8 +36,9 @@ std::string Line(std::string_view key, std::string_view value) {
     line += '=';
     const std::size_t start = line.size();
     line += value;
-    std::replace_if(line.begin() + static_cast<std::ptrdiff_t>(start), line.end(),
-                    [](char letter) { return letter == '\n' || letter == '\r'; }, ' ');
+    std::replace_if(
+        line.begin() + static_cast<std::ptrdiff_t>(start), line.end(),
+        [](char letter) { return letter == '\n' || letter == '\r'; }, ' ');
     if (Trimmed(std::string_view(line).substr(start)).size() == value.size()) return line;
     return line.insert(start, 1, '"') + '"';
 }
@@ -72,8 +73,8 @@ void SettingsText::Take(std::size_t start, std::size_t end) {
 
 const SettingsText::Section* SettingsText::FindSection(std::string_view name) const {
     name = Trimmed(name);
-    const auto found = std::find_if(m_sections.begin(), m_sections.end(),
-                                    [name](const Section& section) { return Same(section.name, name); });
+    const auto found = std::find_if(
+        m_sections.begin(), m_sections.end(), [name](const Section& section) { return Same(section.name, name); });
     return found == m_sections.end() ? nullptr : &*found;
 }
 
@@ -109,8 +110,12 @@ std::string SettingsText::With(std::string_view section, std::string_view key, s
     const Section* found = FindSection(section);
     if (!found) {
         if (!text.empty() && text.back() != '\n') text += lineEnd;
-        return text.append("[").append(Trimmed(section)).append("]").append(lineEnd)
-            .append(Line(Trimmed(key), value)).append(lineEnd);
+        return text.append("[")
+            .append(Trimmed(section))
+            .append("]")
+            .append(lineEnd)
+            .append(Line(Trimmed(key), value))
+            .append(lineEnd);
     }
     for (const Entry& entry : found->entries)
         if (Same(entry.key, Trimmed(key)))

@@ -13,7 +13,9 @@ struct SourceContext {
     constexpr SourceContext() = default;
     // The texts must stay, as literals do.
     constexpr SourceContext(const char* file, std::int32_t line, const char* function, const char* signature)
-        : file(file ? file : ""), line(line), function(function ? function : ""),
+        : file(file ? file : ""),
+          line(line),
+          function(function ? function : ""),
           signature(signature ? signature : "") {}
 
     const char* file = "";

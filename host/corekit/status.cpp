@@ -38,15 +38,13 @@ Status::Details& Status::OwnDetails() {
     return *m_details;
 }
 
-void Status::SetMessage(const TString& message) {
-    OwnDetails().message = message;
-}
+void Status::SetMessage(const TString& message) { OwnDetails().message = message; }
 
 void Status::SetAttribute(const char* name, const boost::any& value) {
     auto& attributes = OwnDetails().attributes;
     const std::string key = name ? name : "";
-    const auto known = std::find_if(attributes.begin(), attributes.end(),
-                                    [&key](const auto& attribute) { return attribute.first == key; });
+    const auto known = std::find_if(
+        attributes.begin(), attributes.end(), [&key](const auto& attribute) { return attribute.first == key; });
     if (known != attributes.end()) known->second = value;
     else attributes.emplace_back(key, value);
 }

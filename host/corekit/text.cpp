@@ -20,16 +20,18 @@ unsigned char Lower(char letter) {
     return byte >= 'A' && byte <= 'Z' ? static_cast<unsigned char>(byte + 32) : byte;
 }
 
-bool SameLetter(char a, char b) {
-    return Lower(a) == Lower(b);
-}
+bool SameLetter(char a, char b) { return Lower(a) == Lower(b); }
 
 struct Entity {
     char letter;
     std::string_view name;
 };
 constexpr std::array<Entity, 5> entities = {{
-    {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&apos;"},
+    {'&', "&amp;"},
+    {'<', "&lt;"},
+    {'>', "&gt;"},
+    {'"', "&quot;"},
+    {'\'', "&apos;"},
 }};
 
 std::string Utf8(std::uint32_t letter) {
@@ -113,8 +115,8 @@ TString EncodeURIComponent(TextView text, std::int32_t rules) {
 TString XMLEncode(TextView text) {
     std::string out;
     for (const char letter : text) {
-        const auto known = std::find_if(entities.begin(), entities.end(),
-                                        [letter](const Entity& each) { return each.letter == letter; });
+        const auto known = std::find_if(
+            entities.begin(), entities.end(), [letter](const Entity& each) { return each.letter == letter; });
         const auto byte = static_cast<unsigned char>(letter);
         if (known != entities.end()) out += known->name;
         else out += byte < 0x20 && !std::strchr("\t\n\r", letter) ? ' ' : letter;
@@ -139,17 +141,11 @@ TString XMLDecode(TextView text) {
     return TString(out);
 }
 
-TString Guid() {
-    return TString(NewUuidText());
-}
+TString Guid() { return TString(NewUuidText()); }
 
-BSTR AllocBSTRFromString(TextView text) {
-    return SysAllocString(WideText(text).c_str());
-}
+BSTR AllocBSTRFromString(TextView text) { return SysAllocString(WideText(text).c_str()); }
 
-char* AllocStringFromBSTR(BSTR wide) {
-    return GiveText(wide ? NarrowText(wide) : std::string());
-}
+char* AllocStringFromBSTR(BSTR wide) { return GiveText(wide ? NarrowText(wide) : std::string()); }
 
 } // namespace Util
 

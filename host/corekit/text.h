@@ -20,7 +20,8 @@ std::int32_t CompareStrings(TextView a, TextView b, std::int32_t mode = CaseExac
 std::int64_t FindString(TextView text, TextView part, std::int64_t start = 0, std::int32_t mode = CaseExact);
 
 // A field that its text fills has no terminator.
-template <std::size_t Size> TextView FieldText(const char (&field)[Size]) {
+template <std::size_t Size>
+TextView FieldText(const char (&field)[Size]) {
     return std::string_view(field, strnlen(field, Size));
 }
 

@@ -32,9 +32,7 @@ constexpr std::uint32_t guardWord = 0xfdfdfdfd;
 constexpr std::uint64_t overhead = 36;
 constexpr std::uint16_t mostHolders = 0xFFFF;
 
-Header& Of(char* text) {
-    return *reinterpret_cast<Header*>(text - sizeof(Header));
-}
+Header& Of(char* text) { return *reinterpret_cast<Header*>(text - sizeof(Header)); }
 
 void CloseBlock(Header& block, std::uint64_t size) {
     block.size = size;
@@ -55,9 +53,7 @@ char* NewBlock(std::uint64_t size) {
     return text;
 }
 
-constexpr std::uint64_t RoundUp(std::uint64_t number, std::uint64_t step) {
-    return (number + step - 1) / step * step;
-}
+constexpr std::uint64_t RoundUp(std::uint64_t number, std::uint64_t step) { return (number + step - 1) / step * step; }
 
 // The first `length` characters of the text, in a block for `room` of them.
 char* NewText(const char* text, std::uint64_t length, std::uint64_t room) {
@@ -262,8 +258,6 @@ TString Join(std::string_view a, std::string_view b) {
     return TString(both.append(a).append(b));
 }
 
-std::ostream& operator<<(std::ostream& out, const TString& text) {
-    return out << std::string_view(text);
-}
+std::ostream& operator<<(std::ostream& out, const TString& text) { return out << std::string_view(text); }
 
 } // namespace Util

@@ -73,7 +73,8 @@ public:
     void Wipe();
 
     // As printf; the arguments may be this string's own text. Without a format the string stays as it is.
-    template <class... Arguments> void Format(TString format, const Arguments&... arguments) {
+    template <class... Arguments>
+    void Format(TString format, const Arguments&... arguments) {
         TakeFormatted(FormatTyped(format.c_str(), arguments...));
     }
     void LoadStringA(Module module, std::int16_t list, std::int16_t entry); // unknown entry: stays as it is
@@ -98,17 +99,25 @@ inline bool operator==(const TString& a, const TString& b) { return std::string_
 inline std::strong_ordering operator<=>(const TString& a, const TString& b) {
     return std::string_view(a) <=> std::string_view(b);
 }
-template <Textual T> bool operator==(const TString& a, const T& b) {
+template <Textual T>
+bool operator==(const TString& a, const T& b) {
     return std::string_view(a) == std::string_view(TextView(b));
 }
-template <Textual T> std::strong_ordering operator<=>(const TString& a, const T& b) {
+template <Textual T>
+std::strong_ordering operator<=>(const TString& a, const T& b) {
     return std::string_view(a) <=> std::string_view(TextView(b));
 }
 
 TString Join(std::string_view a, std::string_view b);
 inline TString operator+(const TString& a, const TString& b) { return Join(a, b); }
-template <Textual T> TString operator+(const TString& a, const T& b) { return Join(a, TextView(b)); }
-template <Textual T> TString operator+(const T& a, const TString& b) { return Join(TextView(a), b); }
+template <Textual T>
+TString operator+(const TString& a, const T& b) {
+    return Join(a, TextView(b));
+}
+template <Textual T>
+TString operator+(const T& a, const TString& b) {
+    return Join(TextView(a), b);
+}
 
 std::ostream& operator<<(std::ostream& out, const TString& text);
 

@@ -9,8 +9,7 @@ public:
     std::int32_t Message(const Box& box) override { return box.defaultButton; }
     void Form(FormDriver& form) override {
         // A form may take neither Cancel nor its close box while work runs in it; it then closes by itself.
-        if (form.IsOpen() && !form.Press(52))
-            form.CloseBox();
+        if (form.IsOpen() && !form.Press(52)) form.CloseBox();
     }
     void Wizard(WizardDriver& wizard) override { wizard.Cancel(); }
     void Page(PageDriver& page) override { page.Close(); }
@@ -33,33 +32,22 @@ constinit Desk* current = nullptr;
 
 void Desk::Changed(FormDriver&) {}
 
-bool Desk::Working(const Progress&) {
-    return true;
-}
+bool Desk::Working(const Progress&) { return true; }
 
-std::span<const WindowInfo> Desk::OpenWindows() {
-    return {};
-}
+std::span<const WindowInfo> Desk::OpenWindows() { return {}; }
 
-bool Desk::CloseWindows(const std::set<std::int32_t>&) {
-    return true;
-}
+bool Desk::CloseWindows(const std::set<std::int32_t>&) { return true; }
 
-bool Desk::SupportKeyHeld() {
-    return false;
-}
+bool Desk::SupportKeyHeld() { return false; }
 
 void Desk::Placed(Window, std::int32_t, Rect) {}
 
 void Desk::Place(Window window, std::int32_t show, Rect where) {
-    if (PlaceListener())
-        PlaceListener()(window, show);
+    if (PlaceListener()) PlaceListener()(window, show);
     Placed(window, show, where);
 }
 
-void OnPlace(std::function<void(Window, std::int32_t)> call) {
-    PlaceListener() = std::move(call);
-}
+void OnPlace(std::function<void(Window, std::int32_t)> call) { PlaceListener() = std::move(call); }
 
 Desk* SetDesk(Desk* desk) {
     Desk* former = current;
@@ -67,6 +55,4 @@ Desk* SetDesk(Desk* desk) {
     return former;
 }
 
-Desk& GetDesk() {
-    return current ? *current : Silent();
-}
+Desk& GetDesk() { return current ? *current : Silent(); }

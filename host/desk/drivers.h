@@ -11,7 +11,19 @@
 #pragma GCC visibility push(default)
 
 enum class ObjectKind : std::uint8_t {
-    Label, Edit, Button, CheckBox, RadioButton, List, PickList, Choice, Table, Progress, Picture, Area, Group,
+    Label,
+    Edit,
+    Button,
+    CheckBox,
+    RadioButton,
+    List,
+    PickList,
+    Choice,
+    Table,
+    Progress,
+    Picture,
+    Area,
+    Group,
 };
 
 class FormDriver {

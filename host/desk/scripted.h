@@ -90,8 +90,7 @@ public:
         const auto button = std::ranges::find(box.buttons, found->button);
         if (button == box.buttons.end())
             ADD_FAILURE() << "no button \"" << found->button << "\" on " << Name(box.list, box.entry, box.text);
-        return button == box.buttons.end() ? box.cancelButton
-                                           : static_cast<std::int32_t>(button - box.buttons.begin());
+        return button == box.buttons.end() ? box.cancelButton : static_cast<std::int32_t>(button - box.buttons.begin());
     }
 
     void Form(FormDriver& form) override {

@@ -21,7 +21,8 @@ private:
 
 class DelayedWarnMsg : public SequencedAppMsg {
 public:
-    DelayedWarnMsg(Module module, std::int16_t list, std::int32_t entry) : m_module(module), m_list(list), m_entry(entry) {}
+    DelayedWarnMsg(Module module, std::int16_t list, std::int32_t entry)
+        : m_module(module), m_list(list), m_entry(entry) {}
     std::int32_t ProcessMsg() override;
 
 private:

@@ -7,7 +7,8 @@
 #include <string>
 #include <vector>
 
-template <class Driver> class ObjectsDriver : public Driver {
+template <class Driver>
+class ObjectsDriver : public Driver {
 public:
     explicit ObjectsDriver(FormWinTag& form) : m_form(form.shared_from_this()) {}
 
@@ -87,7 +88,8 @@ public:
 protected:
     FormObjTag* Find(std::int16_t object) const { return m_form->manager->Find(object); }
 
-    template <class Action> bool Act(std::int16_t number, Action action) {
+    template <class Action>
+    bool Act(std::int16_t number, Action action) {
         const std::shared_ptr<FormWinTag> held = m_form; // the driver itself may go while its form closes
         FormObjTag* object = held->manager->Find(number);
         if (!held->IsOpen() || !object || !object->TakesInput()) return false;

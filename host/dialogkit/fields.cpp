@@ -47,9 +47,7 @@ bool ReadDigits(const std::string& text, Digits& digits) {
 
 } // namespace
 
-std::string ShowAmount(const BalType& amount) {
-    return Money2Str(amount);
-}
+std::string ShowAmount(const BalType& amount) { return Money2Str(amount); }
 
 bool ReadAmount(const std::string& text, bool percentage, BalType& amount) {
     Digits digits;

@@ -36,7 +36,8 @@ concept RecordObject = requires(T& record, const char* name) {
     record.SetRecNum(0);
 };
 
-template <class T> std::string ShowValue(const T& value) {
+template <class T>
+std::string ShowValue(const T& value) {
     if constexpr (std::same_as<T, BalType>) {
         return ShowAmount(value);
     } else if constexpr (std::same_as<T, DateType32>) {
@@ -50,7 +51,8 @@ template <class T> std::string ShowValue(const T& value) {
     }
 }
 
-template <class T> bool ReadValue(const std::string& text, bool percentage, T& value) {
+template <class T>
+bool ReadValue(const std::string& text, bool percentage, T& value) {
     if constexpr (std::same_as<T, BalType>) {
         return ReadAmount(text, percentage, value);
     } else if constexpr (std::same_as<T, DateType32>) {
@@ -86,14 +88,15 @@ public:
     virtual void Listen(std::function<void()>) {} // hears of changes made elsewhere; empty = no longer
 };
 
-template <class T> class BoundValue final : public FieldValue {
+template <class T>
+class BoundValue final : public FieldValue {
 public:
     BoundValue(T* target, std::int64_t room) : m_target(target), m_ready(*target), m_room(room) {}
     std::string Text() const override { return ShowValue(*m_target); }
     bool MakeReady(const std::string& text, bool percentage) override {
         m_ready = *m_target;
-        return ReadValue(isText && m_room > 0 ? CutToRoom(text, static_cast<std::size_t>(m_room)) : text, percentage,
-                         m_ready);
+        return ReadValue(
+            isText && m_room > 0 ? CutToRoom(text, static_cast<std::size_t>(m_room)) : text, percentage, m_ready);
     }
     const void* Ready() const override { return &m_ready; }
     bool Store() override {
@@ -113,7 +116,9 @@ private:
 class BoundBuffer final : public FieldValue {
 public:
     BoundBuffer(char* target, std::int64_t size) : m_target(target), m_size(static_cast<std::size_t>(size)) {}
-    std::string Text() const override { return m_size ? std::string(m_target, strnlen(m_target, m_size)) : std::string(); }
+    std::string Text() const override {
+        return m_size ? std::string(m_target, strnlen(m_target, m_size)) : std::string();
+    }
     bool MakeReady(const std::string& text, bool) override {
         m_ready = CutToRoom(text, m_size ? m_size - 1 : 0);
         return true;
@@ -133,7 +138,8 @@ private:
 
 // Binds a field to getters and setters in place of a variable. The caller owns the binder; it must outlive the form.
 // A field whose binder has `advise` reads the getter again whenever it is told to.
-template <class T> class FOBinder {
+template <class T>
+class FOBinder {
 public:
     using Setter = std::function<std::int32_t(const T&, CBFunctor0 changed)>; // 0 = stored
     using Getter = std::function<T&()>;
@@ -141,8 +147,11 @@ public:
     using Subscriber = std::function<void(CBFunctor0)>;
 
     FOBinder(Setter setter, Getter getter, Validator validator = {}, Subscriber advise = {}, Subscriber unadvise = {})
-        : setter(std::move(setter)), getter(std::move(getter)), validator(std::move(validator)),
-          advise(std::move(advise)), unadvise(std::move(unadvise)) {}
+        : setter(std::move(setter)),
+          getter(std::move(getter)),
+          validator(std::move(validator)),
+          advise(std::move(advise)),
+          unadvise(std::move(unadvise)) {}
 
     Setter setter;
     Getter getter;
@@ -151,7 +160,8 @@ public:
     Subscriber unadvise;
 };
 
-template <class T> class BinderValue final : public FieldValue {
+template <class T>
+class BinderValue final : public FieldValue {
 public:
     explicit BinderValue(FOBinder<T>* binder) : m_binder(binder), m_ready(binder->getter()) {}
     ~BinderValue() override {
@@ -190,13 +200,13 @@ using TableProc = std::function<std::int64_t(TableTag* table, std::int16_t messa
 // An object with its value; a text buffer takes its size as `extra`, a string its longest length, a table the size of
 // a row.
 struct FormBind {
-    template <class T> FormBind(std::int16_t object, T* target, std::int64_t extra = 0) : object(object), extra(extra) {
-        if constexpr (std::same_as<T, char>)
-            value = std::make_shared<BoundBuffer>(target, extra);
-        else
-            value = std::make_shared<BoundValue<T>>(target, extra);
+    template <class T>
+    FormBind(std::int16_t object, T* target, std::int64_t extra = 0) : object(object), extra(extra) {
+        if constexpr (std::same_as<T, char>) value = std::make_shared<BoundBuffer>(target, extra);
+        else value = std::make_shared<BoundValue<T>>(target, extra);
     }
-    template <class T> FormBind(std::int16_t object, FOBinder<T>* binder, std::int64_t extra = 0)
+    template <class T>
+    FormBind(std::int16_t object, FOBinder<T>* binder, std::int64_t extra = 0)
         : object(object), value(std::make_shared<BinderValue<T>>(binder)), extra(extra) {}
     FormBind(std::int16_t object, TableProc table, std::int64_t rowSize = 0)
         : object(object), table(std::move(table)), extra(rowSize) {}

@@ -182,13 +182,9 @@ std::vector<std::shared_ptr<FormWinTag>>& OpenForms() {
     return forms;
 }
 
-bool IsTellingOfChange() {
-    return tellingOfChange;
-}
+bool IsTellingOfChange() { return tellingOfChange; }
 
-void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form) {
-    LastClosed() = form;
-}
+void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form) { LastClosed() = form; }
 
 FormWinTag::FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner)
     : def(def), procedure(std::move(procedure)), reference(reference), owner(owner), title(def.title) {
@@ -198,9 +194,7 @@ FormWinTag::FormWinTag(const FormDef& def, FormProc procedure, void* reference, 
 
 std::int64_t FormWinTag::Send(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) {
     if (!procedure || closed) return 0;
-    return Within([&] {
-        return procedure(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
-    });
+    return Within([&] { return procedure(this, event, object, object ? object->def.number : std::int16_t{0}, a, b); });
 }
 
 void FormWinTag::Idle() {
@@ -281,25 +275,17 @@ void FormWinSetTitle(FormWinTag* form, const std::string& title) {
     form->NotifyChanged();
 }
 
-Window FormWinGetWindow(FormWinTag* form) {
-    return form ? form->window : 0;
-}
+Window FormWinGetWindow(FormWinTag* form) { return form ? form->window : 0; }
 
-void* FormWinGetRefCon(FormWinTag* form) {
-    return form ? form->reference : nullptr;
-}
+void* FormWinGetRefCon(FormWinTag* form) { return form ? form->reference : nullptr; }
 
 void FormWinSetRefCon(FormWinTag* form, void* reference) {
     if (form) form->reference = reference;
 }
 
-FormMgrTag* FormWinGetFormMgr(FormWinTag* form) {
-    return form ? form->manager.get() : nullptr;
-}
+FormMgrTag* FormWinGetFormMgr(FormWinTag* form) { return form ? form->manager.get() : nullptr; }
 
-bool FormWinIsEditable(FormWinTag* form) {
-    return form && form->editable;
-}
+bool FormWinIsEditable(FormWinTag* form) { return form && form->editable; }
 
 void FormWinCenterWindow(FormWinTag*) {}
 
@@ -357,9 +343,7 @@ void WaitForWindowsToClose() {
         if (form->closing) form->Finish();
 }
 
-void RefuseForm(std::int16_t form, std::int32_t times) {
-    Refused()[form] = times;
-}
+void RefuseForm(std::int16_t form, std::int32_t times) { Refused()[form] = times; }
 
 FormWinTag* MakeLooseForm(Module module, std::int16_t number) {
     const FormDef& def = ResourceForm(module, number);
@@ -370,6 +354,4 @@ FormWinTag* MakeLooseForm(Module module, std::int16_t number) {
     return form;
 }
 
-void DeleteLooseForm(FormWinTag* form) {
-    delete form;
-}
+void DeleteLooseForm(FormWinTag* form) { delete form; }

@@ -23,29 +23,29 @@ struct TableTag;
 using FormEventType = std::int32_t;
 namespace FormEvent {
 enum : FormEventType {
-    Build = 0,         // before it is shown; 1 = give up
-    Ok = 2,            // after Press of 51; 1 = stay open
-    Accepted = 3,      // store the data
+    Build = 0,    // before it is shown; 1 = give up
+    Ok = 2,       // after Press of 51; 1 = stay open
+    Accepted = 3, // store the data
     GoesAway = 5,
-    FieldLeft = 11,    // a = address of the new value, b = changed by the user; not 0 = refuse it
-    Press = 13,        // a button; not 0 = it has no effect of its own
-    CloseBox = 14,     // anything changed? 0 = close at once
+    FieldLeft = 11, // a = address of the new value, b = changed by the user; not 0 = refuse it
+    Press = 13,     // a button; not 0 = it has no effect of its own
+    CloseBox = 14,  // anything changed? 0 = close at once
     FieldChanged = 15,
-    ListText = 17,     // a = row; the answer is the address of its text, which stays until the next event
+    ListText = 17, // a = row; the answer is the address of its text, which stays until the next event
     ListCount = 18,
-    Last = 29,         // exactly once
+    Last = 29, // exactly once
     IsList = 43,
     Center = 54,
-    Accepting = 58,    // 2 = stay open
+    Accepting = 58, // 2 = stay open
     Click = 59,
     SaveAndClose = 64,
-    Idle = 77,         // up and idle, hidden or not; comes again and again
+    Idle = 77, // up and idle, hidden or not; comes again and again
     PaneComplete = 148,
 };
 }
 
-using FormProc = std::function<std::int64_t(FormWinTag* form, FormEventType event, FormObjTag* object,
-                                            std::int16_t number, std::int64_t a, std::int64_t b)>;
+using FormProc = std::function<std::int64_t(
+    FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number, std::int64_t a, std::int64_t b)>;
 
 // Null: the form could not be made and its procedure has seen no event. What a modal form answers must not be used any
 // more; `answer` (may be null) then holds the closing button, 51 = OK.

@@ -101,8 +101,8 @@ std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module mod
 
 bool ConfirmMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& caption,
                  const MsgText& text) {
-    return AskYesNo(ListBox(ctx, BoxKind::Question, IconQuestion, module, list, text),
-                    TextOf(module, list, caption), false);
+    return AskYesNo(
+        ListBox(ctx, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption), false);
 }
 
 void MessageContextContainer::InfoMsgO(Module module, std::int16_t list, const MsgText& text) const {
@@ -119,8 +119,8 @@ void MessageContextContainer::InfoMsgOHTML(Module module, std::int16_t list, con
 
 std::int32_t MessageContextContainer::YesNoMsgO(Module module, std::int16_t list, const MsgText& caption,
                                                 const MsgText& text, bool defaultYes) const {
-    return AskYesNo(ListBox(m_ctx, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption),
-                    defaultYes);
+    return AskYesNo(
+        ListBox(m_ctx, BoxKind::Question, IconQuestion, module, list, text), TextOf(module, list, caption), defaultYes);
 }
 
 void MessageContextContainer::StopMsgNativeO(Module module, std::int16_t list, std::int32_t entry, Window) const {

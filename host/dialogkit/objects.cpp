@@ -9,22 +9,16 @@ namespace {
 constexpr std::int32_t percentageFormat = 256;
 
 // Their text is a label, whatever their value is.
-bool HasMark(ObjectKind kind) {
-    return kind == ObjectKind::CheckBox || kind == ObjectKind::RadioButton;
-}
+bool HasMark(ObjectKind kind) { return kind == ObjectKind::CheckBox || kind == ObjectKind::RadioButton; }
 
-void Changed(FormObjTag* object) {
-    object->manager.window.NotifyChanged();
-}
+void Changed(FormObjTag* object) { object->manager.window.NotifyChanged(); }
 
 } // namespace
 
 FormObjTag::FormObjTag(FormMgrTag& manager, const ObjectDef& def)
     : manager(manager), def(def), text(def.text), shown(!def.hidden), enabled(!def.disabled) {}
 
-bool FormObjTag::TakesInput() const {
-    return manager.window.visible && shown && IsEnabled();
-}
+bool FormObjTag::TakesInput() const { return manager.window.visible && shown && IsEnabled(); }
 
 bool FormObjTag::IsEnabled() const {
     if (!enabled || !def.needsChoice) return enabled;
@@ -96,9 +90,7 @@ void StoreField(FormObjTag& object, const std::string& text) {
     if (object.value && object.value->Store()) object.Refresh();
 }
 
-bool ObjExists(ObjectPlace place) {
-    return place.object != nullptr;
-}
+bool ObjExists(ObjectPlace place) { return place.object != nullptr; }
 
 std::string ObjText(ObjectPlace place, std::int32_t limit) {
     return place.object ? CutToRoom(place.object->text, static_cast<std::size_t>(std::max(limit, 0))) : std::string();
@@ -128,13 +120,9 @@ void ObjDisable(ObjectPlace place) {
     if (place.object) place.object->enabled = false;
 }
 
-bool ObjIsShown(ObjectPlace place) {
-    return place.object && place.object->shown;
-}
+bool ObjIsShown(ObjectPlace place) { return place.object && place.object->shown; }
 
-bool ObjIsEnabled(ObjectPlace place) {
-    return place.object && place.object->IsEnabled();
-}
+bool ObjIsEnabled(ObjectPlace place) { return place.object && place.object->IsEnabled(); }
 
 void ObjRefresh(ObjectPlace place) {
     if (place.object) place.object->Refresh();
@@ -144,9 +132,7 @@ void ObjSelect(ObjectPlace place) {
     if (place.object) place.object->manager.selected = place.object->def.number;
 }
 
-std::int32_t ObjSelectedRow(ObjectPlace place) {
-    return place.object ? place.object->selectedRow : -1;
-}
+std::int32_t ObjSelectedRow(ObjectPlace place) { return place.object ? place.object->selectedRow : -1; }
 
 void ObjMove(ObjectPlace place, std::int32_t left, std::int32_t top) {
     if (!place.object) return;
@@ -154,9 +140,7 @@ void ObjMove(ObjectPlace place, std::int32_t left, std::int32_t top) {
     bounds = {left, top, left + bounds.right - bounds.left, top + bounds.bottom - bounds.top};
 }
 
-Rect ObjBounds(ObjectPlace place) {
-    return place.object ? place.object->bounds : Rect();
-}
+Rect ObjBounds(ObjectPlace place) { return place.object ? place.object->bounds : Rect(); }
 
 // Colours, fonts and pictures are for screens that draw; the desk has texts.
 void ObjSetColor(ObjectPlace, std::int32_t) {}
@@ -190,10 +174,6 @@ void FormMgrInval(FormMgrTag* manager) {
     for (const auto& object : manager->objects) object->Refresh();
 }
 
-CWizardIF* FormMgrGetDataHandle(FormMgrTag* manager) {
-    return manager ? manager->Wizard() : nullptr;
-}
+CWizardIF* FormMgrGetDataHandle(FormMgrTag* manager) { return manager ? manager->Wizard() : nullptr; }
 
-FormWinTag* FormMgrGetFormWin(FormMgrTag* manager) {
-    return manager ? &manager->window : nullptr;
-}
+FormWinTag* FormMgrGetFormWin(FormMgrTag* manager) { return manager ? &manager->window : nullptr; }

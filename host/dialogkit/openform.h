@@ -40,7 +40,7 @@ struct FormObjTag {
     bool TakesInput() const; // visible, enabled, and its form is on the screen
     bool IsEnabled() const;
     bool IsTicked() const;
-    void Refresh();          // the text of the bound value
+    void Refresh(); // the text of the bound value
 
     FormMgrTag& manager;
     const ObjectDef& def;
@@ -88,10 +88,11 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner);
 
     std::int64_t Send(FormEventType event, FormObjTag* object = nullptr, std::int64_t a = 0, std::int64_t b = 0);
-    void Idle();                          // event 77, then whatever messages wait
-    void Close(std::int16_t answer);      // now, or when its procedures have returned
+    void Idle();                     // event 77, then whatever messages wait
+    void Close(std::int16_t answer); // now, or when its procedures have returned
     // Runs code of the form's owner. A form that it closes ends after it.
-    template <class Call> auto Within(Call call) {
+    template <class Call>
+    auto Within(Call call) {
         struct Inside {
             explicit Inside(std::int32_t& depth) : depth(depth) { ++depth; }
             ~Inside() { --depth; }
@@ -104,8 +105,8 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
         if (depth == 0 && closing) Finish();
         return result;
     }
-    void Finish();                        // events 5 and 29
-    void NotifyChanged();                 // to the desk, while work runs in this form
+    void Finish();        // events 5 and 29
+    void NotifyChanged(); // to the desk, while work runs in this form
     bool IsOpen() const { return !closing && !closed; }
 
     const FormDef& def;
@@ -118,9 +119,9 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     bool modal = false;
     bool editable = true;
     bool tellsIdle = true; // wizards hear no event 77
-    bool working = false; // a message runs in its loop
-    bool closing = false; // was told to close
-    bool ending = false;  // gets its last events
+    bool working = false;  // a message runs in its loop
+    bool closing = false;  // was told to close
+    bool ending = false;   // gets its last events
     bool closed = false;
     std::int32_t depth = 0;
     std::int16_t answer = 0;

@@ -9,9 +9,7 @@ PickListTag* PickListIDLoadResource(std::int16_t list, Module module) {
     return entries.empty() ? nullptr : NewPickList(entries);
 }
 
-std::int32_t PickListGetItemCount(const PickListTag* list) {
-    return list ? list->count : 0;
-}
+std::int32_t PickListGetItemCount(const PickListTag* list) { return list ? list->count : 0; }
 
 std::int32_t PickListGetItemID(const PickListTag* list, std::int32_t position) {
     return position >= 0 && position < PickListGetItemCount(list) ? list->items[position].id : 0;

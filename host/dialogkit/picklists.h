@@ -10,7 +10,7 @@
 PickListTag* PickListIDLoadResource(std::int16_t list, Module module); // null for an unknown one; the memory
                                                                        // manager takes it back
 std::int32_t PickListGetItemCount(const PickListTag* list);
-std::int32_t PickListGetItemID(const PickListTag* list, std::int32_t position); // from 0
+std::int32_t PickListGetItemID(const PickListTag* list, std::int32_t position);               // from 0
 void PickListGetText(const PickListTag* list, std::int32_t id, char* out, std::int32_t size); // "" for an unknown id
 
 #pragma GCC visibility pop

@@ -39,13 +39,9 @@ bool TableSetOffsets(TableTag* table, std::span<const Column> columns) {
     return true;
 }
 
-FormMgrTag* TableFormMgr(TableTag* table) {
-    return table ? &table->object.manager : nullptr;
-}
+FormMgrTag* TableFormMgr(TableTag* table) { return table ? &table->object.manager : nullptr; }
 
-std::int32_t TableCurrentRow(TableTag* table) {
-    return table ? table->current : -1;
-}
+std::int32_t TableCurrentRow(TableTag* table) { return table ? table->current : -1; }
 
 void TableSelect(TableTag* table, std::int32_t row, std::int32_t) {
     if (table && table->Read(row)) table->current = row;
@@ -65,20 +61,21 @@ void TableHideColumn(TableTag* table, std::int32_t column) {
 
 void TableSetIcon(TableTag*, std::int32_t, std::uint32_t) {}
 
-TableTag* ObjTable(ObjectPlace place) {
-    return place.object ? place.object->table.get() : nullptr;
-}
+TableTag* ObjTable(ObjectPlace place) { return place.object ? place.object->table.get() : nullptr; }
 
 std::int32_t TableRows(FormObjTag& object) {
     if (object.table) return object.table->rows;
     if (object.drawnList) return object.drawnList->RowCount();
     return object.def.kind == ObjectKind::List
-               ? static_cast<std::int32_t>(object.manager.Tell(FormEvent::ListCount, &object)) : 0;
+               ? static_cast<std::int32_t>(object.manager.Tell(FormEvent::ListCount, &object))
+               : 0;
 }
 
 std::int32_t TableColumns(FormObjTag& object) {
     return object.table ? static_cast<std::int32_t>(object.table->columns.size())
-                        : object.def.kind == ObjectKind::List || object.drawnList ? 1 : 0;
+           : object.def.kind == ObjectKind::List || object.drawnList
+               ? 1
+               : 0;
 }
 
 std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column) {
@@ -144,15 +141,11 @@ CTabList::~CTabList() {
     if (m_object) m_object->DetachList();
 }
 
-std::int64_t CTabList::FormMsgHandler(FormEventType, std::int64_t, std::int64_t) {
-    return 0;
-}
+std::int64_t CTabList::FormMsgHandler(FormEventType, std::int64_t, std::int64_t) { return 0; }
 
 void CTabList::DrawColField(ListObjDrawTag*, std::int32_t, Rect) {}
 
-char* CTabList::GetCellText(std::int32_t, std::int32_t) {
-    return nullptr;
-}
+char* CTabList::GetCellText(std::int32_t, std::int32_t) { return nullptr; }
 
 void CTabList::SetFormObj(FormObjTag* object, Module, std::int16_t) {
     if (m_object) m_object->DetachList();
@@ -162,12 +155,8 @@ void CTabList::SetFormObj(FormObjTag* object, Module, std::int16_t) {
     m_object = object;
 }
 
-void CTabList::SetRowCount(std::int32_t rows) {
-    m_rows = rows;
-}
+void CTabList::SetRowCount(std::int32_t rows) { m_rows = rows; }
 
-std::int32_t CTabList::GetColJust(std::int32_t) const {
-    return 0;
-}
+std::int32_t CTabList::GetColJust(std::int32_t) const { return 0; }
 
 void CTabList::DrawStr(const std::string&, Rect, std::int32_t) {}

@@ -20,17 +20,17 @@
 namespace TableMessage {
 enum : std::int16_t {
     RowCount = 10,
-    ReadRow = 13,      // value = row, -1 = blank: copied into the buffer, or made current
-    CheckEdit = 21,    // value = address of a CellEdit; 1 = refuse, and the old value comes back
-    StoreRow = 22,     // value = row
-    Activate = 33,     // value 0; where columns have binders it stores the row, with the row as value
-    Clicked = 38,      // value = column; click or change in the current row
-    Columns = 46,      // define them with TableSetOffsets
+    ReadRow = 13,   // value = row, -1 = blank: copied into the buffer, or made current
+    CheckEdit = 21, // value = address of a CellEdit; 1 = refuse, and the old value comes back
+    StoreRow = 22,  // value = row
+    Activate = 33,  // value 0; where columns have binders it stores the row, with the row as value
+    Clicked = 38,   // value = column; click or change in the current row
+    Columns = 46,   // define them with TableSetOffsets
     Known = 73,
-    IsReadOnly = 95,   // value = row; 1 = read only
-    MakeBuffer = 98,   // the new row buffer or manager, passed as `row` from now on
+    IsReadOnly = 95, // value = row; 1 = read only
+    MakeBuffer = 98, // the new row buffer or manager, passed as `row` from now on
     ClearBuffer = 99,
-    FreeBuffer = 100,  // value = the buffer as well
+    FreeBuffer = 100, // value = the buffer as well
 };
 }
 
@@ -48,12 +48,11 @@ public:
     static constexpr std::int32_t ReadOnly = 0x10000;
 
     template <class Row, class T>
-    explicit Column(T Row::* member, std::int32_t format = 0)
+    explicit Column(T Row::*member, std::int32_t format = 0)
         : format(format), field([member](void* row) -> std::shared_ptr<FieldValue> {
               if constexpr (std::is_array_v<T>)
                   return std::make_shared<BoundBuffer>(static_cast<Row*>(row)->*member, sizeof(T));
-              else
-                  return std::make_shared<BoundValue<T>>(&(static_cast<Row*>(row)->*member), 0);
+              else return std::make_shared<BoundValue<T>>(&(static_cast<Row*>(row)->*member), 0);
           }) {}
     // By place in the row, as offsetof gives it.
     static Column Text(std::size_t offset, std::int64_t width, std::int32_t format = 0) {
@@ -61,15 +60,17 @@ public:
             return std::make_shared<BoundBuffer>(static_cast<char*>(row) + offset, width);
         });
     }
-    template <class T> static Column At(std::size_t offset, std::int32_t format = 0) {
+    template <class T>
+    static Column At(std::size_t offset, std::int32_t format = 0) {
         return Column(format, [offset](void* row) -> std::shared_ptr<FieldValue> {
             return std::make_shared<BoundValue<T>>(reinterpret_cast<T*>(static_cast<char*>(row) + offset), 0);
         });
     }
-    template <class T> explicit Column(FOBinder<T>* binder, std::int32_t format = 0)
-        : format(format), hasBinder(true), field([binder](void*) -> std::shared_ptr<FieldValue> {
-              return std::make_shared<BinderValue<T>>(binder);
-          }) {}
+    template <class T>
+    explicit Column(FOBinder<T>* binder, std::int32_t format = 0)
+        : format(format),
+          hasBinder(true),
+          field([binder](void*) -> std::shared_ptr<FieldValue> { return std::make_shared<BinderValue<T>>(binder); }) {}
 
     std::int32_t format = 0;
     bool hasBinder = false;
@@ -85,11 +86,11 @@ bool TableSetOffsets(TableTag* table, std::span<const Column> columns);
 FormMgrTag* TableFormMgr(TableTag* table);
 std::int32_t TableCurrentRow(TableTag* table); // -1 = none
 void TableSelect(TableTag* table, std::int32_t row, std::int32_t column);
-void TableReinit(TableTag* table);             // columns and number of rows again
+void TableReinit(TableTag* table); // columns and number of rows again
 void TableDataChanged(TableTag* table, std::int32_t mode = 2);
 void TableHideColumn(TableTag* table, std::int32_t column);
 void TableSetIcon(TableTag* table, std::int32_t column, std::uint32_t icon);
-TableTag* ObjTable(ObjectPlace place);         // null when the object is no table
+TableTag* ObjTable(ObjectPlace place); // null when the object is no table
 
 // A list whose cells an object of the library draws; it attaches itself to an object of an open form.
 struct ListObjDrawTag {

@@ -9,34 +9,20 @@ std::int32_t lastFont = 0;
 
 std::int32_t WaitCursor::m_open = 0;
 
-Size GetFontMetricsPlain() {
-    return {7, 16};
-}
+Size GetFontMetricsPlain() { return {7, 16}; }
 
-std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) {
-    return position * unit / 4;
-}
+std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit) { return position * unit / 4; }
 
 std::int16_t CreateKolvaColor(std::int32_t, std::int32_t, std::int32_t, std::int16_t) {
     return static_cast<std::int16_t>(++openColors);
 }
 
-void DestroyKolvaColor(std::int16_t) {
-    --openColors;
-}
+void DestroyKolvaColor(std::int16_t) { --openColors; }
 
-Font GDrawCreateFont(std::int32_t, std::int32_t, const std::string&) {
-    return ++lastFont;
-}
+Font GDrawCreateFont(std::int32_t, std::int32_t, const std::string&) { return ++lastFont; }
 
-std::string GetDefFontName() {
-    return "Arial";
-}
+std::string GetDefFontName() { return "Arial"; }
 
-Font GetKolvaFontBold() {
-    return 1;
-}
+Font GetKolvaFontBold() { return 1; }
 
-std::int32_t OpenColors() {
-    return openColors;
-}
+std::int32_t OpenColors() { return openColors; }

@@ -128,7 +128,7 @@ private:
 
     std::int16_t m_prev = 0;
     std::int16_t m_next = 0;
-    std::int32_t m_shown = 0; // counts the panes
+    std::int32_t m_shown = 0;                          // counts the panes
     std::vector<std::unique_ptr<FormMgrTag>> m_former; // their objects may still be at work
 };
 
@@ -175,7 +175,8 @@ private:
         if (allowed) m_frame.Close();
         return !m_form->IsOpen();
     }
-    template <class Action> bool Do(bool isOn, Action action) {
+    template <class Action>
+    bool Do(bool isOn, Action action) {
         if (!m_form->IsOpen() || !isOn) return false;
         const bool done = m_form->Within(action);
         Rest(*m_form);
@@ -189,10 +190,9 @@ private:
 
 WizardFrame::WizardFrame(const FormDef& def, Window owner, CWizardIF& wizard, const WizardFields& fields)
     : wizard(wizard), fields(fields) {
-    const FormProc procedure = [&wizard](FormWinTag* form, FormEventType event, FormObjTag* object,
-                                         std::int16_t number, std::int64_t a, std::int64_t b) {
-        return wizard.UserFormProc(form, event, object, number, a, b);
-    };
+    const FormProc procedure =
+        [&wizard](FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number, std::int64_t a,
+                  std::int64_t b) { return wizard.UserFormProc(form, event, object, number, a, b); };
     window = std::make_shared<FormWinTag>(def, procedure, nullptr, owner);
     window->modal = true;
     window->tellsIdle = false;
@@ -219,8 +219,8 @@ void WizardFrame::Run() {
         FrameDriver driver(*this);
         GetDesk().Wizard(driver);
         if (!window->IsOpen() || m_shown != before) continue;
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left wizard %d at pane %d",
-                                                               window->def.number, pane);
+        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            "The desk left wizard %d at pane %d", window->def.number, pane);
         window->Close(0);
     }
 }

@@ -43,9 +43,13 @@ public:
     virtual void DoNext(std::int16_t pane); // shows it at once, without asking
     virtual bool GetFirstPaneTitle(std::int16_t, std::string&) { return false; }
     virtual std::int64_t UserFormProc(FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
-                                      std::int64_t) { return 0; }
+                                      std::int64_t) {
+        return 0;
+    }
     virtual std::int64_t UserSubFormProc(FormMgrTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
-                                         std::int64_t) { return 0; }
+                                         std::int64_t) {
+        return 0;
+    }
     virtual bool ShouldEnableFinishBtn(std::int16_t) { return false; }
     virtual bool ShouldEnableLeaveBtn(std::int16_t) { return false; } // the button reads Leave, not Cancel
     virtual bool ShouldHideLeaveOrCancelBtn(std::int16_t) { return false; }

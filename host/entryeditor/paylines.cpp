@@ -7,7 +7,8 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
     return static_cast<std::uint32_t>(element.GetRecNum());
 }
 
-template <class Element> void Stand(Element& element, std::uint32_t record) {
+template <class Element>
+void Stand(Element& element, std::uint32_t record) {
     if (NumberOf(element) != record) element = Element(static_cast<std::int32_t>(record));
 }
 
@@ -44,9 +45,7 @@ LineRecord LineOf(const CCalcPayItem& item) {
 }
 
 // An item that could not be read has the number, but the fields of a new one.
-bool IsRead(const CPayItem& item) {
-    return item.IsValid() || item.Fields().deleted;
-}
+bool IsRead(const CPayItem& item) { return item.IsValid() || item.Fields().deleted; }
 
 bool IsCompanyPaid(const CPayItem& item) {
     return item.GetPayItemType() == ContributionItem || item.IsCompanyPaidTax();

@@ -6,13 +6,9 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/storehost/failedreads.h"
 
-TEditTag::TEditTag() {
-    m_trans.AddTarget();
-}
+TEditTag::TEditTag() { m_trans.AddTarget(); }
 
-TEditTag::~TEditTag() {
-    UnlockInternal();
-}
+TEditTag::~TEditTag() { UnlockInternal(); }
 
 TransTag* TEditTag::GetTrans() {
     if (m_onRead) m_onRead();
@@ -27,7 +23,7 @@ bool TEditTag::Fill(std::uint32_t trans) {
     m_trans = m_stored = found;
     m_hasStored = true;
     m_type = existingTrans;
-    return !locked || Lock();   // a lock that was taken before now means this one
+    return !locked || Lock(); // a lock that was taken before now means this one
 }
 
 bool TEditTag::Lock(LockReturnInfoType* info) {
@@ -73,7 +69,7 @@ void TEditTag::RestoreOnRollback() {
         m_stored = before;
         m_hasStored = hadStored;
         m_type = type;
-        if (!m_hasStored) m_lock.Release();   // its number will be given to another transaction
+        if (!m_hasStored) m_lock.Release(); // its number will be given to another transaction
         else if (!m_locked) m_stored.GetTarget(0)->SetReadUnderLock(false);
     });
 }
@@ -94,7 +90,7 @@ bool TEditTag::Store() {
         m_stored.GetTarget(0)->SetReadUnderLock(held);
         m_hasStored = true;
         m_type = existingTrans;
-        if (held && !m_lock) m_lock = TakeTransLock(GetRecNum(), nullptr);   // now it has a number to lock
+        if (held && !m_lock) m_lock = TakeTransLock(GetRecNum(), nullptr); // now it has a number to lock
     }
     if (!held) Unlock();
     return stored;
@@ -119,9 +115,7 @@ void TEditTag::UnlockInternal() {
     m_internal = nullptr;
 }
 
-bool TransTag::Record(TEditTag* edit, std::int32_t, const void*) {
-    return edit && edit->Store();
-}
+bool TransTag::Record(TEditTag* edit, std::int32_t, const void*) { return edit && edit->Store(); }
 
 TEditTag* AllocTEdit(std::int32_t) {
     if (TakeRefusal("AllocTEdit") != 0) return nullptr;
@@ -145,9 +139,7 @@ bool FillTEditBuffer(std::uint32_t trans, TEditTag* edit, std::int32_t editType,
     return true;
 }
 
-bool LockTEditForEditing(TEditTag* edit, const void*) {
-    return edit && edit->Lock();
-}
+bool LockTEditForEditing(TEditTag* edit, const void*) { return edit && edit->Lock(); }
 
 std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag&) {
     if (const std::int32_t refused = TakeRefusal("PreValidateTrans"); refused != 0) return refused;
@@ -155,9 +147,7 @@ std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag&) {
     return 0;
 }
 
-std::int32_t PostValidateTrans(TEditTag*, TEditObjIDsTag&) {
-    return 0;
-}
+std::int32_t PostValidateTrans(TEditTag*, TEditObjIDsTag&) { return 0; }
 
 bool TEditGetInternalLocks(TEditTag* edit, std::int32_t) {
     return TakeRefusal("TEditGetInternalLocks") == 0 && edit && edit->LockInternal();

@@ -36,7 +36,7 @@ public:
     TransTag& Current() { return m_trans; }
 
     // What transaction objects and the calls below do on it.
-    bool Fill(std::uint32_t trans);   // false when there is none
+    bool Fill(std::uint32_t trans); // false when there is none
     // Takes the transaction's lock and reads the stored record again under it; what was changed here stays changed.
     // A new transaction always gets it. False: held elsewhere, or gone.
     bool Lock(LockReturnInfoType* info = nullptr);
@@ -84,7 +84,7 @@ bool LockTEditForEditing(TEditTag* edit, const void* form = nullptr);
 struct TEditObjIDsTag {
     bool showErrors = false;
 };
-std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag& context);    // negative without view or date
+std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag& context); // negative without view or date
 std::int32_t PostValidateTrans(TEditTag* edit, TEditObjIDsTag& context);
 bool TEditGetInternalLocks(TEditTag* edit, std::int32_t option = 0);
 void TEditReleaseInternalLocks(TEditTag* edit);

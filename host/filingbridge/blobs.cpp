@@ -50,7 +50,7 @@ std::int32_t Find(const Util::TString& name, Use use) {
     });
 }
 
-}
+} // namespace
 
 std::int32_t BlobUnprotectedStorage::Save(Util::TString name, std::int32_t size, const void* data) {
     if (size < 0 || (size > 0 && !data)) return Util::Status::Failure;
@@ -68,9 +68,7 @@ std::int32_t BlobUnprotectedStorage::GetSize(Util::TString name, std::uint64_t& 
 }
 
 std::int32_t BlobUnprotectedStorage::GetData(Util::TString name, std::uint64_t& size, void* buffer) {
-    return Find(name, [&](std::string_view bytes) {
-        size = bytes.copy(static_cast<char*>(buffer), size);
-    });
+    return Find(name, [&](std::string_view bytes) { size = bytes.copy(static_cast<char*>(buffer), size); });
 }
 
 std::int32_t BlobUnprotectedStorage::Delete(Util::TString name) {

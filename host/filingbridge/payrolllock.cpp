@@ -20,7 +20,7 @@ void TellInUse() {
     GetDesk().Message(box);
 }
 
-}
+} // namespace
 
 bool VXPLock::LockFeature(LockReturnInfoType* info, bool tell) {
     if (IsLocked()) return true;

@@ -35,7 +35,7 @@ std::string TakeLastWord(std::string& text) {
     return word;
 }
 
-}
+} // namespace
 
 AddressBlockParser::AddressBlockParser(Util::TextView block) {
     std::vector<std::string> lines = Lines(block);

@@ -14,7 +14,7 @@ std::tm Local(std::uint32_t seconds) {
     return parts;
 }
 
-}
+} // namespace
 
 std::uint32_t GetVXSystemTime() { return static_cast<std::uint32_t>(Clock::Seconds()); }
 

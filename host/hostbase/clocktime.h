@@ -11,26 +11,26 @@
 
 std::uint32_t GetVXSystemTime();
 std::uint32_t GetVXRealSystemTime();
-Util::TString GetVXSystemTimeString();   // now as "YYYYMMDDhhmmss.000", UTC
+Util::TString GetVXSystemTimeString(); // now as "YYYYMMDDhhmmss.000", UTC
 
 class SystemTimeAndTimeTConverter {
 public:
     static void ClassInit() {}
     static std::uint32_t time();
-    static std::uint32_t timestamp(Util::TextView text);   // reads GetVXSystemTimeString's form; 0 = unreadable
+    static std::uint32_t timestamp(Util::TextView text); // reads GetVXSystemTimeString's form; 0 = unreadable
     static std::tm gmtime(std::uint32_t seconds);
 };
 
 // A local date with a time of day, and the local date of a time.
 std::uint32_t DateToDateAndTime(DateType32 date, std::int32_t hour, std::int32_t minute, std::int32_t second);
 DateType32 DateAndTimeToDate(std::uint32_t seconds);
-Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t format);   // "MM/DD/YYYY HH:MM:SS", local
+Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t format); // "MM/DD/YYYY HH:MM:SS", local
 
 // Hours as queries give them: "H:MM:SS".
 class DMTimeType {
 public:
     explicit DMTimeType(const Util::TString& text) : m_text(text) {}
-    operator TimeType() const;   // no value for a text that is none
+    operator TimeType() const; // no value for a text that is none
 
 private:
     Util::TString m_text;

@@ -42,7 +42,7 @@ bool WholeNumber(std::string_view text, T& out) {
     return true;
 }
 
-}
+} // namespace
 
 bool IsValidZipUS(Util::TextView text) {
     if (AllDigits(text, 5)) return true;

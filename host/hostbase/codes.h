@@ -6,16 +6,16 @@
 
 #pragma GCC visibility push(default)
 
-bool IsValidZipUS(Util::TextView text);                           // 5 digits, or 5, "-" and 4
-void FormatUSPhoneNumber(char* text, std::uint32_t size);      // 10 digits become "(ddd) ddd-dddd", others stay
-bool ACHCheckDigitOK(Util::TextView text);                        // a routing number: 9 digits, the last one a check
+bool IsValidZipUS(Util::TextView text);                   // 5 digits, or 5, "-" and 4
+void FormatUSPhoneNumber(char* text, std::uint32_t size); // 10 digits become "(ddd) ddd-dddd", others stay
+bool ACHCheckDigitOK(Util::TextView text);                // a routing number: 9 digits, the last one a check
 
 // A tax ID in its text: Normalize writes the usual form into it.
 class SSNType {
 public:
     explicit SSNType(Util::TString& text) : m_text(text) {}
     bool IsValid(std::int32_t = 1) const;
-    void Normalize();   // "ddd-dd-dddd"
+    void Normalize(); // "ddd-dd-dddd"
 
 private:
     Util::TString& m_text;
@@ -25,7 +25,7 @@ class FederalIDType {
 public:
     explicit FederalIDType(Util::TString& text) : m_text(text) {}
     bool IsValid(std::int32_t = 1) const;
-    void Normalize();   // "dd-ddddddd"
+    void Normalize(); // "dd-ddddddd"
 
 private:
     Util::TString& m_text;

@@ -20,17 +20,11 @@ std::size_t WidthOf(const VXDataDict& entry) {
     }
 }
 
-bool IsAmount(const VXDataDict& entry) {
-    return entry.kind == dictOldAmount || entry.kind == dictAmount;
-}
+bool IsAmount(const VXDataDict& entry) { return entry.kind == dictOldAmount || entry.kind == dictAmount; }
 
-bool Ends(const VXDataDict& entry) {
-    return entry.kind == dictEnd || entry.kind == dictEndOfElement;
-}
+bool Ends(const VXDataDict& entry) { return entry.kind == dictEnd || entry.kind == dictEndOfElement; }
 
-bool HasElements(const VXDataDict& entry) {
-    return entry.kind == dictArray || entry.kind == dictList;
-}
+bool HasElements(const VXDataDict& entry) { return entry.kind == dictArray || entry.kind == dictList; }
 
 // The entry that closes the fields which begin here; elements inside are stepped over.
 const VXDataDict* EndOf(const VXDataDict* entry) {

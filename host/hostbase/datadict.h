@@ -16,11 +16,11 @@ struct VXDataDict {
 
 enum DataDictKind : std::int64_t {
     dictEnd = 0,
-    dictText = 1,          // length = width with the terminator
-    dictInteger = 2,       // 2 bytes unless length says otherwise
+    dictText = 1,    // length = width with the terminator
+    dictInteger = 2, // 2 bytes unless length says otherwise
     dictLong = 4,
     dictDate = 10,
-    dictOldAmount = 11,    // amounts have 9 bytes; length 6 = the form of old files
+    dictOldAmount = 11, // amounts have 9 bytes; length 6 = the form of old files
     dictAmount = 12,
     dictEnumeration = 14,
     dictFlag = 19,

@@ -33,17 +33,17 @@ struct Holiday {
     weekday on;
 };
 constexpr Holiday holidays[] = {
-    {1, 1, 0, {}},       // New Year's Day
-    {1, 0, 3, Monday},   // Martin Luther King Jr.
-    {2, 0, 3, Monday},   // Washington's Birthday
-    {5, 0, 0, Monday},   // Memorial Day
-    {6, 19, 0, {}},      // Juneteenth
-    {7, 4, 0, {}},       // Independence Day
-    {9, 0, 1, Monday},   // Labor Day
-    {10, 0, 2, Monday},  // Columbus Day
-    {11, 11, 0, {}},     // Veterans Day
-    {11, 0, 4, Thursday},// Thanksgiving
-    {12, 25, 0, {}},     // Christmas
+    {1, 1, 0, {}},        // New Year's Day
+    {1, 0, 3, Monday},    // Martin Luther King Jr.
+    {2, 0, 3, Monday},    // Washington's Birthday
+    {5, 0, 0, Monday},    // Memorial Day
+    {6, 19, 0, {}},       // Juneteenth
+    {7, 4, 0, {}},        // Independence Day
+    {9, 0, 1, Monday},    // Labor Day
+    {10, 0, 2, Monday},   // Columbus Day
+    {11, 11, 0, {}},      // Veterans Day
+    {11, 0, 4, Thursday}, // Thanksgiving
+    {12, 25, 0, {}},      // Christmas
 };
 
 sys_days DayOf(const Holiday& holiday, year inYear) {
@@ -56,7 +56,7 @@ sys_days DayOf(const Holiday& holiday, year inYear) {
     return inYear / inMonth / holiday.on[static_cast<unsigned>(holiday.nth)];
 }
 
-}
+} // namespace
 
 void DateType32::Set(std::uint32_t seconds, std::int32_t zone) {
     const std::time_t time = seconds;
@@ -107,9 +107,7 @@ DateType32 QuarterToDate(std::int32_t quarter, std::int32_t last) {
     return MonthToDate(quarter * 3 + (last ? 2 : 0), last);
 }
 
-std::int32_t DateToMonth(DateType32 date) {
-    return date.IsZero() ? 0 : date.GetYear() * 12 + date.GetMonth() - 1;
-}
+std::int32_t DateToMonth(DateType32 date) { return date.IsZero() ? 0 : date.GetYear() * 12 + date.GetMonth() - 1; }
 
 DateType32 MonthToDate(std::int32_t number, std::int32_t last) {
     if (number <= 0) return {};

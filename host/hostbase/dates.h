@@ -22,7 +22,7 @@ public:
     // A year of 0 is allowed and lies before every real one.
     constexpr void Set(std::int32_t month, std::int32_t day, std::int32_t year) {
         m_raw = (static_cast<std::uint32_t>(year) & 0xFFFF) << 16 | (static_cast<std::uint32_t>(month) & 0xFF) << 8 |
-               (static_cast<std::uint32_t>(day) & 0xFF);
+                (static_cast<std::uint32_t>(day) & 0xFF);
     }
     // The day of a time stamp: zone 1 = local, 0 = UTC.
     void Set(std::uint32_t seconds, std::int32_t zone);
@@ -40,7 +40,7 @@ public:
     std::uint8_t ValidDate() const { return IsValid(); }
 
     constexpr std::uint32_t Raw() const { return m_raw; }
-    constexpr std::uint32_t AsTaxDate() const { return m_raw; }   // tax laws count on the same scale
+    constexpr std::uint32_t AsTaxDate() const { return m_raw; } // tax laws count on the same scale
 
     constexpr std::int32_t Compare(const DateType32& other) const {
         return m_raw < other.m_raw ? -1 : m_raw > other.m_raw ? 1 : 0;
@@ -58,15 +58,15 @@ inline constexpr DateType32 LowDate{1, 1, 1900};
 
 DateType32 CreateDate(std::int32_t month, std::int32_t day, std::int32_t year);
 bool LegalDate(DateType32 date, std::int32_t = 0, std::int32_t = 0);
-DateType32 GetSystemDate();   // today, local
+DateType32 GetSystemDate(); // today, local
 
 // A date that is none stays as it is.
 DateType32 DateAdd(DateType32 date, std::int32_t days);
 DateType32 DateSub(DateType32 date, std::int32_t days);
 DateType32 IncDate(DateType32 date);
-std::int32_t DateMinusDate(DateType32 end, DateType32 begin);   // in days
-bool DateInRange(DateType32 date, DateType32 from, DateType32 to);   // both ends included
-DateType32 SameDayLastYear(DateType32 date);   // 29 February gives the 28th
+std::int32_t DateMinusDate(DateType32 end, DateType32 begin);      // in days
+bool DateInRange(DateType32 date, DateType32 from, DateType32 to); // both ends included
+DateType32 SameDayLastYear(DateType32 date);                       // 29 February gives the 28th
 
 // Quarters and months are numbered through the years (year * 4 + 0 to 3, year * 12 + 0 to 11), so that they can be
 // counted with; 0 for the zero date. Back from a number: 0 = its first day, 1 = its last.
@@ -74,7 +74,7 @@ std::int32_t DateToQuarter(DateType32 date);
 DateType32 QuarterToDate(std::int32_t quarter, std::int32_t last);
 std::int32_t DateToMonth(DateType32 date);
 DateType32 MonthToDate(std::int32_t month, std::int32_t last);
-DateType32 BeginningOfYear(DateType32 date, std::int32_t kind = 0);   // kind 0 = calendar year
+DateType32 BeginningOfYear(DateType32 date, std::int32_t kind = 0); // kind 0 = calendar year
 DateType32 EndOfYear(DateType32 date, std::int32_t kind = 0);
 DateType32 FirstDateOfCalYear(DateType32 date);
 
@@ -83,7 +83,7 @@ bool DateIsBusinessDay(DateType32 date);
 
 // "MM/DD/YYYY", "" for the zero date. Every year format has four digits: stored texts must read back.
 Util::TString DateToString(DateType32 date, std::int32_t yearFormat);
-void FormatDate(char* out, DateType32 date, std::int32_t format);   // the same text; takes 11 bytes
+void FormatDate(char* out, DateType32 date, std::int32_t format); // the same text; takes 11 bytes
 // Reads "MM/DD/YYYY", also with single digits, and "YYYY-MM-DD". Refused: `out` is unchanged, or the zero date.
 bool StringToDate(Util::TextView text, DateType32& out);
 DateType32 StringToDate(Util::TextView text);

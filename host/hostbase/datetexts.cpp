@@ -47,7 +47,7 @@ std::optional<DateType32> Read(std::string_view text) {
     return date;
 }
 
-}
+} // namespace
 
 Util::TString DateToString(DateType32 date, std::int32_t) { return Written(date).data(); }
 

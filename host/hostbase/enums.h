@@ -5,12 +5,12 @@
 
 using PayItemTypeType = std::int32_t;
 using W2TrackingTypeType = std::int32_t;
-using PaymentMethod = std::int32_t;        // 0 undefined, 1 card
+using PaymentMethod = std::int32_t; // 0 undefined, 1 card
 using OTLResponseStatusTag = std::int32_t;
 
 namespace VxEnumerations {
-using StateType = std::int32_t;            // see states.h
-using CountryType = std::int32_t;          // 0 = the home country
+using StateType = std::int32_t;   // see states.h
+using CountryType = std::int32_t; // 0 = the home country
 using EdListTypeType = std::int32_t;
 using SpecialPayItemType = std::int32_t;
 using EmployeeTypeType = std::int32_t;
@@ -19,15 +19,15 @@ using VXPSeasonalType = std::int32_t;
 using VXPPayPeriod = std::int32_t;
 using VXPSickVacStatusType = std::int32_t;
 using VXPEmpW4FedFilingYear = std::int32_t;
-}
+} // namespace VxEnumerations
 
 // The application's number of a payroll service.
 struct CWendraAppNum {
     enum ServiceType : std::int32_t {
         SERVICE_NONE = 0,
-        SERVICE_4 = 4,     // online, with a subtype
-        SERVICE_7 = 7,     // online
-        SERVICE_8 = 8,     // by disk, with a subtype
+        SERVICE_4 = 4, // online, with a subtype
+        SERVICE_7 = 7, // online
+        SERVICE_8 = 8, // by disk, with a subtype
         SERVICE_13 = 13,
         SERVICE_14 = 14,
     };

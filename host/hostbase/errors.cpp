@@ -19,8 +19,8 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
     if (Reported().size() < mostKept) Reported().push_back(error);
     const std::string text = Util::FormatText("Error %d (%d, %d)", error.error, error.detail, error.number);
     Util::GetOps()
-        .MessageFunctor(error.fatal ? Util::LogFatal : Util::LogError, 5, where.file, where.line, where.function,
-                        where.signature)
+        .MessageFunctor(
+            error.fatal ? Util::LogFatal : Util::LogError, 5, where.file, where.line, where.function, where.signature)
         .Plain(text);
     if (!show) return;
     Box box;
@@ -31,15 +31,14 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
     GetDesk().Message(box);
 }
 
-}
+} // namespace
 
 void ErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number,
                   std::int32_t, std::int32_t showKind) {
     Report({error, detail, number, false}, where, showKind == 1);
 }
 
-void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail,
-                       std::int32_t number) {
+void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number) {
     Report({error, detail, number, true}, where, true);
 }
 

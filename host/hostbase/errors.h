@@ -10,8 +10,7 @@
 // showKind 1 also shows a message.
 void ErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number,
                   std::int32_t abortKind, std::int32_t showKind);
-void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail,
-                       std::int32_t number);
+void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number);
 void MemFailAbort();
 
 // For tests: what was reported since the last call.

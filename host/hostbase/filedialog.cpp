@@ -10,8 +10,8 @@ void CFileOpenDlgExtBase::EnableTemplate(Module module, std::int16_t dialog) {
     m_template = dialog;
 }
 
-bool DoFileOpenDlg(Window, const char* title, const char*, const char*, Util::TString& path, std::int32_t,
-                   const char*, CFileOpenDlgExtBase* extension) {
+bool DoFileOpenDlg(Window, const char* title, const char*, const char*, Util::TString& path, std::int32_t, const char*,
+                   CFileOpenDlgExtBase* extension) {
     constexpr std::int32_t opens = 1, goesAway = 2, help = 3;
     if (extension) extension->Initialize(Module::Main);
     Util::TString folder, name;

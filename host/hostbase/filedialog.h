@@ -11,7 +11,7 @@
 class CFileOpenDlgExtBase {
 public:
     virtual ~CFileOpenDlgExtBase() = default;
-    virtual void Initialize(Module) {}   // called before the dialog opens
+    virtual void Initialize(Module) {} // called before the dialog opens
 
     void EnableTemplate(Module module, std::int16_t dialog);
     // Hears 1 the dialog opens, 2 it goes away, 3 help is asked for.

@@ -1,15 +1,15 @@
 #include "host/hostbase/files.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <fcntl.h>
 #include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <sys/stat.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -53,7 +53,7 @@ const Drive* FindDrive(const std::vector<Drive>& drives, const char* root) {
     return found == drives.end() ? nullptr : &*found;
 }
 
-}
+} // namespace
 
 std::int32_t GFileExists(const char* path) { return IsFile(path) ? 1 : 0; }
 
@@ -107,7 +107,7 @@ std::int32_t GlueWrite(GlueFileHandle file, const void* from, std::uint32_t& cou
 std::int32_t GlueClose(GlueFileHandle file) { return close(file) == 0 ? 0 : ErrorAt({}); }
 
 std::int32_t GlueGetSize(GlueFileHandle file, std::uint32_t& out) {
-    struct stat facts{};
+    struct stat facts {};
     if (fstat(file, &facts) != 0) return ErrorAt({});
     out = static_cast<std::uint32_t>(std::min<off_t>(facts.st_size, UINT32_MAX));
     return 0;
@@ -121,7 +121,7 @@ std::int32_t GlueCreate(const GlueFSSpecTag& spec, std::int32_t) {
 std::int32_t GlueDelete(const GlueFSSpecTag& spec) {
     if (const std::int32_t error = Refused()) return error;
     const fs::path real = RealPath(spec);
-    if (access(real.c_str(), W_OK) != 0) return ErrorAt(real);   // a read-only file stays
+    if (access(real.c_str(), W_OK) != 0) return ErrorAt(real); // a read-only file stays
     return unlink(real.c_str()) == 0 ? 0 : ErrorAt(real);
 }
 

@@ -35,8 +35,8 @@ public:
     explicit USortListType(Comparison compare, std::int32_t = 0) : m_compare(std::move(compare)) {}
 
     void Add(const T& item) {
-        const auto place = std::find_if(m_items.rbegin(), m_items.rend(),
-                                        [&](const T& other) { return m_compare(other, item) <= 0; });
+        const auto place =
+            std::find_if(m_items.rbegin(), m_items.rend(), [&](const T& other) { return m_compare(other, item) <= 0; });
         m_items.insert(place.base(), item);
     }
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_items.size()); }
@@ -69,7 +69,9 @@ private:
     List& m_list;
     std::int32_t m_next = 0;
 };
-template <class T> using UListIteratorType = ListIterator<UListType<T>, T>;
-template <class T> using USortListIterator = ListIterator<USortListType<T>, T>;
+template <class T>
+using UListIteratorType = ListIterator<UListType<T>, T>;
+template <class T>
+using USortListIterator = ListIterator<USortListType<T>, T>;
 
 #pragma GCC visibility pop

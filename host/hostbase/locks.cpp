@@ -5,9 +5,7 @@ std::int32_t retryCount = 3;
 std::int32_t retryDelay = 500;
 } // namespace
 
-Util::TString WhoHasTheLock(const LockReturnInfoType& info) {
-    return LockHolderName(info.holder);
-}
+Util::TString WhoHasTheLock(const LockReturnInfoType& info) { return LockHolderName(info.holder); }
 
 LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info) {
     LockAnswer answer = TakeLock(thing);
@@ -17,9 +15,8 @@ LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info) {
 
 bool CRecordLock::AcquireLock(LockReturnInfoType* info, std::int32_t file, std::int32_t table, std::int32_t record,
                               std::int32_t) {
-    LockHold hold = TakeLock({LockKind::Record, static_cast<std::uint16_t>(file * 4096 + table),
-                              static_cast<std::uint32_t>(record)},
-                             info);
+    LockHold hold = TakeLock(
+        {LockKind::Record, static_cast<std::uint16_t>(file * 4096 + table), static_cast<std::uint32_t>(record)}, info);
     if (!hold) return false;
     m_hold = std::move(hold);
     return true;
@@ -44,9 +41,7 @@ TransLock* TransLockList::Add(LockReturnInfoType* info, std::uint32_t transactio
     return Keep(transaction, {transaction, TakeTransLock(transaction, info)});
 }
 
-TransLock* TransLockList::GetLockForTrans(std::uint32_t transaction) const {
-    return Find(transaction);
-}
+TransLock* TransLockList::GetLockForTrans(std::uint32_t transaction) const { return Find(transaction); }
 
 TargLock* TargLockList::Add(LockReturnInfoType* info, std::uint32_t line, std::int32_t, std::int32_t view,
                             std::uint32_t transaction) {
@@ -54,6 +49,4 @@ TargLock* TargLockList::Add(LockReturnInfoType* info, std::uint32_t line, std::i
     return Keep(line, {line, view, transaction, TakeTransLock(transaction, info)});
 }
 
-TargLock* TargLockList::GetLockForTarg(std::uint32_t line) const {
-    return Find(line);
-}
+TargLock* TargLockList::GetLockForTarg(std::uint32_t line) const { return Find(line); }

@@ -18,14 +18,14 @@ struct EdListTag {
 
 // Why a lock was refused. Callers set it to this state before each use and copy it into their messages.
 struct LockReturnInfoType {
-    std::int32_t lockStatus = 0;   // 3 = held elsewhere
-    std::int32_t holder = -1;      // process number
+    std::int32_t lockStatus = 0; // 3 = held elsewhere
+    std::int32_t holder = -1;    // process number
     const void* unused = nullptr;
 };
 static_assert(sizeof(LockReturnInfoType) == 16);
 inline constexpr std::int32_t RECORD_IN_USE = 3;
 
-Util::TString WhoHasTheLock(const LockReturnInfoType& info);   // the holder's user name
+Util::TString WhoHasTheLock(const LockReturnInfoType& info); // the holder's user name
 
 // The hold, or an empty one with the reason in `info`, which may be null.
 LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info);
@@ -85,7 +85,7 @@ struct TransLock {
     std::uint32_t transaction = 0;
     LockHold hold;
 };
-struct TargLock {   // a line's lock is that of its transaction
+struct TargLock { // a line's lock is that of its transaction
     std::uint32_t line = 0;
     std::int32_t view = 0;
     std::uint32_t transaction = 0;
@@ -96,7 +96,7 @@ template <class Lock, class Self>
 class LockList {
 public:
     static Self* AcquireLock(LockReturnInfoType*) { return new Self; }
-    void Release() { delete static_cast<Self*>(this); }   // frees every lock and the list
+    void Release() { delete static_cast<Self*>(this); } // frees every lock and the list
     std::size_t Count() const { return m_locks.size(); }
 
 protected:
@@ -111,7 +111,7 @@ protected:
     }
 
 private:
-    std::vector<std::unique_ptr<Lock>> m_locks;   // freed in the order in which they were taken
+    std::vector<std::unique_ptr<Lock>> m_locks; // freed in the order in which they were taken
     std::unordered_map<std::uint64_t, Lock*> m_numbers;
 };
 

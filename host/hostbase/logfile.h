@@ -15,7 +15,7 @@ public:
     CLogFile(const CLogFile&) = delete;
     CLogFile& operator=(const CLogFile&) = delete;
 
-    bool Open(Util::TextView name);   // goes on where the file ended
+    bool Open(Util::TextView name); // goes on where the file ended
     void Clear();
     // While closed nothing is written.
     template <class... Arguments>

@@ -20,7 +20,7 @@ void DropZeros(std::string& text) {
     while (text.size() > two && text.back() == '0') text.pop_back();
 }
 
-}
+} // namespace
 
 Util::TString Money2Str(const BalType& amount, std::uint32_t flags) {
     if (amount.flags & (BalType::NoValue | BalType::NotValid)) return {};

@@ -7,7 +7,9 @@
 #include <memory>
 #include <vector>
 
-namespace Util { class Status; }
+namespace Util {
+class Status;
+}
 
 #pragma GCC visibility push(default)
 
@@ -31,7 +33,8 @@ public:
     void Remove(CNotificationBase* handler);
     bool IsEmpty() const;
     // Every handler that is there now; one that goes away meanwhile is passed over, also when the list goes with it.
-    template <class Call> void ForEach(Call call) const {
+    template <class Call>
+    void ForEach(Call call) const {
         const auto handlers = m_handlers;
         const std::size_t count = handlers->size();
         for (std::size_t i = 0; i < count; ++i) {

@@ -26,7 +26,7 @@ struct CNotifyHrOrganizerSvcStatusChange {};
 class ApproveFileOpenBeforeUpdate {
 public:
     explicit ApproveFileOpenBeforeUpdate(std::int32_t majorVersion) : m_majorVersion(majorVersion) {}
-    std::int32_t GetMajorVersion() const { return m_majorVersion; }   // the file's
+    std::int32_t GetMajorVersion() const { return m_majorVersion; } // the file's
 
 private:
     std::int32_t m_majorVersion;

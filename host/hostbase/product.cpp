@@ -29,7 +29,7 @@ bool IsCodeLetter(char letter) {
            letter == '_';
 }
 
-}
+} // namespace
 
 Util::TString GetVXDataIniFileName() { return AppFolder() + "VXData.ini"; }
 

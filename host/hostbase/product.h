@@ -8,8 +8,8 @@
 
 #pragma GCC visibility push(default)
 
-Util::TString GetVXDataIniFileName();    // the data settings file
-Util::TString GetVXDebugIniFileName();   // the debug settings file
+Util::TString GetVXDataIniFileName();  // the data settings file
+Util::TString GetVXDebugIniFileName(); // the debug settings file
 // A numbered value of the data settings file; (9901, 2) is "check for payroll patches".
 Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextView fallback);
 
@@ -21,10 +21,10 @@ struct CVXSysVersion {
     std::int32_t major = 34;
     std::int32_t minor = 0;
     std::int32_t build = 0;
-    Util::TString GetText() const;   // "34.0"
+    Util::TString GetText() const; // "34.0"
 };
 CVXSysVersion GetCurrentSystemVersion();
-void SetCurrentSystemVersion(const CVXSysVersion& version);   // for tests
+void SetCurrentSystemVersion(const CVXSysVersion& version); // for tests
 
 // The parts that are not empty joined by "_": letters, digits and "_" only. One current code a process.
 class CTrackCode {
@@ -38,7 +38,7 @@ public:
 class CAppParameters {
 public:
     static CAppParameters* Instance();
-    static void Set(const char* stratum);   // null = none
+    static void Set(const char* stratum); // null = none
     Util::TString GetStratumName() const { return m_stratum; }
 
 private:

@@ -25,10 +25,11 @@ QueryFailure TakeFailure() {
 }
 
 bool IsKnownColumn(ColumnId column) {
-    return std::ranges::any_of(AllRows(), [&](const RowSource& rows) { return rows.columns.contains(column.Column()); });
+    return std::ranges::any_of(
+        AllRows(), [&](const RowSource& rows) { return rows.columns.contains(column.Column()); });
 }
 
-}
+} // namespace
 
 struct DQEWrapper::Impl {
     QuerySpec asked;
@@ -129,9 +130,7 @@ bool DQEWrapper::HasValue(std::int32_t column) const {
     return data && data->HasValue(m_impl->current);
 }
 
-std::int32_t DQEWrapper::GetInt(std::int32_t column) const {
-    return static_cast<std::int32_t>(m_impl->Number(column));
-}
+std::int32_t DQEWrapper::GetInt(std::int32_t column) const { return static_cast<std::int32_t>(m_impl->Number(column)); }
 
 Util::TString DQEWrapper::GetText(std::int32_t column) const {
     if (!HasValue(column)) return {};

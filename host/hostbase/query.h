@@ -34,13 +34,19 @@ struct ColumnId {
 };
 
 enum class SelectOp : std::int32_t {
-    And = 2, Or = 3,
-    In = 4, NotIn = 5,                // a list text: "(5, 9, 12)"
-    Equal = 6, NotEqual = 7,
-    Greater = 8, Less = 9,            // after, before
-    AtLeast = 10, AtMost = 11,
-    BeginsWith = 19,                  // every character counts as itself
-    Is = 29, IsNot = 30,              // with the text "NULL": has no value, has a value
+    And = 2,
+    Or = 3,
+    In = 4,
+    NotIn = 5, // a list text: "(5, 9, 12)"
+    Equal = 6,
+    NotEqual = 7,
+    Greater = 8,
+    Less = 9, // after, before
+    AtLeast = 10,
+    AtMost = 11,
+    BeginsWith = 19, // every character counts as itself
+    Is = 29,
+    IsNot = 30, // with the text "NULL": has no value, has a value
 };
 
 // What a column is compared with: a number (dates are one), a text, or another column.
@@ -48,7 +54,8 @@ struct QueryValue {
     enum class Kind : std::uint8_t { Number, Text, Column };
 
     QueryValue(std::integral auto number) : number(static_cast<std::int64_t>(number)) {}
-    template <class E> requires std::is_enum_v<E>
+    template <class E>
+        requires std::is_enum_v<E>
     QueryValue(E number) : number(static_cast<std::int64_t>(number)) {}
     template <std::convertible_to<Util::TextView> T>
     QueryValue(const T& text) : kind(Kind::Text), text(Util::TextView(text)) {}
@@ -84,9 +91,9 @@ public:
     Util::Status SetSelect(ColumnId column, std::int32_t aggregation = 0);
     // Conditions that no other one uses must all hold.
     Statement SetStatement(ColumnId column, SelectOp op, const QueryValue& value);
-    Statement SetStatement(Statement a, SelectOp op, Statement b);   // And, Or
-    void SetSorting(ColumnId column, std::int32_t direction);        // 1 ascending, 2 descending
-    void SetExistsOnly();                                            // one row at most
+    Statement SetStatement(Statement a, SelectOp op, Statement b); // And, Or
+    void SetSorting(ColumnId column, std::int32_t direction);      // 1 ascending, 2 descending
+    void SetExistsOnly();                                          // one row at most
 
     // Fails for an unknown kind or column, a bad list text, or without an open file.
     Util::Status DoQuery();
@@ -128,6 +135,6 @@ inline constexpr ColumnId TXNCheDirect_deposit_status{2621858};
 inline constexpr ColumnId TXNBchTransaction_id{1967866};
 inline constexpr ColumnId TXNBchDirect_deposit_status{1966498};
 inline constexpr ColumnId EDLVbaVendor_bank_account_id{0x020006FF};
-}
+} // namespace DQE
 
 #pragma GCC visibility pop

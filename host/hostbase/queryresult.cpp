@@ -26,7 +26,7 @@ std::int64_t Read(const char* at) {
     return static_cast<std::int64_t>(value);
 }
 
-}
+} // namespace
 
 QueryColumnData::QueryColumnData(FieldKind kind) : m_kind(kind), m_width(WidthOf(kind)) {}
 
@@ -45,7 +45,7 @@ void QueryColumnData::AppendNumber(std::int64_t value) {
     const std::size_t place = m_count++ % blockRows;
     if (place == 0) m_blocks.push_back(std::make_unique_for_overwrite<char[]>(blockRows * m_width));
     char* at = m_blocks.back().get() + place * m_width;
-    switch (m_width) {   // little-endian: the low bytes come first
+    switch (m_width) { // little-endian: the low bytes come first
     case 1: std::memcpy(at, &value, 1); break;
     case 2: std::memcpy(at, &value, 2); break;
     case 4: std::memcpy(at, &value, 4); break;

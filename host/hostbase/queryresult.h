@@ -29,9 +29,9 @@ private:
     void AppendNumber(std::int64_t value);
 
     FieldKind m_kind;
-    std::uint8_t m_width;                              // bytes of a number, or of the end of a text
+    std::uint8_t m_width; // bytes of a number, or of the end of a text
     std::size_t m_count = 0;
-    std::vector<std::unique_ptr<char[]>> m_blocks;     // numbers, or the ends of texts
-    std::string m_texts;                               // one behind the other
-    std::vector<bool> m_missing;                       // up to the last row without a value
+    std::vector<std::unique_ptr<char[]>> m_blocks; // numbers, or the ends of texts
+    std::string m_texts;                           // one behind the other
+    std::vector<bool> m_missing;                   // up to the last row without a value
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::int32_t lastGeneralKind = 3;   // upper halves up to this one name no kind of rows
+constexpr std::int32_t lastGeneralKind = 3; // upper halves up to this one name no kind of rows
 
 struct Refused {};
 
@@ -197,7 +197,7 @@ std::vector<std::int32_t> KindsOfColumns(const QuerySpec& query) {
     return kinds;
 }
 
-}
+} // namespace
 
 const RowSource* RowsOf(const std::vector<std::int32_t>& kinds) {
     if (kinds.empty()) return nullptr;

@@ -18,11 +18,11 @@ struct QuerySpec {
     };
     struct Condition {
         SelectOp op;
-        std::optional<ColumnId> column;   // none: joins the conditions a and b
+        std::optional<ColumnId> column; // none: joins the conditions a and b
         QueryValue value;
         std::int32_t a = -1, b = -1;
         bool used = false;
-        std::shared_ptr<const QuerySpec> among;   // with In and NotIn: the rows of another query, instead of a value
+        std::shared_ptr<const QuerySpec> among; // with In and NotIn: the rows of another query, instead of a value
     };
     struct Sort {
         ColumnId column;
@@ -39,7 +39,7 @@ struct QuerySpec {
 struct QuerySql {
     std::string text;
     std::vector<QueryValue> values;
-    std::vector<FieldKind> kinds;   // of the result columns
+    std::vector<FieldKind> kinds; // of the result columns
 };
 
 // Nothing for an unknown kind or column, a list text that is none, or an operator that doesn't fit.

@@ -17,9 +17,7 @@ bool IsRefusedHere(StoreOperation operation, std::uint32_t record) {
     return HasRefusals() && IsRefused(operation, {.table = "raw", .record = record}) != 0;
 }
 
-std::uint8_t* Bytes(std::string& text) {
-    return reinterpret_cast<std::uint8_t*>(text.data());
-}
+std::uint8_t* Bytes(std::string& text) { return reinterpret_cast<std::uint8_t*>(text.data()); }
 
 // A failure is told to the log; the caller gets the call's own answer for it.
 template <class Answer, class Work>
@@ -119,7 +117,7 @@ bool DBRecord::Delete() const {
         if (IsRefusedHere(StoreOperation::Write, m_record)) return false;
         Statement remove("DELETE FROM raw WHERE file = ? AND tab = ? AND rec = ? RETURNING 1");
         const bool found = remove.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).Step();
-        while (remove.Step()) {   // stored when it has come to its end
+        while (remove.Step()) { // stored when it has come to its end
         }
         return found;
     });
@@ -135,13 +133,9 @@ std::int32_t DBKey::Find(std::uint32_t from) {
     });
 }
 
-std::int32_t DBKey::First() {
-    return Find(0);
-}
+std::int32_t DBKey::First() { return Find(0); }
 
-std::int32_t DBKey::Next() {
-    return m_record == UINT32_MAX ? dbNone : Find(m_record + 1);
-}
+std::int32_t DBKey::Next() { return m_record == UINT32_MAX ? dbNone : Find(m_record + 1); }
 
 std::optional<std::uint32_t> DBKey::GetLastRecNum() const {
     return ReadOrElse<std::optional<std::uint32_t>>(0u, std::nullopt, [&] {

@@ -11,7 +11,7 @@
 enum DBResult : std::int32_t {
     dbFound = 100,
     dbNone = 200,
-    dbUnreadable = 300,   // the read failed, or the record is damaged or not what the dictionary says
+    dbUnreadable = 300, // the read failed, or the record is damaged or not what the dictionary says
 };
 
 // Sees the stored bytes, never the image, after they are read and before they are written. False fails the call.
@@ -26,13 +26,13 @@ class DBRecord {
 public:
     DBRecord(std::int32_t file, std::int32_t table, std::uint32_t record, DBCallback* callback = nullptr)
         : m_file(file), m_table(table), m_record(record), m_callback(callback) {}
-    DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {}   // of a file without tables
+    DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {} // of a file without tables
 
-    bool Exists() const;             // false only when the file says that there is none
-    std::uint32_t GetSize() const;   // 0 when there is none, or the read failed (see ReadWatch)
+    bool Exists() const;           // false only when the file says that there is none
+    std::uint32_t GetSize() const; // 0 when there is none, or the read failed (see ReadWatch)
     std::int32_t Read(const DataDictRecordBuffer& into) const;
-    std::int32_t Read(void* into, std::uint32_t size) const;   // copies at most that many bytes
-    bool Write(const DataDictRecordBuffer& from) const;        // new, or in place of the old one
+    std::int32_t Read(void* into, std::uint32_t size) const; // copies at most that many bytes
+    bool Write(const DataDictRecordBuffer& from) const;      // new, or in place of the old one
     bool Write(const void* from, std::uint32_t size) const;
     bool Delete() const;
 
@@ -53,7 +53,7 @@ public:
     explicit DBKey(std::int32_t table) : m_table(table) {}
 
     std::int32_t First();
-    std::int32_t Next();   // also after the record under it was deleted
+    std::int32_t Next(); // also after the record under it was deleted
     std::uint32_t GetRecNum() const { return m_record; }
     // The highest number stored, 0 in an empty table; none when the read failed.
     std::optional<std::uint32_t> GetLastRecNum() const;

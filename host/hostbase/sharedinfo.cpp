@@ -43,16 +43,14 @@ private:
     fs::path m_path;
 };
 
-}
+} // namespace
 
 CSharedInfo::CSharedInfo(std::int32_t, const void*) {
     const CompanyFile* file = CompanyFile::Active();
     if (!file) return;
     const bool inMemory = file->Path() == ":memory:";
-    m_folder = HostPath(inMemory ? TemporaryFolder::Of(*file)
-                                : NativePath(file->Path().c_str()).parent_path() / "SharedInfo");
+    m_folder =
+        HostPath(inMemory ? TemporaryFolder::Of(*file) : NativePath(file->Path().c_str()).parent_path() / "SharedInfo");
 }
 
-Util::TString CSharedInfo::GetIniPath() const {
-    return m_folder.IsEmpty() ? m_folder : m_folder + "\\SharedInfo.ini";
-}
+Util::TString CSharedInfo::GetIniPath() const { return m_folder.IsEmpty() ? m_folder : m_folder + "\\SharedInfo.ini"; }

@@ -9,9 +9,9 @@
 
 inline constexpr VxEnumerations::StateType StateCount = 52;
 
-Util::TString StateNameFromStateType(VxEnumerations::StateType state);   // the code, "" for none
-Util::TString GetStateStringInfo(VxEnumerations::StateType state);       // the same
-VxEnumerations::StateType GetStateTypeFromString(Util::TextView text);   // any letter case, 0 for an unknown one
+Util::TString StateNameFromStateType(VxEnumerations::StateType state); // the code, "" for none
+Util::TString GetStateStringInfo(VxEnumerations::StateType state);     // the same
+VxEnumerations::StateType GetStateTypeFromString(Util::TextView text); // any letter case, 0 for an unknown one
 Util::TString CountryNameFromCountryType(VxEnumerations::CountryType country);
 
 // The number of a locality as it came from the service: the number itself when positive, else 0.

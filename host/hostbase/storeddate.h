@@ -3,4 +3,7 @@
 #include "host/hostbase/dates.h"
 #include "host/storehost/recordtable.h"
 
-template <> struct StoredAs<DateType32> { static constexpr FieldKind kind = FieldKind::UInt32; };
+template <>
+struct StoredAs<DateType32> {
+    static constexpr FieldKind kind = FieldKind::UInt32;
+};

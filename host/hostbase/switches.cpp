@@ -27,7 +27,7 @@ std::string Remote(const Util::TString& section, const Util::TString& key) {
     return value;
 }
 
-}
+} // namespace
 
 KillSwitchHelper& KillSwitchHelper::getInstance() {
     static KillSwitchHelper helper;

@@ -16,7 +16,7 @@ public:
     // "1", "Y" and "TRUE" are on, in any letter case; all else is off, an unknown key too.
     bool IsFeatureEnabled(const Util::TString& section, const Util::TString& key) const;
     bool IsFeatureKeyExistAndEnabled(const Util::TString& section, const Util::TString& key) const;
-    bool IsFeatureEnabledInDCE(const Util::TString& section, const Util::TString& key) const;   // remote only
+    bool IsFeatureEnabledInDCE(const Util::TString& section, const Util::TString& key) const; // remote only
     Util::TString GetKeyValueFromIniOrDCE(const Util::TString& section, const Util::TString& key) const;
 };
 

@@ -15,7 +15,7 @@
 Util::TString GetIndStringC(Module module, std::int32_t list, std::int32_t entry);
 // Into a buffer of that size; callers that name none have room for 256 bytes.
 void GetIndStringC(Module module, std::int32_t list, std::int32_t entry, char* out, std::uint32_t size = 256);
-Util::TString GetRFmtStr(std::int32_t list, std::int32_t entry);   // of the payroll resources
+Util::TString GetRFmtStr(std::int32_t list, std::int32_t entry); // of the payroll resources
 
 // A value for a pattern: a text or a whole number.
 struct ParamValue {
@@ -34,8 +34,7 @@ Util::TString ParamString(Util::TextView pattern, const Values&... values) {
 void CopyText(char* out, std::uint32_t size, std::string_view text);
 template <std::integral Size, std::convertible_to<Util::TextView> Pattern, class... Values>
 void ParamString(char* out, Size size, const Pattern& pattern, const Values&... values) {
-    CopyText(out, static_cast<std::uint32_t>(size),
-             FillPattern(Util::TextView(pattern), {ParamValue(values)...}));
+    CopyText(out, static_cast<std::uint32_t>(size), FillPattern(Util::TextView(pattern), {ParamValue(values)...}));
 }
 
 #pragma GCC visibility pop

@@ -6,13 +6,9 @@ namespace {
 bool assertOnLocks = true;
 }
 
-bool TransactionManager::BeginTransaction() {
-    return CompanyFile::Active() && CompanyFile::Active()->Begin();
-}
+bool TransactionManager::BeginTransaction() { return CompanyFile::Active() && CompanyFile::Active()->Begin(); }
 
-bool TransactionManager::EndTransaction() {
-    return CompanyFile::Active() && CompanyFile::Active()->End();
-}
+bool TransactionManager::EndTransaction() { return CompanyFile::Active() && CompanyFile::Active()->End(); }
 
 void TransactionManager::AbortTransaction() {
     if (CompanyFile::Active()) CompanyFile::Active()->Abort();

@@ -8,8 +8,8 @@
 
 class TransactionManager {
 public:
-    static bool BeginTransaction();   // false: no file is open, or another user keeps it busy
-    static bool EndTransaction();     // false: none was open, or nothing of it could be stored
+    static bool BeginTransaction(); // false: no file is open, or another user keeps it busy
+    static bool EndTransaction();   // false: none was open, or nothing of it could be stored
     static void AbortTransaction();
 
     // A flag that callers put down and up again around work without locks.

@@ -25,7 +25,7 @@ void ServeMessages() {
     }
 }
 
-}
+} // namespace
 
 void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style) {
     Progress progress;

@@ -26,7 +26,7 @@ public:
     WorkingDialog& operator=(const WorkingDialog&) = delete;
 };
 
-std::int32_t OpenWorkingDialogs();   // how many are up
+std::int32_t OpenWorkingDialogs(); // how many are up
 
 // For tests: every dialog that ends from now on is added to `ended`; null = no longer.
 struct WorkingShown {

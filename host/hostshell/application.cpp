@@ -10,25 +10,17 @@ ApplicationState& GetApplicationState() {
     return state;
 }
 
-bool SystemIsOpen() {
-    return GetApplicationState().isOpen.value_or(CompanyFile::Active() != nullptr);
-}
+bool SystemIsOpen() { return GetApplicationState().isOpen.value_or(CompanyFile::Active() != nullptr); }
 
-bool MultiUserMode() {
-    return GetApplicationState().multiUser || CountUsers() > 1;
-}
+bool MultiUserMode() { return GetApplicationState().multiUser || CountUsers() > 1; }
 
 void SetMultiUserMode(std::int32_t on) {
     if (on == 0) GetApplicationState().multiUser = false;
 }
 
-bool IsServerMode(std::int32_t) {
-    return GetApplicationState().serverMode;
-}
+bool IsServerMode(std::int32_t) { return GetApplicationState().serverMode; }
 
-Util::TString GetDataFilename() {
-    return Util::TString(GetVXCurDataFSSpec()->GetPath());
-}
+Util::TString GetDataFilename() { return Util::TString(GetVXCurDataFSSpec()->GetPath()); }
 
 GlueFSSpecTag* GetVXCurDataFSSpec() {
     static GlueFSSpecTag place;
@@ -38,9 +30,7 @@ GlueFSSpecTag* GetVXCurDataFSSpec() {
     return &place;
 }
 
-Util::TString GetStartupDir() {
-    return Util::TString(AppFolder());
-}
+Util::TString GetStartupDir() { return Util::TString(AppFolder()); }
 
 SystemMetricsTag* VXGetSystemMetrics() {
     static SystemMetricsTag metrics;
@@ -48,9 +38,7 @@ SystemMetricsTag* VXGetSystemMetrics() {
     return &metrics;
 }
 
-Window GetVXFrameWind() {
-    return GetApplicationState().frame;
-}
+Window GetVXFrameWind() { return GetApplicationState().frame; }
 
 bool CheckForPatch(std::int32_t, std::int32_t apply, std::int32_t) {
     ApplicationState& state = GetApplicationState();

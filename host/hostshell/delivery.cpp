@@ -28,9 +28,7 @@ State& Service() {
 
 constexpr char pendingSection[] = "Pending packages"; // path = channel
 
-std::string SettingsFile() {
-    return AppFolder().empty() ? "" : AppFolder() + "Channels.ini";
-}
+std::string SettingsFile() { return AppFolder().empty() ? "" : AppFolder() + "Channels.ini"; }
 
 std::vector<std::string> Keys(const char* section) {
     std::vector<std::string> keys;
@@ -39,9 +37,9 @@ std::vector<std::string> Keys(const char* section) {
         return keys;
     }
     std::string list(65536, '\0');
-    const std::uint32_t size = _UtilGetPrivateProfileString(section, nullptr, "", list.data(),
-                                                            static_cast<std::uint32_t>(list.size()),
-                                                            SettingsFile().c_str(), __FILE__, __LINE__);
+    const std::uint32_t size = _UtilGetPrivateProfileString(
+        section, nullptr, "", list.data(), static_cast<std::uint32_t>(list.size()), SettingsFile().c_str(), __FILE__,
+        __LINE__);
     for (std::size_t at = 0; at < size && list[at]; at += keys.back().size() + 1) keys.emplace_back(&list[at]);
     return keys;
 }
@@ -93,8 +91,7 @@ std::int32_t DeliveryService::InstallPackage(const std::string& path, const std:
         return foreignPackage;
     }
     // A full disk or the like: the package stays and can be tried again.
-    if (const std::uint32_t error = PutInPlace(package->files))
-        return static_cast<std::int32_t>(0x80070000u + error);
+    if (const std::uint32_t error = PutInPlace(package->files)) return static_cast<std::int32_t>(0x80070000u + error);
     Forget(path);
     SetValue(channel, "Edition", package->edition);
     SetValue(channel, "FetchAll", "");
@@ -113,13 +110,9 @@ std::vector<std::string> DeliveryService::Pending(const std::string& channel) {
     return paths;
 }
 
-std::string DeliveryService::PendingChannel(const std::string& path) {
-    return Value(pendingSection, path);
-}
+std::string DeliveryService::PendingChannel(const std::string& path) { return Value(pendingSection, path); }
 
-std::string DeliveryService::DownloadFolder() {
-    return AppFolder() + "Download";
-}
+std::string DeliveryService::DownloadFolder() { return AppFolder() + "Download"; }
 
 std::string DeliveryService::KnownEdition(const std::string& channel) {
     return Value(channel, "FetchAll").empty() ? Value(channel, "Edition") : "";
@@ -147,36 +140,24 @@ void DeliveryService::SetValue(const std::string& channel, const std::string& ke
                                        SettingsFile().c_str(), __FILE__, __LINE__);
         return;
     }
-    if (value.empty())
-        Service().values[channel].erase(key);
-    else
-        Service().values[channel][key] = value;
+    if (value.empty()) Service().values[channel].erase(key);
+    else Service().values[channel][key] = value;
 }
 
-void DeliveryService::SetPatchChannel(const std::string& name) {
-    Service().patchChannel = name;
-}
+void DeliveryService::SetPatchChannel(const std::string& name) { Service().patchChannel = name; }
 
-DeliveryService::Work& DeliveryService::GetWork() {
-    return Service().work;
-}
+DeliveryService::Work& DeliveryService::GetWork() { return Service().work; }
 
-DeliveryService::Script& DeliveryService::GetScript() {
-    return Service().script;
-}
+DeliveryService::Script& DeliveryService::GetScript() { return Service().script; }
 
-void DeliveryService::Reset() {
-    Service() = {};
-}
+void DeliveryService::Reset() { Service() = {}; }
 
 DeliverySystemChannelMap& DeliverySystemChannelMap::Instance() {
     static DeliverySystemChannelMap map;
     return map;
 }
 
-Util::TString DeliverySystemChannelMap::GetPatchChannelName() const {
-    return Util::TString(Service().patchChannel);
-}
+Util::TString DeliverySystemChannelMap::GetPatchChannelName() const { return Util::TString(Service().patchChannel); }
 
 Util::TString DeliverySystemChannelMap::MapPatchNameInChannelList(const Util::TString& list) const {
     std::string mapped;

@@ -21,7 +21,7 @@ public:
     // when it is refused, the package is deleted and no longer pending.
     static std::int32_t InstallPackage(const std::string& path, const std::string& channel);
     static void AddPending(const std::string& path, const std::string& channel); // downloaded, to be installed
-    static std::vector<std::string> Pending(const std::string& channel); // "" = of all channels
+    static std::vector<std::string> Pending(const std::string& channel);         // "" = of all channels
     static std::string PendingChannel(const std::string& path);
     static std::string DownloadFolder(); // shared by all channels; without a backslash at the end
 

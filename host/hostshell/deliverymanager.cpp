@@ -115,9 +115,7 @@ std::int32_t DeliverySystemServiceManager::SetCommitBackgroundState() {
     return 0;
 }
 
-std::int32_t DeliverySystemServiceManager::CancelUpdates() {
-    return Begin("CancelUpdates");
-}
+std::int32_t DeliverySystemServiceManager::CancelUpdates() { return Begin("CancelUpdates"); }
 
 std::int32_t DeliverySystemServiceManager::UpdateNow(const Util::TString& command) {
     if (const std::int32_t status = Begin("UpdateNow", command)) return status;

@@ -3,10 +3,10 @@
 #include "host/windows/crypto.h"
 #include "host/windows/paths.h"
 
+#include <strings.h>
 #include <charconv>
 #include <fstream>
 #include <string_view>
-#include <strings.h>
 
 namespace {
 

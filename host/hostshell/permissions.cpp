@@ -35,23 +35,15 @@ Util::Status ApproveLaunchFeature::ApproveAll() const {
 }
 
 void SetPermission(std::int32_t feature, std::int32_t action, bool granted) {
-    if (granted)
-        Permissions().refused.erase({feature, action});
-    else
-        Permissions().refused.insert({feature, action});
+    if (granted) Permissions().refused.erase({feature, action});
+    else Permissions().refused.insert({feature, action});
 }
 
 void SetLaunchApproval(std::int32_t feature, bool approved) {
-    if (approved)
-        Permissions().notApproved.erase(feature);
-    else
-        Permissions().notApproved.insert(feature);
+    if (approved) Permissions().notApproved.erase(feature);
+    else Permissions().notApproved.insert(feature);
 }
 
-std::vector<PermissionQuestion> PermissionsAsked() {
-    return {Permissions().asked.begin(), Permissions().asked.end()};
-}
+std::vector<PermissionQuestion> PermissionsAsked() { return {Permissions().asked.begin(), Permissions().asked.end()}; }
 
-void ResetPermissions() {
-    Permissions() = {};
-}
+void ResetPermissions() { Permissions() = {}; }

@@ -30,13 +30,9 @@ bool SimpleAuthTokenStore::GetAttribute(const Util::TString& name, const Util::T
     return true;
 }
 
-void SimpleAuthTokenStore::Set(const std::string& name, Entry entry) {
-    m_entries[name] = std::move(entry);
-}
+void SimpleAuthTokenStore::Set(const std::string& name, Entry entry) { m_entries[name] = std::move(entry); }
 
-void SimpleAuthTokenStore::Fail(bool throws) {
-    m_throws = throws;
-}
+void SimpleAuthTokenStore::Fail(bool throws) { m_throws = throws; }
 
 void SimpleAuthTokenStore::Reset() {
     m_entries.clear();

@@ -15,11 +15,11 @@ public:
     class TargChangeUnit {
     public:
         virtual ~TargChangeUnit() = default;
-        virtual bool Execute(TargType* line) = 0;   // false: nothing is stored
+        virtual bool Execute(TargType* line) = 0; // false: nothing is stored
     };
 
     explicit CTargChange(std::int32_t notificationMode = 0);
-    ~CTargChange();   // what was not ended is not stored
+    ~CTargChange(); // what was not ended is not stored
     CTargChange(const CTargChange&) = delete;
     CTargChange& operator=(const CTargChange&) = delete;
 

@@ -13,8 +13,7 @@ std::vector<ProblemCheckpoint::Finding>& TheFindings() {
 }
 } // namespace
 
-ProblemCheckpoint::ProblemCheckpoint(const char* file, std::int32_t line, const char* function,
-                                     const char* signature) {
+ProblemCheckpoint::ProblemCheckpoint(const char* file, std::int32_t line, const char* function, const char* signature) {
     m_place.file = file ? file : "";
     m_place.line = line;
     m_place.function = function ? function : "";
@@ -33,9 +32,7 @@ void ProblemCheckpoint::ProblemFixed(std::int32_t value, std::nullptr_t) {
     AddNumbered(Kind::Fixed, static_cast<std::uint32_t>(value), {});
 }
 
-void ProblemCheckpoint::ProblemNotFixable() {
-    AddText(Kind::NotFixable, {});
-}
+void ProblemCheckpoint::ProblemNotFixable() { AddText(Kind::NotFixable, {}); }
 
 void ProblemCheckpoint::AddText(Kind kind, std::string text) {
     Finding finding = m_place;
@@ -49,16 +46,12 @@ void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector
     finding.kind = kind;
     finding.number = number;
     finding.values = std::move(values);
-    if (number == accountNumberTooLong) {   // findings are shown and kept: no whole account numbers in them
+    if (number == accountNumberTooLong) { // findings are shown and kept: no whole account numbers in them
         for (std::string& value : finding.values) value.erase(0, value.size() - std::min<std::size_t>(value.size(), 4));
     }
     TheFindings().push_back(std::move(finding));
 }
 
-const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() {
-    return TheFindings();
-}
+const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() { return TheFindings(); }
 
-void ProblemCheckpoint::ClearFindings() {
-    TheFindings().clear();
-}
+void ProblemCheckpoint::ClearFindings() { TheFindings().clear(); }

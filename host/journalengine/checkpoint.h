@@ -19,10 +19,10 @@ public:
 
     struct Finding {
         Kind kind{};
-        std::uint32_t number = 0;          // of a numbered finding
+        std::uint32_t number = 0; // of a numbered finding
         std::string text;
-        std::vector<std::string> values;   // of a numbered finding
-        std::int32_t list = 0;             // the record concerned
+        std::vector<std::string> values; // of a numbered finding
+        std::int32_t list = 0;           // the record concerned
         std::uint32_t record = 0;
         std::string file, function, signature;
         std::int32_t line = 0;
@@ -30,22 +30,27 @@ public:
 
     ProblemCheckpoint(const char* file, std::int32_t line, const char* function, const char* signature);
 
-    template <class... Values> void LogInformation(const char* format, const Values&... values) {
+    template <class... Values>
+    void LogInformation(const char* format, const Values&... values) {
         AddText(Kind::Information, Util::FormatText(format, values...));
     }
-    template <class... Values> void LogProblem(const char* format, const Values&... values) {
+    template <class... Values>
+    void LogProblem(const char* format, const Values&... values) {
         AddText(Kind::Problem, Util::FormatText(format, values...));
     }
     // Known problems by number. Of an account number only the last four digits are kept.
-    template <class... Values> void LogProblem(std::uint32_t number, const Values&... values) {
+    template <class... Values>
+    void LogProblem(std::uint32_t number, const Values&... values) {
         AddNumbered(Kind::Problem, number, {Value(values)...});
     }
-    void Record(const CAbstractEdListElement& record);   // the record concerned
-    template <class... Values> void ProblemFixed(const char* format, const Values&... values) {
+    void Record(const CAbstractEdListElement& record); // the record concerned
+    template <class... Values>
+    void ProblemFixed(const char* format, const Values&... values) {
         AddText(Kind::Fixed, Util::FormatText(format, values...));
     }
     void ProblemFixed(std::int32_t value, std::nullptr_t = nullptr);
-    template <class... Values> void ProblemNotFixed(const char* format, const Values&... values) {
+    template <class... Values>
+    void ProblemNotFixed(const char* format, const Values&... values) {
         AddText(Kind::NotFixed, Util::FormatText(format, values...));
     }
     void ProblemNotFixable();
@@ -54,7 +59,8 @@ public:
     static void ClearFindings();
 
 private:
-    template <class V> static std::string Value(const V& value) {
+    template <class V>
+    static std::string Value(const V& value) {
         if constexpr (std::is_arithmetic_v<V> || std::is_enum_v<V>) return std::to_string(value);
         else return std::string(value);
     }

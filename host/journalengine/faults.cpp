@@ -12,13 +12,9 @@ std::vector<std::pair<std::string, std::int32_t>>& Refusals() {
 std::int32_t theOpenBuffers = 0;
 } // namespace
 
-void RefuseNext(const std::string& operation, std::int32_t result) {
-    Refusals().emplace_back(operation, result);
-}
+void RefuseNext(const std::string& operation, std::int32_t result) { Refusals().emplace_back(operation, result); }
 
-void ClearRefusedNext() {
-    Refusals().clear();
-}
+void ClearRefusedNext() { Refusals().clear(); }
 
 std::int32_t TakeRefusal(std::string_view operation) {
     auto& refusals = Refusals();
@@ -31,10 +27,6 @@ std::int32_t TakeRefusal(std::string_view operation) {
     return 0;
 }
 
-std::int32_t OpenBuffers() {
-    return theOpenBuffers;
-}
+std::int32_t OpenBuffers() { return theOpenBuffers; }
 
-void CountBuffer(std::int32_t change) {
-    theOpenBuffers += change;
-}
+void CountBuffer(std::int32_t change) { theOpenBuffers += change; }

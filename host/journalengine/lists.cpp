@@ -23,10 +23,12 @@ std::string ViewCondition(const TCritType& criteria) {
 
 std::vector<std::uint32_t> FindLines(const TCritType& criteria) {
     std::string sql = "SELECT l.rec FROM line l JOIN trans t ON t.rec = l.trans WHERE t.isDraft = 0 AND "
-                      "t.date BETWEEN ? AND ?" + ViewCondition(criteria);
+                      "t.date BETWEEN ? AND ?" +
+                      ViewCondition(criteria);
     if (criteria.flags & TCritType::ownLinesOnly) sql += " AND l.position = 0";
-    sql += criteria.sortCode == TCritType::byPayrollServiceID ? " ORDER BY coalesce(t.payrollServiceID, 0), l.rec"
-                                                              : " ORDER BY l.rec";
+    sql += criteria.sortCode == TCritType::byPayrollServiceID
+               ? " ORDER BY coalesce(t.payrollServiceID, 0), l.rec"
+               : " ORDER BY l.rec";
     Statement statement(sql);
     statement.Bind(1, criteria.dateFrom.Raw());
     statement.Bind(2, criteria.dateTo.IsZero() ? UINT32_MAX : criteria.dateTo.Raw());
@@ -49,9 +51,7 @@ TCritType* GetTCrit() {
     return new TCritType;
 }
 
-void DefaultTCrit(TCritType* criteria) {
-    *criteria = TCritType();
-}
+void DefaultTCrit(TCritType* criteria) { *criteria = TCritType(); }
 
 void FreeTCrit(TCritType* criteria) {
     if (!criteria) return;
@@ -59,13 +59,9 @@ void FreeTCrit(TCritType* criteria) {
     delete criteria;
 }
 
-TCritType TCritEditNew() {
-    return {};
-}
+TCritType TCritEditNew() { return {}; }
 
-void EditToCrit(const TCritType& from, TCritType* to) {
-    *to = from;
-}
+void EditToCrit(const TCritType& from, TCritType* to) { *to = from; }
 
 bool GetLatestTransDate(DateType32& date) try {
     if (!CompanyFile::Active()) return false;

@@ -14,14 +14,14 @@ struct TCritType {
     enum : std::uint32_t { ownLinesOnly = 0x8 };
     enum : std::int32_t { byRecord = 0, byPayrollServiceID = 9 };
 
-    DateType32 dateFrom, dateTo;     // zero = open
+    DateType32 dateFrom, dateTo; // zero = open
     std::int32_t kind = allKinds;
     std::set<TViewType> views;
     std::uint32_t flags = 0;
     std::int32_t sortCode = byRecord;
 };
 
-TCritType* GetTCrit();   // null possible
+TCritType* GetTCrit(); // null possible
 void DefaultTCrit(TCritType* criteria);
 void FreeTCrit(TCritType* criteria);
 struct FreeTCritCall {
@@ -42,21 +42,21 @@ struct TxList {
     enum : std::int32_t { lineMessage = 260 };
     enum : std::uint32_t { stop = 0x1000 };
 
-    std::int32_t count = 0;    // of lines
+    std::int32_t count = 0; // of lines
     void* refValue = nullptr;
-    std::uint32_t flags = 0;   // the callback sets `stop` to end the walk
+    std::uint32_t flags = 0; // the callback sets `stop` to end the walk
 
     // Behind the list
     TxListProc proc = nullptr;
     std::vector<std::uint32_t> lines;
     std::size_t current = 0;
-    std::unique_ptr<TargType> line;   // read on demand
+    std::unique_ptr<TargType> line; // read on demand
 };
 
 // Without a callback the lines are only counted. Null = could not be made.
 TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListProc proc, void* ref);
-bool TxListRead(TxList* list);              // hands every line to the callback
-bool TxListTargReadNeeds(TxList* list);     // reads the current line
+bool TxListRead(TxList* list);          // hands every line to the callback
+bool TxListTargReadNeeds(TxList* list); // reads the current line
 void CloseTxList(TxList* list);
 struct CloseTxListCall {
     void operator()(TxList* list) const { CloseTxList(list); }

@@ -11,12 +11,11 @@
 namespace {
 struct Reference {
     std::int32_t listType;
-    const char* column;   // of the lines
+    const char* column; // of the lines
 };
 constexpr Reference references[] = {
-    {nameList, "name"},      {nameList, "employee"},  {nameList, "customerJob"},
-    {accountList, "account"}, {payItemList, "payItem"}, {classList, "payClass"},
-    {itemList, "serviceItem"}, {workersCompList, "workersCompCode"},
+    {nameList, "name"},       {nameList, "employee"},  {nameList, "customerJob"}, {accountList, "account"},
+    {payItemList, "payItem"}, {classList, "payClass"}, {itemList, "serviceItem"}, {workersCompList, "workersCompCode"},
 };
 
 // False = another user has one of the transactions. The locks last until the merge's host transaction has ended.
@@ -31,8 +30,9 @@ bool LockTransactions(const std::string& column, std::uint32_t record) {
 // Whoever has such a transaction in memory sees by its time that it must be read again.
 bool Move(const std::string& column, std::uint32_t from, std::uint32_t into) {
     if (!LockTransactions(column, from)) return false;
-    RunSql("UPDATE trans SET modTime = max(modTime + 1, ?) WHERE rec IN (SELECT trans FROM line WHERE " + column +
-               " = ?)", GetVXSystemTime(), from);
+    RunSql(
+        "UPDATE trans SET modTime = max(modTime + 1, ?) WHERE rec IN (SELECT trans FROM line WHERE " + column + " = ?)",
+        GetVXSystemTime(), from);
     RunSql("UPDATE line SET " + column + " = ? WHERE " + column + " = ?", into, from);
     return true;
 }

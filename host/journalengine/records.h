@@ -18,11 +18,11 @@ struct TransRecord {
     DateType32 date;
     DateType32 payPeriodBegin, payPeriodEnd;
     DateType32 thruDate;
-    DateType32 payrollDate;           // the date that decides the period; worked out when the header is stored
-    std::uint32_t payee = 0;          // line 0's name, kept here too so that it can be searched
-    std::uint32_t timeStamp = 0;      // creation, host seconds
+    DateType32 payrollDate;      // the date that decides the period; worked out when the header is stored
+    std::uint32_t payee = 0;     // line 0's name, kept here too so that it can be searched
+    std::uint32_t timeStamp = 0; // creation, host seconds
     std::uint32_t modTime = 0;
-    std::string document;             // check, reference or document number
+    std::string document; // check, reference or document number
     bool toBePrinted = false;
     std::uint32_t payrollServiceID = 0;
     bool onService = false;
@@ -50,9 +50,9 @@ struct TransRecord {
 
 struct LineRecord {
     std::uint32_t trans = 0;
-    std::int32_t position = 0;        // 0 = the transaction's own line
+    std::int32_t position = 0; // 0 = the transaction's own line
     std::uint32_t name = 0;
-    std::uint32_t employee = 0;       // worked out when stored: the name when it is an employee, else line 0's
+    std::uint32_t employee = 0; // worked out when stored: the name when it is an employee, else line 0's
     std::uint32_t account = 0;
     std::uint32_t payItem = 0;
     std::uint8_t major = 0, minor = 0;
@@ -70,7 +70,7 @@ struct LineRecord {
     std::string memo;
     std::uint32_t customerJob = 0, serviceItem = 0, workersCompCode = 0;
     std::uint8_t expensesByJob = 0;
-    BalType ytdBefore;                // year to date before this paycheck
+    BalType ytdBefore; // year to date before this paycheck
 
     std::string ddAccountName, ddRoutingNumber, ddAccountNumber;
     std::int16_t ddAccountKind = 0;

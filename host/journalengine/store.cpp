@@ -21,7 +21,7 @@ PayYearCall& ThePayYearCall() {
 
 // What later folders must hear of a change: at once, or collected while a BulkStore lives.
 struct News {
-    std::set<std::uint32_t> payees;   // whose last paycheck may be another one now
+    std::set<std::uint32_t> payees; // whose last paycheck may be another one now
     std::set<PayYear> payYears;
 
     void AddPayee(const TransRecord& head) {
@@ -171,7 +171,7 @@ private:
     }
 
     TransTag& m_trans;
-    TransTag m_old;   // as stored; empty for a new one
+    TransTag m_old; // as stored; empty for a new one
     bool m_stored;
     TransRecord m_head;
     std::uint32_t m_employee = 0;
@@ -210,9 +210,7 @@ bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) 
     return false;
 }
 
-void SetLastCheckCall(LastCheckCall call) {
-    TheLastCheckCall() = std::move(call);
-}
+void SetLastCheckCall(LastCheckCall call) { TheLastCheckCall() = std::move(call); }
 
 bool UpdateLastCheck(std::uint32_t employee) {
     if (!TheLastCheckCall() || !IsEmployee(employee)) return true;
@@ -227,20 +225,16 @@ bool UpdateLastCheck(std::uint32_t employee) {
     return TheLastCheckCall()(employee, date, last);
 }
 
-void SetPayYearCall(PayYearCall call) {
-    ThePayYearCall() = std::move(call);
-}
+void SetPayYearCall(PayYearCall call) { ThePayYearCall() = std::move(call); }
 
-BulkStore::BulkStore() {
-    ++theBulkDepth;
-}
+BulkStore::BulkStore() { ++theBulkDepth; }
 
 BulkStore::~BulkStore() {
     if (--theBulkDepth == 0) theBulkNews = News();
 }
 
 bool BulkStore::Finish() try {
-    if (theBulkDepth > 1) return true;   // the outer one tells it
+    if (theBulkDepth > 1) return true; // the outer one tells it
     const News news = std::exchange(theBulkNews, News());
     StoreTransaction host;
     return host && news.Tell() && host.End();
@@ -250,9 +244,7 @@ bool BulkStore::Finish() try {
 }
 
 namespace {
-bool IsNewMinor(const TargType* line) {
-    return line && line->GetRecNum() == 0 && line->GetMinorPayItem();
-}
+bool IsNewMinor(const TargType* line) { return line && line->GetRecNum() == 0 && line->GetMinorPayItem(); }
 } // namespace
 
 void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
@@ -262,15 +254,15 @@ void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
         return i;
     };
     TransRecord& head = mine.GetMaster()->Fields();
-    head = TransTable().Merge(before.GetMaster()->Fields(), head, fresh.GetMaster()->Fields(),
-                              mine.GetMaster()->Assigned());
+    head = TransTable().Merge(
+        before.GetMaster()->Fields(), head, fresh.GetMaster()->Fields(), mine.GetMaster()->Assigned());
     for (std::int32_t i = mine.GetNumTargets(); i >= 0; --i) {
         TargType& line = *mine.GetTarget(i);
         const TargType* was = before.GetTarget(find(before, line.GetRecNum()));
         if (line.GetRecNum() == 0 || !was) continue;
         const TargType* now = fresh.GetTarget(find(fresh, line.GetRecNum()));
         if (now) line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields(), line.Assigned());
-        else mine.DeleteOne(i);   // what others took out is gone: kept, it would count beside what replaced it
+        else mine.DeleteOne(i); // what others took out is gone: kept, it would count beside what replaced it
     }
     // New lines of others stand behind the same line as there: the second half of a pair follows the first.
     for (std::int32_t i = 1; i <= fresh.GetNumTargets(); ++i) {

@@ -12,7 +12,8 @@
 namespace {
 constexpr std::int32_t documentWidth = 23;
 
-template <class Element> Element ElementOf(std::uint32_t record) {
+template <class Element>
+Element ElementOf(std::uint32_t record) {
     return Element(static_cast<std::int32_t>(record));
 }
 
@@ -41,9 +42,7 @@ bool MasterType::Read(std::uint32_t trans, std::int32_t recordKind) try {
     return false;
 }
 
-Util::TString MasterType::GetRefNumber() const {
-    return m_fields.document;
-}
+Util::TString MasterType::GetRefNumber() const { return m_fields.document; }
 
 TargType::TargType(std::int32_t, std::int32_t, TViewType view)
     : m_own(std::make_unique<MasterType>()), m_master(m_own.get()) {
@@ -56,8 +55,13 @@ TargType::TargType(std::uint32_t line, std::int32_t feature, std::int32_t option
 }
 
 TargType::TargType(const TargType& other)
-    : m_own(std::make_unique<MasterType>(*other.m_master)), m_master(m_own.get()), m_recNum(other.m_recNum),
-      m_key(other.m_key), m_readUnderLock(other.m_readUnderLock), m_line(other.m_line), m_assigned(other.m_assigned) {}
+    : m_own(std::make_unique<MasterType>(*other.m_master)),
+      m_master(m_own.get()),
+      m_recNum(other.m_recNum),
+      m_key(other.m_key),
+      m_readUnderLock(other.m_readUnderLock),
+      m_line(other.m_line),
+      m_assigned(other.m_assigned) {}
 
 TargType& TargType::operator=(const TargType& other) {
     if (this == &other) return *this;
@@ -113,17 +117,13 @@ std::uint32_t TargType::GetSourceTargNum() const try {
     return 0;
 }
 
-Util::TString TargType::GetDocument() const {
-    return Head().document;
-}
+Util::TString TargType::GetDocument() const { return Head().document; }
 
 std::int32_t TargType::SetDocument(const char* number) {
     return SetField(&TransRecord::document, CutToWidth(number ? number : "", documentWidth));
 }
 
-CName TargType::GetName() const {
-    return ElementOf<CName>(m_line.name);
-}
+CName TargType::GetName() const { return ElementOf<CName>(m_line.name); }
 
 std::int32_t TargType::SetName(const CName& name) {
     SetField(&LineRecord::name, NumberOf(name));
@@ -138,37 +138,21 @@ CName TargType::GetSiblingName() const {
     return payee.GetRecNum() != 0 && payee.GetType() == EmployeeName ? payee : CName();
 }
 
-CAccnt TargType::GetAccount() const {
-    return ElementOf<CAccnt>(m_line.account);
-}
+CAccnt TargType::GetAccount() const { return ElementOf<CAccnt>(m_line.account); }
 
-std::int32_t TargType::SetAccount(const CAccnt& account) {
-    return SetField(&LineRecord::account, NumberOf(account));
-}
+std::int32_t TargType::SetAccount(const CAccnt& account) { return SetField(&LineRecord::account, NumberOf(account)); }
 
-CCPayItem TargType::GetPayItem() const {
-    return ElementOf<CCPayItem>(m_line.payItem);
-}
+CCPayItem TargType::GetPayItem() const { return ElementOf<CCPayItem>(m_line.payItem); }
 
-std::int32_t TargType::SetPayItem(const CCPayItem& item) {
-    return SetField(&LineRecord::payItem, NumberOf(item));
-}
+std::int32_t TargType::SetPayItem(const CCPayItem& item) { return SetField(&LineRecord::payItem, NumberOf(item)); }
 
-CClass TargType::GetClass() const {
-    return ElementOf<CClass>(m_line.payClass);
-}
+CClass TargType::GetClass() const { return ElementOf<CClass>(m_line.payClass); }
 
-std::int32_t TargType::SetClass(const CClass& payClass) {
-    return SetField(&LineRecord::payClass, NumberOf(payClass));
-}
+std::int32_t TargType::SetClass(const CClass& payClass) { return SetField(&LineRecord::payClass, NumberOf(payClass)); }
 
-Util::TString TargType::GetStrMemo() const {
-    return m_line.memo;
-}
+Util::TString TargType::GetStrMemo() const { return m_line.memo; }
 
-std::int32_t TargType::SetStrMemo(const char* memo) {
-    return SetField(&LineRecord::memo, memo ? memo : "");
-}
+std::int32_t TargType::SetStrMemo(const char* memo) { return SetField(&LineRecord::memo, memo ? memo : ""); }
 
 std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {
     std::uint32_t trans = 0;
@@ -178,6 +162,4 @@ std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType) try {
     return 0;
 }
 
-bool SourceTargIsVoid(const TargType& line) {
-    return line.Head().isVoid;
-}
+bool SourceTargIsVoid(const TargType& line) { return line.Head().isVoid; }

@@ -39,7 +39,8 @@ public:
     TransRecord& Fields() { return m_fields; }
     const TransRecord& Fields() const { return m_fields; }
     // For setters: the field is stored even when it is set to the value that was read.
-    template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
+    template <class Member, class Value>
+    std::int32_t SetField(Member TransRecord::*member, const Value& value) {
         m_fields.*member = value;
         m_assigned.Add(member);
         return 0;
@@ -50,9 +51,9 @@ private:
     friend class TargType;
     friend class TransTag;
     std::uint32_t m_recNum = 0;
-    bool m_stored = false;   // stands for a row in the file
+    bool m_stored = false; // stands for a row in the file
     TransRecord m_fields;
-    AssignedFields m_assigned;   // since the header was read or stored
+    AssignedFields m_assigned; // since the header was read or stored
 };
 
 class TargType {
@@ -65,12 +66,12 @@ public:
 
     // False when there is no such line; the object then stands on none. The view is a hint, the stored one counts.
     bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = 0, std::int32_t failSafe = 0);
-    bool ReadFromMaster(std::uint32_t trans, TViewType view = 0);   // stands on its line 0
-    bool SetThisTarg(TxList& list);                                 // the list's current line
+    bool ReadFromMaster(std::uint32_t trans, TViewType view = 0); // stands on its line 0
+    bool SetThisTarg(TxList& list);                               // the list's current line
 
     std::uint32_t GetRecNum() const { return m_recNum; }
     std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }
-    std::uint32_t GetSourceTargNum() const;   // line 0's record number
+    std::uint32_t GetSourceTargNum() const; // line 0's record number
     bool IsPayrollPmt() const { return ViewIsPayment(GetView()); }
     bool IsPayrollAccrual() const { return ViewIsAccrual(GetView()); }
     // Line 0 of a stored record: read again while the write lock was held.
@@ -100,7 +101,7 @@ public:
     // The line's own
     CName GetName() const;
     std::int32_t SetName(const CName& name);
-    CName GetSiblingName() const;   // the employee: the line's name when it is one, else line 0's, else none
+    CName GetSiblingName() const; // the employee: the line's name when it is one, else line 0's, else none
     CAccnt GetAccount() const;
     std::int32_t SetAccount(const CAccnt& account);
     CCPayItem GetPayItem() const;
@@ -144,15 +145,17 @@ public:
     TransRecord& Head() { return m_master->m_fields; }
     const TransRecord& Head() const { return m_master->m_fields; }
     // For setters: the field is stored even when it is set to the value that was read.
-    template <class Member, class Value> std::int32_t SetField(Member TransRecord::*member, const Value& value) {
+    template <class Member, class Value>
+    std::int32_t SetField(Member TransRecord::*member, const Value& value) {
         return m_master->SetField(member, value);
     }
-    template <class Member, class Value> std::int32_t SetField(Member LineRecord::*member, const Value& value) {
+    template <class Member, class Value>
+    std::int32_t SetField(Member LineRecord::*member, const Value& value) {
         m_line.*member = value;
         m_assigned.Add(member);
         return 0;
     }
-    const AssignedFields& Assigned() const { return m_assigned; }   // of the line's own fields
+    const AssignedFields& Assigned() const { return m_assigned; } // of the line's own fields
     // Chooses the number under which a new line will be stored.
     void SetRecNum(std::uint32_t line) { m_recNum = line; }
     // Stays with the line as long as its transaction is in memory, wherever it moves.
@@ -162,13 +165,13 @@ private:
     friend class TransTag;
     TargType(MasterType* shared, std::uint32_t key) : m_master(shared), m_key(key) {}
 
-    std::unique_ptr<MasterType> m_own;   // null in a line of a TransTag, which has the header
+    std::unique_ptr<MasterType> m_own; // null in a line of a TransTag, which has the header
     MasterType* m_master;
     std::uint32_t m_recNum = 0;
     std::uint32_t m_key = 0;
     bool m_readUnderLock = false;
     LineRecord m_line;
-    AssignedFields m_assigned;   // since the line was read or stored
+    AssignedFields m_assigned; // since the line was read or stored
 };
 
 // The transaction of a line; 0 = no such line.

@@ -74,20 +74,20 @@ bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std:
     // Header and lines are read one by one. Another process may have written the transaction in between; every write
     // moves its time.
     for (std::int32_t attempts = 10; attempts > 0; --attempts) try {
-        buffer->Clear();
-        if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
-        const bool whole = buffer->ReadLines(trans);
-        std::uint32_t modTime = 0;
-        if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
-        if (modTime != buffer->m_master.m_fields.modTime) continue;
-        if (!whole) break;
-        buffer->m_master.m_recNum = trans;
-        buffer->m_master.m_stored = true;
-        return true;
-    } catch (const StoreError& error) {
-        ReportFailedRead(error);
-        break;
-    }
+            buffer->Clear();
+            if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
+            const bool whole = buffer->ReadLines(trans);
+            std::uint32_t modTime = 0;
+            if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
+            if (modTime != buffer->m_master.m_fields.modTime) continue;
+            if (!whole) break;
+            buffer->m_master.m_recNum = trans;
+            buffer->m_master.m_stored = true;
+            return true;
+        } catch (const StoreError& error) {
+            ReportFailedRead(error);
+            break;
+        }
     buffer->Clear();
     return false;
 }
@@ -110,9 +110,7 @@ TargType* TransTag::GetTarget(std::int32_t index) {
     return index >= 0 && index <= GetNumTargets() ? m_lines[static_cast<std::size_t>(index)].get() : nullptr;
 }
 
-const TargType* TransTag::GetTarget(std::int32_t index) const {
-    return const_cast<TransTag*>(this)->GetTarget(index);
-}
+const TargType* TransTag::GetTarget(std::int32_t index) const { return const_cast<TransTag*>(this)->GetTarget(index); }
 
 TargType& TransTag::AddTarget() {
     m_lines.emplace_back(new TargType(&m_master, ++m_lastKey));

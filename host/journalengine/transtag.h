@@ -21,7 +21,7 @@ class TransTag {
 public:
     TransTag() = default;
     TransTag(const TransTag& other) { *this = other; }
-    TransTag& operator=(const TransTag& other);   // the record only; a lock stays where it is
+    TransTag& operator=(const TransTag& other); // the record only; a lock stays where it is
 
     // Without a held lock it reads without one. False for a missing record; the buffer is then empty.
     static bool ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock* held = nullptr, std::int32_t option = 0,
@@ -42,7 +42,7 @@ public:
     // Removes that line and all after it.
     void DeleteTargs(std::int32_t from);
     void DeleteOne(std::int32_t index);
-    TargType& AddTarget();   // a new line at the end
+    TargType& AddTarget(); // a new line at the end
     TargType& InsertTarget(std::int32_t index);
 
     // Internal locks on every account, name and payroll item of the lines. Refused: false, `info` filled.
@@ -73,7 +73,7 @@ private:
     RollbackActions m_onRollback;
 };
 
-TransTag* NewTrans(std::int32_t feature = 1);   // null = no buffer
+TransTag* NewTrans(std::int32_t feature = 1); // null = no buffer
 void FreeTrans(TransTag* trans);
 struct FreeTransCall {
     void operator()(TransTag* trans) const { FreeTrans(trans); }
@@ -105,7 +105,7 @@ bool UpdateLastCheck(std::uint32_t employee);
 // A later folder keeps year-to-date records. It is told, inside the host transaction, which employees' payroll items
 // have other lines in a year than before. False = could not write.
 struct PayYear {
-    std::uint32_t employee = 0;   // 0 = the company
+    std::uint32_t employee = 0; // 0 = the company
     std::uint32_t payItem = 0;
     std::int32_t year = 0;
     auto operator<=>(const PayYear&) const = default;

@@ -6,7 +6,7 @@
 
 using TViewType = std::int32_t;
 enum : TViewType {
-    TVIEW_NONE = 0,        // vendor checks and all others without a view of their own
+    TVIEW_NONE = 0, // vendor checks and all others without a view of their own
     TVIEW_DEPOSIT = 2,
     TVIEW_PAYCHECK = 20,
     TVIEW_LIABCHECK = 21,
@@ -33,17 +33,15 @@ enum : LiabAdjustTypeType {
     LIABADJUST_CARRYOVER = 3,
 };
 // An adjustment that owes something, as against one that pays.
-inline bool TypeIsAccrual(LiabAdjustTypeType type) {
-    return type == LIABADJUST_ADJUST || type == LIABADJUST_CARRYOVER;
-}
+inline bool TypeIsAccrual(LiabAdjustTypeType type) { return type == LIABADJUST_ADJUST || type == LIABADJUST_CARRYOVER; }
 
 enum PSTXNTYPE : std::int32_t { PSTXN_OTHER = 0, PSTXN_PAYCHECK = 1, PSTXN_PAYMENT = 2, PSTXN_ADJUSTMENT = 3 };
 
 constexpr std::int32_t NON_EXCLUSIVE = 0;
 
 bool ViewIsPayroll(TViewType view);
-bool ViewIsAccrual(TViewType view);   // paychecks, opening balances, adjustments, carry-overs
-bool ViewIsPayment(TViewType view);   // liability checks, prior payments, refunds
+bool ViewIsAccrual(TViewType view); // paychecks, opening balances, adjustments, carry-overs
+bool ViewIsPayment(TViewType view); // liability checks, prior payments, refunds
 // Views whose through date, when set, decides the period that they belong to.
 bool ViewHasThruDate(TViewType view);
 

@@ -51,34 +51,29 @@ LedgerQuestions& Ask() {
 }
 
 const RecordTable<AccountRecord>& AccountRecord::Table() {
-    static const RecordTable<AccountRecord> table("account", ListFields({
-        FieldOf("type", &AccountRecord::type),
-        FieldOf("special", &AccountRecord::special),
-        FieldOf("number", &AccountRecord::number),
-        FieldOf("bank_name", &AccountRecord::bankName),
-        FieldOf("routing_number", &AccountRecord::routingNumber),
-        FieldOf("epay_kind", &AccountRecord::ePayKind),
-        FieldOf("foreign_currency", &AccountRecord::foreignCurrency),
-    }), {"name"});
+    static const RecordTable<AccountRecord> table(
+        "account",
+        ListFields({
+            FieldOf("type", &AccountRecord::type),
+            FieldOf("special", &AccountRecord::special),
+            FieldOf("number", &AccountRecord::number),
+            FieldOf("bank_name", &AccountRecord::bankName),
+            FieldOf("routing_number", &AccountRecord::routingNumber),
+            FieldOf("epay_kind", &AccountRecord::ePayKind),
+            FieldOf("foreign_currency", &AccountRecord::foreignCurrency),
+        }),
+        {"name"});
     return table;
 }
 
-CAccnt::CAccnt(std::int32_t record, std::int32_t) {
-    Start(record);
-}
+CAccnt::CAccnt(std::int32_t record, std::int32_t) { Start(record); }
 
-CAccnt::CAccnt(std::int16_t special, std::int32_t, bool, std::int16_t) {
-    Start(SpecialRecord(special));
-}
+CAccnt::CAccnt(std::int16_t special, std::int32_t, bool, std::int16_t) { Start(SpecialRecord(special)); }
 
-std::int32_t CAccnt::GetListType() const {
-    return accountList;
-}
+std::int32_t CAccnt::GetListType() const { return accountList; }
 
 BalType CAccnt::GetEndingBalance() const {
     return IsNotNew() && Ask().endingBalance ? Ask().endingBalance(GetRecNum()) : BalFromCents(0);
 }
 
-CAccnt CAccnt::FindSpecial(std::int16_t kind, std::int32_t, std::int32_t, void*) {
-    return CAccnt(SpecialRecord(kind));
-}
+CAccnt CAccnt::FindSpecial(std::int16_t kind, std::int32_t, std::int32_t, void*) { return CAccnt(SpecialRecord(kind)); }

@@ -22,16 +22,16 @@ enum SpecialAccount : std::int16_t {
     PayrollLiabilities = 11,
     PayrollExpenses = 12,
     DirectDepositLiabilities = 18,
-    ServiceCustomerAsset = 21,   // holds applied excess tax funds
+    ServiceCustomerAsset = 21, // holds applied excess tax funds
 };
 
 struct AccountRecord : ListRecord {
     std::int16_t type = BankAccount;
     std::int16_t special = 0;
-    std::string number;          // 25; never part of a name
-    std::string bankName;        // 31
+    std::string number;   // 25; never part of a name
+    std::string bankName; // 31
     std::string routingNumber;
-    std::int32_t ePayKind = 0;   // 0 none, 1 checking, 2 other
+    std::int32_t ePayKind = 0; // 0 none, 1 checking, 2 other
     std::uint8_t foreignCurrency = 0;
 
     static const RecordTable<AccountRecord>& Table();
@@ -41,7 +41,7 @@ class CAccnt : public CAbstractEdListElement {
 public:
     CAccnt() : CAccnt(0) {}
     explicit CAccnt(std::int32_t record, std::int32_t feature = 1);
-    CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature);   // stands on that special account
+    CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature); // stands on that special account
 
     std::int32_t GetListType() const override;
 
@@ -53,7 +53,7 @@ public:
     Util::TString GetBankName() const { return m_account->bankName; }
     Util::TString GetRoutingNumber() const { return m_account->routingNumber; }
     std::int32_t GetPayrollEFPBankAccountType() const { return m_account->ePayKind; }
-    BalType GetEndingBalance() const;   // follows the transactions
+    BalType GetEndingBalance() const; // follows the transactions
     bool IsForeignCurrency() const { return m_account->foreignCurrency != 0; }
     bool IsSpecial(std::int16_t kind) const { return m_account->special == kind; }
 

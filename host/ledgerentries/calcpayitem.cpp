@@ -4,12 +4,10 @@
 #include "host/ledgerentries/resources.h"
 
 namespace {
-constexpr std::int32_t cashTips = 41;   // detail type
+constexpr std::int32_t cashTips = 41; // detail type
 }
 
-void CCalcPayItem::SetPayItem(const CCPayItem& item) {
-    CCPayItem::operator=(item);
-}
+void CCalcPayItem::SetPayItem(const CCPayItem& item) { CCPayItem::operator=(item); }
 
 void CCalcPayItem::SetRate(BalType newRate, ChangeCallback*) {
     rate = newRate;

@@ -22,7 +22,7 @@ public:
     BalType tipsWageBase;
     BalType quantity;
     TimeType hours;
-    BalType rate;                // on a direct-deposit line the account's amount
+    BalType rate; // on a direct-deposit line the account's amount
     CClass payClass;
     std::string memo;
     CName customerJob;
@@ -42,10 +42,10 @@ public:
     void SetPayItem(const CCPayItem& item);
     void SetCurItem(const CCPayItem& item) { SetPayItem(item); }
     const CCPayItem& GetPayItem() const { return *this; }
-    void SetRate(BalType newRate, ChangeCallback* = nullptr);   // on a salary line the amount becomes the rate
-    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; }   // 3: the employee's stored set-up has the item
+    void SetRate(BalType newRate, ChangeCallback* = nullptr);      // on a salary line the amount becomes the rate
+    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; } // 3: the employee's stored set-up has the item
     std::int16_t GetDiskIndex() const { return m_diskIndex; }
-    void SetMemos();   // the company's memo for direct-deposit lines
+    void SetMemos(); // the company's memo for direct-deposit lines
 
     bool AddToGross(const CCPayItem& tax) const { return AffectsTax(tax.GetRecNum()); }
     bool AffectsOnServiceTax() const;

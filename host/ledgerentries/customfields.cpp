@@ -19,14 +19,17 @@ struct Definitions {
 };
 
 const RecordTable<Definitions>& Table() {
-    static const RecordTable<Definitions> table("custom_name_fields", {
-        ListFieldOf("fields", &Definitions::fields, {
-            FieldOf("label", &Definition::label),
-            FieldOf("for_customers", &Definition::forCustomers),
-            FieldOf("for_vendors", &Definition::forVendors),
-            FieldOf("for_employees", &Definition::forEmployees),
-        }),
-    });
+    static const RecordTable<Definitions> table(
+        "custom_name_fields",
+        {
+            ListFieldOf("fields", &Definitions::fields,
+                        {
+                            FieldOf("label", &Definition::label),
+                            FieldOf("for_customers", &Definition::forCustomers),
+                            FieldOf("for_vendors", &Definition::forVendors),
+                            FieldOf("for_employees", &Definition::forEmployees),
+                        }),
+        });
     return table;
 }
 [[maybe_unused]] const bool known = (Table(), true);
@@ -47,7 +50,7 @@ bool GetCustomNameFields(CustomNameFields* fields) {
     if (!fields) return false;
     *fields = {};
     Definitions stored;
-    if (!Table().Load(theRecord, stored)) return true;   // nobody has defined any
+    if (!Table().Load(theRecord, stored)) return true; // nobody has defined any
     const std::size_t count = std::min<std::size_t>(stored.fields.size(), CustomNameFields::count);
     for (std::size_t i = 0; i < count; ++i) Fill(fields->fields[i], stored.fields[i]);
     return true;
@@ -58,8 +61,8 @@ bool SaveCustomNameFields(const CustomNameFields* fields) {
     Definitions now;
     for (const CustomNameField& field : fields->fields) {
         const auto* end = std::find(std::begin(field.label), std::end(field.label), '\0');
-        now.fields.push_back({std::string(std::begin(field.label), end), field.forCustomers, field.forVendors,
-                              field.forEmployees});
+        now.fields.push_back(
+            {std::string(std::begin(field.label), end), field.forCustomers, field.forVendors, field.forEmployees});
     }
     Definitions before;
     if (Table().Load(theRecord, before)) return Table().Update(theRecord, before, now);

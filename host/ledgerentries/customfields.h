@@ -16,12 +16,12 @@ struct CustomNameField {
 
 struct CustomNameFields {
     static constexpr std::int32_t count = 30;
-    std::uint16_t changed;   // callers set it before they save
+    std::uint16_t changed; // callers set it before they save
     CustomNameField fields[count];
 };
 
 bool GetCustomNameFields(CustomNameFields* fields);
-bool SaveCustomNameFields(const CustomNameFields* fields);   // at once, whatever becomes of the name being edited
+bool SaveCustomNameFields(const CustomNameFields* fields); // at once, whatever becomes of the name being edited
 void CustomFieldsRefresh();
 
 class CCustomFieldDefs {

@@ -24,7 +24,8 @@ constexpr Reference references[] = {
 void Move(const Reference& reference, std::uint32_t from, std::uint32_t into) {
     const std::string column = reference.column;
     RunSql("UPDATE " + std::string(reference.table) + " SET " + column +
-               " = ?, modified = max(modified + 1, ?) WHERE " + column + " = ?", into, Clock::Seconds(), from);
+               " = ?, modified = max(modified + 1, ?) WHERE " + column + " = ?",
+           into, Clock::Seconds(), from);
 }
 
 // Who affected the old tax affects the one that is kept, once.

@@ -35,69 +35,70 @@ constexpr const char* taxIdDigits = "replace(replace(tax_id, '-', ''), ' ', '')"
 
 // Another employee with the same digits, however they are written.
 std::string EmployeeWithTaxId(std::string_view digits, std::int32_t except) {
-    Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? AND " +
-                   std::string(taxIdDigits) + " = ? ORDER BY rec LIMIT 1");
+    Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? AND " + std::string(taxIdDigits) +
+                   " = ? ORDER BY rec LIMIT 1");
     return find.Bind(1, except).Bind(2, digits).Step() ? std::string(find.Text(0)) : std::string();
 }
 } // namespace
 
 const RecordTable<NameRecord>& NameRecord::Table() {
     using Account = VendorDirectDepositAccount;
-    static const RecordTable<NameRecord> table("name", ListFields({
-        FieldOf("type", &NameRecord::type),
-        FieldOf("salutation", &NameRecord::salutation),
-        FieldOf("first", &NameRecord::first),
-        FieldOf("middle", &NameRecord::middle),
-        FieldOf("last", &NameRecord::last),
-        FieldOf("initials", &NameRecord::initials),
-        FieldOf("print_as", &NameRecord::printAs),
-        FieldOf("tax_id", &NameRecord::taxId),
-        FieldOf("email", &NameRecord::email),
-        FieldOf("phone1", &NameRecord::phone1),
-        FieldOf("phone2", &NameRecord::phone2),
-        FieldOf("mobile", &NameRecord::mobile),
-        FieldOf("fax", &NameRecord::fax),
-        FieldOf("pager", &NameRecord::pager),
-        FieldOf("bill_pay_account", &NameRecord::billPayAccount),
-        FieldOf("note_or_account", &NameRecord::noteOrAccount),
-        FieldOf("street1", &NameRecord::street1),
-        FieldOf("street2", &NameRecord::street2),
-        FieldOf("city", &NameRecord::city),
-        FieldOf("zip", &NameRecord::zip),
-        FieldOf("state", &NameRecord::state),
-        FieldOf("country", &NameRecord::country),
-        FieldOf("address1", &NameRecord::address1),
-        FieldOf("address2", &NameRecord::address2),
-        FieldOf("address3", &NameRecord::address3),
-        FieldOf("address4", &NameRecord::address4),
-        FieldOf("is_1099_vendor", &NameRecord::is1099Vendor),
-        FieldOf("phone_excused", static_cast<std::uint8_t NameRecord::*>(&NameRecord::phoneExcused)),
-        FieldOf("email_excused", static_cast<std::uint8_t NameRecord::*>(&NameRecord::emailExcused)),
-        ListFieldOf("custom_values", &NameRecord::customValues, {
-            FieldOf("index", &CustomValue::index),
-            FieldOf("text", &CustomValue::text),
+    static const RecordTable<NameRecord> table(
+        "name",
+        ListFields({
+            FieldOf("type", &NameRecord::type),
+            FieldOf("salutation", &NameRecord::salutation),
+            FieldOf("first", &NameRecord::first),
+            FieldOf("middle", &NameRecord::middle),
+            FieldOf("last", &NameRecord::last),
+            FieldOf("initials", &NameRecord::initials),
+            FieldOf("print_as", &NameRecord::printAs),
+            FieldOf("tax_id", &NameRecord::taxId),
+            FieldOf("email", &NameRecord::email),
+            FieldOf("phone1", &NameRecord::phone1),
+            FieldOf("phone2", &NameRecord::phone2),
+            FieldOf("mobile", &NameRecord::mobile),
+            FieldOf("fax", &NameRecord::fax),
+            FieldOf("pager", &NameRecord::pager),
+            FieldOf("bill_pay_account", &NameRecord::billPayAccount),
+            FieldOf("note_or_account", &NameRecord::noteOrAccount),
+            FieldOf("street1", &NameRecord::street1),
+            FieldOf("street2", &NameRecord::street2),
+            FieldOf("city", &NameRecord::city),
+            FieldOf("zip", &NameRecord::zip),
+            FieldOf("state", &NameRecord::state),
+            FieldOf("country", &NameRecord::country),
+            FieldOf("address1", &NameRecord::address1),
+            FieldOf("address2", &NameRecord::address2),
+            FieldOf("address3", &NameRecord::address3),
+            FieldOf("address4", &NameRecord::address4),
+            FieldOf("is_1099_vendor", &NameRecord::is1099Vendor),
+            FieldOf("phone_excused", static_cast<std::uint8_t NameRecord::*>(&NameRecord::phoneExcused)),
+            FieldOf("email_excused", static_cast<std::uint8_t NameRecord::*>(&NameRecord::emailExcused)),
+            ListFieldOf("custom_values", &NameRecord::customValues,
+                        {
+                            FieldOf("index", &CustomValue::index),
+                            FieldOf("text", &CustomValue::text),
+                        }),
+            ListFieldOf("direct_deposit", &NameRecord::directDeposit,
+                        {
+                            FieldOf("payee_reference", &Account::payeeReference),
+                            FieldOf("send_email", &Account::sendEmail),
+                            FieldOf("bank_account_id", &Account::bankAccountId),
+                            FieldOf("bank_account_guid", &Account::bankAccountGuid),
+                            FieldOf("reference_name", &Account::referenceName),
+                            FieldOf("routing_number", &Account::routingNumber),
+                            FieldOf("account_number", &Account::accountNumber),
+                            FieldOf("account_type", &Account::accountType),
+                        }),
         }),
-        ListFieldOf("direct_deposit", &NameRecord::directDeposit, {
-            FieldOf("payee_reference", &Account::payeeReference),
-            FieldOf("send_email", &Account::sendEmail),
-            FieldOf("bank_account_id", &Account::bankAccountId),
-            FieldOf("bank_account_guid", &Account::bankAccountGuid),
-            FieldOf("reference_name", &Account::referenceName),
-            FieldOf("routing_number", &Account::routingNumber),
-            FieldOf("account_number", &Account::accountNumber),
-            FieldOf("account_type", &Account::accountType),
-        }),
-    }), {"name", taxIdDigits});
+        {"name", taxIdDigits});
     return table;
 }
 
-CName::CName(std::int32_t record, std::int32_t) {
-    Start(record);
-}
+CName::CName(std::int32_t record, std::int32_t) { Start(record); }
 
-std::int32_t CName::GetListType() const {
-    return nameList;
-}
+std::int32_t CName::GetListType() const { return nameList; }
 
 // ---- texts
 
@@ -107,7 +108,9 @@ void CName::SetMi(Util::TextView text, ChangeCallback*) {
     m_name.Set(&NameRecord::middle, CutToWidth(text, middleNameWidth));
 }
 void CName::SetLast(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::last, CutToWidth(text, 25)); }
-void CName::SetInitials(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::initials, CutToWidth(text, 3)); }
+void CName::SetInitials(Util::TextView text, ChangeCallback*) {
+    m_name.Set(&NameRecord::initials, CutToWidth(text, 3));
+}
 void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { m_name.Set(&NameRecord::printAs, text); }
 void CName::SetTaxID(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::taxId, CutToWidth(text, 15)); }
 void CName::SetEmail(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::email, text); }
@@ -120,9 +123,7 @@ void CName::SplitNameFillInitials() {
     SetInitials(CutToWidth(name.first, 1) + CutToWidth(name.middle, 1) + CutToWidth(name.last, 1));
 }
 
-Util::TString CName::GetState() const {
-    return StateNameFromStateType(m_name->state);
-}
+Util::TString CName::GetState() const { return StateNameFromStateType(m_name->state); }
 
 Util::TString CName::GetAddr(std::int16_t line) const {
     const std::string* const lines[] = {&m_name->address1, &m_name->address2, &m_name->address3, &m_name->address4};
@@ -138,9 +139,7 @@ void CName::GetFormalCityStateAddr(Util::TString& street1, Util::TString& street
     zip = m_name->zip;
 }
 
-const EmpType* CName::GetEmpDataPtr() const {
-    return m_name->type == EmployeeName ? &*m_name : nullptr;
-}
+const EmpType* CName::GetEmpDataPtr() const { return m_name->type == EmployeeName ? &*m_name : nullptr; }
 
 const VendorDirectDepositAccount* CName::GetDirectDepositAccount() const {
     return m_name->directDeposit.empty() ? nullptr : &m_name->directDeposit.front();
@@ -169,7 +168,7 @@ Util::TString CName::GetDigitsOnly(Util::TextView text) {
 }
 
 std::int32_t CName::IsTaxIDValidAndUnique(Util::TextView taxId, std::int32_t& code, Util::TString& detail) const {
-    if (taxId.empty()) return 0;   // missing, which is another question
+    if (taxId.empty()) return 0; // missing, which is another question
     Util::TString text(taxId);
     if (!SSNType(text).IsValid(1)) {
         code = taxIdNotValid;
@@ -190,9 +189,7 @@ std::int32_t CName::ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int
     return -1;
 }
 
-EdListTag* GetNameListPtr() {
-    return EdListTypeToList(nameList);
-}
+EdListTag* GetNameListPtr() { return EdListTypeToList(nameList); }
 
 CName FindDuplicateName(const CName& name) {
     if (!CompanyFile::Active()) return CName();

@@ -12,7 +12,7 @@
 
 #pragma GCC visibility push(default)
 
-enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 };   // others: other names
+enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 }; // others: other names
 
 // The employee's own two flags: 0 = the field is required.
 struct EmpType {
@@ -21,13 +21,13 @@ struct EmpType {
 };
 
 struct CustomValue {
-    std::int32_t index = 0;   // of its definition, 0 to 29
+    std::int32_t index = 0; // of its definition, 0 to 29
     std::string text;
 };
 
 // Where a vendor is paid by direct deposit.
 struct VendorDirectDepositAccount {
-    std::string payeeReference;   // 41
+    std::string payeeReference; // 41
     std::uint8_t sendEmail = 0;
     std::int32_t bankAccountId = 0;
     std::string bankAccountGuid;
@@ -40,12 +40,12 @@ struct VendorDirectDepositAccount {
 struct NameRecord : ListRecord, EmpType {
     std::int16_t type = CustomerName;
     std::string salutation;
-    std::string first;      // 25
-    std::string middle;     // 5
-    std::string last;       // 25
-    std::string initials;   // 3
+    std::string first;    // 25
+    std::string middle;   // 5
+    std::string last;     // 25
+    std::string initials; // 3
     std::string printAs;
-    std::string taxId;      // 15, as stored, with or without hyphens
+    std::string taxId; // 15, as stored, with or without hyphens
     std::string email;
     std::string phone1;
     std::string phone2;
@@ -54,19 +54,19 @@ struct NameRecord : ListRecord, EmpType {
     std::string pager;
     std::string billPayAccount;
     std::string noteOrAccount;
-    std::string street1;    // 41
-    std::string street2;    // 41
-    std::string city;       // 31
-    std::string zip;        // 13
+    std::string street1; // 41
+    std::string street2; // 41
+    std::string city;    // 31
+    std::string zip;     // 13
     VxEnumerations::StateType state = 0;
     std::string country;
-    std::string address1;   // the printed address, kept beside its fields; 41 each
+    std::string address1; // the printed address, kept beside its fields; 41 each
     std::string address2;
     std::string address3;
     std::string address4;
     std::uint8_t is1099Vendor = 0;
     std::vector<CustomValue> customValues;
-    std::vector<VendorDirectDepositAccount> directDeposit;   // none or one
+    std::vector<VendorDirectDepositAccount> directDeposit; // none or one
 
     static const RecordTable<NameRecord>& Table();
 };
@@ -90,7 +90,7 @@ public:
     void SetLast(Util::TextView text, ChangeCallback* = nullptr);
     Util::TString GetInitials() const { return m_name->initials; }
     void SetInitials(Util::TextView text, ChangeCallback* = nullptr);
-    void SplitNameFillInitials();   // from first, middle and last name
+    void SplitNameFillInitials(); // from first, middle and last name
     Util::TString GetPrintAs() const { return m_name->printAs; }
     void SetPrintAs(Util::TextView text, std::int16_t variant = 0, ChangeCallback* = nullptr);
     Util::TString GetTaxID() const { return m_name->taxId; }
@@ -113,16 +113,16 @@ public:
     Util::TString GetStreet2() const { return m_name->street2; }
     Util::TString GetCity() const { return m_name->city; }
     Util::TString GetZip() const { return m_name->zip; }
-    Util::TString GetState() const;     // the two-letter code, "" when none
+    Util::TString GetState() const; // the two-letter code, "" when none
     Util::TString GetCountry() const { return m_name->country; }
-    Util::TString GetAddr(std::int16_t line) const;   // 1 to 4, as stored
+    Util::TString GetAddr(std::int16_t line) const; // 1 to 4, as stored
     // The address fields, not the stored lines.
     void GetFormalCityStateAddr(Util::TString& street1, Util::TString& street2, Util::TString& city,
                                 VxEnumerations::StateType& state, Util::TString& zip) const;
 
     bool GetIs1099Vendor() const { return m_name->is1099Vendor != 0; }
-    const EmpType* GetEmpDataPtr() const;   // null for a name that is no employee
-    const VendorDirectDepositAccount* GetDirectDepositAccount() const;   // null when none
+    const EmpType* GetEmpDataPtr() const;                              // null for a name that is no employee
+    const VendorDirectDepositAccount* GetDirectDepositAccount() const; // null when none
 
     Util::TString GetCustomFieldValue(std::int32_t index) const;
     void SetCustomFieldValue(std::int32_t index, Util::TextView text, ChangeCallback* = nullptr);
@@ -130,7 +130,7 @@ public:
     static Util::TString GetDigitsOnly(Util::TextView text);
     // Negative on failure. Code 7010 = not valid, 7013 = another employee has it, whose name is the detail.
     std::int32_t IsTaxIDValidAndUnique(Util::TextView taxId, std::int32_t& code, Util::TString& detail) const;
-    std::int32_t ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int32_t& code) const;   // negative likewise
+    std::int32_t ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int32_t& code) const; // negative likewise
 
     // The stored struct, for whoever needs a field without a setter.
     const NameRecord& Fields() const { return *m_name; }
@@ -138,7 +138,7 @@ public:
 
 protected:
     struct NotStarted {};
-    explicit CName(NotStarted) {}   // for derived records, which call Start themselves
+    explicit CName(NotStarted) {} // for derived records, which call Start themselves
 
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_name : nullptr; }
     std::int32_t NameWidth() const override { return 57; }
@@ -151,7 +151,7 @@ EdListTag* GetNameListPtr();
 
 // "Last, First M" or "First M Last".
 Util::TString NameMerge(Util::TextView first, Util::TextView mi, Util::TextView last, bool byLastName);
-void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Util::TString& last);   // takes both forms
+void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Util::TString& last); // takes both forms
 // Another name record with the same name; not valid when there is none.
 CName FindDuplicateName(const CName& name);
 

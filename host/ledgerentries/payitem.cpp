@@ -29,7 +29,7 @@ struct SpecialLaw {
 };
 constexpr SpecialLaw specialLaws[] = {
     {SocialSecurityEmployee, 61}, {SocialSecurityCompany, 62}, {MedicareEmployee, 63}, {MedicareCompany, 64}};
-constexpr std::int16_t withCredit = 65;   // federal unemployment
+constexpr std::int16_t withCredit = 65; // federal unemployment
 constexpr std::int16_t withoutCredit = 66;
 
 // A reference to another record; one that is none, or not stored yet, is no reference.
@@ -39,66 +39,65 @@ std::uint32_t Reference(const CAbstractEdListElement& element) {
 } // namespace
 
 const RecordTable<PayItemRecord>& PayItemRecord::Table() {
-    static const RecordTable<PayItemRecord> table("pay_item", ListFields({
-        FieldOf("type", &PayItemRecord::type),
-        FieldOf("special", &PayItemRecord::special, 0x618),
-        FieldOf("detail_type", &PayItemRecord::detailType),
-        FieldOf("tax_law", &PayItemRecord::taxLaw),
-        FieldOf("state", &PayItemRecord::state),
-        FieldOf("locality", &PayItemRecord::locality),
-        FieldOf("employee_paid", &PayItemRecord::employeePaid),
-        FieldOf("service_id", &PayItemRecord::serviceId, 0x95).NullWhenZero(),
-        FieldOf("to_send", &PayItemRecord::toSend, 0x364),
-        FieldOf("on_service", &PayItemRecord::onService),
-        FieldOf("deposit_frequency", &PayItemRecord::depositFrequency),
-        FieldOf("default_amount", &PayItemRecord::defaultAmount),
-        ListFieldOf("former_rates", &PayItemRecord::formerRates, {
-            FieldOf("rate", &RateChangeTag::rate),
-            FieldOf("date", &RateChangeTag::date),
+    static const RecordTable<PayItemRecord> table(
+        "pay_item",
+        ListFields({
+            FieldOf("type", &PayItemRecord::type),
+            FieldOf("special", &PayItemRecord::special, 0x618),
+            FieldOf("detail_type", &PayItemRecord::detailType),
+            FieldOf("tax_law", &PayItemRecord::taxLaw),
+            FieldOf("state", &PayItemRecord::state),
+            FieldOf("locality", &PayItemRecord::locality),
+            FieldOf("employee_paid", &PayItemRecord::employeePaid),
+            FieldOf("service_id", &PayItemRecord::serviceId, 0x95).NullWhenZero(),
+            FieldOf("to_send", &PayItemRecord::toSend, 0x364),
+            FieldOf("on_service", &PayItemRecord::onService),
+            FieldOf("deposit_frequency", &PayItemRecord::depositFrequency),
+            FieldOf("default_amount", &PayItemRecord::defaultAmount),
+            ListFieldOf("former_rates", &PayItemRecord::formerRates,
+                        {
+                            FieldOf("rate", &RateChangeTag::rate),
+                            FieldOf("date", &RateChangeTag::date),
+                        }),
+            ListFieldOf("quarterly_rates", &PayItemRecord::quarterlyRates,
+                        {
+                            FieldOf("year", &QuarterlyRates::year),
+                            FieldOf("first", &QuarterlyRates::first),
+                            FieldOf("second", &QuarterlyRates::second),
+                            FieldOf("third", &QuarterlyRates::third),
+                            FieldOf("fourth", &QuarterlyRates::fourth),
+                        }),
+            FieldOf("wage_limit", &PayItemRecord::limit),
+            FieldOf("adjust_gross", &PayItemRecord::adjustGross),
+            FieldOf("based_on_quantity", &PayItemRecord::basedOnQuantity),
+            FieldOf("quantity_kind", &PayItemRecord::quantityKind),
+            FieldOf("allocate_cost", &PayItemRecord::allocateCost),
+            FieldOf("expense_account", &PayItemRecord::expenseAccount),
+            FieldOf("liability_account", &PayItemRecord::liabilityAccount),
+            FieldOf("tax_authority", &PayItemRecord::taxAuthority),
+            FieldOf("state_id", &PayItemRecord::stateId),
+            FieldOf("w2_tracking", &PayItemRecord::w2Tracking),
+            FieldOf("overtime_multiplier", &PayItemRecord::overtimeMultiplier),
+            FieldOf("futa_credit", &PayItemRecord::futaCredit),
+            FieldOf("policy_expiry", &PayItemRecord::policyExpiry),
+            FieldOf("rule_frequency", &PayItemRecord::ruleFrequency),
+            FieldOf("non_annual", &PayItemRecord::nonAnnual),
+            FieldOf("has_pay_schedule", &PayItemRecord::hasPaySchedule),
+            FieldOf("pay_schedule_number", &PayItemRecord::payScheduleNumber),
+            FieldOf("pay_schedule_date", &PayItemRecord::payScheduleDate),
+            ListFieldOf("affected_taxes", &PayItemRecord::affectedTaxes, {FieldOf("item", &AffectedTax::item)}),
         }),
-        ListFieldOf("quarterly_rates", &PayItemRecord::quarterlyRates, {
-            FieldOf("year", &QuarterlyRates::year),
-            FieldOf("first", &QuarterlyRates::first),
-            FieldOf("second", &QuarterlyRates::second),
-            FieldOf("third", &QuarterlyRates::third),
-            FieldOf("fourth", &QuarterlyRates::fourth),
-        }),
-        FieldOf("wage_limit", &PayItemRecord::limit),
-        FieldOf("adjust_gross", &PayItemRecord::adjustGross),
-        FieldOf("based_on_quantity", &PayItemRecord::basedOnQuantity),
-        FieldOf("quantity_kind", &PayItemRecord::quantityKind),
-        FieldOf("allocate_cost", &PayItemRecord::allocateCost),
-        FieldOf("expense_account", &PayItemRecord::expenseAccount),
-        FieldOf("liability_account", &PayItemRecord::liabilityAccount),
-        FieldOf("tax_authority", &PayItemRecord::taxAuthority),
-        FieldOf("state_id", &PayItemRecord::stateId),
-        FieldOf("w2_tracking", &PayItemRecord::w2Tracking),
-        FieldOf("overtime_multiplier", &PayItemRecord::overtimeMultiplier),
-        FieldOf("futa_credit", &PayItemRecord::futaCredit),
-        FieldOf("policy_expiry", &PayItemRecord::policyExpiry),
-        FieldOf("rule_frequency", &PayItemRecord::ruleFrequency),
-        FieldOf("non_annual", &PayItemRecord::nonAnnual),
-        FieldOf("has_pay_schedule", &PayItemRecord::hasPaySchedule),
-        FieldOf("pay_schedule_number", &PayItemRecord::payScheduleNumber),
-        FieldOf("pay_schedule_date", &PayItemRecord::payScheduleDate),
-        ListFieldOf("affected_taxes", &PayItemRecord::affectedTaxes, {FieldOf("item", &AffectedTax::item)}),
-    }), {"name", "special"});
+        {"name", "special"});
     return table;
 }
 
-CPayItem::CPayItem(std::int32_t record, std::int32_t) {
-    Start(record);
-}
+CPayItem::CPayItem(std::int32_t record, std::int32_t) { Start(record); }
 
-std::int32_t CPayItem::GetListType() const {
-    return payItemList;
-}
+std::int32_t CPayItem::GetListType() const { return payItemList; }
 
 // ---- fields
 
-std::int32_t CPayItem::GetDetailType() const {
-    return IsTax() ? GetTaxLaw() : m_item->detailType;
-}
+std::int32_t CPayItem::GetDetailType() const { return IsTax() ? GetTaxLaw() : m_item->detailType; }
 
 std::int16_t CPayItem::GetTaxLaw() const {
     const PayItemRecord& item = *m_item;
@@ -115,17 +114,11 @@ void CPayItem::SetPayrollServiceID() {
     SetPayrollServiceID(Ask().newPayItemId ? Ask().newPayItemId() : std::int16_t{0});
 }
 
-std::uint8_t CPayItem::GetOnPayrollService() const {
-    return m_item->onService < 0 ? IsTax() : m_item->onService != 0;
-}
+std::uint8_t CPayItem::GetOnPayrollService() const { return m_item->onService < 0 ? IsTax() : m_item->onService != 0; }
 
-void CPayItem::SetDepositFrequency(Util::TextView text) {
-    m_item.Set(&PayItemRecord::depositFrequency, text);
-}
+void CPayItem::SetDepositFrequency(Util::TextView text) { m_item.Set(&PayItemRecord::depositFrequency, text); }
 
-void CPayItem::SetStateID(Util::TextView text) {
-    m_item.Set(&PayItemRecord::stateId, CutToWidth(text, 20));
-}
+void CPayItem::SetStateID(Util::TextView text) { m_item.Set(&PayItemRecord::stateId, CutToWidth(text, 20)); }
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
     m_item.Set(&PayItemRecord::expenseAccount, Reference(account));
@@ -135,9 +128,7 @@ void CPayItem::SetLiabilityAccount(const CAccnt& account) {
     m_item.Set(&PayItemRecord::liabilityAccount, Reference(account));
 }
 
-void CPayItem::SetTaxAuthority(const CName& agency) {
-    m_item.Set(&PayItemRecord::taxAuthority, Reference(agency));
-}
+void CPayItem::SetTaxAuthority(const CName& agency) { m_item.Set(&PayItemRecord::taxAuthority, Reference(agency)); }
 
 // ---- rates
 
@@ -167,21 +158,21 @@ void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]
 
 std::vector<AffectedTax> CPayItem::GetAffectedTaxes() const try {
     std::vector<AffectedTax> taxes = m_item->affectedTaxes;
-    if (IsValid() && std::ranges::equal(taxes, m_item.AsRead().affectedTaxes, {}, &AffectedTax::item,
-                                        &AffectedTax::item)) {
+    if (IsValid() &&
+        std::ranges::equal(taxes, m_item.AsRead().affectedTaxes, {}, &AffectedTax::item, &AffectedTax::item)) {
         const auto record = static_cast<std::uint32_t>(GetRecNum());
         PayItemRecord::Table().LoadMember(record, &PayItemRecord::affectedTaxes, taxes);
     }
     return taxes;
 } catch (const StoreError& error) {
     ReportFailedRead(error);
-    return m_item->affectedTaxes;   // as read with the item's other fields
+    return m_item->affectedTaxes; // as read with the item's other fields
 }
 
 bool CPayItem::AffectsTax(std::int32_t taxItem) const {
     return taxItem > 0 && std::ranges::any_of(GetAffectedTaxes(), [&](const AffectedTax& tax) {
-        return tax.item == static_cast<std::uint32_t>(taxItem);
-    });
+               return tax.item == static_cast<std::uint32_t>(taxItem);
+           });
 }
 
 bool CPayItem::IsSelfAdjustingTax() const {
@@ -196,9 +187,7 @@ VxEnumerations::StateType CPayItem::GetLocalityState(std::int16_t locality) {
     return Ask().localityState ? Ask().localityState(locality) : 0;
 }
 
-bool PayItemIsSick(const CCPayItem& item) {
-    return item.GetSpecial() == SalarySick || item.GetSpecial() == HourlySick;
-}
+bool PayItemIsSick(const CCPayItem& item) { return item.GetSpecial() == SalarySick || item.GetSpecial() == HourlySick; }
 
 bool PayItemIsVacation(const CCPayItem& item) {
     return item.GetSpecial() == SalaryVacation || item.GetSpecial() == HourlyVacation;
@@ -215,6 +204,4 @@ bool PayItemIsRegular(const CCPayItem& item) {
            !PayItemIsVacation(item);
 }
 
-EdListTag* GetPayItemListPtr() {
-    return EdListTypeToList(payItemList);
-}
+EdListTag* GetPayItemListPtr() { return EdListTypeToList(payItemList); }

@@ -21,12 +21,12 @@ enum PayItemKind : std::int16_t {
     CommissionItem = 2,
     AdditionItem = 3,
     DeductionItem = 4,
-    ContributionItem = 5,   // of the company
+    ContributionItem = 5, // of the company
     FederalTaxItem = 6,
     StateWithholdingItem = 7,
     StateDisabilityItem = 8,
     StateUnemploymentItem = 9,
-    OtherTaxItem = 10,      // local
+    OtherTaxItem = 10, // local
     DirectDepositItem = 11,
     BonusItem = 12,
 };
@@ -48,7 +48,7 @@ enum SpecialPayItem : std::int16_t {
     WorkersComp = 14,
 };
 
-inline constexpr std::int16_t otherLocalTax = 177;   // a locality that several items may have
+inline constexpr std::int16_t otherLocalTax = 177; // a locality that several items may have
 
 // A rate that was in force until its sunset date; a zero date ends the list.
 struct RateChangeTag {
@@ -69,13 +69,13 @@ struct PayItemRecord : ListRecord {
     std::int16_t type = SalaryItem;
     std::int16_t special = 0;
     std::int32_t detailType = 0;
-    std::int16_t taxLaw = 0;               // 0: follows from the other fields
+    std::int16_t taxLaw = 0; // 0: follows from the other fields
     VxEnumerations::StateType state = 0;
     std::int16_t locality = 0;
     std::uint8_t employeePaid = 0;
     std::int16_t serviceId = 0;
     std::uint8_t toSend = 0;
-    std::int8_t onService = -1;            // -1: follows from the type
+    std::int8_t onService = -1; // -1: follows from the type
     std::string depositFrequency;
     BalType defaultAmount;
     std::vector<RateChangeTag> formerRates;
@@ -83,17 +83,17 @@ struct PayItemRecord : ListRecord {
     BalType limit;
     std::uint8_t adjustGross = 0;
     std::uint8_t basedOnQuantity = 0;
-    std::int16_t quantityKind = 0;         // 0 not hours, 1 regular and overtime hours, others all hours
+    std::int16_t quantityKind = 0; // 0 not hours, 1 regular and overtime hours, others all hours
     std::uint8_t allocateCost = 0;
     std::uint32_t expenseAccount = 0;
     std::uint32_t liabilityAccount = 0;
     std::uint32_t taxAuthority = 0;
-    std::string stateId;                   // 20; the company's account number at the agency
+    std::string stateId; // 20; the company's account number at the agency
     std::int16_t w2Tracking = 0;
     BalType overtimeMultiplier;
     std::uint8_t futaCredit = 0;
     DateType32 policyExpiry;
-    std::string ruleFrequency;             // of the payment template
+    std::string ruleFrequency; // of the payment template
     std::uint8_t nonAnnual = 0;
     std::uint8_t hasPaySchedule = 0;
     std::int16_t payScheduleNumber = 0;
@@ -123,8 +123,8 @@ public:
     void SetPayItemType(std::int16_t type) { m_item.Set(&PayItemRecord::type, type); }
     std::int16_t GetSpecial() const { return m_item->special; }
     void SetSpecial(std::int16_t special) { m_item.Set(&PayItemRecord::special, special); }
-    std::int32_t GetDetailType() const;   // a tax item answers its tax law
-    std::int16_t GetTaxLaw() const;       // 0 none, may be negative
+    std::int32_t GetDetailType() const; // a tax item answers its tax law
+    std::int16_t GetTaxLaw() const;     // 0 none, may be negative
     VxEnumerations::StateType GetState() const { return m_item->state; }
     void SetState(VxEnumerations::StateType state) { m_item.Set(&PayItemRecord::state, state); }
     std::int16_t GetLocality() const { return m_item->locality; }
@@ -134,7 +134,7 @@ public:
 
     std::int16_t GetPayrollServiceID() const { return m_item->serviceId; }
     void SetPayrollServiceID(std::int16_t id) { m_item.Set(&PayItemRecord::serviceId, id); }
-    void SetPayrollServiceID();           // always a new one
+    void SetPayrollServiceID(); // always a new one
     std::uint8_t GetToSend() const { return m_item->toSend; }
     void SetToSend(std::uint8_t flag) { m_item.Set(&PayItemRecord::toSend, flag); }
     std::uint8_t GetOnPayrollService() const;
@@ -148,7 +148,7 @@ public:
     RateChangeTag GetHistoricalRate(std::int16_t index) const;
     void ClearHistoricalRates() { m_item.Edit().formerRates.clear(); }
     void AddHistoricalRate(BalType rate, DateType32 sunset) { m_item.Edit().formerRates.push_back({rate, sunset}); }
-    void GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const;   // January to March first
+    void GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const; // January to March first
     void GetQuarterlyTaxRates(DateType32 date, BalType (&rates)[4]) const {
         GetQuarterlyTaxRates(date.GetYear(), rates);
     }
@@ -223,28 +223,28 @@ public:
     CCPayItem& FindSpecialPayItem(std::int16_t special);
     // Member: 1 company-paid, 2 employee-paid, 3 either.
     CCPayItem& FindStatePayItem(std::int16_t type, VxEnumerations::StateType state, std::int16_t member);
-    CCPayItem& FindLocalityPayItem();   // by the locality that was set on the object
+    CCPayItem& FindLocalityPayItem(); // by the locality that was set on the object
 
     static bool AnyOvertimeItemsExist();
 
     static constexpr auto nameTaken = static_cast<std::int32_t>(0x80040805);
-    bool SetUniqueName(Util::TextView text);   // adds a number when the name is taken; false = a read failed
-    Util::Status ValidateName(Util::TextView text) const;   // nameTaken, or another failure for an empty one
+    bool SetUniqueName(Util::TextView text);              // adds a number when the name is taken; false = a read failed
+    Util::Status ValidateName(Util::TextView text) const; // nameTaken, or another failure for an empty one
     // Fills in what a stored item must have: (0, 0, 0) for an existing one, (1, 0, 0) for a new one.
     void FixDiskRecord(std::int32_t isNew, std::int32_t = 0, std::int32_t = 0);
-    bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite);   // false = good
+    bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite); // false = good
     std::int32_t SetupPaymentTemplate();
-    std::int32_t SetDefaultTaxability();    // on a stored item; not negative = good
+    std::int32_t SetDefaultTaxability(); // on a stored item; not negative = good
     // A stored tax item joins the items that affect every tax. False = none of them was changed.
     bool TaxSetDefaultItems();
 
-    std::int32_t CanMerge(const CCPayItem& into) const;   // 0 = can
+    std::int32_t CanMerge(const CCPayItem& into) const; // 0 = can
 };
 
 // Afterwards special item 13, or all special items, exist; existing ones stay.
 void SetStartupDDItem();
 void SetStartupPayItem(std::int32_t = 0);
-void RewriteFUTA(std::int16_t credit);   // the credit flag of the federal unemployment item
+void RewriteFUTA(std::int16_t credit); // the credit flag of the federal unemployment item
 
 EdListTag* GetPayItemListPtr();
 

@@ -69,7 +69,7 @@ void MakeStartupItem(const StartupItem& one) {
     item.SetUniqueName(one.name);
     SetAccounts(item);
     if (reads.Failed()) return;   // the item may exist already, or would lack its name or an account
-    StoreTransaction transaction;   // no wage item without its taxes
+    StoreTransaction transaction; // no wage item without its taxes
     if (!transaction || item.SetupPaymentTemplate() < 0) return;
     if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.End();
 }

@@ -14,14 +14,18 @@ struct HistoryRecord {
 };
 
 const RecordTable<HistoryRecord>& Table() {
-    static const RecordTable<HistoryRecord> table("rate_history", {
-        FieldOf("kind", &HistoryRecord::kind),
-        FieldOf("item", &HistoryRecord::item),
-        ListFieldOf("rates", &HistoryRecord::rates, {
-            FieldOf("rate", &EffectiveRate::rate),
-            FieldOf("start", &EffectiveRate::start),
-        }),
-    }, {"kind, item"});
+    static const RecordTable<HistoryRecord> table(
+        "rate_history",
+        {
+            FieldOf("kind", &HistoryRecord::kind),
+            FieldOf("item", &HistoryRecord::item),
+            ListFieldOf("rates", &HistoryRecord::rates,
+                        {
+                            FieldOf("rate", &EffectiveRate::rate),
+                            FieldOf("start", &EffectiveRate::start),
+                        }),
+        },
+        {"kind, item"});
     return table;
 }
 [[maybe_unused]] const bool known = (Table(), true);
@@ -33,7 +37,8 @@ std::uint32_t Find(std::int32_t kind, std::int32_t item) {
 }
 
 // The entry after the one in force on that date.
-template <class Entries> auto After(Entries& entries, DateType32 date) {
+template <class Entries>
+auto After(Entries& entries, DateType32 date) {
     return std::ranges::upper_bound(entries, date, {}, &EffectiveRate::start);
 }
 } // namespace

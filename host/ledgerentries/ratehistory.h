@@ -9,8 +9,7 @@
 
 #pragma GCC visibility push(default)
 
-inline constexpr BalType blankRate{
-    BalType::Quantity | BalType::Percentage | BalType::NoValue | BalType::NotEntered, 0};
+inline constexpr BalType blankRate{BalType::Quantity | BalType::Percentage | BalType::NoValue | BalType::NotEntered, 0};
 
 struct EffectiveRate {
     BalType rate;
@@ -29,21 +28,21 @@ public:
     bool ReadFromDisk(std::int32_t record);
     bool WriteToDisk(std::int32_t record) const;
 
-    void Set(DateType32 start, BalType rate);   // adds the entry of that date or replaces it
+    void Set(DateType32 start, BalType rate); // adds the entry of that date or replaces it
     void Remove(DateType32 start);
 
-    BalType GetRate(DateType32 date) const;     // in force then; blank before the first entry
+    BalType GetRate(DateType32 date) const; // in force then; blank before the first entry
     void GetCurrentRate(BalType& rate, DateType32& start) const;
     // 0 when there IS a later entry than the one in force today; otherwise a blank rate and the zero date.
     std::int32_t GetNextRate(BalType& rate, DateType32& start) const;
     // The count, and three arrays that the caller frees with delete[]. The last end is the zero date.
     std::int16_t GetRateHistory(DateType32*& starts, DateType32*& ends, BalType*& rates) const;
-    std::int16_t DupRateHistory(EffectiveRate*& entries) const;   // a copy, freed likewise
+    std::int16_t DupRateHistory(EffectiveRate*& entries) const; // a copy, freed likewise
     void CopyRateHistory(std::int16_t count, const EffectiveRate* entries);
 
 private:
     std::int32_t m_kind;
-    std::vector<EffectiveRate> m_entries;   // by date
+    std::vector<EffectiveRate> m_entries; // by date
 };
 
 #pragma GCC visibility pop

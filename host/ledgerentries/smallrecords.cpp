@@ -36,9 +36,8 @@ const RecordTable<ItemRecord>& ItemRecord::Table() {
 }
 
 const RecordTable<WorkersCompRecord>& WorkersCompRecord::Table() {
-    static const RecordTable<WorkersCompRecord> table("workers_comp_code",
-                                                      ListFields({FieldOf("exempt", &WorkersCompRecord::exempt)}),
-                                                      {"name"});
+    static const RecordTable<WorkersCompRecord> table(
+        "workers_comp_code", ListFields({FieldOf("exempt", &WorkersCompRecord::exempt)}), {"name"});
     return table;
 }
 
@@ -78,6 +77,4 @@ void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
     m_rep.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
 }
 
-EdListTag* GetWorkersCompCodeListPtr() {
-    return EdListTypeToList(workersCompList);
-}
+EdListTag* GetWorkersCompCodeListPtr() { return EdListTypeToList(workersCompList); }

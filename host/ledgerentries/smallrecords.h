@@ -25,7 +25,7 @@ protected:
 };
 
 struct ItemRecord : ListRecord {
-    std::int16_t type = 0;   // 0 = service item
+    std::int16_t type = 0; // 0 = service item
 
     static const RecordTable<ItemRecord>& Table();
 };
@@ -57,7 +57,7 @@ public:
     std::int32_t GetListType() const override;
     // The code of work that needs no insurance; false, and `out` stands on none, when the company has none.
     static bool GetExemptCode(CWorkersCompCode& out);
-    void DumpRateHistory() const;   // to the trace log
+    void DumpRateHistory() const; // to the trace log
     const WorkersCompRecord& Fields() const { return *m_code; }
     WorkersCompRecord& EditFields() { return m_code.Edit(); }
 

@@ -11,7 +11,8 @@
 
 namespace {
 // Changes the stored item's list under the item's lock. The changes on other objects of the item are not written.
-template <class Change> bool ChangeTaxes(std::int32_t record, Change change) {
+template <class Change>
+bool ChangeTaxes(std::int32_t record, Change change) {
     CPayItem item(record);
     if (!item.IsValid() || !item.AcquireWriteLock()) return false;
     StoreTransaction transaction;
@@ -57,9 +58,7 @@ void PayItemTaxListHdrType::AddToList(const CCPayItem& tax) {
     if (tax.IsValid() && !SetOf(m_taxes).contains(record)) m_taxes.push_back({record});
 }
 
-bool PayItemTaxListHdrType::Write() {
-    return WriteTaxes(m_record, m_taxes);
-}
+bool PayItemTaxListHdrType::Write() { return WriteTaxes(m_record, m_taxes); }
 
 std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking) {
     std::vector<AffectedTax> taxes;

@@ -8,7 +8,7 @@
 
 #pragma GCC visibility push(default)
 
-inline constexpr std::int16_t wagesTracking = 1;   // the W-2 tracking whose items affect every tax by default
+inline constexpr std::int16_t wagesTracking = 1; // the W-2 tracking whose items affect every tax by default
 
 // The list on its own, read and written beside the item's other fields.
 class PayItemTaxListHdrType {
@@ -17,10 +17,10 @@ public:
 
     bool Read(std::int32_t = 0);
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_taxes.size()); }
-    CCPayItem GetItem(std::int32_t index) const;   // in stored order; not valid past the end
-    void Delete() { m_taxes.clear(); }              // in memory
+    CCPayItem GetItem(std::int32_t index) const; // in stored order; not valid past the end
+    void Delete() { m_taxes.clear(); }           // in memory
     void AddToList(const CCPayItem& tax);
-    bool Write();   // false also while another user has the item
+    bool Write(); // false also while another user has the item
 
 private:
     std::int32_t m_record;
@@ -36,9 +36,9 @@ class CTaxabilityList {
 public:
     struct Row {
         CCPayItem item;
-        std::string name;              // 42
+        std::string name; // 42
         std::uint8_t affectsTax = 0;
-        std::uint8_t mayChange = 1;    // while a tracking type is chosen
+        std::uint8_t mayChange = 1; // while a tracking type is chosen
         std::uint8_t flag = 0;
     };
 
@@ -46,7 +46,7 @@ public:
     bool StoreFor(const CCPayItem& item) const;
 
     std::int32_t GetNumVisibleItems() const { return static_cast<std::int32_t>(m_rows.size()); }
-    Row GetItem(std::int32_t index) const;   // an index outside is an empty row
+    Row GetItem(std::int32_t index) const; // an index outside is an empty row
     void SetItem(std::int32_t index, const Row& row);
     std::uint8_t GetAffectsTax(std::int32_t index) const { return GetItem(index).affectsTax; }
     void SetAffectsTax(std::int32_t index, std::uint8_t flag);
@@ -64,7 +64,7 @@ public:
     // is a format: a "%" in a name is doubled.
     bool Fix(std::int32_t w2Tracking, Util::TString& changes);
     void ListDependencies(std::int32_t, std::int32_t, Util::TString& first, Util::TString& second) const;
-    std::int32_t CheckConsistency() const;   // 0 or more = valid
+    std::int32_t CheckConsistency() const; // 0 or more = valid
 };
 
 #pragma GCC visibility pop

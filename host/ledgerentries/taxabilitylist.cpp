@@ -18,8 +18,9 @@ void CTaxabilityList::LoadFor(const CCPayItem& item) {
     EdListViewIter items(GetPayItemListPtr(), 0, 0);
     for (items.First(tax); tax.IsValid(); items.Next(tax)) {
         if (!tax.IsTax()) continue;
-        m_rows.push_back({.item = tax, .name = CutToWidth(tax.GetName(), rowNameWidth),
-                         .affectsTax = stored.AffectsTax(tax.GetRecNum())});
+        m_rows.push_back({.item = tax,
+                          .name = CutToWidth(tax.GetName(), rowNameWidth),
+                          .affectsTax = stored.AffectsTax(tax.GetRecNum())});
     }
 }
 
@@ -70,6 +71,4 @@ void CNonGrossTaxabilityList::ListDependencies(std::int32_t, std::int32_t, Util:
     second += LedgerTests::dependencies[1];
 }
 
-std::int32_t CNonGrossTaxabilityList::CheckConsistency() const {
-    return LedgerTests::consistencyResult;
-}
+std::int32_t CNonGrossTaxabilityList::CheckConsistency() const { return LedgerTests::consistencyResult; }

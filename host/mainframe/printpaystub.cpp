@@ -11,10 +11,6 @@ Util::TString& Message() {
 
 PrintPayStub::~PrintPayStub() = default;
 
-Util::TString GetPaystubMessageString() {
-    return Message();
-}
+Util::TString GetPaystubMessageString() { return Message(); }
 
-void SetPaystubMessageString(const Util::TString& message) {
-    Message() = message;
-}
+void SetPaystubMessageString(const Util::TString& message) { Message() = message; }

@@ -34,7 +34,7 @@ public:
 protected:
     CPayPrintHelper* printHelper = nullptr; // made and deleted by the derived class
     CTablePrintInfo tables[4];
-    std::int32_t rowLimit = 0;              // of one table; 0 = none
+    std::int32_t rowLimit = 0; // of one table; 0 = none
 };
 
 // The company's message on paystubs; "" until one is set.

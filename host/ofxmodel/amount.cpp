@@ -37,13 +37,9 @@ void OEPayrollAmount::SetValue(__int128 value, std::int32_t decimals) {
     m_decimals = static_cast<std::int16_t>(decimals);
 }
 
-std::int64_t OEPayrollAmount::GetDigits() const {
-    return m_empty ? 0 : std::abs(m_value);
-}
+std::int64_t OEPayrollAmount::GetDigits() const { return m_empty ? 0 : std::abs(m_value); }
 
-void OEPayrollAmount::Negate() {
-    m_value = -m_value;
-}
+void OEPayrollAmount::Negate() { m_value = -m_value; }
 
 void OEPayrollAmount::Add(const OEPayrollAmount& other) {
     if (other.m_empty) return;

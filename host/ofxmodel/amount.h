@@ -23,7 +23,7 @@ private:
 class OEPayrollAmount {
 public:
     explicit OEPayrollAmount(std::int32_t type = 1) : m_dollar(type == 1) {} // zero; 1 = dollars
-    OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);       // their sum, in dollars
+    OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);        // their sum, in dollars
 
     bool IsEmpty() const { return m_empty; }
     void SetEmpty(bool empty = true) { m_empty = empty; }

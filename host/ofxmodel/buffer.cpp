@@ -6,9 +6,7 @@
 #include <new>
 #include <string>
 
-void OEBuffer::Free::operator()(char* data) const {
-    std::free(data);
-}
+void OEBuffer::Free::operator()(char* data) const { std::free(data); }
 
 OEBuffer::OEBuffer(std::uint32_t initial, std::uint32_t growth) : m_growth(growth) {
     if (initial) Enlarge(initial);

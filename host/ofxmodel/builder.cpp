@@ -16,7 +16,8 @@ constexpr std::string_view lineEnds[] = {"", "\r\n", "\n"};
 class Writer {
 public:
     Writer(OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked)
-        : m_out(out), m_lineEnd(lineEnds[lineEnd == OELineEndCrLf || lineEnd == OELineEndLf ? lineEnd : 0]),
+        : m_out(out),
+          m_lineEnd(lineEnds[lineEnd == OELineEndCrLf || lineEnd == OELineEndLf ? lineEnd : 0]),
           m_masked(masked) {}
 
     bool Write(const OEDataObj& object) {

@@ -23,12 +23,12 @@ enum : OEBuildStatus {
 using OEParseStatus = std::int32_t;
 enum : OEParseStatus {
     OEParseGood = 0,
-    OEParseNoOfx = 1,      // no OFX block
-    OEParseCutOff = 2,     // the text ends inside an aggregate
+    OEParseNoOfx = 1,  // no OFX block
+    OEParseCutOff = 2, // the text ends inside an aggregate
     OEParseNoMemory = 3,
-    OEParseStrayEnd = 4,   // an end tag without its start tag
-    OEParseBadValue = 5,   // a value that its kind cannot read
-    OEParseForced = 6,     // only when a test asks for it
+    OEParseStrayEnd = 4,    // an end tag without its start tag
+    OEParseBadValue = 5,    // a value that its kind cannot read
+    OEParseForced = 6,      // only when a test asks for it
     OEParseUnknownLeft = 7, // good; elements that nobody knows were left out
 };
 
@@ -39,7 +39,7 @@ enum : OENetStatus {
     OENetReplyBroken = 10, // broke off, or too long
     OENetBadAddress = 16,  // or not https
     OENetAborted = 26,
-    OENetRefused = 27,     // the server answered with another status than 200
+    OENetRefused = 27, // the server answered with another status than 200
 };
 
 using OEOpCode = std::int32_t; // what the connection is doing

@@ -13,17 +13,11 @@ using namespace std::chrono;
 
 constexpr std::int64_t daySeconds = 86400;
 
-std::int64_t DayOf(std::int64_t clock) {
-    return (clock >= 0 ? clock : clock - daySeconds + 1) / daySeconds;
-}
+std::int64_t DayOf(std::int64_t clock) { return (clock >= 0 ? clock : clock - daySeconds + 1) / daySeconds; }
 
-year_month_day DateOf(std::int64_t clock) {
-    return sys_days(days(DayOf(clock)));
-}
+year_month_day DateOf(std::int64_t clock) { return sys_days(days(DayOf(clock))); }
 
-std::int32_t SecondOfDay(std::int64_t clock) {
-    return static_cast<std::int32_t>(clock - DayOf(clock) * daySeconds);
-}
+std::int32_t SecondOfDay(std::int64_t clock) { return static_cast<std::int32_t>(clock - DayOf(clock) * daySeconds); }
 
 // Digits of a fixed width; -1 when something else stands there.
 std::int32_t Number(std::string_view text) {
@@ -89,27 +83,19 @@ std::int32_t OEDateTimeBase::GetDay() const {
     return m_empty ? 0 : static_cast<std::int32_t>(static_cast<unsigned>(DateOf(m_clock).day()));
 }
 
-std::int32_t OEDateTimeBase::GetHour() const {
-    return SecondOfDay(m_clock) / 3600;
-}
+std::int32_t OEDateTimeBase::GetHour() const { return SecondOfDay(m_clock) / 3600; }
 
-std::int32_t OEDateTimeBase::GetMinute() const {
-    return SecondOfDay(m_clock) / 60 % 60;
-}
+std::int32_t OEDateTimeBase::GetMinute() const { return SecondOfDay(m_clock) / 60 % 60; }
 
-std::int32_t OEDateTimeBase::GetSecond() const {
-    return SecondOfDay(m_clock) % 60;
-}
+std::int32_t OEDateTimeBase::GetSecond() const { return SecondOfDay(m_clock) % 60; }
 
-std::int64_t OEDateTimeBase::GetTimeT() const {
-    return m_empty ? 0 : m_clock - m_offset * 60;
-}
+std::int64_t OEDateTimeBase::GetTimeT() const { return m_empty ? 0 : m_clock - m_offset * 60; }
 
 OEString OEDateTimeBase::GetText() const {
     if (m_empty) return OEString(ofx::NoValue);
     char text[64];
-    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d[%.6g:", GetFullYear(), GetMonth(), GetDay(),
-                  GetHour(), GetMinute(), GetSecond(), m_offset / 60.0);
+    std::snprintf(text, sizeof text, "%04d%02d%02d%02d%02d%02d[%.6g:", GetFullYear(), GetMonth(), GetDay(), GetHour(),
+                  GetMinute(), GetSecond(), m_offset / 60.0);
     OEString whole = text;
     whole += m_zone;
     whole += "]";

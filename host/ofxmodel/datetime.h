@@ -10,7 +10,7 @@
 
 class OEDateTimeBase {
 public:
-    void Set(std::int64_t secondsSince1970); // UTC
+    void Set(std::int64_t secondsSince1970);                               // UTC
     void SetDate(std::int32_t year, std::int32_t month, std::int32_t day); // at midnight; empty when no such day
     // The clock stays as it is; GetTimeT moves.
     void SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes);
@@ -31,7 +31,7 @@ public:
     static std::optional<OEDateTimeBase> Read(std::string_view text); // "" and the marker read as empty
 
 private:
-    std::int64_t m_clock = 0; // seconds since 1970 on that clock
+    std::int64_t m_clock = 0;  // seconds since 1970 on that clock
     std::int32_t m_offset = 0; // minutes that it is ahead of UTC
     OEString m_zone;
     bool m_empty = true;

@@ -55,9 +55,9 @@ inline constexpr OETagID OfxBlock = 2001;
 inline constexpr std::string_view NoValue = "^@~*";
 inline constexpr std::string_view EmptyText = "__OFX_EMPTY_STRING__";
 
-const Element* FindElement(OETagID tag);           // null when unknown
+const Element* FindElement(OETagID tag); // null when unknown
 const Element* FindElement(std::string_view name);
-const Aggregate* FindAggregate(OETagID tag);       // null when unknown, or a value
+const Aggregate* FindAggregate(OETagID tag); // null when unknown, or a value
 inline bool SameClass(const Aggregate& a, const Aggregate& b) { return a.type == b.type; }
 
 // Required checks, as a test may have changed them.

@@ -3,10 +3,10 @@
 #include "host/ofxmodel/testhooks.h"
 #include "host/windows/http.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <atomic>
 #include <optional>
-#include <strings.h>
 
 namespace {
 
@@ -36,29 +36,17 @@ struct OENetRequest::Outcome {
     Reply reply;
 };
 
-OENetRequest::OENetRequest(OENetAccess& access) : m_access(access) {
-    ++liveRequests;
-}
+OENetRequest::OENetRequest(OENetAccess& access) : m_access(access) { ++liveRequests; }
 
-OENetRequest::~OENetRequest() {
-    --liveRequests;
-}
+OENetRequest::~OENetRequest() { --liveRequests; }
 
-std::int32_t OETestHooks::LiveRequests() {
-    return liveRequests;
-}
+std::int32_t OETestHooks::LiveRequests() { return liveRequests; }
 
-bool OENetRequest::IsSecure() const {
-    return !OETestHooks::Get().notSecure;
-}
+bool OENetRequest::IsSecure() const { return !OETestHooks::Get().notSecure; }
 
-bool OENetRequest::VerifiesServer() const {
-    return !OETestHooks::Get().notVerifying;
-}
+bool OENetRequest::VerifiesServer() const { return !OETestHooks::Get().notVerifying; }
 
-void OENetRequest::Abort() {
-    m_aborted = true;
-}
+void OENetRequest::Abort() { m_aborted = true; }
 
 bool OENetRequest::Tell(bool sending, std::uint64_t soFar, std::uint64_t total) {
     if (sending) {

@@ -27,7 +27,7 @@ public:
 
     OENetStatus Post(const char* url, OEBuffer* body) { return Post(url, body, nullptr); }
     OENetStatus Post(const char* url, OEBuffer* body, const char* headers); // whole lines, each with its line end
-    bool GetResponseHeader(const char* name, OEString& out) const; // also after a refused post
+    bool GetResponseHeader(const char* name, OEString& out) const;          // also after a refused post
     OENetStatus ReadReply(OEBuffer* out);
     void Abort(); // the running and every later post and read end
 

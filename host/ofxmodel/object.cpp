@@ -82,18 +82,14 @@ OEFactory* OEDataObj::GetFactory() {
     return OETestHooks::Get().noFactory ? nullptr : &factory;
 }
 
-OEDataObj::OEDataObj(OETagID type) : m_type(type) {
-    liveObjects.fetch_add(1, std::memory_order_relaxed);
-}
+OEDataObj::OEDataObj(OETagID type) : m_type(type) { liveObjects.fetch_add(1, std::memory_order_relaxed); }
 
 OEDataObj::~OEDataObj() {
     for (const OEContent::Child& child : m_content.children) delete child.object;
     liveObjects.fetch_sub(1, std::memory_order_relaxed);
 }
 
-std::int32_t OETestHooks::LiveObjects() {
-    return liveObjects;
-}
+std::int32_t OETestHooks::LiveObjects() { return liveObjects; }
 
 void OEDataObj::SetTag(OETagID tag) {
     if (!dynamic_cast<OETransRq*>(this)) return SetType(tag);
@@ -108,25 +104,15 @@ bool OEDataObj::ValidateTag(OETagID element) const {
            !ChildrenOf(m_content, element | OEContent::List).empty();
 }
 
-bool OEDataObj::IsTagRequired(OETagID element) const {
-    return ofx::IsRequired(m_type, element);
-}
+bool OEDataObj::IsTagRequired(OETagID element) const { return ofx::IsRequired(m_type, element); }
 
-bool OEDataObj::AllRequiredPresent() const {
-    return ofx::HasRequired(*this, &ofx::Aggregate::required);
-}
+bool OEDataObj::AllRequiredPresent() const { return ofx::HasRequired(*this, &ofx::Aggregate::required); }
 
-bool OEDataObj::AnyValidPresent() const {
-    return !m_content.values.empty() || !m_content.children.empty();
-}
+bool OEDataObj::AnyValidPresent() const { return !m_content.values.empty() || !m_content.children.empty(); }
 
-void OEDataObj::PutText(OETagID tag, const OEString& text) {
-    PutValue(m_content, tag, text.View());
-}
+void OEDataObj::PutText(OETagID tag, const OEString& text) { PutValue(m_content, tag, text.View()); }
 
-void OEDataObj::AddText(OETagID tag, const OEString& text) {
-    AddValue(m_content, tag, text.View());
-}
+void OEDataObj::AddText(OETagID tag, const OEString& text) { AddValue(m_content, tag, text.View()); }
 
 void OEDataObj::PutAmount(OETagID tag, const OEPayrollAmount& amount) {
     const OEString text = amount.GetText();
@@ -139,13 +125,9 @@ void OEDataObj::PutAmountText(OETagID tag, const OEString& text) {
     PutAmount(tag, OEPayrollAmount::Read(text.View()).value_or(none));
 }
 
-void OEDataObj::PutDate(OETagID tag, const OEDateTimeBase& date) {
-    PutValue(m_content, tag, date.GetText().View());
-}
+void OEDataObj::PutDate(OETagID tag, const OEDateTimeBase& date) { PutValue(m_content, tag, date.GetText().View()); }
 
-void OEDataObj::PutFlag(OETagID tag, bool flag) {
-    PutValue(m_content, tag, flag ? "Y" : "N");
-}
+void OEDataObj::PutFlag(OETagID tag, bool flag) { PutValue(m_content, tag, flag ? "Y" : "N"); }
 
 void OEDataObj::PutNumber(OETagID tag, std::int32_t number) {
     char text[12];
@@ -162,13 +144,11 @@ OEString OEDataObj::TextOf(OETagID tag, std::uint32_t index) const {
 }
 
 bool OEDataObj::HasText(OETagID tag, const OEString& text) const {
-    return std::ranges::any_of(ValuesOf(m_content, tag),
-                               [&](const auto& value) { return m_content.TextOf(value) == text.View(); });
+    return std::ranges::any_of(
+        ValuesOf(m_content, tag), [&](const auto& value) { return m_content.TextOf(value) == text.View(); });
 }
 
-OEString OEDataObj::RawOf(OETagID tag) const {
-    return OEString(ValueOf(m_content, tag));
-}
+OEString OEDataObj::RawOf(OETagID tag) const { return OEString(ValueOf(m_content, tag)); }
 
 OEPayrollAmount OEDataObj::AmountOf(OETagID tag) const {
     const auto found = ValuesOf(m_content, tag);
@@ -191,9 +171,7 @@ OEDateTimeBase OEDataObj::DateOf(OETagID tag) const {
     return OEDateTimeBase::Read(ValueOf(m_content, tag)).value_or(OEDateTimeBase());
 }
 
-bool OEDataObj::FlagOf(OETagID tag) const {
-    return ValueOf(m_content, tag) == "Y";
-}
+bool OEDataObj::FlagOf(OETagID tag) const { return ValueOf(m_content, tag) == "Y"; }
 
 std::int32_t OEDataObj::NumberOf(OETagID tag) const {
     const std::string_view text = ValueOf(m_content, tag);
@@ -258,9 +236,7 @@ OEDataObj* OEDataObj::AnyOfType(OETagID type) const {
     return found == m_content.children.end() ? nullptr : found->object;
 }
 
-OEDataObj* OEDataObj::Take(OETagID tag) {
-    return TakeChild(m_content, tag, 0);
-}
+OEDataObj* OEDataObj::Take(OETagID tag) { return TakeChild(m_content, tag, 0); }
 
 OEDataObj* OEDataObj::Take(OETagID tag, std::uint32_t index) {
     return TakeChild(m_content, tag | OEContent::List, index);

@@ -72,7 +72,7 @@ protected:
     // What is not there reads as "", empty, false or 0.
     std::uint32_t NumOf(OETagID tag) const;
     OEString TextOf(OETagID tag, std::uint32_t index = 0) const; // present but empty reads as its marker
-    bool HasText(OETagID tag, const OEString& text) const; // among the element's texts
+    bool HasText(OETagID tag, const OEString& text) const;       // among the element's texts
     OEString RawOf(OETagID tag) const;
     OEPayrollAmount AmountOf(OETagID tag) const;
     OEPayrollAmount QuantityOf(OETagID tag) const;

@@ -15,26 +15,18 @@ bool Refused(const char* creator) {
 
 #include "ofxmodel/creators.inc"
 
-OEFileRq* OEFactory::NewFileRq() {
-    return Refused("NewFileRq") ? nullptr : new OEFileRq;
-}
+OEFileRq* OEFactory::NewFileRq() { return Refused("NewFileRq") ? nullptr : new OEFileRq; }
 
-OEFileRs* OEFactory::NewFileRs() {
-    return Refused("NewFileRs") ? nullptr : new OEFileRs;
-}
+OEFileRs* OEFactory::NewFileRs() { return Refused("NewFileRs") ? nullptr : new OEFileRs; }
 
 bool OEPayrollTx::IsDirectDepositTx() const {
     const OEPayrollTxType type = GetPayrollTxType();
     return type == 5 || type == 6;
 }
 
-bool OEPayrollTx::IsOrdinaryTx() const {
-    return !IsDirectDepositTx();
-}
+bool OEPayrollTx::IsOrdinaryTx() const { return !IsDirectDepositTx(); }
 
-bool OEPayrollUpdateData::EmployeeWasDeleted(const OEString& id) const {
-    return HasText(OE_ID_HALVPS_EMPDELID, id);
-}
+bool OEPayrollUpdateData::EmployeeWasDeleted(const OEString& id) const { return HasText(OE_ID_HALVPS_EMPDELID, id); }
 
 bool OEPayrollUpdateData::PayrollItemWasDeleted(const OEString& id) const {
     return HasText(OE_ID_HALVPS_PITEMDELID, id);

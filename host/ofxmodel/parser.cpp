@@ -197,8 +197,12 @@ private:
         m_at = stop;
         SkipEndTag(element.Name());
         if (!CanRead(element.kind, value)) {
-            Note({"value cannot be read", m_open.back().aggregate->tag, {}, OEString(element.Name()),
-                  Shown(element, value), static_cast<std::uint32_t>(start)});
+            Note({"value cannot be read",
+                  m_open.back().aggregate->tag,
+                  {},
+                  OEString(element.Name()),
+                  Shown(element, value),
+                  static_cast<std::uint32_t>(start)});
             return false;
         }
         const std::size_t offset = m_texts.size();
@@ -233,7 +237,7 @@ private:
             if (element.tag < before || again) parent.sorted = false;
         }
         m_values.push_back({element.tag, 0, static_cast<std::uint32_t>(offset - parent.firstText),
-                           static_cast<std::uint32_t>(m_texts.size() - offset)});
+                            static_cast<std::uint32_t>(m_texts.size() - offset)});
     }
 
     bool SkipEndTag(std::string_view name) {
@@ -249,8 +253,12 @@ private:
         m_leftOut = true;
         const std::size_t stop = std::min(m_text.find('<', m_at), m_text.size());
         const std::string_view value = Trimmed(m_text.substr(m_at, stop - m_at));
-        Note({"unknown element left out", m_open.back().aggregate->tag, OEString(name), {},
-              element ? Shown(*element, value) : OEString(), static_cast<std::uint32_t>(start)});
+        Note({"unknown element left out",
+              m_open.back().aggregate->tag,
+              OEString(name),
+              {},
+              element ? Shown(*element, value) : OEString(),
+              static_cast<std::uint32_t>(start)});
         m_at = stop;
         if (SkipEndTag(name) || !value.empty() || m_bare.contains(name)) return;
         if (!SkipAggregate(name)) m_bare.insert(name);
@@ -291,7 +299,11 @@ private:
     }
 
     OEParseStatus NoteStrayEnd(std::string_view name, std::size_t start) {
-        Note({"end tag without its start tag", m_open.back().aggregate->tag, OEString(name), {}, {},
+        Note({"end tag without its start tag",
+              m_open.back().aggregate->tag,
+              OEString(name),
+              {},
+              {},
               static_cast<std::uint32_t>(start)});
         return OEParseStrayEnd;
     }
@@ -317,13 +329,9 @@ private:
 
 } // namespace
 
-bool OEParseLogger::IsOn() {
-    return loggerOn;
-}
+bool OEParseLogger::IsOn() { return loggerOn; }
 
-void OEParseLogger::SetOn(bool on) {
-    loggerOn = on;
-}
+void OEParseLogger::SetOn(bool on) { loggerOn = on; }
 
 OEParseStatus OESimpleParser::Parse(OEBuffer* text, OEFileRs* file) {
     return text && file ? Run(text, *file, false) : OEParseNoOfx;

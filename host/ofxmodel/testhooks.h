@@ -63,7 +63,7 @@ struct OETestHooks {
 
     static OETestHooks& Get();
     static void Reset();
-    static std::int32_t LiveObjects(); // OEDataObj
+    static std::int32_t LiveObjects();  // OEDataObj
     static std::int32_t LiveRequests(); // OENetRequest
 
     std::map<std::string, std::int32_t> calls; // of the creators named in `refused`

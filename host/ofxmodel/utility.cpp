@@ -14,8 +14,9 @@ namespace {
 
 bool AllWantedPresent(const OEDataObj& object) {
     return ofx::HasRequired(object, &ofx::Aggregate::wanted) &&
-           std::ranges::all_of(object.GetContent().children,
-                               [](const OEContent::Child& child) { return AllWantedPresent(*child.object); });
+           std::ranges::all_of(object.GetContent().children, [](const OEContent::Child& child) {
+               return AllWantedPresent(*child.object);
+           });
 }
 
 OEString ModeText(std::uint16_t mode) {
@@ -32,9 +33,7 @@ bool OEUtility::GenerateTransactionID(OEString& out) {
     return true;
 }
 
-bool OEUtility::AllRequiredPresent(const OEFile* file) {
-    return file && AllWantedPresent(*file);
-}
+bool OEUtility::AllRequiredPresent(const OEFile* file) { return file && AllWantedPresent(*file); }
 
 OEString OEUtility::ObjectToString(const OEDataObj* object) {
     if (!object) return {};
@@ -74,10 +73,6 @@ OEString OEDataConversion::DateTimeToString(const OEDateTimeBase& date) {
     return text;
 }
 
-OEString OEPayrollDataConversion::DirectDepositModeToString(std::uint16_t mode) {
-    return ModeText(mode);
-}
+OEString OEPayrollDataConversion::DirectDepositModeToString(std::uint16_t mode) { return ModeText(mode); }
 
-OEString OEPayrollDataConversion::TaxServiceModeToString(std::uint16_t mode) {
-    return ModeText(mode);
-}
+OEString OEPayrollDataConversion::TaxServiceModeToString(std::uint16_t mode) { return ModeText(mode); }

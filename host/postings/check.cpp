@@ -16,9 +16,7 @@ bool CCheck::Accepts(const TransRecord& head) const {
     return head.view == TVIEW_NONE && head.recordKind == RECKIND_CHECK;
 }
 
-TargType* CCheck::AddLine() {
-    return TakeRefusal("AddLine") == 0 ? &m_edit->Current().AddTarget() : nullptr;
-}
+TargType* CCheck::AddLine() { return TakeRefusal("AddLine") == 0 ? &m_edit->Current().AddTarget() : nullptr; }
 
 bool CCheck::Prepare() {
     if (m_edit->Current().GetNumTargets() > 0) Own().SetAllAmounts(BalancingAmount(m_edit->Current()));

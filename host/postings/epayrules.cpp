@@ -8,12 +8,14 @@ struct RulesRecord {
 };
 
 const RecordTable<RulesRecord>& Rules() {
-    static const RecordTable<RulesRecord> table("epayrules", {
-        FieldOf("name", &RulesRecord::name),
-        FieldOf("code", &RulesRecord::code),
-        FieldOf("second", &RulesRecord::second),
-        FieldOf("third", &RulesRecord::third),
-    });
+    static const RecordTable<RulesRecord> table(
+        "epayrules",
+        {
+            FieldOf("name", &RulesRecord::name),
+            FieldOf("code", &RulesRecord::code),
+            FieldOf("second", &RulesRecord::second),
+            FieldOf("third", &RulesRecord::third),
+        });
     return table;
 }
 const bool known = (Rules(), true);
@@ -35,6 +37,4 @@ Util::TString EPayRules::GetCode(std::int32_t index) const {
     return index >= 0 && index < 3 ? m_codes[static_cast<std::size_t>(index)] : std::string();
 }
 
-Util::TString EPayRules::GetName() const {
-    return m_name;
-}
+Util::TString EPayRules::GetName() const { return m_name; }

@@ -11,20 +11,12 @@ namespace {
 constexpr std::int32_t statusWidth = 32;
 constexpr std::int32_t reasonWidth = 32;
 
-std::string Cut(const char* text, std::int32_t width) {
-    return CutToWidth(text ? text : "", width);
-}
+std::string Cut(const char* text, std::int32_t width) { return CutToWidth(text ? text : "", width); }
 } // namespace
 
-std::int32_t CTransaction::SetDate(DateType32 date) {
-    return Set("SetDate", &TransRecord::date, date);
-}
-std::int32_t CTransaction::SetThruDate(DateType32 date) {
-    return Set("SetThruDate", &TransRecord::thruDate, date);
-}
-Util::TString CTransaction::GetDocument() const {
-    return Head().document;
-}
+std::int32_t CTransaction::SetDate(DateType32 date) { return Set("SetDate", &TransRecord::date, date); }
+std::int32_t CTransaction::SetThruDate(DateType32 date) { return Set("SetThruDate", &TransRecord::thruDate, date); }
+Util::TString CTransaction::GetDocument() const { return Head().document; }
 std::int32_t CTransaction::SetDocument(const char* number) {
     return Set("SetDocument", [&] { Own().SetDocument(number); });
 }
@@ -34,18 +26,14 @@ std::int32_t CTransaction::SetToBePrinted(bool print) {
 std::int32_t CTransaction::SetPayrollServiceID(std::uint32_t id) {
     return Set("SetPayrollServiceID", &TransRecord::payrollServiceID, id);
 }
-std::int32_t CTransaction::SetOnService(bool on) {
-    return Set("SetOnService", &TransRecord::onService, on);
-}
+std::int32_t CTransaction::SetOnService(bool on) { return Set("SetOnService", &TransRecord::onService, on); }
 std::int32_t CTransaction::SetOnlineState(OnlineStateType state) {
     return Set("SetOnlineState", &TransRecord::onlineState, state);
 }
 std::int32_t CTransaction::SetPayrollEverSent(std::uint8_t sent) {
     return Set("SetPayrollEverSent", &TransRecord::payrollEverSent, sent);
 }
-std::int32_t CTransaction::SetDraft(bool draft) {
-    return Set("SetDraft", &TransRecord::isDraft, draft);
-}
+std::int32_t CTransaction::SetDraft(bool draft) { return Set("SetDraft", &TransRecord::isDraft, draft); }
 
 std::int32_t CTransaction::SetVendorDirectDeposit(bool by) {
     return Set("SetVendorDirectDeposit", &TransRecord::vendorDirectDeposit, by);
@@ -53,9 +41,7 @@ std::int32_t CTransaction::SetVendorDirectDeposit(bool by) {
 std::int32_t CTransaction::SetDirectDepositStatus(std::int32_t status) {
     return Set("SetDirectDepositStatus", &TransRecord::directDepositStatus, status);
 }
-Util::TString CTransaction::GetDirectDepositGuid() const {
-    return Head().directDepositGuid;
-}
+Util::TString CTransaction::GetDirectDepositGuid() const { return Head().directDepositGuid; }
 std::int32_t CTransaction::SetDirectDepositGuid(const char* guid) {
     return Set("SetDirectDepositGuid", &TransRecord::directDepositGuid, guid ? guid : "");
 }
@@ -66,9 +52,7 @@ std::int32_t CTransaction::SetBankAccountId(std::int32_t id) {
 std::int32_t CTransaction::SetEfpServerId(std::uint32_t id) {
     return Set("SetEfpServerId", &TransRecord::efpServerId, id);
 }
-Util::TString CTransaction::GetEPayStatus() const {
-    return Head().ePayStatus;
-}
+Util::TString CTransaction::GetEPayStatus() const { return Head().ePayStatus; }
 std::int32_t CTransaction::SetEPayStatus(const char* status) {
     return Set("SetEPayStatus", &TransRecord::ePayStatus, Cut(status, statusWidth));
 }
@@ -78,15 +62,11 @@ std::int32_t CTransaction::SetEPayAmount(const BalType& amount) {
 std::int32_t CTransaction::SetEPayOtherAmount(const BalType& amount) {
     return Set("SetEPayOtherAmount", &TransRecord::ePayOtherAmount, amount);
 }
-Util::TString CTransaction::GetPaymentReasonCode() const {
-    return Head().paymentReasonCode;
-}
+Util::TString CTransaction::GetPaymentReasonCode() const { return Head().paymentReasonCode; }
 std::int32_t CTransaction::SetPaymentReasonCode(const char* code) {
     return Set("SetPaymentReasonCode", &TransRecord::paymentReasonCode, Cut(code, reasonWidth));
 }
-std::int32_t CTransaction::SetEPaySubmit(bool submit) {
-    return Set("SetEPaySubmit", &TransRecord::ePaySubmit, submit);
-}
+std::int32_t CTransaction::SetEPaySubmit(bool submit) { return Set("SetEPaySubmit", &TransRecord::ePaySubmit, submit); }
 const EPayRules& CTransaction::GetEPayRules() const {
     if (!m_rules || m_rules->GetRecNum() != Head().ePayRules) m_rules = std::make_unique<EPayRules>(Head().ePayRules);
     return *m_rules;
@@ -95,27 +75,19 @@ std::int32_t CTransaction::SetEPayRules(const EPayRules& rules) {
     return Set("SetEPayRules", &TransRecord::ePayRules, rules.GetRecNum());
 }
 
-BalType CTransaction::GetAmount() {
-    return m_edit->GetTrans()->GetTarget(0)->GetAmount();
-}
+BalType CTransaction::GetAmount() { return m_edit->GetTrans()->GetTarget(0)->GetAmount(); }
 std::int32_t CTransaction::SetAmount(const BalType& amount) {
     return Set("SetAmount", [&] { Own().SetAllAmounts(amount); });
 }
-CName CTransaction::GetPayee() const {
-    return Own().GetName();
-}
+CName CTransaction::GetPayee() const { return Own().GetName(); }
 std::int32_t CTransaction::SetPayee(const CName& payee) {
     return Set("SetPayee", [&] { Own().SetName(payee); });
 }
-CAccnt CTransaction::GetAccount() const {
-    return Own().GetAccount();
-}
+CAccnt CTransaction::GetAccount() const { return Own().GetAccount(); }
 std::int32_t CTransaction::SetAccount(const CAccnt& account) {
     return Set("SetAccount", [&] { Own().SetAccount(account); });
 }
-CClass CTransaction::GetClass() const {
-    return Own().GetClass();
-}
+CClass CTransaction::GetClass() const { return Own().GetClass(); }
 std::int32_t CTransaction::SetClass(const CClass& payClass) {
     return Set("SetClass", [&] { Own().SetClass(payClass); });
 }

@@ -18,7 +18,7 @@ bool CLiabilityCheck::Accepts(const TransRecord& head) const {
 
 std::int32_t CLiabilityCheck::GetTransactionByEfpServerId(std::uint32_t filingId, std::uint32_t& trans) try {
     trans = 0;
-    if (filingId == 0) return 0;   // every ordinary check has none
+    if (filingId == 0) return 0; // every ordinary check has none
     Statement statement("SELECT rec FROM trans WHERE efpServerId = ? AND view IN (21, 30) ORDER BY rec LIMIT 1");
     if (statement.Bind(1, filingId).Step()) trans = static_cast<std::uint32_t>(statement.Int(0));
     return 0;
@@ -52,6 +52,4 @@ std::int32_t CLiabilityRefund::Create(std::uint32_t trans, std::unique_ptr<TXNCo
 CLiabilityRefund::CLiabilityRefund(std::unique_ptr<TXNConfirm> confirm)
     : CPayrollTransaction(std::move(confirm), TVIEW_REFUNDCHECK) {}
 
-bool CLiabilityRefund::Accepts(const TransRecord& head) const {
-    return head.view == TVIEW_REFUNDCHECK;
-}
+bool CLiabilityRefund::Accepts(const TransRecord& head) const { return head.view == TVIEW_REFUNDCHECK; }

@@ -15,10 +15,10 @@
 struct CCalcPayrollTransaction::PayLine {
     std::unique_ptr<CCalcPayItem> item = std::make_unique<CCalcPayItem>();
     std::int32_t madeAs = 0;
-    std::vector<std::uint32_t> keys;   // of its one or two lines, the major one first; none before it is booked
-    LineRecord seen;                   // what the item said when it was read or booked
-    bool rebook = true;                // its lines may not stand as the item says
-    bool changed = true;               // since the record stood as in the file
+    std::vector<std::uint32_t> keys; // of its one or two lines, the major one first; none before it is booked
+    LineRecord seen;                 // what the item said when it was read or booked
+    bool rebook = true;              // its lines may not stand as the item says
+    bool changed = true;             // since the record stood as in the file
 
     bool IsOpen() const { return rebook || !LineTable().Equal(seen, LineOf(*item)); }
 };
@@ -31,9 +31,7 @@ std::int32_t KindOf(std::int16_t itemType) {
     return itemType >= 0 && itemType < 13 ? kinds[static_cast<std::size_t>(itemType)] : -1;
 }
 
-bool IsWorkersComp(const CCalcPayItem& item) {
-    return item.GetRecNum() != 0 && item.GetSpecial() == WorkersComp;
-}
+bool IsWorkersComp(const CCalcPayItem& item) { return item.GetRecNum() != 0 && item.GetSpecial() == WorkersComp; }
 
 std::int32_t IndexOf(const TransTag& trans, std::uint32_t key) {
     std::int32_t i = trans.GetNumTargets();
@@ -58,16 +56,12 @@ CCalcPayItem* CCalcList::First() {
     return Next();
 }
 
-CCalcPayItem* CCalcList::Next() {
-    return m_next < m_lines.size() ? m_lines[m_next++] : nullptr;
-}
+CCalcPayItem* CCalcList::Next() { return m_next < m_lines.size() ? m_lines[m_next++] : nullptr; }
 
 CCalcPayrollTransaction::CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : CPayrollTransaction(std::move(confirm), view) {}
 
-CCalcPayrollTransaction::~CCalcPayrollTransaction() {
-    m_edit->OnRead(nullptr);
-}
+CCalcPayrollTransaction::~CCalcPayrollTransaction() { m_edit->OnRead(nullptr); }
 
 std::vector<std::unique_ptr<CCalcPayrollTransaction::PayLine>>& CCalcPayrollTransaction::Lines() {
     if (!m_read) ReadLines();
@@ -138,7 +132,7 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
         line->rebook = line->changed;
         m_lines.push_back(std::move(line));
     }
-    ReadLines();   // what others added
+    ReadLines(); // what others added
 }
 
 void CCalcPayrollTransaction::Bring() {
@@ -152,13 +146,13 @@ void CCalcPayrollTransaction::Bring() {
 
 void CCalcPayrollTransaction::Book(PayLine& line) try {
     CCalcPayItem& item = *line.item;
-    if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum()));   // once more
+    if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum())); // once more
     TransTag& trans = m_edit->Current();
     std::vector<std::uint32_t> keys;
     for (LineRecord& fields : BookItem(item)) {
         const std::size_t n = keys.size();
         const std::int32_t at = n < line.keys.size() ? IndexOf(trans, line.keys[n]) : -1;
-        TargType& target = at >= 0   ? *trans.GetTarget(at)
+        TargType& target = at >= 0  ? *trans.GetTarget(at)
                            : n == 0 ? trans.AddTarget()
                                     : trans.InsertTarget(IndexOf(trans, keys.back()) + 1);
         LineRecord& old = target.Fields();
@@ -208,7 +202,8 @@ void CCalcPayrollTransaction::FillYearToDate() {
     }
 }
 
-template <class Test> std::vector<CCalcPayItem*> CCalcPayrollTransaction::Select(Test test) {
+template <class Test>
+std::vector<CCalcPayItem*> CCalcPayrollTransaction::Select(Test test) {
     std::vector<CCalcPayItem*> found;
     for (const auto& line : Lines()) {
         if (test(*line)) found.push_back(line->item.get());
@@ -221,7 +216,8 @@ CCalcPayItem* Nth(const std::vector<CCalcPayItem*>& items, std::int32_t n) {
     return n >= 0 && n < static_cast<std::int32_t>(items.size()) ? items[static_cast<std::size_t>(n)] : nullptr;
 }
 
-template <class Line> bool IsOfKind(const Line& line, std::int32_t kind) {
+template <class Line>
+bool IsOfKind(const Line& line, std::int32_t kind) {
     if (line.item->GetRecNum() == 0) return line.madeAs == kind;
     return !IsWorkersComp(*line.item) && KindOf(line.item->GetPayItemType()) == kind;
 }
@@ -294,17 +290,13 @@ std::int32_t CPaycheck::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> 
 CPaycheck::CPaycheck(std::unique_ptr<TXNConfirm> confirm)
     : CCalcPayrollTransaction(std::move(confirm), TVIEW_PAYCHECK) {}
 
-void CPaycheck::GetClassNameA(char (&name)[112]) {
-    std::strcpy(name, "CPaycheck");
-}
+void CPaycheck::GetClassNameA(char (&name)[112]) { std::strcpy(name, "CPaycheck"); }
 
 std::int32_t CPaycheck::IsClass(const char* name) const {
     return name && std::strcmp(name, "CPaycheck") == 0 ? 0 : CTransaction::IsClass(name);
 }
 
-bool CPaycheck::Accepts(const TransRecord& head) const {
-    return head.view == TVIEW_PAYCHECK;
-}
+bool CPaycheck::Accepts(const TransRecord& head) const { return head.view == TVIEW_PAYCHECK; }
 
 std::int32_t CPaycheck::SetSickHoursAccrued(TimeType hours) {
     return Set("SetSickHoursAccrued", &TransRecord::sickAccrued, hours);
@@ -326,17 +318,13 @@ std::int32_t CBeginBal::Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> 
 CBeginBal::CBeginBal(std::unique_ptr<TXNConfirm> confirm)
     : CCalcPayrollTransaction(std::move(confirm), TVIEW_BEGINBALCHECK) {}
 
-void CBeginBal::GetClassNameA(char (&name)[112]) {
-    std::strcpy(name, "CBeginBal");
-}
+void CBeginBal::GetClassNameA(char (&name)[112]) { std::strcpy(name, "CBeginBal"); }
 
 std::int32_t CBeginBal::IsClass(const char* name) const {
     return name && std::strcmp(name, "CBeginBal") == 0 ? 0 : CTransaction::IsClass(name);
 }
 
-bool CBeginBal::Accepts(const TransRecord& head) const {
-    return head.view == TVIEW_BEGINBALCHECK;
-}
+bool CBeginBal::Accepts(const TransRecord& head) const { return head.view == TVIEW_BEGINBALCHECK; }
 
 std::int32_t CBeginBal::SetMarkingExempt(bool exempt) {
     return Set("SetMarkingExempt", &TransRecord::markingExempt, exempt);

@@ -13,7 +13,7 @@
 class CCalcList {
 public:
     CCalcPayItem* First();
-    CCalcPayItem* Next();   // null at the end
+    CCalcPayItem* Next(); // null at the end
 
 private:
     friend class CCalcPayrollTransaction;
@@ -29,30 +29,30 @@ public:
         hourlyLines = 1,
         taxLines = 6,
         depositLines = 11,
-        otherLines = 13,       // additions, deductions, contributions, local taxes
-        newHourlyLine = 14,    // only to make one
-        commissionLines = 20,  // commissions and bonuses
+        otherLines = 13,      // additions, deductions, contributions, local taxes
+        newHourlyLine = 14,   // only to make one
+        commissionLines = 20, // commissions and bonuses
     };
 
     ~CCalcPayrollTransaction() override;
 
     std::int32_t GetNumPayLines(std::int32_t kind);
-    CCalcPayItem* GetPayLine(std::int32_t kind, std::int32_t n);   // from 0; null past the end
+    CCalcPayItem* GetPayLine(std::int32_t kind, std::int32_t n); // from 0; null past the end
     // Null = none could be made. The line starts with the transaction's class; the transaction owns it.
     CCalcPayItem* NewPayLine(std::int32_t kind);
     std::int32_t NumWorkersCompItem();
     CCalcPayItem* GetNthWorkersCompItem(std::int32_t n);
-    CCalcList& GetCalcList(std::int32_t kind);   // 9 = the company-paid taxes
+    CCalcList& GetCalcList(std::int32_t kind); // 9 = the company-paid taxes
 
     // What of the pay counts for that tax.
     BalType GetIncomeSubjectToTax(const CCalcPayItem& tax, std::int32_t mode = 2);
-    virtual BalType GetNetAmount() = 0;   // the amount as the payroll service has it
+    virtual BalType GetNetAmount() = 0; // the amount as the payroll service has it
 
     DateType32 GetPayPeriodBegin() const { return Head().payPeriodBegin; }
     std::int32_t SetPayPeriodBegin(DateType32 date);
     DateType32 GetPayPeriodEnd() const { return Head().payPeriodEnd; }
     std::int32_t SetPayPeriodEnd(DateType32 date);
-    std::int32_t SetPayee(const CName& payee) override;   // every line carries it
+    std::int32_t SetPayee(const CName& payee) override; // every line carries it
 
     BalType salaryTotal;
 
@@ -66,7 +66,8 @@ private:
     struct PayLine;
     // The lines, read on first use. Those that others removed from the file stay alive behind them.
     std::vector<std::unique_ptr<PayLine>>& Lines();
-    template <class Test> std::vector<CCalcPayItem*> Select(Test test);
+    template <class Test>
+    std::vector<CCalcPayItem*> Select(Test test);
     void ReadLines();
     PayLine* OwnerOf(std::uint32_t key) const;
     PayLine* FirstHalfOf(const TargType& minor) const;

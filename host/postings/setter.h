@@ -3,7 +3,8 @@
 #include "host/journalengine/faults.h"
 #include "host/postings/transaction.h"
 
-template <class Change> std::int32_t CTransaction::Set(const char* setter, Change change) {
+template <class Change>
+std::int32_t CTransaction::Set(const char* setter, Change change) {
     if (const std::int32_t refused = TakeRefusal(setter); refused != 0) return refused;
     change();
     return 0;

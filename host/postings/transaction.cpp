@@ -14,8 +14,8 @@ constexpr std::int32_t noSuchClass = static_cast<std::int32_t>(0x80004002);
 bool okToCreateBlankCheck = false;
 
 // What voiding sets to zero on every line.
-constexpr BalType LineRecord::*voidedAmounts[] = {&LineRecord::amount, &LineRecord::wageBase,
-                                                  &LineRecord::incomeSubjectToTax, &LineRecord::tipsWageBase};
+constexpr BalType LineRecord::*voidedAmounts[] = {
+    &LineRecord::amount, &LineRecord::wageBase, &LineRecord::incomeSubjectToTax, &LineRecord::tipsWageBase};
 
 bool HasMoney(const TransTag& trans) {
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
@@ -60,7 +60,7 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
 
 CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : m_edit(new TEditTag), m_confirm(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
-    CountBuffer(1);   // counted down as the edit buffer is freed
+    CountBuffer(1); // counted down as the edit buffer is freed
     m_edit->SetView(view);
     m_edit->OnRead([this] { Bring(); });
 }
@@ -74,9 +74,7 @@ std::int32_t CTransaction::Load(std::uint32_t trans) {
     return 0;
 }
 
-std::int32_t CTransaction::GetEditState() const {
-    return m_edit->GetStoredTrans() ? 1 : 0;
-}
+std::int32_t CTransaction::GetEditState() const { return m_edit->GetStoredTrans() ? 1 : 0; }
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
     Bring();
@@ -87,13 +85,11 @@ bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
 }
 
 void CTransaction::Merged() {
-    if (m_voiding) ClearAmounts();   // also what others added meanwhile
+    if (m_voiding) ClearAmounts(); // also what others added meanwhile
     Loaded(false);
 }
 
-void CTransaction::ReleaseWriteLock() {
-    m_edit->Unlock();
-}
+void CTransaction::ReleaseWriteLock() { m_edit->Unlock(); }
 
 std::int32_t CTransaction::Save() {
     const bool held = HoldsWriteLock();
@@ -114,9 +110,7 @@ bool CTransaction::PutsMoneyIntoVoid() {
            HasMoney(*m_edit->GetTrans());
 }
 
-std::int32_t CTransaction::Delete() {
-    return m_edit->Remove() ? 0 : operationFailed;
-}
+std::int32_t CTransaction::Delete() { return m_edit->Remove() ? 0 : operationFailed; }
 
 void CTransaction::ClearAmounts() {
     TransTag& trans = m_edit->Current();
@@ -138,21 +132,13 @@ std::int32_t CTransaction::Void() {
     return 0;
 }
 
-std::int32_t CTransaction::IsClass(const char*) const {
-    return noSuchClass;
-}
+std::int32_t CTransaction::IsClass(const char*) const { return noSuchClass; }
 
-std::int32_t CTransaction::GetNumLines() {
-    return m_edit->GetTrans()->GetNumTargets() + 1;
-}
+std::int32_t CTransaction::GetNumLines() { return m_edit->GetTrans()->GetNumTargets() + 1; }
 
-TargType* CTransaction::GetLine(std::int32_t index) {
-    return m_edit->GetTrans()->GetTarget(index);
-}
+TargType* CTransaction::GetLine(std::int32_t index) { return m_edit->GetTrans()->GetTarget(index); }
 
-Util::TString CTransaction::GetListID() const {
-    return Util::FormatText("%lu-%lu", GetRecNum(), GetTimeStamp());
-}
+Util::TString CTransaction::GetListID() const { return Util::FormatText("%lu-%lu", GetRecNum(), GetTimeStamp()); }
 
 void CPayrollTransaction::SetOkToCreateBlankCheck() { okToCreateBlankCheck = true; }
 void CPayrollTransaction::ResetOkToCreateBlankCheck() { okToCreateBlankCheck = false; }

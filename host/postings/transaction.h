@@ -24,13 +24,13 @@ public:
     CTransaction(const CTransaction&) = delete;
     CTransaction& operator=(const CTransaction&) = delete;
 
-    std::int32_t GetEditState() const;   // 0 never recorded, 1 recorded
+    std::int32_t GetEditState() const; // 0 never recorded, 1 recorded
     // Reads the stored record again; what was set on the object stays. A new transaction always gets it.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
     bool HoldsWriteLock() const { return m_edit->IsLocked(); }
-    void ReleaseWriteLock();             // what was not saved is never stored
-    std::int32_t Save();                 // without a held lock it takes and frees one
-    std::int32_t Delete();               // a success frees the lock; the object stays readable
+    void ReleaseWriteLock(); // what was not saved is never stored
+    std::int32_t Save();     // without a held lock it takes and frees one
+    std::int32_t Delete();   // a success frees the lock; the object stays readable
     std::int32_t Void();
     // Whether the stored transaction is void and the changes would put money into it, as when another user voided it
     // during the edit. Save refuses that. Known for certain only under the write lock.
@@ -41,13 +41,13 @@ public:
     // 0 when the object is of that class, else 0x80004002.
     virtual std::int32_t IsClass(const char* name) const;
 
-    std::int32_t GetNumLines();          // counts line 0
-    TargType* GetLine(std::int32_t index);   // from 0; null past the end
+    std::int32_t GetNumLines();            // counts line 0
+    TargType* GetLine(std::int32_t index); // from 0; null past the end
     TargType& GetAccountLine() { return Own(); }
 
     // Of the whole transaction
     std::uint32_t GetRecNum() const { return m_edit->GetRecNum(); }
-    Util::TString GetListID() const;     // record number and creation stamp, "%lu-%lu"
+    Util::TString GetListID() const; // record number and creation stamp, "%lu-%lu"
     TViewType GetView() const { return Head().view; }
     std::int32_t GetRecordKind() const { return Head().recordKind; }
     std::uint32_t GetTimeStamp() const { return Head().timeStamp; }
@@ -70,7 +70,7 @@ public:
     std::uint8_t GetPayrollEverSent() const { return Head().payrollEverSent; }
     std::int32_t SetPayrollEverSent(std::uint8_t sent);
     bool IsVoid() const { return Head().isVoid; }
-    bool IsDraft() const { return Head().isDraft; }   // a pending paycheck
+    bool IsDraft() const { return Head().isDraft; } // a pending paycheck
     std::int32_t SetDraft(bool draft);
 
     // Payment by the service or an agency's electronic channel
@@ -94,11 +94,11 @@ public:
     std::int32_t SetPaymentReasonCode(const char* code);
     bool GetEPaySubmit() const { return Head().ePaySubmit; }
     std::int32_t SetEPaySubmit(bool submit);
-    const EPayRules& GetEPayRules() const;   // may be invalid
+    const EPayRules& GetEPayRules() const; // may be invalid
     std::int32_t SetEPayRules(const EPayRules& rules);
 
     // Of line 0
-    BalType GetAmount();   // as booked
+    BalType GetAmount(); // as booked
     std::int32_t SetAmount(const BalType& amount);
     CName GetPayee() const;
     virtual std::int32_t SetPayee(const CName& payee);
@@ -106,7 +106,7 @@ public:
     std::int32_t SetAccount(const CAccnt& account);
     CClass GetClass() const;
     std::int32_t SetClass(const CClass& payClass);
-    const char* GetMemo() const;   // null when there is none
+    const char* GetMemo() const; // null when there is none
     std::int32_t SetMemo(const char* memo);
 
 protected:
@@ -129,9 +129,10 @@ protected:
     virtual bool Prepare() { return true; }
 
     TransRecord& Head() const { return m_edit->Current().GetMaster()->Fields(); }
-    TargType& Own() const { return *m_edit->Current().GetTarget(0); }   // line 0
+    TargType& Own() const { return *m_edit->Current().GetTarget(0); } // line 0
     // Every setter goes through here: tests have one refused by its name.
-    template <class Change> static std::int32_t Set(const char* setter, Change change);
+    template <class Change>
+    static std::int32_t Set(const char* setter, Change change);
     template <class Member, class Value>
     std::int32_t Set(const char* setter, Member TransRecord::*member, const Value& value);
 
@@ -144,7 +145,7 @@ private:
     void ClearAmounts();
 
     std::unique_ptr<TXNConfirm> m_confirm;
-    bool m_voiding = false;   // voided, but not yet stored
+    bool m_voiding = false; // voided, but not yet stored
     mutable std::unique_ptr<EPayRules> m_rules;
 };
 

@@ -17,7 +17,7 @@ bool CElComponent::InitEntry(std::int32_t entry, std::int32_t dataType, std::int
     const bool described = std::ranges::find(m_entries, entry, &ElEntry::entry) != m_entries.end();
     if (entry < 1 || entry > m_count || described) return false;
     m_entries.push_back({entry, dataType, source, sourceField, position, size, presentation, dictionary, choiceList,
-                        std::string(name)});
+                         std::string(name)});
     return true;
 }
 
@@ -27,6 +27,4 @@ void ElDictRegisterComponent(CElComponent* component) {
     component->InitEntries();
 }
 
-std::span<const std::unique_ptr<CElComponent>> ElDictComponents() {
-    return Registered();
-}
+std::span<const std::unique_ptr<CElComponent>> ElDictComponents() { return Registered(); }

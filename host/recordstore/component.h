@@ -15,8 +15,8 @@
 
 struct ElEntry {
     std::int32_t entry = 0;
-    std::int32_t dataType = 0;      // 2 choice, 4 text, 5 amount, 6 date, 8 record
-    std::int32_t source = 0;        // 2: at that position of the component's data block
+    std::int32_t dataType = 0; // 2 choice, 4 text, 5 amount, 6 date, 8 record
+    std::int32_t source = 0;   // 2: at that position of the component's data block
     std::int16_t sourceField = 0;
     std::int32_t position = 0;
     std::int32_t size = 0;
@@ -64,13 +64,13 @@ public:
 private:
     std::int32_t m_dictionary;
     std::int32_t m_type;
-    std::int32_t m_count;   // the highest entry number
+    std::int32_t m_count; // the highest entry number
     Module m_texts;
     EdListTag* m_list;
     std::vector<ElEntry> m_entries;
 };
 
-void ElDictRegisterComponent(CElComponent* component);   // keeps it and has it describe its fields
+void ElDictRegisterComponent(CElComponent* component); // keeps it and has it describe its fields
 std::span<const std::unique_ptr<CElComponent>> ElDictComponents();
 
 #pragma GCC visibility pop

@@ -14,19 +14,19 @@
 #include <algorithm>
 
 namespace {
-constexpr std::int32_t deepestName = 50;   // parents of a record; more are a circle
+constexpr std::int32_t deepestName = 50; // parents of a record; more are a circle
 
-std::string Quoted(const TableCore& table) {
-    return '"' + std::string(table.Name()) + '"';
-}
+std::string Quoted(const TableCore& table) { return '"' + std::string(table.Name()) + '"'; }
 
 LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t record, LockReturnInfoType* info) {
-    return TakeLock({LockKind::ListElement, static_cast<std::uint16_t>(element.GetListType()),
-                     static_cast<std::uint32_t>(record)}, info);
+    return TakeLock(
+        {LockKind::ListElement, static_cast<std::uint16_t>(element.GetListType()), static_cast<std::uint32_t>(record)},
+        info);
 }
 
 // Works on the file; what cannot be read or written counts as refused.
-template <class Work> bool Attempt(Work work) {
+template <class Work>
+bool Attempt(Work work) {
     try {
         return work();
     } catch (const StoreError& error) {
@@ -52,9 +52,7 @@ const ListRecord& CAbstractEdListElement::Common() const {
     return *const_cast<CAbstractEdListElement*>(this)->Part(0)->Common();
 }
 
-ListRecord& CAbstractEdListElement::EditCommon() {
-    return *Part(0)->EditCommon();
-}
+ListRecord& CAbstractEdListElement::EditCommon() { return *Part(0)->EditCommon(); }
 
 // ---- standing on a record
 
@@ -98,31 +96,19 @@ bool CAbstractEdListElement::ReadBeside(std::int32_t after) {
     return Fits();
 }
 
-void CAbstractEdListElement::SetRecNum(std::int32_t record) {
-    Start(record);
-}
+void CAbstractEdListElement::SetRecNum(std::int32_t record) { Start(record); }
 
-bool CAbstractEdListElement::IsValid() const {
-    return m_stored && !Common().deleted;
-}
+bool CAbstractEdListElement::IsValid() const { return m_stored && !Common().deleted; }
 
-std::uint8_t CAbstractEdListElement::IsNotNew() const {
-    return m_record > 0 && m_record != newRecord;
-}
+std::uint8_t CAbstractEdListElement::IsNotNew() const { return m_record > 0 && m_record != newRecord; }
 
 // ---- what every record has
 
-std::int64_t CAbstractEdListElement::GetTimeStamp() const {
-    return Common().created;
-}
+std::int64_t CAbstractEdListElement::GetTimeStamp() const { return Common().created; }
 
-std::int64_t CAbstractEdListElement::GetModTimeStamp() const {
-    return Common().modified;
-}
+std::int64_t CAbstractEdListElement::GetModTimeStamp() const { return Common().modified; }
 
-Util::TString CAbstractEdListElement::GetName() const {
-    return Common().name;
-}
+Util::TString CAbstractEdListElement::GetName() const { return Common().name; }
 
 void CAbstractEdListElement::SetName(Util::TextView name, ChangeCallback*) {
     Part(0)->SetCommon(&ListRecord::name, CutToWidth(name, NameWidth()));
@@ -132,9 +118,7 @@ void CAbstractEdListElement::SetIsHidden(bool hidden, ChangeCallback*) {
     Part(0)->SetCommon(&ListRecord::hidden, hidden);
 }
 
-bool CAbstractEdListElement::GetIsHidden() const {
-    return Common().hidden != 0;
-}
+bool CAbstractEdListElement::GetIsHidden() const { return Common().hidden != 0; }
 
 Util::Status CAbstractEdListElement::GetExportableID(std::int32_t& id) const {
     if (!IsNotNew()) return Util::Status::GetFailed();
@@ -231,7 +215,7 @@ bool CAbstractEdListElement::AcquireWriteLock(LockReturnInfoType* info) {
         }
         return true;
     });
-    if (!read || !IsValid()) return false;   // deleted meanwhile
+    if (!read || !IsValid()) return false; // deleted meanwhile
     m_lock = std::move(hold);
     return m_locked = true;
 }
@@ -247,9 +231,7 @@ bool CAbstractEdListElement::WriteToDisk(std::int32_t) {
     return Attempt([&] { return m_record == newRecord ? StoreNew() : StoreChanges(); });
 }
 
-bool CAbstractEdListElement::Save(void*, std::int32_t, void*) {
-    return WriteToDisk(m_record == newRecord ? 1 : 2);
-}
+bool CAbstractEdListElement::Save(void*, std::int32_t, void*) { return WriteToDisk(m_record == newRecord ? 1 : 2); }
 
 bool CAbstractEdListElement::StoreNew() {
     StoreTransaction transaction;
@@ -352,7 +334,7 @@ bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int3
         ClearNeedsToBeWritten();
         return false;
     }
-    m_onRollback.Add([this] { ClearNeedsToBeWritten(); });   // a later Save must not delete the record
+    m_onRollback.Add([this] { ClearNeedsToBeWritten(); }); // a later Save must not delete the record
     Settle();
     return true;
 }
@@ -361,7 +343,7 @@ std::string CutToWidth(std::string_view text, std::int32_t characters) {
     if (characters <= 0) return std::string(text);
     std::size_t end = 0;
     for (; end < text.size(); ++end) {
-        const bool starts = (static_cast<unsigned char>(text[end]) & 0xC0) != 0x80;   // of a UTF-8 character
+        const bool starts = (static_cast<unsigned char>(text[end]) & 0xC0) != 0x80; // of a UTF-8 character
         if (starts && characters-- == 0) break;
     }
     return std::string(text.substr(0, end));

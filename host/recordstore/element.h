@@ -11,13 +11,13 @@
 //         explicit CPayrollEmployee(std::int32_t record = 0, std::int32_t = 1) : CName(NotStarted{}) {
 //             Start(record);
 //         }
-//         std::int16_t GetPayPeriod() const { return employee_->payPeriod; }
-//         void SetPayPeriod(std::int16_t periods) { employee_.Set(&EmployeeRecord::payPeriod, periods); }
+//         std::int16_t GetPayPeriod() const { return m_employee->payPeriod; }
+//         void SetPayPeriod(std::int16_t periods) { m_employee.Set(&EmployeeRecord::payPeriod, periods); }
 //     protected:
-//         RecordPart* Part(std::int32_t index) override { return index == 1 ? &employee_ : CName::Part(index); }
+//         RecordPart* Part(std::int32_t index) override { return index == 1 ? &m_employee : CName::Part(index); }
 //         const char* Condition() const override { return "type = 2"; }
 //         bool Fits() const override { return GetType() == 2; }
-//         Stored<EmployeeRecord> employee_;
+//         Stored<EmployeeRecord> m_employee;
 //     };
 //
 // A base sees only its own parts, so the constructor of the last class that has one calls Start.
@@ -31,20 +31,22 @@
 
 struct EdListTag;
 struct LockReturnInfoType;
-namespace Util { class Status; }
+namespace Util {
+class Status;
+}
 
 #pragma GCC visibility push(default)
 
-struct ChangeCallback;   // setters accept one; no record has anybody to call
+struct ChangeCallback; // setters accept one; no record has anybody to call
 
 class CAbstractEdListElement {
 public:
-    static constexpr std::int32_t newRecord = 0x7FFFFFFE;   // replaced by the real number when saved
+    static constexpr std::int32_t newRecord = 0x7FFFFFFE; // replaced by the real number when saved
 
-    virtual void ReleaseWriteLock();   // writes nothing
+    virtual void ReleaseWriteLock(); // writes nothing
     virtual void SetRecNum(std::int32_t record);
-    virtual std::int64_t GetTimeStamp() const;      // of creation, in seconds
-    virtual std::int64_t GetModTimeStamp() const;   // moves with every write
+    virtual std::int64_t GetTimeStamp() const;    // of creation, in seconds
+    virtual std::int64_t GetModTimeStamp() const; // moves with every write
     virtual Util::TString GetName() const;
     // Negative: the name is empty or taken, or the kind of record has a fault to tell.
     virtual std::int32_t Validate(void* form = nullptr, void* data = nullptr);
@@ -57,13 +59,13 @@ public:
     // name of the same number are equal and share one lock.
     virtual std::int32_t GetListType() const = 0;
     std::int32_t GetRecNum() const { return m_record; }
-    bool IsValid() const;           // stands on a stored record that is not deleted
+    bool IsValid() const; // stands on a stored record that is not deleted
     std::uint8_t IsNotNew() const;
     bool operator==(const CAbstractEdListElement& other) const {
         return m_record == other.m_record && GetListType() == other.GetListType();
     }
 
-    Util::TString GetQualifiedName() const;   // with its parents, joined by ":"
+    Util::TString GetQualifiedName() const; // with its parents, joined by ":"
     // Stands on the record with exactly that qualified name, else on none.
     bool StringToItem(Util::TextView qualifiedName, std::int32_t mode = 0);
 
@@ -73,16 +75,16 @@ public:
     bool AcquireUseLock(LockReturnInfoType* info = nullptr) { return AcquireWriteLock(info); }
     bool HoldsWriteLock() const { return m_locked; }
 
-    bool WriteToDisk(std::int32_t flag);   // 1 new, 2 and 3 changed
+    bool WriteToDisk(std::int32_t flag); // 1 new, 2 and 3 changed
     bool Save(void* form = nullptr, std::int32_t flags = 0, void* data = nullptr);
     // Under its parents, which are made when missing.
     bool SaveQualifiedName(Util::TextView fullName, std::int16_t type);
-    void ClearNeedsToBeWritten();   // drops what was changed on the object
+    void ClearNeedsToBeWritten(); // drops what was changed on the object
     bool NeedsToBeWritten() const;
     // No list, look-up or IsValid finds the record any more; transactions that name it still read its name.
     bool DeleteElement(std::int32_t = 1, std::int32_t = 1, std::int32_t = 0);
 
-    Util::Status GetExportableID(std::int32_t& id) const;   // a new record leaves `id` alone
+    Util::Status GetExportableID(std::int32_t& id) const; // a new record leaves `id` alone
     static bool ExportableIDToRecNum(const EdListTag* list, std::int32_t id, std::int32_t& record);
     // "%lX-%ld" of record number and the low 32 bits of the creation stamp, "" before the first save.
     Util::TString GetListID() const;
@@ -100,13 +102,13 @@ protected:
     // that were just read.
     virtual const char* Condition() const { return nullptr; }
     virtual bool Fits() const { return true; }
-    virtual std::int32_t NameWidth() const { return 0; }      // in characters, 0 = any
+    virtual std::int32_t NameWidth() const { return 0; } // in characters, 0 = any
     virtual bool NameIsUnique() const { return true; }
-    virtual bool HasParents() const { return true; }          // a ":" in a qualified name divides parent and child
-    virtual void SetItemType(std::int16_t) {}                 // for records that are made by name
+    virtual bool HasParents() const { return true; } // a ":" in a qualified name divides parent and child
+    virtual void SetItemType(std::int16_t) {}        // for records that are made by name
 
-    void Start(std::int32_t record);   // what every constructor does with its record number
-    bool IsNameTaken(std::string_view name) const;   // by another record below the same parent
+    void Start(std::int32_t record);               // what every constructor does with its record number
+    bool IsNameTaken(std::string_view name) const; // by another record below the same parent
     const ListRecord& Common() const;
     ListRecord& EditCommon();
 
@@ -121,10 +123,10 @@ private:
     bool ReadBeside(std::int32_t after);
     bool StoreNew();
     bool StoreChanges();
-    void Settle();   // after every write
+    void Settle(); // after every write
 
     std::int32_t m_record = 0;
-    bool m_stored = false;   // the record was found in the file
+    bool m_stored = false; // the record was found in the file
     bool m_locked = false;
     LockHold m_lock;
     RollbackActions m_onRollback;

@@ -34,9 +34,14 @@ public:
     ListMessage(std::int32_t entry, Util::TString text) : m_entry(entry), m_text(std::move(text)) {}
     std::int32_t ProcessMsg() override {
         constexpr std::int32_t otherUser = 8;
-        GetDesk().Message({.kind = BoxKind::Warning, .icon = otherUser, .module = Module::Main, .list = sharingTexts,
-                           .entry = m_entry, .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
-                           .text = m_text});
+        GetDesk().Message(
+            {.kind = BoxKind::Warning,
+             .icon = otherUser,
+             .module = Module::Main,
+             .list = sharingTexts,
+             .entry = m_entry,
+             .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
+             .text = m_text});
         return 0;
     }
 
@@ -52,9 +57,7 @@ void EdListDoEdit(const EdListTag* list, std::int32_t) {
     GetDesk().Dialog("list editor", values);
 }
 
-void OnMerge(MoveReferences move) {
-    Movers().push_back(std::move(move));
-}
+void OnMerge(MoveReferences move) { Movers().push_back(std::move(move)); }
 
 std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
     const std::int32_t type = from.GetListType();
@@ -82,8 +85,8 @@ bool ListPermissionAvailable(std::int32_t listType, std::int32_t, std::int32_t a
 }
 
 void DelayedEdListInUseMsg(Util::TextView holder, const EdListTag* list) {
-    new ListMessage(listInUse, ParamString(GetIndStringC(Module::Main, sharingTexts, listInUse), holder,
-                                           EdListGetListName(list)));
+    new ListMessage(
+        listInUse, ParamString(GetIndStringC(Module::Main, sharingTexts, listInUse), holder, EdListGetListName(list)));
 }
 
 void DelayedEdListErrorMsg(const EdListTag*) {

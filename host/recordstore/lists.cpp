@@ -37,7 +37,7 @@ const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hid
 } // namespace
 
 void RegisterList(const ListKind& kind) {
-    if (kind.table) kind.table();   // known from now on, so that every company file has it
+    if (kind.table) kind.table(); // known from now on, so that every company file has it
     KnownLists()[kind.type] = {kind, {kind.type}};
 }
 
@@ -74,18 +74,14 @@ void EdListViewIter::Next(CAbstractEdListElement& element) {
 
 // ---- about a list
 
-std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) {
-    return EdListViewIter(list, view, 1).GetTotal();
-}
+std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) { return EdListViewIter(list, view, 1).GetTotal(); }
 
 std::int32_t EdListGetFileCount(const EdListTag* list) {
     const TableCore* table = ListTable(list);
     return table ? static_cast<std::int32_t>(table->Last()) : 0;
 }
 
-std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element) {
-    return element.GetRecNum();
-}
+std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element) { return element.GetRecNum(); }
 
 void EdListRefreshList(const EdListTag*, std::int32_t) {}
 
@@ -108,9 +104,7 @@ CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32
     return MakeListElement(list, record).release();
 }
 
-void SetReportsListCount(std::int32_t count) {
-    reportsCount = count;
-}
+void SetReportsListCount(std::int32_t count) { reportsCount = count; }
 
 // ---- locking a list
 
@@ -124,6 +118,4 @@ EdListLock* EdListLockList(const EdListTag* list, LockReturnInfoType* info) {
     return hold ? new EdListLock{std::move(hold)} : nullptr;
 }
 
-void EdListReleaseLockList(EdListLock* lock) {
-    delete lock;
-}
+void EdListReleaseLockList(EdListLock* lock) { delete lock; }

@@ -12,10 +12,10 @@
 // List types. Those that callers know come first.
 enum EdListKind : std::int32_t {
     accountList = 1,
-    nameList = 2,          // view 3: the employees
-    unusedList = 4,        // fetched at start-up, always empty
+    nameList = 2,   // view 3: the employees
+    unusedList = 4, // fetched at start-up, always empty
     payItemList = 18,
-    reportsList = 27,      // its entry count decides a reports menu
+    reportsList = 27, // its entry count decides a reports menu
     classList = 101,
     itemList = 102,
     workersCompList = 103,
@@ -24,14 +24,14 @@ enum EdListKind : std::int32_t {
 
 struct ListKind {
     std::int32_t type = 0;
-    const char* name = "";                        // "payroll item list"
-    const TableCore* (*table)() = nullptr;        // of the first part
+    const char* name = "";                 // "payroll item list"
+    const TableCore* (*table)() = nullptr; // of the first part
     std::unique_ptr<CAbstractEdListElement> (*make)(std::int32_t record) = nullptr;
 };
 void RegisterList(const ListKind& kind);
 
-EdListTag* EdListTypeToList(std::int32_t type);   // null for an unknown type
-const TableCore* ListTable(const EdListTag* list);   // of the first part; null without an open file
+EdListTag* EdListTypeToList(std::int32_t type);    // null for an unknown type
+const TableCore* ListTable(const EdListTag* list); // of the first part; null without an open file
 
 // Walks a list in ascending record number. View 0 = all records, 3 = employees; hide 1 leaves out inactive ones.
 // Records may be written, locked or deleted during the walk.
@@ -50,18 +50,18 @@ private:
     std::int32_t m_at = 0;
 };
 
-std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view);   // entries that are not inactive
-std::int32_t EdListGetFileCount(const EdListTag* list);                // highest record number
-std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element);   // the record number: it may have gaps
-void EdListRefreshList(const EdListTag* list, std::int32_t kind);      // lists are always current
+std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view);        // entries that are not inactive
+std::int32_t EdListGetFileCount(const EdListTag* list);                     // highest record number
+std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element); // the record number: it may have gaps
+void EdListRefreshList(const EdListTag* list, std::int32_t kind);           // lists are always current
 Util::TString EdListGetListName(const EdListTag* list, std::int32_t = 0);
-Util::TString EdListGetUnqualifiedName(Util::TextView fullName);          // the part after the last ":"
+Util::TString EdListGetUnqualifiedName(Util::TextView fullName); // the part after the last ":"
 // The list's own record class, or null.
 std::unique_ptr<CAbstractEdListElement> MakeListElement(const EdListTag* list, std::int32_t record);
 CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32_t record,
-                                               std::int32_t feature);   // the caller deletes it
+                                               std::int32_t feature); // the caller deletes it
 
-void SetReportsListCount(std::int32_t count);   // entries of the list that has no records here
+void SetReportsListCount(std::int32_t count); // entries of the list that has no records here
 
 // The lock on a whole list, taken after the record's own; null = refused.
 struct EdListLock;

@@ -17,11 +17,11 @@
 
 // What every list record has. The struct of a record's first part derives from it.
 struct ListRecord {
-    std::string name;            // without the names of its parents
+    std::string name; // without the names of its parents
     std::uint32_t parent = 0;
-    std::uint8_t hidden = 0;     // inactive
-    std::uint8_t deleted = 0;    // stays readable for the transactions that name it
-    std::int64_t created = 0;    // seconds
+    std::uint8_t hidden = 0;  // inactive
+    std::uint8_t deleted = 0; // stays readable for the transactions that name it
+    std::int64_t created = 0; // seconds
     std::int64_t modified = 0;
 };
 
@@ -33,26 +33,27 @@ public:
     virtual ~RecordPart() = default;
 
     virtual const TableCore& Table() const = 0;
-    virtual bool Read(std::uint32_t record) = 0;          // false: there is none, and the values are a new record's
+    virtual bool Read(std::uint32_t record) = 0; // false: there is none, and the values are a new record's
     virtual std::uint32_t ReadNext(std::uint32_t after, const char* where) = 0;
-    virtual bool Refresh(std::uint32_t record) = 0;       // reads again under what was changed on the object
-    virtual std::uint32_t Insert(std::uint32_t record) = 0;   // 0: under the next number
-    virtual bool Update(std::uint32_t record) = 0;        // writes the changed columns
+    virtual bool Refresh(std::uint32_t record) = 0;         // reads again under what was changed on the object
+    virtual std::uint32_t Insert(std::uint32_t record) = 0; // 0: under the next number
+    virtual bool Update(std::uint32_t record) = 0;          // writes the changed columns
     // What was written is what the file holds. After a rollback it counts as changed and not yet written again.
     virtual void Settle(RollbackActions& onRollback) = 0;
     virtual bool IsChanged() const = 0;
     virtual void Undo() = 0;
     virtual void Clear() = 0;
 
-    virtual const ListRecord* Common() const = 0;   // null in a part that only adds fields
+    virtual const ListRecord* Common() const = 0; // null in a part that only adds fields
     virtual ListRecord* EditCommon() = 0;
-    template <class Member, class Value> void SetCommon(Member ListRecord::*member, Value&& value) {
+    template <class Member, class Value>
+    void SetCommon(Member ListRecord::*member, Value&& value) {
         EditCommon()->*member = std::forward<Value>(value);
         m_assigned.Add(member);
     }
 
 protected:
-    AssignedFields m_assigned;   // since the part was read or written
+    AssignedFields m_assigned; // since the part was read or written
 };
 
 // The part for struct T, which names its table: `static const RecordTable<T>& Table();`
@@ -61,7 +62,9 @@ class Stored final : public RecordPart {
 public:
     Stored() = default;
     Stored(const Stored& other)
-        : RecordPart(other), m_now(other.m_now), m_read(other.m_read ? std::make_unique<T>(*other.m_read) : nullptr),
+        : RecordPart(other),
+          m_now(other.m_now),
+          m_read(other.m_read ? std::make_unique<T>(*other.m_read) : nullptr),
           m_missing(other.m_missing) {}
     Stored& operator=(const Stored& other) {
         if (this == &other) return *this;
@@ -77,7 +80,8 @@ public:
     const T& AsRead() const { return m_read ? *m_read : m_now; }
     // For setters: the field is written even when it is set to the value that was read. Nothing reaches the file
     // before the record is written.
-    template <class Member, class Value> void Set(Member T::*member, Value&& value) {
+    template <class Member, class Value>
+    void Set(Member T::*member, Value&& value) {
         Edit().*member = std::forward<Value>(value);
         m_assigned.Add(member);
     }
@@ -157,8 +161,8 @@ private:
     }
 
     T m_now;
-    std::unique_ptr<T> m_read;   // null while nothing was changed
-    bool m_missing = false;      // the record has no row in this table yet
+    std::unique_ptr<T> m_read; // null while nothing was changed
+    bool m_missing = false;    // the record has no row in this table yet
 };
 
 #pragma GCC visibility pop

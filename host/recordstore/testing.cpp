@@ -32,9 +32,7 @@ bool ListTests::IsPermitted(std::int32_t listType, std::int32_t action) {
     return !Watching().refusedActions.contains({listType, action});
 }
 
-void ListTests::CountWrites() {
-    Watching().writes.emplace();
-}
+void ListTests::CountWrites() { Watching().writes.emplace(); }
 
 std::int32_t ListTests::Writes(std::int32_t listType, std::int32_t record) {
     const auto& writes = Watching().writes;
@@ -43,9 +41,7 @@ std::int32_t ListTests::Writes(std::int32_t listType, std::int32_t record) {
     return found == writes->end() ? 0 : found->second;
 }
 
-void ListTests::Reset() {
-    Watching() = {};
-}
+void ListTests::Reset() { Watching() = {}; }
 
 std::int32_t ListTests::Fault(const CAbstractEdListElement& element) {
     return Watching().fault ? Watching().fault(element) : 0;

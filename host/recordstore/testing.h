@@ -11,7 +11,7 @@ struct ListTests {
     // Answers the fault that Validate tells for a record; 0 = none.
     static void SetFault(std::function<std::int32_t(const CAbstractEdListElement&)> fault);
     static void RefusePermission(std::int32_t listType, std::int32_t action);
-    static void CountWrites();   // from now on, from 0
+    static void CountWrites(); // from now on, from 0
     static std::int32_t Writes(std::int32_t listType, std::int32_t record);
     static void Reset();
 

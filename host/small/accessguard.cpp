@@ -24,6 +24,4 @@ bool DLPEngine::IsAccessAllowed(std::int32_t listType, std::int32_t record, std:
     return listType != Rules().listType || !Rules().refused.contains(record);
 }
 
-void DLPEngine::SetRules(AccessRules rules) {
-    Rules() = std::move(rules);
-}
+void DLPEngine::SetRules(AccessRules rules) { Rules() = std::move(rules); }

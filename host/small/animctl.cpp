@@ -21,14 +21,8 @@ Window CA_CreateAnimationCtl(Window, std::int16_t) {
 void CA_InitAnimationCtlMoved(Window, std::uint32_t, std::int32_t, std::uint32_t, std::int32_t, std::int32_t,
                               std::int32_t) {}
 
-std::int32_t CA_GetAnimationWidth(Window) {
-    return 272;
-}
+std::int32_t CA_GetAnimationWidth(Window) { return 272; }
 
-void CA_SetAnimationState(Window, std::int32_t state) {
-    States().push_back(state);
-}
+void CA_SetAnimationState(Window, std::int32_t state) { States().push_back(state); }
 
-std::vector<std::int32_t> AnimationStates() {
-    return States();
-}
+std::vector<std::int32_t> AnimationStates() { return States(); }

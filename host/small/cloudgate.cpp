@@ -20,9 +20,7 @@ State& Gate() {
     return state;
 }
 
-const char* TextOrNone(const std::string& text) {
-    return text.empty() ? nullptr : text.c_str();
-}
+const char* TextOrNone(const std::string& text) { return text.empty() ? nullptr : text.c_str(); }
 
 std::string Header(const char* userId, bool) {
     const SignedInUser& user = Gate().user;
@@ -44,9 +42,8 @@ bool HasRole(const BSTR* realm, std::uint32_t roles) {
 }
 
 void SetRole(const char* entry, std::uint32_t roles) {
-    LibraryTable::Set<std::uint8_t(BSTR*)>(library, entry, [roles](BSTR* realm) -> std::uint8_t {
-        return HasRole(realm, roles);
-    });
+    LibraryTable::Set<std::uint8_t(BSTR*)>(
+        library, entry, [roles](BSTR* realm) -> std::uint8_t { return HasRole(realm, roles); });
 }
 
 std::int32_t SendRequest(Util::TString url, Util::TString, Util::TString, Util::TString method, Util::TString& reply) {
@@ -61,13 +58,9 @@ std::int32_t SendRequest(Util::TString url, Util::TString, Util::TString, Util::
 
 } // namespace
 
-SignedInUser& CloudGate::User() {
-    return Gate().user;
-}
+SignedInUser& CloudGate::User() { return Gate().user; }
 
-void CloudGate::OnRefresh(std::function<std::string()> refresh) {
-    Gate().refresh = std::move(refresh);
-}
+void CloudGate::OnRefresh(std::function<std::string()> refresh) { Gate().refresh = std::move(refresh); }
 
 void CloudGate::OnSignIn(std::function<void(const std::string&, const std::string&)> show) {
     Gate().signIn = std::move(show);
@@ -92,8 +85,9 @@ void CloudGate::Register(bool on) {
         library, "LaunchKYBScreen", [](Window, bool, const Util::TString& source, const Util::TString& url) {
             if (Gate().signIn) Gate().signIn(source.str(), url.str());
         });
-    LibraryTable::Set<std::int32_t()>(library, "CheckIdentityManagerOAuthTokensExist",
-                                      [] { return static_cast<std::int32_t>(!Gate().user.header.empty()); });
+    LibraryTable::Set<std::int32_t()>(library, "CheckIdentityManagerOAuthTokensExist", [] {
+        return static_cast<std::int32_t>(!Gate().user.header.empty());
+    });
     LibraryTable::Set<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>(
         library, "SendRequest", SendRequest);
 }

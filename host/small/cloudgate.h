@@ -22,7 +22,7 @@ struct SignedInUser {
     std::string header;    // the whole authorization header, without a line end; "" = not signed in
     std::string companyId; // at the payroll service
     std::map<std::string, std::uint32_t> roles; // by realm
-    bool stepUpOn = false; // the bank-change check of this user is switched on
+    bool stepUpOn = false;                      // the bank-change check of this user is switched on
 };
 
 class CloudGate {

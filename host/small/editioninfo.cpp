@@ -11,28 +11,20 @@ Edition& Active() {
 
 } // namespace
 
-bool ISKUDetails::HasFeature(const Util::TString& name) const {
-    return Active().features.contains(name.str());
-}
+bool ISKUDetails::HasFeature(const Util::TString& name) const { return Active().features.contains(name.str()); }
 
-Util::TString CActiveSKU::GetName() const {
-    return Util::TString(Active().name);
-}
+Util::TString CActiveSKU::GetName() const { return Util::TString(Active().name); }
 
 Util::TString CActiveSKU::GetStratumName() const {
     const CAppParameters* parameters = CAppParameters::Instance();
     return parameters ? parameters->GetStratumName() : Util::TString();
 }
 
-bool CActiveSKU::IDEquals(std::int32_t id) const {
-    return Active().id == id;
-}
+bool CActiveSKU::IDEquals(std::int32_t id) const { return Active().id == id; }
 
 const ISKUDetails& CActiveSKU::GetDetails() const {
     static const ISKUDetails details;
     return details;
 }
 
-void SetEdition(Edition edition) {
-    Active() = std::move(edition);
-}
+void SetEdition(Edition edition) { Active() = std::move(edition); }

@@ -20,10 +20,8 @@ public:
     bool IsTrackingOn() override { return Tracking().on; }
     void Send(std::int32_t category, const char* line, std::int32_t) override {
         TrackingLine entry{category, line ? line : ""};
-        if (Tracking().take)
-            Tracking().take(entry);
-        else
-            Tracking().lines.push_back(std::move(entry));
+        if (Tracking().take) Tracking().take(entry);
+        else Tracking().lines.push_back(std::move(entry));
     }
 };
 
@@ -47,22 +45,12 @@ void TrackingLines::Register(bool on) {
     Util::FactoryRegistrar::Register(Util::trackingFactory, Util::trackingLibrary, on ? &factory : nullptr);
 }
 
-void TrackingLines::SendTo(std::function<void(const TrackingLine&)> take) {
-    Tracking().take = std::move(take);
-}
+void TrackingLines::SendTo(std::function<void(const TrackingLine&)> take) { Tracking().take = std::move(take); }
 
-const std::vector<TrackingLine>& TrackingLines::All() {
-    return Tracking().lines;
-}
+const std::vector<TrackingLine>& TrackingLines::All() { return Tracking().lines; }
 
-void TrackingLines::Clear() {
-    Tracking().lines.clear();
-}
+void TrackingLines::Clear() { Tracking().lines.clear(); }
 
-void TrackingLines::SwitchTracking(bool on) {
-    Tracking().on = on;
-}
+void TrackingLines::SwitchTracking(bool on) { Tracking().on = on; }
 
-void TrackingLines::HaveReceiver(bool there) {
-    Tracking().there = there;
-}
+void TrackingLines::HaveReceiver(bool there) { Tracking().there = there; }

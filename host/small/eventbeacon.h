@@ -37,8 +37,8 @@ public:
     static void Clear();
 
     // For tests.
-    static void SwitchTracking(bool on);   // on at start
-    static void HaveReceiver(bool there);  // there at start
+    static void SwitchTracking(bool on);  // on at start
+    static void HaveReceiver(bool there); // there at start
 };
 
 #pragma GCC visibility pop

@@ -6,9 +6,9 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 
+#include <sys/stat.h>
 #include <cstdio>
 #include <filesystem>
-#include <sys/stat.h>
 
 namespace {
 
@@ -48,37 +48,21 @@ std::string BackupName(const std::string& file) {
 
 } // namespace
 
-Util::TString LicenseUtility::GetInstallNo() {
-    return Util::TString(Info().license.installNumber);
-}
+Util::TString LicenseUtility::GetInstallNo() { return Util::TString(Info().license.installNumber); }
 
-Util::TString LicenseUtility::GetLicenseNumber() {
-    return Util::TString(Info().license.licenseNumber);
-}
+Util::TString LicenseUtility::GetLicenseNumber() { return Util::TString(Info().license.licenseNumber); }
 
-Util::TString LicenseUtility::GetFlavor() {
-    return Util::TString(Info().license.flavor);
-}
+Util::TString LicenseUtility::GetFlavor() { return Util::TString(Info().license.flavor); }
 
-void SetLicense(License license) {
-    Info().license = std::move(license);
-}
+void SetLicense(License license) { Info().license = std::move(license); }
 
-void DisableReminders() {
-    ++Info().remindersOff;
-}
+void DisableReminders() { ++Info().remindersOff; }
 
-void EnableReminders(std::int32_t) {
-    --Info().remindersOff;
-}
+void EnableReminders(std::int32_t) { --Info().remindersOff; }
 
-std::int32_t RemindersDisabled() {
-    return Info().remindersOff;
-}
+std::int32_t RemindersDisabled() { return Info().remindersOff; }
 
-void AuditTrailSave::BackupCompanyFile(GlueFSSpecTag* file) {
-    Info().toBackUp = file ? file->GetPath() : "";
-}
+void AuditTrailSave::BackupCompanyFile(GlueFSSpecTag* file) { Info().toBackUp = file ? file->GetPath() : ""; }
 
 bool DoBackup(std::int32_t) {
     if (Info().toBackUp.empty() || !CompanyFile::Active()) return false;
@@ -98,9 +82,7 @@ bool DoBackup(std::int32_t) {
     return true;
 }
 
-std::vector<std::string> BackupsMade() {
-    return Info().backups;
-}
+std::vector<std::string> BackupsMade() { return Info().backups; }
 
 void GetF2Data(F2Data& out) {
     out = {};

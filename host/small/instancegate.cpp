@@ -7,13 +7,9 @@ constinit bool isRestricted = false;
 
 } // namespace
 
-bool MultiInstanceSupport::IsMIMode() {
-    return severalRun;
-}
+bool MultiInstanceSupport::IsMIMode() { return severalRun; }
 
-bool MultiInstanceSupport::IsMyInstanceRestricted() {
-    return isRestricted;
-}
+bool MultiInstanceSupport::IsMyInstanceRestricted() { return isRestricted; }
 
 void MultiInstanceSupport::Set(bool several, bool restricted) {
     severalRun = several;

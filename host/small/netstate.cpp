@@ -4,10 +4,6 @@ namespace {
 constinit std::int32_t count = 0;
 }
 
-void ICDisconnect(std::int32_t) {
-    ++count;
-}
+void ICDisconnect(std::int32_t) { ++count; }
 
-std::int32_t Disconnects() {
-    return count;
-}
+std::int32_t Disconnects() { return count; }

@@ -10,10 +10,10 @@
 #include "host/windows/paths.h"
 #include "host/windows/screen.h"
 
+#include <strings.h>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
-#include <strings.h>
 
 namespace {
 
@@ -34,13 +34,11 @@ State& Session() {
     return state;
 }
 
-std::int32_t Failure(std::uint32_t code) {
-    return static_cast<std::int32_t>(0x80070000u + code);
-}
+std::int32_t Failure(std::uint32_t code) { return static_cast<std::int32_t>(0x80070000u + code); }
 
 void TellNoConnection() {
-    MessageBoxA("There is no connection to the internet. Check your connection, then try again.",
-                "No Internet Connection", 0);
+    MessageBoxA(
+        "There is no connection to the internet. Check your connection, then try again.", "No Internet Connection", 0);
 }
 
 std::vector<std::string> Split(std::string_view list) {
@@ -118,13 +116,9 @@ bool OLPayrollGetPin(char* pin, std::int32_t) {
     return given;
 }
 
-Util::TString GetPINSignature() {
-    return Util::TString(Session().pinSignature);
-}
+Util::TString GetPINSignature() { return Util::TString(Session().pinSignature); }
 
-void SetPINSignature(const std::string& signature) {
-    Session().pinSignature = signature;
-}
+void SetPINSignature(const std::string& signature) { Session().pinSignature = signature; }
 
 std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TString& label1,
                                   const Util::TString& label2, const Util::TString&) {
@@ -166,25 +160,15 @@ void LaunchBrowser(Window, const Util::TString& page, bool, bool, bool) {
     if (Session().launchBrowser) Session().launchBrowser(page);
 }
 
-void OnOpenSendCenter(std::function<void()> open) {
-    Session().openSendCenter = std::move(open);
-}
+void OnOpenSendCenter(std::function<void()> open) { Session().openSendCenter = std::move(open); }
 
-void OnLaunchBrowser(std::function<void(const std::string&)> show) {
-    Session().launchBrowser = std::move(show);
-}
+void OnLaunchBrowser(std::function<void(const std::string&)> show) { Session().launchBrowser = std::move(show); }
 
-void SetDialling(bool connects) {
-    Session().diallingConnects = connects;
-}
+void SetDialling(bool connects) { Session().diallingConnects = connects; }
 
-void SetDownloadResult(std::optional<std::int32_t> result) {
-    Session().downloadResult = result;
-}
+void SetDownloadResult(std::optional<std::int32_t> result) { Session().downloadResult = result; }
 
-std::vector<std::string> DownloadsAsked() {
-    return Session().downloads;
-}
+std::vector<std::string> DownloadsAsked() { return Session().downloads; }
 
 void ResetRemoteSession() {
     State& session = Session();

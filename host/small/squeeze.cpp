@@ -1,8 +1,8 @@
 #include "host/small/squeeze.h"
 
+#include <zlib.h>
 #include <algorithm>
 #include <vector>
-#include <zlib.h>
 
 namespace {
 
@@ -22,8 +22,8 @@ std::int32_t Run(z_stream& stream, Step step, VXReadFn read, VXWriteFn write, vo
     for (bool ended = false; result != Z_STREAM_END;) {
         if (stream.avail_in == 0 && !ended) {
             stream.next_in = reinterpret_cast<Bytef*>(in.data());
-            stream.avail_in = std::min(read(context, in.data(), static_cast<std::uint32_t>(in.size())),
-                                       static_cast<std::uint32_t>(in.size()));
+            stream.avail_in = std::min(
+                read(context, in.data(), static_cast<std::uint32_t>(in.size())), static_cast<std::uint32_t>(in.size()));
             ended = stream.avail_in == 0;
         }
         stream.next_out = reinterpret_cast<Bytef*>(out.data());
@@ -61,10 +61,6 @@ VXCompressor* VXCompressionFactory::GetCompressor(std::int32_t kind) {
     return kind == 1 && fault != CompressionFault::NoCompressor ? new VXCompressor : nullptr;
 }
 
-void VXCompressionFactory::DeleteCompressor(VXCompressor* compressor) {
-    delete compressor;
-}
+void VXCompressionFactory::DeleteCompressor(VXCompressor* compressor) { delete compressor; }
 
-void SetCompressionFault(CompressionFault wanted) {
-    fault = wanted;
-}
+void SetCompressionFault(CompressionFault wanted) { fault = wanted; }

@@ -13,7 +13,7 @@ const PlainTable preferences(
     "CREATE TABLE IF NOT EXISTS preference(user TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL, "
     "PRIMARY KEY(user, name)) WITHOUT ROWID;");
 
-constexpr std::string_view company;   // what belongs to no single user
+constexpr std::string_view company; // what belongs to no single user
 
 bool IsRefusedHere(StoreOperation operation) {
     const std::int32_t status = HasRefusals() ? IsRefused(operation, {.table = "preference"}) : 0;
@@ -56,9 +56,7 @@ Util::Status Set(std::string_view user, Util::TextView name, Util::TextView text
 }
 
 // Names of users are never empty here, so that none meets the company's own.
-std::string User() {
-    return CompanyFile::Active() ? "@" + CompanyFile::Active()->User() : std::string();
-}
+std::string User() { return CompanyFile::Active() ? "@" + CompanyFile::Active()->User() : std::string(); }
 } // namespace
 
 Util::Status DBPreferences::GetCompanyDBPreference(Util::TextView name, Util::TString& out) {

@@ -22,10 +22,10 @@
 #include <vector>
 
 namespace {
-constexpr std::int32_t fileMark = 0x436F4669;   // tells a company file from any other SQLite database
+constexpr std::int32_t fileMark = 0x436F4669; // tells a company file from any other SQLite database
 
 std::unique_ptr<Database>& Opened() {
-    static auto& database = *new std::unique_ptr<Database>;   // outlives every static object that asks for it
+    static auto& database = *new std::unique_ptr<Database>; // outlives every static object that asks for it
     return database;
 }
 
@@ -48,9 +48,7 @@ void TellIdle() {
     for (std::size_t i = 0; i < IdleCalls().size(); ++i) IdleCalls()[i]();
 }
 
-std::string InQuotes(const std::string& path) {
-    return "\"" + path.substr(path.find_last_of("\\/") + 1) + "\"";
-}
+std::string InQuotes(const std::string& path) { return "\"" + path.substr(path.find_last_of("\\/") + 1) + "\""; }
 
 std::string& LastSentence() {
     static std::string sentence;
@@ -63,9 +61,7 @@ void StartAnew() {
     DBMgr::TheConnection() = {};
 }
 
-[[noreturn]] void Fail(StoreError::Kind kind, const std::string& sentence) {
-    throw StoreError(kind, sentence);
-}
+[[noreturn]] void Fail(StoreError::Kind kind, const std::string& sentence) { throw StoreError(kind, sentence); }
 
 // The real path, through links: two users who came by different ways must meet at the same lock file.
 std::string FindFile(const std::string& path) {
@@ -84,8 +80,9 @@ std::string FindFile(const std::string& path) {
     if (!S_ISREG(found.st_mode)) Fail(StoreError::Kind::Foreign, InQuotes(path) + " is not a company file.");
     if (found.st_size == 0) Fail(StoreError::Kind::Foreign, InQuotes(path) + " is empty; it is not a company file.");
     if (access(real.c_str(), R_OK | W_OK) != 0) {
-        Fail(StoreError::Kind::NotOpened, "You may not open " + InQuotes(path) + ": the rights to read and write it "
-                                          "are missing.");
+        Fail(StoreError::Kind::NotOpened, "You may not open " + InQuotes(path) +
+                                              ": the rights to read and write it "
+                                              "are missing.");
     }
     // A copy may have come with wider rights; payroll data is for its owner only.
     if (found.st_uid == geteuid() && (found.st_mode & 077) != 0) chmod(real.c_str(), 0600);
@@ -99,12 +96,13 @@ std::string MakeFile(const std::string& path) {
         Fail(StoreError::Kind::NotOpened, "There is already a file " + InQuotes(path) + ".");
     }
     if (file < 0 && (errno == ENOSPC || errno == EDQUOT)) {
-        Fail(StoreError::Kind::Full, "The disk is full. " + InQuotes(path) + " was not made. Free some space and try "
-                                     "again.");
+        Fail(StoreError::Kind::Full, "The disk is full. " + InQuotes(path) +
+                                         " was not made. Free some space and try "
+                                         "again.");
     }
     if (file < 0) {
         Fail(StoreError::Kind::NotOpened, InQuotes(path) + " cannot be made there. Check the folder and your rights "
-                                          "to it.");
+                                                           "to it.");
     }
     close(file);
     return std::filesystem::canonical(real).string();
@@ -113,7 +111,7 @@ std::string MakeFile(const std::string& path) {
 void SetUp(Database& database) {
     // Full: what was committed is on the disk also after a power cut.
     database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY; "
-                 "PRAGMA cache_size=-32000;");   // KiB, taken as they are needed
+                 "PRAGMA cache_size=-32000;"); // KiB, taken as they are needed
     if (database.InMemory()) return;
     database.Run("PRAGMA journal_mode=WAL;");
     database.WatchOthers();
@@ -184,7 +182,7 @@ void BringUpToDate() {
     };
     if (!isOld() && CompanyFile::Active()->GetProperty("schema") == mark) return;
     Change change;
-    Examine(database);   // another user may have been faster, and nothing is converted twice
+    Examine(database); // another user may have been faster, and nothing is converted twice
     CompleteSchema(database);
     if (isOld()) {
         for (std::size_t i = 0; i < Converters().size(); ++i) Converters()[i](database.storedVersion);
@@ -201,10 +199,8 @@ void BringUpToDate() {
     switch (error.GetKind()) {
     case StoreError::Kind::Damaged:
         Fail(error.GetKind(), "The company file " + InQuotes(path) + " is damaged. Restore a backup copy.");
-    case StoreError::Kind::Foreign:
-        Fail(error.GetKind(), InQuotes(path) + " is not a company file.");
-    default:
-        throw error;
+    case StoreError::Kind::Foreign: Fail(error.GetKind(), InQuotes(path) + " is not a company file.");
+    default: throw error;
     }
 }
 } // namespace
@@ -216,9 +212,7 @@ std::int32_t StoredMajorVersion() {
     return version;
 }
 
-Database* ActiveDatabase() {
-    return Opened().get();
-}
+Database* ActiveDatabase() { return Opened().get(); }
 
 Database& OpenDatabase() {
     if (!Opened()) Fail(StoreError::Kind::NoFile, "No company file is open.");
@@ -291,9 +285,7 @@ std::string CompanyFile::GetProperty(const std::string& name) const {
     return statement.Step() ? std::string(statement.Text(0)) : std::string();
 }
 
-void CompanyFile::SetProperty(const std::string& name, const std::string& value) {
-    StoreProperty(name, value);
-}
+void CompanyFile::SetProperty(const std::string& name, const std::string& value) { StoreProperty(name, value); }
 
 bool CompanyFile::Begin() {
     Database& database = OpenDatabase();
@@ -352,9 +344,7 @@ void CompanyFile::Report(const StoreError& error) {
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(error.what());
 }
 
-const std::string& CompanyFile::LastError() {
-    return LastSentence();
-}
+const std::string& CompanyFile::LastError() { return LastSentence(); }
 
 std::string CompanyFile::CheckIntegrity() {
     try {
@@ -370,10 +360,6 @@ void CompanyFile::OnOldVersion(std::function<void(std::int32_t version)> convert
     Converters().push_back(std::move(convert));
 }
 
-void CompanyFile::OnCreate(std::function<void()> fill) {
-    Fillers().push_back(std::move(fill));
-}
+void CompanyFile::OnCreate(std::function<void()> fill) { Fillers().push_back(std::move(fill)); }
 
-void CompanyFile::OnIdle(std::function<void()> call) {
-    IdleCalls().push_back(std::move(call));
-}
+void CompanyFile::OnIdle(std::function<void()> call) { IdleCalls().push_back(std::move(call)); }

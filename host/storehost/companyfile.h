@@ -20,11 +20,11 @@ public:
     // Throws StoreError with a sentence for the user: missing, foreign, damaged, made by a newer version, no rights.
     static CompanyFile& Open(const std::string& path, const std::string& user = "Admin");
     static void Close();
-    static CompanyFile* Active();   // null while none is open
+    static CompanyFile* Active(); // null while none is open
 
-    const std::string& Path() const;   // as opened; ":memory:" for a file in memory
+    const std::string& Path() const; // as opened; ":memory:" for a file in memory
     const std::string& User() const;
-    const std::string& Guid() const;   // the file's own, made with it
+    const std::string& Guid() const;    // the file's own, made with it
     std::int32_t StoredVersion() const; // the data version found on opening
 
     // Named single values of the file itself (realm ID and the like); "" when absent.
@@ -44,7 +44,7 @@ public:
 
     // For operations that answer a failure with a value: the sentence goes to the log and stays here as the last one.
     static void Report(const StoreError& error);
-    static const std::string& LastError();   // "" when nothing has failed since the file was opened
+    static const std::string& LastError(); // "" when nothing has failed since the file was opened
 
     // SQLite's own check of the whole file: "" when sound, else the first finding.
     std::string CheckIntegrity();

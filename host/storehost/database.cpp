@@ -17,8 +17,8 @@ void Harden(sqlite3* handle) {
 
 Database::Database(std::string realPath, std::string givenPath, std::string userName)
     : realPath(std::move(realPath)), path(std::move(givenPath)), user(std::move(userName)) {
-    const int result = sqlite3_open_v2(this->realPath.c_str(), &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX,
-                                       nullptr);
+    const int result =
+        sqlite3_open_v2(this->realPath.c_str(), &handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     if (result != SQLITE_OK) {
         const StoreError error = ErrorOf(handle, result);
         sqlite3_close(handle);
@@ -34,7 +34,7 @@ Database::~Database() {
         for (auto& statement : same) {
             sqlite3_finalize(statement->handle);
             statement->handle = nullptr;
-            if (statement->taken) statement.release();   // its user deletes it
+            if (statement->taken) statement.release(); // its user deletes it
         }
     }
     sqlite3_close(handle);
@@ -63,8 +63,8 @@ PreparedStatement* Database::Take(std::string_view sql) {
         return statement.get();
     }
     auto fresh = std::make_unique<PreparedStatement>();
-    const int result = sqlite3_prepare_v3(handle, sql.data(), static_cast<int>(sql.size()), SQLITE_PREPARE_PERSISTENT,
-                                          &fresh->handle, nullptr);
+    const int result = sqlite3_prepare_v3(
+        handle, sql.data(), static_cast<int>(sql.size()), SQLITE_PREPARE_PERSISTENT, &fresh->handle, nullptr);
     if (result != SQLITE_OK) throw ErrorOf(handle, result);
     fresh->taken = true;
     fresh->writes = sqlite3_stmt_readonly(fresh->handle) == 0;
@@ -86,7 +86,7 @@ bool Database::Step(PreparedStatement& statement) {
                          "The change was not stored, because an earlier one of the same operation failed.");
     }
     if (statement.state == PreparedStatement::State::Fresh && !IsReading()) m_readingSince = Version();
-    errno = 0;   // told from what others left there when the step fails
+    errno = 0; // told from what others left there when the step fails
     const int result = sqlite3_step(statement.handle);
     if (result == SQLITE_ROW) {
         statement.state = PreparedStatement::State::OnRow;
@@ -99,7 +99,7 @@ bool Database::Step(PreparedStatement& statement) {
         statement.state = PreparedStatement::State::Finished;
         throw error;
     }
-    sqlite3_reset(statement.handle);   // lets go of the file's state at once
+    sqlite3_reset(statement.handle); // lets go of the file's state at once
     statement.state = PreparedStatement::State::Finished;
     return false;
 }
@@ -110,7 +110,7 @@ void Database::WatchOthers() {
     constexpr int indexPage = 32768;
     sqlite3_file* file = nullptr;
     volatile void* page = nullptr;
-    Number("SELECT count(*) FROM sqlite_schema WHERE 0");   // makes SQLite open the index
+    Number("SELECT count(*) FROM sqlite_schema WHERE 0"); // makes SQLite open the index
     sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
     if (!file || !file->pMethods || file->pMethods->iVersion < 2) return;
     if (file->pMethods->xShmMap(file, 0, indexPage, 0, &page) != SQLITE_OK) return;
@@ -160,7 +160,7 @@ void Database::DropUnused() {
 StoreError ErrorOf(sqlite3* handle, int result) {
     using Kind = StoreError::Kind;
     const int lastError = errno;
-    const int told = handle ? sqlite3_system_errno(handle) : 0;   // not for the log's file
+    const int told = handle ? sqlite3_system_errno(handle) : 0; // not for the log's file
     const int systemError = told != 0 ? told : lastError;
     const int kind = result & 0xFF;
     if (kind == SQLITE_FULL ||
@@ -169,13 +169,11 @@ StoreError ErrorOf(sqlite3* handle, int result) {
                             "some space and try again."};
     }
     switch (kind) {
-    case SQLITE_CORRUPT:
-        return {Kind::Damaged, "The company file is damaged. Restore a backup copy."};
-    case SQLITE_NOTADB:
-        return {Kind::Foreign, "This file is not a company file."};
+    case SQLITE_CORRUPT: return {Kind::Damaged, "The company file is damaged. Restore a backup copy."};
+    case SQLITE_NOTADB: return {Kind::Foreign, "This file is not a company file."};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
-    case SQLITE_PROTOCOL:   // too many others at once
+    case SQLITE_PROTOCOL: // too many others at once
         return {Kind::Busy, "Another user is changing the company file. Try again in a moment."};
     case SQLITE_CANTOPEN:
     case SQLITE_PERM:

@@ -17,7 +17,7 @@
 struct PreparedStatement {
     enum class State : std::uint8_t { Fresh, OnRow, Finished };
 
-    sqlite3_stmt* handle = nullptr;   // null once its file was closed
+    sqlite3_stmt* handle = nullptr; // null once its file was closed
     State state = State::Fresh;
     bool taken = false;
     bool writes = false;
@@ -41,7 +41,7 @@ public:
 
     // The text is a fixed one of ours and may hold several statements.
     void Run(const char* sql);
-    int Try(const char* sql);   // the same, answering what SQLite answered
+    int Try(const char* sql); // the same, answering what SQLite answered
     std::int64_t Number(const char* sql);
 
     // A disk that is full, or damage, makes SQLite take back a whole transaction at once.
@@ -61,7 +61,7 @@ public:
     const std::string user;
     std::string guid;
     std::int32_t storedVersion = 0;
-    std::int32_t depth = 0;    // of open host transactions
+    std::int32_t depth = 0; // of open host transactions
 
     // How long a change waits for another user's. Writing a large payroll holds the file for many seconds, and a change
     // that gives up may be the confirmation of a send. Tests shorten the wait.
@@ -73,7 +73,7 @@ public:
         m_changed = true;
         ++takeBacks;
     }
-    static inline std::uint64_t takeBacks = 0;   // in this process
+    static inline std::uint64_t takeBacks = 0; // in this process
 
 private:
     static int WaitForOthers(void* self, int tries);
@@ -95,7 +95,7 @@ private:
     bool m_changed = true;
     std::uint64_t m_version = 0;
     std::chrono::steady_clock::time_point m_waitingSince{};
-    std::uint64_t m_readingSince = 0;   // the version when the statement began that has been on a row for longest
+    std::uint64_t m_readingSince = 0; // the version when the statement began that has been on a row for longest
 };
 
 // The open file's, or null.
@@ -111,9 +111,9 @@ class TableCore;
 // The tables, columns and indexes of this program: all of them in a new file, those that an older file lacks, or
 // those of one table that became known late.
 void CreateSchema(Database& database);
-void CopySchema(Database& database);   // the same for an empty file in memory, of which tests make thousands
+void CopySchema(Database& database); // the same for an empty file in memory, of which tests make thousands
 void CompleteSchema(Database& database);
 void CompleteTable(Database& database, const TableCore& table);
 // Changes whenever they do. A file keeps the mark, so that opening it costs one look-up.
 std::string SchemaMark();
-void SchemaChanged();   // a table has become known, or is gone
+void SchemaChanged(); // a table has become known, or is gone

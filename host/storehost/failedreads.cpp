@@ -15,6 +15,4 @@ void ReportFailedRead() {
     ReportFailedRead({StoreError::Kind::Failed, "A record of the company file cannot be read."});
 }
 
-std::uint64_t FailedReads() {
-    return failedReads;
-}
+std::uint64_t FailedReads() { return failedReads; }

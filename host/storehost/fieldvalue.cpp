@@ -70,19 +70,15 @@ bool SetIntegerAt(void* record, const Field& field, std::int64_t value) {
 
 bool SameMember(const Field& field, const void* a, const void* b) {
     switch (field.kind) {
-    case FieldKind::Text:
-        return MemberAs<std::string>(a, field) == MemberAs<std::string>(b, field);
+    case FieldKind::Text: return MemberAs<std::string>(a, field) == MemberAs<std::string>(b, field);
     case FieldKind::Money: {
         const auto& x = MemberAs<BalType>(a, field);
         const auto& y = MemberAs<BalType>(b, field);
         return x.flags == y.flags && x.value == y.value;
     }
-    case FieldKind::Time:
-        return MemberAs<TimeType>(a, field) == MemberAs<TimeType>(b, field);
-    case FieldKind::List:
-        return SameList(field, MemberAt(a, field), MemberAt(b, field));
-    default:
-        return std::memcmp(MemberAt(a, field), MemberAt(b, field), field.size) == 0;
+    case FieldKind::Time: return MemberAs<TimeType>(a, field) == MemberAs<TimeType>(b, field);
+    case FieldKind::List: return SameList(field, MemberAt(a, field), MemberAt(b, field));
+    default: return std::memcmp(MemberAt(a, field), MemberAt(b, field), field.size) == 0;
     }
 }
 
@@ -162,9 +158,7 @@ bool UnpackElements(const Field& field, std::string_view bytes, void* list);
 
 void PackMember(std::string& out, const Field& field, const void* record) {
     switch (field.kind) {
-    case FieldKind::Text:
-        PutText(out, MemberAs<std::string>(record, field));
-        break;
+    case FieldKind::Text: PutText(out, MemberAs<std::string>(record, field)); break;
     case FieldKind::Money:
         PutNumber(out, MemberAs<BalType>(record, field).flags);
         PutSigned(out, MemberAs<BalType>(record, field).value);
@@ -173,22 +167,15 @@ void PackMember(std::string& out, const Field& field, const void* record) {
         PutNumber(out, MemberAs<TimeType>(record, field).flag);
         PutSigned(out, MemberAs<TimeType>(record, field).seconds);
         break;
-    case FieldKind::Bytes:
-        PutText(out, {static_cast<const char*>(MemberAt(record, field)), field.size});
-        break;
-    case FieldKind::List:
-        PutText(out, PackElements(field, MemberAt(record, field)));
-        break;
-    default:
-        PutSigned(out, IntegerAt(record, field));
+    case FieldKind::Bytes: PutText(out, {static_cast<const char*>(MemberAt(record, field)), field.size}); break;
+    case FieldKind::List: PutText(out, PackElements(field, MemberAt(record, field))); break;
+    default: PutSigned(out, IntegerAt(record, field));
     }
 }
 
 void UnpackMember(Unpacker& in, const Field& field, void* record) {
     switch (field.kind) {
-    case FieldKind::Text:
-        MemberAs<std::string>(record, field) = in.Text();
-        break;
+    case FieldKind::Text: MemberAs<std::string>(record, field) = in.Text(); break;
     case FieldKind::Money: {
         const auto flags = static_cast<std::uint8_t>(in.Number());
         MemberAs<BalType>(record, field) = {flags, in.Signed()};
@@ -232,12 +219,12 @@ bool UnpackElements(const Field& field, std::string_view bytes, void* list) {
     if (bytes.empty()) return true;
     Unpacker in(bytes);
     const std::uint64_t count = in.Number();
-    if (count > in.Left()) in.sound = false;   // each takes a byte at least
+    if (count > in.Left()) in.sound = false; // each takes a byte at least
     for (std::uint64_t i = 0; i < count && in.sound; ++i) {
         Unpacker element(in.Text());
         void* record = field.list->append(list);
         for (const Field& member : field.list->fields) {
-            if (element.Left() == 0) break;   // written before the member was added
+            if (element.Left() == 0) break; // written before the member was added
             UnpackMember(element, member, record);
         }
         if (!element.sound) in.sound = false;
@@ -247,9 +234,7 @@ bool UnpackElements(const Field& field, std::string_view bytes, void* list) {
 }
 } // namespace
 
-std::string PackList(const Field& field, const void* record) {
-    return PackElements(field, MemberAt(record, field));
-}
+std::string PackList(const Field& field, const void* record) { return PackElements(field, MemberAt(record, field)); }
 
 bool UnpackList(const Field& field, std::string_view bytes, void* record) {
     return UnpackElements(field, bytes, MemberAt(record, field));

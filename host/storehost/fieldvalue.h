@@ -8,9 +8,7 @@
 inline const void* MemberAt(const void* record, const Field& field) {
     return static_cast<const char*>(record) + field.offset;
 }
-inline void* MemberAt(void* record, const Field& field) {
-    return static_cast<char*>(record) + field.offset;
-}
+inline void* MemberAt(void* record, const Field& field) { return static_cast<char*>(record) + field.offset; }
 template <class T>
 const T& MemberAs(const void* record, const Field& field) {
     return *static_cast<const T*>(MemberAt(record, field));

@@ -22,19 +22,19 @@ private:
 
 class IDBFileMgr {
 public:
-    virtual std::int32_t GetKind() = 0;   // 2; 1 is the old index file
+    virtual std::int32_t GetKind() = 0; // 2; 1 is the old index file
     virtual bool IsUsable() = 0;
-    virtual Util::Status GetRealmId(Util::TString& out) = 0;   // "" when the file has none
+    virtual Util::Status GetRealmId(Util::TString& out) = 0; // "" when the file has none
     // Property 22 is the file's own ID, at most 255 characters; there is no other one.
     virtual Util::Status GetProperty(std::int32_t property, char* out, std::uint32_t size) = 0;
     virtual Util::TString GetUserName() = 0;
     virtual void GetConnectionInfo(Util::TString& engine, Util::TString& name, std::int32_t& number) = 0;
-    virtual std::int32_t GetServerMode() = 0;   // 2 = no server; then the other three are not asked
+    virtual std::int32_t GetServerMode() = 0; // 2 = no server; then the other three are not asked
     virtual Util::TString GetServerName() = 0;
     virtual Util::TString GetServerAddress() = 0;
     virtual std::int32_t GetServerPort() = 0;
 
-    static Util::TString DecodeUserName(const Util::TString& text) { return text; }   // names are kept plain
+    static Util::TString DecodeUserName(const Util::TString& text) { return text; } // names are kept plain
     // False when there is no such company file.
     static bool GetFileMetaData(const GlueFSSpecTag& location, FileMetaData& out);
 
@@ -43,7 +43,7 @@ protected:
 };
 
 struct DBManager {
-    static IDBFileMgr* GetActiveFileMgr();   // null while no company file is open
+    static IDBFileMgr* GetActiveFileMgr(); // null while no company file is open
 };
 
 // How the open file is reached; back to these values with each file that is opened. A test may set others.
@@ -56,7 +56,7 @@ struct Connection {
 };
 Connection& TheConnection();
 
-void SetRealmId(const std::string& realm);   // in the open file
+void SetRealmId(const std::string& realm); // in the open file
 
 } // namespace DBMgr
 

@@ -29,16 +29,16 @@
 #include <thread>
 
 namespace {
-struct Seat {   // one process that has the file open
+struct Seat { // one process that has the file open
     std::int32_t process;
     char user[60];
 };
 static_assert(sizeof(Seat) == 64);
 constexpr off_t seats = 1024;
 
-struct Entry {   // one locked thing
+struct Entry { // one locked thing
     off_t thing;
-    off_t ticket;   // 0 = the entry is free
+    off_t ticket; // 0 = the entry is free
 };
 
 // The table of holds is a series of hash tables, each four times as large as the one before. A thing has one bucket in
@@ -63,21 +63,21 @@ off_t ByteOf(const LockThing& thing) {
 }
 
 struct Held {
-    std::int32_t count = 0;   // 0 = waits for the end of the host transaction
-    off_t entry = 0;          // its place in the lock file; 0 = the thing's own byte is locked instead
+    std::int32_t count = 0; // 0 = waits for the end of the host transaction
+    off_t entry = 0;        // its place in the lock file; 0 = the thing's own byte is locked instead
 };
 
 struct LockFile {
-    int file = -1;   // the one descriptor: closing any other would free every lock of the process
+    int file = -1; // the one descriptor: closing any other would free every lock of the process
     off_t ticket = 0;
-    std::int32_t opening = 0;   // counts the files opened, so that a late release frees nothing of a newer one
+    std::int32_t opening = 0; // counts the files opened, so that a late release frees nothing of a newer one
     std::map<LockThing, Held> holds;
-    std::set<LockThing> ended;   // the holds with count 0
-    std::map<std::int32_t, std::string> met;   // who refused us a lock: he may be gone when a message names him
+    std::set<LockThing> ended;               // the holds with count 0
+    std::map<std::int32_t, std::string> met; // who refused us a lock: he may be gone when a message names him
 };
 
 LockFile& Locks() {
-    static auto& locks = *new LockFile;   // holds in static objects may be released while the process ends
+    static auto& locks = *new LockFile; // holds in static objects may be released while the process ends
     return locks;
 }
 
@@ -105,11 +105,10 @@ std::int32_t HolderOf(off_t byte, off_t count = 1) {
     return lock.l_pid > 0 ? lock.l_pid : unknownProcess;
 }
 
-bool IsLockedByOther(int error) {
-    return error == EACCES || error == EAGAIN;
-}
+bool IsLockedByOther(int error) { return error == EACCES || error == EAGAIN; }
 
-template <class Value> bool WriteAt(off_t place, const Value& value) {
+template <class Value>
+bool WriteAt(off_t place, const Value& value) {
     return pwrite(Locks().file, &value, sizeof value, place) == sizeof value;
 }
 
@@ -156,7 +155,7 @@ std::int32_t OwnerOf(const Entry& entry) {
 Bucket::const_iterator RoomIn(const Bucket& bucket) {
     const auto empty = std::ranges::find(bucket, 0, &Entry::ticket);
     if (empty != bucket.end()) return empty;
-    off_t alive = Locks().ticket;   // saves asking again and again about the same process
+    off_t alive = Locks().ticket; // saves asking again and again about the same process
     return std::ranges::find_if(bucket, [&](const Entry& entry) {
         if (entry.ticket == Locks().ticket || entry.ticket == alive) return false;
         alive = entry.ticket;
@@ -167,7 +166,7 @@ Bucket::const_iterator RoomIn(const Bucket& bucket) {
 struct Claim {
     int error = 0;
     std::int32_t holder = nobody;
-    off_t entry = 0;   // without error and holder: the place for our entry, 0 = there is none
+    off_t entry = 0; // without error and holder: the place for our entry, 0 = there is none
 };
 
 Claim SearchTable(off_t thing) {
@@ -187,7 +186,7 @@ Claim SearchTable(off_t thing) {
             const auto room = RoomIn(bucket);
             if (room != bucket.cend()) found.entry = place + (room - bucket.cbegin()) * off_t{sizeof(Entry)};
         }
-        if (size == 0) break;   // the file ends before this bucket
+        if (size == 0) break; // the file ends before this bucket
         levelStart += static_cast<off_t>(buckets * sizeof(Bucket));
         buckets *= levelGrowth;
     }
@@ -217,7 +216,7 @@ void TakeTicket() {
     Locks().ticket = std::uniform_int_distribution<off_t>(firstTicket, lastTicket)(random);
     const TableGuard guard;
     if (guard.Error() == 0 && HolderOf(firstTicket, lastTicket - firstTicket + 1) == nobody) {
-        [[maybe_unused]] const int ignored = ftruncate(Locks().file, tableStart);   // dead entries do no harm
+        [[maybe_unused]] const int ignored = ftruncate(Locks().file, tableStart); // dead entries do no harm
     }
     if (!SetByte(F_WRLCK, Locks().ticket)) Locks().ticket = 0;
 }
@@ -228,9 +227,9 @@ void TakeSeat(const std::string& user) {
         if (!SetByte(F_WRLCK, seat)) continue;
         Seat mine{getpid(), {}};
         std::size_t size = std::min(user.size(), sizeof mine.user - 1);
-        while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size;   // not inside a letter
+        while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size; // not inside a letter
         std::memcpy(mine.user, user.data(), size);
-        WriteAt(seat * off_t{sizeof mine}, mine);   // on a full disk others see no name; the locks hold all the same
+        WriteAt(seat * off_t{sizeof mine}, mine); // on a full disk others see no name; the locks hold all the same
         return;
     }
 }
@@ -278,9 +277,7 @@ LockHold& LockHold::operator=(LockHold&& other) noexcept {
     return *this;
 }
 
-void LockHold::Release() {
-    m_token.reset();
-}
+void LockHold::Release() { m_token.reset(); }
 
 namespace {
 // The disk or network drive has no locks to give; trying again does not help.
@@ -368,6 +365,4 @@ void CloseLockFile() {
     ++locks.opening;
 }
 
-void FreeEndedHolds() {
-    std::erase_if(Locks().ended, FreeThing);
-}
+void FreeEndedHolds() { std::erase_if(Locks().ended, FreeThing); }

@@ -15,8 +15,8 @@ enum class LockKind : std::uint8_t {
     ListElement = 2, // group = list type
     List = 3,        // group = list type, the whole list
     Transaction = 4,
-    Feature = 5,     // single-user features by number
-    Payroll = 6,     // the payroll feature lock
+    Feature = 5, // single-user features by number
+    Payroll = 6, // the payroll feature lock
 };
 
 struct LockThing {
@@ -44,10 +44,10 @@ private:
 };
 
 struct LockAnswer {
-    LockHold hold;             // empty: refused
-    std::int32_t status = 0;   // 3 = held elsewhere, 1 = no lock can be had; 0 with an empty hold = no file is open
-    std::int32_t holder = -1;  // process number
-    std::string holderName;    // the user who has it
+    LockHold hold;            // empty: refused
+    std::int32_t status = 0;  // 3 = held elsewhere, 1 = no lock can be had; 0 with an empty hold = no file is open
+    std::int32_t holder = -1; // process number
+    std::string holderName;   // the user who has it
 };
 
 LockAnswer TakeLock(const LockThing& thing);

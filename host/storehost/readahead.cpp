@@ -5,8 +5,8 @@
 #include <algorithm>
 
 ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
-    auto walk = std::find_if(m_walks.begin(), m_walks.end(),
-                             [&](const Walk& known) { return known.at == after && known.where == where; });
+    auto walk = std::find_if(
+        m_walks.begin(), m_walks.end(), [&](const Walk& known) { return known.at == after && known.where == where; });
     const bool isNew = walk == m_walks.end() || after == 0;
     if (isNew && m_walks.size() < mostWalks) {
         m_walks.emplace_back().room = m_room.make(most);
@@ -39,7 +39,7 @@ const void* ReadAhead::Fetch(Database& database, const TableCore& table, const s
     if (place.record == record && place.version == version) return CopyAt(record);
 
     const bool newest = database.SeesNewest();
-    const bool inVain = place.record == record;   // read ahead, and then somebody changed the file
+    const bool inVain = place.record == record; // read ahead, and then somebody changed the file
     m_inOrder = follows && newest && !inVain ? std::min(m_inOrder * 4, most) : 1;
     // Within `most` numbers no two records share a place.
     Call call(database, select + (m_inOrder == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
@@ -52,13 +52,13 @@ const void* ReadAhead::Fetch(Database& database, const TableCore& table, const s
     try {
         while (call.Step()) {
             const auto number = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
-            m_places[number % most] = {number, 0};   // not good while it is being read
+            m_places[number % most] = {number, 0}; // not good while it is being read
             ReadRecord(call.Handle(), table, number, CopyAt(number));
             if (newest) m_places[number % most].version = version;
             found |= number == record;
         }
     } catch (const StoreError&) {
-        if (!found) throw;   // else whoever asks for the damaged one meets the fault
+        if (!found) throw; // else whoever asks for the damaged one meets the fault
     }
     return found ? CopyAt(record) : nullptr;
 }
@@ -84,7 +84,7 @@ void ReadAhead::Refill(Database& database, const TableCore& table, const std::st
         }
         walk.wanted = std::min(wanted * 4, most);
     } catch (const StoreError&) {
-        if (walk.numbers.empty()) throw;   // else the walk meets the fault when it has come there
+        if (walk.numbers.empty()) throw; // else the walk meets the fault when it has come there
         walk.wanted = 1;
     }
     walk.version = version;

@@ -16,13 +16,13 @@ class ReadAhead {
 public:
     struct Walk {
         std::string where;
-        std::uint32_t at = 0;         // the record handed out last
-        std::uint64_t version = 0;    // of the file, when the numbers were read; 0 = they are not good again
+        std::uint32_t at = 0;      // the record handed out last
+        std::uint64_t version = 0; // of the file, when the numbers were read; 0 = they are not good again
         std::vector<std::uint32_t> numbers;
-        std::size_t next = 0;         // of them
-        bool atEnd = false;           // no records follow them
-        std::size_t wanted = 1;       // how many to read the next time: few for a walk that soon stops
-        std::shared_ptr<void> room;   // for `most` records
+        std::size_t next = 0;       // of them
+        bool atEnd = false;         // no records follow them
+        std::size_t wanted = 1;     // how many to read the next time: few for a walk that soon stops
+        std::shared_ptr<void> room; // for `most` records
     };
 
     explicit ReadAhead(RecordRoom room) : m_room(room) {}
@@ -41,21 +41,23 @@ public:
     const void* Fetch(Database& database, const TableCore& table, const std::string& select, std::uint32_t record);
 
 private:
-    static constexpr std::size_t mostWalks = 4;   // over one table at a time
-    static constexpr std::uint32_t closest = 4;   // further apart, most of what is read ahead would be in vain
+    static constexpr std::size_t mostWalks = 4; // over one table at a time
+    static constexpr std::uint32_t closest = 4; // further apart, most of what is read ahead would be in vain
 
     struct Place {
         std::uint32_t record = 0;
-        std::uint64_t version = 0;   // of the file, when it was read
+        std::uint64_t version = 0; // of the file, when it was read
     };
     void MakePlaces();
-    void* CopyAt(std::uint32_t record) const { return static_cast<char*>(m_copies.get()) + record % most * m_room.size; }
+    void* CopyAt(std::uint32_t record) const {
+        return static_cast<char*>(m_copies.get()) + record % most * m_room.size;
+    }
 
     RecordRoom m_room;
-    std::vector<Walk> m_walks;   // the one used last stands first
+    std::vector<Walk> m_walks; // the one used last stands first
 
-    std::vector<Place> m_places;     // of record n: number n % most
+    std::vector<Place> m_places; // of record n: number n % most
     std::shared_ptr<void> m_copies;
-    std::uint32_t m_asked = 0;       // the record fetched last
-    std::size_t m_inOrder = 1;       // how many to read when the next one asked for lies a little behind it
+    std::uint32_t m_asked = 0; // the record fetched last
+    std::size_t m_inOrder = 1; // how many to read when the next one asked for lies a little behind it
 };

@@ -13,9 +13,7 @@ std::vector<const TableCore*>& Known() {
     return tables;
 }
 
-StoreError RefusedRead() {
-    return {StoreError::Kind::Refused, "The record cannot be read."};
-}
+StoreError RefusedRead() { return {StoreError::Kind::Refused, "The record cannot be read."}; }
 
 std::string Columns(const std::vector<Field>& fields) {
     std::string columns = "rec";
@@ -80,7 +78,10 @@ bool AssignedFields::Has(const Field& field) const {
 }
 
 TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
-    : m_name(name), m_fields(std::move(fields)), m_indexes(std::move(indexes)), m_room(room),
+    : m_name(name),
+      m_fields(std::move(fields)),
+      m_indexes(std::move(indexes)),
+      m_room(room),
       m_ahead(std::make_unique<ReadAhead>(room)) {
     const std::string table = '"' + std::string(name) + '"';
     m_select = "SELECT " + Columns(m_fields) + " FROM " + table + " WHERE rec";
@@ -95,9 +96,7 @@ TableCore::~TableCore() {
     SchemaChanged();
 }
 
-const std::vector<const TableCore*>& TableCore::All() {
-    return Known();
-}
+const std::vector<const TableCore*>& TableCore::All() { return Known(); }
 
 const void* TableCore::Fetch(std::uint32_t record) const {
     Database* database = ActiveDatabase();
@@ -133,7 +132,8 @@ std::uint32_t TableCore::LoadNext(std::uint32_t after, void* into, const char* w
     const std::uint64_t version = database->Version();
     const bool outdated = walk.version != version;
     if (outdated) walk.wanted = 1;
-    if (outdated || (walk.next == walk.numbers.size() && !walk.atEnd)) m_ahead->Refill(*database, *this, m_select, walk);
+    if (outdated || (walk.next == walk.numbers.size() && !walk.atEnd))
+        m_ahead->Refill(*database, *this, m_select, walk);
     if (walk.next == walk.numbers.size()) return 0;
     const std::uint32_t record = walk.numbers[walk.next];
     if (IsRefusedHere(StoreOperation::Read, m_name, record)) throw RefusedRead();

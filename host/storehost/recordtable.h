@@ -32,31 +32,51 @@
 #pragma GCC visibility push(default)
 
 enum class FieldKind : std::uint8_t {
-    Int8, UInt8, Int16, UInt16, Int32, UInt32, Int64, Text,
-    Money,  // two SQL columns: the value, and its state byte in "<name>_state"
-    Time,   // seconds; no value = NULL
-    Bytes,  // a fixed array
-    List,   // a vector of plain structs, stored as one value
+    Int8,
+    UInt8,
+    Int16,
+    UInt16,
+    Int32,
+    UInt32,
+    Int64,
+    Text,
+    Money, // two SQL columns: the value, and its state byte in "<name>_state"
+    Time,  // seconds; no value = NULL
+    Bytes, // a fixed array
+    List,  // a vector of plain structs, stored as one value
 };
 
 // How a member type is stored. Folders with small value types of their own (dates) specialise it with the integer
 // kind of the same size.
-template <class T, class = void> struct StoredAs;
-template <> struct StoredAs<std::string> { static constexpr FieldKind kind = FieldKind::Text; };
-template <> struct StoredAs<BalType> { static constexpr FieldKind kind = FieldKind::Money; };
-template <> struct StoredAs<TimeType> { static constexpr FieldKind kind = FieldKind::Time; };
-template <class T, std::size_t N> struct StoredAs<std::array<T, N>, std::enable_if_t<sizeof(T) == 1>> {
+template <class T, class = void>
+struct StoredAs;
+template <>
+struct StoredAs<std::string> {
+    static constexpr FieldKind kind = FieldKind::Text;
+};
+template <>
+struct StoredAs<BalType> {
+    static constexpr FieldKind kind = FieldKind::Money;
+};
+template <>
+struct StoredAs<TimeType> {
+    static constexpr FieldKind kind = FieldKind::Time;
+};
+template <class T, std::size_t N>
+struct StoredAs<std::array<T, N>, std::enable_if_t<sizeof(T) == 1>> {
     static constexpr FieldKind kind = FieldKind::Bytes;
 };
-template <class T> struct StoredAs<T, std::enable_if_t<std::is_integral_v<T> || std::is_enum_v<T>>> {
+template <class T>
+struct StoredAs<T, std::enable_if_t<std::is_integral_v<T> || std::is_enum_v<T>>> {
     static constexpr bool isSigned = [] {
         if constexpr (std::is_enum_v<T>) return std::is_signed_v<std::underlying_type_t<T>>;
         else return std::is_signed_v<T>;
     }();
-    static constexpr FieldKind kind = sizeof(T) == 8   ? FieldKind::Int64
-                                      : sizeof(T) == 4 ? (isSigned ? FieldKind::Int32 : FieldKind::UInt32)
-                                      : sizeof(T) == 2 ? (isSigned ? FieldKind::Int16 : FieldKind::UInt16)
-                                                       : (isSigned ? FieldKind::Int8 : FieldKind::UInt8);
+    static constexpr FieldKind kind =
+        sizeof(T) == 8   ? FieldKind::Int64
+        : sizeof(T) == 4 ? (isSigned ? FieldKind::Int32 : FieldKind::UInt32)
+        : sizeof(T) == 2 ? (isSigned ? FieldKind::Int16 : FieldKind::UInt16)
+                         : (isSigned ? FieldKind::Int8 : FieldKind::UInt8);
 };
 
 struct ListShape;
@@ -66,14 +86,22 @@ struct Field {
     FieldKind kind{};
     std::uint32_t offset = 0;
     std::uint32_t size = 0;
-    std::int32_t query = 0;        // column number in queries, 0 none
-    std::int32_t stateQuery = 0;   // the same for the state byte of an amount
-    bool nullWhenZero = false;     // 0 and "" are stored as no value
+    std::int32_t query = 0;      // column number in queries, 0 none
+    std::int32_t stateQuery = 0; // the same for the state byte of an amount
+    bool nullWhenZero = false;   // 0 and "" are stored as no value
     std::shared_ptr<const ListShape> list = nullptr;
-    bool isFlag = false;           // a bool, which can hold nothing but 0 and 1
+    bool isFlag = false; // a bool, which can hold nothing but 0 and 1
 
-    Field NullWhenZero() const { Field f = *this; f.nullWhenZero = true; return f; }
-    Field StateQuery(std::int32_t number) const { Field f = *this; f.stateQuery = number; return f; }
+    Field NullWhenZero() const {
+        Field f = *this;
+        f.nullWhenZero = true;
+        return f;
+    }
+    Field StateQuery(std::int32_t number) const {
+        Field f = *this;
+        f.stateQuery = number;
+        return f;
+    }
 };
 
 // The vector operations behind a list column, so that one piece of code stores them all.
@@ -94,29 +122,28 @@ struct RecordRoom {
 
 template <class Record, class Member>
 std::uint32_t MemberOffset(Member Record::*member) {
-    union Room {   // a place to measure in; no record is ever made there
+    union Room { // a place to measure in; no record is ever made there
         char byte;
         Record record;
         Room() : byte(0) {}
         ~Room() {}
     };
     static const Room room;
-    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(&(room.record.*member)) -
-                                      reinterpret_cast<const char*>(&room));
+    return static_cast<std::uint32_t>(
+        reinterpret_cast<const char*>(&(room.record.*member)) - reinterpret_cast<const char*>(&room));
 }
 
 template <class Record, class Member>
 Field FieldOf(const char* name, Member Record::*member, std::int32_t query = 0) {
-    return {name, StoredAs<Member>::kind, MemberOffset(member), sizeof(Member), query, 0, false, nullptr,
-            std::is_same_v<Member, bool>};
+    return {name,    StoredAs<Member>::kind,      MemberOffset(member), sizeof(Member), query, 0, false,
+            nullptr, std::is_same_v<Member, bool>};
 }
 
 template <class Record, class Item>
 Field ListFieldOf(const char* name, std::vector<Item> Record::*member, std::vector<Field> itemFields) {
     using List = std::vector<Item>;
     auto shape = std::make_shared<const ListShape>(ListShape{
-        std::move(itemFields),
-        [](const void* list) { return static_cast<const List*>(list)->size(); },
+        std::move(itemFields), [](const void* list) { return static_cast<const List*>(list)->size(); },
         [](const void* list, std::size_t i) -> const void* { return &(*static_cast<const List*>(list))[i]; },
         [](void* list) -> void* { return &static_cast<List*>(list)->emplace_back(); },
         [](void* list) { static_cast<List*>(list)->clear(); },
@@ -136,7 +163,10 @@ RecordRoom RoomFor() {
 // value that had been read: another user may have stored a different one since.
 class AssignedFields {
 public:
-    template <class Record, class Member> void Add(Member Record::*member) { Add(MemberOffset(member)); }
+    template <class Record, class Member>
+    void Add(Member Record::*member) {
+        Add(MemberOffset(member));
+    }
     void Add(const AssignedFields& others);
     bool Has(const Field& field) const;
     void Clear() { m_offsets.clear(); }
@@ -175,7 +205,7 @@ public:
 
     bool Equal(const void* a, const void* b) const;
     void Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned = {}) const;
-    std::shared_ptr<void> NewRecord() const { return m_room.make(1); }   // with the defaults of the struct
+    std::shared_ptr<void> NewRecord() const { return m_room.make(1); } // with the defaults of the struct
 
     static const std::vector<const TableCore*>& All();
 
@@ -217,7 +247,7 @@ public:
     }
     bool Delete(std::uint32_t record) const { return m_core.Delete(record); }
     std::uint32_t Count(const char* where = nullptr) const { return m_core.Count(where); }
-    std::uint32_t Last() const { return m_core.Last(); }   // highest number ever given, 0 in an empty table
+    std::uint32_t Last() const { return m_core.Last(); } // highest number ever given, 0 in an empty table
 
     bool Equal(const T& a, const T& b) const { return m_core.Equal(&a, &b); }
     // The fields that `mine` changed against `before` and its assigned ones, laid over `fresh`.

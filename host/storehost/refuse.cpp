@@ -29,9 +29,7 @@ void Refuse(StoreOperation operation, const StoreThing& thing, std::int32_t time
     if (times != 0) Refusals().push_back({operation, thing, times, status, skip});
 }
 
-void ClearRefusals() {
-    Refusals().clear();
-}
+void ClearRefusals() { Refusals().clear(); }
 
 std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing) {
     auto& refusals = Refusals();
@@ -48,6 +46,4 @@ std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing) {
     return 0;
 }
 
-bool HasRefusals() {
-    return !Refusals().empty();
-}
+bool HasRefusals() { return !Refusals().empty(); }

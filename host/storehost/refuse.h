@@ -11,9 +11,9 @@ enum class StoreOperation : std::uint8_t { Lock, Read, Write, Begin, End };
 
 // What a refusal is for; an empty or zero member stands for all.
 struct StoreThing {
-    std::string table;          // record table ("name", "trans" ...), "raw", "preference"
+    std::string table; // record table ("name", "trans" ...), "raw", "preference"
     std::uint32_t record = 0;
-    LockKind lock{};            // of a lock, with group and record of LockThing
+    LockKind lock{}; // of a lock, with group and record of LockThing
     std::uint16_t group = 0;
 };
 

@@ -17,13 +17,13 @@
 class RollbackActions {
 public:
     RollbackActions() = default;
-    RollbackActions(const RollbackActions&) = delete;   // the actions refer to their owner
+    RollbackActions(const RollbackActions&) = delete; // the actions refer to their owner
     RollbackActions& operator=(const RollbackActions&) = delete;
 
     // Whether a host transaction is open. Without one a write is final, and Add does nothing.
     static bool AreNeeded();
     void Add(std::function<void()> action);
-    void Clear() { m_actions.clear(); }   // the owner now represents another record
+    void Clear() { m_actions.clear(); } // the owner now represents another record
 
 private:
     std::vector<std::shared_ptr<std::function<void()>>> m_actions;

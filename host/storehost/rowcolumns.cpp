@@ -50,24 +50,19 @@ bool ReadBytes(sqlite3_stmt* statement, int column, const Field& field, void* re
 bool ReadMember(sqlite3_stmt* statement, int& column, const Field& field, void* record) {
     const int at = column++;
     switch (field.kind) {
-    case FieldKind::Text:
-        MemberAs<std::string>(record, field) = BytesOf(statement, at);
-        return true;
+    case FieldKind::Text: MemberAs<std::string>(record, field) = BytesOf(statement, at); return true;
     case FieldKind::Money:
-        MemberAs<BalType>(record, field) = {static_cast<std::uint8_t>(sqlite3_column_int(statement, column++)),
-                                            sqlite3_column_int64(statement, at)};
+        MemberAs<BalType>(record, field) = {
+            static_cast<std::uint8_t>(sqlite3_column_int(statement, column++)), sqlite3_column_int64(statement, at)};
         return true;
     case FieldKind::Time: {
         const bool empty = sqlite3_column_type(statement, at) == SQLITE_NULL;
         MemberAs<TimeType>(record, field) = {sqlite3_column_int(statement, at), static_cast<std::uint8_t>(empty)};
         return true;
     }
-    case FieldKind::Bytes:
-        return ReadBytes(statement, at, field, record);
-    case FieldKind::List:
-        return UnpackList(field, BytesOf(statement, at), record);
-    default:
-        return SetIntegerAt(record, field, sqlite3_column_int64(statement, at));
+    case FieldKind::Bytes: return ReadBytes(statement, at, field, record);
+    case FieldKind::List: return UnpackList(field, BytesOf(statement, at), record);
+    default: return SetIntegerAt(record, field, sqlite3_column_int64(statement, at));
     }
 }
 } // namespace
@@ -75,9 +70,7 @@ bool ReadMember(sqlite3_stmt* statement, int& column, const Field& field, void* 
 int BindMember(sqlite3_stmt* statement, int place, const Field& field, const void* record) {
     int result = SQLITE_OK;
     switch (field.kind) {
-    case FieldKind::Text:
-        result = BindText(statement, place, field, MemberAs<std::string>(record, field));
-        break;
+    case FieldKind::Text: result = BindText(statement, place, field, MemberAs<std::string>(record, field)); break;
     case FieldKind::Money: {
         const auto& amount = MemberAs<BalType>(record, field);
         result = BindInteger(statement, place, field, amount.value);
@@ -86,20 +79,18 @@ int BindMember(sqlite3_stmt* statement, int place, const Field& field, const voi
     }
     case FieldKind::Time: {
         const auto& time = MemberAs<TimeType>(record, field);
-        result = time.HasValue() ? sqlite3_bind_int(statement, place, time.seconds)
-                                 : sqlite3_bind_null(statement, place);
+        result =
+            time.HasValue() ? sqlite3_bind_int(statement, place, time.seconds) : sqlite3_bind_null(statement, place);
         break;
     }
     case FieldKind::Bytes:
-        result = IsZero(field, record) ? sqlite3_bind_null(statement, place)
-                                       : sqlite3_bind_blob(statement, place, MemberAt(record, field),
-                                                           static_cast<int>(field.size), SQLITE_STATIC);
+        result = IsZero(field, record)
+                     ? sqlite3_bind_null(statement, place)
+                     : sqlite3_bind_blob(
+                           statement, place, MemberAt(record, field), static_cast<int>(field.size), SQLITE_STATIC);
         break;
-    case FieldKind::List:
-        result = BindList(statement, place, field, record);
-        break;
-    default:
-        result = BindInteger(statement, place, field, IntegerAt(record, field));
+    case FieldKind::List: result = BindList(statement, place, field, record); break;
+    default: result = BindInteger(statement, place, field, IntegerAt(record, field));
     }
     if (result != SQLITE_OK) throw ErrorOf(sqlite3_db_handle(statement), result);
     return place + 1;

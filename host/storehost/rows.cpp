@@ -17,10 +17,6 @@ void RowSource::Add(const TableCore& table, const std::string& alias) {
     }
 }
 
-void RegisterRows(RowSource source) {
-    Known().push_back(std::move(source));
-}
+void RegisterRows(RowSource source) { Known().push_back(std::move(source)); }
 
-const std::vector<RowSource>& AllRows() {
-    return Known();
-}
+const std::vector<RowSource>& AllRows() { return Known(); }

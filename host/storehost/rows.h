@@ -11,17 +11,17 @@
 #pragma GCC visibility push(default)
 
 struct QueryColumn {
-    std::string sql;      // "t.view", or an expression
+    std::string sql; // "t.view", or an expression
     FieldKind kind{};
 };
 
 struct RowSource {
-    std::string from;                             // "line l JOIN trans t ON t.rec = l.trans"
-    std::string record;                           // column of the record number, the order of the rows: "l.rec"
-    std::map<std::int32_t, std::string> kinds;    // number of the kind -> its condition, "" = all rows
-    std::map<std::int32_t, QueryColumn> columns;  // by column number
-    std::string withoutDrafts;                    // condition that holds unless drafts are asked for, or ""
-    std::string changedAt;                        // column of a transaction that grows with every write, or ""
+    std::string from;                            // "line l JOIN trans t ON t.rec = l.trans"
+    std::string record;                          // column of the record number, the order of the rows: "l.rec"
+    std::map<std::int32_t, std::string> kinds;   // number of the kind -> its condition, "" = all rows
+    std::map<std::int32_t, QueryColumn> columns; // by column number
+    std::string withoutDrafts;                   // condition that holds unless drafts are asked for, or ""
+    std::string changedAt;                       // column of a transaction that grows with every write, or ""
 
     // Adds the columns of a table that have a number, under its alias in `from`.
     void Add(const TableCore& table, const std::string& alias);

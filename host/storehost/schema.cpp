@@ -21,15 +21,11 @@ std::string ColumnSql(const Field& field) {
     const std::string name = '"' + std::string(field.name) + '"';
     const char* rule = field.nullWhenZero ? "" : " NOT NULL DEFAULT 0";
     switch (field.kind) {
-    case FieldKind::Text:
-        return name + (field.nullWhenZero ? " TEXT" : " TEXT NOT NULL DEFAULT ''");
-    case FieldKind::Time:
-        return name + " INTEGER";
+    case FieldKind::Text: return name + (field.nullWhenZero ? " TEXT" : " TEXT NOT NULL DEFAULT ''");
+    case FieldKind::Time: return name + " INTEGER";
     case FieldKind::Bytes:
-    case FieldKind::List:
-        return name + " BLOB";
-    default:
-        return name + " INTEGER" + rule;
+    case FieldKind::List: return name + " BLOB";
+    default: return name + " INTEGER" + rule;
     }
 }
 
@@ -54,8 +50,8 @@ std::vector<ColumnDefinition> ColumnsOf(const TableCore& table) {
 }
 
 std::string TableSql(const TableCore& table) {
-    std::string sql = "CREATE TABLE IF NOT EXISTS \"" + std::string(table.Name()) +
-                      "\"(rec INTEGER PRIMARY KEY AUTOINCREMENT";
+    std::string sql =
+        "CREATE TABLE IF NOT EXISTS \"" + std::string(table.Name()) + "\"(rec INTEGER PRIMARY KEY AUTOINCREMENT";
     for (const ColumnDefinition& column : ColumnsOf(table)) sql += ", " + column.sql;
     return sql + ");";
 }
@@ -121,9 +117,7 @@ PlainTable::PlainTable(const char* sql) {
     SchemaChanged();
 }
 
-void SchemaChanged() {
-    ++tablesKnown;
-}
+void SchemaChanged() { ++tablesKnown; }
 
 void CompleteTable(Database& database, const TableCore& table) {
     database.Run(TableSql(table).c_str());
@@ -131,9 +125,7 @@ void CompleteTable(Database& database, const TableCore& table) {
     database.Run(IndexSql(table).c_str());
 }
 
-void CreateSchema(Database& database) {
-    database.Run(WholeSchema().c_str());
-}
+void CreateSchema(Database& database) { database.Run(WholeSchema().c_str()); }
 
 void CopySchema(Database& database) {
     static std::unique_ptr<Database> model;

@@ -20,7 +20,7 @@ void Check(int result, sqlite3_stmt* handle) {
 Statement::Statement(std::string_view sql) : m_prepared(OpenDatabase().Take(sql)) {}
 
 Statement::~Statement() {
-    if (!m_prepared->handle) delete m_prepared;   // the file went first
+    if (!m_prepared->handle) delete m_prepared; // the file went first
     else ActiveDatabase()->GiveBack(m_prepared);
 }
 
@@ -32,7 +32,7 @@ Statement& Statement::Bind(int place, std::int64_t value) {
 
 Statement& Statement::Bind(int place, std::string_view text) {
     sqlite3_stmt* handle = Begun(*m_prepared);
-    const char* from = text.data() ? text.data() : "";   // without one SQLite would bind no value
+    const char* from = text.data() ? text.data() : ""; // without one SQLite would bind no value
     Check(sqlite3_bind_text64(handle, place, from, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), handle);
     return *this;
 }
@@ -60,13 +60,9 @@ void Statement::Reset() {
 }
 
 // Without a row, SQLite answers as for a column without a value.
-bool Statement::IsNull(int column) const {
-    return sqlite3_column_type(m_prepared->handle, column) == SQLITE_NULL;
-}
+bool Statement::IsNull(int column) const { return sqlite3_column_type(m_prepared->handle, column) == SQLITE_NULL; }
 
-std::int64_t Statement::Int(int column) const {
-    return sqlite3_column_int64(m_prepared->handle, column);
-}
+std::int64_t Statement::Int(int column) const { return sqlite3_column_int64(m_prepared->handle, column); }
 
 std::string_view Statement::Text(int column) const {
     const void* text = sqlite3_column_blob(m_prepared->handle, column);
@@ -75,6 +71,4 @@ std::string_view Statement::Text(int column) const {
     return {static_cast<const char*>(text), static_cast<std::size_t>(size)};
 }
 
-int Statement::Columns() const {
-    return sqlite3_column_count(m_prepared->handle);
-}
+int Statement::Columns() const { return sqlite3_column_count(m_prepared->handle); }

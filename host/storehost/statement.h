@@ -24,7 +24,7 @@ public:
     // Places count from 1. Texts and bytes are copied. Binding a value also goes back to before the first row.
     Statement& Bind(int place, std::int64_t value);
     template <std::integral T>
-    Statement& Bind(int place, T value) {   // also a plain 0, which could be a text as well
+    Statement& Bind(int place, T value) { // also a plain 0, which could be a text as well
         return Bind(place, static_cast<std::int64_t>(value));
     }
     Statement& Bind(int place, std::string_view text);

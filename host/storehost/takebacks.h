@@ -4,6 +4,6 @@
 
 #pragma GCC visibility push(default)
 
-std::uint64_t TakeBacks();   // grows with each, in this process
+std::uint64_t TakeBacks(); // grows with each, in this process
 
 #pragma GCC visibility pop

@@ -23,8 +23,8 @@ struct ObjectDef {
 
 struct PaneDef {
     std::int16_t number = 0;
-    std::int16_t prev = 0;    // 0 = none: Back is off
-    std::int16_t next = 0;    // 0 = none: Finish takes the place of Next
+    std::int16_t prev = 0; // 0 = none: Back is off
+    std::int16_t next = 0; // 0 = none: Finish takes the place of Next
     std::string_view title;
     std::span<const ObjectDef> objects;
 };

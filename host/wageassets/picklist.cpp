@@ -7,11 +7,9 @@
 
 PickListTag* NewPickList(const PickListEntries& entries) {
     std::size_t size = sizeof(PickListTag) + entries.size() * sizeof(PickListTag::Item);
-    for (const auto& [id, text] : entries)
-        size += text.size() + 1;
+    for (const auto& [id, text] : entries) size += text.size() + 1;
     auto* block = static_cast<char*>(Util::GetMemoryManager()->Allocate(size));
-    if (!block)
-        return nullptr;
+    if (!block) return nullptr;
 
     auto* list = new (block) PickListTag;
     list->count = static_cast<std::int32_t>(entries.size());

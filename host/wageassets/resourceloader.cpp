@@ -16,6 +16,4 @@ void ExternalResourceLoader::Release() {
     if (m_loads > 0) --m_loads;
 }
 
-void ExternalResourceLoader::Refuse(bool refuse) {
-    refused = refuse;
-}
+void ExternalResourceLoader::Refuse(bool refuse) { refused = refuse; }

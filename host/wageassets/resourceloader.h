@@ -13,7 +13,7 @@ public:
 
     std::int32_t GetSet() const { return m_set; }
     std::int32_t Loads() const { return m_loads; } // not released yet
-    static void Refuse(bool refuse);              // for tests: Load answers false
+    static void Refuse(bool refuse);               // for tests: Load answers false
 
 private:
     std::int32_t m_set;

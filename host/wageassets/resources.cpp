@@ -86,14 +86,11 @@ struct BuiltForms {
 
 std::optional<std::string> FindResourceText(Module module, std::int32_t list, std::int32_t entry) {
     const ResourceKey key{module, list, entry};
-    if (watched)
-        watched->push_back(key);
-    if (const auto other = Replaced().find(key); other != Replaced().end())
-        return other->second;
+    if (watched) watched->push_back(key);
+    if (const auto other = Replaced().find(key); other != Replaced().end()) return other->second;
     const auto keyOf = [](const TextRow& row) { return ResourceKey{row.module, row.list, row.entry}; };
     const auto* row = std::ranges::lower_bound(texts, key, {}, keyOf);
-    if (row == std::end(texts) || keyOf(*row) != key)
-        return std::nullopt;
+    if (row == std::end(texts) || keyOf(*row) != key) return std::nullopt;
     return row->text;
 }
 
@@ -103,8 +100,7 @@ Util::TString ResourceText(Module module, std::int32_t list, std::int32_t entry)
 
 std::optional<ResourceMessage> FindResourceMessage(Module module, std::int32_t number) {
     for (const MessageRow& row : messages) {
-        if (row.module != module || row.number != number)
-            continue;
+        if (row.module != module || row.number != number) continue;
         ResourceMessage message{row.text, {}};
         for (std::int32_t i = 0; i < row.answerCount; ++i)
             message.answers.emplace_back(row.answers[i].number, row.answers[i].label);
@@ -116,8 +112,7 @@ std::optional<ResourceMessage> FindResourceMessage(Module module, std::int32_t n
 PickListEntries ResourcePickList(Module module, std::int32_t list) {
     PickListEntries entries;
     for (const PickRow& row : picks)
-        if (row.module == module && row.list == list)
-            entries.emplace_back(row.id, row.text);
+        if (row.module == module && row.list == list) entries.emplace_back(row.id, row.text);
     return entries;
 }
 
@@ -130,19 +125,12 @@ const FormDef& ResourceForm(Module module, std::int16_t form) {
     static const BuiltForms built;
     static const FormDef none;
     for (const FormDef& known : built.forms)
-        if (known.module == module && known.number == form)
-            return known;
+        if (known.module == module && known.number == form) return known;
     return none;
 }
 
-void SetResourceText(const ResourceKey& key, std::optional<std::string> text) {
-    Replaced()[key] = std::move(text);
-}
+void SetResourceText(const ResourceKey& key, std::optional<std::string> text) { Replaced()[key] = std::move(text); }
 
-void ResetResourceTexts() {
-    Replaced().clear();
-}
+void ResetResourceTexts() { Replaced().clear(); }
 
-void WatchResourceTexts(std::vector<ResourceKey>* asked) {
-    watched = asked;
-}
+void WatchResourceTexts(std::vector<ResourceKey>* asked) { watched = asked; }

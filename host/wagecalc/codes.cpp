@@ -11,10 +11,10 @@ struct Code {
     const char* name;
 };
 
-constexpr Code filingStatuses[] = {{0, "SINGLE"}, {1, "MARRIED"}, {2, "JOINTLY"}, {3, "HEADOFHOUSE"},
-                                   {4, "WIDOWED"}, {5, "A"}, {6, "B"}, {7, "C"}, {8, "D"}, {9, "E"},
-                                   {10, "DEFAULT"}, {11, "X"}};
-constexpr Code payPeriods[] = {{365, "Daily"}, {52, "Weekly"}, {26, "Biweekly"}, {24, "Semimonthly"},
+constexpr Code filingStatuses[] = {
+    {0, "SINGLE"}, {1, "MARRIED"}, {2, "JOINTLY"}, {3, "HEADOFHOUSE"}, {4, "WIDOWED"},  {5, "A"},
+    {6, "B"},      {7, "C"},       {8, "D"},       {9, "E"},           {10, "DEFAULT"}, {11, "X"}};
+constexpr Code payPeriods[] = {{365, "Daily"},  {52, "Weekly"},   {26, "Biweekly"}, {24, "Semimonthly"},
                                {12, "Monthly"}, {4, "Quarterly"}, {1, "Yearly"}};
 constexpr Code accrualTypes[] = {{1, "Beginning of year"}, {2, "Every paycheck"}, {3, "Every hour"}};
 
@@ -22,19 +22,13 @@ Util::TString NameIn(std::span<const Code> codes, std::int32_t number) {
     const auto found = std::ranges::find(codes, number, &Code::number);
     return found == codes.end() ? "" : found->name;
 }
-}
+} // namespace
 
-Util::TString FilingStatusName(std::int32_t status) {
-    return NameIn(filingStatuses, status);
-}
+Util::TString FilingStatusName(std::int32_t status) { return NameIn(filingStatuses, status); }
 
-Util::TString PayPeriodName(std::int32_t periods) {
-    return NameIn(payPeriods, periods);
-}
+Util::TString PayPeriodName(std::int32_t periods) { return NameIn(payPeriods, periods); }
 
-Util::TString AccrualTypeName(std::int32_t type) {
-    return NameIn(accrualTypes, type);
-}
+Util::TString AccrualTypeName(std::int32_t type) { return NameIn(accrualTypes, type); }
 
 Util::TString Masked(Util::TextView number) {
     std::string masked(number);

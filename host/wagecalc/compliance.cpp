@@ -21,12 +21,12 @@ struct SettingRecord {
 
 const RecordTable<SettingRecord>& Settings() {
     using T = SettingRecord;
-    static const RecordTable<T> table("compliance_setting",
-                                      {FieldOf("employee", &T::employee), FieldOf("domain", &T::domain),
-                                       FieldOf("state", &T::state), FieldOf("name", &T::name),
-                                       FieldOf("value", &T::value), FieldOf("rulesVersion", &T::rulesVersion),
-                                       FieldOf("description", &T::description)},
-                                      {"employee, domain"});
+    static const RecordTable<T> table(
+        "compliance_setting",
+        {FieldOf("employee", &T::employee), FieldOf("domain", &T::domain), FieldOf("state", &T::state),
+         FieldOf("name", &T::name), FieldOf("value", &T::value), FieldOf("rulesVersion", &T::rulesVersion),
+         FieldOf("description", &T::description)},
+        {"employee, domain"});
     return table;
 }
 
@@ -47,7 +47,7 @@ bool StoreSetting(const SettingRecord& setting) {
                                     : Settings().Load(record, before) && Settings().Update(record, before, setting);
     return stored && transaction.End();
 }
-}
+} // namespace
 
 void CPayrollEmployee::GetDomainComplianceSettingData(Util::TextView domain,
                                                       std::vector<VXComplianceItemSettingGroup>& groups) const {
@@ -68,9 +68,9 @@ Util::Status CPayrollEmployee::SaveComplianceItemSetting(Util::TextView domain, 
                                                          const VXComplianceItemSetting& setting, bool) {
     if (!CompanyFile::Active() || !IsNotNew()) return Util::Status::GetFailed();
     try {
-        const bool stored = StoreSetting({static_cast<std::uint32_t>(GetRecNum()), std::string(domain),
-                                          std::string(state), setting.name, setting.value, setting.rulesVersion,
-                                          setting.description});
+        const bool stored =
+            StoreSetting({static_cast<std::uint32_t>(GetRecNum()), std::string(domain), std::string(state),
+                          setting.name, setting.value, setting.rulesVersion, setting.description});
         return stored ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
     } catch (const StoreError& error) {
         Util::Status status = Util::Status::GetFailed();

@@ -16,7 +16,10 @@
 #include <array>
 #include <cstdlib>
 
-template <std::size_t N> struct StoredAs<char[N]> { static constexpr FieldKind kind = FieldKind::Bytes; };
+template <std::size_t N>
+struct StoredAs<char[N]> {
+    static constexpr FieldKind kind = FieldKind::Bytes;
+};
 
 namespace {
 std::vector<Field> EmployeeFields() {
@@ -90,14 +93,12 @@ void RemoveAt(Stored<EmployeeRecord>& employee, std::vector<Item> EmployeeRecord
     if (Has((*employee).*list, i)) (employee.Edit().*list).erase((employee.Edit().*list).begin() + i);
 }
 
-CCPayItem Item(std::uint32_t record) {
-    return CCPayItem(static_cast<std::int32_t>(record));
-}
+CCPayItem Item(std::uint32_t record) { return CCPayItem(static_cast<std::int32_t>(record)); }
 
 std::uint32_t NumberOf(const CCPayItem& item) {
     return item.IsNotNew() ? static_cast<std::uint32_t>(item.GetRecNum()) : 0;
 }
-}
+} // namespace
 
 const RecordTable<EmployeeRecord>& EmployeeRecord::Table() {
     static const RecordTable<EmployeeRecord> table("employee", EmployeeFields(), {"PayrollServiceID"});
@@ -185,11 +186,11 @@ void CPayrollEmployee::SetLocalItemsTaxVersion(std::int16_t i, std::int32_t vers
     Set(m_employee, &R::localItems, i, &R::LocalItem::taxVersion, version);
 }
 
-#define LOCAL_TEXT(Name, member, Width)                                                       \
-    Util::TString CPayrollEmployee::GetLocalItems##Name(std::int16_t i) const {               \
-        return Get(m_employee->localItems, i, &R::LocalItem::member);                          \
-    }                                                                                         \
-    void CPayrollEmployee::SetLocalItems##Name(std::int16_t i, Util::TextView text) {         \
+#define LOCAL_TEXT(Name, member, Width)                                                     \
+    Util::TString CPayrollEmployee::GetLocalItems##Name(std::int16_t i) const {             \
+        return Get(m_employee->localItems, i, &R::LocalItem::member);                       \
+    }                                                                                       \
+    void CPayrollEmployee::SetLocalItems##Name(std::int16_t i, Util::TextView text) {       \
         Set(m_employee, &R::localItems, i, &R::LocalItem::member, CutToWidth(text, Width)); \
     }
 LOCAL_TEXT(W2LocalName, w2LocalName, 0)
@@ -202,9 +203,9 @@ std::int16_t CPayrollEmployee::GetDiskItemCount(const CCPayItem& item) const {
     const std::uint32_t wanted = NumberOf(item);
     if (wanted == 0) return 0;
     const auto isIt = [wanted](const auto& entry) { return entry.payItem == wanted; };
-    return static_cast<std::int16_t>(std::ranges::count_if(m_employee->earnings, isIt) +
-                                     std::ranges::count_if(m_employee->customItems, isIt) +
-                                     std::ranges::count_if(m_employee->localItems, isIt));
+    return static_cast<std::int16_t>(
+        std::ranges::count_if(m_employee->earnings, isIt) + std::ranges::count_if(m_employee->customItems, isIt) +
+        std::ranges::count_if(m_employee->localItems, isIt));
 }
 
 void CPayrollEmployee::GetLocalityName(const CCPayItem& item, char (&out)[132]) const {
@@ -242,7 +243,9 @@ void CPayrollEmployee::SetDirDepAcct(std::int16_t i, const DirDepAcctTag& accoun
     m_employee.Edit().dirDepAccts[static_cast<std::size_t>(i)] = account;
 }
 
-Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const { return Util::FieldText(GetDirDepAcct(i).name); }
+Util::TString CPayrollEmployee::GetDirDepBankName(std::int16_t i) const {
+    return Util::FieldText(GetDirDepAcct(i).name);
+}
 Util::TString CPayrollEmployee::GetDirDepRoutingNum(std::int16_t i) const {
     return Util::FieldText(GetDirDepAcct(i).routingNumber);
 }
@@ -258,7 +261,7 @@ constexpr HrText emergencyName1{36, 42}, emergencyName2{78, 42};
 constexpr HrText emergencyPhone1{120, 22}, emergencyPhone2{142, 22};
 constexpr HrText jobTitle{228, 42};
 constexpr std::uint16_t emergencyRelation1 = 588, emergencyRelation2 = 592;
-}
+} // namespace
 
 Util::TString CPayrollEmployee::GetHrJobTitle() const { return m_hr.Text(jobTitle); }
 void CPayrollEmployee::SetHrJobTitle(Util::TextView text) { m_hr.SetText(jobTitle, text); }
@@ -289,11 +292,9 @@ DateType32 LastDay() {
     last.SetHigh();
     return last;
 }
-}
+} // namespace
 
-bool CPayrollEmployee::HasPayChecks() const {
-    return HasPayChecksInAPeriod(LowDate, LastDay());
-}
+bool CPayrollEmployee::HasPayChecks() const { return HasPayChecksInAPeriod(LowDate, LastDay()); }
 
 bool CPayrollEmployee::HasPayChecksThisYear() const {
     return HasPayChecksInAPeriod(BeginningOfYear(GetSystemDate()), EndOfYear(GetSystemDate()));
@@ -322,9 +323,7 @@ TimeType CPayrollEmployee::CalculateSickAccruedYtd(bool) const {
 
 // ---- operations
 
-bool CPayrollEmployee::LockEmployee(void*) {
-    return AcquireWriteLock();
-}
+bool CPayrollEmployee::LockEmployee(void*) { return AcquireWriteLock(); }
 
 void CPayrollEmployee::UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city,
                                      StateType state, Util::TextView zip) {
@@ -334,8 +333,8 @@ void CPayrollEmployee::UpdateAddress(Util::TextView street1, Util::TextView stre
     name.city = CutToWidth(city, 31);
     name.state = state;
     name.zip = CutToWidth(zip, 13);
-    const auto lines = ComposeAddrBlockFromAddrFields({name.street1, name.street2}, name.city,
-                                                      GetStateStringInfo(state), name.zip);
+    const auto lines =
+        ComposeAddrBlockFromAddrFields({name.street1, name.street2}, name.city, GetStateStringInfo(state), name.zip);
     name.address1 = CutToWidth(lines[0], 41);
     name.address2 = CutToWidth(lines[1], 41);
     name.address3 = CutToWidth(lines[2], 41);
@@ -395,7 +394,7 @@ DateType32 PeriodBegin(DateType32 end, std::int16_t periodsAYear) {
     default: return end;
     }
 }
-}
+} // namespace
 
 void CPayrollEmployee::CalcPayPeriodBegin(DateType32 end, DateType32& begin, DateType32& periodEnd) const {
     periodEnd = end;
@@ -405,17 +404,16 @@ void CPayrollEmployee::CalcPayPeriodBegin(DateType32 end, DateType32& begin, Dat
 bool CPayrollEmployee::CheckForMandatoryFields(const std::int16_t* ids) const {
     if (const auto answer = WageTests::MandatoryFields()) return *answer;
     for (; ids && *ids != 0; ++ids) {
-        const bool missing = *ids == 1035   ? GetTaxID().IsEmpty()
-                             : *ids == 1037 ? GetBirthDate().IsZero()
-                             : *ids == 1263 ? GetHireDate().IsZero()
-                             : *ids == 1083 ? GetStreet1().IsEmpty()
-                             : *ids == 1028 ? GetEmail().IsEmpty()
-                                            : false;
+        const bool missing =
+            *ids == 1035   ? GetTaxID().IsEmpty()
+            : *ids == 1037 ? GetBirthDate().IsZero()
+            : *ids == 1263 ? GetHireDate().IsZero()
+            : *ids == 1083 ? GetStreet1().IsEmpty()
+            : *ids == 1028 ? GetEmail().IsEmpty()
+                           : false;
         if (missing) return false;
     }
     return true;
 }
 
-bool VXPEmpHasBeenReleased(const CPayrollEmployee& employee) {
-    return employee.GetReleaseDate().GetYear() != 0;
-}
+bool VXPEmpHasBeenReleased(const CPayrollEmployee& employee) { return employee.GetReleaseDate().GetYear() != 0; }

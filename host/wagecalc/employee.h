@@ -24,7 +24,7 @@ struct DirDepAcctTag {
     char name[32] = {};
     char routingNumber[10] = {};
     char accountNumber[27] = {};
-    std::int16_t kind = 0;   // 1 checking, 2 savings
+    std::int16_t kind = 0; // 1 checking, 2 savings
     BalType amount;
 };
 
@@ -45,7 +45,7 @@ struct EmployeeRecord {
         std::int16_t locality = 0;
         std::string w2LocalName;
         std::int32_t taxVersion = 0;
-        std::string misc1, misc2, misc3;   // 3 may read "<code>. <county>"
+        std::string misc1, misc2, misc3; // 3 may read "<code>. <county>"
     };
 
     EmployeeRecord() { SubjectToSWH = SubjectToSUI = SubjectToSDI = 1, FedW4Year = 1, StateTaxVersion = -1; }
@@ -61,8 +61,8 @@ struct EmployeeRecord {
 #undef OPTIONAL
 #undef TEXT
 #undef LINK
-    StateType suiState = 0;   // unemployment; counts while the employee is subject to it
-    StateType sdiState = 0;   // disability
+    StateType suiState = 0; // unemployment; counts while the employee is subject to it
+    StateType sdiState = 0; // disability
     std::vector<Earning> earnings;
     std::vector<CustomItem> customItems;
     std::vector<LocalItem> localItems;
@@ -81,15 +81,15 @@ public:
     // The object itself when it is an employee, else null.
     static CPayrollEmployee* DownCast(CAbstractEdListElement* element);
 
-#define VALUE(Type, Name)                              \
+#define VALUE(Type, Name)                               \
     Type Get##Name() const { return m_employee->Name; } \
     void Set##Name(Type value) { m_employee.Set(&EmployeeRecord::Name, value); }
 #define QUERIED(Type, Name, Column) VALUE(Type, Name)
 #define OPTIONAL(Type, Name, Column) VALUE(Type, Name)
-#define TEXT(Name, Width)                                                                          \
-    Util::TString Get##Name() const { return m_employee->Name; }                                    \
+#define TEXT(Name, Width)                                        \
+    Util::TString Get##Name() const { return m_employee->Name; } \
     void Set##Name(Util::TextView text) { m_employee.Set(&EmployeeRecord::Name, CutToWidth(text, Width)); }
-#define LINK(Class, Name)                                     \
+#define LINK(Class, Name)                                                                  \
     Class Get##Name() const { return Class(static_cast<std::int32_t>(m_employee->Name)); } \
     void Set##Name(const Class& value) { m_employee.Set(&EmployeeRecord::Name, value.GetRecNum()); }
 #include "host/wagecalc/employeefields.inc"
@@ -170,22 +170,22 @@ public:
     void SetSUIState(StateType state) { m_employee.Set(&EmployeeRecord::suiState, state); }
     void SetSDIState(StateType state) { m_employee.Set(&EmployeeRecord::sdiState, state); }
     bool PayItemInUse(const CCPayItem& item) const { return GetDiskItemCount(item) > 0; }
-    std::int16_t GetDiskItemCount(const CCPayItem& item) const;   // in the three lists
+    std::int16_t GetDiskItemCount(const CCPayItem& item) const; // in the three lists
     bool HasPayChecks() const;
     bool HasPayChecksThisYear() const;
     bool HasPayChecksInAPeriod(DateType32 from, DateType32 to) const;
-    TimeType CalculateSickAccruedYtd(bool) const;   // over this year's paychecks
+    TimeType CalculateSickAccruedYtd(bool) const; // over this year's paychecks
     // The federal, state or local text of a tax law, 0 to 2, as a number.
     std::int32_t GetTaxTableUFN(std::int32_t law, std::int16_t text, DateType32 date) const;
-    void GetLocalityName(const CCPayItem& item, char (&out)[132]) const;   // the local item's W-2 name
+    void GetLocalityName(const CCPayItem& item, char (&out)[132]) const; // the local item's W-2 name
 
     // --- operations
     bool LockEmployee(void* form = nullptr);
     // Sets the address and rewrites the address lines that are printed.
     void UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city, StateType state,
                        Util::TextView zip);
-    void FillFromEmpTemplate();   // what the company has set for new employees
-    bool CheckForMandatoryFields(const std::int16_t* ids) const;   // true = all are filled; 0 ends the list
+    void FillFromEmpTemplate();                                  // what the company has set for new employees
+    bool CheckForMandatoryFields(const std::int16_t* ids) const; // true = all are filled; 0 ends the list
     // The pay period that ends there; without an end both stay unset.
     void CalcPayPeriodBegin(DateType32 end, DateType32& begin, DateType32& periodEnd) const;
     void VerifyEmpData(std::int32_t) {}
@@ -200,7 +200,7 @@ public:
     Util::TString GetXMLDob() const;
     Util::TString GetXMLHireDate() const;
     Util::TString GetXMLReleaseDate() const;
-    Util::TString GetXMLMaskedEmployeeSSN() const;   // all but the last four digits
+    Util::TString GetXMLMaskedEmployeeSSN() const; // all but the last four digits
     Util::TString GetXMLSickHrsRate() const;
     Util::TString GetXMLSickAccrued() const;
     Util::TString GetXMLSickLimit() const;

@@ -8,7 +8,7 @@ namespace {
 Util::TString Text(DateType32 date) { return DateToString(date, 2); }
 Util::TString Text(TimeType hours) { return hours.HasValue() ? TimeToString(hours) : Util::TString(); }
 Util::TString Text(BalType amount) { return amount.HasValue() ? Money2Str(amount) : Util::TString(); }
-}
+} // namespace
 
 #define READY_TEXT(Name, value) \
     Util::TString CPayrollEmployee::GetXML##Name() const { return value; }

@@ -1,8 +1,8 @@
 // What the folders below ask of the payroll core.
+#include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/questions.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 
@@ -24,9 +24,10 @@ std::int16_t LawOf(const CPayItem& item) {
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (!table || !item.IsTax()) return 0;
     const std::int32_t category = CategoryOf(item.GetPayItemType());
-    const VxEnumerations::StateType state = item.GetPayItemType() == OtherTaxItem && item.GetState() == 0
-                                                ? CPayItem::GetLocalityState(item.GetLocality())
-                                                : item.GetState();
+    const VxEnumerations::StateType state =
+        item.GetPayItemType() == OtherTaxItem && item.GetState() == 0
+            ? CPayItem::GetLocalityState(item.GetLocality())
+            : item.GetState();
     const std::int32_t jurisdiction = CTaxTable::JurisdictionOfState(state);
     for (std::int32_t i = 0; const TaxLaw* law = table->GetLaw(category, jurisdiction, i); ++i) {
         const bool samePayer = (law->payer == TaxLaw::EmployeePays) == (item.GetIsEmployeeRec() != 0);
@@ -80,4 +81,4 @@ const bool known = [] {
     SetTransactionCounts(CountLines, CountTransactions);
     return true;
 }();
-}
+} // namespace

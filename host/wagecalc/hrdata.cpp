@@ -55,7 +55,7 @@ bool HrPart::Read(std::uint32_t record) {
 }
 
 std::uint32_t HrPart::ReadNext(std::uint32_t, const char*) {
-    return 0;   // nobody walks this table
+    return 0; // nobody walks this table
 }
 
 bool HrPart::Refresh(std::uint32_t record) {
@@ -71,7 +71,7 @@ bool HrPart::Refresh(std::uint32_t record) {
 }
 
 std::uint32_t HrPart::Insert(std::uint32_t record) {
-    Get();   // blank, and never read from a number that a rollback may give to another employee
+    Get(); // blank, and never read from a number that a rollback may give to another employee
     m_record = record;
     return IsChanged() ? HrData::Table().Insert(m_now.front(), record) : record;
 }
@@ -92,9 +92,7 @@ void HrPart::Settle(RollbackActions& onRollback) {
     m_read.clear();
 }
 
-bool HrPart::IsChanged() const {
-    return !m_read.empty() && m_read.front().bytes != m_now.front().bytes;
-}
+bool HrPart::IsChanged() const { return !m_read.empty() && m_read.front().bytes != m_now.front().bytes; }
 
 void HrPart::Undo() {
     if (m_read.empty()) return;

@@ -26,7 +26,7 @@ struct HrText {
 class HrPart final : public RecordPart {
 public:
     std::string_view Text(HrText field) const;
-    void SetText(HrText field, std::string_view text);   // cut to the field
+    void SetText(HrText field, std::string_view text); // cut to the field
     std::int32_t Number(std::uint16_t position) const;
     HrData& Edit();
 
@@ -47,8 +47,8 @@ private:
     const HrData& Get() const;
 
     std::uint32_t m_record = 0;
-    mutable std::vector<HrData> m_now;   // empty until asked for, then one
-    std::vector<HrData> m_read;          // empty while nothing was changed
+    mutable std::vector<HrData> m_now; // empty until asked for, then one
+    std::vector<HrData> m_read;        // empty while nothing was changed
 };
 
 #pragma GCC visibility pop

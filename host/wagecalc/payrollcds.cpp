@@ -2,6 +2,4 @@
 
 #include "host/wagecalc/testing.h"
 
-std::int32_t PayrollCDS::GetPayrollMenuState() const {
-    return WageTests::PayrollMenuState();
-}
+std::int32_t PayrollCDS::GetPayrollMenuState() const { return WageTests::PayrollMenuState(); }

@@ -62,23 +62,15 @@ public:
         return preferences ? preferences->IncLocalNextPayCheckID() : 0;
     }
 };
-}
+} // namespace
 
-IPayrollServerPreferences* PreferencesFactory::GetPayrollServerPreferences() {
-    return new PayrollServerPreferences;
-}
+IPayrollServerPreferences* PreferencesFactory::GetPayrollServerPreferences() { return new PayrollServerPreferences; }
 
 } // namespace EmployeeManagement
 
-bool IsDirectDepositPaycheck(TEditTag* edit) {
-    return edit && HasDirectDepositTarget(*edit->GetTrans());
-}
+bool IsDirectDepositPaycheck(TEditTag* edit) { return edit && HasDirectDepositTarget(*edit->GetTrans()); }
 
-bool IsDDPaychFromCancelledPR(TEditTag* edit) {
-    return edit && edit->GetTrans()->GetMaster()->Fields().cancelledRun;
-}
+bool IsDDPaychFromCancelledPR(TEditTag* edit) { return edit && edit->GetTrans()->GetMaster()->Fields().cancelledRun; }
 
 // Opening balances are transactions of their own here, so there is never one to make.
-std::int32_t CreateAdjustingTxns(DateType32) {
-    return WageTests::AdjustingTxns();
-}
+std::int32_t CreateAdjustingTxns(DateType32) { return WageTests::AdjustingTxns(); }

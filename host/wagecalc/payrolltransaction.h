@@ -20,22 +20,22 @@ public:
     virtual TViewType GetViewType() const = 0;
     virtual bool IsDraft() const = 0;
     virtual bool IsVoid() const = 0;
-    virtual bool IsBeingVoided() const = 0;   // the current change voids it
-    virtual std::uint32_t GetRecNum() const = 0;   // 0 = never recorded
+    virtual bool IsBeingVoided() const = 0;      // the current change voids it
+    virtual std::uint32_t GetRecNum() const = 0; // 0 = never recorded
     virtual const OnlineStateType& GetOnlineState() const = 0;
     virtual void SetOnlineState(OnlineStateType state) = 0;
-    virtual std::uint32_t GetPayrollServiceID() const = 0;   // 0 = none
+    virtual std::uint32_t GetPayrollServiceID() const = 0; // 0 = none
     virtual void SetPayrollServiceID(std::uint32_t id) = 0;
     virtual const CName& GetPayee() const = 0;
     virtual const DateType32& GetDate() const = 0;
     virtual bool IsEverAccepted() const = 0;   // by the payroll service
-    virtual bool IsSentUnanswered() const = 0;   // posted without a reply: the service may have it
+    virtual bool IsSentUnanswered() const = 0; // posted without a reply: the service may have it
     // The transaction as it stood before the current change; the next two are asked only when there is one.
     virtual bool HasOldTransactionData() const = 0;
     virtual OnlineStateType GetOldOnlineState() const = 0;
     virtual bool WasOldEverSent() const = 0;
     virtual bool HasDirectDepositTarget() const = 0;
-    virtual void SetSendAsModification(bool send) = 0;   // of a paycheck that the service knows
+    virtual void SetSendAsModification(bool send) = 0; // of a paycheck that the service knows
 };
 
 // Shows a transaction object. What is set changes the object and reaches the file with its save.
@@ -75,20 +75,20 @@ private:
 class IPayrollServerPreferences {
 public:
     virtual ~IPayrollServerPreferences() = default;
-    virtual std::uint32_t GetNextPaycheckServiceID() const = 0;   // 0 = never set
+    virtual std::uint32_t GetNextPaycheckServiceID() const = 0; // 0 = never set
     virtual void SetNextPaycheckServiceID(std::uint32_t id) = 0;
-    virtual std::uint32_t IncrementNextPaycheckServiceID() = 0;   // answers the ID taken, 0 = none
+    virtual std::uint32_t IncrementNextPaycheckServiceID() = 0; // answers the ID taken, 0 = none
 };
 
 class PreferencesFactory {
 public:
-    static IPayrollServerPreferences* GetPayrollServerPreferences();   // the caller deletes it
+    static IPayrollServerPreferences* GetPayrollServerPreferences(); // the caller deletes it
 };
 
 } // namespace EmployeeManagement
 
-bool IsDirectDepositPaycheck(TEditTag* edit);       // has a direct-deposit line
-bool IsDDPaychFromCancelledPR(TEditTag* edit);      // comes from a payroll run that was cancelled
+bool IsDirectDepositPaycheck(TEditTag* edit);  // has a direct-deposit line
+bool IsDDPaychFromCancelledPR(TEditTag* edit); // comes from a payroll run that was cancelled
 
 // Brings opening balances up to date before a send; 1 = done, also when there was nothing to do.
 std::int32_t CreateAdjustingTxns(DateType32 date);

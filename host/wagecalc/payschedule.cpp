@@ -2,10 +2,10 @@
 
 const RecordTable<PayScheduleRecord>& PayScheduleRecord::Table() {
     using T = PayScheduleRecord;
-    static const RecordTable<T> table("pay_schedule",
-                                      {FieldOf("name", &T::name), FieldOf("payPeriod", &T::payPeriod),
-                                       FieldOf("endDate", &T::endDate), FieldOf("payPeriodDate", &T::payPeriodDate),
-                                       FieldOf("inactive", &T::inactive)});
+    static const RecordTable<T> table(
+        "pay_schedule",
+        {FieldOf("name", &T::name), FieldOf("payPeriod", &T::payPeriod), FieldOf("endDate", &T::endDate),
+         FieldOf("payPeriodDate", &T::payPeriodDate), FieldOf("inactive", &T::inactive)});
     return table;
 }
 

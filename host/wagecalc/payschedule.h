@@ -9,7 +9,7 @@
 
 struct PayScheduleRecord {
     std::string name;
-    std::int16_t payPeriod = 0;   // periods a year
+    std::int16_t payPeriod = 0; // periods a year
     DateType32 endDate;
     DateType32 payPeriodDate;
     bool inactive = false;
@@ -21,7 +21,7 @@ class CPaySchedule {
 public:
     explicit CPaySchedule(std::int32_t record = 0);
 
-    std::int32_t GetRecNum() const { return m_record; }   // 0 = none
+    std::int32_t GetRecNum() const { return m_record; } // 0 = none
     const PayScheduleRecord& Get() const { return m_values; }
     bool IsInactive() const { return m_values.inactive; }
 

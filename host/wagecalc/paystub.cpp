@@ -60,16 +60,15 @@ PaystubLineItem ItemOf(const CCalcPayItem& line) {
             .uniqueId = line.GetListID(),
             .accountName = AccountName(line)};
 }
-}
+} // namespace
 
 struct ExportablePaystubImpl::Content {
     explicit Content(CPaycheck* check) : paycheck(check) {
         if (!check) return;
         employee.SetRecNum(check->GetPayee().GetRecNum());
         using Kind = CCalcPayrollTransaction;
-        for (const std::int32_t kind :
-             {Kind::salaryLines, Kind::hourlyLines, Kind::commissionLines, Kind::taxLines, Kind::otherLines,
-              Kind::depositLines}) {
+        for (const std::int32_t kind : {Kind::salaryLines, Kind::hourlyLines, Kind::commissionLines, Kind::taxLines,
+                                        Kind::otherLines, Kind::depositLines}) {
             for (std::int32_t n = 0; n < check->GetNumPayLines(kind); ++n) Add(check->GetPayLine(kind, n));
         }
         for (std::int32_t n = 0; n < check->NumWorkersCompItem(); ++n) Add(check->GetNthWorkersCompItem(n));
@@ -80,7 +79,8 @@ struct ExportablePaystubImpl::Content {
         if (line->amount.IsNonZero() || BalAdd(line->amount, line->ytdBefore).IsNonZero()) lines.push_back(line);
     }
 
-    template <class Use> void Each(Section section, Use use) const {
+    template <class Use>
+    void Each(Section section, Use use) const {
         for (const CCalcPayItem* line : lines) {
             if (SectionOf(*line) == section) use(*line);
         }

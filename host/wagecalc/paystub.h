@@ -23,7 +23,7 @@ struct PaystubEmployeeInfo {
     Util::TString middleName;
     Util::TString lastName;
     PaystubAddress address;
-    Util::TString ssn;   // only its last four digits
+    Util::TString ssn; // only its last four digits
     Util::TString federalFilingStatus;
     std::int16_t federalFilingStatusCode = 0;
     Util::TString stateFilingStatus;
@@ -39,7 +39,7 @@ struct PaystubEmployeeInfo {
     BalType federalOtherIncome;
     BalType federalDeductions;
     bool federalMultipleJobs = false;
-    Util::TString federalW4Preference;   // "1" or "2", the kind of form
+    Util::TString federalW4Preference; // "1" or "2", the kind of form
 };
 
 struct PaystubEmployerInfo {
@@ -76,8 +76,8 @@ struct PaystubDirectDepositLineItem {
     Util::TString accountName;
     Util::TString bankName;
     Util::TString routingNumber;
-    Util::TString accountNumber;   // only its last four digits
-    std::int16_t accountType = 0;  // 1 checking, 2 savings
+    Util::TString accountNumber;  // only its last four digits
+    std::int16_t accountType = 0; // 1 checking, 2 savings
 };
 
 struct PaystubPaidTimeOffLineItem {
@@ -96,7 +96,7 @@ public:
     virtual bool IsValid() const = 0;
     virtual void Reserved1() const {}
     virtual void Reserved2() const {}
-    virtual std::int32_t GetPaycheckID() const = 0;   // at the payroll service
+    virtual std::int32_t GetPaycheckID() const = 0; // at the payroll service
     virtual Util::TString GetUniqueID() const = 0;
     virtual Util::TString GetCheckNumber() const = 0;
     virtual std::int32_t GetCreateTimeStamp() const = 0;
@@ -132,10 +132,10 @@ public:
     explicit ExportablePaystubImpl(CPaycheck* paycheck);
     ~ExportablePaystubImpl() override;
 
-    bool IsValid() const override;   // paycheck and payee are valid
+    bool IsValid() const override; // paycheck and payee are valid
     std::int32_t GetPaycheckID() const override;
     Util::TString GetUniqueID() const override;
-    Util::TString GetCheckNumber() const override;   // "" while the check is to be printed
+    Util::TString GetCheckNumber() const override; // "" while the check is to be printed
     std::int32_t GetCreateTimeStamp() const override;
     std::int32_t GetModTimeStamp() const override;
     void GetEmployeeInfo(PaystubEmployeeInfo& info) const override;
@@ -143,7 +143,7 @@ public:
     void GetPayPeriod(PaystubPayPeriod& period) const override;
     BalType GetGrossPay() const override;
     BalType GetYTDGrossPay() const override;
-    BalType GetNetPay() const override;   // before direct deposit
+    BalType GetNetPay() const override; // before direct deposit
     BalType GetYTDNetPay() const override;
     BalType GetAdjustedNetPay() const override;
     BalType GetYTDAdjustedNetPay() const override;
@@ -162,7 +162,7 @@ public:
     void GetUserMessages(std::vector<Util::TString>& messages) const override;
     void GetCompanyMessages(std::vector<Util::TString>& messages) const override;
 
-    void SetPaystubMessage(Util::TextView message);   // the company's
+    void SetPaystubMessage(Util::TextView message); // the company's
 
 private:
     struct Content;

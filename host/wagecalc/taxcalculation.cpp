@@ -18,7 +18,7 @@ std::int64_t WagesUnderLimit(const TaxLaw& law, std::int64_t gross, std::int64_t
     if (!law.limit || !law.limit->HasValue() || law.limit->IsPercentage()) return gross;
     return std::clamp<std::int64_t>(BalToCents(*law.limit) - before, 0, std::max<std::int64_t>(gross, 0));
 }
-}
+} // namespace
 
 std::int64_t TaxBaseProxy::Given(std::int32_t number) const {
     const auto found = m_given.find(number);
@@ -46,9 +46,7 @@ void TaxBaseProxy::Take(const Result& result) {
     m_error = result.error;
 }
 
-void TaxBaseProxy::cc_calcsdi() {
-    Calculate(true);
-}
+void TaxBaseProxy::cc_calcsdi() { Calculate(true); }
 
 std::int64_t TaxBaseProxy::cc_calcwhtax() {
     Take(m_calculate ? m_calculate(m_given) : Result());
@@ -60,7 +58,8 @@ std::unique_ptr<CTaxTrackInfo> TaxBaseProxy::GetTaxTrackInfo(std::int32_t entry,
     return info ? std::make_unique<CTaxTrackInfo>(*info) : nullptr;
 }
 
-bool TaxBaseProxy::cc_GetMiscInfoOfLaw(std::int32_t, std::int32_t law, std::uint32_t taxDate, MiscInfoOfLaw& out) const {
+bool TaxBaseProxy::cc_GetMiscInfoOfLaw(std::int32_t, std::int32_t law, std::uint32_t taxDate,
+                                       MiscInfoOfLaw& out) const {
     const TaxLaw* found = FindLaw(law);
     if (!found || found->effectiveBegin.IsZero()) return false;
     const DateType32 date = DateType32::FromRaw(taxDate);

@@ -10,11 +10,9 @@ std::unique_ptr<CTaxTable>& Table() {
     static std::unique_ptr<CTaxTable> table;
     return table;
 }
-}
+} // namespace
 
-CTaxTable* CTaxTable::GetTaxTable(bool) {
-    return Table().get();
-}
+CTaxTable* CTaxTable::GetTaxTable(bool) { return Table().get(); }
 
 CTaxTable& CTaxTable::Fill(TaxTableData data) {
     Table() = std::make_unique<CTaxTable>();
@@ -22,9 +20,7 @@ CTaxTable& CTaxTable::Fill(TaxTableData data) {
     return *Table();
 }
 
-void CTaxTable::Remove() {
-    Table().reset();
-}
+void CTaxTable::Remove() { Table().reset(); }
 
 std::int32_t CTaxTable::GetTaxTableStatus(DateType32 date) const {
     if (date < m_data.validFrom) return TooOld;
@@ -33,9 +29,8 @@ std::int32_t CTaxTable::GetTaxTableStatus(DateType32 date) const {
 }
 
 std::int32_t CTaxTable::CountLaws(std::int32_t category, std::int32_t jurisdiction) const {
-    return static_cast<std::int32_t>(std::ranges::count_if(m_data.laws, [&](const TaxLaw& law) {
-        return law.category == category && law.jurisdiction == jurisdiction;
-    }));
+    return static_cast<std::int32_t>(std::ranges::count_if(
+        m_data.laws, [&](const TaxLaw& law) { return law.category == category && law.jurisdiction == jurisdiction; }));
 }
 
 const TaxLaw* CTaxTable::GetLaw(std::int32_t category, std::int32_t jurisdiction, std::int32_t index) const {
@@ -120,8 +115,11 @@ void GetPayItemRateFromTable(std::int16_t, VxEnumerations::StateType, std::int16
 }
 
 bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state) {
-    const std::int32_t category = type == 7 ? StateWithholdingTax : type == 8 ? DisabilityTax
-                                : type == 9 ? UnemploymentTax : OtherTax;
+    const std::int32_t category =
+        type == 7   ? StateWithholdingTax
+        : type == 8 ? DisabilityTax
+        : type == 9 ? UnemploymentTax
+                    : OtherTax;
     return Table() && Table()->CountLaws(category, CTaxTable::JurisdictionOfState(state)) > 0;
 }
 
@@ -145,9 +143,9 @@ std::string& SubscriberID() {
     static std::string id;
     return id;
 }
-}
+} // namespace
 
 Util::TString CTaxTableSubscriber::GetSubscriberID() { return SubscriberID(); }
 void CTaxTableSubscriber::SetSubscriberID(Util::TextView id) { SubscriberID() = id; }
 
-void CheckForNewTaxes() {}   // items are never made from the table by themselves
+void CheckForNewTaxes() {} // items are never made from the table by themselves

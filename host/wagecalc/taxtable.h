@@ -18,10 +18,10 @@
 
 enum TaxCategory : std::int32_t {
     FederalWithholdingTax = 0,
-    DisabilityTax = 1,        // payroll items of type 8
-    UnemploymentTax = 2,      // 9
-    StateWithholdingTax = 3,  // 7
-    OtherTax = 9,             // 10
+    DisabilityTax = 1,       // payroll items of type 8
+    UnemploymentTax = 2,     // 9
+    StateWithholdingTax = 3, // 7
+    OtherTax = 9,            // 10
 };
 
 struct TaxLaw {
@@ -32,17 +32,17 @@ struct TaxLaw {
     std::string name;
     bool present = true;
     std::int32_t category = 0;
-    std::int32_t jurisdiction = 0;   // the number of its state; 0 = federal
+    std::int32_t jurisdiction = 0; // the number of its state; 0 = federal
     std::int16_t locality = 0;
     std::int32_t payer = 0;
     std::uint32_t flags = 0;
-    std::int32_t kind = 0;           // 1, 2: the rate stored on lines may be used; 2: taxed by an amount of money
-    std::int32_t computation = 1;    // 0 = not known to the wage-base checks
+    std::int32_t kind = 0;        // 1, 2: the rate stored on lines may be used; 2: taxed by an amount of money
+    std::int32_t computation = 1; // 0 = not known to the wage-base checks
     bool selfAdjusting = false;
     bool quarterlySelfAdjusting = false;
     std::optional<BalType> rate;
-    std::optional<BalType> limit;    // may be empty, or a percentage
-    bool showsRate = false;          // belongs on the rates pane
+    std::optional<BalType> limit; // may be empty, or a percentage
+    bool showsRate = false;       // belongs on the rates pane
     bool needsMisc[3] = {};
     bool rateFromItem = false;
     bool appliesToWork = true;
@@ -59,9 +59,9 @@ enum StateRuleKind : std::int32_t { DisabilityIsWithholdingState = 1, Unemployme
 // How a W-2 tracking type treats the taxes; the caller frees it.
 struct CTaxTrackInfo {
     Util::TString description;
-    std::map<std::int32_t, std::int32_t> effects;   // by law
+    std::map<std::int32_t, std::int32_t> effects; // by law
 
-    std::int32_t AffectsLaw(std::int32_t law) const;   // 16 and 17 are harmless for a new item
+    std::int32_t AffectsLaw(std::int32_t law) const; // 16 and 17 are harmless for a new item
 };
 
 struct MiscInfoOfLaw {
@@ -76,7 +76,7 @@ public:
     virtual ~TaxBaseProxy() = default;
 
     void cc_setgiven(std::int32_t number, std::int64_t value) { m_given[number] = value; }
-    void cc_setgiven_lwhratebox(Util::TextView rate) { m_rateBox = rate; }   // per cent
+    void cc_setgiven_lwhratebox(Util::TextView rate) { m_rateBox = rate; } // per cent
     void cc_setecho(std::int32_t) {}
     void cc_calcfica() { Calculate(); }
     void cc_calcmedi() { Calculate(); }
@@ -126,11 +126,11 @@ private:
 struct TaxTableData {
     std::uint32_t version = 0;
     std::vector<TaxLaw> laws;
-    std::map<std::int32_t, CTaxTrackInfo> tracking;                 // by W-2 tracking type
-    std::map<std::int32_t, std::vector<std::int32_t>> stateRules;   // rule -> jurisdictions that have it
-    DateType32 validFrom;      // paychecks before are older than the table allows
-    DateType32 validUntil;     // zero = without end
-    DateType32 graceUntil;     // after it the table is out of date
+    std::map<std::int32_t, CTaxTrackInfo> tracking;               // by W-2 tracking type
+    std::map<std::int32_t, std::vector<std::int32_t>> stateRules; // rule -> jurisdictions that have it
+    DateType32 validFrom;                                         // paychecks before are older than the table allows
+    DateType32 validUntil;                                        // zero = without end
+    DateType32 graceUntil;                                        // after it the table is out of date
 };
 
 class CTaxTable final : public TaxBaseProxy {
@@ -138,11 +138,11 @@ public:
     using StateType = VxEnumerations::StateType;
     enum StatusBit : std::int32_t { InGracePeriod = 1, Usable = 2, Current = 4, TooOld = 8 };
 
-    static CTaxTable* GetTaxTable(bool show = false);   // null = there is none
+    static CTaxTable* GetTaxTable(bool show = false); // null = there is none
     static CTaxTable& Fill(TaxTableData data);
     static void Remove();
 
-    std::uint32_t GetVersion() const { return m_data.version; }   // below 1000 is shown as "none"
+    std::uint32_t GetVersion() const { return m_data.version; } // below 1000 is shown as "none"
     void SetVersion(std::uint32_t version) { m_data.version = version; }
     std::int32_t GetTaxTableStatus(DateType32 date) const;
 
@@ -154,7 +154,7 @@ public:
     bool AppliesTo(std::int32_t law, std::int32_t jurisdiction, bool work) const;
     bool Ask(std::int32_t law, std::int32_t question) const;
     bool ShowsRate(std::int32_t law) const;
-    bool GetRate(std::int32_t law, BalType& rate) const;     // false = there is none
+    bool GetRate(std::int32_t law, BalType& rate) const; // false = there is none
     bool GetLimit(std::int32_t law, BalType& limit) const;
     bool StateRule(std::int32_t rule, std::int32_t jurisdiction) const;
 
@@ -185,7 +185,7 @@ void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::in
 
 class CTaxTableSubscriber {
 public:
-    static Util::TString GetSubscriberID();   // may be empty
+    static Util::TString GetSubscriberID(); // may be empty
     static void SetSubscriberID(Util::TextView id);
 };
 

@@ -7,7 +7,7 @@ struct Answers {
     std::int32_t payrollMenuState = 0;
 };
 Answers answers;
-}
+} // namespace
 
 void WageTests::SetMandatoryFields(std::optional<bool> filled) { answers.mandatoryFields = filled; }
 void WageTests::SetAdjustingTxns(std::int32_t answer) { answers.adjustingTxns = answer; }

@@ -6,8 +6,8 @@
 #pragma GCC visibility push(default)
 
 struct WageTests {
-    static void SetMandatoryFields(std::optional<bool> filled);   // of every employee; nothing = by the fields
-    static void SetAdjustingTxns(std::int32_t answer);            // 1 = done
+    static void SetMandatoryFields(std::optional<bool> filled); // of every employee; nothing = by the fields
+    static void SetAdjustingTxns(std::int32_t answer);          // 1 = done
     static void SetPayrollMenuState(std::int32_t state);
     static void Reset();
 

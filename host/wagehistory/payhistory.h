@@ -9,12 +9,12 @@
 #pragma GCC visibility push(default)
 
 struct PayHistoryRow {
-    std::int16_t type = 0;            // 1 filing, 2 payment
-    std::uint32_t record = 0;         // of the tax form or liability check
+    std::int16_t type = 0;    // 1 filing, 2 payment
+    std::uint32_t record = 0; // of the tax form or liability check
     std::string confirmationCode;
     std::string status;
     std::string statusMessage;
-    std::string serverTimestamp;      // "YYYYMMDDHHMMSS.000", UTC
+    std::string serverTimestamp; // "YYYYMMDDHHMMSS.000", UTC
     std::string submitMethod;
     std::string errorCode;
     std::string errorMessage;
@@ -47,6 +47,6 @@ private:
     PayHistoryRow m_row;
 };
 
-}
+} // namespace DMPayHistory
 
 #pragma GCC visibility pop

@@ -41,27 +41,17 @@ std::vector<std::string> AlertStore::Items(const char*, const char*, const char*
     return Store().items;
 }
 
-bool AlertStore::ConditionEvaluatorFound() {
-    return Store().evaluator;
-}
+bool AlertStore::ConditionEvaluatorFound() { return Store().evaluator; }
 
-void AlertStore::SetItems(std::vector<std::string> items) {
-    Store().items = std::move(items);
-}
+void AlertStore::SetItems(std::vector<std::string> items) { Store().items = std::move(items); }
 
-void AlertStore::SetConditionEvaluator(bool found) {
-    Store().evaluator = found;
-}
+void AlertStore::SetConditionEvaluator(bool found) { Store().evaluator = found; }
 
-void AlertStore::Fail(HRESULT error) {
-    Store().error = error;
-}
+void AlertStore::Fail(HRESULT error) { Store().error = error; }
 
 std::map<std::string, std::string> AlertStore::Values(const char* profile, const char* name) {
     const auto found = Store().alerts.find(KeyOf(profile, name));
     return found == Store().alerts.end() ? std::map<std::string, std::string>() : found->second;
 }
 
-void AlertStore::Reset() {
-    Store() = {};
-}
+void AlertStore::Reset() { Store() = {}; }

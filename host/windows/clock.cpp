@@ -10,9 +10,9 @@ namespace {
 using namespace std::chrono;
 
 struct State {
-    std::int64_t offset = 0;                // milliseconds that this process's clock is ahead of the machine's
-    std::optional<std::int64_t> stoppedAt;  // milliseconds since 1970
-    std::int64_t ticksAhead = 0;            // 100 ns that a stopped clock slept through
+    std::int64_t offset = 0;               // milliseconds that this process's clock is ahead of the machine's
+    std::optional<std::int64_t> stoppedAt; // milliseconds since 1970
+    std::int64_t ticksAhead = 0;           // 100 ns that a stopped clock slept through
     std::int64_t ticksStopped = 0;
     std::int64_t slept = 0;
     bool refuseSetting = false;
@@ -24,40 +24,37 @@ std::int64_t MachineMilliseconds() {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-std::int64_t MachineTicks() {
-    return duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count() / 100;
-}
+std::int64_t MachineTicks() { return duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count() / 100; }
 
 SystemTime FromMilliseconds(std::int64_t value) {
     const sys_time<milliseconds> time{milliseconds(value)};
     const auto midnight = floor<days>(time);
     const year_month_day date(midnight);
     const hh_mm_ss clock(time - midnight);
-    return {static_cast<int>(date.year()), static_cast<std::int32_t>(static_cast<unsigned>(date.month())),
+    return {static_cast<int>(date.year()),
+            static_cast<std::int32_t>(static_cast<unsigned>(date.month())),
             static_cast<std::int32_t>(static_cast<unsigned>(date.day())),
-            static_cast<std::int32_t>(clock.hours().count()), static_cast<std::int32_t>(clock.minutes().count()),
+            static_cast<std::int32_t>(clock.hours().count()),
+            static_cast<std::int32_t>(clock.minutes().count()),
             static_cast<std::int32_t>(clock.seconds().count()),
             static_cast<std::int32_t>(clock.subseconds().count())};
 }
 
-std::int64_t ToMilliseconds(const SystemTime& time) {
-    return FromSystemTime(time) * 1000 + time.millisecond;
-}
+std::int64_t ToMilliseconds(const SystemTime& time) { return FromSystemTime(time) * 1000 + time.millisecond; }
 
 bool IsTime(const SystemTime& time) {
-    const year_month_day date(year(time.year), month(static_cast<unsigned>(time.month)),
-                              day(static_cast<unsigned>(time.day)));
-    return time.year >= 1601 && date.ok() && time.hour >= 0 && time.hour < 24 && time.minute >= 0 &&
-           time.minute < 60 && time.second >= 0 && time.second < 60 && time.millisecond >= 0 &&
-           time.millisecond < 1000;
+    const year_month_day date(
+        year(time.year), month(static_cast<unsigned>(time.month)), day(static_cast<unsigned>(time.day)));
+    return time.year >= 1601 && date.ok() && time.hour >= 0 && time.hour < 24 && time.minute >= 0 && time.minute < 60 &&
+           time.second >= 0 && time.second < 60 && time.millisecond >= 0 && time.millisecond < 1000;
 }
 
 // The moment of a change in a year, in seconds of the local time that holds before it.
 std::int64_t ChangeInYear(const ZoneChange& change, std::int32_t inYear) {
     const auto inMonth = year(inYear) / month(static_cast<unsigned>(change.month));
     const weekday on(static_cast<unsigned>(change.weekday));
-    const sys_days date = change.week >= 5 ? sys_days(inMonth / on[last])
-                                           : sys_days(inMonth / on[static_cast<unsigned>(change.week)]);
+    const sys_days date =
+        change.week >= 5 ? sys_days(inMonth / on[last]) : sys_days(inMonth / on[static_cast<unsigned>(change.week)]);
     return duration_cast<seconds>(date.time_since_epoch()).count() + change.hour * 3600;
 }
 
@@ -85,13 +82,9 @@ bool HasDaylight(std::int32_t monthOfYear, std::int32_t inYear) {
 
 } // namespace
 
-std::int64_t Clock::Milliseconds() {
-    return state.stoppedAt ? *state.stoppedAt : MachineMilliseconds() + state.offset;
-}
+std::int64_t Clock::Milliseconds() { return state.stoppedAt ? *state.stoppedAt : MachineMilliseconds() + state.offset; }
 
-std::int64_t Clock::Seconds() {
-    return Milliseconds() / 1000;
-}
+std::int64_t Clock::Seconds() { return Milliseconds() / 1000; }
 
 void Clock::Stop(std::int64_t seconds) {
     if (!state.stoppedAt) state.ticksStopped = MachineTicks();
@@ -103,17 +96,11 @@ void Clock::Stop(const SystemTime& utc) {
     state.stoppedAt = ToMilliseconds(utc);
 }
 
-std::int64_t Clock::Slept() {
-    return state.slept;
-}
+std::int64_t Clock::Slept() { return state.slept; }
 
-void Clock::RefuseSetting(bool refuse) {
-    state.refuseSetting = refuse;
-}
+void Clock::RefuseSetting(bool refuse) { state.refuseSetting = refuse; }
 
-void Clock::RefuseConversion(bool refuse) {
-    state.refuseConversion = refuse;
-}
+void Clock::RefuseConversion(bool refuse) { state.refuseConversion = refuse; }
 
 void Clock::Reset() {
     const std::int64_t ahead = state.ticksAhead;
@@ -121,9 +108,7 @@ void Clock::Reset() {
     state.ticksAhead = ahead; // running times never turn back
 }
 
-SystemTime ToSystemTime(std::int64_t seconds) {
-    return FromMilliseconds(seconds * 1000);
-}
+SystemTime ToSystemTime(std::int64_t seconds) { return FromMilliseconds(seconds * 1000); }
 
 std::int64_t FromSystemTime(const SystemTime& utc) {
     const std::int32_t months = utc.month - 1;
@@ -133,27 +118,19 @@ std::int64_t FromSystemTime(const SystemTime& utc) {
     return duration_cast<seconds>(day.time_since_epoch()).count() + utc.hour * 3600 + utc.minute * 60 + utc.second;
 }
 
-SystemTime GetSystemTime() {
-    return FromMilliseconds(Clock::Milliseconds());
-}
+SystemTime GetSystemTime() { return FromMilliseconds(Clock::Milliseconds()); }
 
 bool SetSystemTime(const SystemTime& utc) {
     if (state.refuseSetting || !IsTime(utc)) return false;
     const std::int64_t wanted = ToMilliseconds(utc);
-    if (state.stoppedAt)
-        state.stoppedAt = wanted;
-    else
-        state.offset = wanted - MachineMilliseconds();
+    if (state.stoppedAt) state.stoppedAt = wanted;
+    else state.offset = wanted - MachineMilliseconds();
     return true;
 }
 
-std::int64_t Ticks100ns() {
-    return (state.stoppedAt ? state.ticksStopped : MachineTicks()) + state.ticksAhead;
-}
+std::int64_t Ticks100ns() { return (state.stoppedAt ? state.ticksStopped : MachineTicks()) + state.ticksAhead; }
 
-std::uint32_t GetTickCount() {
-    return static_cast<std::uint32_t>(Ticks100ns() / 10000);
-}
+std::uint32_t GetTickCount() { return static_cast<std::uint32_t>(Ticks100ns() / 10000); }
 
 void Sleep(std::uint32_t milliseconds) {
     state.slept += milliseconds;

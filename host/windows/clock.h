@@ -22,12 +22,12 @@ public:
     static std::int64_t Milliseconds();
 
     // For tests.
-    static void Stop(std::int64_t seconds);      // at this moment; Sleep no longer waits
+    static void Stop(std::int64_t seconds); // at this moment; Sleep no longer waits
     static void Stop(const SystemTime& utc);
-    static std::int64_t Slept();                 // milliseconds asked of Sleep so far
-    static void RefuseSetting(bool refuse);      // SetSystemTime answers false
-    static void RefuseConversion(bool refuse);   // SystemTimeToTzSpecificLocalTime answers false
-    static void Reset();                         // the machine's time again, nothing refused, nothing slept
+    static std::int64_t Slept();               // milliseconds asked of Sleep so far
+    static void RefuseSetting(bool refuse);    // SetSystemTime answers false
+    static void RefuseConversion(bool refuse); // SystemTimeToTzSpecificLocalTime answers false
+    static void Reset();                       // the machine's time again, nothing refused, nothing slept
 };
 
 SystemTime ToSystemTime(std::int64_t seconds);
@@ -37,8 +37,8 @@ SystemTime GetSystemTime(); // UTC
 // Moves this process's clock, never the machine's. False = refused or no such time.
 bool SetSystemTime(const SystemTime& utc);
 
-std::uint32_t GetTickCount(); // milliseconds; differences wrap
-std::int64_t Ticks100ns();    // for running times, in steps of 100 ns
+std::uint32_t GetTickCount();           // milliseconds; differences wrap
+std::int64_t Ticks100ns();              // for running times, in steps of 100 ns
 void Sleep(std::uint32_t milliseconds); // dispatches no messages
 
 // The computer's own zone today: 0 no daylight rule, 1 standard, 2 daylight time.

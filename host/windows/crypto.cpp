@@ -1,9 +1,9 @@
 #include "host/windows/crypto.h"
 
-#include <memory>
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/rand.h>
+#include <memory>
 #include <stdexcept>
 
 namespace {
@@ -25,13 +25,9 @@ Chosen& ChosenBytes() {
     return chosen;
 }
 
-const unsigned char* Bytes(const std::string& text) {
-    return reinterpret_cast<const unsigned char*>(text.data());
-}
+const unsigned char* Bytes(const std::string& text) { return reinterpret_cast<const unsigned char*>(text.data()); }
 
-unsigned char* Bytes(std::string& text) {
-    return reinterpret_cast<unsigned char*>(text.data());
-}
+unsigned char* Bytes(std::string& text) { return reinterpret_cast<unsigned char*>(text.data()); }
 
 void Must(bool done) {
     if (!done) throw std::runtime_error("The system's cryptography failed.");
@@ -67,9 +63,7 @@ std::string RandomBytes(std::uint32_t count) {
     return bytes;
 }
 
-void SetRandomBytes(std::optional<std::string> bytes) {
-    ChosenBytes() = {std::move(bytes), 0};
-}
+void SetRandomBytes(std::optional<std::string> bytes) { ChosenBytes() = {std::move(bytes), 0}; }
 
 std::string Seal(const std::string& key, const std::string& plain) {
     const std::string cipherKey = CipherKey(key);

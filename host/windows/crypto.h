@@ -6,7 +6,7 @@
 
 #pragma GCC visibility push(default)
 
-std::string RandomBytes(std::uint32_t count); // from the system's random source
+std::string RandomBytes(std::uint32_t count);          // from the system's random source
 void SetRandomBytes(std::optional<std::string> bytes); // for tests: given out in turn, over and over; nothing = real
 
 // AES-256-GCM with a fresh nonce each time. A key of any length will do. Unseal answers nothing for another key or

@@ -1,8 +1,8 @@
 #pragma once
 // An open file of the system, closed at the end of its scope.
-#include <cstdint>
 #include <fcntl.h>
 #include <unistd.h>
+#include <cstdint>
 
 class Descriptor {
 public:
@@ -13,7 +13,7 @@ public:
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
 
-    explicit operator bool() const { return m_number >= 0; }   // else errno tells why
+    explicit operator bool() const { return m_number >= 0; } // else errno tells why
     std::int32_t Number() const { return m_number; }
 
 private:

@@ -2,9 +2,9 @@
 #include "host/windows/descriptor.h"
 #include "host/windows/paths.h"
 
+#include <sys/stat.h>
 #include <algorithm>
 #include <cerrno>
-#include <sys/stat.h>
 
 namespace fs = std::filesystem;
 
@@ -14,13 +14,9 @@ constinit thread_local std::uint32_t lastError = 0;
 
 } // namespace
 
-std::uint32_t GetLastError() {
-    return lastError;
-}
+std::uint32_t GetLastError() { return lastError; }
 
-void SetLastError(std::uint32_t error) {
-    lastError = error;
-}
+void SetLastError(std::uint32_t error) { lastError = error; }
 
 std::string FormatMessageA(std::uint32_t error) {
     switch (error) {
@@ -64,7 +60,7 @@ std::uint32_t FileError(const fs::path& real, int systemError) {
 
 std::uint32_t FileAttributes(const char* path) {
     const fs::path real = NativePath(path);
-    struct stat facts{};
+    struct stat facts {};
     if (stat(real.c_str(), &facts) == 0) return S_ISDIR(facts.st_mode) ? 0x10 : 0x80;
     FileError(real, errno);
     return noAttributes;
@@ -87,7 +83,7 @@ bool CreateFolder(const char* path) {
 std::optional<std::string> ReadWholeFile(const char* path) {
     const fs::path real = NativePath(path);
     const Descriptor file(real.c_str(), O_RDONLY);
-    struct stat facts{};
+    struct stat facts {};
     bool good = file && fstat(file.Number(), &facts) == 0;
     std::string content(static_cast<std::size_t>(facts.st_size) + 1, '\0'); // the next read finds the end at once
     std::size_t filled = 0;

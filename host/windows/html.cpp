@@ -1,18 +1,18 @@
 #include "host/windows/html.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <array>
 #include <cctype>
 #include <charconv>
-#include <strings.h>
 
 namespace {
 
 constinit bool refused = false;
 
 // Elements that have no content and no end tag.
-constexpr std::array<std::string_view, 13> alone = {"area", "base", "br", "col", "embed", "hr", "img",
-                                                    "input", "link", "meta", "source", "track", "wbr"};
+constexpr std::array<std::string_view, 13> alone = {
+    "area", "base", "br", "col", "embed", "hr", "img", "input", "link", "meta", "source", "track", "wbr"};
 
 std::string Lower(std::string_view text) {
     std::string lower(text);
@@ -20,9 +20,7 @@ std::string Lower(std::string_view text) {
     return lower;
 }
 
-bool IsBlank(char letter) {
-    return std::isspace(static_cast<unsigned char>(letter)) != 0;
-}
+bool IsBlank(char letter) { return std::isspace(static_cast<unsigned char>(letter)) != 0; }
 
 // The named entities of XML, a fixed blank, and numbers; all else stays as it is.
 std::string DecodeEntity(std::string_view name) {
@@ -38,7 +36,8 @@ std::string DecodeEntity(std::string_view name) {
         return '&' + std::string(name) + ';';
     if (value < 0x10000) return NarrowText(std::u16string(1, static_cast<char16_t>(value)));
     value = std::min(value, 0x10FFFFu) - 0x10000;
-    const char16_t pair[] = {static_cast<char16_t>(0xD800 + (value >> 10)), static_cast<char16_t>(0xDC00 + (value & 0x3FF))};
+    const char16_t pair[] = {
+        static_cast<char16_t>(0xD800 + (value >> 10)), static_cast<char16_t>(0xDC00 + (value & 0x3FF))};
     return NarrowText({pair, 2});
 }
 
@@ -66,14 +65,10 @@ public:
 
     std::vector<HtmlElement> Read() {
         while (!m_rest.empty()) {
-            if (m_rest[0] != '<' || m_rest.size() < 2 || !IsMarkup(m_rest[1]))
-                TakeText();
-            else if (m_rest[1] == '!' || m_rest[1] == '?')
-                SkipPast(m_rest.substr(0, 4) == "<!--" ? "-->" : ">");
-            else if (m_rest[1] == '/')
-                TakeEnd();
-            else
-                TakeElement();
+            if (m_rest[0] != '<' || m_rest.size() < 2 || !IsMarkup(m_rest[1])) TakeText();
+            else if (m_rest[1] == '!' || m_rest[1] == '?') SkipPast(m_rest.substr(0, 4) == "<!--" ? "-->" : ">");
+            else if (m_rest[1] == '/') TakeEnd();
+            else TakeElement();
         }
         while (!m_open.empty()) CloseLast();
         return std::move(m_elements);
@@ -141,10 +136,8 @@ private:
         Skip(1);
         element.m_name = Lower(Take(" \t\r\n/>"));
         for (SkipBlanks(); !m_rest.empty() && m_rest[0] != '>'; SkipBlanks()) {
-            if (m_rest[0] == '/' || m_rest[0] == '=')
-                Skip(1);
-            else
-                TakeAttribute(element);
+            if (m_rest[0] == '/' || m_rest[0] == '=') Skip(1);
+            else TakeAttribute(element);
         }
         Skip(1);
         const std::string name = element.m_name;
@@ -176,10 +169,6 @@ HRESULT HtmlDocument::write(const char* html) {
     return S_OK;
 }
 
-std::vector<HtmlElement> HtmlDocument::Elements() const {
-    return HtmlReader(m_source).Read();
-}
+std::vector<HtmlElement> HtmlDocument::Elements() const { return HtmlReader(m_source).Read(); }
 
-void HtmlDocument::Fail(bool refuse) {
-    refused = refuse;
-}
+void HtmlDocument::Fail(bool refuse) { refused = refuse; }

@@ -27,7 +27,7 @@ private:
 
 class HtmlDocument {
 public:
-    HRESULT write(const char* html); // what is written adds to what is there
+    HRESULT write(const char* html);           // what is written adds to what is there
     std::vector<HtmlElement> Elements() const; // in document order
     const std::string& Source() const { return m_source; }
 

@@ -2,12 +2,12 @@
 
 #include "host/windows/paths.h"
 
-#include <algorithm>
 #include <arpa/inet.h>
-#include <chrono>
 #include <curl/curl.h>
-#include <memory>
 #include <strings.h>
+#include <algorithm>
+#include <chrono>
+#include <memory>
 
 namespace {
 
@@ -103,7 +103,9 @@ Lines ForCurl(const std::vector<std::string>& lines) {
 class Transfer {
 public:
     Transfer(const HttpRequest& request, const std::string& url, const std::string& host)
-        : m_request(request), m_lines(ForCurl(HeaderLines(request.headers))), m_handle(curl_easy_init(), curl_easy_cleanup),
+        : m_request(request),
+          m_lines(ForCurl(HeaderLines(request.headers))),
+          m_handle(curl_easy_init(), curl_easy_cleanup),
           m_multi(curl_multi_init(), curl_multi_cleanup) {
         if (!m_handle || !m_multi) throw std::bad_alloc();
         Set(CURLOPT_URL, url.c_str());
@@ -173,10 +175,8 @@ void Transfer::SetMethod() {
         Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(m_request.body.size()));
         Set(CURLOPT_POSTFIELDS, m_request.body.data());
     }
-    if (m_request.method == "HEAD")
-        Set(CURLOPT_NOBODY, 1L);
-    else if (m_request.method != (post ? "POST" : "GET"))
-        Set(CURLOPT_CUSTOMREQUEST, m_request.method.c_str());
+    if (m_request.method == "HEAD") Set(CURLOPT_NOBODY, 1L);
+    else if (m_request.method != (post ? "POST" : "GET")) Set(CURLOPT_CUSTOMREQUEST, m_request.method.c_str());
 }
 
 void Transfer::SetTrust() {
@@ -326,9 +326,7 @@ HttpReply HttpClient::Send(const HttpRequest& request) {
     return reply;
 }
 
-const std::string& HttpClient::LastProblem() {
-    return Client().lastProblem;
-}
+const std::string& HttpClient::LastProblem() { return Client().lastProblem; }
 
 bool HttpClient::TrustAuthority(const std::string& path) {
     const auto text = ReadWholeFile(path.c_str());
@@ -337,9 +335,7 @@ bool HttpClient::TrustAuthority(const std::string& path) {
     return true;
 }
 
-void HttpClient::OnWait(std::function<void()> call) {
-    Client().onWait = std::move(call);
-}
+void HttpClient::OnWait(std::function<void()> call) { Client().onWait = std::move(call); }
 
 void HttpClient::Fail(std::int32_t failure, std::int32_t times) {
     Client().failure = failure;
@@ -351,9 +347,7 @@ void HttpClient::Record(bool on) {
     Client().sent.clear();
 }
 
-const std::vector<HttpRequest>& HttpClient::Sent() {
-    return Client().sent;
-}
+const std::vector<HttpRequest>& HttpClient::Sent() { return Client().sent; }
 
 void HttpClient::Reset() {
     const auto onWait = std::move(Client().onWait);

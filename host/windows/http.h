@@ -19,7 +19,7 @@ enum HttpFailure : std::int32_t {
     HttpNoConnection = 2, // 2 to 4 only when a test asks for them
     HttpNoRequest = 3,
     HttpSendRefused = 4,
-    HttpTransport = 5,    // name, connection, certificate, time limit, reply broken off or too long
+    HttpTransport = 5, // name, connection, certificate, time limit, reply broken off or too long
     HttpCancelled = 6,
 };
 

@@ -28,9 +28,7 @@ std::string Write(const Guid& guid, const char* digits) {
 
 } // namespace
 
-std::string NewUuidText() {
-    return Write(NewGuid(), "0123456789abcdef");
-}
+std::string NewUuidText() { return Write(NewGuid(), "0123456789abcdef"); }
 
 HRESULT CoCreateGuid(Guid& out) {
     if (refused) return E_FAIL;
@@ -38,10 +36,6 @@ HRESULT CoCreateGuid(Guid& out) {
     return S_OK;
 }
 
-std::string StringFromGUID2(const Guid& guid) {
-    return '{' + Write(guid, "0123456789ABCDEF") + '}';
-}
+std::string StringFromGUID2(const Guid& guid) { return '{' + Write(guid, "0123456789ABCDEF") + '}'; }
 
-void RefuseGuids(bool refuse) {
-    refused = refuse;
-}
+void RefuseGuids(bool refuse) { refused = refuse; }

@@ -2,9 +2,9 @@
 
 #include "host/windows/paths.h"
 
+#include <dlfcn.h>
 #include <algorithm>
 #include <cctype>
-#include <dlfcn.h>
 #include <map>
 #include <memory>
 #include <utility>
@@ -111,18 +111,14 @@ void LibraryTable::Put(const char* name, const char* entry, std::any function) {
     Find(name).entries[entry] = std::move(function);
 }
 
-void LibraryTable::Add(const char* name) {
-    Find(name).inTable = true;
-}
+void LibraryTable::Add(const char* name) { Find(name).inTable = true; }
 
 void LibraryTable::Remove(const char* name) {
     Find(name).inTable = false;
     Find(name).entries.clear();
 }
 
-void LibraryTable::Remove(const char* name, const char* entry) {
-    Find(name).entries.erase(entry);
-}
+void LibraryTable::Remove(const char* name, const char* entry) { Find(name).entries.erase(entry); }
 
 void LibraryTable::Reset() {
     for (const auto& [key, library] : All()) {
@@ -132,10 +128,6 @@ void LibraryTable::Reset() {
     }
 }
 
-std::int32_t LibraryTable::Loads(const char* name) {
-    return Sum(name, &Library::loads);
-}
+std::int32_t LibraryTable::Loads(const char* name) { return Sum(name, &Library::loads); }
 
-std::int32_t LibraryTable::Releases(const char* name) {
-    return Sum(name, &Library::releases);
-}
+std::int32_t LibraryTable::Releases(const char* name) { return Sum(name, &Library::releases); }

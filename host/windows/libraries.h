@@ -37,8 +37,8 @@ public:
     static void Set(const char* name, const char* entry, std::function<Signature> function) {
         Put(name, entry, std::any(std::move(function)));
     }
-    static void Add(const char* name);                      // a library, as yet without entries
-    static void Remove(const char* name);                   // the whole library
+    static void Add(const char* name);    // a library, as yet without entries
+    static void Remove(const char* name); // the whole library
     static void Remove(const char* name, const char* entry);
     static void Reset();
 

@@ -51,31 +51,21 @@ std::string DocumentOf(const std::string& command) {
 }
 
 bool HasPrinter() {
-    return std::any_of(Machine().printers.begin(), Machine().printers.end(),
-                       [](const auto& list) { return !list.second.empty(); });
+    return std::any_of(
+        Machine().printers.begin(), Machine().printers.end(), [](const auto& list) { return !list.second.empty(); });
 }
 
 } // namespace
 
-bool InternetGetConnectedState() {
-    return Machine().connected;
-}
+bool InternetGetConnectedState() { return Machine().connected; }
 
-void SetConnected(bool connected) {
-    Machine().connected = connected;
-}
+void SetConnected(bool connected) { Machine().connected = connected; }
 
-MemoryStatus GlobalMemoryStatus() {
-    return Machine().memory ? *Machine().memory : ReadMemory();
-}
+MemoryStatus GlobalMemoryStatus() { return Machine().memory ? *Machine().memory : ReadMemory(); }
 
-void SetMemoryStatus(std::optional<MemoryStatus> memory) {
-    Machine().memory = memory;
-}
+void SetMemoryStatus(std::optional<MemoryStatus> memory) { Machine().memory = memory; }
 
-SystemInfo GetSystemInfo() {
-    return {std::max(1u, std::thread::hardware_concurrency())};
-}
+SystemInfo GetSystemInfo() { return {std::max(1u, std::thread::hardware_concurrency())}; }
 
 std::vector<std::string> Printers(const std::string& list) {
     const auto found = Machine().printers.find(Lower(list));
@@ -131,14 +121,8 @@ std::uint32_t WinExec(const char* command, std::uint32_t) {
     return 33;
 }
 
-void SetWinExecAnswer(std::optional<std::uint32_t> answer) {
-    Machine().startAnswer = answer;
-}
+void SetWinExecAnswer(std::optional<std::uint32_t> answer) { Machine().startAnswer = answer; }
 
-std::vector<std::string> StartedCommands() {
-    return Machine().started;
-}
+std::vector<std::string> StartedCommands() { return Machine().started; }
 
-void ResetMachine() {
-    Machine() = {};
-}
+void ResetMachine() { Machine() = {}; }

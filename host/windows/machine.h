@@ -27,8 +27,8 @@ std::vector<std::string> Printers(const std::string& list);
 void SetPrinters(const std::string& list, std::vector<std::string> names);
 
 // The registry holds nothing unless it was filled. Keys and names compare without regard to case.
-std::optional<std::string> RegistryValue(const char* key);      // its default value
-std::vector<std::string> RegistrySubkeys(const char* key);      // names, in the order they were put
+std::optional<std::string> RegistryValue(const char* key); // its default value
+std::vector<std::string> RegistrySubkeys(const char* key); // names, in the order they were put
 void SetRegistryValue(const std::string& key, const std::string& value);
 
 // Of the program file at this path; -1 = unreadable.

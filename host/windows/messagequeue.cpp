@@ -20,13 +20,9 @@ State& Queue() {
 
 } // namespace
 
-void MessageQueue::Post(std::function<void()> message) {
-    Queue().waiting.push_back(std::move(message));
-}
+void MessageQueue::Post(std::function<void()> message) { Queue().waiting.push_back(std::move(message)); }
 
-bool MessageQueue::PeekMessageA() {
-    return Queue().ends || !Queue().waiting.empty();
-}
+bool MessageQueue::PeekMessageA() { return Queue().ends || !Queue().waiting.empty(); }
 
 std::int32_t MessageQueue::GetMessageA() {
     State& queue = Queue();
@@ -51,13 +47,9 @@ bool MessageQueue::RunWaiting() {
     return true;
 }
 
-void MessageQueue::PostQuit() {
-    Queue().ends = true;
-}
+void MessageQueue::PostQuit() { Queue().ends = true; }
 
-void MessageQueue::BeforeEach(std::function<void()> call) {
-    Queue().before = std::move(call);
-}
+void MessageQueue::BeforeEach(std::function<void()> call) { Queue().before = std::move(call); }
 
 void MessageQueue::Reset() {
     Queue().waiting.clear();

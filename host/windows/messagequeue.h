@@ -17,10 +17,10 @@ public:
     static void DispatchMessageA(); // runs the message that was taken
 
     static bool RunWaiting(); // takes and runs messages until none waits; false = the program ends
-    static void PostQuit(); // the program ends once the waiting messages have run
+    static void PostQuit();   // the program ends once the waiting messages have run
 
     static void BeforeEach(std::function<void()> call); // runs before each message is dispatched; empty = none
-    static void Reset(); // for tests: no messages, no end
+    static void Reset();                                // for tests: no messages, no end
 };
 
 #pragma GCC visibility pop

@@ -1,8 +1,8 @@
 #include "host/windows/paths.h"
 
+#include <strings.h>
 #include <algorithm>
 #include <cctype>
-#include <strings.h>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -20,9 +20,7 @@ State& Places() {
     return state;
 }
 
-bool IsSeparator(char letter) {
-    return letter == '\\' || letter == '/';
-}
+bool IsSeparator(char letter) { return letter == '\\' || letter == '/'; }
 
 std::vector<std::string> Parts(std::string_view path) {
     std::vector<std::string> parts;
@@ -90,10 +88,8 @@ fs::path LookUp(const fs::path& start, const std::vector<std::string>& parts) {
 std::vector<std::string> WithoutClimbing(const std::vector<std::string>& parts) {
     std::vector<std::string> inside;
     for (const auto& part : parts) {
-        if (part != "..")
-            inside.push_back(part);
-        else if (!inside.empty())
-            inside.pop_back();
+        if (part != "..") inside.push_back(part);
+        else if (!inside.empty()) inside.pop_back();
     }
     return inside;
 }
@@ -137,9 +133,7 @@ std::string HostPath(const fs::path& real) {
     return depth ? best : WithBackslashes(whole.string());
 }
 
-std::string AppFolder() {
-    return WithEnd(HostPath(Places().appFolder));
-}
+std::string AppFolder() { return WithEnd(HostPath(Places().appFolder)); }
 
 void SetAppFolder(const std::string& folder) {
     std::error_code ignored;
@@ -175,13 +169,9 @@ void SetDrives(std::vector<Drive> drives) {
     Places().drives = std::move(drives);
 }
 
-void RefuseDrives(bool refuse) {
-    Places().drivesRefused = refuse;
-}
+void RefuseDrives(bool refuse) { Places().drivesRefused = refuse; }
 
-void SetTempFolder(std::optional<std::string> folder) {
-    Places().tempFolder = std::move(folder);
-}
+void SetTempFolder(std::optional<std::string> folder) { Places().tempFolder = std::move(folder); }
 
 void ResetPaths() {
     Places() = {};

@@ -67,7 +67,7 @@ struct Drive {
     std::uint32_t type = 3;       // 2 removable, 3 disk, 5 CD-ROM
     bool ready = true;
 };
-std::optional<std::vector<Drive>> Drives(); // in order of their roots; nothing = the list cannot be read
+std::optional<std::vector<Drive>> Drives();    // in order of their roots; nothing = the list cannot be read
 std::uint32_t GetDriveTypeA(const char* root); // 1 = no such drive
 
 // For the program and for tests. An empty table brings back the one drive C:.

@@ -37,8 +37,7 @@ void Append(std::string& text, char32_t value) {
     const int more = value < 0x800 ? 1 : value < 0x10000 ? 2 : 3;
     static constexpr unsigned char lead[] = {0, 0xC0, 0xE0, 0xF0};
     text += static_cast<char>(lead[more] | value >> (6 * more));
-    for (int left = more - 1; left >= 0; --left)
-        text += static_cast<char>(0x80 | (value >> (6 * left) & 0x3F));
+    for (int left = more - 1; left >= 0; --left) text += static_cast<char>(0x80 | (value >> (6 * left) & 0x3F));
 }
 
 std::string Describe(HRESULT error) {
@@ -55,9 +54,7 @@ void RaiseComError(HRESULT error) {
     if (!errorsReturn) throw _com_error(error);
 }
 
-void LetComErrorsReturn(bool on) {
-    errorsReturn = on;
-}
+void LetComErrorsReturn(bool on) { errorsReturn = on; }
 
 std::u16string WideText(std::string_view text) {
     std::u16string wide;
@@ -106,6 +103,4 @@ void SysFreeString(BSTR text) {
     --openStrings;
 }
 
-std::int64_t OpenStrings() {
-    return openStrings;
-}
+std::int64_t OpenStrings() { return openStrings; }

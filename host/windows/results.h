@@ -1,11 +1,11 @@
 #pragma once
 // Results and wide texts of calls that answer in codes: negative = failure.
+#include <strings.h>
 #include <cstdint>
 #include <cstring>
 #include <exception>
 #include <string>
 #include <string_view>
-#include <strings.h>
 #include <vector>
 
 #pragma GCC visibility push(default)

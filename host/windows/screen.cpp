@@ -2,9 +2,9 @@
 
 #include "host/desk/desk.h"
 
+#include <strings.h>
 #include <optional>
 #include <set>
-#include <strings.h>
 
 namespace {
 
@@ -42,13 +42,9 @@ bool CloseOwnedWindow(const char* title) {
     return false;
 }
 
-std::vector<std::string> WindowsAskedToClose() {
-    return Screen().asked;
-}
+std::vector<std::string> WindowsAskedToClose() { return Screen().asked; }
 
-void ShowWindow(Window window, std::int32_t show) {
-    GetDesk().Place(window, show, {});
-}
+void ShowWindow(Window window, std::int32_t show) { GetDesk().Place(window, show, {}); }
 
 void UpdateWindow(Window window) {
     GetDesk().Place(window, 0, {}); // drawn anew: a hidden one stays hidden
@@ -58,31 +54,19 @@ void SetWindowPos(Window window, Rect where, std::uint32_t flags) {
     GetDesk().Place(window, flags & 0x40 ? showNormal : 0, where);
 }
 
-std::uint32_t GetSysColor(std::int32_t) {
-    return 0xF0F0F0;
-}
+std::uint32_t GetSysColor(std::int32_t) { return 0xF0F0F0; }
 
-Size DesktopSize() {
-    return Screen().desktop.value_or(Size{1280, 1024});
-}
+Size DesktopSize() { return Screen().desktop.value_or(Size{1280, 1024}); }
 
-void SetDesktopSize(Size size) {
-    Screen().desktop = size == Size{} ? std::nullopt : std::optional(size);
-}
+void SetDesktopSize(Size size) { Screen().desktop = size == Size{} ? std::nullopt : std::optional(size); }
 
 Picture LoadImageA(Module, std::int32_t) {
     Screen().pictures.insert(++Screen().last);
     return Screen().last;
 }
 
-void DestroyIcon(Picture picture) {
-    Screen().pictures.erase(picture);
-}
+void DestroyIcon(Picture picture) { Screen().pictures.erase(picture); }
 
-void DeleteObject(Picture picture) {
-    Screen().pictures.erase(picture);
-}
+void DeleteObject(Picture picture) { Screen().pictures.erase(picture); }
 
-std::int32_t OpenPictures() {
-    return static_cast<std::int32_t>(Screen().pictures.size());
-}
+std::int32_t OpenPictures() { return static_cast<std::int32_t>(Screen().pictures.size()); }

@@ -9,6 +9,4 @@ HRESULT CreateTaxEngine(TaxEngine*& out) {
     return current ? S_OK : E_FAIL;
 }
 
-void SetTaxEngine(TaxEngine* engine) {
-    current = engine;
-}
+void SetTaxEngine(TaxEngine* engine) { current = engine; }

@@ -19,8 +19,8 @@ void AddText(const pugi::xml_node& node, std::string& text) {
 // pugixml takes a second root element and text beside the root; both are no document.
 bool HasOneRoot(const pugi::xml_document& document) {
     const auto nodes = document.children();
-    const auto elements = std::count_if(nodes.begin(), nodes.end(),
-                                        [](const pugi::xml_node& node) { return node.type() == pugi::node_element; });
+    const auto elements = std::count_if(
+        nodes.begin(), nodes.end(), [](const pugi::xml_node& node) { return node.type() == pugi::node_element; });
     const bool text = std::any_of(nodes.begin(), nodes.end(), [](const pugi::xml_node& node) {
         return node.type() == pugi::node_pcdata || node.type() == pugi::node_cdata;
     });
@@ -66,9 +66,7 @@ std::vector<std::string> Steps(std::string_view path) {
 
 } // namespace
 
-std::string XmlNode::name() const {
-    return pugi::xml_node(m_node).name();
-}
+std::string XmlNode::name() const { return pugi::xml_node(m_node).name(); }
 
 std::string XmlNode::baseName() const {
     const std::string whole = name();
@@ -88,9 +86,7 @@ std::vector<XmlAttribute> XmlNode::attributes() const {
     return all;
 }
 
-std::string XmlNode::attribute(const char* name) const {
-    return pugi::xml_node(m_node).attribute(name).value();
-}
+std::string XmlNode::attribute(const char* name) const { return pugi::xml_node(m_node).attribute(name).value(); }
 
 std::vector<XmlNode> XmlNode::children() const {
     std::vector<XmlNode> all;
@@ -113,9 +109,7 @@ HRESULT XmlDocument::loadXML(const char* text) {
     return S_FALSE;
 }
 
-XmlNode XmlDocument::documentElement() const {
-    return XmlNode(m_impl->document.document_element().internal_object());
-}
+XmlNode XmlDocument::documentElement() const { return XmlNode(m_impl->document.document_element().internal_object()); }
 
 XmlNode XmlDocument::selectSingleNode(const char* path) const {
     std::string_view text(path ? path : "");
@@ -136,6 +130,4 @@ std::unique_ptr<XmlDocument> Util::MSXML_XML::CreateDOMDocumentPtr() {
     return refused ? nullptr : std::make_unique<XmlDocument>();
 }
 
-void RefuseXmlDocuments(bool refuse) {
-    refused = refuse;
-}
+void RefuseXmlDocuments(bool refuse) { refused = refuse; }

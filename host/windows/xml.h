@@ -30,7 +30,7 @@ public:
     std::string text() const;     // of the element and all below it
     std::vector<XmlAttribute> attributes() const;
     std::string attribute(const char* name) const; // "" when absent
-    std::vector<XmlNode> children() const; // the elements right below
+    std::vector<XmlNode> children() const;         // the elements right below
 
 private:
     pugi::xml_node_struct* m_node = nullptr;

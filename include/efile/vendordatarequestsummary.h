@@ -1,10 +1,10 @@
 #pragma once
 // The direct-deposit payments to vendors that wait in the company file. One that is dated more than a week back is too
 // old to be sent; as long as there is such a payment, none is sent and no void is reported.
-#include "host/corekit/baltype.h"
-#include "host/hostbase/dates.h"
 #include "api.h"
 #include "exchange/summaryline.h"
+#include "host/corekit/baltype.h"
+#include "host/hostbase/dates.h"
 
 #include <cstdint>
 #include <string>

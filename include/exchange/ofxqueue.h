@@ -2,12 +2,12 @@
 // The queue of the requests of one exchange. Each item owns one request and takes the response to it. Sending runs in
 // passes: items that wait for their turn gather their data, the active ones travel in one file, sign-on first, and
 // every response of the reply goes to the first item that accepts it. Answered items leave the queue.
+#include "api.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/builder.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/object.h"
 #include "host/ofxmodel/string.h"
-#include "api.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -83,8 +83,8 @@ public:
 
     enum SendResult : std::int32_t {
         SendFailed = 0,
-        SendGood = 1,          // the next waiting request may follow
-        SendGoodButStop = 2,   // nothing more is activated
+        SendGood = 1,        // the next waiting request may follow
+        SendGoodButStop = 2, // nothing more is activated
     };
 
     explicit COfxQueue(CompareFunction compare = CompareItems);
@@ -124,14 +124,14 @@ public:
 
     using Items = std::vector<std::unique_ptr<COfxQueueItem>>;
     const Items& GetItems() const { return m_items; }
-    COfxQueueItem* GetItem(std::uint32_t index) const; // null outside the list
+    COfxQueueItem* GetItem(std::uint32_t index) const;               // null outside the list
     std::uint32_t AddQueueItem(std::unique_ptr<COfxQueueItem> item); // answers its place
     // Builds the item's request first; an item that fails is dropped, and the answer is `noIndex`.
     std::uint32_t BuildAndAddItem(std::unique_ptr<COfxQueueItem> item);
     std::uint32_t CountActiveItems() const;
     void ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds);
     void MarkItemsOfKind(std::int32_t kind); // their requests must be built again
-    bool PrepareItem(COfxQueueItem& item); // has it gather its data; changed records wait until it has ended
+    bool PrepareItem(COfxQueueItem& item);   // has it gather its data; changed records wait until it has ended
     bool FindAndProcessResponse(OEDataObj* response, AResponseType type);
     void RefreshItemsRequestData();
     std::int32_t GetCurrentItemKind() const { return m_currentKind; } // of the item that prepares its data
@@ -148,7 +148,7 @@ private:
     std::int32_t m_currentKind = 0;
     bool m_processingResponses = false;
     bool m_filling = false;    // an item fills its request, which must not be replaced meanwhile
-    bool m_refreshDue = false; // asked for while `filling_`
+    bool m_refreshDue = false; // asked for while m_filling
     std::unique_ptr<COfxQueueEdListChanged> m_notifier;
     bool m_parseLoggingWas;
 };

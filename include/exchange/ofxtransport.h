@@ -1,11 +1,11 @@
 #pragma once
 // Posts one request file of the exchange over https and reads the reply. The gateway decides about compression: a
 // request is packed when the reply before it carried the gateway's compression header.
+#include "api.h"
+#include "exchange/psstat.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/string.h"
-#include "api.h"
-#include "exchange/psstat.h"
 
 #include <cstdint>
 #include <memory>
@@ -23,7 +23,7 @@ public:
     virtual ~COfxHttpRequestManager() = default;
     virtual bool ShouldCompressNextRequest(OENetRequest* /*request*/) { return false; }
     virtual OEString GetCompressionHeaders() { return {}; }
-    virtual std::unique_ptr<OEBuffer> CompressRequest(OEBuffer* request);    // null = it goes as it is
+    virtual std::unique_ptr<OEBuffer> CompressRequest(OEBuffer* request);     // null = it goes as it is
     virtual std::unique_ptr<OEBuffer> DeCompressResponse(OEBuffer* response); // null = failed
     virtual bool ValidNetStatusAfterSend(OENetRequest* /*request*/, OENetStatus status) { return status == OENetGood; }
     virtual bool ValidNetStatusAfterReply(OENetStatus status) { return status == OENetGood; }

@@ -39,11 +39,15 @@ public:
     std::uint32_t GetID() const { return m_id; }
     // A number that is there already keeps its value.
     void AddParam(std::int32_t number, std::int64_t value) { m_params.emplace(number, value); }
-    template <class T> void AddParam(std::int32_t number, T* variable) {
+    template <class T>
+    void AddParam(std::int32_t number, T* variable) {
         AddParam(number, reinterpret_cast<std::int64_t>(variable));
     }
     void* GetParam(std::int32_t number) const; // null when absent
-    template <class T> T* GetParam(std::int32_t number) const { return static_cast<T*>(GetParam(number)); }
+    template <class T>
+    T* GetParam(std::int32_t number) const {
+        return static_cast<T*>(GetParam(number));
+    }
     const std::map<std::int32_t, std::int64_t>& GetParams() const { return m_params; }
 
 private:
@@ -86,12 +90,14 @@ protected:
 };
 
 // What the sender has there; nothing when it gave none.
-template <class T> T ValueOf(const COLSMessage& message, std::int32_t number) {
+template <class T>
+T ValueOf(const COLSMessage& message, std::int32_t number) {
     const T* const value = message.GetParam<const T>(number);
     return value ? *value : T();
 }
 
 // Writes an answer where the sender wants it, if it does.
-template <class T> void SetAnswer(const COLSMessage& message, std::int32_t number, T value) {
+template <class T>
+void SetAnswer(const COLSMessage& message, std::int32_t number, T value) {
     if (T* const answer = message.GetParam<T>(number)) *answer = value;
 }

@@ -11,11 +11,11 @@
 //     center.DeleteQueue(); // always: the records of the upload stay locked until then
 //
 // Every further try starts with ClearQueue and Init.
-#include "host/corekit/tstring.h"
 #include "api.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/psstat.h"
 #include "exchange/summarylinetype.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 #include <memory>
@@ -33,11 +33,13 @@ public:
     COnlinePayroll& operator=(const COnlinePayroll& other);
 
     // A response has come in. Asked with index 0, 1, 2 ... for as long as the answer is true.
-    virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) { return false; }
+    virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) {
+        return false;
+    }
     virtual void OnVendorResponse(const Util::TString& title, const Util::TString& report) = 0;
 
-    bool Init(std::uint8_t stopBeforeFundingQuestions); // false = nothing may be sent
-    bool GoOnline();                                    // the user has been told how it went
+    bool Init(std::uint8_t stopBeforeFundingQuestions);       // false = nothing may be sent
+    bool GoOnline();                                          // the user has been told how it went
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();

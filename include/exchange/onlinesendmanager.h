@@ -10,8 +10,8 @@
 //     manager.EnableRequest(COnlineSendManager::ItemType(2), true);
 //     PSStatusLog log;
 //     return manager.GoOnline(log);
-#include "host/hostbase/dates.h"
 #include "exchange/transfertype.h"
+#include "host/hostbase/dates.h"
 
 #include <cstdint>
 #include <memory>
@@ -46,7 +46,7 @@ public:
 
     bool AddQueueItems();
     bool AddQueueItemOfType(ItemType type);
-    void EnableRequest(ItemType type, bool enable); // payroll data travels only when it was enabled
+    void EnableRequest(ItemType type, bool enable);    // payroll data travels only when it was enabled
     COfxQueueItem* GetItemOfType(ItemType type) const; // null when it isn't queued, or was answered
     std::shared_ptr<CWendraSummaryData> GetRequestSummary(ItemType type) const;
     std::shared_ptr<CWendraSummaryData> GetResponseSummary(ItemType type) const;

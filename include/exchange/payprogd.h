@@ -3,11 +3,11 @@
 // a deferred message runs the exchange (RunSession) and closes the form; meanwhile the user can cancel.
 //
 // There is one session at a time. Callbacks of the network and the form's procedure find it in _pSessionBase.
+#include "api.h"
+#include "exchange/psstat.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/form.h"
 #include "host/ofxmodel/codes.h"
-#include "api.h"
-#include "exchange/psstat.h"
 
 #include <cstdint>
 #include <memory>
@@ -18,8 +18,8 @@ class OENetRequest;
 
 // What the open form carries; exists only while it is open.
 struct PSConnectionFormData {
-    bool started = false;       // the message that runs the exchange is posted
-    bool running = false;       // a cancel counts only now
+    bool started = false; // the message that runs the exchange is posted
+    bool running = false; // a cancel counts only now
     bool runResult = false;
     bool progressShown = false;
     Window animation = 0;

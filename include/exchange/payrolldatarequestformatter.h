@@ -1,7 +1,7 @@
 #pragma once
 // The Send Center's texts about what a payroll data request sends.
-#include "host/corekit/baltype.h"
 #include "exchange/summarytextformatter.h"
+#include "host/corekit/baltype.h"
 
 class CPayrollDataRequestSummary;
 class VendorDataRequestSummary;

@@ -1,8 +1,8 @@
 #pragma once
 // What the payroll service answered to a payroll data request: the money that it will withdraw, and where from.
+#include "exchange/summarydata.h"
 #include "host/ofxmodel/amount.h"
 #include "host/ofxmodel/string.h"
-#include "exchange/summarydata.h"
 
 class OEDirectDepositStatus;
 class OEPayrollRs;

@@ -1,10 +1,10 @@
 #pragma once
 // Which elements an upload may write depends on its payroll level: on the service that the company uses, and on the
 // data that the request carries. Every upload asks before it writes an element that is not always there.
-#include "host/ofxmodel/codes.h"
 #include "api.h"
 #include "exchange/queueitemtype.h"
 #include "exchange/transfertype.h"
+#include "host/ofxmodel/codes.h"
 
 #include <cstdint>
 #include <span>

@@ -1,7 +1,7 @@
 #pragma once
 // What a payroll update has brought from the payroll service: how many records of each kind were changed or deleted.
-#include "host/ofxmodel/amount.h"
 #include "exchange/summarydata.h"
+#include "host/ofxmodel/amount.h"
 
 #include <cstdint>
 

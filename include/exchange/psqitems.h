@@ -1,11 +1,11 @@
 #pragma once
 // The requests that an exchange with the payroll service is made of: signing on, enrolling, asking for an update, and
 // sending payroll data. Each builds its own request, knows the response to it, and applies that to the company file.
-#include "host/hostbase/dates.h"
 #include "api.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/psstat.h"
 #include "exchange/queueitemtype.h"
+#include "host/hostbase/dates.h"
 
 #include <cstdint>
 #include <memory>

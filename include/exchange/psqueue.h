@@ -9,14 +9,14 @@
 //
 // Every step reports into the status log of the send session. What none has reported is added after each pass: the
 // queue's own pending status.
-#include "host/hostbase/dates.h"
-#include "host/ofxmodel/datetime.h"
 #include "api.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psstat.h"
 #include "exchange/queueitemtype.h"
 #include "exchange/transfertype.h"
+#include "host/hostbase/dates.h"
+#include "host/ofxmodel/datetime.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -39,7 +39,7 @@ public:
     static COfxPayrollQueue* GetQueue() { return m_pQueue; } // null while there is no exchange
     static PayrollServiceTransferType GetTransferType();
     static PayrollServiceQueueItemType GetCurrentActiveQueueType(); // of the item that prepares its data
-    static bool GetIsSignInFailed(); // the exchange only checks the user's PIN
+    static bool GetIsSignInFailed();                                // the exchange only checks the user's PIN
 
     // For developers: the next request, and how a reply from a file is taken.
     static void TestDataRequest();
@@ -167,7 +167,7 @@ private:
     bool m_currentItemIsData = false;
     bool m_localReply = false;
     bool m_developerSettingsConfirmed = false; // for this send
-    bool m_dataStaysHere = false; // the service level no longer lets it go
+    bool m_dataStaysHere = false;              // the service level no longer lets it go
     bool m_statusReported = false;
     Status m_pending;
     Progress m_progress;

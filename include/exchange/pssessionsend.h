@@ -1,8 +1,8 @@
 #pragma once
 // After a payroll run for direct deposit the service may ask the user for a second proof of identity. Whether it comes
 // is decided before the send, and it is shown after it.
-#include "host/windows/results.h"
 #include "exchange/transfertype.h"
+#include "host/windows/results.h"
 
 namespace PayrollKYBMFA {
 

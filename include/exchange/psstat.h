@@ -4,8 +4,8 @@
 //
 //     session->SetStatus(6, 2, code, "", details);
 //     return PSStatusLog::IsStatusOK(code); // not the answer of SetStatus: that is true for a code that stays
-#include "host/ofxmodel/codes.h"
 #include "api.h"
+#include "host/ofxmodel/codes.h"
 
 #include <cstdint>
 #include <string>
@@ -67,7 +67,7 @@ public:
     static PSStatErrCode MapOEBuildToPSStat(OEBuildStatus status);
     static PSStatErrCode MapOENetToPSStat(OENetStatus status);
     static PSStatErrCode MapOEParseToPSStat(OEParseStatus status);
-    static PSStatErrCode MapOFXStatusToPSStat(std::int32_t code); // of a response's status
+    static PSStatErrCode MapOFXStatusToPSStat(std::int32_t code);   // of a response's status
     static PSStatErrCode MapVOZStatusToPSStat(std::int64_t number); // of the gateway's status header
 
 private:

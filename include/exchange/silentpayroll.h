@@ -4,9 +4,9 @@
 //
 // Each answers the exchange's status code: 1 and 2 are good. 0 = there was nothing to send, 3 = the send could not
 // start.
-#include "host/filingbridge/payrolllock.h"
 #include "exchange/olsnonuimessagehandler.h"
 #include "exchange/onlinesendmanager.h"
+#include "host/filingbridge/payrolllock.h"
 
 #include <cstdint>
 #include <memory>

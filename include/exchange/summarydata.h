@@ -2,10 +2,10 @@
 // What one exchange with the payroll service sends, or has brought: counts, lists and totals. The Send Center's texts
 // are made from it, and warnings are decided by it. Queue item and send manager share a summary, so it outlives the
 // item.
-#include "host/corekit/baltype.h"
-#include "host/hostbase/dates.h"
 #include "api.h"
 #include "exchange/summaryline.h"
+#include "host/corekit/baltype.h"
+#include "host/hostbase/dates.h"
 
 #include <cstdint>
 #include <memory>

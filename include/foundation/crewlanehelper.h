@@ -1,9 +1,9 @@
 #pragma once
 // The employee portal, which enrolment switches on for a company by itself: whether it still may, and the tracking
 // lines that follow it.
+#include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
-#include "api.h"
 
 #include <cstdint>
 

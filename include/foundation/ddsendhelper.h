@@ -1,8 +1,8 @@
 #pragma once
 // A company with active direct deposit, but neither the tax service nor the second paycheck-viewing service, sends
 // its paychecks for direct deposit alone.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 class PAYROLL_API DDSendHelper {
 public:

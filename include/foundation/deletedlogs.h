@@ -3,10 +3,10 @@
 // service learned of them, and the tax lines of voided paychecks. Both logs stand in the company file until an upload
 // was confirmed. The objects are cheap views of them, each with a place of its own.
 // A walk also ends at an entry that cannot be read; whoever needs all entries walks under a ReadWatch.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/rawrecord.h"
-#include "api.h"
 
 #include <cstdint>
 

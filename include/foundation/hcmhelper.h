@@ -1,8 +1,8 @@
 #pragma once
 // Human-capital management, and in it the company's 401(k) provider: whether they are switched on, how far the
 // integration is, and whether employees and payroll items are fit for it.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 

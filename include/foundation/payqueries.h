@@ -1,8 +1,8 @@
 #pragma once
 // Questions about payroll that are answered from the company file.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
-#include "api.h"
 
 #include <cstdint>
 

@@ -2,9 +2,9 @@
 // What payroll may do and where it finds things: answers from the payroll status file, the remote switches, the data
 // settings file, the cloud bridge and the open company file. Each call reads its source again, so that an answer
 // follows the state of the moment.
-#include "host/corekit/tstring.h"
 #include "api.h"
 #include "exchange/transfertype.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 #include <string>

@@ -2,8 +2,8 @@
 // Tracking lines: what users do with payroll, one line of text each, sent to the host's tracking library.
 //
 //     Event=PAYROLL_DDSEND,UserAction=SEND_TO_HALVERN,AccessPoint=SEND_PAYCHECKS,PARAMS=...,SessionID=...
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 #include <string>

@@ -1,10 +1,10 @@
 #pragma once
 // The dates of the payroll service. It works on Pacific time, closes its day at 5 pm and counts business days; its
 // tax service starts on an activation date, and payroll is kept by quarters.
+#include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
-#include "api.h"
 
 #include <cstdint>
 
@@ -39,7 +39,7 @@ enum QuarterEditStatus : std::int32_t {
 };
 std::int32_t PSGetQuarterEditStatus(DateType32 date);
 char* PSGetQuarterLabel(char* buffer, std::int32_t quarter); // "Q3, 2024"
-bool FuturePayrollTxExist(DateType32 date); // service transactions after the date's quarter
+bool FuturePayrollTxExist(DateType32 date);                  // service transactions after the date's quarter
 
 OEPayrollDateTime GetOfxCurrentDateTime();
 // "34.00.R.7/22401", and the edition behind a "#"; always true.

@@ -2,9 +2,9 @@
 // The numbers by which the payroll service knows the company's employees, payroll items and payroll transactions. The
 // company file hands them out from counters of its own; 0 = the record has none yet. What lies below the service's
 // next ID is known there.
+#include "api.h"
 #include "host/hostbase/enums.h"
 #include "host/journalengine/views.h"
-#include "api.h"
 
 #include <cstdint>
 #include <vector>
@@ -34,7 +34,7 @@ bool ResetTokenAndServerNextIDs();
 // --- verification; findings go to ProblemCheckpoint, true = there is a problem
 bool PSVerifyLocalNextWendraIDs(bool fix);
 bool PSVerifyEdListItemWendraIDs(VxEnumerations::EdListTypeType list, bool fix); // 12 employees, 18 payroll items
-bool PSVerifyFixEmployee(std::int32_t record, bool renumber); // true = the employee was updated
+bool PSVerifyFixEmployee(std::int32_t record, bool renumber);                    // true = the employee was updated
 
 // --- the file that all copies of a company share: a copy that was not kept up to date notices it there
 std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std::int32_t size); // characters read

@@ -1,11 +1,11 @@
 #pragma once
 // General payroll utilities: conversions, answers about the environment, and help for the user interface.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/windows/results.h"
 #include "host/windows/screen.h"
-#include "api.h"
 
 #include <cstdint>
 #include <utility>
@@ -17,7 +17,7 @@ class ExternalResourceLoader;
 // --- conversions
 
 PAYROLL_API Util::TString AssembleUniqueID(std::uint32_t a, std::uint32_t b); // "12-345"
-PAYROLL_API const char* AlphabetMap(std::int32_t number); // 1 = "A"; "" for anything but a letter
+PAYROLL_API const char* AlphabetMap(std::int32_t number);                     // 1 = "A"; "" for anything but a letter
 PAYROLL_API std::uint32_t Bal2TaxTableRate(const BalType& amount);
 // An amount as a whole number and its count of decimal places: 12.50 is 125 and 1. No more than `maxDecimals` places,
 // unless that is 0. Both answer 0.
@@ -25,9 +25,9 @@ PAYROLL_API std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t ma
                                           std::uint32_t& decimals);
 PAYROLL_API std::uint32_t Bal2WholeNumberRate(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,
                                               std::uint32_t& decimals); // per cent count in full: 5% is 5
-PAYROLL_API DateType32 MakeDateFromString(const char* text); // "MM/DD/YYYY", checked by nobody
-PAYROLL_API Util::TString GetDateTimeStamp(); // now as "YYYY-MM-DDThh:mm:ss", UTC
-PAYROLL_API Util::TString GetEmpIDDigits();   // of the federal employer ID
+PAYROLL_API DateType32 MakeDateFromString(const char* text);            // "MM/DD/YYYY", checked by nobody
+PAYROLL_API Util::TString GetDateTimeStamp();                           // now as "YYYY-MM-DDThh:mm:ss", UTC
+PAYROLL_API Util::TString GetEmpIDDigits();                             // of the federal employer ID
 
 PAYROLL_API CString URLEncode(const char* text, bool spacesAsPlus);
 CString URLEncodeSignature(const char* text, bool spacesAsPlus);

@@ -1,11 +1,12 @@
 #pragma once
 // The payroll form that the user has chosen, as a value that a form's field can be bound to.
-#include "host/corekit/functor.h"
 #include "api.h"
+#include "host/corekit/functor.h"
 
 #include <cstdint>
 
-template <class T> class FOBinder;
+template <class T>
+class FOBinder;
 
 class PAYROLL_API SelectPayrollForm {
 public:

@@ -1,9 +1,9 @@
 #pragma once
 // Paychecks and opening balances as the payroll service takes them. A converter fills one paycheck of the request from
 // one transaction, with the elements that the payroll level of the exchange sends.
-#include "host/corekit/baltype.h"
 #include "api.h"
 #include "exchange/transfertype.h"
+#include "host/corekit/baltype.h"
 #include "mapping/fieldwriter.h"
 
 #include <cstdint>
@@ -21,8 +21,8 @@ class OETaxLine;
 class PAYROLL_API CVXTransToOfxPayCheck {
 public:
     // `status` gets a negative code when a salary line's payroll item has no number at the service; never null.
-    CVXTransToOfxPayCheck(OEPayCheck& payCheck, CCalcPayrollTransaction& trans,
-                          PayrollServiceTransferType transferType, std::int32_t* status);
+    CVXTransToOfxPayCheck(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, PayrollServiceTransferType transferType,
+                          std::int32_t* status);
     virtual ~CVXTransToOfxPayCheck();
     CVXTransToOfxPayCheck(const CVXTransToOfxPayCheck&) = delete;
     CVXTransToOfxPayCheck& operator=(const CVXTransToOfxPayCheck&) = delete;
@@ -85,7 +85,6 @@ protected:
 
 // The transaction's kind decides; for one that is neither a paycheck nor an opening balance the answer is negative and
 // `converter` stays as it is.
-PAYROLL_API std::int32_t CreateVXTransToOfxPayCheckConverter(OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans,
-                                                             std::unique_ptr<CVXTransToOfxPayCheck>& converter,
-                                                             PayrollServiceTransferType transferType,
-                                                             bool skipDirectDeposit, std::int32_t* status);
+PAYROLL_API std::int32_t CreateVXTransToOfxPayCheckConverter(
+    OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans, std::unique_ptr<CVXTransToOfxPayCheck>& converter,
+    PayrollServiceTransferType transferType, bool skipDirectDeposit, std::int32_t* status);

@@ -34,7 +34,8 @@ public:
     explicit UploadLevel(const CPayrollLevelHandler& level); // this one instead, as long as it lives
     bool Lists(OETagID aggregate, OETagID element) const;
     // What holds for the whole company, made and read the first time that this upload asks for it.
-    template <class Settings> const Settings& Shared() const {
+    template <class Settings>
+    const Settings& Shared() const {
         std::any& place = PlaceOf(typeid(Settings));
         if (!place.has_value()) place.emplace<Settings>();
         return *std::any_cast<Settings>(&place);
@@ -68,51 +69,65 @@ public:
     explicit FieldWriter(Object& object) : m_object(object), m_rule(object) {}
 
     // Whether the level lists the element.
-    template <auto Setter> bool Sends() const {
+    template <auto Setter>
+    bool Sends() const {
         static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
         return m_rule.Sends(OETagOf<Setter>);
     }
 
     // Whether the element is there in any form.
-    template <auto Setter> bool Needs() const { return UseOf<Setter>() != FieldUse::LeftOut; }
+    template <auto Setter>
+    bool Needs() const {
+        return UseOf<Setter>() != FieldUse::LeftOut;
+    }
 
     // A text, or a number that travels as one.
-    template <auto Setter, class Value> void Text(const Value& value) const {
+    template <auto Setter, class Value>
+    void Text(const Value& value) const {
         Put<Setter>([&] { return TextOf(Given(value)); }, [] { return OEString(ofxNoValue); });
     }
     // The name of a list record.
-    template <auto Setter, class Value> void Name(const Value& value) const {
+    template <auto Setter, class Value>
+    void Name(const Value& value) const {
         Put<Setter>([&] { return NameOf(Given(value)); }, [] { return OEString(ofxNoValue); });
     }
-    template <auto Setter, class Value> void Amount(const Value& value) const {
+    template <auto Setter, class Value>
+    void Amount(const Value& value) const {
         Put<Setter>([&] { return VXBalTypeToOfxPayrollAmount(Given(value)); }, NoAmount);
     }
-    template <auto Setter> void Hours(TimeType hours) const {
+    template <auto Setter>
+    void Hours(TimeType hours) const {
         Put<Setter>([&] { return VXBalTypeToOfxPayrollAmount(TimeType2BalType(hours)); }, NoAmount);
     }
-    template <auto Setter> void Date(DateType32 date) const {
+    template <auto Setter>
+    void Date(DateType32 date) const {
         Put<Setter>([&] { return VXDateToOfxPayrollDateTime(date); }, [] { return OEPayrollDateTime(); });
     }
     // Flags, numbers and codes have nothing that stands for "none": a required one gets its value, too.
-    template <auto Setter, class Value> void Flag(const Value& value) const {
+    template <auto Setter, class Value>
+    void Flag(const Value& value) const {
         if (Needs<Setter>()) (m_object.*Setter)(Given(value) != 0);
     }
-    template <auto Setter, class Value> void Number(const Value& value) const {
+    template <auto Setter, class Value>
+    void Number(const Value& value) const {
         if (Needs<Setter>()) (m_object.*Setter)(Cast(Setter, Given(value)));
     }
     // An object of its own. One that the level doesn't list is deleted; given as a function, it isn't even made.
     // False = it is missing.
-    template <auto Setter, class Part> bool Child(std::unique_ptr<Part> part) const {
+    template <auto Setter, class Part>
+    bool Child(std::unique_ptr<Part> part) const {
         if (!Sends<Setter>()) return true;
         if (!part) return false;
         (m_object.*Setter)(part.release());
         return true;
     }
-    template <auto Setter, std::invocable Make> bool Child(Make make) const {
+    template <auto Setter, std::invocable Make>
+    bool Child(Make make) const {
         return !Sends<Setter>() || Child<Setter>(make());
     }
     // The same for a list, whose entries are made one by one.
-    template <auto Setter, class Make> bool Children(std::int32_t count, Make make) const {
+    template <auto Setter, class Make>
+    bool Children(std::int32_t count, Make make) const {
         if (!Sends<Setter>()) return true;
         for (std::int32_t i = 0; i < count; ++i) {
             if (!Child<Setter>(make(static_cast<std::int16_t>(i)))) return false;
@@ -121,24 +136,29 @@ public:
     }
 
 private:
-    template <auto Setter> FieldUse UseOf() const {
+    template <auto Setter>
+    FieldUse UseOf() const {
         static_assert(OETagOf<Setter> != OE_ID_UNKNOWN);
         return m_rule.UseOf(OETagOf<Setter>);
     }
-    template <auto Setter, class Value, class None> void Put(Value value, None none) const {
+    template <auto Setter, class Value, class None>
+    void Put(Value value, None none) const {
         const FieldUse use = UseOf<Setter>();
         if (use != FieldUse::LeftOut) (m_object.*Setter)(use == FieldUse::Value ? value() : none());
     }
 
-    template <class Value> static decltype(auto) Given(const Value& value) {
+    template <class Value>
+    static decltype(auto) Given(const Value& value) {
         if constexpr (std::is_invocable_v<const Value&>) return value();
         else return value;
     }
-    template <class Value> static OEString TextOf(const Value& value) {
+    template <class Value>
+    static OEString TextOf(const Value& value) {
         if constexpr (std::is_integral_v<Value>) return std::to_string(value);
         else return TextOrNoValue(value);
     }
-    template <class Record> static OEString NameOf(const Record& record) {
+    template <class Record>
+    static OEString NameOf(const Record& record) {
         if constexpr (std::is_same_v<Record, CAccnt>) return VXAccountToOfxName(record);
         else return VXListElementToOfxName(record);
     }
@@ -147,7 +167,8 @@ private:
         none.SetEmpty();
         return none;
     }
-    template <class Owner, class Wanted, class Value> static Wanted Cast(void (Owner::*)(Wanted), Value value) {
+    template <class Owner, class Wanted, class Value>
+    static Wanted Cast(void (Owner::*)(Wanted), Value value) {
         return static_cast<Wanted>(value);
     }
 

@@ -2,8 +2,8 @@
 // The payroll service names list records by their names. Before a download is applied every name in it is resolved to
 // a record of the company file, if need be by asking the user; what was found stands in these dictionaries, and all
 // that applies the download takes its records from them.
-#include "host/ofxmodel/string.h"
 #include "api.h"
+#include "host/ofxmodel/string.h"
 
 #include <cstdint>
 #include <map>

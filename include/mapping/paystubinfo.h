@@ -1,9 +1,9 @@
 #pragma once
 // The whole pay stub of one paycheck as a tree of tagged elements, the form in which the payroll service takes it. A
 // value has no end tag, an aggregate has one; what is empty is left out.
+#include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/wagecalc/paystub.h"
-#include "api.h"
 
 #include <cstdint>
 #include <string>
@@ -41,7 +41,8 @@ private:
     void FormatAmountElement(const char* tag, const BalType& amount, std::uint32_t format);
     void FormatDateElement(const char* tag, DateType32 date);
     void FormatAddress(const PaystubAddress& address);
-    template <class Content> void FormatAggregate(const char* tag, Content content);
+    template <class Content>
+    void FormatAggregate(const char* tag, Content content);
 
     const EmployeeManagement::IExportablePaystub* m_paystub;
     std::string m_text;

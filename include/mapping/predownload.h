@@ -16,8 +16,8 @@ class OETxLine;
 
 class CPreDownloadDataManager {
 public:
-    // False = it can't be applied. Of an update's refusal the Send Center's session is told; several users at once can't
-    // take one that changes what all of them see.
+    // False = it can't be applied. Of an update's refusal the Send Center's session is told; several users at once
+    // can't take one that changes what all of them see.
     bool ProcessOfxPayrollRs(OEPayrollRs* response);
     bool ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data);
 

@@ -26,8 +26,8 @@ bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockLis
 // Whether the service names one of its own transactions again: the same ID, type and date.
 bool OfxPayrollTxRepeats(const OEPayrollTx& later, const OEPayrollTx& earlier);
 // Over the stored one with its ID. `created` is set when there was none and the service has not made it.
-bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions, EdListInternalLockList* records,
-                              bool& created);
+bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions,
+                              EdListInternalLockList* records, bool& created);
 
 // Fills an edit buffer; what the service leaves out stays as it is. False = a line names no account or
 // payroll item, or a read failed.
@@ -35,6 +35,6 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit);
 
 // --- kinds of transactions, in both directions
 
-OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line); // by the transaction's own line
-TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);          // 0 for one that nobody knows
+OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line);   // by the transaction's own line
+TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);            // 0 for one that nobody knows
 void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // what such a transaction says on each line

@@ -1,6 +1,7 @@
 #pragma once
 // How values of the company file travel to the payroll service and back. A text without a value travels as a marker,
 // and blanks at its ends are protected, since they would be lost on the way.
+#include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
 #include "host/corekit/tstring.h"
@@ -10,7 +11,6 @@
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
 #include "host/ofxmodel/string.h"
-#include "api.h"
 
 #include <cstdint>
 #include <memory>
@@ -67,7 +67,8 @@ extern const OfxPair ofxSeasonalTypes[];
 extern const OfxPair ofxGenders[];
 
 // False = not in the table, and `result` is the default.
-bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault, std::uint16_t& result);
+bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault,
+                     std::uint16_t& result);
 
 OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking); // 0, and an error in the log, without one
 W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line);
@@ -81,10 +82,9 @@ constexpr std::uint16_t VXDDAccountTypeToOfx(std::int16_t kind) { return kind ==
 // These two are null when they could not be made, which is reported.
 std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, Util::TextView accountNumber,
                                                   std::int16_t kind);
-std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(const BalType& amount, Util::TextView name,
-                                                                        Util::TextView routingNumber,
-                                                                        Util::TextView accountNumber,
-                                                                        std::int16_t kind);
+std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(
+    const BalType& amount, Util::TextView name, Util::TextView routingNumber, Util::TextView accountNumber,
+    std::int16_t kind);
 // Sets what the account carries. False = a number is longer than its field: it would be another one, and nothing was
 // set.
 bool OfxDirectDepositAccountToVX(const OEDirectDepositAccount& from, DirDepAcctTag& to);

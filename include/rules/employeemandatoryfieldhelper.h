@@ -12,8 +12,8 @@ class CPayrollEmployee;
 // How the phone number, the e-mail address and the date of birth count.
 enum OptionalFieldMandatoryStatus : std::int32_t {
     AllMandatory = 0,
-    MandatoryUnlessExcused = 1,  // the employee's own data may excuse phone number and e-mail address
-    NotMandatory = 2,            // but the date of birth is
+    MandatoryUnlessExcused = 1, // the employee's own data may excuse phone number and e-mail address
+    NotMandatory = 2,           // but the date of birth is
     NotMandatoryNoBirthDate = 3,
 };
 

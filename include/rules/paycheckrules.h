@@ -1,23 +1,24 @@
 #pragma once
 // What may be done with a paycheck's date, and with transactions that the payroll service holds. The answers are codes:
 // 0 allows the edit, a negative one names the reason; some of those the user may override.
+#include "api.h"
 #include "host/confirmkit/confirm.h"
 #include "host/hostbase/dates.h"
 #include "host/windows/results.h"
-#include "api.h"
 
 #include <cstdint>
 
 class TransTag;
 struct TEditTag;
 
-inline constexpr HRESULT DATE_MOVES_INTO_SERVICE = static_cast<HRESULT>(0x80041066u); // from a year before the tax service
+inline constexpr HRESULT DATE_MOVES_INTO_SERVICE =
+    static_cast<HRESULT>(0x80041066u); // from a year before the tax service
 inline constexpr HRESULT DATE_MOVES_QUARTER = static_cast<HRESULT>(0x80041067u);
 inline constexpr HRESULT DATE_LATER_QUARTER_SENT = static_cast<HRESULT>(0x80041068u);
 inline constexpr HRESULT DATE_LATER_QUARTER_UNSENT = static_cast<HRESULT>(0x80041069u);
 inline constexpr HRESULT DATE_QUARTER_UNACKNOWLEDGED = static_cast<HRESULT>(0x8004106Au); // the one before
-inline constexpr HRESULT DATE_FIRST_OF_QUARTER = static_cast<HRESULT>(0x8004106Bu); // may be overridden
-inline constexpr HRESULT DATE_LATE = static_cast<HRESULT>(0x8004106Cu); // may be overridden
+inline constexpr HRESULT DATE_FIRST_OF_QUARTER = static_cast<HRESULT>(0x8004106Bu);       // may be overridden
+inline constexpr HRESULT DATE_LATE = static_cast<HRESULT>(0x8004106Cu);                   // may be overridden
 inline constexpr HRESULT DATE_LATE_BEFORE_SERVICE = static_cast<HRESULT>(0x8004106Du);
 inline constexpr HRESULT DATE_CONDENSED = static_cast<HRESULT>(0x800410BAu);
 inline constexpr HRESULT DATE_CONDENSED_WITHOUT_SERVICE = static_cast<HRESULT>(0x800410BBu); // may be overridden

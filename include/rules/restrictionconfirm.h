@@ -1,7 +1,7 @@
 #pragma once
 // The form by which the user confirms an edit that the payroll service would rather not see.
-#include "host/dialogkit/form.h"
 #include "api.h"
+#include "host/dialogkit/form.h"
 
 #include <cstdint>
 

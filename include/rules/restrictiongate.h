@@ -2,8 +2,8 @@
 // What the payroll service manages may not be changed freely by the user. Before each edit the host asks whether it is
 // restricted; this is the gate that all those checks share, and the support agent's ways past it: a number is shown,
 // and whoever knows its answer suspends the restrictions until the program ends.
-#include "host/dialogkit/form.h"
 #include "api.h"
+#include "host/dialogkit/form.h"
 
 #include <cstdint>
 

@@ -10,11 +10,11 @@
 //     record->Unlock(); // or when the object goes
 //
 // Results are 0 or one of the codes below, but for the few that answer a count or an index.
+#include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
 #include "host/hostbase/locks.h"
-#include "api.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 
@@ -104,7 +104,8 @@ protected:
     void SetNew(bool isNew) { m_isNew = isNew; }
 
     // Changes the image, when the record may be changed now.
-    template <class Change> std::int32_t Set(Change change);
+    template <class Change>
+    std::int32_t Set(Change change);
     std::int32_t Load();
 
 private:

@@ -1,14 +1,14 @@
 #pragma once
 // Enrolment in direct deposit and the tax service: how far the company is with it.
+#include "api.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
-#include "api.h"
 
 #include <cstdint>
 
 PAYROLL_API std::uint8_t IsDirectDepositActive(std::uint8_t acceptApplied); // or applied for, when that will do
-PAYROLL_API std::uint8_t IsDirectDepositApplied(); // on its own, without the tax service
-PAYROLL_API std::uint8_t IsDD4VActive(); // direct deposit for vendors
+PAYROLL_API std::uint8_t IsDirectDepositApplied();                          // on its own, without the tax service
+PAYROLL_API std::uint8_t IsDD4VActive();                                    // direct deposit for vendors
 PAYROLL_API std::uint8_t IsDD4VOffered();
 PAYROLL_API std::uint8_t IsDD4VPayBillsActive();
 PAYROLL_API bool IsActiveEFileAndPay();

@@ -3,8 +3,8 @@
 // reporting, cloud data ... A feature has a status in the company's service record and is included, or not, in the
 // company's service level. Both answers, and whether the company is a sample, are remembered until the company closes,
 // the record is written or the services catalogue changes.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 #include <string_view>
@@ -87,7 +87,7 @@ PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std
 // Records the features that are available now. False when the catalogue lists none for the company's service.
 PAYROLL_API bool UpdateFeaturesBeenAvailable();
 
-PAYROLL_API Util::TString GetCodeFromFeature(FSFeature feature); // "DD"; "" for an unknown one
+PAYROLL_API Util::TString GetCodeFromFeature(FSFeature feature);     // "DD"; "" for an unknown one
 PAYROLL_API FSFeature GetFeatureFromCode(const Util::TString& code); // in any letter case; -1 for an unknown one
 PAYROLL_API std::int32_t GetFeatureStatusFromText(const Util::TString& text); // "ACTIVE" ... gives 0 to 4, or -1
 PAYROLL_API Util::TString GetFeatureStatusText(std::int32_t status);

@@ -1,8 +1,8 @@
 #pragma once
 // Who is signed in at the cloud identity, and what that user is in a company's realm. Without the cloud bridge nobody
 // is signed in.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 class PAYROLL_API IdentityUserRole {
 public:

@@ -2,8 +2,8 @@
 // A service level names one offering of the payroll service: a type and, for the types 4 and 8, a subtype, which is
 // the company's agreement subtype. The services catalogue is read by it. Elsewhere it travels as one number,
 // FSService: 100 and up for type 4 with subtype 1 and up, 300 and up for type 8, else the bare type.
-#include "host/hostbase/enums.h"
 #include "api.h"
+#include "host/hostbase/enums.h"
 
 #include <compare>
 #include <cstdint>

@@ -5,8 +5,8 @@
 //
 // The host asks with a buffer, which must take 1,000 bytes (1,024 for the addresses of direct deposit); this library
 // asks for texts of any length, which are empty when there is none.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 // The catalogue's file: which of the two that may exist is used, whether it is signed, and the watch that has it
 // checked again after a change.
+#include "api.h"
 #include "host/corekit/filemonitor.h"
 #include "host/corekit/tstring.h"
-#include "api.h"
 
 #include <cstdint>
 

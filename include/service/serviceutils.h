@@ -1,9 +1,9 @@
 #pragma once
 // Small things that the payroll service code shares: texts of names and values, numbered arguments of messages, the
 // guard around online work, and two company settings.
-#include "host/corekit/tstring.h"
 #include "api.h"
 #include "foundation/payrolltracking.h"
+#include "host/corekit/tstring.h"
 
 #include <concepts>
 #include <cstdint>
@@ -25,7 +25,8 @@ PAYROLL_API bool GetDelimitedField(const Util::TString& source, std::int32_t n, 
                                    bool keepSpaces);
 
 // Fills in "%1" to "%9". What is filled in is not searched again; a number without a text stays as it is.
-PAYROLL_API void FillNumberedArgs(Util::TString& out, const Util::TString& message, const std::vector<const char*>& texts);
+PAYROLL_API void FillNumberedArgs(Util::TString& out, const Util::TString& message,
+                                  const std::vector<const char*>& texts);
 template <std::convertible_to<const char*>... Texts>
 void FormatNumberedArgs(Util::TString& out, Util::TString message, const Texts&... texts) {
     FillNumberedArgs(out, message, {static_cast<const char*>(texts)...});

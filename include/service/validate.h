@@ -21,8 +21,7 @@ protected:
 
 class PAYROLL_API VexleyValidator : public PayrollValidator {
 public:
-    void GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type,
-                                  FSService service) const override;
+    void GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type, FSService service) const override;
 };
 
 PAYROLL_API bool IsCompanySample(); // also asked without an open file

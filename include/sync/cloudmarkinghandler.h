@@ -1,8 +1,8 @@
 #pragma once
 // Marks paychecks of companies whose payroll data goes to the provider's cloud with the regular upload.
+#include "foundation/deletedlogs.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
-#include "foundation/deletedlogs.h"
 #include "service/behaviours.h"
 #include "sync/markingrules.h"
 

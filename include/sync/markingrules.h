@@ -2,10 +2,10 @@
 // How paychecks are marked for the payroll service: what the marking handlers share. A handler decides whether a
 // paycheck travels with the next upload; there is one for each reason to send paychecks. It changes the transaction
 // that it is given, whose owner saves it.
+#include "api.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "api.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,7 +1,7 @@
 #pragma once
 // The paychecks that wait to be sent to the payroll service, and the deleted ones that it must still hear of.
-#include "host/corekit/status.h"
 #include "api.h"
+#include "host/corekit/status.h"
 
 #include <cstdint>
 #include <vector>
@@ -31,9 +31,15 @@ public:
 class PAYROLL_API PaycheckOnlineData : public IPaycheckOnlineData {
 public:
     enum Kind : std::int32_t {
-        Regular = 0, RegularAndVoided = 1, RegularVoids = 2,
-        DirectDeposit = 3, DirectDepositAndVoided = 4, DirectDepositVoids = 5,
-        RegularAndDirectDeposit = 6, AllVoided = 7, All = 8,
+        Regular = 0,
+        RegularAndVoided = 1,
+        RegularVoids = 2,
+        DirectDeposit = 3,
+        DirectDepositAndVoided = 4,
+        DirectDepositVoids = 5,
+        RegularAndDirectDeposit = 6,
+        AllVoided = 7,
+        All = 8,
     };
 
     Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,

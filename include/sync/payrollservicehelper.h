@@ -9,10 +9,10 @@
 // Hooks answer 0 or a code; negative = refused or failed. What they change on the transaction reaches the company file
 // when the host writes it; ID counters and logs they write themselves. One host transaction around hook and write keeps
 // these together.
+#include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
 #include "host/windows/results.h"
-#include "api.h"
 #include "service/fsfeatures.h"
 
 #include <cstdint>
@@ -46,10 +46,10 @@ public:
     virtual std::int32_t PreLockValidateForDelete();
     virtual std::int32_t ValidatePayrollEverSent(std::uint8_t) { return 0; }
     virtual std::int32_t FinishDeleteTransData(); // negative = the service would not hear of it: give the edit up
-    virtual std::int32_t FillInTxn(TransTag*); // a copy is new to the service
+    virtual std::int32_t FillInTxn(TransTag*);    // a copy is new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
-    // RESULT_NOT_PREPARED = no number could be given, or a log not written: give the edit up. E_FAIL = the paycheck could
-    // not be marked for some purpose, and is saved all the same.
+    // RESULT_NOT_PREPARED = no number could be given, or a log not written: give the edit up. E_FAIL = the paycheck
+    // could not be marked for some purpose, and is saved all the same.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
     virtual std::int32_t Void();

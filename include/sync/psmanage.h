@@ -1,12 +1,12 @@
 #pragma once
 // The synchronisation with the payroll service during one exchange: what the upload carries, what the service has
 // taken of it, and what comes back into the company file. Lives as long as the payroll queue that owns it.
+#include "api.h"
+#include "exchange/psstat.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/change.h"
 #include "host/ofxmodel/string.h"
 #include "host/wagecalc/compliance.h"
-#include "api.h"
-#include "exchange/psstat.h"
 #include "sync/unansweredpaychecks.h"
 #include "sync/uploaddatainfo.h"
 
@@ -39,8 +39,8 @@ public:
     // Just before the post, since its answer may get lost. False = nothing was marked, and nothing may be sent.
     bool MarkUploadDataPending();
     // What the service has taken; 1 and 2 are good. `serverError` = it has refused the request.
-    PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll,
-                                    bool accepted, bool serverError);
+    PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll, bool accepted,
+                                    bool serverError);
     bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
 
     // --- download
@@ -55,8 +55,8 @@ public:
     bool UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds);
 
     // What the compliance rules asked about an employee who is sent; null = nothing was kept.
-    const std::vector<VXComplianceItemSettingGroup>*
-    FindEmployeeComplianceSettings(const CPayrollEmployee& employee) const;
+    const std::vector<VXComplianceItemSettingGroup>* FindEmployeeComplianceSettings(
+        const CPayrollEmployee& employee) const;
 
     // Options of the upload, set by the payroll data item.
     std::uint8_t m_bDataItemFlag1 = 0;
@@ -67,7 +67,7 @@ public:
     std::uint8_t m_bUpdateFlag1 = 0;
     std::uint8_t m_bUpdateFlag2 = 0;
     std::uint8_t m_bDisasterRecovery = 0;
-    std::int32_t m_hrStatus = 0; // negative = the upload could not be built
+    std::int32_t m_hrStatus = 0;     // negative = the upload could not be built
     std::uint8_t m_bDownloading = 0; // set by ApplyingDownload
     // What a download leaves alone.
     std::uint8_t m_bSkipPayrollTxs = 0;
@@ -123,7 +123,7 @@ private:
     // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
     std::uint32_t m_lastDeleted = 0;
     std::uint32_t m_lastVoided = 0;
-    bool m_paychecksTravel = false; // before its service starts a company locks them, and sends none
+    bool m_paychecksTravel = false;                // before its service starts a company locks them, and sends none
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;
 };

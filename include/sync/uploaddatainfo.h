@@ -28,8 +28,8 @@ public:
 
     // --- what is sent, in the order in which it was found
     std::vector<std::int32_t> m_pToSendPayItems;
-    std::vector<std::int32_t> m_pToSendEmployees; // marked, or named by a pending paycheck
-    std::vector<PendingTxEntry> m_pToSendPaychecks; // views 20 and 22
+    std::vector<std::int32_t> m_pToSendEmployees;    // marked, or named by a pending paycheck
+    std::vector<PendingTxEntry> m_pToSendPaychecks;  // views 20 and 22
     std::vector<PendingTxEntry> m_pToSendPayrollTxs; // all others
 
     // The paychecks that the service has never acknowledged.

@@ -1,11 +1,11 @@
 #pragma once
 // Marks paychecks of companies whose payroll service is told how much payroll they run: those of the last year, from
 // the day on which the reporting began. Also gives employees their numbers at the service.
+#include "api.h"
+#include "foundation/deletedlogs.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
-#include "api.h"
-#include "foundation/deletedlogs.h"
 #include "service/behaviours.h"
 #include "sync/markingrules.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 // The channels through which payroll updates come.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 #include <cstdint>
 

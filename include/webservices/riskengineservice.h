@@ -1,8 +1,8 @@
 #pragma once
 // The session of an outside service that judges how far this computer can be trusted. The computer has a number of its
 // own there, which the data settings file keeps.
-#include "host/corekit/tstring.h"
 #include "api.h"
+#include "host/corekit/tstring.h"
 
 #include <string>
 

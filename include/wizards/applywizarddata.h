@@ -25,7 +25,7 @@ struct applyWizardData {
     char legalZip[14];
     std::int16_t taxPaymentFrequency; // 1 to 4
     std::int16_t filingMethod;
-    std::uint16_t depositSchedule;    // 65535 = not chosen
+    std::uint16_t depositSchedule; // 65535 = not chosen
     std::uint16_t seasonal;
     char principalName[42];
     char principalFirstName[26];
@@ -41,7 +41,7 @@ struct applyWizardData {
     std::int16_t checkupPasses;
     std::uint8_t filingFlag1;
     std::uint8_t filingFlag2;
-    std::int16_t futaCredit;          // 1070 to 1072, 0 = not chosen
+    std::int16_t futaCredit; // 1070 to 1072, 0 = not chosen
     std::uint8_t filingFlag3;
     Address mailAddress;
     std::uint8_t unused2;
@@ -51,8 +51,8 @@ struct applyWizardData {
     std::uint8_t unused3[2];
     VxEnumerations::StateType streetState;
     char streetZip[14];
-    std::int16_t streetChoice;        // 1 = same as the mailing address
-    std::uint8_t earlySignUp;         // the service starts with the next year
+    std::int16_t streetChoice; // 1 = same as the mailing address
+    std::uint8_t earlySignUp;  // the service starts with the next year
     std::uint8_t thirdQuarterLiability[balStoredSize];
     std::uint8_t fourthQuarterLiability[balStoredSize];
     std::uint8_t unused4;

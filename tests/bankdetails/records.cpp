@@ -57,4 +57,4 @@ TEST_F(BankDetails, FindsTheAccountOfAVendor) {
     EXPECT_TRUE(any.ResultExists());
 }
 
-}
+} // namespace

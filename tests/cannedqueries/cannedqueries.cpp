@@ -31,23 +31,27 @@ struct Item {
 };
 
 const RecordTable<Check>& Checks() {
-    static const RecordTable<Check> table("canned_check", {
-        FieldOf("state", &Check::state, 1080),
-        FieldOf("isVoid", &Check::isVoid, 884),
-        FieldOf("serviceId", &Check::serviceId, 149).NullWhenZero(),
-        FieldOf("date", &Check::date, 1784),
-        FieldOf("createdAt", &Check::createdAt, 1760),
-        FieldOf("draft", &Check::draft),
-    });
+    static const RecordTable<Check> table(
+        "canned_check",
+        {
+            FieldOf("state", &Check::state, 1080),
+            FieldOf("isVoid", &Check::isVoid, 884),
+            FieldOf("serviceId", &Check::serviceId, 149).NullWhenZero(),
+            FieldOf("date", &Check::date, 1784),
+            FieldOf("createdAt", &Check::createdAt, 1760),
+            FieldOf("draft", &Check::draft),
+        });
     return table;
 }
 const RecordTable<CheckLine>& CheckLines() {
-    static const RecordTable<CheckLine> table("canned_line", {
-        FieldOf("check", &CheckLine::check),
-        FieldOf("position", &CheckLine::position),
-        FieldOf("payItem", &CheckLine::payItem, 1155).NullWhenZero(),
-        FieldOf("employee", &CheckLine::employee, 491).NullWhenZero(),
-    });
+    static const RecordTable<CheckLine> table(
+        "canned_line",
+        {
+            FieldOf("check", &CheckLine::check),
+            FieldOf("position", &CheckLine::position),
+            FieldOf("payItem", &CheckLine::payItem, 1155).NullWhenZero(),
+            FieldOf("employee", &CheckLine::employee, 491).NullWhenZero(),
+        });
     return table;
 }
 const RecordTable<Item>& Items() {
@@ -81,17 +85,17 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(known);
         CompanyFile::Create(":memory:");
-        CheckLines().Insert({}, 100);   // line numbers are far from those of the checks
+        CheckLines().Insert({}, 100); // line numbers are far from those of the checks
         CheckLines().Delete(100);
         m_wages = Items().Insert({0});
         m_deposit = Items().Insert({13});
-        Add({.serviceId = 10, .createdAt = 900}, false, 1);                          // 1
-        Add({.serviceId = 30, .createdAt = 500}, true, 2);                           // 2
-        Add({.isVoid = true, .serviceId = 31, .createdAt = 700}, false, 1);          // 3
-        Add({.isVoid = true, .createdAt = 100}, true, 3);                            // 4
-        Add({.state = 2, .serviceId = 40}, false, 4);                                // 5
-        Add({.draft = true}, false, 5);                                              // 6
-        Add({.serviceId = 50, .date = CreateDate(12, 31, 2022), .createdAt = 50}, true, 6);   // 7
+        Add({.serviceId = 10, .createdAt = 900}, false, 1);                                 // 1
+        Add({.serviceId = 30, .createdAt = 500}, true, 2);                                  // 2
+        Add({.isVoid = true, .serviceId = 31, .createdAt = 700}, false, 1);                 // 3
+        Add({.isVoid = true, .createdAt = 100}, true, 3);                                   // 4
+        Add({.state = 2, .serviceId = 40}, false, 4);                                       // 5
+        Add({.draft = true}, false, 5);                                                     // 6
+        Add({.serviceId = 50, .date = CreateDate(12, 31, 2022), .createdAt = 50}, true, 6); // 7
     }
     void TearDown() override {
         DQE::ClearCannedFaults();
@@ -184,12 +188,12 @@ TEST_F(CannedQueries, RefuseWhatTheyCannotRead) {
     const std::unique_ptr<DQE::IDBDynamicCannedQuery> query(
         DQE::DQEFactory::GetDQECannedObject(nullptr, "AllPaychecks"));
     EXPECT_FALSE(query->SetParameter("paramOther", "1").Succeeded());
-    EXPECT_TRUE(query->SetParameter("svcActiveTms", "x").Succeeded());   // it uses none
-    EXPECT_FALSE(query->Execute().Succeeded());                          // its own one is missing
+    EXPECT_TRUE(query->SetParameter("svcActiveTms", "x").Succeeded()); // it uses none
+    EXPECT_FALSE(query->Execute().Succeeded());                        // its own one is missing
     EXPECT_EQ(Run("AllPaychecks", {{"paramItemSendState", "1 OR 1"}}), Found{-1});
     EXPECT_EQ(Run("EmployeesThatHavePaychecksToSend", {{"lastValidSvcDate", ""}}), Found{-1});
     CompanyFile::Close();
     EXPECT_EQ(Run("AllPaychecks", {{"paramItemSendState", "1"}}), Found{-1});
 }
 
-}
+} // namespace

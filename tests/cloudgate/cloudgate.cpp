@@ -72,8 +72,8 @@ TEST_F(Bridge, SendsRequestsOverVerifiedHttps) {
     HttpsServer server([](const HttpsServer::Request& request, HttpsServer::Wire& wire) {
         wire.Send(HttpsServer::Answer(request.Line() == "GET /good HTTP/1.1" ? 200 : 500, "reply"));
     });
-    const auto send = Entry<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>(
-        "SendRequest");
+    const auto send =
+        Entry<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>("SendRequest");
     Util::TString reply;
     EXPECT_EQ(send(server.Url("/good"), "", "", "GET", reply), 0);
     EXPECT_EQ(reply.str(), "reply");

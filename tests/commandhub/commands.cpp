@@ -67,7 +67,8 @@ TEST_F(Commands, DelayedOnesRunInOrderOnceTheirPosterHasReturned) {
     ExecuteCommandDelayed(CCommandAndArgs("vxw:last"));
     EXPECT_TRUE(runs.empty());
     EXPECT_EQ(WaitingCommands().size(), 2u);
-    while (RunNextDelayed()) {}
+    while (RunNextDelayed()) {
+    }
     ASSERT_EQ(runs.size(), 3u);
     EXPECT_EQ(runs[0].name, "vxw:first");
     EXPECT_EQ(runs[2].road, CommandRoad::Delayed);

@@ -3,6 +3,7 @@
 #include "app/example/example.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
+#include "foundation/psmark.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"
@@ -11,7 +12,6 @@
 #include "host/storehost/database.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psmark.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>
@@ -31,9 +31,7 @@ std::int64_t StepsOf(const std::function<void()>& work) {
     return steps;
 }
 
-std::int32_t Number(const char* sql) {
-    return static_cast<std::int32_t>(OpenDatabase().Number(sql));
-}
+std::int32_t Number(const char* sql) { return static_cast<std::int32_t>(OpenDatabase().Number(sql)); }
 
 // Makes the open file look like one from a program version that had no indexes.
 void DropIndexes() {
@@ -71,7 +69,9 @@ public:
             {"has no paychecks", StepsOf([&] { EXPECT_FALSE(unpaid.HasPayChecks()); })},
             {"sick hours", StepsOf([&] { employee.CalculateSickAccruedYtd(false); })},
             {"tax ID", StepsOf([&] { EXPECT_EQ(unpaid.IsTaxIDValidAndUnique("321-54-9876", code, detail), 0); })},
-            {"mark", StepsOf([&] { EXPECT_TRUE(MarkPayrollServiceTxs({6, 14, 2024}, &employee, false, false, {})); })},
+            {"mark", StepsOf([&] {
+                 EXPECT_TRUE(MarkPayrollServiceTxs({6, 14, 2024}, &employee, false, false, {}));
+             })},
             {"delete an employee", StepsOf([&] { EXPECT_TRUE(host::DeleteEmployee(unpaid)); })},
             {"lines of an item", StepsOf([&] { EXPECT_FALSE(IsOnPaychecks(bonus)); })},
             {"balance of an account", StepsOf([&] { EXPECT_TRUE(equity.GetEndingBalance().IsNonZero()); })},

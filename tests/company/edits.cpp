@@ -3,6 +3,7 @@
 
 #include "app/example/example.h"
 #include "app/host/host.h"
+#include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -12,7 +13,6 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/deletedlogs.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "sync/payrollservicehelper.h"
@@ -53,7 +53,9 @@ std::string Difference(const std::string& a, const std::string& b) {
     if (a == b) return "";
     const std::string same(a.begin(), std::ranges::mismatch(a, b).in1);
     const std::size_t table = same.rfind("\n["), row = same.rfind('\n');
-    const auto count = [&](std::size_t from, char what) { return std::to_string(std::ranges::count(same.substr(from), what)); };
+    const auto count = [&](std::size_t from, char what) {
+        return std::to_string(std::ranges::count(same.substr(from), what));
+    };
     return same.substr(table + 1, same.find(']', table) - table) + " row " + count(table + 1, '\n') + ", column " +
            count(row, '|');
 }
@@ -99,7 +101,7 @@ public:
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
 };
 
-}
+} // namespace
 
 TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     const std::uint32_t original = ByDeposit();
@@ -124,7 +126,8 @@ TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     const std::string record = std::to_string(made->GetRecNum()), before = std::to_string(original);
     EXPECT_EQ(Number("SELECT sum(amount) FROM line WHERE trans = " + record), 0);
     // The same pay, on top of what the original brought the year to.
-    const std::string lines = " FROM line a JOIN line b USING (position) WHERE a.trans = " + before + " AND b.trans = " + record;
+    const std::string lines =
+        " FROM line a JOIN line b USING (position) WHERE a.trans = " + before + " AND b.trans = " + record;
     EXPECT_EQ(Number("SELECT count(*)" + lines + " AND a.amount = b.amount"),
               Number("SELECT count(*) FROM line WHERE trans = " + before));
     EXPECT_EQ(Number("SELECT sum(b.ytdBefore - a.ytdBefore - a.amount)" + lines + " AND a.hours NOT NULL"), 0);
@@ -148,8 +151,10 @@ TEST_F(Edits, TheServiceHearsOfAVoidWhatItHadBefore) {
     ServiceHasAll();
     const std::uint32_t record = Find("onlineState = 2");
     const std::string lines = "FROM line WHERE trans = " + std::to_string(record);
-    const std::int64_t taxes = Number("SELECT total(abs(amount)) " + lines + " AND payItem IN (SELECT rec FROM pay_item "
-                                      "WHERE type BETWEEN 6 AND 10) AND major = 0 AND amount <> 0");
+    const std::int64_t taxes =
+        Number("SELECT total(abs(amount)) " + lines +
+               " AND payItem IN (SELECT rec FROM pay_item "
+               "WHERE type BETWEEN 6 AND 10) AND major = 0 AND amount <> 0");
     ASSERT_GT(taxes, 0);
 
     UserConfirmsVoid(false);

@@ -14,9 +14,7 @@
 
 namespace {
 
-ColumnId Line(std::int32_t column) {
-    return ColumnId(static_cast<std::uint32_t>(254 * 65536 + column));
-}
+ColumnId Line(std::int32_t column) { return ColumnId(static_cast<std::uint32_t>(254 * 65536 + column)); }
 
 // Every transaction, once.
 std::vector<std::uint32_t> Transactions() {
@@ -30,7 +28,7 @@ std::vector<std::uint32_t> Transactions() {
     return found;
 }
 
-}
+} // namespace
 
 TEST_F(BakeryTest, EveryTransactionAddsUpToTheCent) {
     const std::vector<std::uint32_t> all = Transactions();
@@ -44,8 +42,8 @@ TEST_F(BakeryTest, EveryTransactionAddsUpToTheCent) {
         EXPECT_EQ(sum, 0) << "transaction " << number;
         views.insert(trans.GetTarget(0)->GetView());
     }
-    EXPECT_EQ(views, (std::set<TViewType>{TVIEW_PAYCHECK, TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST,
-                                          TVIEW_REFUNDCHECK}));
+    EXPECT_EQ(views, (std::set<TViewType>{
+                         TVIEW_PAYCHECK, TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_REFUNDCHECK}));
 }
 
 TEST_F(BakeryTest, HasPeopleAndItemsOfEveryKind) {

@@ -32,7 +32,7 @@ protected:
     PrefsTag& company = *PrefGetPrefHandle();
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
 };
-}
+} // namespace
 
 TEST_F(Preferences, CompanyFieldsReachTheFileWithWriteAll) {
     company.SetLegalName("Example Ltd");
@@ -54,7 +54,7 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
     PrefsWriteAll(2);
 
     company.SetLegalName("Mine");
-    company.SetLegalState(9);   // set to what it is, and still meant
+    company.SetLegalState(9); // set to what it is, and still meant
     RunSql("UPDATE preferences SET LegalName = 'Theirs', LegalCity = 'New Town', LegalState = 10");
     EXPECT_EQ(company.GetLegalCity(), "New Town");
     EXPECT_EQ(company.GetLegalName(), "Mine");
@@ -66,7 +66,7 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
 TEST_F(Preferences, ABusyFileOrAFailedCommitIsReported) {
     for (const StoreOperation operation : {StoreOperation::Begin, StoreOperation::End}) {
         Refuse(operation, {}, -1);
-        EXPECT_TRUE(PrefsWriteAll(2));   // nothing was set
+        EXPECT_TRUE(PrefsWriteAll(2)); // nothing was set
         company.SetLegalName("Example Ltd");
         EXPECT_FALSE(PrefsWriteAll(2));
         EXPECT_FALSE(payroll.SetServerNextPayCheckID(5));
@@ -162,7 +162,7 @@ TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
     EXPECT_FALSE(payroll.GetServiceFeesAccnt().IsValid());
 
     CoPayAcct bank{.accountType = 1};
-    std::copy_n("0123456789", 10, bank.routingNumber);   // fills its field
+    std::copy_n("0123456789", 10, bank.routingNumber); // fills its field
     payroll.SetServiceBankAccount(bank);
     AContact contact;
     std::copy_n("Ann", 3, contact.firstName);
@@ -226,7 +226,7 @@ public:
     std::string asked;
     bool answer = false;
 };
-}
+} // namespace
 
 TEST_F(Preferences, WhoOpenedTheFileIsTheCurrentUser) {
     EXPECT_TRUE(CurrentUserIsOwner());

@@ -45,7 +45,7 @@ protected:
 
     std::filesystem::path folder;
 };
-}
+} // namespace
 
 TEST_F(SignIns, EmptyTextsKeepWhatIsStored) {
     EXPECT_EQ(Read("OH-PAY"), "/");

@@ -16,9 +16,7 @@ bool Same(BalType a, BalType b) { return a.flags == b.flags && a.value == b.valu
 
 } // namespace
 
-void PrintTo(BalType amount, std::ostream* out) {
-    *out << "flags " << int{amount.flags} << " value " << amount.value;
-}
+void PrintTo(BalType amount, std::ostream* out) { *out << "flags " << int{amount.flags} << " value " << amount.value; }
 
 TEST(BalType, StatesOfAValue) {
     EXPECT_TRUE(Same(BalType(), {0x20, 0}));
@@ -54,7 +52,7 @@ TEST(BalType, SumsHaveAValueAsSoonAsOnePartHas) {
 }
 
 TEST(BalType, ProductsAreRoundedOnce) {
-    EXPECT_TRUE(Same(BalMultiply(Dollars(1001), Pieces(50000)), Dollars(501)));    // 5.005
+    EXPECT_TRUE(Same(BalMultiply(Dollars(1001), Pieces(50000)), Dollars(501))); // 5.005
     EXPECT_TRUE(Same(BalMultiply(Dollars(-1001), Pieces(50000)), Dollars(-501)));
     EXPECT_TRUE(Same(BalMultiply(Dollars(10000), Percent(620000)), Dollars(620))); // 6.2%
     EXPECT_TRUE(Same(BalMultiply(Dollars(6200), BalDivide(Dollars(20000), Dollars(100000))), Dollars(1240)));

@@ -1,9 +1,9 @@
 #include "host/corekit/log.h"
 #include "host/corekit/status.h"
 
+#include <gmock/gmock.h>
 #include <filesystem>
 #include <fstream>
-#include <gmock/gmock.h>
 #include <sstream>
 
 using testing::ElementsAre;
@@ -22,7 +22,8 @@ TEST(Log, KeepsLinesWithTheirPlace) {
     Util::GetOps().MessageFunctor(4, 5, HERE)("before any sink");
     const Util::LogCapture log;
     Wizard::Pane().Leave({});
-    Util::GetOps().MessageFunctor(0, 6, "dir/esgservices.cpp", 12, "PSOnStatusChange", "")
+    Util::GetOps()
+        .MessageFunctor(0, 6, "dir/esgservices.cpp", 12, "PSOnStatusChange", "")
         .Plain("100%s from outside\r\n");
     ASSERT_EQ(log.lines.size(), 2u);
     EXPECT_EQ(log.lines[0].text, "PS_INFO: 7 of nine ");
@@ -91,7 +92,9 @@ TEST(Status, MessageNamesItsAttributes) {
 }
 
 TEST(Status, Attributes) {
-    struct Day { std::int32_t number; };
+    struct Day {
+        std::int32_t number;
+    };
     Status status;
     status.SetAttribute("unsent", true);
     status.SetAttribute("oldest", Day{5});

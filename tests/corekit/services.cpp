@@ -9,10 +9,10 @@
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 
-#include <fstream>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <fstream>
 
 namespace fs = std::filesystem;
 

@@ -3,14 +3,14 @@
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
 
-#include <cstdlib>
 #include <fcntl.h>
-#include <fstream>
 #include <gmock/gmock.h>
-#include <random>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <cstdlib>
+#include <fstream>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -29,8 +29,8 @@ protected:
     std::string Whole() const { return ReadWholeFile(path.c_str()).value_or("(none)"); }
     std::string Get(const char* section, const char* key, std::uint32_t size = 100) const {
         std::string out(size, '#');
-        const std::uint32_t length = _UtilGetPrivateProfileString(section, key, "(default)", out.data(), size,
-                                                                  path.c_str(), __FILE__, __LINE__);
+        const std::uint32_t length =
+            _UtilGetPrivateProfileString(section, key, "(default)", out.data(), size, path.c_str(), __FILE__, __LINE__);
         EXPECT_EQ(out[length], 0);
         return out.substr(0, length);
     }
@@ -50,9 +50,9 @@ TEST_F(Settings, Reads) {
     Put("\xEF\xBB\xBFstray=1\r\n[ Payroll ]\r\n; note=1\r\n Name = \"  Ann  \" \r\nEMPTY=\r\n"
         "name=second\r\nUrl=a=b;c\r\nno value\r\n=nameless\r\n[Other]\r\nx='1'\r\n[payroll]\r\nlate=1");
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"PAYROLL", "name", "  Ann  "}, {"Payroll", "Empty", ""},         {"Payroll", "url", "a=b;c"},
+        {"PAYROLL", "name", "  Ann  "},     {"Payroll", "Empty", ""},         {"Payroll", "url", "a=b;c"},
         {"Payroll", "; note", "(default)"}, {"Payroll", "late", "(default)"}, {"Other", "X", "1"},
-        {"None", "x", "(default)"},     {"Other", "name", "(default)"},
+        {"None", "x", "(default)"},         {"Other", "name", "(default)"},
     };
     for (const auto& [section, key, expected] : cases) EXPECT_EQ(Get(section, key), expected) << section << key;
     EXPECT_EQ(Get("Payroll", "name", 4), "  A");
@@ -78,8 +78,8 @@ TEST_F(Settings, ListEndsWithTwoZeros) {
 
 TEST_F(Settings, Numbers) {
     Put("[n]\na=17\nb=-3\nc=12 days\nd=none\ne=\nf=+4\n");
-    const std::pair<const char*, std::uint32_t> cases[] = {{"a", 17}, {"b", 0xFFFFFFFD}, {"c", 12}, {"d", 0},
-                                                           {"e", 0xFFFFFFFF}, {"f", 4}, {"g", 0xFFFFFFFF}};
+    const std::pair<const char*, std::uint32_t> cases[] = {
+        {"a", 17}, {"b", 0xFFFFFFFD}, {"c", 12}, {"d", 0}, {"e", 0xFFFFFFFF}, {"f", 4}, {"g", 0xFFFFFFFF}};
     for (const auto& [key, expected] : cases)
         EXPECT_EQ(_UtilGetPrivateProfileInt("n", key, -1, path.c_str()), expected) << key;
 }
@@ -110,9 +110,9 @@ TEST_F(Settings, DeletesKeys) {
 
 TEST_F(Settings, RefusesWhatItCouldNotReadAgain) {
     Put("[A]\nx=1\n");
-    const std::pair<const char*, const char*> cases[] = {{"A", "a=b"}, {"A", "a\nb"}, {"A]", "a"}, {"A\n", "a"},
-                                                         {"A", ";a"},  {"A", "[a"},   {"A", ""},   {"", "a"},
-                                                         {"A", nullptr}, {nullptr, "a"}};
+    const std::pair<const char*, const char*> cases[] = {
+        {"A", "a=b"}, {"A", "a\nb"}, {"A]", "a"}, {"A\n", "a"},   {"A", ";a"},
+        {"A", "[a"},  {"A", ""},     {"", "a"},   {"A", nullptr}, {nullptr, "a"}};
     for (const auto& [section, key] : cases) EXPECT_FALSE(Set(section, key, "1"));
     EXPECT_EQ(Whole(), "[A]\nx=1\n");
     RefuseSettingWrites(1);
@@ -190,8 +190,8 @@ TEST_F(Settings, ProcessesShareAFile) {
 // Damaged and odd files: reading stays in bounds, and what is set is read back with all else as it was.
 TEST(SettingsText, AnyText) {
     std::mt19937 random(4);
-    const std::string pieces[] = {"[A]", "[", "]", "=", "x", "X=1", "\n", "\r\n", ";", "\"", "'", " ", "\t",
-                                  "[b]\ny=2\n", "\xEF\xBB\xBF", "\0"s, "x=\"q\"", "\xFF"};
+    const std::string pieces[] = {"[A]", "[", "]", "=",  "x",          "X=1",          "\n",  "\r\n",    ";",
+                                  "\"",  "'", " ", "\t", "[b]\ny=2\n", "\xEF\xBB\xBF", "\0"s, "x=\"q\"", "\xFF"};
     for (std::int32_t round = 0; round < 20000; ++round) {
         std::string content;
         for (std::uint32_t i = random() % 12; i > 0; --i) content += pieces[random() % std::size(pieces)];

@@ -3,8 +3,8 @@
 #include "host/corekit/format.h"
 #include "host/corekit/memory.h"
 
-#include <cstdarg>
 #include <gtest/gtest.h>
+#include <cstdarg>
 
 using Util::CompareStrings;
 using Util::FindString;
@@ -30,8 +30,8 @@ TEST(Format, WidthsOfTheSpecifiers) {
 TEST(Format, TextsOfAnyType) {
     const char* none = nullptr;
     EXPECT_EQ(FormatText("%s %s %s %s", "a", std::string("b"), TString("c"), none), "a b c (null)");
-    EXPECT_EQ(FormatText("[%-6.3s|%6s|%.2s]", "abcdef", "xyz", std::string_view("12345").substr(1)),
-              "[abc   |   xyz|23]");
+    EXPECT_EQ(
+        FormatText("[%-6.3s|%6s|%.2s]", "abcdef", "xyz", std::string_view("12345").substr(1)), "[abc   |   xyz|23]");
     const char unended[] = {'a', 'b', 'c'};
     EXPECT_EQ(FormatText("%.3s", static_cast<const char*>(unended)), "abc");
 }
@@ -89,8 +89,10 @@ TEST(Text, Encodings) {
     EXPECT_EQ(Util::XMLEncode("<a b=\"1\">'&'\x01\n"), "&lt;a b=&quot;1&quot;&gt;&apos;&amp;&apos; \n");
 
     const std::pair<const char*, const char*> cases[] = {
-        {"&lt;&amp;&gt;&quot;&apos;", "<&>\"'"}, {"&#65;&#x42;&#8364;&#x1F600;", "AB\xE2\x82\xAC\xF0\x9F\x98\x80"},
-        {"&amp;lt;", "&lt;"},                     {"a & b; &nbsp; &", "a & b; &nbsp; &"},
+        {"&lt;&amp;&gt;&quot;&apos;", "<&>\"'"},
+        {"&#65;&#x42;&#8364;&#x1F600;", "AB\xE2\x82\xAC\xF0\x9F\x98\x80"},
+        {"&amp;lt;", "&lt;"},
+        {"a & b; &nbsp; &", "a & b; &nbsp; &"},
         {"&#0;&#xD800;&#x110000;&#;&#x;&#6 5;", "&#0;&#xD800;&#x110000;&#;&#x;&#6 5;"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(Util::XMLDecode(text), expected);

@@ -4,8 +4,8 @@
 #include "host/corekit/resources.h"
 #include "host/corekit/status.h"
 
-#include <cstring>
 #include <gmock/gmock.h>
+#include <cstring>
 #include <map>
 #include <random>
 
@@ -213,27 +213,49 @@ TEST(TString, AnyOrderOfChanges) {
         for (std::int32_t step = 0; step < 20000; ++step) {
             const auto a = pick(4), b = pick(4);
             switch (pick(9)) {
-            case 0: texts[a] = texts[b]; model[a] = model[b]; break;
-            case 1: texts[a] += texts[b]; model[a] += model[b]; break;
+            case 0:
+                texts[a] = texts[b];
+                model[a] = model[b];
+                break;
+            case 1:
+                texts[a] += texts[b];
+                model[a] += model[b];
+                break;
             case 2: {
                 const auto from = pick(static_cast<std::uint32_t>(model[b].size()) + 1);
                 texts[a] += texts[b].c_str() + from;
                 model[a] += model[b].substr(from);
                 break;
             }
-            case 3: texts[a].Empty(); model[a].clear(); break;
-            case 4: texts[a] = std::string(pick(100), 'x'); model[a] = texts[a]; break;
-            case 5: texts[a] = std::move(texts[b]); texts[b] = "moved"; model[a] = model[b]; model[b] = "moved";
+            case 3:
+                texts[a].Empty();
+                model[a].clear();
+                break;
+            case 4:
+                texts[a] = std::string(pick(100), 'x');
+                model[a] = texts[a];
+                break;
+            case 5:
+                texts[a] = std::move(texts[b]);
+                texts[b] = "moved";
+                model[a] = model[b];
+                model[b] = "moved";
                 if (a == b) model[a] = "moved";
                 break;
-            case 6: texts[a].Format("%s %s", texts[b], texts[a]); model[a] = model[b] + " " + model[a]; break;
+            case 6:
+                texts[a].Format("%s %s", texts[b], texts[a]);
+                model[a] = model[b] + " " + model[a];
+                break;
             case 7: {
                 texts[a].TrimLeft();
                 const auto first = model[a].find_first_not_of(' ');
                 model[a] = first == std::string::npos ? "" : model[a].substr(first);
                 break;
             }
-            default: texts[a].Release(); model[a].clear(); break;
+            default:
+                texts[a].Release();
+                model[a].clear();
+                break;
             }
             if (model[a].size() > 20000) {
                 texts[a].Release();

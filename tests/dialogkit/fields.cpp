@@ -82,7 +82,7 @@ TEST(Fields, BindersValidateSetAndAreToldOfChanges) {
         EXPECT_TRUE(field.MakeReady("2.50", false) && field.Store());
         EXPECT_EQ(other.Text(), "2.50");
     }
-    site.AdviseAll(); // the other field has gone
+    site.AdviseAll();   // the other field has gone
     EXPECT_EQ(told, 1); // not of its own change
     EXPECT_EQ(otherTold, 1);
 }

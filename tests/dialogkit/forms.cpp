@@ -57,16 +57,18 @@ TEST_F(Forms, EventsComeInTheirOrder) {
 }
 
 TEST_F(Forms, TheProcedureKeepsAFormOpen) {
-    const std::pair<std::int32_t, std::int32_t> refusals[] = {{FormEvent::Press, 51}, {FormEvent::Ok, 51},
-                                                              {FormEvent::Accepting, 0}};
+    const std::pair<std::int32_t, std::int32_t> refusals[] = {
+        {FormEvent::Press, 51}, {FormEvent::Ok, 51}, {FormEvent::Accepting, 0}};
     const std::int64_t answers[] = {-1, 1, 2};
     for (std::size_t i = 0; i < 3; ++i) {
         recorder.answers = {{refusals[i], answers[i]}};
-        EXPECT_EQ(Run(32624, [](FormDriver& form) {
-            form.Press(51);
-            EXPECT_TRUE(form.IsOpen());
-            form.Press(52);
-        }), 52);
+        EXPECT_EQ(Run(32624,
+                      [](FormDriver& form) {
+                          form.Press(51);
+                          EXPECT_TRUE(form.IsOpen());
+                          form.Press(52);
+                      }),
+                  52);
     }
     // Only the low half of the answer to a press counts.
     recorder.answers = {{{FormEvent::Press, 51}, std::int64_t{7} << 16}};
@@ -119,8 +121,8 @@ TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
     desk.OnForm(8365, [&](FormDriver& form) {
         EXPECT_EQ(form.Text(102), "5");
         EXPECT_TRUE(form.Type(102, "42"));
-        EXPECT_FALSE(form.Type(102, "13"));       // refused
-        EXPECT_FALSE(form.Type(102, "x"));        // cannot be read
+        EXPECT_FALSE(form.Type(102, "13"));          // refused
+        EXPECT_FALSE(form.Type(102, "x"));           // cannot be read
         EXPECT_FALSE(form.Type(102, "99999999999")); // cut to 10 digits, still too large
         EXPECT_EQ(form.Text(102), "42");
         form.Press(52); // help: does not close
@@ -140,12 +142,15 @@ TEST_F(Forms, TickingABoxEnablesTheButton) {
         if (event == FormEvent::Build) ObjDisable({form, 51});
         if (event == FormEvent::FieldChanged && number == 29747) ObjEnable({form, 51});
     };
-    EXPECT_EQ(Run(32510, [](FormDriver& form) {
-        EXPECT_FALSE(form.Press(51));
-        EXPECT_TRUE(form.Tick(29747, true));
-        EXPECT_EQ(form.Text(29747), "I understand");
-        form.Press(51);
-    }, {{29747, &confirmed}}), 51);
+    EXPECT_EQ(Run(32510,
+                  [](FormDriver& form) {
+                      EXPECT_FALSE(form.Press(51));
+                      EXPECT_TRUE(form.Tick(29747, true));
+                      EXPECT_EQ(form.Text(29747), "I understand");
+                      form.Press(51);
+                  },
+                  {{29747, &confirmed}}),
+              51);
     EXPECT_EQ(confirmed, 1);
 }
 
@@ -192,8 +197,8 @@ TEST_F(Forms, WorkRunsInsideAFormAndHearsItsCancelButton) {
         EXPECT_FALSE(form.CloseBox());
     });
     FormWinCreateHidden(Module::Payroll, 32303, procedure, nullptr, 0, false);
-    EXPECT_EQ(log, (std::vector<std::string>{"Sending 0", "Sending 0", "Sending 50", "press 52", "closing", "last",
-                                             "closed"}));
+    EXPECT_EQ(log, (std::vector<std::string>{
+                       "Sending 0", "Sending 0", "Sending 50", "press 52", "closing", "last", "closed"}));
     EXPECT_TRUE(desk.forms.empty());
     EXPECT_TRUE(RunNextSequenced());
     EXPECT_EQ(log.back(), "later");

@@ -1,6 +1,6 @@
+#include "host/dialogkit/messages.h"
 #include "host/desk/scripted.h"
 #include "host/dialogkit/delayed.h"
-#include "host/dialogkit/messages.h"
 
 #include <gtest/gtest.h>
 
@@ -52,11 +52,19 @@ TEST(Messages, QuestionsAnswerWhatTheUserChose) {
 TEST(Messages, ChoicesHaveTheirOwnButtons) {
     ScriptedDesk desk;
     desk.Answer(10194, 159, "Get Help");
-    EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO({.module = Module::Payroll, .icon = IconWarning,
-        .buttonSet = 0, .list = 10194, .caption = 254, .buttons = {252, 253}, .text = 159}), 0);
+    EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO(
+                  {.module = Module::Payroll,
+                   .icon = IconWarning,
+                   .buttonSet = 0,
+                   .list = 10194,
+                   .caption = 254,
+                   .buttons = {252, 253},
+                   .text = 159}),
+              0);
     desk.Answer(10200, 453, "OK");
     EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO(
-        {.module = Module::Payroll, .list = 10200, .caption = 454, .buttons = {252}, .text = 453}), 0);
+                  {.module = Module::Payroll, .list = 10200, .caption = 454, .buttons = {252}, .text = 453}),
+              0);
     EXPECT_EQ(desk.boxes[0].buttons, (std::vector<std::string>{"Get Help", "Close"}));
     EXPECT_EQ(desk.boxes[0].cancelButton, 1);
 }
@@ -75,7 +83,8 @@ TEST(Messages, DelayedOnesAreShownByTheOutermostLoop) {
     EXPECT_TRUE(desk.boxes.empty());
     desk.AnswerText("Pat has it");
     desk.Answer(10230, 44);
-    while (RunNextSequenced()) {}
+    while (RunNextSequenced()) {
+    }
     EXPECT_TRUE(gone);
     ASSERT_EQ(desk.boxes.size(), 2u);
     EXPECT_EQ(desk.boxes[0].caption, "In Use");

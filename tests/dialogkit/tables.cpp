@@ -16,15 +16,16 @@ struct Row {
 
 // Three rows behind a table; keeps the order of messages.
 struct Rows {
-    std::vector<Row> rows = {{"Pat", BalFromCents(100), 0}, {"Kim", BalFromCents(200), 0}, {"Lee", BalFromCents(300), 1}};
+    std::vector<Row> rows = {
+        {"Pat", BalFromCents(100), 0}, {"Kim", BalFromCents(200), 0}, {"Lee", BalFromCents(300), 1}};
     std::vector<std::int32_t> messages;
     std::int32_t buffers = 0;
 
     std::int64_t operator()(TableTag* table, std::int16_t message, std::int64_t value, void* buffer) {
         messages.push_back(message);
         auto* row = static_cast<Row*>(buffer);
-        const Column columns[] = {Column(&Row::name, Column::ReadOnly), Column(&Row::amount),
-                                  Column(&Row::marked, Column::CheckBox)};
+        const Column columns[] = {
+            Column(&Row::name, Column::ReadOnly), Column(&Row::amount), Column(&Row::marked, Column::CheckBox)};
         switch (message) {
         case TableMessage::MakeBuffer: ++buffers; return reinterpret_cast<std::int64_t>(new Row);
         case TableMessage::ClearBuffer: *row = {}; return 1;
@@ -40,7 +41,10 @@ struct Rows {
         case TableMessage::Clicked: // a marked row gets its amount cleared
             if (row->marked) row->amount = BalFromCents(0);
             return 0;
-        case TableMessage::FreeBuffer: --buffers; delete reinterpret_cast<Row*>(value); return 1;
+        case TableMessage::FreeBuffer:
+            --buffers;
+            delete reinterpret_cast<Row*>(value);
+            return 1;
         default: return 0;
         }
     }
@@ -57,8 +61,8 @@ protected:
             return rows(table, message, value, row);
         };
         const auto nothing = [](auto...) { return std::int64_t{0}; };
-        EXPECT_TRUE(FormWinCreate(Module::Payroll, 32512, nothing, nullptr, 0, nullptr, true, nullptr,
-                                  {{32514, procedure, sizeof(Row)}}));
+        EXPECT_TRUE(FormWinCreate(
+            Module::Payroll, 32512, nothing, nullptr, 0, nullptr, true, nullptr, {{32514, procedure, sizeof(Row)}}));
         EXPECT_EQ(rows.buffers, 0);
     }
     ScriptedDesk desk;
@@ -83,11 +87,11 @@ TEST_F(Tables, EditsAreCheckedStoredAndStoredAgain) {
         EXPECT_EQ(rows.rows[0].amount.value, 450);
         EXPECT_FALSE(form.EditCell(32514, 0, 1, "-1")); // refused: the old value comes back
         EXPECT_EQ(form.Cell(32514, 0, 1), "4.50");
-        EXPECT_FALSE(form.EditCell(32514, 0, 0, "Sam"));  // column read only
-        EXPECT_FALSE(form.EditCell(32514, 2, 1, "1"));    // row read only
-        EXPECT_TRUE(form.ClickRow(32514, 0, 2));          // a click ticks the box
+        EXPECT_FALSE(form.EditCell(32514, 0, 0, "Sam")); // column read only
+        EXPECT_FALSE(form.EditCell(32514, 2, 1, "1"));   // row read only
+        EXPECT_TRUE(form.ClickRow(32514, 0, 2));         // a click ticks the box
         EXPECT_EQ(rows.rows[0].marked, 1);
-        EXPECT_EQ(rows.rows[0].amount.value, 0);          // what Clicked changed was stored
+        EXPECT_EQ(rows.rows[0].amount.value, 0); // what Clicked changed was stored
     });
 }
 
@@ -105,14 +109,16 @@ TEST_F(Tables, ListsThatTheLibraryDraws) {
         EXPECT_EQ(form.Rows(103), 0);
         form.Press(51);
     });
-    FormWinCreate(Module::Payroll, 30832, [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
-                                              std::int64_t, std::int64_t) {
-        if (event == FormEvent::Build) {
-            names.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
-            names.SetRowCount(2);
-        }
-        return std::int64_t{0};
-    }, nullptr, 0, nullptr, true, nullptr);
+    FormWinCreate(
+        Module::Payroll, 30832,
+        [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t, std::int64_t) {
+            if (event == FormEvent::Build) {
+                names.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+                names.SetRowCount(2);
+            }
+            return std::int64_t{0};
+        },
+        nullptr, 0, nullptr, true, nullptr);
 }
 
 // The sanitizers report a write through the one that went first.

@@ -1,7 +1,7 @@
+#include "host/dialogkit/wizard.h"
 #include "host/desk/scripted.h"
 #include "host/dialogkit/picklists.h"
 #include "host/dialogkit/table.h"
-#include "host/dialogkit/wizard.h"
 
 #include "host/corekit/memory.h"
 
@@ -62,7 +62,8 @@ public:
         return 0;
     }
 
-    template <class... Numbers> void Log(std::string what, Numbers... numbers) {
+    template <class... Numbers>
+    void Log(std::string what, Numbers... numbers) {
         ((what += " " + std::to_string(numbers)), ...);
         log.push_back(what);
     }
@@ -99,17 +100,15 @@ TEST(WizardFrame, AsksInItsOrder) {
             wizard.refuse = false;
             wizard.Take();
             EXPECT_TRUE(frame.Next());
-            EXPECT_EQ(wizard.Take(), (Log{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300",
-                                          "pane 148"}));
+            EXPECT_EQ(wizard.Take(),
+                      (Log{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300", "pane 148"}));
             return;
         case 1:
             EXPECT_EQ(frame.Pane(), 300);
             EXPECT_TRUE(frame.Back());
             EXPECT_EQ(wizard.Take().front(), "prev 300 200");
             return;
-        case 2:
-            wizard.DoNext(400);
-            return;
+        case 2: wizard.DoNext(400); return;
         case 3:
             wizard.Take();
             EXPECT_TRUE(frame.IsTicked(401));
@@ -136,7 +135,8 @@ TEST(WizardFrame, AsksInItsOrder) {
         }
     });
     Wizard(Module::Payroll, 9000, 0, &wizard,
-           {{201, WizardField::Edit, authority, sizeof authority}, {401, WizardField::Radio, &uses},
+           {{201, WizardField::Edit, authority, sizeof authority},
+            {401, WizardField::Radio, &uses},
             {402, WizardField::Radio, &uses}});
     EXPECT_EQ(desk.panes, (std::vector<std::int16_t>{200, 300, 200, 400, 300, 900}));
     EXPECT_STREQ(authority, "made longer");

@@ -110,4 +110,4 @@ TEST_F(VendorRequest, NothingWaits) {
     EXPECT_TRUE(summary.GetRuns().empty());
 }
 
-}
+} // namespace

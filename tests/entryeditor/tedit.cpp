@@ -20,10 +20,10 @@ TEST_F(Company, NewTransactionIsRecordedOnce) {
     EXPECT_EQ(edit->GetTrans()->GetNumTargets(), 0);
     EXPECT_EQ(edit->GetStoredTrans(), nullptr);
     TEditObjIDsTag context;
-    EXPECT_LT(PreValidateTrans(edit.get(), context), 0);   // no view, no date
+    EXPECT_LT(PreValidateTrans(edit.get(), context), 0); // no view, no date
     *edit->GetTrans() = Paycheck(may);
     ASSERT_TRUE(Record(edit.get()));
-    EXPECT_EQ(HeldLocks().size(), 7u);   // three accounts, the employee, three items
+    EXPECT_EQ(HeldLocks().size(), 7u); // three accounts, the employee, three items
     EXPECT_EQ(edit->GetStoredTrans()->GetNumTargets(), 4);
     ASSERT_TRUE(Record(edit.get()));
     EXPECT_EQ(TransTable().Count(), 1u);
@@ -48,7 +48,7 @@ TEST_F(Company, BufferLockedAfterFillingSeesWhatOthersStored) {
         EXPECT_EQ(edit->GetTrans()->GetTarget(1)->GetStrMemo(), "mine");
         EXPECT_EQ(edit->GetStoredTrans()->GetTarget(1)->GetStrMemo(), "");
     }
-    EXPECT_EQ(ReadStored(number).GetTarget(1)->GetStrMemo(), "");   // never recorded
+    EXPECT_EQ(ReadStored(number).GetTarget(1)->GetStrMemo(), ""); // never recorded
 }
 
 TEST_F(Company, RefusalsLeaveNothingOpen) {
@@ -69,16 +69,17 @@ TEST_F(Company, RefusalsLeaveNothingOpen) {
 TEST_F(Company, LiabilityAdjustmentBooksBothPayers) {
     struct Case {
         std::uint32_t item;
-        std::vector<std::int64_t> amounts;   // line 0 first
+        std::vector<std::int64_t> amounts; // line 0 first
     };
     const Case cases[] = {{federalTax, {500, -500}}, {companyTax, {0, 500, -500}}};
     for (const Case& c : cases) {
         TEditHolder edit(AllocTEdit(1));
         CCalcPayItem item(static_cast<std::int32_t>(c.item));
         item.wageBase = BalFromCents(10'000);
-        ASSERT_TRUE(AddTargetForLiabAdjust(edit.get(), item, BalFromCents(500), may, "Checkup", false, LIABADJUST_ADJUST));
-        ASSERT_TRUE(FinishTransForLiabAdjust(edit.get(), CAccnt(), LIABADJUST_ADJUST, may, may,
-                                             CName(static_cast<std::int32_t>(employee))));
+        ASSERT_TRUE(
+            AddTargetForLiabAdjust(edit.get(), item, BalFromCents(500), may, "Checkup", false, LIABADJUST_ADJUST));
+        ASSERT_TRUE(FinishTransForLiabAdjust(
+            edit.get(), CAccnt(), LIABADJUST_ADJUST, may, may, CName(static_cast<std::int32_t>(employee))));
         ASSERT_TRUE(Record(edit.get()));
         const TransTag stored = ReadStored(edit->GetRecNum());
         EXPECT_EQ(stored.GetTarget(0)->GetView(), TVIEW_LIABADJUST);

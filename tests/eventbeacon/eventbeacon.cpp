@@ -9,8 +9,8 @@ namespace {
 using Proxy = Util::DeferredProxy<Tracking_FunctionsInterface>;
 
 TEST(Tracking, KeepsLinesOfItsFactorysObject) {
-    Proxy proxy("Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary,
-                new Util::ArgumentPacket0P<void>);
+    Proxy proxy(
+        "Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary, new Util::ArgumentPacket0P<void>);
     EXPECT_THROW(proxy.Get(), std::exception);
     TrackingLines::Register();
     proxy->GetEventReceiver()->Send(238, "Event=A", 0);

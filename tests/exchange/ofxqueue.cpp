@@ -1,11 +1,11 @@
 // The passes of a queue, with items and a server made for the test.
 #include "exchange/ofxqueue.h"
 
+#include "exchange/ofxtransport.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/ofxmodel/testhooks.h"
-#include "exchange/ofxtransport.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>
@@ -48,7 +48,11 @@ public:
     bool BuildRequest() override {
         if (m_type == OE_ID_SONRQ) {
             auto signOn = std::make_unique<PayrollSignOnRq>();
-            signOn->SetDtClient([] { OEPayrollDateTime now; now.Set(1700000000); return now; }());
+            signOn->SetDtClient([] {
+                OEPayrollDateTime now;
+                now.Set(1700000000);
+                return now;
+            }());
             signOn->SetUserId("12345");
             signOn->SetUserPass("secret77");
             signOn->SetLanguage("ENG");
@@ -101,8 +105,7 @@ class Queue : public COfxQueue {
 public:
     explicit Queue(Words& heard) : m_heard(heard) {}
 
-    Item& Add(std::int32_t kind, OfxRequestState state = REQUEST_ACTIVE,
-              OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ) {
+    Item& Add(std::int32_t kind, OfxRequestState state = REQUEST_ACTIVE, OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ) {
         auto item = std::make_unique<Item>(*this, kind, m_heard, type);
         Item& added = *item;
         added.SetState(state);
@@ -199,10 +202,10 @@ TEST_F(OfxQueue, RepliesThatCannotBeUsedFail) {
     const std::string whole = Reply(update);
     const std::string replies[] = {
         "",
-        whole + whole,                             // two responses
-        whole.substr(0, whole.size() / 2),         // broken off
-        Reply(""),                                 // no answer to the update
-        Reply(update + update),                    // nobody waits for the second one
+        whole + whole,                                                     // two responses
+        whole.substr(0, whole.size() / 2),                                 // broken off
+        Reply(""),                                                         // no answer to the update
+        Reply(update + update),                                            // nobody waits for the second one
         Reply(update, "<SIGNONMSGSRSV1><SONRS></SONRS></SIGNONMSGSRSV1>"), // lacks what every reply has
     };
     for (const std::string& reply : replies) {
@@ -221,7 +224,9 @@ TEST_F(OfxQueue, RequestsStayWithTheirItemsWhenBuildingFails) {
         [] { OETestHooks::Get().refused["NewRequest"] = 1; },
         [] { OETestHooks::Get().refused["NewMessageSetRq"] = 2; },
         [] { OETestHooks::Get().build = OEBuildNoMemory; },
-        [] { OETestHooks::Get().required[{OE_ID_SONRQ, OE_ID_RQEIN}] = true; },
+        [] {
+            OETestHooks::Get().required[{OE_ID_SONRQ, OE_ID_RQEIN}] = true;
+        },
     };
     for (const auto& fault : faults) {
         queue = std::make_unique<Queue>(heard);

@@ -1,12 +1,12 @@
 // Requests to a real server, and what developers see and change on the way.
 #include "exchange/ofxtransport.h"
 
+#include "exchange/ofxcopies.h"
+#include "exchange/payprogd.h"
 #include "host/desk/drivers.h"
 #include "host/ofxmodel/network.h"
 #include "host/small/squeeze.h"
 #include "host/windows/http.h"
-#include "exchange/ofxcopies.h"
-#include "exchange/payprogd.h"
 #include "rules/restrictiongate.h"
 #include "tests/fixture/fixture.h"
 #include "tests/windows/httpsserver.h"

@@ -1,12 +1,12 @@
 // What each handler answers to the questions of an exchange, and what of it stands in the log.
 #include "app/example/example.h"
-#include "host/ledgerentries/account.h"
-#include "host/small/remotesession.h"
 #include "exchange/olsnonuimessagehandler.h"
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
+#include "host/ledgerentries/account.h"
+#include "host/small/remotesession.h"
 #include "tests/fixture/fixture.h"
 
 #include <cstring>
@@ -65,7 +65,9 @@ TEST_F(OnlineMessages, EachIsToldInTheLog) {
         const char* line;
     };
     const Case cases[] = {
-        {1, {&money, &name, &needed}, "Insufficient Funds: Account: Checking; Ending Balance: 10.00%s; Amount Required: 20.00"},
+        {1,
+         {&money, &name, &needed},
+         "Insufficient Funds: Account: Checking; Ending Balance: 10.00%s; Amount Required: 20.00"},
         {5, {&date}, "Vendor payment submitted too late: 2/29/2024"},
         {6, {&date}, "Vendor DD payment submitted too late: 2/29/2024"},
         {7, {&yes, &no, &date}, "Payroll submitted too late: 2/29/2024; Tax: yes; DD: no"},
@@ -156,7 +158,7 @@ TEST_F(OnlineMessages, ThePinFitsItsPlace) {
         values["pin"] = typed;
         return confirmed;
     });
-    const auto ask = [](std::uint32_t limit, char (&pin)[27]) {
+    const auto ask = [](std::uint32_t limit, char(&pin)[27]) {
         std::memset(pin, '#', sizeof pin);
         return COnlineSendManager::GetPinFromHandler(nullptr, pin, limit);
     };

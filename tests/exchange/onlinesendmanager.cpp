@@ -2,18 +2,18 @@
 #include "exchange/onlinesendmanager.h"
 
 #include "app/example/example.h"
-#include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/money.h"
-#include "host/hostshell/application.h"
-#include "host/ledgerentries/account.h"
-#include "host/storehost/refuse.h"
-#include "host/windows/machine.h"
 #include "efile/vendordatarequestsummary.h"
 #include "exchange/olsmessagehandler.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
 #include "foundation/psids.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/money.h"
+#include "host/hostshell/application.h"
+#include "host/ledgerentries/account.h"
+#include "host/storehost/refuse.h"
+#include "host/windows/machine.h"
 #include "service/behaviours.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -175,8 +175,8 @@ TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
     const auto manager = Make();
     EXPECT_TRUE(manager->Init(false, true));
     const auto summary = std::static_pointer_cast<CPayrollDataRequestSummary>(manager->GetRequestSummary(payrollData));
-    const BalType needed = BalAdd(BalAdd(summary->GetDirectDepositTotal(), summary->GetTaxTotal()),
-                                  summary->GetTaxAdjustmentTotal());
+    const BalType needed =
+        BalAdd(BalAdd(summary->GetDirectDepositTotal(), summary->GetTaxTotal()), summary->GetTaxAdjustmentTotal());
     EXPECT_EQ(texts, (std::vector<std::string>{"0.00", "Savings", Money2Str(needed).str()}));
 }
 

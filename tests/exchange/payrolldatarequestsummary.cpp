@@ -1,6 +1,9 @@
 #include "exchange/payrolldatarequestsummary.h"
 
 #include "app/example/example.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
@@ -8,11 +11,8 @@
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/psqueue.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/recordchange.h"
-#include "service/servicerecordchange.h"
 #include "service/behaviours.h"
+#include "service/servicerecordchange.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -44,7 +44,8 @@ public:
         for (bool row = ran && query.First(); row; row = query.Next()) lines.push_back(query.GetUnsignedLong(0));
         return lines;
     }
-    template <class Edit> static void Change(std::uint32_t line, Edit edit) {
+    template <class Edit>
+    static void Change(std::uint32_t line, Edit edit) {
         ASSERT_TRUE(ChangeLine(line, TVIEW_PAYCHECK, [&](TargType& stored) { return edit(stored), true; }));
     }
     const CPayrollDataRequestSummary& Summary() const { return *m_summary; }
@@ -153,7 +154,7 @@ TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     ASSERT_TRUE(ChangeServiceRecord([](ClassicPayrollService& record) { return record.SetEsAgreementSubType(2); }));
     SetFeatureStatus(FeatureUSAGERPT); // has them already
-    Calculate(DirectDepositTransfer); // nothing but deposits
+    Calculate(DirectDepositTransfer);  // nothing but deposits
     EXPECT_EQ(Summary().GetNewEmployeeCount() + Summary().GetNewPayrollItemCount(), 0);
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 4);
 }
@@ -188,4 +189,4 @@ TEST_F(DataRequest, AddsUpTaxAdjustmentsByItem) {
     EXPECT_EQ(sums.at(owed.GetName()), BalFromCents(500));
 }
 
-}
+} // namespace

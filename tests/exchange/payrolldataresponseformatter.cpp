@@ -2,9 +2,9 @@
 #include "exchange/payrolldataresponseformatter.h"
 
 #include "app/example/example.h"
+#include "exchange/payrolldataresponsesummary.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
-#include "exchange/payrolldataresponsesummary.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -39,14 +39,15 @@ TEST_F(Confirmation, TellsWhatWillBeWithdrawn) {
     transaction->SetAccountName("Checking");
     response.AppendPayrollTx(transaction);
     summary->SetResponse(&response, nullptr, nullptr);
-    EXPECT_EQ(Report(), "Actual funds to be withdrawn:\n"
-                        "Payroll service fee                    12.25\n"
-                        "Direct Deposit                       1200.50\n"
-                        "Taxes                                   0.00\n"
-                        "                                 -----------\n"
-                        "Total payment                        1212.75\n"
-                        "\n"
-                        "to be withdrawn from Checking.\n\n");
+    EXPECT_EQ(Report(),
+              "Actual funds to be withdrawn:\n"
+              "Payroll service fee                    12.25\n"
+              "Direct Deposit                       1200.50\n"
+              "Taxes                                   0.00\n"
+              "                                 -----------\n"
+              "Total payment                        1212.75\n"
+              "\n"
+              "to be withdrawn from Checking.\n\n");
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     EXPECT_EQ(Report().find("Taxes"), std::string::npos);
     EXPECT_EQ(Report(2, 1), "");

@@ -1,9 +1,9 @@
 #include "exchange/payrolllevelhandler.h"
 
 #include "app/host/host.h"
+#include "foundation/ddsendhelper.h"
 #include "host/hostbase/switches.h"
 #include "host/storehost/companyfile.h"
-#include "foundation/ddsendhelper.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
@@ -78,8 +78,8 @@ TEST_F(PayrollLevels, RequestAndTransferChooseTheLevel) {
         {4, 3, "PS Queue Item Type = Unknown; PS Transfer Type = Balance File; Level = Ostrel"},
     };
     for (const auto& one : cases) {
-        const Handler handler(static_cast<PayrollServiceQueueItemType>(one.item),
-                              static_cast<PayrollServiceTransferType>(one.transfer));
+        const Handler handler(
+            static_cast<PayrollServiceQueueItemType>(one.item), static_cast<PayrollServiceTransferType>(one.transfer));
         EXPECT_EQ(log.lines.back().text, std::string("PAYROLL_LEVEL: ") + one.line);
         EXPECT_EQ(log.lines.back().level, 1);
     }

@@ -2,16 +2,16 @@
 #include "exchange/psqitems.h"
 
 #include "app/example/example.h"
-#include "host/companysettings/dynamicprefs.h"
-#include "host/hostbase/payloads.h"
-#include "host/ofxmodel/ofxmodel.h"
-#include "host/ofxmodel/testhooks.h"
-#include "host/windows/clock.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolldatawarningsummary.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/payloads.h"
+#include "host/ofxmodel/ofxmodel.h"
+#include "host/ofxmodel/testhooks.h"
+#include "host/windows/clock.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/sessionpin.h"
@@ -29,7 +29,10 @@ public:
         this->m_pOfxResponse = response;
         return this->ProcessResponse();
     }
-    template <class Request> Request& As() { return static_cast<Request&>(*this->GetOfxRequest()); }
+    template <class Request>
+    Request& As() {
+        return static_cast<Request&>(*this->GetOfxRequest());
+    }
 };
 
 struct Judged {
@@ -111,12 +114,9 @@ TEST_F(QueueItems, SignOnIsJudgedByItsStatus) {
         std::int64_t clock;
         PSStatErrCode code;
     } cases[] = {
-        {{0}, now, 1},
-        {{0}, now - 1790, 1},
-        {{1}, now, 59},
-        {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
-        {{-1}, now, 49},
-        {{7}, now, 1},
+        {{0}, now, 1},   {{0}, now - 1790, 1},
+        {{1}, now, 59},  {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
+        {{-1}, now, 49}, {{7}, now, 1},
     };
     for (const auto& [judged, clock, code] : cases) {
         SCOPED_TRACE(judged.severity);
@@ -140,7 +140,7 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
         std::int16_t toleratedDays;
         PSStatErrCode code;
     } cases[] = {
-        {1800, nullptr, -1, 1}, {-1801, "No", -1, 55},     {1801, "Yes", -1, 1},
+        {1800, nullptr, -1, 1},    {-1801, "No", -1, 55},    {1801, "Yes", -1, 1},
         {5 * 86400, "Yes", -1, 1}, {3 * 86400, "Yes", 3, 1}, {-4 * 86400, "Yes", 3, 56},
     };
     for (const auto& [ahead, answer, toleratedDays, code] : cases) {
@@ -275,9 +275,9 @@ TEST_F(QueueItems, DataTakesTheAnswerToItsOwnRequest) {
 }
 
 TEST_F(QueueItems, RefusedDataFails) {
-    for (const auto& [judged, code] : {std::pair{Judged{2, -1, "No"}, 60},
-                                       std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
-                                       std::pair{Judged{-1}, 49}}) {
+    for (const auto& [judged, code] :
+         {std::pair{Judged{2, -1, "No"}, 60}, std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
+          std::pair{Judged{-1}, 49}}) {
         SCOPED_TRACE(code);
         ForgetStatus();
         DataItem item(*queue, false, false, false, NullDate, true);
@@ -336,4 +336,4 @@ TEST_F(QueueItems, AnUnansweredOrCancelledItemFailsThePass) {
     EXPECT_EQ(queue->GetStatCode(), 53);
 }
 
-}
+} // namespace

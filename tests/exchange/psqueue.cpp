@@ -2,13 +2,13 @@
 #include "exchange/psqueue.h"
 
 #include "app/example/example.h"
+#include "exchange/pspalvosession.h"
+#include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/openform.h"
 #include "host/storehost/refuse.h"
-#include "host/windows/machine.h"
 #include "host/wageassets/resources.h"
-#include "exchange/pspalvosession.h"
-#include "foundation/payrollstatus.h"
+#include "host/windows/machine.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
@@ -140,8 +140,8 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
          replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
         {"data changed by the service", 49, 2, replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
         {"data answered to another request", 53, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
-        {"no connection for the data", 36, 2,
-         [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},
+        {"no connection for the data", 36, 2, [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; },
+         "21"},
     };
     desk.AllowBoxes();
     for (const Case& one : cases) {
@@ -331,7 +331,8 @@ TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
 
     WriteFile("reply.ofx", service.Answer("<PAYROLLUPDATERQ>"));
     WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\n"
-                            "DebugOFXResponseFile=" + (Folder() / "reply.ofx").string() + "\n");
+                            "DebugOFXResponseFile=" +
+                                (Folder() / "reply.ofx").string() + "\n");
     const std::uint32_t localNext = GetPPayrollDynPrefs()->GetLocalNextPayCheckID();
     COfxPayrollQueue::TestUpdateResponse();
     EXPECT_TRUE(service.Posts().empty());

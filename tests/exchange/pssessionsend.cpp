@@ -2,12 +2,12 @@
 #include "exchange/pssessionsend.h"
 
 #include "app/example/example.h"
+#include "exchange/psqueue.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/small/eventbeacon.h"
 #include "host/windows/libraries.h"
 #include "host/windows/machine.h"
-#include "exchange/psqueue.h"
 #include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -64,9 +64,7 @@ public:
         COfxPayrollQueue::DeleteQueue();
         return good;
     }
-    std::int64_t SuccessesTold() const {
-        return std::ranges::count(desk.Texts(), complete);
-    }
+    std::int64_t SuccessesTold() const { return std::ranges::count(desk.Texts(), complete); }
 
     PlayedService service;
     std::string pin = "4711";

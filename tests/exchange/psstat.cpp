@@ -1,7 +1,7 @@
 #include "exchange/psstat.h"
 
-#include "host/commandhub/runner.h"
 #include "exchange/psqueue.h"
+#include "host/commandhub/runner.h"
 #include "tests/fixture/fixture.h"
 
 #include <utility>
@@ -130,11 +130,11 @@ TEST_F(StatusLog, ForeignStatusesHaveCodes) {
     for (const auto& [from, to] : net) EXPECT_EQ(PSStatusLog::MapOENetToPSStat(from), to) << from;
     const std::pair<std::int32_t, PSStatErrCode> parse[] = {{0, 1}, {7, 1}, {5, 41}, {6, 43}, {8, 44}};
     for (const auto& [from, to] : parse) EXPECT_EQ(PSStatusLog::MapOEParseToPSStat(from), to) << from;
-    const std::pair<std::int32_t, PSStatErrCode> ofx[] = {{0, 1},     {2000, 60}, {2005, 65},  {2014, 66},
-                                                          {3001, 78}, {3006, 60}, {15500, 59}, {15501, 57}};
+    const std::pair<std::int32_t, PSStatErrCode> ofx[] = {
+        {0, 1}, {2000, 60}, {2005, 65}, {2014, 66}, {3001, 78}, {3006, 60}, {15500, 59}, {15501, 57}};
     for (const auto& [from, to] : ofx) EXPECT_EQ(PSStatusLog::MapOFXStatusToPSStat(from), to) << from;
-    const std::pair<std::int64_t, PSStatErrCode> gateway[] = {{0, 1},       {900000, 34}, {999999, 34}, {1000000, 36},
-                                                              {400000, 35}, {499999, 35}, {399999, 36}, {-5, 36}};
+    const std::pair<std::int64_t, PSStatErrCode> gateway[] = {
+        {0, 1}, {900000, 34}, {999999, 34}, {1000000, 36}, {400000, 35}, {499999, 35}, {399999, 36}, {-5, 36}};
     for (const auto& [from, to] : gateway) EXPECT_EQ(PSStatusLog::MapVOZStatusToPSStat(from), to) << from;
 }
 

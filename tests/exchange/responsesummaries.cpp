@@ -1,11 +1,11 @@
 // What a reply of the payroll service adds up to.
 #include "app/example/example.h"
-#include "host/ledgerentries/account.h"
-#include "host/ledgerentries/payitem.h"
-#include "host/ofxmodel/objects.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/psqueue.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ofxmodel/objects.h"
 #include "mapping/pscutil.h"
 #include "tests/fixture/fixture.h"
 
@@ -97,4 +97,4 @@ TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksCountByThemselves) {
     EXPECT_FALSE(summary.HasOtherChanges());
 }
 
-}
+} // namespace

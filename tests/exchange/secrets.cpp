@@ -1,6 +1,7 @@
-// PIN, tax IDs, bank accounts and sign-ins go to the service alone: whatever happens on the way, nobody reads one in the
-// log, on the screen, in a tracking line or in a file.
+// PIN, tax IDs, bank accounts and sign-ins go to the service alone: whatever happens on the way, nobody reads one in
+// the log, on the screen, in a tracking line or in a file.
 #include "app/example/example.h"
+#include "exchange/psqueue.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/desk/drivers.h"
@@ -9,7 +10,6 @@
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/windows/machine.h"
-#include "exchange/psqueue.h"
 #include "rules/restrictiongate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -31,9 +31,10 @@ public:
         SetConnected(true);
         std::filesystem::current_path(Folder());
         PSRestrictionsPasswordManager::SetQATest();
-        std::ofstream("VXData.ini", std::ios::app) << "\n[PayrollService]\nSendPayrollErrorLogging=Y\n"
-                                                      "DebugShowOFXRequest=Y\nDebugShowOFXResponse=Y\n"
-                                                      "DebugSendTestFlag=Y\n";
+        std::ofstream("VXData.ini", std::ios::app)
+            << "\n[PayrollService]\nSendPayrollErrorLogging=Y\n"
+               "DebugShowOFXRequest=Y\nDebugShowOFXResponse=Y\n"
+               "DebugSendTestFlag=Y\n";
         desk.AllowBoxes();
         desk.AnswerText("send testing flag", "Yes", -1);
         desk.OnDialog("pin", [](Values& values) {
@@ -112,7 +113,8 @@ TEST_F(SecretsTest, StayBetweenTheCompanyAndTheService) {
     Send();
     ASSERT_EQ(service.Posts().size(), 2u);
     GatherSecrets();
-    for (const char* const element : {"USERPASS", "RQEIN", "SSN", "BANKID", "ACCTID"}) EXPECT_TRUE(Knows(element)) << element;
+    for (const char* const element : {"USERPASS", "RQEIN", "SSN", "BANKID", "ACCTID"})
+        EXPECT_TRUE(Knows(element)) << element;
     EXPECT_TRUE(secrets.contains({"USERPASS", pin}));
     ExpectNoneSeen("<USERPASS>xxxxxxxxx");
 }
@@ -124,11 +126,11 @@ TEST_F(SecretsTest, StayOutOfWhatIsToldAboutABadReply) {
     const std::string changes = "<PAYROLLUPDATEDATA><EMPMOD>" + person + "</EMPMOD></PAYROLLUPDATEDATA>";
     secrets = {{"PIN", pin}, {"SSN", "900-11-2233"}, {"BANKID", "011000015"}, {"ACCTID", "5566778899"}};
     for (const std::string& more : {
-             changes,                                                                   // nobody can apply them
+             changes, // nobody can apply them
              "<PAYROLLUPDATEDATA><EMPMOD>" + person + "<DTHIRE>soon</EMPMOD></PAYROLLUPDATEDATA>", // unreadable
-             "<PAYROLLUPDATEDATA><EMPMOD>" + person,                                    // cut off
-             "<EMPMOD>" + person + "</EMPMOD>" + changes,                               // unknown there
-             "</PAYROLLUPDATERS><PAYROLLUPDATERS>" + changes,                           // incomplete, and not asked for
+             "<PAYROLLUPDATEDATA><EMPMOD>" + person,                                               // cut off
+             "<EMPMOD>" + person + "</EMPMOD>" + changes,                                          // unknown there
+             "</PAYROLLUPDATERS><PAYROLLUPDATERS>" + changes, // incomplete, and not asked for
          }) {
         SCOPED_TRACE(more);
         service.more = more;

@@ -2,14 +2,14 @@
 #include "app/host/sendcenter.h"
 
 #include "app/example/example.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
-#include "exchange/psqueue.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/payrollstatus.h"
 #include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -71,8 +71,8 @@ TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
         Statement count("SELECT (SELECT count(*) FROM trans WHERE onlineState = 1), (SELECT count(*) FROM employee "
                         "WHERE toSend), (SELECT count(*) FROM pay_item WHERE to_send)");
         count.Step();
-        return std::vector<std::int64_t>{count.Int(0), count.Int(1), count.Int(2),
-                                         CWendraDeletedItemsLog().FirstPaycheck()};
+        return std::vector<std::int64_t>{
+            count.Int(0), count.Int(1), count.Int(2), CWendraDeletedItemsLog().FirstPaycheck()};
     };
     const auto breakReply = [](OETestReply& reply, std::size_t post) {
         if (post == 2) reply.body.front().resize(reply.body.front().size() / 2);

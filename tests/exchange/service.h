@@ -36,7 +36,9 @@ public:
     std::function<void(OETestReply& reply, std::size_t post)> spoil;
 
     static const std::vector<OETestPost>& Posts() { return OETestHooks::Get().posts; }
-    static bool Has(const OETestPost& post, const char* element) { return post.body.find(element) != std::string::npos; }
+    static bool Has(const OETestPost& post, const char* element) {
+        return post.body.find(element) != std::string::npos;
+    }
 
     static std::string ValueOf(const std::string& text, const std::string& element) {
         const std::size_t tag = text.find("<" + element + ">");
@@ -58,11 +60,12 @@ public:
         } else if (request.find("<PAYROLLUPDATERQ>") != std::string::npos) {
             answer = "<PAYROLLUPDATERS><TOKEN>" + token + nextIds;
             if (request.find("<PAYROLLTRNRQ>") == std::string::npos) answer += more;
-            else answer += "<PAYROLLTRNRS><TRNUID>" + id + "<STATUS>" + dataStatus + "</STATUS><PAYROLLRS>" + moreInData +
-                           "</PAYROLLRS>" + warning + "</PAYROLLTRNRS>";
+            else
+                answer += "<PAYROLLTRNRS><TRNUID>" + id + "<STATUS>" + dataStatus + "</STATUS><PAYROLLRS>" +
+                          moreInData + "</PAYROLLRS>" + warning + "</PAYROLLTRNRS>";
             answer += "</PAYROLLUPDATERS>";
         }
-        return "OFXHEADER:100\r\n\r\n<OFX><SIGNONMSGSRSV1><SONRS><STATUS>" + signOnStatus + "</STATUS><DTSERVER>" + time +
-               "</SONRS></SIGNONMSGSRSV1><PAYROLLMSGSRSV1>" + answer + "</PAYROLLMSGSRSV1></OFX>";
+        return "OFXHEADER:100\r\n\r\n<OFX><SIGNONMSGSRSV1><SONRS><STATUS>" + signOnStatus + "</STATUS><DTSERVER>" +
+               time + "</SONRS></SIGNONMSGSRSV1><PAYROLLMSGSRSV1>" + answer + "</PAYROLLMSGSRSV1></OFX>";
     }
 };

@@ -1,11 +1,11 @@
 // What the Send Center says about a request: its lines and its report.
 #include "app/example/example.h"
-#include "host/companysettings/dynamicprefs.h"
-#include "host/small/accessguard.h"
 #include "exchange/formatterfactory.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
 #include "exchange/summarytextformatter.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/small/accessguard.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
@@ -143,4 +143,4 @@ TEST_F(SummaryTexts, NamesThatTheUserMayNotSeeAreLeftOut) {
     EXPECT_EQ(log.Count(Util::LogError), 1);
 }
 
-}
+} // namespace

@@ -77,4 +77,4 @@ TEST_F(FilingBridge, KeepsBlobsByName) {
     EXPECT_LT(Blobs::Save("Cloud_Pref_2", 1, "x"), 0);
 }
 
-}
+} // namespace

@@ -1,10 +1,10 @@
 #include "foundation/cloudbridge.h"
 
+#include "foundation/payrollstatus.h"
 #include "host/small/cloudgate.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/machine.h"
-#include "foundation/payrollstatus.h"
 #include "tests/fixture/fixture.h"
 
 #include <stdexcept>
@@ -50,8 +50,8 @@ TEST_F(Bridge, AnswersForTheSignedInUser) {
 
 TEST_F(Bridge, HeaderComesWithoutItsLineEnd) {
     for (const auto& [given, wanted] : {std::pair("Bearer a\r\n", "Bearer a"), {"\r\n\n", ""}, {"a\nb", "a\nb"}}) {
-        LibraryTable::Set<std::string(const char*, bool)>(cloudBridge, "GetOAuth2Header",
-                                                          [given](const char*, bool) { return given; });
+        LibraryTable::Set<std::string(const char*, bool)>(
+            cloudBridge, "GetOAuth2Header", [given](const char*, bool) { return given; });
         EXPECT_EQ(PayrollStatus::GetOAuth2HeaderString(), wanted);
     }
 }
@@ -59,8 +59,8 @@ TEST_F(Bridge, HeaderComesWithoutItsLineEnd) {
 TEST_F(Bridge, FailuresAreLoggedAndNeutral) {
     const auto fail = [](auto...) -> bool { throw std::runtime_error("broken"); };
     LibraryTable::Set<const char*()>(cloudBridge, "GetPSID", [&]() -> const char* { return fail(), ""; });
-    LibraryTable::Set<std::string(const char*, bool)>(cloudBridge, "GetOAuth2Header",
-                                                      [&](const char*, bool) { return fail(), ""; });
+    LibraryTable::Set<std::string(const char*, bool)>(
+        cloudBridge, "GetOAuth2Header", [&](const char*, bool) { return fail(), ""; });
     LibraryTable::Set<bool()>(cloudBridge, "RefreshOAuth2Header", fail);
     LibraryTable::Set<std::uint8_t(BSTR*)>(cloudBridge, "IsUserAdminOfRealm", fail);
     LibraryTable::Set<bool()>(cloudBridge, "CheckIfPayrollKYBMFAIsEnabled", fail);
@@ -81,4 +81,4 @@ TEST_F(Bridge, RealmIsThatOfTheOpenFile) {
     EXPECT_EQ(PayrollStatus::GetRealmID(), "R7");
 }
 
-}
+} // namespace

@@ -21,8 +21,7 @@ TEST_F(Links, CarryAnEncodedCodeAndTheVersion) {
     const std::string link = BuildTrackedHelpUrl("ABC");
     EXPECT_EQ(link.find("?track=ABC_KORVA&version=Vexley 2024 34.00.R."), 0u) << link;
     EXPECT_EQ(BuildTrackedHelpUrl("A&b=1").str().find("&b"), std::string::npos);
-    EXPECT_EQ(TrackAdminRealmEvent("E", "A", true, false),
-              "Event=E,ACTION=A,PARAMS=SYBASE_ADMIN=NO;REALM_EXISTS=YES;");
+    EXPECT_EQ(TrackAdminRealmEvent("E", "A", true, false), "Event=E,ACTION=A,PARAMS=SYBASE_ADMIN=NO;REALM_EXISTS=YES;");
 }
 
 // The sign-in screen of the bridge, as the user leaves it.
@@ -63,7 +62,8 @@ TEST_F(SignIn, RefusesAnythingButHttps) {
 
 class CompanyState : public GarageTest {
 public:
-    template <class Change> void ChangeEmployees(Change change) {
+    template <class Change>
+    void ChangeEmployees(Change change) {
         EdListViewIter employees(EdListTypeToList(nameList), 3, 0);
         CPayrollEmployee employee;
         for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
@@ -128,4 +128,4 @@ TEST_F(NewCompany, NewSetupNeedsTheOldOneOff) {
     EXPECT_FALSE(PayrollStatus::IsNewPayrollSetupActive());
 }
 
-}
+} // namespace

@@ -38,15 +38,16 @@ TEST_F(EmployeePortal, TellsWhatBecameOfIt) {
     DBMgr::SetRealmId("R1");
     CrewlaneHelper::TrackIsSRKAutoEnabled("MENU");
     CrewlaneHelper::TrackManageCloudServicesClicked();
-    EXPECT_EQ(Lines(), (std::vector<std::string>{
-                           "Event=PAYROLL_AUTOSRK,UserAction=FEATURESTATUSCHANGE,AccessPoint=MANAGECLOUDSERVICES,"
-                           "PARAMS=OLDSTATUS=0; NEWSTATUS=-2; CFSRKAUTOENABLED=FALSE; REALMID=NoRealm;",
-                           "Event=PAYROLL_AUTOSRK,UserAction=AUTOENABLESRK,AccessPoint=MENU,"
-                           "PARAMS=INITIALSRKSTATUS=FALSE; REALMID=NoRealm;",
-                           "Event=PAYROLL_AUTOSRK,UserAction=AUTOENABLESRK,AccessPoint=MENU,"
-                           "PARAMS=SRKAUTOENABLEDSUCCESS=FALSE; REALMID=R1;",
-                           "Event=PAYROLL_AUTOSRK,UserAction=MANAGECLOUDSERVICES,AccessPoint=MANAGECLOUDSERVICES,"
-                           "PARAMS=CFSRKAUTOENABLED=FALSE; REALMID=R1;"}));
+    EXPECT_EQ(Lines(),
+              (std::vector<std::string>{
+                  "Event=PAYROLL_AUTOSRK,UserAction=FEATURESTATUSCHANGE,AccessPoint=MANAGECLOUDSERVICES,"
+                  "PARAMS=OLDSTATUS=0; NEWSTATUS=-2; CFSRKAUTOENABLED=FALSE; REALMID=NoRealm;",
+                  "Event=PAYROLL_AUTOSRK,UserAction=AUTOENABLESRK,AccessPoint=MENU,"
+                  "PARAMS=INITIALSRKSTATUS=FALSE; REALMID=NoRealm;",
+                  "Event=PAYROLL_AUTOSRK,UserAction=AUTOENABLESRK,AccessPoint=MENU,"
+                  "PARAMS=SRKAUTOENABLEDSUCCESS=FALSE; REALMID=R1;",
+                  "Event=PAYROLL_AUTOSRK,UserAction=MANAGECLOUDSERVICES,AccessPoint=MANAGECLOUDSERVICES,"
+                  "PARAMS=CFSRKAUTOENABLED=FALSE; REALMID=R1;"}));
     FileSystem::SetRemoteValue({"autoEnableSRK"}, "0");
     CrewlaneHelper::TrackFeatureStatusChange(0, 1);
     CrewlaneHelper::TrackManageCloudServicesClicked();
@@ -54,7 +55,8 @@ TEST_F(EmployeePortal, TellsWhatBecameOfIt) {
 }
 
 TEST(PortalTimeStamps, StayWithinTheirDay) {
-    for (const auto& [date, hours] : {std::pair(DateType32(6, 5, 2024), 24), {{3, 10, 2024}, 23}, {{11, 3, 2024}, 25}}) {
+    for (const auto& [date, hours] :
+         {std::pair(DateType32(6, 5, 2024), 24), {{3, 10, 2024}, 23}, {{11, 3, 2024}, 25}}) {
         const std::uint32_t begin = CrewlaneHelper::ConvertDateToTimeStamp(date, false);
         const std::uint32_t end = CrewlaneHelper::ConvertDateToTimeStamp(date, true);
         EXPECT_EQ(end - begin, hours * 3600u - 120);
@@ -63,4 +65,4 @@ TEST(PortalTimeStamps, StayWithinTheirDay) {
     }
 }
 
-}
+} // namespace

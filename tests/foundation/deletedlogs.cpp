@@ -77,8 +77,14 @@ TEST_F(DeletedLogs, AFailedReadIsNotTheEndOfTheLog) {
 
 TEST_F(DeletedLogs, VoidedLinesComeBackWithoutTheirFlags) {
     CWendraVoidPaycheckLog log;
-    WendraPaycheckTaxLineTag line{.payItem = 12, .isVoid = 1, .isPayment = 1, .amount = BalFromCents(-1234),
-                                  .wageBase = BalFromCents(100000), .tipsWageBase = {}, .date = {3, 15, 2024}};
+    WendraPaycheckTaxLineTag line{
+        .payItem = 12,
+        .isVoid = 1,
+        .isPayment = 1,
+        .amount = BalFromCents(-1234),
+        .wageBase = BalFromCents(100000),
+        .tipsWageBase = {},
+        .date = {3, 15, 2024}};
     ASSERT_TRUE(log.Append(&line));
     line.payItem = -1;
     ASSERT_TRUE(log.Append(&line));
@@ -118,8 +124,8 @@ TEST_F(DeletedLogs, OldFilesGetLongerAmounts) {
     EXPECT_TRUE(log.UpdateData(699));
     for (std::int16_t item = 1; item <= 3; ++item) {
         const std::string bytes = OldRecord(item, -500 * item, {1, item, 2020});
-        ASSERT_TRUE(DBRecord(1, 326, static_cast<std::uint32_t>(item) * 2).Write(bytes.data(),
-                                                                                static_cast<std::uint32_t>(bytes.size())));
+        ASSERT_TRUE(DBRecord(1, 326, static_cast<std::uint32_t>(item) * 2)
+                        .Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
     }
     Refuse(StoreOperation::Write, {.table = "raw"}, 1, 3, 1);
     EXPECT_FALSE(log.UpdateData(699)); // and can be done again

@@ -64,8 +64,8 @@ TEST_F(Provider, StatusComesFromTheRecordBeforeThePreference) {
     EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_NONE);
     EXPECT_EQ(Preference(preference), "0");
     SetPreference("HCM_UNASSIGNED_ON_TERMINATION", "t");
-    for (const auto& [stored, status] : {std::pair(1, GUIDELINE_APPLIED), {2, GUIDELINE_INTEGRATED},
-                                         {3, GUIDELINE_TERMINATED}, {4, GUIDELINE_NONE}}) {
+    for (const auto& [stored, status] :
+         {std::pair(1, GUIDELINE_APPLIED), {2, GUIDELINE_INTEGRATED}, {3, GUIDELINE_TERMINATED}, {4, GUIDELINE_NONE}}) {
         EXPECT_TRUE(HcmHelper::SetGuidelineStatus(stored));
         EXPECT_EQ(HcmHelper::GetGuidelineStatus(), status);
         EXPECT_EQ(Preference(preference), std::to_string(status));
@@ -138,4 +138,4 @@ TEST_F(Provider, TrackingLinesTellTheCompany) {
     CSubscriptionStatus::GetInstance()->Set("", "");
 }
 
-}
+} // namespace

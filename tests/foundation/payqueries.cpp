@@ -164,4 +164,4 @@ TEST_F(TippedCompany, TipsCountForTheTaxesTheyAffect) {
     EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), BalType());
 }
 
-}
+} // namespace

@@ -40,9 +40,14 @@ TEST_F(StatusFile, YesHasThreeRules) {
         const char* value;
         bool yes, yesOrAbsent, oneOrAbsent;
     };
-    for (const Case& one : {Case{"Y", true, true, false}, {"y", true, true, false}, {"N", false, false, false},
-                            {"Yes", false, false, false}, {"1", false, false, true}, {"0", false, false, false},
-                            {"", false, true, true}}) {
+    for (const Case& one :
+         {Case{"Y", true, true, false},
+          {"y", true, true, false},
+          {"N", false, false, false},
+          {"Yes", false, false, false},
+          {"1", false, false, true},
+          {"0", false, false, false},
+          {"", false, true, true}}) {
         const std::string value = one.value;
         Has("BrandedLogo", "EnableForTreskPayAcct=" + value + "\nGeneralAvailabilityFlag=" + value +
                                "\n[PayrollAuth]\nEnable=" + value);
@@ -59,9 +64,15 @@ TEST_F(StatusFile, NumbersAreHeldInTheirRange) {
         std::uint32_t threshold;
         std::uint16_t masks;
     };
-    for (const Case& one : {Case{"7", 7, 7, 7, 7}, {"40000", 32767, 2, 40000, 40000}, {"-5", 32767, 2, 4294967291u, 65531},
-                            {"0", 0, 0, 0, 0}, {"abc", 0, 0, 0, 0}, {"12abc", 12, 12, 12, 12},
-                            {"70000", 32767, 2, 70000, 4464}, {"99999999999", 32767, 2, 4294967295u, 65535}}) {
+    for (const Case& one :
+         {Case{"7", 7, 7, 7, 7},
+          {"40000", 32767, 2, 40000, 40000},
+          {"-5", 32767, 2, 4294967291u, 65531},
+          {"0", 0, 0, 0, 0},
+          {"abc", 0, 0, 0, 0},
+          {"12abc", 12, 12, 12, 12},
+          {"70000", 32767, 2, 70000, 4464},
+          {"99999999999", 32767, 2, 4294967295u, 65535}}) {
         const std::string value = one.value;
         Has("OFXConnection", "DataXferTimeoutInSeconds=" + value + "\n[PayrollTaxEngine]\nLogLevel=" + value +
                                  "\n[CloudDataUpload]\nUploadThreshold=" + value + "\n[PAYCARD]\nNumOfMask=" + value);
@@ -119,4 +130,4 @@ TEST_F(StatusFile, MoneyMovementCountsByTheFirstLetter) {
     }
 }
 
-}
+} // namespace

@@ -7,9 +7,7 @@ namespace {
 
 using Tracking = PayrollTest;
 
-std::string Session(const std::string& line) {
-    return line.substr(line.find("SessionID="));
-}
+std::string Session(const std::string& line) { return line.substr(line.find("SessionID=")); }
 
 TEST_F(Tracking, WritesOnlyThePartsThatAreThere) {
     SendTrackingEvent(238, "E", "A", "P", "X=1;Y=2,3;");
@@ -40,4 +38,4 @@ TEST_F(Tracking, OnlyTheThrowingCallLetsAMissingLibraryStopOtherWork) {
     EXPECT_EQ(TrackingLines::All()[0].text, "ready % line");
 }
 
-}
+} // namespace

@@ -28,14 +28,15 @@ TEST_F(ServiceClock, DayClosesAtFivePacific) {
         DateType32 date;
         bool closed;
     };
-    for (const Case& one : {Case{{2024, 1, 10, 0, 59, 0, 0}, {1, 9, 2024}, false}, // standard time
-                            {{2024, 1, 10, 1, 0, 0, 0}, {1, 9, 2024}, true},
-                            {{2024, 1, 10, 7, 59, 0, 0}, {1, 9, 2024}, true},
-                            {{2024, 1, 10, 8, 0, 0, 0}, {1, 10, 2024}, false},
-                            {{2024, 7, 10, 0, 0, 0, 0}, {7, 9, 2024}, true}, // daylight time
-                            {{2024, 7, 9, 23, 59, 0, 0}, {7, 9, 2024}, false},
-                            {{2024, 3, 11, 0, 30, 0, 0}, {3, 10, 2024}, true}, // the day of the change
-                            {{2024, 11, 4, 0, 30, 0, 0}, {11, 3, 2024}, false}}) {
+    for (const Case& one :
+         {Case{{2024, 1, 10, 0, 59, 0, 0}, {1, 9, 2024}, false}, // standard time
+          {{2024, 1, 10, 1, 0, 0, 0}, {1, 9, 2024}, true},
+          {{2024, 1, 10, 7, 59, 0, 0}, {1, 9, 2024}, true},
+          {{2024, 1, 10, 8, 0, 0, 0}, {1, 10, 2024}, false},
+          {{2024, 7, 10, 0, 0, 0, 0}, {7, 9, 2024}, true}, // daylight time
+          {{2024, 7, 9, 23, 59, 0, 0}, {7, 9, 2024}, false},
+          {{2024, 3, 11, 0, 30, 0, 0}, {3, 10, 2024}, true}, // the day of the change
+          {{2024, 11, 4, 0, 30, 0, 0}, {11, 3, 2024}, false}}) {
         Clock::Stop(one.utc);
         EXPECT_EQ(GetSystemDateInPST(), one.date) << one.utc.month << " " << one.utc.hour;
         EXPECT_EQ(IsItBeyond5pmPST(), one.closed) << one.utc.month << " " << one.utc.hour;
@@ -48,12 +49,13 @@ TEST_F(ServiceClock, CutoffCountsBusinessDays) {
         std::int16_t days;
         DateType32 cutoff;
     };
-    for (const Case& one : {Case{{2024, 6, 8, 18, 0, 0, 0}, 0, {6, 10, 2024}},  // Saturday morning
-                            {{2024, 6, 8, 0, 30, 0, 0}, 0, {6, 10, 2024}},      // Friday evening
-                            {{2024, 6, 7, 18, 0, 0, 0}, 0, {6, 7, 2024}},
-                            {{2024, 6, 7, 18, 0, 0, 0}, 2, {6, 11, 2024}},
-                            {{2024, 7, 3, 18, 0, 0, 0}, 1, {7, 5, 2024}},       // over a holiday
-                            {{2024, 6, 7, 18, 0, 0, 0}, -1, {6, 7, 2024}}}) {
+    for (const Case& one :
+         {Case{{2024, 6, 8, 18, 0, 0, 0}, 0, {6, 10, 2024}}, // Saturday morning
+          {{2024, 6, 8, 0, 30, 0, 0}, 0, {6, 10, 2024}},     // Friday evening
+          {{2024, 6, 7, 18, 0, 0, 0}, 0, {6, 7, 2024}},
+          {{2024, 6, 7, 18, 0, 0, 0}, 2, {6, 11, 2024}},
+          {{2024, 7, 3, 18, 0, 0, 0}, 1, {7, 5, 2024}}, // over a holiday
+          {{2024, 6, 7, 18, 0, 0, 0}, -1, {6, 7, 2024}}}) {
         Clock::Stop(one.utc);
         EXPECT_EQ(GetCutoffDateForWarning(one.days), one.cutoff) << one.days;
         EXPECT_EQ(PSNextBusinessDay(one.days), one.cutoff);
@@ -205,4 +207,4 @@ TEST_F(TaxService, FindsServiceLiabilitiesBehindAQuarter) {
     EXPECT_EQ(OpenWorkingDialogs(), 0);
 }
 
-}
+} // namespace

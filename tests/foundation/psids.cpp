@@ -56,8 +56,10 @@ protected:
         ASSERT_TRUE(employee.WriteToDisk(2));
     }
     static void LockElsewhere(std::int32_t number) {
-        Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(Employee(number)),
-                                      .lock = LockKind::ListElement, .group = nameList}, -1);
+        Refuse(
+            StoreOperation::Lock,
+            {.record = static_cast<std::uint32_t>(Employee(number)), .lock = LockKind::ListElement, .group = nameList},
+            -1);
     }
     static std::vector<std::string> Findings() {
         std::vector<std::string> texts;
@@ -188,11 +190,12 @@ TEST_F(ServiceIDs, CountersBehindTheServiceAreFound) {
     Counters().SetServerNextPayCheckID(4000000000);
     EXPECT_TRUE(PSVerifyLocalNextWendraIDs(true));
     EXPECT_EQ(Counters().GetLocalNextEmployeeID(), 400);
-    EXPECT_EQ(Findings(), (std::vector<std::string>{
-                              "Next Local Employee ID is out of sync.\n   Local ID is 10 - ServerID is 600",
-                              "Next Local Employee ID is out of sync.\n   Local ID is 10 - ServerID is 400",
-                              "Local Employee ID has been updated.",
-                              "Next Local Paycheck ID is out of sync.\n   Local ID is 1 - Server ID is -294967296", ""}));
+    EXPECT_EQ(Findings(),
+              (std::vector<std::string>{
+                  "Next Local Employee ID is out of sync.\n   Local ID is 10 - ServerID is 600",
+                  "Next Local Employee ID is out of sync.\n   Local ID is 10 - ServerID is 400",
+                  "Local Employee ID has been updated.",
+                  "Next Local Paycheck ID is out of sync.\n   Local ID is 1 - Server ID is -294967296", ""}));
     ResetServerNextIDs();
     EXPECT_FALSE(PSVerifyLocalNextWendraIDs(false));
     SetDefaultServerIDs(true);
@@ -209,10 +212,11 @@ TEST_F(ServiceIDs, BadNumbersOfEmployeesAreReplaced) {
     EXPECT_EQ(Findings(), std::vector<std::string>{"Invalid employee wendra ID(s) detected"});
     EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
     EXPECT_EQ(Employees(), (IDs{-1, 9, 3, -4, -5, 10, -7, -8}));
-    EXPECT_EQ(Findings(), (std::vector<std::string>{
-                              "Invalid employee wendra ID(s) detected", "Assigned new ID 9 to employee and marked to send",
-                              "Duplicate employee wendra IDs detected", "Assigned new ID 10 to employee and marked to send",
-                              "Marked employee ID 3 to send"}));
+    EXPECT_EQ(Findings(),
+              (std::vector<std::string>{
+                  "Invalid employee wendra ID(s) detected", "Assigned new ID 9 to employee and marked to send",
+                  "Duplicate employee wendra IDs detected", "Assigned new ID 10 to employee and marked to send",
+                  "Marked employee ID 3 to send"}));
     EXPECT_FALSE(PSVerifyEdListItemWendraIDs(12, true));
 
     // The counter is behind: the next numbers are taken as well.
@@ -356,8 +360,8 @@ TEST_F(ServiceIDs, AckedIsWhatTheServiceHasCounted) {
         target.SetPayrollEverSent(one.sent);
         return target;
     };
-    const Case cases[] = {{20, 9, true, true},  {22, 10, true, false}, {20, 0, true, false}, {20, 9, false, false},
-                          {21, 4, true, true},  {30, 9, true, false},  {25, 4, true, false}};
+    const Case cases[] = {{20, 9, true, true}, {22, 10, true, false}, {20, 0, true, false}, {20, 9, false, false},
+                          {21, 4, true, true}, {30, 9, true, false},  {25, 4, true, false}};
     for (const Case& one : cases) {
         TargType target = line(one);
         EXPECT_EQ(WendraTargEverAcked(&target), one.acked) << one.view << " " << one.id;
@@ -394,7 +398,8 @@ TEST_F(ServiceIDs, VoidMeansWithoutAmounts) {
 
 TEST_F(ServiceIDs, DevelopersSwitchesNeedTheTestMode) {
     const auto userId = [] { return std::string(CachedClassicServiceRecord()->GetEsWendraUserID()); };
-    WriteFile("VXData.ini", "[PayrollService]\nDebugDownloadPatch=N\nDebugShowOFXRequest=Yes\nDebugIgnoreServerIDs=Y\n");
+    WriteFile(
+        "VXData.ini", "[PayrollService]\nDebugDownloadPatch=N\nDebugShowOFXRequest=Yes\nDebugIgnoreServerIDs=Y\n");
     if (!PSRestrictionsPasswordManager::IsQATest()) { // which lasts as long as the process
         EXPECT_TRUE(PSDebugFlag("DebugDownloadPatch", true));
         EXPECT_FALSE(PSDebugFlag("DebugShowOFXRequest", false));

@@ -2,6 +2,8 @@
 
 #include "app/example/example.h"
 #include "app/host/host.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psids.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -19,8 +21,6 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psids.h"
 #include "rules/restrictiongate.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
@@ -250,7 +250,8 @@ TEST_F(SendMarks, AChangedPayrollItemIsSentWithAllThatUsesIt) {
     };
     std::uint32_t id = 100;
     for (const Case& one : cases) Sent(one.line, ++id);
-    const std::uint32_t payment = Store(TVIEW_LIABCHECK, {3, 1, 2024}, item), unsent = Store(TVIEW_PAYCHECK, {2, 1, 2024}, item);
+    const std::uint32_t payment = Store(TVIEW_LIABCHECK, {3, 1, 2024}, item),
+                        unsent = Store(TVIEW_PAYCHECK, {2, 1, 2024}, item);
     Sent(payment, 50, true);
 
     EXPECT_TRUE(PSMarkEmpAndTxForPayItem(item, false));
@@ -274,8 +275,8 @@ TEST_F(SendMarks, AnEmployeeInUseKeepsNobodyElseBack) {
     Sent(paycheck, 5);
     CPayrollEmployee owner;
     EdListViewIter(GetNameListPtr(), 3, 0).First(owner);
-    Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(owner.GetRecNum()), .lock = LockKind::ListElement,
-                                  .group = nameList});
+    Refuse(StoreOperation::Lock,
+           {.record = static_cast<std::uint32_t>(owner.GetRecNum()), .lock = LockKind::ListElement, .group = nameList});
     EXPECT_FALSE(PSMarkEmpAndTxForPayItem(item, false));
     EXPECT_EQ(StateOf(paycheck), ONLINE_TO_SEND);
     EXPECT_EQ(CPayrollEmployee(owner.GetRecNum()).GetToSend(), 0);
@@ -295,7 +296,8 @@ TEST_F(SendMarks, AnEditedRecordIsMarkedWhileAServiceIsActive) {
     const auto mark = [&] {
         employee.SetToSend(0);
         item.SetToSend(0);
-        for (CAbstractEdListElement* element : std::initializer_list<CAbstractEdListElement*>{&employee, &item, &account}) {
+        for (CAbstractEdListElement* element :
+             std::initializer_list<CAbstractEdListElement*>{&employee, &item, &account}) {
             PSMarkToSend(element);
         }
         return employee.GetToSend() + item.GetToSend();

@@ -1,5 +1,6 @@
 #include "foundation/putils.h"
 
+#include "foundation/selectpayrollform.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/dialogkit/fields.h"
@@ -8,7 +9,6 @@
 #include "host/ledgerentries/name.h"
 #include "host/windows/clock.h"
 #include "host/windows/libraries.h"
-#include "foundation/selectpayrollform.h"
 #include "tests/fixture/fixture.h"
 
 #include <stdexcept>
@@ -27,10 +27,18 @@ TEST(PayrollNumbers, AmountsAsWholeNumbers) {
         std::uint32_t decimals;
     };
     const BalType eighth{BalType::Quantity, 12500};
-    for (const Case& one : {Case{BalFromCents(1250), 0, 125, 1}, {BalFromCents(300), 0, 3, 0}, {BalFromCents(110), 5, 11, 1},
-                            {eighth, 0, 125, 3}, {eighth, 2, 13, 2}, {eighth, 1, 1, 1}, {BalFromCents(0), 0, 0, 0},
-                            {BalFromCents(-5), 0, 0, 0}, {BalType(), 0, 0, 0}, {BalFromCents(999999999999999), 0,
-                             999999999999999, 2}, {{BalType::Quantity, 99999}, 2, 1, 0}}) {
+    for (const Case& one :
+         {Case{BalFromCents(1250), 0, 125, 1},
+          {BalFromCents(300), 0, 3, 0},
+          {BalFromCents(110), 5, 11, 1},
+          {eighth, 0, 125, 3},
+          {eighth, 2, 13, 2},
+          {eighth, 1, 1, 1},
+          {BalFromCents(0), 0, 0, 0},
+          {BalFromCents(-5), 0, 0, 0},
+          {BalType(), 0, 0, 0},
+          {BalFromCents(999999999999999), 0, 999999999999999, 2},
+          {{BalType::Quantity, 99999}, 2, 1, 0}}) {
         std::uint64_t number = 7;
         std::uint32_t decimals = 7;
         EXPECT_EQ(Bal2WholeNumber(one.amount, one.most, number, decimals), 0u);
@@ -46,9 +54,12 @@ TEST(PayrollNumbers, RatesCountPerCent) {
         std::uint32_t decimals;
         std::uint32_t taxTable;
     };
-    for (const Case& one : {Case{Percent(525000), 525, 2, 5250}, {Percent(500000), 5, 0, 5000},
-                            {Percent(10000000), 100, 0, 100000}, {BalFromCents(525), 525, 2, 5250},
-                            {BalFromCents(500000000001), 500000000001, 2, 4294967295}}) {
+    for (const Case& one :
+         {Case{Percent(525000), 525, 2, 5250},
+          {Percent(500000), 5, 0, 5000},
+          {Percent(10000000), 100, 0, 100000},
+          {BalFromCents(525), 525, 2, 5250},
+          {BalFromCents(500000000001), 500000000001, 2, 4294967295}}) {
         std::uint64_t number = 0;
         std::uint32_t decimals = 0;
         Bal2WholeNumberRate(one.amount, 0, number, decimals);
@@ -63,8 +74,14 @@ TEST(PayrollTexts, DatesAreReadPartByPart) {
         const char* text;
         std::int32_t month, day, year;
     };
-    for (const Case& one : {Case{"12/31/2024", 12, 31, 2024}, {"1/2/2024", 1, 2, 2024}, {"123/4/2024", 12, 3, 4},
-                            {"12312024", 12, 31, 2024}, {"5/6", 5, 6, 0}, {"", 0, 0, 0}, {"a/b/c", 0, 0, 0}})
+    for (const Case& one :
+         {Case{"12/31/2024", 12, 31, 2024},
+          {"1/2/2024", 1, 2, 2024},
+          {"123/4/2024", 12, 3, 4},
+          {"12312024", 12, 31, 2024},
+          {"5/6", 5, 6, 0},
+          {"", 0, 0, 0},
+          {"a/b/c", 0, 0, 0}})
         EXPECT_EQ(MakeDateFromString(one.text), DateType32(one.month, one.day, one.year)) << one.text;
     EXPECT_TRUE(MakeDateFromString(nullptr).IsZero());
 }
@@ -105,8 +122,8 @@ TEST_F(PayrollEnvironment, TestDateNeedsEightCharacters) {
 
 TEST_F(PayrollEnvironment, RealmCountsAsUnhealthyWhenNobodyCanTell) {
     EXPECT_EQ(CheckRealmUnhealthy(), 0);
-    LibraryTable::Set<std::uint8_t()>("tenancy.dll", "CheckForLegacyRealm",
-                                      []() -> std::uint8_t { throw std::runtime_error("broken"); });
+    LibraryTable::Set<std::uint8_t()>(
+        "tenancy.dll", "CheckForLegacyRealm", []() -> std::uint8_t { throw std::runtime_error("broken"); });
     EXPECT_EQ(CheckRealmUnhealthy(), 1);
     EXPECT_TRUE(log.Has("CheckRealmUnhealthy: Error while calling CheckForLegacyRealm. Exception: broken"));
     LibraryTable::Remove("tenancy.dll", "CheckForLegacyRealm");
@@ -167,4 +184,4 @@ TEST_F(PayrollSwitch, SmallAnswersFromTheCompany) {
     EXPECT_EQ(PowerBar(), before);
 }
 
-}
+} // namespace

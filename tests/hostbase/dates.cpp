@@ -49,12 +49,14 @@ TEST(Dates, QuartersAndMonthsRunThroughTheYears) {
 }
 
 TEST(Dates, BusinessDaysLeaveOutFederalHolidays) {
-    const DateType32 off[] = {D(2024, 1, 1),  D(2024, 1, 15), D(2024, 2, 19), D(2024, 5, 27),  D(2024, 6, 19),
-                              D(2024, 7, 4),  D(2024, 9, 2),  D(2024, 10, 14), D(2024, 11, 11), D(2024, 11, 28),
-                              D(2024, 12, 25), D(2023, 1, 2) /* a Sunday's, kept on Monday */, D(2024, 3, 2)};
+    const DateType32 off[] = {
+        D(2024, 1, 1),   D(2024, 1, 15),  D(2024, 2, 19),  D(2024, 5, 27),
+        D(2024, 6, 19),  D(2024, 7, 4),   D(2024, 9, 2),   D(2024, 10, 14),
+        D(2024, 11, 11), D(2024, 11, 28), D(2024, 12, 25), D(2023, 1, 2) /* a Sunday's, kept on Monday */,
+        D(2024, 3, 2)};
     for (DateType32 date : off) EXPECT_FALSE(DateIsBusinessDay(date)) << DateToString(date, 2).c_str();
-    EXPECT_TRUE(DateIsBusinessDay(D(2021, 7, 2)));   // the 4th was a Sunday, the 5th is off
-    EXPECT_TRUE(DateIsBusinessDay(D(2020, 7, 3)));   // one on a Saturday is not moved
+    EXPECT_TRUE(DateIsBusinessDay(D(2021, 7, 2))); // the 4th was a Sunday, the 5th is off
+    EXPECT_TRUE(DateIsBusinessDay(D(2020, 7, 3))); // one on a Saturday is not moved
 }
 
 TEST(Dates, TextsReadBack) {
@@ -90,7 +92,7 @@ protected:
 TEST_F(ClockTimes, LocalAndUniversalDaysDiffer) {
     DateType32 day;
     day.Set(GetVXSystemTime(), 1);
-    EXPECT_EQ(day, D(2024, 7, 1));   // tests run in New York
+    EXPECT_EQ(day, D(2024, 7, 1)); // tests run in New York
     EXPECT_EQ(GetSystemDate(), day);
     day.Set(GetVXSystemTime(), 0);
     EXPECT_EQ(day, D(2024, 7, 2));
@@ -120,4 +122,4 @@ TEST(HoursTexts, ReadBack) {
     EXPECT_EQ(TimeToString(TimeType()), "");
 }
 
-}
+} // namespace

@@ -54,7 +54,7 @@ TEST_F(RecordLocks, AreCollectedInLists) {
     TransLockList* transactions = TransLockList::AcquireLock(&info);
     EXPECT_NE(lines->Add(&info, 101, -2, 20, 5), nullptr);
     EXPECT_NE(transactions->Add(&info, 5, 0), nullptr);
-    EXPECT_EQ(HeldLocks().size(), 3u);   // a line's lock is its transaction's, held twice
+    EXPECT_EQ(HeldLocks().size(), 3u); // a line's lock is its transaction's, held twice
     lines->Release();
     EXPECT_EQ(HeldLocks().size(), 2u);
 

@@ -88,4 +88,4 @@ TEST(Approve, HandlersAnswerInTheResult) {
     EXPECT_FALSE(result.Succeeded());
 }
 
-}
+} // namespace

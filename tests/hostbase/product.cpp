@@ -1,3 +1,4 @@
+#include "host/hostbase/product.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/desk/desk.h"
@@ -5,7 +6,6 @@
 #include "host/hostbase/files.h"
 #include "host/hostbase/lists.h"
 #include "host/hostbase/logfile.h"
-#include "host/hostbase/product.h"
 #include "host/hostbase/sharedinfo.h"
 #include "host/hostbase/switches.h"
 #include "host/hostbase/working.h"
@@ -54,8 +54,8 @@ TEST_F(Switches, SettingsFileComesBeforeRemoteConfiguration) {
 }
 
 TEST_F(Switches, OnlyTheseValuesAreOn) {
-    const std::pair<const char*, bool> cases[] = {{"1", true}, {"y", true}, {"True", true}, {"0", false},
-                                                  {"yes", false}, {"11", false}, {"", false}};
+    const std::pair<const char*, bool> cases[] = {
+        {"1", true}, {"y", true}, {"True", true}, {"0", false}, {"yes", false}, {"11", false}, {"", false}};
     for (const auto& [value, on] : cases) {
         Setting("Payroll", "DisableDisburseAdvice", value);
         EXPECT_EQ(KillSwitchHelper::getInstance().IsFeatureEnabled("Payroll", "DisableDisburseAdvice"), on) << value;
@@ -138,7 +138,7 @@ TEST_F(SharedFolder, IsOneForAllCopiesOfACompany) {
     const Util::TString first = CSharedInfo(2, nullptr).GetIniPath();
     EXPECT_FALSE(first.IsEmpty());
     CompanyFile::Close();
-    CompanyFile::Create("C:\\Copy.vxw");   // the same folder, as the application writes it
+    CompanyFile::Create("C:\\Copy.vxw"); // the same folder, as the application writes it
     EXPECT_EQ(CSharedInfo(2).GetIniPath(), first);
 }
 
@@ -228,4 +228,4 @@ TEST(Lists, SortEvenWithoutEquals) {
     EXPECT_EQ(dates, "1233");
 }
 
-}
+} // namespace

@@ -24,16 +24,18 @@ struct Thing {
 };
 
 const RecordTable<Thing>& Things() {
-    static const RecordTable<Thing> table("query_thing", {
-        FieldOf("name", &Thing::name, 1),
-        FieldOf("serviceId", &Thing::serviceId, 2).NullWhenZero(),
-        FieldOf("size", &Thing::size, 3),
-        FieldOf("born", &Thing::born, 4).NullWhenZero(),
-        FieldOf("draft", &Thing::draft, 5),
-        FieldOf("amount", &Thing::amount, 6).StateQuery(7),
-        FieldOf("hours", &Thing::hours, 8),
-        FieldOf("wide", &Thing::wide, 10),
-    });
+    static const RecordTable<Thing> table(
+        "query_thing",
+        {
+            FieldOf("name", &Thing::name, 1),
+            FieldOf("serviceId", &Thing::serviceId, 2).NullWhenZero(),
+            FieldOf("size", &Thing::size, 3),
+            FieldOf("born", &Thing::born, 4).NullWhenZero(),
+            FieldOf("draft", &Thing::draft, 5),
+            FieldOf("amount", &Thing::amount, 6).StateQuery(7),
+            FieldOf("hours", &Thing::hours, 8),
+            FieldOf("wide", &Thing::wide, 10),
+        });
     return table;
 }
 
@@ -54,7 +56,7 @@ protected:
     void SetUp() override {
         ASSERT_TRUE(known);
         CompanyFile::Create(":memory:");
-        Things().Insert({.name = "100%_a", .serviceId = 7, .size = 5, .born = CreateDate(2, 1, 1990)});   // 1
+        Things().Insert({.name = "100%_a", .serviceId = 7, .size = 5, .born = CreateDate(2, 1, 1990)});    // 1
         Things().Insert({.name = "100xya", .size = 50, .amount = BalFromCents(-250), .hours = {3600, 0}}); // 2
         Things().Insert({.name = "b", .serviceId = 9, .size = 5, .amount = refBalEmptyDollar});            // 3
         Things().Insert({.name = "", .serviceId = 12, .size = -3, .draft = true});                         // 4
@@ -117,7 +119,7 @@ TEST_F(Query, StatementsAreGroupedAsWritten) {
     const auto either = query.SetStatement(small, SelectOp::Or, big);
     const auto named = query.SetStatement(name, SelectOp::NotEqual, "b");
     query.SetStatement(either, SelectOp::And, named);
-    query.SetStatement(record, SelectOp::Greater, 1);   // used by no other one: must hold too
+    query.SetStatement(record, SelectOp::Greater, 1); // used by no other one: must hold too
     EXPECT_EQ(Records(query), Found{2});
 }
 
@@ -196,7 +198,9 @@ TEST_F(Query, ReadsEveryKindOfColumn) {
 
 TEST_F(Query, ResultIsACopyOfManyRows) {
     for (std::int32_t i = 0; i < 10000; ++i) {
-        Things().Insert({.name = std::string(i % 7, 'x'), .serviceId = i % 3 ? 4000000000u + i : 0, .size = -i,
+        Things().Insert({.name = std::string(i % 7, 'x'),
+                         .serviceId = i % 3 ? 4000000000u + i : 0,
+                         .size = -i,
                          .wide = std::int64_t{i} << 33});
     }
     DQEWrapper query;
@@ -246,4 +250,4 @@ TEST_F(Query, FailsForWhatItDoesNotKnow) {
     EXPECT_EQ(Where(size, SelectOp::Equal, 50), Found{-1});
 }
 
-}
+} // namespace

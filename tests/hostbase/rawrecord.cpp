@@ -39,7 +39,7 @@ struct Image {
 };
 #pragma pack(pop)
 
-int lists = 0;   // that are allocated now
+int lists = 0; // that are allocated now
 
 void* AllocateEntries(std::int32_t count, void* old) {
     if (old) --lists;
@@ -85,7 +85,7 @@ TEST_F(RawRecords, KeepAnImageFieldByField) {
     written.image.amount[0] = 'A';
     written.image.unused = 7;
     ASSERT_TRUE(DBRecord(1, 48, 1000).Write(written.buffer));
-    EXPECT_EQ(DBRecord(1, 48, 1000).GetSize(), 5u + 4 + 2 * 7 + 3 + 9);   // no gaps, no addresses
+    EXPECT_EQ(DBRecord(1, 48, 1000).GetSize(), 5u + 4 + 2 * 7 + 3 + 9); // no gaps, no addresses
 
     read.image.count = 1;
     read.image.entries = static_cast<Entry*>(AllocateEntries(1, nullptr));
@@ -108,8 +108,8 @@ TEST_F(RawRecords, ThatDoNotFitLeaveTheImageAsItWas) {
     const std::string head = std::string("KEYXX", 5);
     for (const std::string& bytes : {
              std::string(), head, head + std::string("\2\0\0\0", 4),
-             head + "\xFF\xFF\xFF\x7F" + std::string(26, 'x'),             // a count beyond all bytes
-             head + std::string("\0\0\0\0", 4) + std::string(13, 'x'),     // one byte too many
+             head + "\xFF\xFF\xFF\x7F" + std::string(26, 'x'),         // a count beyond all bytes
+             head + std::string("\0\0\0\0", 4) + std::string(13, 'x'), // one byte too many
          }) {
         ASSERT_TRUE(DBRecord(1, 48, 1).Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
         EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), 300) << bytes.size();
@@ -120,7 +120,7 @@ TEST_F(RawRecords, ThatDoNotFitLeaveTheImageAsItWas) {
     const std::string empty = head + std::string("\0\0\0\0", 4) + std::string(12, 'x');
     DBRecord(1, 48, 1).Write(empty.data(), static_cast<std::uint32_t>(empty.size()));
     EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), 100);
-    EXPECT_STREQ(read.image.key, "KEYX");   // a text ends inside its width
+    EXPECT_STREQ(read.image.key, "KEYX"); // a text ends inside its width
     EXPECT_FALSE(+read.image.entries);
 }
 
@@ -162,7 +162,7 @@ TEST_F(RawRecords, AreWalkedInTheirOrder) {
     EXPECT_EQ(met, (std::vector{1u, 3u, 5u, 4294967295u}));
     EXPECT_EQ(copy.GetRecNum(), 1u);
     EXPECT_EQ(copy.Next(), 200);
-    EXPECT_EQ(key.GetLastRecNum(), 0u);   // numbering starts anew
+    EXPECT_EQ(key.GetLastRecNum(), 0u); // numbering starts anew
     EXPECT_TRUE(DBRecord(6, 325, 2).Exists());
 }
 

@@ -1,8 +1,8 @@
+#include "host/hostbase/texts.h"
 #include "host/hostbase/addresses.h"
 #include "host/hostbase/codes.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/states.h"
-#include "host/hostbase/texts.h"
 
 #include <gtest/gtest.h>
 
@@ -13,7 +13,7 @@ TEST(ParamString, ValuesAreNeverPatterns) {
     char small[6];
     ParamString(small, sizeof small, "%1!", "abcdefgh");
     EXPECT_STREQ(small, "abcde");
-    ParamString(small, sizeof small, "abcd%1", "\xC3\xA9");   // no half character
+    ParamString(small, sizeof small, "abcd%1", "\xC3\xA9"); // no half character
     EXPECT_STREQ(small, "abcd");
 }
 
@@ -122,4 +122,4 @@ TEST(Addresses, BlocksComeApartAndTogether) {
     EXPECT_EQ(GetFormalStreetAddr("1 Main Street", "", "Suite 5", "Reno", "NV", "89501"), "1 Main Street Suite 5");
 }
 
-}
+} // namespace

@@ -37,4 +37,4 @@ TEST(HostTransactions, KeepWhatWasWrittenUnlessAborted) {
     CompanyFile::Close();
 }
 
-}
+} // namespace

@@ -22,7 +22,7 @@ TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
     CompanyFile::Close();
     ASSERT_EQ(BackupsMade().size(), before + 1);
     const std::string backup = BackupsMade().back();
-    struct stat facts{};
+    struct stat facts {};
     ASSERT_EQ(stat(NativePath(backup.c_str()).c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0600u);
     const CompanyFile& copy = CompanyFile::Open(backup);

@@ -24,8 +24,11 @@ protected:
 
 TEST_F(Delivery, InstallsAPendingPackageAndRemembersIt) {
     const std::string binary("a\n\0b", 4);
-    const std::string path = folder.Write("one.package", publisher.Package("Payroll", "22403", {
-        {"Components\\Payroll\\PAYSTAT.DAT", "[DATVersion]\nVersion=1\n"}, {"components\\x.bin", binary}}));
+    const std::string path = folder.Write(
+        "one.package",
+        publisher.Package(
+            "Payroll", "22403",
+            {{"Components\\Payroll\\PAYSTAT.DAT", "[DATVersion]\nVersion=1\n"}, {"components\\x.bin", binary}}));
     DeliveryService::AddPending(path, "Payroll");
     std::int32_t count = -1;
     ASSERT_EQ(manager.GetInstallPending("Payroll", &count), 0);
@@ -95,8 +98,8 @@ TEST_F(Delivery, KeepsAPackageThatFoundNoPlace) {
 TEST_F(Delivery, ImportsTheLatestCopyAsAMessage) {
     folder.Write("old.dat", publisher.Package("efile", "1", {{"Components\\e.txt", "old"}}));
     folder.Write("new.dat", publisher.Package("efile", "2", {{"Components\\e.txt", "new"}}));
-    std::filesystem::last_write_time(folder.Path() / "old.dat",
-                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    std::filesystem::last_write_time(
+        folder.Path() / "old.dat", std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
     bool busy = false;
     std::int32_t error = -1;
     ASSERT_EQ(manager.UpdateNow("cmd=importvxcfileonly~efile"), 0);

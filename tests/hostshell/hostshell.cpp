@@ -80,7 +80,8 @@ private:
 TEST(Messages, RunInSequenceFromTheOutermostLoopOnly) {
     std::string log;
     new Nesting(log);
-    while (RunNextSequenced()) {}
+    while (RunNextSequenced()) {
+    }
     EXPECT_EQ(log, "m~.i~");
 }
 

@@ -2,12 +2,12 @@
 // Channel packages signed with a key made for the test, and an application folder that knows it.
 #include "host/windows/paths.h"
 
+#include <openssl/evp.h>
+#include <unistd.h>
 #include <filesystem>
 #include <fstream>
 #include <memory>
-#include <openssl/evp.h>
 #include <string>
-#include <unistd.h>
 #include <utility>
 #include <vector>
 
@@ -35,7 +35,8 @@ private:
         unsigned char signature[64];
         std::size_t size = sizeof signature;
         EVP_DigestSignInit(digest.get(), nullptr, nullptr, nullptr, m_key.get());
-        EVP_DigestSign(digest.get(), signature, &size, reinterpret_cast<const unsigned char*>(text.data()), text.size());
+        EVP_DigestSign(
+            digest.get(), signature, &size, reinterpret_cast<const unsigned char*>(text.data()), text.size());
         std::string hex;
         for (const unsigned char byte : signature) {
             hex += "0123456789abcdef"[byte >> 4];

@@ -42,7 +42,8 @@ std::string Bare(const std::string& code) {
             i = std::min(code.find("*/", i), code.size() - 2) + 1;
         } else if (code.compare(i, 3, "R\"(") == 0) {
             i = std::min(code.find(")\"", i), code.size() - 2) + 1;
-        } else if (code[i] == '"' || (code[i] == '\'' && (i == 0 || !std::isalnum(static_cast<unsigned char>(code[i - 1]))))) {
+        } else if (code[i] == '"' ||
+                   (code[i] == '\'' && (i == 0 || !std::isalnum(static_cast<unsigned char>(code[i - 1]))))) {
             const char quote = code[i];
             while (++i < code.size() && code[i] != quote) {
                 if (code[i] == '\\') ++i;
@@ -76,7 +77,7 @@ std::vector<std::string> LinesWith(const std::string& code, const std::string& w
 const std::vector<std::string> code = {"include", "host",    "foundation", "service",     "exchange", "mapping", "sync",
                                        "updates", "wizards", "efile",      "webservices", "rules",    "app"};
 
-}
+} // namespace
 
 // A long has 64 bits here and had 32 where files and partners come from. Only calls of the C and HTTP libraries, which
 // ask for one, may name it.
@@ -101,6 +102,4 @@ TEST(House, TheLayerKnowsNothingOfTheLibrary) {
     }
 }
 
-TEST(House, BareCode) {
-    EXPECT_EQ(Bare("a // long\nb \"long\" 'l' 1'000 /* long */ c"), "a \nb     1'000  c");
-}
+TEST(House, BareCode) { EXPECT_EQ(Bare("a // long\nb \"long\" 'l' 1'000 /* long */ c"), "a \nb     1'000  c"); }

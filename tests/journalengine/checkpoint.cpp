@@ -1,6 +1,6 @@
 // What a data verification found.
-#include "host/corekit/tstring.h"
 #include "host/journalengine/checkpoint.h"
+#include "host/corekit/tstring.h"
 #include "tests/journalengine/company.h"
 
 namespace {

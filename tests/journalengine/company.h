@@ -95,7 +95,8 @@ private:
         line.amount = BalFromCents(amount);
         return line;
     }
-    template <class Element> static std::uint32_t Store(Element& element) {
+    template <class Element>
+    static std::uint32_t Store(Element& element) {
         EXPECT_TRUE(element.WriteToDisk(1));
         return static_cast<std::uint32_t>(element.GetRecNum());
     }

@@ -101,7 +101,7 @@ TEST_F(Company, FailedWriteLeavesEverythingAsItWas) {
         std::int32_t skip;
     };
     const Failure failures[] = {
-        {"begin", StoreOperation::Begin, "", 0},    {"header", StoreOperation::Write, "trans", 0},
+        {"begin", StoreOperation::Begin, "", 0},          {"header", StoreOperation::Write, "trans", 0},
         {"first line", StoreOperation::Write, "line", 0}, {"last line", StoreOperation::Write, "line", 4},
         {"commit", StoreOperation::End, "", 0},
     };
@@ -234,19 +234,20 @@ TEST_F(Company, OnlyWhatMattersToTheEmployeeIsTold) {
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
     EXPECT_EQ(news.checks, std::vector{number});
-    const std::vector<PayYear> all = {{employee, salary, 2025}, {employee, federalTax, 2025}, {employee, companyTax, 2025}};
+    const std::vector<PayYear> all = {
+        {employee, salary, 2025}, {employee, federalTax, 2025}, {employee, companyTax, 2025}};
     EXPECT_EQ(news.years, all);
 
     news.checks.clear();
     news.years.clear();
-    trans.GetTarget(0)->SetOnlineState(ONLINE_SENT);   // a confirmation
+    trans.GetTarget(0)->SetOnlineState(ONLINE_SENT); // a confirmation
     ASSERT_NE(StoreTrans(trans), 0u);
     EXPECT_TRUE(news.checks.empty() && news.years.empty());
 
     trans.GetTarget(0)->SetDate(DateType32(1, 3, 2026));
     ASSERT_NE(StoreTrans(trans), 0u);
     EXPECT_EQ(news.checks, std::vector{number});
-    EXPECT_EQ(news.years.size(), 6u);   // the year that it left, and the one that it joined
+    EXPECT_EQ(news.years.size(), 6u); // the year that it left, and the one that it joined
     ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, number));
     EXPECT_EQ(news.years.size(), 3u);
 }
@@ -268,7 +269,7 @@ TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
 
     SetLastCheckCall([](std::uint32_t, DateType32, std::uint32_t) { return false; });
     TransTag refused = Paycheck(may);
-    EXPECT_NE(StoreTrans(refused), 0u);   // still collected
+    EXPECT_NE(StoreTrans(refused), 0u); // still collected
     EXPECT_FALSE(bulk.Finish());
 }
 
@@ -292,7 +293,7 @@ public:
         byte = write(m_ready[1], &byte, 1) == 1 ? byte : 'n';
         while (read(m_done[0], &byte, 1) > 0) {
         }
-        _exit(0);   // as a crash would
+        _exit(0); // as a crash would
     }
     ~OtherUser() { Leave(); }
     void Leave() {
@@ -356,7 +357,7 @@ TEST_F(SharedCompany, ReaderNeverSeesHalfAChange) {
         }
     }
     CompanyFile::Open(path);
-    std::set<std::int64_t> seen;   // amounts of the paycheck
+    std::set<std::int64_t> seen; // amounts of the paycheck
     bool writes = true;
     while (writes && seen.size() < 100 && !HasFailure()) {
         const TransTag stored = ReadStored(number);

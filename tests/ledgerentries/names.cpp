@@ -101,7 +101,11 @@ TEST_F(Names, TaxIdsAreOnePerEmployee) {
     vendor.SetTaxID("234-56-7890");
     vendor.Save();
     const CName bob = MakeName("Bob", EmployeeName);
-    struct Case { const char* id; std::int32_t code; const char* detail; };
+    struct Case {
+        const char* id;
+        std::int32_t code;
+        const char* detail;
+    };
     for (const Case& c : {Case{"", 0, ""}, {"123456789", 7013, "Ada"}, {"234-56-7890", 0, ""}, {"12", 7010, ""}}) {
         std::int32_t code = 0;
         Util::TString detail;
@@ -125,7 +129,7 @@ TEST_F(Names, CustomFieldDefinitionsArePutAwayAtOnce) {
     fields.fields[4].forEmployees = 1;
     std::strcpy(fields.fields[5].label, "Discount");
     fields.fields[5].forCustomers = 1;
-    std::memset(fields.fields[6].label, 'x', sizeof fields.fields[6].label);   // without an end
+    std::memset(fields.fields[6].label, 'x', sizeof fields.fields[6].label); // without an end
     ASSERT_TRUE(SaveCustomNameFields(&fields));
     const CCustomFieldDefs stored;
     EXPECT_EQ(stored.CustomDictIndexInUse(4, 3), 4);

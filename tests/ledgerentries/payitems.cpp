@@ -42,7 +42,7 @@ TEST_F(PayItems, AreFoundByWhatTheyAre) {
     EXPECT_TRUE(found.FindLocalityPayItem() == local);
     EXPECT_EQ(found.FindSpecialPayItem(SpecialSalary).GetName(), "Salary");
     EXPECT_EQ(found.FindSpecialPayItem(DirectDeposit).GetRecNum(), 0);
-    EXPECT_FALSE(found.FindSpecialPayItem(0).IsValid());   // most items have that kind
+    EXPECT_FALSE(found.FindSpecialPayItem(0).IsValid()); // most items have that kind
 }
 
 TEST_F(PayItems, TaxLawFollowsFromTheItem) {
@@ -141,7 +141,7 @@ TEST_F(PayItems, NamesStayUnique) {
     EXPECT_FALSE(item.TrimSpacesAndResolveNameConflicts(true, needsWrite));
     EXPECT_TRUE(needsWrite);
     EXPECT_EQ(item.GetName(), "Bonus 2");
-    item.SetName("Dental: family");   // no parent and child
+    item.SetName("Dental: family"); // no parent and child
     ASSERT_TRUE(item.Save());
     EXPECT_TRUE(CCPayItem().StringToItem("Dental: family"));
 }
@@ -192,7 +192,7 @@ TEST_F(PayItems, TaxabilityIsOneRelation) {
     taxes.AddToList(CCPayItem());
     ASSERT_TRUE(taxes.Write());
     EXPECT_TRUE(dental.AffectsTaxes());
-    dental.SetLimit(BalFromCents(500));   // an older object of the item takes nothing back
+    dental.SetLimit(BalFromCents(500)); // an older object of the item takes nothing back
     ASSERT_TRUE(dental.Save());
     taxes.Delete();
     ASSERT_TRUE(taxes.Read(0));
@@ -229,7 +229,7 @@ TEST_F(PayItems, WagesAffectEveryTaxByDefault) {
     salary.FindSpecialPayItem(SpecialSalary);
     EXPECT_TRUE(IsTaxabilitySetToDefault(&salary));
     CCPayItem state = StateTax("AK", StateWithholdingItem, 1, 1);
-    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement}, 1, 3, 2);   // another user has the third wage item
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement}, 1, 3, 2); // another user has the third wage item
     EXPECT_FALSE(state.TaxSetDefaultItems());
     for (std::int32_t item = 1; item <= count; ++item) EXPECT_FALSE(CCPayItem(item).AffectsTax(state.GetRecNum()));
     EXPECT_TRUE(state.TaxSetDefaultItems());
@@ -249,7 +249,7 @@ TEST_F(PayItems, ALineHoldsTheItemAndItsOwnValues) {
     line.SetRate(BalFromCents(700));
     EXPECT_EQ(BalToCents(line.amount), 700);
     line.SetPayItem(MakeItem("SUI", StateUnemploymentItem));
-    line.SetRate(QntyCreate(true, 2, 50000, true));   // 2.5%
+    line.SetRate(QntyCreate(true, 2, 50000, true)); // 2.5%
     EXPECT_EQ(BalToCents(line.amount), 700);
     BalType tax;
     EXPECT_EQ(line.CalculateSelfAdjustingTaxWithoutTaxTable({}, BalFromCents(1'000'00), {}, 1, tax), 0);
@@ -294,7 +294,7 @@ TEST_F(PayItems, TicksAreStoredAndWagesFixed) {
     EXPECT_FALSE(list.Fix(3, changes));
     EXPECT_EQ(changes, "Changed for %s:");
     EXPECT_TRUE(list.Fix(wagesTracking, changes));
-    EXPECT_EQ(changes, "Changed for %s:\n5%% tax");   // still a format
+    EXPECT_EQ(changes, "Changed for %s:\n5%% tax"); // still a format
     EXPECT_FALSE(list.Fix(wagesTracking, changes));
     list.Initialize(3, false);
     EXPECT_TRUE(list.GetItem(1).affectsTax && list.GetItem(1).mayChange);

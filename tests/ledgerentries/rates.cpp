@@ -11,7 +11,7 @@ protected:
     Rates() { Clock::Stop(SystemTime{.year = 2021, .month = 6, .day = 15, .hour = 16}); }
     ~Rates() override { Clock::Reset(); }
 };
-}
+} // namespace
 
 TEST_F(Rates, HoldFromTheirDateUntilTheNext) {
     RateHistory history(56, false, 0);
@@ -35,7 +35,7 @@ TEST_F(Rates, HoldFromTheirDateUntilTheNext) {
     EXPECT_TRUE(stored.ItemHasRateHistoryData(0));
     EXPECT_FALSE(stored.ItemHasRateHistoryData(1));
     EXPECT_EQ(stored.GetRate(CreateDate(6, 14, 2021)), percent(100));
-    stored.GetCurrentRate(rate, start);   // today's
+    stored.GetCurrentRate(rate, start); // today's
     EXPECT_EQ(rate, percent(120));
     EXPECT_EQ(start, CreateDate(6, 15, 2021));
     EXPECT_EQ(stored.GetNextRate(rate, start), 0);

@@ -1,5 +1,8 @@
 // Whole example companies, as the library converts them, are taken by the local service to the cent.
 #include "app/example/example.h"
+#include "exchange/payrolllevelhandler.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/transtag.h"
 #include "host/journalengine/views.h"
@@ -7,9 +10,6 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/payrolllevelhandler.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
 #include "mapping/cvxtoofx.h"
 #include "mapping/pscpemp.h"
 #include "mapping/pscpitem.h"
@@ -102,7 +102,7 @@ void SendEverything(Levels::PayrollLevel level) {
     EXPECT_EQ(reply.Update().GetEmployeeNextID().GetText(), std::to_string(next));
 }
 
-}
+} // namespace
 
 TEST_F(BakeryTest, TheLocalServiceTakesTheWholeBakery) {
     example::GiveServices();

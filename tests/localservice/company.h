@@ -5,13 +5,13 @@
 #include "host/windows/http.h"
 #include "tests/ofxmodel/sample.h"
 
-#include <cstdint>
-#include <filesystem>
 #include <gtest/gtest.h>
-#include <memory>
-#include <string>
 #include <unistd.h>
 #include <zlib.h>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <string>
 
 using host::LocalService;
 using host::ServiceHoldings;
@@ -71,12 +71,13 @@ public:
         OEPayrollBuilder().Build(&request, &text);
         text.RemoveFront(static_cast<std::uint32_t>(text.View().find('<')));
         Reply reply;
-        reply.web = HttpClient::Send({.method = "POST",
-                                      .url = m_service.Address(),
-                                      .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
-                                      .body = packs ? Packed(text.View()) : std::string(text.View()),
-                                      .standstillLimit = patience,
-                                      .replyLimit = 16u << 20});
+        reply.web = HttpClient::Send(
+            {.method = "POST",
+             .url = m_service.Address(),
+             .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
+             .body = packs ? Packed(text.View()) : std::string(text.View()),
+             .standstillLimit = patience,
+             .replyLimit = 16u << 20});
         packs = reply.web.Header("Halvern-VOZ-Compression").has_value();
         OEBuffer answer;
         answer.Append(reply.web.body.data(), static_cast<std::uint32_t>(reply.web.body.size()));
@@ -110,8 +111,9 @@ private:
     static std::string Packed(std::string_view text) {
         uLongf size = compressBound(text.size());
         std::string packed(size, '\0');
-        EXPECT_EQ(compress(reinterpret_cast<Bytef*>(packed.data()), &size,
-                           reinterpret_cast<const Bytef*>(text.data()), text.size()), Z_OK);
+        EXPECT_EQ(compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
+                           text.size()),
+                  Z_OK);
         packed.resize(size);
         return packed;
     }

@@ -179,7 +179,8 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
         {"sum", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetAmount(sample::Dollars(netPay + 1)); }},
         {"person", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->SetEmployeeID("77"); }},
         {"item", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->GetTaxLine(0)->SetPayrollItemID("77"); }},
-        {"unknown change", 2018, [](auto& data, auto&) {
+        {"unknown change", 2018,
+         [](auto& data, auto&) {
              auto* const change = new OEEmployeeMod;
              change->SetEmployeeID("9");
              data.AppendEmployeeMod(change);
@@ -189,15 +190,16 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
         {"two with one ID", 2000, [](auto&, auto& run) { run.GetPayCheck(1)->SetPayCheckID("1"); }},
         {"ID too high", 2000, [](auto& data, auto&) { data.GetEmployee(0)->SetEmployeeID("40000"); }},
         {"ID far ahead", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("4294967295"); }},
-        {"IDs that climb", 2000, [](auto& data, auto&) {
+        {"IDs that climb", 2000,
+         [](auto& data, auto&) {
              for (const std::int32_t id : {8000, 16000}) data.AppendEmployee(Person(id));
          }},
         {"required element", 2000, [](auto& data, auto&) { data.GetPayrollItem(0)->SetHourlyItem(new OEHourlyItem); }},
-        {"total of deposits", 2000, [](auto&, auto& run) {
-             run.GetDirectDepositAdvice()->SetDirectDepositAmount(sample::Dollars(-1));
-         }},
+        {"total of deposits", 2000,
+         [](auto&, auto& run) { run.GetDirectDepositAdvice()->SetDirectDepositAmount(sample::Dollars(-1)); }},
         {"deposits of other paychecks", 2000, [](auto&, auto& run) { run.SetDirectDepositAdvice(Advice(3)); }},
-        {"bank account", 2001, [](auto&, auto& run) {
+        {"bank account", 2001,
+         [](auto&, auto& run) {
              run.GetDirectDepositAdvice()->GetDirectDeposit(0)->GetBankAccountTo()->SetAccountID("^@~*");
          }},
     };
@@ -303,4 +305,4 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     EXPECT_FALSE(update.Update().GetTaxServiceStatus());
 }
 
-}
+} // namespace

@@ -1,11 +1,11 @@
 // The local service as a process: it comes and goes with its starter, keeps what it holds, and misbehaves when told to.
 #include "tests/localservice/company.h"
 
+#include <sys/wait.h>
 #include <chrono>
 #include <ctime>
 #include <fstream>
 #include <iterator>
-#include <sys/wait.h>
 #include <thread>
 
 namespace {
@@ -17,9 +17,7 @@ struct ProcessTest : testing::Test {
     ServiceFolder folder;
 };
 
-bool Answers(const std::string& address) {
-    return HttpClient::Send({.url = address}).status != 0;
-}
+bool Answers(const std::string& address) { return HttpClient::Send({.url = address}).status != 0; }
 
 TEST_F(ProcessTest, KeepsWhatItHoldsAndItsSecrets) {
     {
@@ -80,7 +78,8 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
     const auto status = [](const Reply& reply) { return reply.web.Header("Halvern-VOZ-Status").value_or(""); };
     const std::vector<Case> cases{
         {"wrong-pin", [](const Reply& reply) { return reply.SignOn().GetCode() == 15500; }},
-        {"clock", [](const Reply& reply) {
+        {"clock",
+         [](const Reply& reply) {
              return reply.file->GetResponse(0)->GetMessageSet(0)->GetSignOnRs()->GetDtServer().GetTimeT() >
                     std::time(nullptr) + 1800;
          }},
@@ -117,4 +116,4 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
     EXPECT_NEAR(static_cast<double>(signOn.GetDtServer().GetTimeT()), 1000000, 60);
 }
 
-}
+} // namespace

@@ -88,4 +88,4 @@ TEST_F(Withdrawals, OfAChangedPaycheckOnlyWhatIsMore) {
     EXPECT_TRUE(Send(change(50'00)).empty());
 }
 
-}
+} // namespace

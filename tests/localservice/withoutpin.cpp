@@ -99,8 +99,8 @@ TEST_F(WithoutPin, MakesNoAccountAndPaysNothing) {
 TEST_F(WithoutPin, ChangesNothingThatCameWithThePin) {
     Subscribe(Status::Active, Status::No);
     ASSERT_EQ(m_owner.SendData(Deletion("2")).Data().GetCode(), 0);
-    for (const auto& [directDeposit, taxService] : {std::pair(Status::Active, Status::No),
-                                                    std::pair(Status::Terminated, Status::Applied)}) {
+    for (const auto& [directDeposit, taxService] :
+         {std::pair(Status::Active, Status::No), std::pair(Status::Terminated, Status::Applied)}) {
         m_service.SetServices(m_owner.userId, directDeposit, taxService);
         const std::string expected = EverythingAsText();
         OEPayrollRq* const data = Copies(2); // also the deleted paycheck
@@ -208,4 +208,4 @@ TEST_F(WithoutPin, UsageDataTakesNothingAway) {
     EXPECT_EQ(address.GetCity(), "Springdale");
 }
 
-}
+} // namespace

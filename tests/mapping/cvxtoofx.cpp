@@ -1,14 +1,14 @@
 #include "mapping/cvxtoofx.h"
 
 #include "app/example/example.h"
+#include "exchange/payrolllevelhandler.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/payrolllevelhandler.h"
-#include "foundation/psids.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/ofxmodel/sample.h"
@@ -26,14 +26,15 @@ using Lines = std::multiset<std::string>;
 
 std::string Dollars(std::int64_t cents) {
     char text[32];
-    std::snprintf(text, sizeof text, "%s%lld.%02lld", cents < 0 ? "-" : "", std::abs(cents) / 100LL,
-                  std::abs(cents) % 100LL);
+    std::snprintf(
+        text, sizeof text, "%s%lld.%02lld", cents < 0 ? "-" : "", std::abs(cents) / 100LL, std::abs(cents) % 100LL);
     return text;
 }
 
 std::string Amount(const OEPayrollAmount& amount) { return amount.GetText().GetText(); }
 
-template <class Line> std::string LineText(const Line& line) {
+template <class Line>
+std::string LineText(const Line& line) {
     std::string text = line.GetPayrollItemID().GetText() + (" " + Amount(line.GetAmount()));
     if constexpr (requires { line.GetYtdAmount(); }) text += " " + Amount(line.GetYtdAmount());
     return text;
@@ -42,8 +43,10 @@ template <class Line> std::string LineText(const Line& line) {
 Lines LinesOf(const OEPayCheck& check) {
     Lines lines;
     for (std::uint32_t i = 0; i < check.GetNumSalaryLine(); ++i) lines.insert(LineText(*check.GetSalaryLine(i)));
-    for (std::uint32_t i = 0; i < check.GetNumHourlyWageLine(); ++i) lines.insert(LineText(*check.GetHourlyWageLine(i)));
-    for (std::uint32_t i = 0; i < check.GetNumAdjustmentLine(); ++i) lines.insert(LineText(*check.GetAdjustmentLine(i)));
+    for (std::uint32_t i = 0; i < check.GetNumHourlyWageLine(); ++i)
+        lines.insert(LineText(*check.GetHourlyWageLine(i)));
+    for (std::uint32_t i = 0; i < check.GetNumAdjustmentLine(); ++i)
+        lines.insert(LineText(*check.GetAdjustmentLine(i)));
     for (std::uint32_t i = 0; i < check.GetNumTaxLine(); ++i) lines.insert(LineText(*check.GetTaxLine(i)));
     for (std::uint32_t i = 0; i < check.GetNumDirectDepositLine(); ++i) {
         lines.insert(LineText(*check.GetDirectDepositLine(i)));
@@ -78,8 +81,8 @@ Lines StoredLines(std::uint32_t record, bool withDeposits) {
     while (lines.Step()) {
         const bool deposit = lines.Int(3) == DirectDepositItem;
         if (deposit && !withDeposits) continue;
-        stored.insert(std::to_string(lines.Int(0)) + " " + Dollars(lines.Int(1)) +
-                      (deposit ? "" : " " + Dollars(lines.Int(2))));
+        stored.insert(
+            std::to_string(lines.Int(0)) + " " + Dollars(lines.Int(1)) + (deposit ? "" : " " + Dollars(lines.Int(2))));
     }
     return stored;
 }
@@ -131,7 +134,8 @@ CCPayItem AddItem(const char* name, std::int16_t type, std::int16_t serviceID, s
     return item;
 }
 
-template <class Element> Element Add(const char* name) {
+template <class Element>
+Element Add(const char* name) {
     Element element(Element::newRecord);
     element.SetName(name);
     EXPECT_TRUE(element.WriteToDisk(1));
@@ -335,7 +339,8 @@ TEST_F(OnePaycheck, AClassIsSentWhenAllLinesHaveIt) {
     const CClass shop = Add<CClass>("Shop"), office = Add<CClass>("Office");
     paycheck->SetClass(shop);
     for (const std::int32_t kind : {0, 1, 20, 13, 6, 11}) {
-        for (std::int32_t n = 0; n < paycheck->GetNumPayLines(kind); ++n) paycheck->GetPayLine(kind, n)->payClass = shop;
+        for (std::int32_t n = 0; n < paycheck->GetNumPayLines(kind); ++n)
+            paycheck->GetPayLine(kind, n)->payClass = shop;
     }
     paycheck->GetNthWorkersCompItem(0)->payClass = shop;
     Store();
@@ -381,7 +386,8 @@ TEST_F(OnePaycheck, WhatCannotBeMadeFailsTheWholePaycheck) {
         OEPayCheck refused;
         EXPECT_LT(Convert(*paycheck, refused), 0) << creator;
     }
-    EXPECT_THAT(log.checks, testing::Contains("((pOfxFactory) && ((pOfxSalaryLine=pOfxFactory->NewSalaryLine()) !=0))"));
+    EXPECT_THAT(
+        log.checks, testing::Contains("((pOfxFactory) && ((pOfxSalaryLine=pOfxFactory->NewSalaryLine()) !=0))"));
     // The last lines of their kinds, which other steps add.
     for (const char* const creator : {"NewAdjustmentLine", "NewTaxLine", "NewHourlyWageLine"}) {
         OETestHooks::Get().refused = {{creator, 2}};
@@ -400,7 +406,8 @@ TEST_F(OnePaycheck, ASalaryThatTheServiceDoesNotKnowStopsTheUpload) {
     paycheck->SetPayrollServiceID(78);
     std::int32_t status = 0;
     std::unique_ptr<CVXTransToOfxPayCheck> converter;
-    ASSERT_EQ(CreateVXTransToOfxPayCheckConverter(&check, paycheck.get(), converter, DefaultTransfer, false, &status), 0);
+    ASSERT_EQ(
+        CreateVXTransToOfxPayCheckConverter(&check, paycheck.get(), converter, DefaultTransfer, false, &status), 0);
     EXPECT_LT(converter->Convert(false), 0);
     EXPECT_LT(status, 0);
     EXPECT_TRUE(log.Has("PS_ERROR: Invalid Salary item on Paycheck with Payroll Service ID 78"));

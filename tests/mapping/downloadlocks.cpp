@@ -25,7 +25,9 @@ public:
 
     static void GiveToOthers(const CAccnt& account, std::int32_t status = RECORD_IN_USE) {
         Refuse(StoreOperation::Lock,
-               {.record = static_cast<std::uint32_t>(account.GetRecNum()), .lock = LockKind::ListElement, .group = accountList},
+               {.record = static_cast<std::uint32_t>(account.GetRecNum()),
+                .lock = LockKind::ListElement,
+                .group = accountList},
                -1, status);
     }
     std::size_t Told() const { // that a record is in use, when the work is done

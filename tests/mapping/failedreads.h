@@ -7,7 +7,8 @@
 
 // `run` returns whether the operation succeeded, which it must do only when no read has failed. The last run is that
 // good one. `table` limits the refused reads to one table.
-template <class Run> void ExpectEachFailedReadToFail(const char* table, Run run) {
+template <class Run>
+void ExpectEachFailedReadToFail(const char* table, Run run) {
     std::int32_t skip = 0;
     for (;; ++skip) {
         Refuse(StoreOperation::Read, {.table = table}, 1, 3, skip);

@@ -1,9 +1,9 @@
 #include "mapping/fieldwriter.h"
 
+#include "exchange/payrolllevelhandler.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/payrolllevelhandler.h"
 #include "mapping/pscpemp.h"
 #include "mapping/pscpitem.h"
 #include "tests/fixture/fixture.h"
@@ -55,9 +55,8 @@ TEST_F(FieldWriting, OnlyWhatIsNeededIsFetchedAndMade) {
     const FieldWriter write(trans);
     const std::int32_t objects = OETestHooks::LiveObjects();
     write.Name<&OEPayrollTx::SetName>([]() -> CClass { throw std::logic_error("asked for"); });
-    EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>([]() -> std::unique_ptr<OETxLine> {
-        throw std::logic_error("made");
-    }));
+    EXPECT_TRUE(
+        write.Child<&OEPayrollTx::AppendTxLine>([]() -> std::unique_ptr<OETxLine> { throw std::logic_error("made"); }));
     EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>(std::make_unique<OETxLine>()));
     EXPECT_EQ(OETestHooks::LiveObjects(), objects);
     EXPECT_FALSE(trans.AnyValidPresent());
@@ -74,22 +73,25 @@ TEST_F(FieldWriting, AnUploadAsksForItsLevelOnce) {
     for (std::int32_t round = 0; round < 2; ++round) {
         for (OETagID aggregate = 930; aggregate < 1260; ++aggregate) {
             for (OETagID element = 930; element < 1260; ++element)
-                ASSERT_EQ(upload.Lists(aggregate, element), tables.FindPayrollField(aggregate, element, true) != nullptr)
+                ASSERT_EQ(
+                    upload.Lists(aggregate, element), tables.FindPayrollField(aggregate, element, true) != nullptr)
                     << aggregate << " " << element;
         }
     }
 }
 
-// At every level an object is the whole one without what the level doesn't list; what is there all the same is required.
+// At every level an object is the whole one without what the level doesn't list; what is there all the same is
+// required.
 class SmallerLevels : public BakeryTest {
 protected:
-    template <class Make> static void Expect(Make make) {
+    template <class Make>
+    static void Expect(Make make) {
         const auto whole = [&] {
             const UploadLevel level{Levels(Levels::OstrelLevel)};
             return make();
         }();
-        for (const Levels::PayrollLevel level : {Levels::DirectDepositLevel, Levels::BalanceFileLevel,
-                                                 Levels::UsageDataLevel, Levels::CloudLevel}) {
+        for (const Levels::PayrollLevel level :
+             {Levels::DirectDepositLevel, Levels::BalanceFileLevel, Levels::UsageDataLevel, Levels::CloudLevel}) {
             const Levels tables(level);
             const UploadLevel upload(tables);
             const auto object = make();

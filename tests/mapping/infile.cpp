@@ -33,8 +33,8 @@ std::string ItemID(std::uint32_t record) {
 std::string State(VxEnumerations::StateType state) { return sent::Text(GetStateStringInfo(state).c_str()); }
 
 void AddPay(const EmployeeRecord& pay, Elements& to) {
-    const std::map<std::int32_t, const char*> periods{{365, "0"}, {52, "1"}, {26, "2"}, {24, "3"},
-                                                      {12, "4"},  {4, "5"},  {1, "6"}};
+    const std::map<std::int32_t, const char*> periods{
+        {365, "0"}, {52, "1"}, {26, "2"}, {24, "3"}, {12, "4"}, {4, "5"}, {1, "6"}};
     std::string payClass = "^@~*";
     if (NameRecord name; pay.Class) payClass = CClass(static_cast<std::int32_t>(pay.Class)).GetName().c_str();
     to.insert({{"PAYROLL", ""},
@@ -95,8 +95,10 @@ void AddTaxes(const EmployeeRecord& pay, Elements& to) {
                    {sit + ".TAXTABLEMISCDATA", sent::Text(pay.StateMisc2)},
                    {sit + ".TAXTABLEMISCDATA", sent::Text(pay.StateMisc3)}});
     }
-    if (pay.SubjectToSUI && pay.suiState) to.insert({{tax + "EMPSUI", ""}, {tax + "EMPSUI.STATE", State(pay.suiState)}});
-    if (pay.SubjectToSDI && pay.sdiState) to.insert({{tax + "EMPSDI", ""}, {tax + "EMPSDI.STATE", State(pay.sdiState)}});
+    if (pay.SubjectToSUI && pay.suiState)
+        to.insert({{tax + "EMPSUI", ""}, {tax + "EMPSUI.STATE", State(pay.suiState)}});
+    if (pay.SubjectToSDI && pay.sdiState)
+        to.insert({{tax + "EMPSDI", ""}, {tax + "EMPSDI.STATE", State(pay.sdiState)}});
     for (std::size_t i = 0; i < pay.localItems.size(); ++i) {
         const EmployeeRecord::LocalItem& item = pay.localItems[i];
         const std::string other = tax + "EMPOTHERTAX#" + std::to_string(i);
@@ -140,23 +142,24 @@ void AddDeposit(const EmployeeRecord& pay, Elements& to) {
 
 void AddAddress(const Rows& rows, Elements& to) {
     const NameRecord& name = rows.name;
-    to.insert({{"ADDRINFO", ""},
-               {"ADDRINFO.TITLE", sent::Text(name.salutation)},
-               {"ADDRINFO.FIRST", sent::Text(name.first)},
-               {"ADDRINFO.MI", sent::Text(name.middle)},
-               {"ADDRINFO.LAST", sent::Text(name.last)},
-               {"ADDRINFO.INITIALS", sent::Text(name.initials)},
-               {"ADDRINFO.PRINTASNAME", sent::Text(name.printAs)},
-               {"ADDRINFO.EMAIL", sent::Text(name.email)},
-               {"ADDRINFO.ADDR1", sent::Text(name.street1)},
-               {"ADDRINFO.ADDR2", sent::Text(name.street2)},
-               {"ADDRINFO.CITY", sent::Text(name.city)},
-               {"ADDRINFO.STATE", State(name.state)},
-               {"ADDRINFO.POSTALCODE", sent::Text(name.zip)},
-               {"ADDRINFO.STATELIVED", State(rows.pay.StateLived)},
-               {"ADDRINFO.STATEWORKED", State(rows.pay.StateWorked)},
-               {"ADDRINFO.PHONE", sent::Text(name.phone1)},
-               {"ADDRINFO.ALTPHONE", sent::Text(name.phone2)}});
+    to.insert(
+        {{"ADDRINFO", ""},
+         {"ADDRINFO.TITLE", sent::Text(name.salutation)},
+         {"ADDRINFO.FIRST", sent::Text(name.first)},
+         {"ADDRINFO.MI", sent::Text(name.middle)},
+         {"ADDRINFO.LAST", sent::Text(name.last)},
+         {"ADDRINFO.INITIALS", sent::Text(name.initials)},
+         {"ADDRINFO.PRINTASNAME", sent::Text(name.printAs)},
+         {"ADDRINFO.EMAIL", sent::Text(name.email)},
+         {"ADDRINFO.ADDR1", sent::Text(name.street1)},
+         {"ADDRINFO.ADDR2", sent::Text(name.street2)},
+         {"ADDRINFO.CITY", sent::Text(name.city)},
+         {"ADDRINFO.STATE", State(name.state)},
+         {"ADDRINFO.POSTALCODE", sent::Text(name.zip)},
+         {"ADDRINFO.STATELIVED", State(rows.pay.StateLived)},
+         {"ADDRINFO.STATEWORKED", State(rows.pay.StateWorked)},
+         {"ADDRINFO.PHONE", sent::Text(name.phone1)},
+         {"ADDRINFO.ALTPHONE", sent::Text(name.phone2)}});
 }
 
 void AddIdentity(const Rows& rows, Elements& to) {
@@ -171,19 +174,20 @@ void AddIdentity(const Rows& rows, Elements& to) {
 
 Elements Employee(const Rows& rows) {
     const EmployeeRecord& pay = rows.pay;
-    Elements to{{"SSN", sent::Text(rows.name.taxId)},
-                {"EMPTYPE", std::to_string(pay.EmployeeType)},
-                {"EMPSEASONALTYPE", std::to_string(pay.HrIsSeasonal)},
-                {"EMPGENDER", std::to_string(pay.EmployeeGender)},
-                {"HASCUSTOMFIELD", "N"},
-                {"DTHIRE", sent::Day(pay.HireDate)},
-                {"DTRELEASE", sent::Day(pay.ReleaseDate)},
-                {"DTBIRTH", sent::Day(pay.BirthDate)},
-                {"JOBTITLE", sent::Text(rows.hr.bytes.data() + 228)},
-                {"INACTIVE", sent::Flag(rows.name.hidden)},
-                {"EMPNAME", sent::Text(rows.name.name)},
-                {"BILLPAYACCT", sent::Text(rows.name.billPayAccount)},
-                {"EMPCOMPLIANCE", ""}};
+    Elements to{
+        {"SSN", sent::Text(rows.name.taxId)},
+        {"EMPTYPE", std::to_string(pay.EmployeeType)},
+        {"EMPSEASONALTYPE", std::to_string(pay.HrIsSeasonal)},
+        {"EMPGENDER", std::to_string(pay.EmployeeGender)},
+        {"HASCUSTOMFIELD", "N"},
+        {"DTHIRE", sent::Day(pay.HireDate)},
+        {"DTRELEASE", sent::Day(pay.ReleaseDate)},
+        {"DTBIRTH", sent::Day(pay.BirthDate)},
+        {"JOBTITLE", sent::Text(rows.hr.bytes.data() + 228)},
+        {"INACTIVE", sent::Flag(rows.name.hidden)},
+        {"EMPNAME", sent::Text(rows.name.name)},
+        {"BILLPAYACCT", sent::Text(rows.name.billPayAccount)},
+        {"EMPCOMPLIANCE", ""}};
     AddIdentity(rows, to);
     AddAddress(rows, to);
     if (pay.EmployeeType == 3) return to;
@@ -215,8 +219,7 @@ void AddTracking(const std::string& kind, const PayItemRecord& item, Elements& t
 const std::map<std::int32_t, std::pair<const char*, std::set<std::string>>> kinds{
     {SalaryItem, {"SALARYITEM", {"EXPENSEACCT"}}},
     {HourlyItem, {"HOURLYITEM", {"EXPENSEACCT"}}},
-    {CommissionItem,
-     {"COMMISSIONITEM", {"EXPENSEACCT", "DEFAULTRATE", "ADJUSTGROSS", "BASEDONQTY", "EXPENSESBYJOB"}}},
+    {CommissionItem, {"COMMISSIONITEM", {"EXPENSEACCT", "DEFAULTRATE", "ADJUSTGROSS", "BASEDONQTY", "EXPENSESBYJOB"}}},
     {AdditionItem,
      {"ADDITIONITEM", {"EXPENSEACCT", "DEFAULTRATE", "ADJUSTGROSS", "BASEDONQTY", "EXPENSESBYJOB", "DEFAULTLIMIT"}}},
     {DeductionItem,
@@ -230,21 +233,22 @@ const std::map<std::int32_t, std::pair<const char*, std::set<std::string>>> kind
     {DirectDepositItem, {"DIRDEPITEM", {"LIABILITYACCT", "LIABILITYAGENCY", "COMPANYID"}}},
     {BonusItem, {"BONUSITEM", {"EXPENSEACCT"}}},
 };
-const std::set<std::string> ofTaxes{"EXPENSEACCT", "LIABILITYACCT", "LIABILITYAGENCY", "ONSERVICE",
-                                    "ADJUSTGROSS", "BASEDONQTY",    "DEFAULTLIMIT"};
+const std::set<std::string> ofTaxes{
+    "EXPENSEACCT", "LIABILITYACCT", "LIABILITYAGENCY", "ONSERVICE", "ADJUSTGROSS", "BASEDONQTY", "DEFAULTLIMIT"};
 
 void AddElements(const std::string& kind, const std::set<std::string>& names, const PayItemRecord& item, Elements& to) {
     const bool isTax = item.type >= FederalTaxItem && item.type <= OtherTaxItem;
-    const Elements all{{"EXPENSEACCT", NameOf<AccountRecord>(item.expenseAccount)},
-                       {"LIABILITYACCT", NameOf<AccountRecord>(item.liabilityAccount)},
-                       {"LIABILITYAGENCY", NameOf<NameRecord>(item.taxAuthority)},
-                       {"COMPANYID", sent::Text(item.stateId)},
-                       {"ONSERVICE", sent::Flag(item.onService < 0 ? isTax : item.onService)},
-                       {"ADJUSTGROSS", sent::Flag(item.adjustGross)},
-                       {"BASEDONQTY", sent::Flag(item.basedOnQuantity)},
-                       {"EXPENSESBYJOB", sent::Flag(item.allocateCost)},
-                       {"DEFAULTRATE", sent::Amount(item.defaultAmount)},
-                       {"DEFAULTLIMIT", sent::Amount(item.limit)}};
+    const Elements all{
+        {"EXPENSEACCT", NameOf<AccountRecord>(item.expenseAccount)},
+        {"LIABILITYACCT", NameOf<AccountRecord>(item.liabilityAccount)},
+        {"LIABILITYAGENCY", NameOf<NameRecord>(item.taxAuthority)},
+        {"COMPANYID", sent::Text(item.stateId)},
+        {"ONSERVICE", sent::Flag(item.onService < 0 ? isTax : item.onService)},
+        {"ADJUSTGROSS", sent::Flag(item.adjustGross)},
+        {"BASEDONQTY", sent::Flag(item.basedOnQuantity)},
+        {"EXPENSESBYJOB", sent::Flag(item.allocateCost)},
+        {"DEFAULTRATE", sent::Amount(item.defaultAmount)},
+        {"DEFAULTLIMIT", sent::Amount(item.limit)}};
     to.emplace(kind, "");
     for (const auto& [name, text] : all) {
         if (names.contains(name)) to.emplace(kind + "." + name, text);
@@ -375,24 +379,26 @@ Elements Transaction(std::uint32_t record) {
     const std::map<std::int32_t, const char*> adjustments{{0, "1"}, {1, "4"}, {2, "2"}, {3, "0"}};
     const bool ownIsItem = own.payItem != 0;
     const bool isVoid = std::ranges::all_of(lines, [](const LineRecord& line) {
-        return IsZero(line.amount) && IsZero(line.wageBase) && IsZero(line.incomeSubjectToTax) && IsZero(line.tipsWageBase);
+        return IsZero(line.amount) && IsZero(line.wageBase) && IsZero(line.incomeSubjectToTax) &&
+               IsZero(line.tipsWageBase);
     });
-    Elements to{{"PAYROLLTXTYPE", trans.view == 23 ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
-                {"PAYROLLTXID", std::to_string(trans.payrollServiceID)},
-                {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
-                {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
-                {"MODTIMESTAMP", std::to_string(trans.modTime)},
-                {"DTTX", sent::Day(trans.date)},
-                {"REFNUM", trans.toBePrinted ? "TOPRINT" : sent::Text(trans.document)},
-                {"ACCTNAME", ownIsItem ? NameOf<AccountRecord>(static_cast<std::uint32_t>(
-                                             CAccnt::FindSpecial(OpeningBalances).GetRecNum()))
-                                       : NameOf<AccountRecord>(own.account)},
-                {"AMT", ownIsItem ? "0.00" : sent::Amount(own.amount)},
-                {"MEMO", ownIsItem ? "^@~*" : sent::Text(own.memo)},
-                {"CLEARED", std::to_string(own.cleared)},
-                {"DTPAYPDEND", sent::Day(trans.thruDate)},
-                {"VOID", sent::Flag(isVoid)},
-                {"ONSERVICE", sent::Flag(trans.onService)}};
+    Elements to{
+        {"PAYROLLTXTYPE", trans.view == 23 ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
+        {"PAYROLLTXID", std::to_string(trans.payrollServiceID)},
+        {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
+        {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
+        {"MODTIMESTAMP", std::to_string(trans.modTime)},
+        {"DTTX", sent::Day(trans.date)},
+        {"REFNUM", trans.toBePrinted ? "TOPRINT" : sent::Text(trans.document)},
+        {"ACCTNAME",
+         ownIsItem ? NameOf<AccountRecord>(static_cast<std::uint32_t>(CAccnt::FindSpecial(OpeningBalances).GetRecNum()))
+                   : NameOf<AccountRecord>(own.account)},
+        {"AMT", ownIsItem ? "0.00" : sent::Amount(own.amount)},
+        {"MEMO", ownIsItem ? "^@~*" : sent::Text(own.memo)},
+        {"CLEARED", std::to_string(own.cleared)},
+        {"DTPAYPDEND", sent::Day(trans.thruDate)},
+        {"VOID", sent::Flag(isVoid)},
+        {"ONSERVICE", sent::Flag(trans.onService)}};
     AddPayee(own, to);
     std::int32_t count = 0;
     for (const LineRecord& line : lines) {
@@ -480,22 +486,24 @@ Elements Paycheck(std::uint32_t record) {
     const std::vector<LineRecord> lines = LinesOf(record);
     const LineRecord& own = lines.at(0);
     const bool isPaycheck = trans.view == TVIEW_PAYCHECK;
-    const bool oneClass = std::ranges::all_of(lines, [&](const LineRecord& line) { return line.payClass == own.payClass; });
-    Elements to{{"PAYCHKTYPE", isPaycheck ? "0" : "1"},
-                {"PAYCHKID", std::to_string(trans.payrollServiceID)},
-                {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
-                {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
-                {"MODTIMESTAMP", std::to_string(trans.modTime)},
-                {"VOID", sent::Flag(trans.isVoid)},
-                {"DTTX", sent::Day(trans.date)},
-                {"DTPAYPDBEGIN", sent::Day(trans.payPeriodBegin)},
-                {"DTPAYPDEND", sent::Day(trans.payPeriodEnd)},
-                {"ONSERVICE", sent::Flag(trans.onService)},
-                {"AMT", sent::Amount(isPaycheck ? -own.amount : own.amount)},
-                {"ACCTNAME", NameOf<AccountRecord>(own.account)},
-                {"CLASS", oneClass ? ClassOf(own.payClass) : "^@~*"},
-                {"CLEARED", std::to_string(own.cleared)},
-                {"MEMO", sent::Text(own.memo)}};
+    const bool oneClass =
+        std::ranges::all_of(lines, [&](const LineRecord& line) { return line.payClass == own.payClass; });
+    Elements to{
+        {"PAYCHKTYPE", isPaycheck ? "0" : "1"},
+        {"PAYCHKID", std::to_string(trans.payrollServiceID)},
+        {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
+        {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},
+        {"MODTIMESTAMP", std::to_string(trans.modTime)},
+        {"VOID", sent::Flag(trans.isVoid)},
+        {"DTTX", sent::Day(trans.date)},
+        {"DTPAYPDBEGIN", sent::Day(trans.payPeriodBegin)},
+        {"DTPAYPDEND", sent::Day(trans.payPeriodEnd)},
+        {"ONSERVICE", sent::Flag(trans.onService)},
+        {"AMT", sent::Amount(isPaycheck ? -own.amount : own.amount)},
+        {"ACCTNAME", NameOf<AccountRecord>(own.account)},
+        {"CLASS", oneClass ? ClassOf(own.payClass) : "^@~*"},
+        {"CLEARED", std::to_string(own.cleared)},
+        {"MEMO", sent::Text(own.memo)}};
     AddPayee(own, to);
     AddPayLines(lines, to);
     if (isPaycheck) {

@@ -51,7 +51,9 @@ struct Stub final : EmployeeManagement::IExportablePaystub {
     void GetPreTaxDeductionLineItems(std::vector<PaystubLineItem>& items) const override { items = preTax; }
     void GetAdjNetPayLineItems(std::vector<PaystubLineItem>& items) const override { items = adjustments; }
     void GetTaxLineItems(std::vector<PaystubLineItem>& items) const override { items = taxes; }
-    void GetDirectDepositLineItems(std::vector<PaystubDirectDepositLineItem>& items) const override { items = deposits; }
+    void GetDirectDepositLineItems(std::vector<PaystubDirectDepositLineItem>& items) const override {
+        items = deposits;
+    }
     void GetNonTaxCompanyContributionLineItems(std::vector<PaystubLineItem>& items) const override {
         items = nonTaxCompany;
     }
@@ -90,10 +92,11 @@ PaystubLineItem Line(const char* name) {
 TEST(PaystubInfo, AnEmptyPaystubKeepsItsFrame) {
     Stub stub;
     PaystubInfoBuilder builder(&stub);
-    const std::string expected = "<I.PAYCHKID>0\n<I.CREATETIMESTAMP>0\n<I.MODTIMESTAMP>0\n<I.EMPLOYEEINFO>\n"
-                                 "<I.FEDERALALLOWANCES>0\n<I.FEDERALMULTIPLEJOBS>FALSE\n<I.CREATETIMESTAMP>0\n"
-                                 "<I.MODTIMESTAMP>0\n</I.EMPLOYEEINFO>\n<I.EMPLOYERINFO>\n</I.EMPLOYERINFO>\n"
-                                 "<I.PAYPERIOD>\n</I.PAYPERIOD>\n";
+    const std::string expected =
+        "<I.PAYCHKID>0\n<I.CREATETIMESTAMP>0\n<I.MODTIMESTAMP>0\n<I.EMPLOYEEINFO>\n"
+        "<I.FEDERALALLOWANCES>0\n<I.FEDERALMULTIPLEJOBS>FALSE\n<I.CREATETIMESTAMP>0\n"
+        "<I.MODTIMESTAMP>0\n</I.EMPLOYEEINFO>\n<I.EMPLOYERINFO>\n</I.EMPLOYERINFO>\n"
+        "<I.PAYPERIOD>\n</I.PAYPERIOD>\n";
     EXPECT_EQ(builder.Build(true), expected);
     EXPECT_EQ(builder.Build(false), expected) << "again, and the line ends stay";
     stub.valid = false;
@@ -108,49 +111,51 @@ TEST(PaystubInfo, WhoIsPaidByWhomAndWhen) {
     stub.checkNumber = "1017";
     stub.created = 11;
     stub.modified = 12;
-    stub.employee = {.uniqueId = "A-1",
-                     .firstName = "Ann",
-                     .middleName = "B",
-                     .lastName = "Smith & <Sons>",
-                     .address = {{"", "", "Box 3"}},
-                     .ssn = "xxx-xx-1234",
-                     .federalFilingStatus = "Single",
-                     .federalFilingStatusCode = -1,
-                     .stateFilingStatus = "Married",
-                     .stateFilingStatusCode = 2,
-                     .federalAllowances = 1,
-                     .stateAllowances = 3,
-                     .federalExtra = BalFromCents(123456),
-                     .stateExtra = BalFromCents(100),
-                     .taxFilingState = "CA",
-                     .createTimeStamp = 21,
-                     .modTimeStamp = 22,
-                     .federalClaimDependents = BalFromCents(200),
-                     .federalOtherIncome = BalFromCents(0),
-                     .federalDeductions = BalFromCents(400),
-                     .federalMultipleJobs = true,
-                     .federalW4Preference = "2"};
+    stub.employee = {
+        .uniqueId = "A-1",
+        .firstName = "Ann",
+        .middleName = "B",
+        .lastName = "Smith & <Sons>",
+        .address = {{"", "", "Box 3"}},
+        .ssn = "xxx-xx-1234",
+        .federalFilingStatus = "Single",
+        .federalFilingStatusCode = -1,
+        .stateFilingStatus = "Married",
+        .stateFilingStatusCode = 2,
+        .federalAllowances = 1,
+        .stateAllowances = 3,
+        .federalExtra = BalFromCents(123456),
+        .stateExtra = BalFromCents(100),
+        .taxFilingState = "CA",
+        .createTimeStamp = 21,
+        .modTimeStamp = 22,
+        .federalClaimDependents = BalFromCents(200),
+        .federalOtherIncome = BalFromCents(0),
+        .federalDeductions = BalFromCents(400),
+        .federalMultipleJobs = true,
+        .federalW4Preference = "2"};
     stub.employer = {"Mill Street Bakery", {{"Mill Street Bakery", "1 Mill Street"}}, "12-3456789", "All in one"};
     stub.period = {{2, 1, 2024}, {2, 14, 2024}, {2, 30, 2024}}; // the last is no date
     for (std::int32_t i = 0; i < 10; ++i) stub.totals[static_cast<std::size_t>(i)] = BalFromCents(100'000 + i);
 
-    EXPECT_EQ(TextOf(stub),
-              "<I.PAYCHKID>-7\n<I.VXUNIQUEID>12-99\n<I.CHKNUM>1017\n<I.CREATETIMESTAMP>11\n<I.MODTIMESTAMP>12\n"
-              "<I.EMPLOYEEINFO>\n<I.VXUNIQUEID>A-1\n<I.FIRSTNAME>Ann\n<I.MIDDLENAME>B\n<I.LASTNAME>Smith & <Sons>\n"
-              "<I.ADDRESS>\n<I.LINE3>Box 3\n</I.ADDRESS>\n<I.SSN>xxx-xx-1234\n"
-              "<I.FEDTAXFILINGSTATUS>Single\n<I.FEDTAXFILINGSTATUSCODE>-1\n"
-              "<I.STATETAXFILINGSTATUS>Married\n<I.STATETAXFILINGSTATUSCODE>2\n"
-              "<I.FEDERALALLOWANCES>1\n<I.STATEALLOWANCES>3\n<I.FEDERALEXTRA>1,234.56\n"
-              "<I.FEDERALCLAIMDEPENDENTS>2.00\n<I.FEDERALOTHERINCOME>0.00\n<I.FEDERALDEDUCTIONS>4.00\n"
-              "<I.FEDERALMULTIPLEJOBS>TRUE\n<I.FEDERALW4EMPPREF>2\n<I.STATEEXTRA>1.00\n<I.TAXFILINGSTATE>CA\n"
-              "<I.CREATETIMESTAMP>21\n<I.MODTIMESTAMP>22\n</I.EMPLOYEEINFO>\n"
-              "<I.EMPLOYERINFO>\n<I.NAME>Mill Street Bakery\n<I.ADDRESS>\n<I.LINE1>Mill Street Bakery\n"
-              "<I.LINE2>1 Mill Street\n</I.ADDRESS>\n<I.NAMEADDRFEDID>All in one\n<I.AGENCYID>12-3456789\n"
-              "</I.EMPLOYERINFO>\n"
-              "<I.PAYPERIOD>\n<I.BEGINDATE>02/01/2024\n<I.ENDDATE>02/14/2024\n</I.PAYPERIOD>\n"
-              "<I.GROSSPAY>1000.00\n<I.YTDGROSSPAY>1000.01\n<I.NETPAY>1000.02\n<I.YTDNETPAY>1000.03\n"
-              "<I.ADJNETPAY>1000.04\n<I.YTDADJNETPAY>1000.05\n<I.TAXES>1000.06\n<I.YTDTAXES>1000.07\n"
-              "<I.PRETAXDEDUCTIONS>1000.08\n<I.YTDPRETAXDEDUCTIONS>1000.09\n");
+    EXPECT_EQ(
+        TextOf(stub),
+        "<I.PAYCHKID>-7\n<I.VXUNIQUEID>12-99\n<I.CHKNUM>1017\n<I.CREATETIMESTAMP>11\n<I.MODTIMESTAMP>12\n"
+        "<I.EMPLOYEEINFO>\n<I.VXUNIQUEID>A-1\n<I.FIRSTNAME>Ann\n<I.MIDDLENAME>B\n<I.LASTNAME>Smith & <Sons>\n"
+        "<I.ADDRESS>\n<I.LINE3>Box 3\n</I.ADDRESS>\n<I.SSN>xxx-xx-1234\n"
+        "<I.FEDTAXFILINGSTATUS>Single\n<I.FEDTAXFILINGSTATUSCODE>-1\n"
+        "<I.STATETAXFILINGSTATUS>Married\n<I.STATETAXFILINGSTATUSCODE>2\n"
+        "<I.FEDERALALLOWANCES>1\n<I.STATEALLOWANCES>3\n<I.FEDERALEXTRA>1,234.56\n"
+        "<I.FEDERALCLAIMDEPENDENTS>2.00\n<I.FEDERALOTHERINCOME>0.00\n<I.FEDERALDEDUCTIONS>4.00\n"
+        "<I.FEDERALMULTIPLEJOBS>TRUE\n<I.FEDERALW4EMPPREF>2\n<I.STATEEXTRA>1.00\n<I.TAXFILINGSTATE>CA\n"
+        "<I.CREATETIMESTAMP>21\n<I.MODTIMESTAMP>22\n</I.EMPLOYEEINFO>\n"
+        "<I.EMPLOYERINFO>\n<I.NAME>Mill Street Bakery\n<I.ADDRESS>\n<I.LINE1>Mill Street Bakery\n"
+        "<I.LINE2>1 Mill Street\n</I.ADDRESS>\n<I.NAMEADDRFEDID>All in one\n<I.AGENCYID>12-3456789\n"
+        "</I.EMPLOYERINFO>\n"
+        "<I.PAYPERIOD>\n<I.BEGINDATE>02/01/2024\n<I.ENDDATE>02/14/2024\n</I.PAYPERIOD>\n"
+        "<I.GROSSPAY>1000.00\n<I.YTDGROSSPAY>1000.01\n<I.NETPAY>1000.02\n<I.YTDNETPAY>1000.03\n"
+        "<I.ADJNETPAY>1000.04\n<I.YTDADJNETPAY>1000.05\n<I.TAXES>1000.06\n<I.YTDTAXES>1000.07\n"
+        "<I.PRETAXDEDUCTIONS>1000.08\n<I.YTDPRETAXDEDUCTIONS>1000.09\n");
 
     stub.employee.federalFilingStatus = stub.employee.stateFilingStatus = stub.employee.taxFilingState = "";
     const std::string employee = Between(TextOf(stub), "<I.EMPLOYEEINFO>", "</I.EMPLOYEEINFO>");
@@ -188,23 +193,24 @@ TEST(PaystubInfo, EachListHasItsOwnForm) {
     };
     const std::string hourly = item("EARNINGSLINEITEM", "<I.NAME>Hourly" + work + start + end);
     const std::string text = TextOf(stub);
-    EXPECT_EQ(text.substr(text.find("</I.PAYPERIOD>\n") + 15),
-              list("EARNINGSLINEITEM", hourly + hourly) +
-                  list("PRETAXDEDUCTIONLINEITEM", line("PRETAXDEDUCTIONLINEITEM", "Pension")) +
-                  list("ADJNETPAYLINEITEM", line("ADJNETPAYLINEITEM", "Parking")) +
-                  list("TAXLINEITEM", line("TAXLINEITEM", "Medicare", tax)) +
-                  list("DIRECTDEPOSITLINEITEM",
-                       item("DIRECTDEPOSITLINEITEM",
-                            "<I.NAME>Deposit\n<I.CURAMT>-5.00\n<I.VXUNIQUEID>9-9\n<I.ACCTNAME>Bank\n"
-                            "<I.BANKNAME>Mill Bank\n<I.ROUTINGNUMBER>011401533\n<I.ACCTNUMBER>xxxx1000\n"
-                            "<I.ACCTTYPE>SAVINGS\n") +
-                           item("DIRECTDEPOSITLINEITEM", "")) +
-                  list("NONTAXCOMPANYCONTRIBUTIONLINEITEM", line("NONTAXCOMPANYCONTRIBUTIONLINEITEM", "Insurance")) +
-                  list("TAXCOMPANYCONTRIBUTIONLINEITEM", line("TAXCOMPANYCONTRIBUTIONLINEITEM", "Match", tax)) +
-                  list("PAIDTIMEOFFLINEITEM",
-                       item("PAIDTIMEOFFLINEITEM", "<I.NAME>Sick\n<I.AVAILABLE>12:00:00\n<I.YTDUSED>4:00:00\n"
-                                                   "<I.VXUNIQUEID>7-7\n<I.ACCTNAME>Accrued\n")) +
-                  list("USERMESSAGE", "<I.USERMESSAGE>one\n<I.USERMESSAGE>two\n") + list("COMPANYMESSAGE", ""));
+    EXPECT_EQ(
+        text.substr(text.find("</I.PAYPERIOD>\n") + 15),
+        list("EARNINGSLINEITEM", hourly + hourly) +
+            list("PRETAXDEDUCTIONLINEITEM", line("PRETAXDEDUCTIONLINEITEM", "Pension")) +
+            list("ADJNETPAYLINEITEM", line("ADJNETPAYLINEITEM", "Parking")) +
+            list("TAXLINEITEM", line("TAXLINEITEM", "Medicare", tax)) +
+            list("DIRECTDEPOSITLINEITEM",
+                 item("DIRECTDEPOSITLINEITEM",
+                      "<I.NAME>Deposit\n<I.CURAMT>-5.00\n<I.VXUNIQUEID>9-9\n<I.ACCTNAME>Bank\n"
+                      "<I.BANKNAME>Mill Bank\n<I.ROUTINGNUMBER>011401533\n<I.ACCTNUMBER>xxxx1000\n"
+                      "<I.ACCTTYPE>SAVINGS\n") +
+                     item("DIRECTDEPOSITLINEITEM", "")) +
+            list("NONTAXCOMPANYCONTRIBUTIONLINEITEM", line("NONTAXCOMPANYCONTRIBUTIONLINEITEM", "Insurance")) +
+            list("TAXCOMPANYCONTRIBUTIONLINEITEM", line("TAXCOMPANYCONTRIBUTIONLINEITEM", "Match", tax)) +
+            list("PAIDTIMEOFFLINEITEM",
+                 item("PAIDTIMEOFFLINEITEM", "<I.NAME>Sick\n<I.AVAILABLE>12:00:00\n<I.YTDUSED>4:00:00\n"
+                                             "<I.VXUNIQUEID>7-7\n<I.ACCTNAME>Accrued\n")) +
+            list("USERMESSAGE", "<I.USERMESSAGE>one\n<I.USERMESSAGE>two\n") + list("COMPANYMESSAGE", ""));
 }
 
 // Else a memo could close the paystub, and what follows would be read as the paycheck's own elements.

@@ -1,5 +1,6 @@
 #include "mapping/predownload.h"
 
+#include "exchange/psqueue.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
@@ -7,7 +8,6 @@
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/psqueue.h"
 #include "mapping/namedictionaries.h"
 #include "tests/fixture/fixture.h"
 
@@ -116,11 +116,11 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     const struct {
         const char *id, *name, *told;
         bool good;
-    } cases[] = {{"5", name.c_str(), "", true},                      // it is the same one
+    } cases[] = {{"5", name.c_str(), "", true}, // it is the same one
                  {"70", name.c_str(), "another employee", false},
                  {"5", "Town Mill", "a vendor", false},
                  {"70", "Somebody New", "", true},
-                 {"5", "", "", true},                                // the name doesn't change
+                 {"5", "", "", true}, // the name doesn't change
                  {"70", "", "", false},
                  {nullptr, "Somebody New", "", false}};
     for (const auto& one : cases) {

@@ -1,11 +1,11 @@
 #include "mapping/pscpemp.h"
 
+#include "exchange/payrolllevelhandler.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/customfields.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/wagecalc/employee.h"
-#include "exchange/payrolllevelhandler.h"
 #include "mapping/fieldwriter.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/infile.h"
@@ -137,8 +137,10 @@ TEST_F(BakeryEmployees, OwnersWithoutPayTravelWithoutPayData) {
 TEST_F(BakeryEmployees, BalancesTravelAlone) {
     const std::uint32_t record = Employees().at(1);
     const Rows rows(record);
-    Elements expected{{"SICK", ""},     {"SICK.HOURS", sent::Hours(rows.pay.SickAccrued)},
-                      {"VACATION", ""}, {"VACATION.HOURS", sent::Hours(rows.pay.VacationAccrued)}};
+    Elements expected{{"SICK", ""},
+                      {"SICK.HOURS", sent::Hours(rows.pay.SickAccrued)},
+                      {"VACATION", ""},
+                      {"VACATION.HOURS", sent::Hours(rows.pay.VacationAccrued)}};
     AddIdentity(rows, expected);
     EXPECT_THAT(sent::Of(VXEmployeeToOfxEmployeeMod(Employee(record), true, false)), ContainerEq(expected));
     AddAddress(rows, expected);
@@ -206,10 +208,11 @@ TEST_F(BakeryEmployees, TheSeasonalKindCanBeSwitchedOff) {
 TEST_F(BakeryEmployees, AreSentWholeOrNotAtAll) {
     const CPayrollEmployee employee = Employee(Employees().at(0));
     const std::int32_t objects = OETestHooks::LiveObjects();
-    for (const char* creator : {"NewEmployee", "NewPayroll", "NewWage", "NewPayrollAdjustment", "NewEmployeeTaxInfo",
-                                "NewEmployeeFit", "NewEmployeeSit", "NewEmployeeSui", "NewEmployeeSdi",
-                                "NewEmployeeOtherTax", "NewSick", "NewVacation", "NewEmployeeDirectDepositInfo",
-                                "NewDirectDepositAccount", "NewBankAccount", "NewAddrInfo", "NewEmployeeCompliance"}) {
+    for (const char* creator :
+         {"NewEmployee", "NewPayroll", "NewWage", "NewPayrollAdjustment", "NewEmployeeTaxInfo", "NewEmployeeFit",
+          "NewEmployeeSit", "NewEmployeeSui", "NewEmployeeSdi", "NewEmployeeOtherTax", "NewSick", "NewVacation",
+          "NewEmployeeDirectDepositInfo", "NewDirectDepositAccount", "NewBankAccount", "NewAddrInfo",
+          "NewEmployeeCompliance"}) {
         OETestHooks::Get().refused = {{creator, 1}};
         log.checks.clear();
         EXPECT_EQ(VXEmployeeToOfxEmployee(employee), nullptr) << creator;

@@ -1,9 +1,9 @@
 #include "mapping/pscpitem.h"
 
+#include "exchange/payrolllevelhandler.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/testhooks.h"
-#include "exchange/payrolllevelhandler.h"
 #include "mapping/fieldwriter.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
@@ -72,7 +72,8 @@ TEST_F(BakeryItems, EveryFieldHasItsPlace) {
             item.stateId = "NY-" + std::to_string(at);
             item.overtimeMultiplier = QntyCreate(true, 1, 50000, false);
             item.taxAuthority = 1;
-            for (std::int32_t i = 0; i < 5; ++i) item.formerRates.push_back({BalFromCents(i), DateType32(1, 1, 2020 + i)});
+            for (std::int32_t i = 0; i < 5; ++i)
+                item.formerRates.push_back({BalFromCents(i), DateType32(1, 1, 2020 + i)});
             if (at % 5 == 0) item.formerRates[1].date.SetZero();
             item.affectedTaxes = {{First(OtherTaxItem)}, {First(FederalTaxItem)}, {First(StateWithholdingItem)}};
         });
@@ -92,7 +93,8 @@ TEST_F(BakeryItems, UnusualItems) {
     const std::uint32_t hourly = First(HourlyItem);
     for (const BalType none : {BalType(), refBalEmptyDollar, BalFromCents(0)}) {
         Change(hourly, [&](PayItemRecord& item) { item.overtimeMultiplier = none; });
-        EXPECT_FALSE(VXPayrollItemToOfxPayrollItem(Item(hourly))->GetHourlyItem()->ValidateTag(OE_ID_HALVPS_OTMULTIPLIER));
+        EXPECT_FALSE(
+            VXPayrollItemToOfxPayrollItem(Item(hourly))->GetHourlyItem()->ValidateTag(OE_ID_HALVPS_OTMULTIPLIER));
     }
     // A deposit frequency that isn't there is left out even where it is required.
     OETestHooks::Get().required[{OE_ID_HALVPS_PITEM, OE_ID_HALVPS_PMTFREQ}] = true;
@@ -101,9 +103,15 @@ TEST_F(BakeryItems, UnusualItems) {
 
 TEST_F(BakeryItems, AreSentWholeOrNotAtAll) {
     const std::pair<std::int16_t, const char*> cases[] = {
-        {SalaryItem, "NewSalaryItem"},       {HourlyItem, "NewHourlyItem"},       {CommissionItem, "NewCommissionItem"},
-        {AdditionItem, "NewAdditionItem"},   {DeductionItem, "NewDeductionItem"}, {FederalTaxItem, "NewTaxItem"},
-        {BonusItem, "NewBonusItem"},         {OtherTaxItem, "NewRateChange"},     {StateWithholdingItem, "NewStateTaxDesc"},
+        {SalaryItem, "NewSalaryItem"},
+        {HourlyItem, "NewHourlyItem"},
+        {CommissionItem, "NewCommissionItem"},
+        {AdditionItem, "NewAdditionItem"},
+        {DeductionItem, "NewDeductionItem"},
+        {FederalTaxItem, "NewTaxItem"},
+        {BonusItem, "NewBonusItem"},
+        {OtherTaxItem, "NewRateChange"},
+        {StateWithholdingItem, "NewStateTaxDesc"},
         {ContributionItem, "NewPayrollItem"}};
     Change(First(OtherTaxItem), [](PayItemRecord& item) { item.formerRates.push_back({{}, DateType32(1, 1, 2020)}); });
     const std::int32_t objects = OETestHooks::LiveObjects();

@@ -1,18 +1,18 @@
 #include "mapping/pscprefs.h"
 
+#include "exchange/payrolllevelhandler.h"
 #include "host/companysettings/records.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/small/hostinfo.h"
-#include "exchange/payrolllevelhandler.h"
 #include "mapping/fieldwriter.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
-#include "wizards/applywizarddata.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 #include "tests/mapping/sent.h"
+#include "wizards/applywizarddata.h"
 
 #include <cstring>
 #include <memory>
@@ -34,19 +34,21 @@ void Fill(AContact& contact) {
     std::strcpy(contact.eMail, "cora@example.com");
 }
 
-const Elements contactSent{{"CONTACT", ""},
-                           {"CONTACT.CONTACTFIRSTNAME", "Cora"},
-                           {"CONTACT.CONTACTLASTNAME", "Contact"},
-                           {"CONTACT.CONTACTTITLE", "Ms"},
-                           {"CONTACT.CONTACTMIDINI", "K"},
-                           {"CONTACT.PHONE", "555-1"},
-                           {"CONTACT.FAXPHONE", "555-2"},
-                           {"CONTACT.EMAIL", "cora@example.com"}};
-const Elements bankSent{{"BANKNAME", "First Mill Bank"},
-                        {"BANKACCTFROM", ""},
-                        {"BANKACCTFROM.BANKID", "123456789"},
-                        {"BANKACCTFROM.ACCTID", "1234567890123456789012"},
-                        {"BANKACCTFROM.ACCTTYPE", "2"}};
+const Elements contactSent{
+    {"CONTACT", ""},
+    {"CONTACT.CONTACTFIRSTNAME", "Cora"},
+    {"CONTACT.CONTACTLASTNAME", "Contact"},
+    {"CONTACT.CONTACTTITLE", "Ms"},
+    {"CONTACT.CONTACTMIDINI", "K"},
+    {"CONTACT.PHONE", "555-1"},
+    {"CONTACT.FAXPHONE", "555-2"},
+    {"CONTACT.EMAIL", "cora@example.com"}};
+const Elements bankSent{
+    {"BANKNAME", "First Mill Bank"},
+    {"BANKACCTFROM", ""},
+    {"BANKACCTFROM.BANKID", "123456789"},
+    {"BANKACCTFROM.ACCTID", "1234567890123456789012"},
+    {"BANKACCTFROM.ACCTTYPE", "2"}};
 const Elements legalAddressSent{
     {"ADDR1", "L1"}, {"ADDR2", "^@~*"}, {"CITY", "L3"}, {"STATE", "CA"}, {"POSTALCODE", "L5"}};
 
@@ -94,27 +96,28 @@ protected:
 
 TEST_F(CompanyInformation, TravelsAsThePreferencesHaveIt) {
     SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
-    Elements expected{{"LEGALNAME", "[~ Mill & Co"},
-                      {"FEIN", "12-3456789"},
-                      {"REGISTRATIONNUM", "4711"},
-                      {"ACCTNAME", LiabilityAccount()},
-                      {"PRINCIPALFIRSTNAME", "P1"},
-                      {"PRINCIPALLASTNAME", "P2"},
-                      {"PRINCIPALMIDINI", "P3"},
-                      {"PRINCIPALTITLE", "P4"},
-                      {"Q3TLA", "303.03"},
-                      {"Q4TLA", "^@~*"},
-                      {"SUBTYPE", std::to_string(CachedClassicServiceRecord()->GetEsAgreementSubType())},
-                      {"MAILADDR1", "M1"},
-                      {"MAILADDR2", "M2"},
-                      {"MAILCITY", "M3"},
-                      {"MAILSTATE", State(6)},
-                      {"MAILPOSTALCODE", "M5"},
-                      {"STRTADDR1", "S1"},
-                      {"STRTADDR2", "S2"},
-                      {"STRTCITY", "S3"},
-                      {"STRTSTATE", "^@~*"},
-                      {"STRTPOSTALCODE", "S5"}};
+    Elements expected{
+        {"LEGALNAME", "[~ Mill & Co"},
+        {"FEIN", "12-3456789"},
+        {"REGISTRATIONNUM", "4711"},
+        {"ACCTNAME", LiabilityAccount()},
+        {"PRINCIPALFIRSTNAME", "P1"},
+        {"PRINCIPALLASTNAME", "P2"},
+        {"PRINCIPALMIDINI", "P3"},
+        {"PRINCIPALTITLE", "P4"},
+        {"Q3TLA", "303.03"},
+        {"Q4TLA", "^@~*"},
+        {"SUBTYPE", std::to_string(CachedClassicServiceRecord()->GetEsAgreementSubType())},
+        {"MAILADDR1", "M1"},
+        {"MAILADDR2", "M2"},
+        {"MAILCITY", "M3"},
+        {"MAILSTATE", State(6)},
+        {"MAILPOSTALCODE", "M5"},
+        {"STRTADDR1", "S1"},
+        {"STRTADDR2", "S2"},
+        {"STRTCITY", "S3"},
+        {"STRTSTATE", "^@~*"},
+        {"STRTPOSTALCODE", "S5"}};
     for (const Elements& part : {contactSent, bankSent, legalAddressSent}) expected.insert(part.begin(), part.end());
     EXPECT_THAT(sent::Of(VXPrefsToOfxCompanyInfoMod()), ContainerEq(expected));
 
@@ -143,29 +146,30 @@ TEST_F(CompanyInformation, TravelsAsTheUserHasEnteredItAtSignUp) {
     BalStore(BalFromCents(-2), data->fourthQuarterLiability);
 
     SetFeatureStatus(FeatureTFP, ESG_FS_VERIFIED);
-    Elements expected{{"LEGALNAME", "Wizard Inc."},
-                      {"FEIN", "12-3456789"},
-                      {"REGISTRATIONNUM", "4711"},
-                      {"ACCTNAME", LiabilityAccount()},
-                      {"PRINCIPALFIRSTNAME", "W1"},
-                      {"PRINCIPALLASTNAME", "W2"},
-                      {"PRINCIPALMIDINI", "W3"},
-                      {"PRINCIPALTITLE", "W4"},
-                      {"Q3TLA", "0.01"},
-                      {"Q4TLA", "-0.02"},
-                      {"PAYROLLTYPE", "0"},
-                      {"FEDTAXPMTFREQ", "0"},
-                      {"SEASONAL", "Y"},
-                      {"MAILADDR1", "WM1"},
-                      {"MAILADDR2", "WM2"},
-                      {"MAILCITY", "WM3"},
-                      {"MAILSTATE", State(7)},
-                      {"MAILPOSTALCODE", "WM5"},
-                      {"STRTADDR1", "WS1"},
-                      {"STRTADDR2", "WS2"},
-                      {"STRTCITY", "WS3"},
-                      {"STRTSTATE", State(8)},
-                      {"STRTPOSTALCODE", "WS5"}};
+    Elements expected{
+        {"LEGALNAME", "Wizard Inc."},
+        {"FEIN", "12-3456789"},
+        {"REGISTRATIONNUM", "4711"},
+        {"ACCTNAME", LiabilityAccount()},
+        {"PRINCIPALFIRSTNAME", "W1"},
+        {"PRINCIPALLASTNAME", "W2"},
+        {"PRINCIPALMIDINI", "W3"},
+        {"PRINCIPALTITLE", "W4"},
+        {"Q3TLA", "0.01"},
+        {"Q4TLA", "-0.02"},
+        {"PAYROLLTYPE", "0"},
+        {"FEDTAXPMTFREQ", "0"},
+        {"SEASONAL", "Y"},
+        {"MAILADDR1", "WM1"},
+        {"MAILADDR2", "WM2"},
+        {"MAILCITY", "WM3"},
+        {"MAILSTATE", State(7)},
+        {"MAILPOSTALCODE", "WM5"},
+        {"STRTADDR1", "WS1"},
+        {"STRTADDR2", "WS2"},
+        {"STRTCITY", "WS3"},
+        {"STRTSTATE", State(8)},
+        {"STRTPOSTALCODE", "WS5"}};
     for (const Elements& part : {contactSent, bankSent, legalAddressSent}) expected.insert(part.begin(), part.end());
     const Elements elements = sent::Of(VXApplyWizardDataToOfxCompanyInfo(data.get()));
     if (const auto realm = elements.find("REALMID"); realm != elements.end()) expected.insert(*realm);

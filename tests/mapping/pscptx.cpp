@@ -99,7 +99,7 @@ TEST_F(BakeryPayments, KindsOfTransactions) {
         OEPayrollTxType type;
         TViewType view;
         std::int32_t beginBal, cleared, adjust, hasItem; // -1 = as before
-    } cases[] = {{0, 28, 1, 2, 3, 1}, {1, 31, 1, 2, 0, 1},    {2, 23, 1, 2, 2, 1},    {3, 21, -1, -1, -1, 0},
+    } cases[] = {{0, 28, 1, 2, 3, 1},   {1, 31, 1, 2, 0, 1},    {2, 23, 1, 2, 2, 1},    {3, 21, -1, -1, -1, 0},
                  {4, 32, -1, -1, 1, 1}, {5, 2, -1, -1, -1, -1}, {6, 2, -1, -1, -1, -1}, {7, 26, -1, 0, -1, 0}};
     for (const auto& one : cases) {
         EXPECT_EQ(OfxPayrollTxTypeToVXTView(one.type), one.view);
@@ -130,8 +130,7 @@ TEST_F(BakeryPayments, AreSentWholeOrNotAtAll) {
     const std::int32_t objects = OETestHooks::LiveObjects();
     OETestHooks::Get().refused = {{"NewTxLine", 2}};
     EXPECT_EQ(VXTransToOfxPayrollTx(&trans), nullptr);
-    EXPECT_THAT(log.checks,
-                testing::ElementsAre("((pOfxFactory) && ((pOfxTxLine=pOfxFactory->NewTxLine()) !=0))"));
+    EXPECT_THAT(log.checks, testing::ElementsAre("((pOfxFactory) && ((pOfxTxLine=pOfxFactory->NewTxLine()) !=0))"));
     EXPECT_EQ(OETestHooks::LiveObjects(), objects);
     EXPECT_EQ(VXTransToOfxPayrollTx(nullptr), nullptr);
     const TransTag empty;

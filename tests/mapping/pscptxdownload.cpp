@@ -1,4 +1,5 @@
 // Payroll transactions that come from the payroll service.
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/locks.h"
@@ -9,7 +10,6 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psids.h"
 #include "mapping/downloadlocks.h"
 #include "mapping/predownload.h"
 #include "mapping/pscptx.h"
@@ -35,7 +35,8 @@ std::vector<std::uint32_t> Transactions(const char* where) {
     return found;
 }
 
-template <class Example> class Download : public Example {
+template <class Example>
+class Download : public Example {
 public:
     Download() {
         Number<CCPayItem>(GetPayItemListPtr(), 0);
@@ -88,7 +89,8 @@ public:
         return elements;
     }
 
-    template <class Record> static void Number(const EdListTag* list, std::int16_t view) {
+    template <class Record>
+    static void Number(const EdListTag* list, std::int16_t view) {
         EdListViewIter all(list, view, 0);
         Record record;
         for (all.First(record); record.IsValid(); all.Next(record)) {
@@ -148,7 +150,8 @@ public:
     }
 
     // The answer with its withdrawal changed. The user picks nobody for the payee.
-    template <class Edit> bool ApplyChanged(Edit edit) {
+    template <class Edit>
+    bool ApplyChanged(Edit edit) {
         desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
         const auto answer = Answer();
         answer->GetPayrollTx(0)->SetAccountName("Checking");
@@ -156,7 +159,8 @@ public:
         return Apply(*answer);
     }
     // A modification of transaction 700 that carries only what `edit` sets.
-    template <class Edit> bool Modify(Edit edit) {
+    template <class Edit>
+    bool Modify(Edit edit) {
         OEPayrollRs answer;
         answer.AppendPayrollTxMod(new OEPayrollTxMod);
         answer.GetPayrollTxMod(0)->SetPayrollTxID("700");

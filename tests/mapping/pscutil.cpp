@@ -12,8 +12,8 @@ namespace {
 TEST(OfxTexts, ComeBackWithTheirBlanks) {
     const struct {
         const char *vx, *ofx;
-    } cases[] = {{"", ""},       {"a", "a"},         {" ", "[~ [~"},        {"   ", "[~   [~"},
-                 {" a", "[~ a"}, {"a ", "a [~"},     {" a b ", "[~ a b [~"}, {"a  b", "a  b"}};
+    } cases[] = {{"", ""},       {"a", "a"},     {" ", "[~ [~"},         {"   ", "[~   [~"},
+                 {" a", "[~ a"}, {"a ", "a [~"}, {" a b ", "[~ a b [~"}, {"a  b", "a  b"}};
     for (const auto& one : cases) {
         EXPECT_EQ(VXStringToOfxString(one.vx), one.ofx);
         EXPECT_EQ(UnwrapOfxString(one.ofx), one.vx);
@@ -77,8 +77,8 @@ TEST_F(OfxValues, QuartersOfTheYear) {
 }
 
 TEST_F(OfxValues, TrackingTypesHaveLinesOnForms) {
-    const std::pair<std::int32_t, std::int32_t> cases[] = {{0, 0},   {4, 4},   {6, 5},   {15, 14}, {17, 15},
-                                                           {19, 16}, {29, 17}, {45, 18}, {57, 30}, {99, 72}};
+    const std::pair<std::int32_t, std::int32_t> cases[] = {
+        {0, 0}, {4, 4}, {6, 5}, {15, 14}, {17, 15}, {19, 16}, {29, 17}, {45, 18}, {57, 30}, {99, 72}};
     for (const auto& [tracking, line] : cases) {
         EXPECT_EQ(VXW2TrackingToOfxTaxFormLine(tracking), line);
         EXPECT_EQ(OfxTaxFormLineToVXW2Tracking(static_cast<OETaxFormLine>(line)), tracking);

@@ -5,6 +5,7 @@
 #include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/sendcenter.h"
+#include "foundation/psmark.h"
 #include "host/journalengine/records.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/file.h"
@@ -12,13 +13,12 @@
 #include "host/ofxmodel/parser.h"
 #include "host/postings/transaction.h"
 #include "host/windows/machine.h"
-#include "foundation/psmark.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/infile.h"
 
+#include <sqlite3.h>
 #include <filesystem>
 #include <map>
-#include <sqlite3.h>
 
 namespace {
 
@@ -33,8 +33,7 @@ Elements Kept(const std::string& text) {
     buffer.Append(whole.data(), static_cast<std::uint32_t>(whole.size()));
     OEFileRs file;
     EXPECT_EQ(OESimpleParser().Parse(&buffer, &file), OEParseGood);
-    const OEPayrollUpdateData* const data =
-        file.GetResponse(0)->GetMessageSet(0)->GetSync(0)->GetPayrollUpdateData();
+    const OEPayrollUpdateData* const data = file.GetResponse(0)->GetMessageSet(0)->GetSync(0)->GetPayrollUpdateData();
     return sent::Of(data ? data->GetContent().children.at(0).object : nullptr);
 }
 
@@ -85,7 +84,8 @@ public:
 
     // Every payroll transaction is looked at once more, so that old ones travel too.
     static void SaveAll() {
-        for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, m_row, payrollTransactions)) != 0; last = at) {
+        for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, m_row, payrollTransactions)) != 0;
+             last = at) {
             std::unique_ptr<CTransaction> transaction;
             ASSERT_GE(CTransaction::Create(at, std::make_unique<TXNConfirm>(), transaction), 0);
             transaction->SetMemo(("Seen " + std::to_string(at)).c_str());

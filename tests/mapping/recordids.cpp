@@ -13,7 +13,8 @@ namespace {
 class RecordIds : public BakeryTest {
 protected:
     // Gives the first two records of the list the IDs 30005 and 0, and looks them up.
-    template <class Record> void Check(EdListViewIter all, bool (*find)(Record&, const OEString&)) {
+    template <class Record>
+    void Check(EdListViewIter all, bool (*find)(Record&, const OEString&)) {
         Record numbered, unnumbered, found;
         all.First(numbered);
         all.Next(unnumbered);

@@ -38,7 +38,8 @@ inline void Add(const OEDataObj& object, const std::string& before, Elements& to
 }
 
 template <class Object>
-Elements Of(const Object& object, const Keep& keep = [](const OEDataObj&, OETagID) { return true; }) {
+Elements Of(
+    const Object& object, const Keep& keep = [](const OEDataObj&, OETagID) { return true; }) {
     Elements elements;
     if (object) Add(*object, "", elements, keep);
     return elements;
@@ -47,7 +48,8 @@ Elements Of(const Object& object, const Keep& keep = [](const OEDataObj&, OETagI
 // --- values as they must look
 
 // Of a list record, with its parents.
-template <class Record> std::string NameOf(std::uint32_t record) {
+template <class Record>
+std::string NameOf(std::uint32_t record) {
     Record row;
     if (record == 0 || !Record::Table().Load(record, row)) return "^@~*";
     return row.parent ? NameOf<Record>(row.parent) + ":" + row.name : row.name;
@@ -57,8 +59,8 @@ inline std::string Text(const std::string& text) { return text.empty() ? "^@~*" 
 
 inline std::string Day(DateType32 date) {
     char text[40];
-    std::snprintf(text, sizeof text, "%04u%02u%02u000000[0:PST]", date.Raw() >> 16, date.Raw() >> 8 & 0xFF,
-                  date.Raw() & 0xFF);
+    std::snprintf(
+        text, sizeof text, "%04u%02u%02u000000[0:PST]", date.Raw() >> 16, date.Raw() >> 8 & 0xFF, date.Raw() & 0xFF);
     return date.Raw() == 0 ? "^@~*" : text;
 }
 
@@ -70,8 +72,8 @@ inline std::string Amount(BalType amount) {
     const std::int64_t value = amount.flags & 0x20 ? 0 : amount.value;
     const long long unit = amount.flags & 1 ? 100000 : 100;
     char text[40];
-    std::snprintf(text, sizeof text, "%s%lld.%0*lld", value < 0 ? "-" : "", std::abs(value) / unit,
-                  unit == 100 ? 2 : 5, std::abs(value) % unit);
+    std::snprintf(text, sizeof text, "%s%lld.%0*lld", value < 0 ? "-" : "", std::abs(value) / unit, unit == 100 ? 2 : 5,
+                  std::abs(value) % unit);
     std::string result = text;
     if (amount.flags & 9) {
         result.erase(result.find_last_not_of('0') + 1);

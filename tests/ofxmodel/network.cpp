@@ -53,8 +53,8 @@ TEST_F(OfxNetwork, PostsWithItsHeaderLinesAndReadsTheReply) {
     EXPECT_EQ(request->ReadReply(&reply), OENetGood);
     EXPECT_EQ(reply.View(), "<OFX>reply</OFX>");
     EXPECT_EQ(access.EndConnection(), OENetGood);
-    EXPECT_EQ(heard, (std::vector<OEOpCode>{OEOpOpening, OEOpConnecting, OEOpSending, OEOpWaiting, OEOpReceiving,
-                                            OEOpEnded}));
+    EXPECT_EQ(heard,
+              (std::vector<OEOpCode>{OEOpOpening, OEOpConnecting, OEOpSending, OEOpWaiting, OEOpReceiving, OEOpEnded}));
     const HttpsServer::Request asked = server.Requests().at(0);
     EXPECT_EQ(asked.body, "<OFX></OFX>");
     const char* const lines = "B: 1\r\nA: 2\r\nContent-Type: application/x-ofx\r\nUser-Agent: exchange\r\n";

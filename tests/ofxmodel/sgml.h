@@ -1,11 +1,11 @@
 #pragma once
 // Reads a built text with an SGML parser of its own.
+#include <unistd.h>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <string>
 #include <string_view>
-#include <unistd.h>
 
 namespace sgml {
 

@@ -56,12 +56,13 @@ std::string Value(ofx::Kind kind) {
     }
 }
 
-const char* const payStub = "\n<I.PAYCHKID>12\n<I.CREATETIMESTAMP>1\n<I.MODTIMESTAMP>2\n<I.EMPLOYEEINFO>\n"
-                            "<I.SSN>900-00-1234\n<I.FEDERALALLOWANCES>0\n<I.FEDERALMULTIPLEJOBS>FALSE\n"
-                            "</I.EMPLOYEEINFO>\n<I.EMPLOYERINFO>\n"
-                            "</I.EMPLOYERINFO>\n<I.PAYPERIOD>\n</I.PAYPERIOD>\n<I.NETPAY>1.00\n<I.TAXLINEITEMS>\n"
-                            "<I.TAXLINEITEM>\n<I.EMPPAID>TRUE\n</I.TAXLINEITEM>\n</I.TAXLINEITEMS>\n<I.USERMESSAGES>\n"
-                            "<I.USERMESSAGE>Hello\n<I.USERMESSAGE>again\n</I.USERMESSAGES>\n</I.PAYSTUBINFO>";
+const char* const payStub =
+    "\n<I.PAYCHKID>12\n<I.CREATETIMESTAMP>1\n<I.MODTIMESTAMP>2\n<I.EMPLOYEEINFO>\n"
+    "<I.SSN>900-00-1234\n<I.FEDERALALLOWANCES>0\n<I.FEDERALMULTIPLEJOBS>FALSE\n"
+    "</I.EMPLOYEEINFO>\n<I.EMPLOYERINFO>\n"
+    "</I.EMPLOYERINFO>\n<I.PAYPERIOD>\n</I.PAYPERIOD>\n<I.NETPAY>1.00\n<I.TAXLINEITEMS>\n"
+    "<I.TAXLINEITEM>\n<I.EMPPAID>TRUE\n</I.TAXLINEITEM>\n</I.TAXLINEITEMS>\n<I.USERMESSAGES>\n"
+    "<I.USERMESSAGE>Hello\n<I.USERMESSAGE>again\n</I.USERMESSAGES>\n</I.PAYSTUBINFO>";
 
 // Every element that the table has below an aggregate, lists and repeated texts twice, as the builder orders them.
 void WriteAll(const ofx::Aggregate& aggregate, bool request, std::string& out) {
@@ -118,8 +119,9 @@ TEST_F(OfxTexts, ARequestBuiltFromObjectsIsGoodSgmlAndReadsBack) {
     const auto file = sample::Exchange(3);
     EXPECT_TRUE(OEUtility::AllRequiredPresent(file.get()));
     const std::string text = Built(*file);
-    EXPECT_TRUE(text.starts_with("OFXHEADER:100\r\nDATA:OFXSGML\r\nVERSION:102\r\n\r\n<OFX>\n<SIGNONMSGSRQV1>\n<SONRQ>\n"
-                                 "<DTCLIENT>20240131112000[0:GMT]\n<USERID>12345678\n<USERPASS>pin&lt;&amp;&gt;4711\n"));
+    EXPECT_TRUE(text.starts_with(
+        "OFXHEADER:100\r\nDATA:OFXSGML\r\nVERSION:102\r\n\r\n<OFX>\n<SIGNONMSGSRQV1>\n<SONRQ>\n"
+        "<DTCLIENT>20240131112000[0:GMT]\n<USERID>12345678\n<USERPASS>pin&lt;&amp;&gt;4711\n"));
     EXPECT_EQ(sgml::Complaints(text), "");
     EXPECT_NE(sgml::Complaints(Built(*sample::File(new OEPayrollRq)) + "<"), "");
 
@@ -194,9 +196,10 @@ TEST_F(OfxTexts, AnObjectWithoutATagIsNotBuilt) {
 }
 
 TEST_F(OfxTexts, ValuesLoseBlanksAtBothEndsAndTheirEscapesOnce) {
-    const Parsed parsed("junk before <OFX>" + Reply("").substr(5, 17) +
-                        "<PAYROLLUPDATERS> <TOKEN>  12\r\n</TOKEN>\r\n<EMPNEXTID>[~ a  &amp;lt; &nbsp; b&\n<PITEMNEXTID>\n"
-                        "<TAXSERVICESTATUS><REASON>x</TAXSERVICESTATUS></PAYROLLUPDATERS></PAYROLLMSGSRSV1></OFX> after");
+    const Parsed parsed(
+        "junk before <OFX>" + Reply("").substr(5, 17) +
+        "<PAYROLLUPDATERS> <TOKEN>  12\r\n</TOKEN>\r\n<EMPNEXTID>[~ a  &amp;lt; &nbsp; b&\n<PITEMNEXTID>\n"
+        "<TAXSERVICESTATUS><REASON>x</TAXSERVICESTATUS></PAYROLLUPDATERS></PAYROLLMSGSRSV1></OFX> after");
     ASSERT_EQ(parsed.status, OEParseGood);
     const OEPayrollUpdateRs& update = *parsed.Update();
     EXPECT_EQ(update.GetToken(), "12");
@@ -334,7 +337,9 @@ TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
     EXPECT_EQ(Parsed(Reply(repeated("<A>", 300000) + repeated("</A>", 300000))).status, OEParseUnknownLeft);
     EXPECT_EQ(Parsed(Reply(repeated("<TAXSERVICESTATUS></TAXSERVICESTATUS>", 200000))).status, OEParseGood);
     EXPECT_EQ(Parsed(Reply("<PAYROLLUPDATEDATA><PAYCHKMOD>" + repeated("<I.PAYSTUBINFO>", 200000) +
-                           "</PAYCHKMOD></PAYROLLUPDATEDATA>")).status, OEParseGood);
+                           "</PAYCHKMOD></PAYROLLUPDATEDATA>"))
+                  .status,
+              OEParseGood);
     EXPECT_EQ(Parsed(repeated("<", 1000000)).status, OEParseNoOfx);
 }
 

@@ -1,4 +1,5 @@
 // Paychecks as objects: lines by payroll item, saving only what was changed, voiding, deleting.
+#include "host/postings/paycheck.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
@@ -6,7 +7,6 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/check.h"
 #include "host/postings/liability.h"
-#include "host/postings/paycheck.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "tests/journalengine/company.h"
@@ -44,7 +44,7 @@ struct Checks : Company {
 TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
     std::unique_ptr<CPaycheck> check = New(may);
     EXPECT_EQ(check->GetEditState(), 0);
-    EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000));   // before it is saved
+    EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000)); // before it is saved
     EXPECT_EQ(check->GetNetAmount(), BalFromCents(65'000));
     ASSERT_EQ(check->Save(), 0);
     EXPECT_EQ(check->GetEditState(), 1);
@@ -130,7 +130,7 @@ TEST_F(Checks, MarksAndMemosNeverRebook) {
     const TransTag before = ReadStored(number);
 
     std::unique_ptr<CPaycheck> check = Open(number);
-    EXPECT_EQ(check->GetNumPayLines(CPaycheck::taxLines), 2);   // read, not changed
+    EXPECT_EQ(check->GetNumPayLines(CPaycheck::taxLines), 2); // read, not changed
     check->SetPayrollServiceID(57);
     check->SetOnlineState(ONLINE_TO_SEND);
     check->SetMemo("Direct deposit");
@@ -299,7 +299,7 @@ TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
     EXPECT_EQ(made->GetRecNum(), 0u);
     EXPECT_EQ(made->GetEditState(), 0);
     EXPECT_TRUE(HeldLocks().empty());
-    const auto later = New(DateType32(6, 15, 2025));   // takes the numbers that were given back
+    const auto later = New(DateType32(6, 15, 2025)); // takes the numbers that were given back
     ASSERT_EQ(later->Save(), 0);
     const auto other = Open(changed->GetRecNum());
     other->GetPayLine(CPaycheck::taxLines, 0)->amount = BalFromCents(-10'000);
@@ -327,7 +327,7 @@ TEST_F(Checks, YearToDateComesFromEarlierPaychecksUnlessSet) {
     check = Open(check->GetRecNum());
     EXPECT_EQ(check->GetPayLine(CPaycheck::salaryLines, 0)->ytdBefore, BalFromCents(100'000));
     EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 0)->ytdBefore, BalFromCents(-99));
-    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 1)->ytdBefore, BalFromCents(1'450));   // the pair counts once
+    EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 1)->ytdBefore, BalFromCents(1'450)); // the pair counts once
 }
 
 TEST_F(Checks, VoidKeepsTheLinesAndClearsTheirAmounts) {
@@ -348,7 +348,7 @@ TEST_F(Checks, VoidKeepsTheLinesAndClearsTheirAmounts) {
 
 TEST_F(Checks, DeletedPaycheckStaysReadableAndCannotComeBack) {
     std::unique_ptr<CPaycheck> check = New(may);
-    EXPECT_LT(check->Delete(), 0);   // never recorded
+    EXPECT_LT(check->Delete(), 0); // never recorded
     ASSERT_EQ(check->Save(), 0);
     const std::uint32_t number = check->GetRecNum();
     ASSERT_TRUE(check->AcquireWriteLock());
@@ -375,7 +375,7 @@ TEST_F(Checks, RefusedLockLoadAndSave) {
     EXPECT_LT(check->Save(), 0);
     EXPECT_EQ(ReadStored(number).GetTarget(0)->GetStrMemo(), "");
     EXPECT_FALSE(check->HoldsWriteLock());
-    EXPECT_EQ(check->Save(), 0);   // the change is still there
+    EXPECT_EQ(check->Save(), 0); // the change is still there
     EXPECT_EQ(ReadStored(number).GetTarget(0)->GetStrMemo(), "changed");
 
     std::unique_ptr<CPaycheck> none;

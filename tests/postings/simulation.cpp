@@ -1,6 +1,6 @@
 // Two users and a failing disk: objects on the same few paychecks are changed, saved, voided and deleted in any order,
-// while locks, reads and writes are refused. Whatever happens, every stored paycheck sums to zero, pairs stay pairs, and
-// what failed changed nothing.
+// while locks, reads and writes are refused. Whatever happens, every stored paycheck sums to zero, pairs stay pairs,
+// and what failed changed nothing.
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
@@ -47,8 +47,9 @@ private:
     }
 
     void RefuseSomething() {
-        static constexpr StoreOperation operations[] = {StoreOperation::Lock, StoreOperation::Read, StoreOperation::Write,
-                                                        StoreOperation::Begin, StoreOperation::End};
+        static constexpr StoreOperation operations[] = {
+            StoreOperation::Lock, StoreOperation::Read, StoreOperation::Write, StoreOperation::Begin,
+            StoreOperation::End};
         Refuse(operations[Pick(5)], {}, 1, 3, static_cast<std::int32_t>(Pick(12)));
     }
 
@@ -105,9 +106,9 @@ private:
         ClearRefusals();
         if (done) return;
         const std::map<std::uint32_t, LineRecord> after = Rows();
-        EXPECT_TRUE(std::equal(before.begin(), before.end(), after.begin(), after.end(), [](const auto& a, const auto& b) {
-            return a.first == b.first && LineTable().Equal(a.second, b.second);
-        }));
+        EXPECT_TRUE(std::equal(
+            before.begin(), before.end(), after.begin(), after.end(),
+            [](const auto& a, const auto& b) { return a.first == b.first && LineTable().Equal(a.second, b.second); }));
     }
 
     void Check() {

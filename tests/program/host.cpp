@@ -1,16 +1,16 @@
 // What the program does towards the library beside its steps, and its desk.
-#include "app/example/example.h"
 #include "app/host/host.h"
+#include "app/example/example.h"
 #include "app/host/statuswatch.h"
 #include "app/output.h"
 #include "app/terminaldesk.h"
+#include "foundation/deletedlogs.h"
 #include "host/commandhub/desktop.h"
 #include "host/dialogkit/form.h"
 #include "host/hostbase/payloads.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "foundation/deletedlogs.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 
@@ -89,8 +89,8 @@ TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {
     const std::pair<std::string, std::string> cases[] = {
         {"Zoë\t5 € 🥐\r\n", "Zoë\t5 € 🥐\n"},
         {"\x1B[2J\a\b\x7F.", "�[2J���."},
-        {"\xC2\x9B[\xC2\x9D.", "�[�."},     // C1 in UTF-8
-        {"\x9B[\xC0\x9B.", "�[��."},        // C1 as one byte, and an overlong escape
+        {"\xC2\x9B[\xC2\x9D.", "�[�."}, // C1 in UTF-8
+        {"\x9B[\xC0\x9B.", "�[��."},    // C1 as one byte, and an overlong escape
         {"\xE2\x1B.", "��."},
     };
     for (const auto& [text, shown] : cases) {
@@ -102,4 +102,4 @@ TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {
     }
 }
 
-}
+} // namespace

@@ -203,4 +203,4 @@ TEST_F(ProgramTest, TheFirstPayDateIsABusinessDay) {
     EXPECT_EQ(Run({"show"}).code, 2);
 }
 
-}
+} // namespace

@@ -2,6 +2,10 @@
 // The built program as its user meets it: a process with a state folder of its own, with or without a terminal.
 #include <gtest/gtest.h>
 
+#include <poll.h>
+#include <pty.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -10,11 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
-#include <poll.h>
-#include <pty.h>
 #include <string>
-#include <sys/wait.h>
-#include <unistd.h>
 #include <utility>
 #include <vector>
 

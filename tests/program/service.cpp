@@ -106,4 +106,4 @@ TEST_F(AtTheTerminal, ASlowServiceCanBeLeft) {
     close(listener);
 }
 
-}
+} // namespace

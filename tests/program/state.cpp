@@ -197,4 +197,4 @@ TEST_F(State, HelpAndACompanyAloneAreUnderstood) {
     EXPECT_TRUE(Files().contains("garage.company") && !Files().contains("bakery.company"));
 }
 
-}
+} // namespace

@@ -71,7 +71,8 @@ TEST_F(Steps, TheFirstCallSendsTheNewestPayroll) {
     EXPECT_EQ(paid.Count(" written\n"), 6);
     ExpectHeld(paid, 12, &sent);
     EXPECT_THAT(paid.text, EndsWith("\nAll is sent.\n"));
-    EXPECT_THAT(Run({"status"}).text, ContainsRegex("Marked to send\n +employees +0\n +payroll items +0\n +paychecks +0\n"));
+    EXPECT_THAT(
+        Run({"status"}).text, ContainsRegex("Marked to send\n +employees +0\n +payroll items +0\n +paychecks +0\n"));
 }
 
 TEST_F(Steps, APayrollThatWasSentLongAgoIsFollowedByANewOne) {
@@ -146,4 +147,4 @@ TEST_F(Steps, WrongWordsAreExplained) {
     EXPECT_TRUE(std::filesystem::is_empty(state));
 }
 
-}
+} // namespace

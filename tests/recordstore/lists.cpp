@@ -1,11 +1,11 @@
 // List records over a kind of record of the test's own, which spans two tables.
+#include "host/recordstore/lists.h"
 #include "host/corekit/status.h"
 #include "host/desk/desk.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/messages.h"
 #include "host/recordstore/listactions.h"
-#include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
@@ -22,8 +22,9 @@ struct ThingRecord : ListRecord {
     std::int16_t type = 0;
     std::string color;
     static const RecordTable<ThingRecord>& Table() {
-        static const RecordTable<ThingRecord> table("thing", ListFields({
-            FieldOf("type", &ThingRecord::type), FieldOf("color", &ThingRecord::color)}), {"name"});
+        static const RecordTable<ThingRecord> table(
+            "thing", ListFields({FieldOf("type", &ThingRecord::type), FieldOf("color", &ThingRecord::color)}),
+            {"name"});
         return table;
     }
 };
@@ -158,7 +159,7 @@ TEST_F(Lists, ADeletedRecordKeepsItsNameButIsFoundNoMore) {
     EXPECT_FALSE(thing.AcquireWriteLock());
     EXPECT_FALSE(thing.WriteToDisk(2));
     EXPECT_FALSE(Thing().StringToItem("old"));
-    EXPECT_GT(Make("old"), record);   // the name is free, the number is not
+    EXPECT_GT(Make("old"), record); // the name is free, the number is not
 }
 
 // Two users change one record: each write holds only what its own user changed.
@@ -207,7 +208,7 @@ TEST_F(Lists, FieldSetToTheValueOnceReadIsWritten) {
         EXPECT_EQ(Thing(record).Color(), "");
         EXPECT_TRUE(Thing(record).GetIsHidden());
 
-        theirs.SetColor("blue");   // what was written counts as set no longer
+        theirs.SetColor("blue"); // what was written counts as set no longer
         ASSERT_TRUE(theirs.Save());
         ASSERT_TRUE(mine.Save());
         EXPECT_EQ(Thing(record).Color(), "blue");
@@ -228,7 +229,7 @@ TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
         ASSERT_TRUE(changed.Save());
         ASSERT_TRUE(made.AcquireWriteLock() && made.SaveQualifiedName("drill", 2));
         ASSERT_TRUE(deleted.DeleteElement());
-        Make("gone");   // an object that is destroyed before the rollback
+        Make("gone"); // an object that is destroyed before the rollback
         moved.SetColor("green");
         ASSERT_TRUE(moved.Save());
         moved.SetRecNum(deleted.GetRecNum());
@@ -237,7 +238,7 @@ TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
     EXPECT_FALSE(made.IsValid());
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(moved.NeedsToBeWritten());
-    Make("screw");   // takes the number that the drill had
+    Make("screw"); // takes the number that the drill had
     ASSERT_TRUE(changed.AcquireWriteLock());
     ASSERT_TRUE(changed.Save() && made.Save() && deleted.Save());
     EXPECT_EQ(Tool(changed.GetRecNum()).Weight(), 4);
@@ -272,7 +273,7 @@ TEST_F(Lists, StampsFollowCreationAndWrites) {
     EXPECT_EQ(thing.GetListID(), "1-1600000000");
     const std::int64_t first = thing.GetModTimeStamp();
     ASSERT_TRUE(thing.WriteToDisk(2));
-    EXPECT_GT(Thing(record).GetModTimeStamp(), first);   // within one second too
+    EXPECT_GT(Thing(record).GetModTimeStamp(), first); // within one second too
     EXPECT_EQ(Thing(record).GetTimeStamp(), 1'600'000'000);
     EXPECT_EQ(Thing(Thing::newRecord).GetListID(), "");
 }
@@ -287,7 +288,7 @@ TEST_F(Lists, ARecordOfTwoTablesIsStoredWholeOrNotAtAll) {
     Refuse(StoreOperation::Write, {.table = "tool"});
     EXPECT_FALSE(tool.WriteToDisk(2));
     EXPECT_EQ(Thing(record).Color(), "");
-    EXPECT_TRUE(tool.WriteToDisk(2));   // what failed is still to be written
+    EXPECT_TRUE(tool.WriteToDisk(2)); // what failed is still to be written
     EXPECT_EQ(Thing(record).Color(), "red");
     EXPECT_EQ(Tool(record).Weight(), 4);
 
@@ -301,7 +302,7 @@ TEST_F(Lists, AFurtherTableOnlyTakesItsOwnKind) {
     Make("stone");
     MakeTool("saw", 3);
     Thing plain(Thing::newRecord);
-    ASSERT_TRUE(plain.SaveQualifiedName("axe", 2));   // made as a thing, without a row among the tools
+    ASSERT_TRUE(plain.SaveQualifiedName("axe", 2)); // made as a thing, without a row among the tools
     EXPECT_EQ(Walk<Tool>(), (Names{"saw", "axe"}));
     EXPECT_FALSE(Tool(1).IsValid());
     EXPECT_FALSE(Tool().StringToItem("stone"));
@@ -363,12 +364,23 @@ TEST_F(Lists, QualifiedNamesMakeTheirParents) {
     EXPECT_EQ(deep.GetQualifiedName(), "a:b:c");
     EXPECT_EQ(EdListGetUnqualifiedName("a:b:c"), "c");
     Thing other(Thing::newRecord);
-    ASSERT_TRUE(other.SaveQualifiedName("a:c", 5));   // the same name below another parent
+    ASSERT_TRUE(other.SaveQualifiedName("a:c", 5)); // the same name below another parent
     EXPECT_EQ(Walk().size(), 4u);
 
-    struct Case { const char* name; const char* found; };
-    for (const Case& c : {Case{"a:b:c", "a:b:c"}, {"a:c", "a:c"}, {"a", "a"}, {"c", ""}, {"A", ""}, {"a:", ""},
-                          {":a", ""}, {"", ""}, {"a:b:c:d", ""}}) {
+    struct Case {
+        const char* name;
+        const char* found;
+    };
+    for (const Case& c :
+         {Case{"a:b:c", "a:b:c"},
+          {"a:c", "a:c"},
+          {"a", "a"},
+          {"c", ""},
+          {"A", ""},
+          {"a:", ""},
+          {":a", ""},
+          {"", ""},
+          {"a:b:c:d", ""}}) {
         Thing thing;
         EXPECT_EQ(thing.StringToItem(c.name), *c.found != '\0') << c.name;
         EXPECT_EQ(thing.GetQualifiedName(), c.found);
@@ -384,7 +396,7 @@ TEST_F(Lists, ValidateWantsAFreeName) {
     thing.SetName("free and too long");
     EXPECT_EQ(thing.GetName(), "free and t");
     EXPECT_EQ(thing.Validate(), 0);
-    EXPECT_EQ(Thing(1).Validate(), 0);   // its own name
+    EXPECT_EQ(Thing(1).Validate(), 0); // its own name
     ListTests::SetFault([](const CAbstractEdListElement&) { return -9; });
     EXPECT_EQ(thing.Validate(), -9);
 }
@@ -448,12 +460,12 @@ TEST_F(Lists, MergingMovesReferencesAndDeletes) {
     Thing child(Thing::newRecord);
     ASSERT_TRUE(child.SaveQualifiedName("old:child", 0));
     const Thing old(1), kept(Make("kept"));
-    EXPECT_LT(EdListDoMerge(old, kept), 0);   // the list is not locked
+    EXPECT_LT(EdListDoMerge(old, kept), 0); // the list is not locked
     EXPECT_TRUE(old.IsValid());
     const ListLockHolder list(EdListLockList(EdListTypeToList(thingList)));
     EXPECT_LT(EdListDoMerge(old, old), 0);
     EXPECT_LT(EdListDoMerge(old, Thing(99)), 0);
-    Refuse(StoreOperation::Write, {.table = "thing"});   // the deletion
+    Refuse(StoreOperation::Write, {.table = "thing"}); // the deletion
     EXPECT_LT(EdListDoMerge(old, kept), 0);
     EXPECT_EQ(Thing(child.GetRecNum()).GetQualifiedName(), "old:child");
     EXPECT_EQ(EdListDoMerge(old, kept), 0);

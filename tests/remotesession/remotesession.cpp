@@ -13,9 +13,7 @@
 
 namespace {
 
-constexpr std::int32_t Code(std::uint32_t code) {
-    return static_cast<std::int32_t>(0x80070000u + code);
-}
+constexpr std::int32_t Code(std::uint32_t code) { return static_cast<std::int32_t>(0x80070000u + code); }
 
 class User final : public Desk {
 public:
@@ -92,17 +90,15 @@ TEST_F(RemoteSession, DownloadsAndInstallsWhatIsNew) {
         };
         if (line.find("/channels/Payroll?edition= ") != std::string::npos)
             reply(200, publisher.Package("Payroll", "5 b", {{"Components\\Payroll\\a.txt", "fresh"}}));
-        else if (line.find("/channels/Payroll?edition=5%20b ") != std::string::npos)
-            reply(204);
+        else if (line.find("/channels/Payroll?edition=5%20b ") != std::string::npos) reply(204);
         else if (line.find("/channels/efile?") != std::string::npos)
             reply(200, stranger.Package("efile", "5", {{"Components\\b.txt", "foreign"}}));
-        else
-            reply(404);
+        else reply(404);
     });
     EXPECT_EQ(DoForegroundDownload("Payroll", "", "", ""), Code(411)); // no address
     const std::string host = server.Url("").substr(8);
-    ASSERT_TRUE(_UtilWritePrivateProfileString("Addresses", "UpdateHost", host.c_str(), GetVXDataIniFileName().c_str(),
-                                               __FILE__, __LINE__));
+    ASSERT_TRUE(_UtilWritePrivateProfileString(
+        "Addresses", "UpdateHost", host.c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__));
     EXPECT_EQ(DoForegroundDownload("Payroll~Payroll", "", "", ""), 0);
     EXPECT_EQ(server.Requests().size(), 2u);
     EXPECT_EQ(ReadWholeFile("C:\\Components\\Payroll\\a.txt"), "fresh");

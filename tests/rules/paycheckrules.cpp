@@ -52,15 +52,15 @@ public:
     }
 };
 
-}
+} // namespace
 
 TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
     Services(true, true);
     ServiceHasAll();
-    EXPECT_EQ(New({3, 16, 2026}), 0u);          // two business days on
+    EXPECT_EQ(New({3, 16, 2026}), 0u); // two business days on
     EXPECT_EQ(New({3, 13, 2026}), 0x8004106Cu);
     EXPECT_EQ(New({12, 31, 2025}), 0x8004106Du);
-    EXPECT_EQ(New({3, 13, 2026}, true), 0u);    // approved without a question
+    EXPECT_EQ(New({3, 13, 2026}, true), 0u);           // approved without a question
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon
     EXPECT_EQ(New({3, 16, 2026}), 0x8004106Cu);
     EXPECT_EQ(New({3, 17, 2026}), 0u);
@@ -114,7 +114,8 @@ TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Bu);
 
     ServiceHasAll();
-    RunSql("UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
+    RunSql(
+        "UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
     desk.AnswerMessage(15045);
     EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Au);
 
@@ -138,7 +139,8 @@ TEST_F(PaycheckRules, CondensedYearsStayAsTheyAre) {
 }
 
 TEST_F(PaycheckRules, WhatAVoidStillStops) {
-    Statement find("SELECT max(rec) FROM trans WHERE view = 20 AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+    Statement find(
+        "SELECT max(rec) FROM trans WHERE view = 20 AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
     find.Step();
     const auto record = static_cast<std::uint32_t>(find.Int(0));
     const auto question = [&](DateType32 date, bool tax, bool deposit, DateType32& shown) {
@@ -159,13 +161,14 @@ TEST_F(PaycheckRules, WhatAVoidStillStops) {
         std::int32_t entry;
         DateType32 shown;
     } cases[] = {
-        {{3, 19, 2026}, false, 10, {3, 17, 2026}}, {{3, 19, 2026}, true, 12, {3, 17, 2026}},
+        {{3, 19, 2026}, false, 10, {3, 17, 2026}},   {{3, 19, 2026}, true, 12, {3, 17, 2026}},
         {{3, 16, 2026}, false, 10, {3, 12, 2026}}, // until five today
-        {{3, 12, 2026}, false, 13, {3, 10, 2026}}, {{3, 12, 2026}, true, 15, {3, 10, 2026}},
+        {{3, 12, 2026}, false, 13, {3, 10, 2026}},   {{3, 12, 2026}, true, 15, {3, 10, 2026}},
         {{12, 18, 2025}, false, 16, {12, 16, 2025}}, {{12, 18, 2025}, true, 17, {12, 16, 2025}},
     };
     for (const auto& one : cases) {
-        EXPECT_EQ(question(one.date, one.tax, true, shown), one.entry) << one.date.GetMonth() << "/" << one.date.GetDay();
+        EXPECT_EQ(question(one.date, one.tax, true, shown), one.entry)
+            << one.date.GetMonth() << "/" << one.date.GetDay();
         EXPECT_EQ(shown, one.shown);
     }
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon, Pacific time
@@ -182,7 +185,7 @@ TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
         form.Press(confirms ? 51 : 52);
     });
     EXPECT_FALSE(VoidIsRefused(Newest(TVIEW_PAYCHECK)));
-    EXPECT_EQ(asked, 0); // never sent
+    EXPECT_EQ(asked, 0);                     // never sent
     for (const std::int32_t mark : {1, 2}) { // accepted, unanswered
         RunSql("UPDATE trans SET payrollEverSent = ?", mark);
         confirms = false;
@@ -202,11 +205,11 @@ TEST_F(PaycheckRules, OtherTransactionsOfTheServiceCannotBeVoided) {
         bool sent, onService, itemOnService;
         std::int32_t warning;
     } cases[] = {
-        {TVIEW_LIABCHECK, false, true, false, 103},    {TVIEW_LIABCHECK, true, false, true, allowed},
-        {TVIEW_LIABADJUST, true, true, false, 44},     {TVIEW_LIABADJUST, true, false, true, 11},
+        {TVIEW_LIABCHECK, false, true, false, 103},     {TVIEW_LIABCHECK, true, false, true, allowed},
+        {TVIEW_LIABADJUST, true, true, false, 44},      {TVIEW_LIABADJUST, true, false, true, 11},
         {TVIEW_LIABADJUST, false, true, true, allowed}, {TVIEW_LIABADJUST, true, false, false, allowed},
-        {TVIEW_BEGINBALCHECK, true, false, true, 11},  {TVIEW_CARRYOVER, true, false, true, 11},
-        {TVIEW_PRIORPMT, true, false, true, 11},       {TVIEW_REFUNDCHECK, true, false, true, 11},
+        {TVIEW_BEGINBALCHECK, true, false, true, 11},   {TVIEW_CARRYOVER, true, false, true, 11},
+        {TVIEW_PRIORPMT, true, false, true, 11},        {TVIEW_REFUNDCHECK, true, false, true, 11},
     };
     const std::uint32_t record = Newest(TVIEW_LIABADJUST);
     for (const auto& one : cases) {
@@ -229,8 +232,9 @@ TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
     const struct {
         TViewType view;
         bool restricted;
-    } cases[] = {{TVIEW_PAYCHECK, false}, {TVIEW_LIABCHECK, false}, {TVIEW_LIABADJUST, true}, {TVIEW_CARRYOVER, true},
-                 {TVIEW_PRIORPMT, true}, {TVIEW_REFUNDCHECK, true}, {TVIEW_BEGINBALCHECK, false}};
+    } cases[] = {
+        {TVIEW_PAYCHECK, false}, {TVIEW_LIABCHECK, false},  {TVIEW_LIABADJUST, true},    {TVIEW_CARRYOVER, true},
+        {TVIEW_PRIORPMT, true},  {TVIEW_REFUNDCHECK, true}, {TVIEW_BEGINBALCHECK, false}};
     for (const auto& one : cases) {
         head.view = one.view;
         head.onService = true;

@@ -1,5 +1,6 @@
 #include "rules/restrictiongate.h"
 
+#include "foundation/accesslock.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
 #include "host/entryeditor/tedit.h"
@@ -7,7 +8,6 @@
 #include "host/hostbase/product.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
-#include "foundation/accesslock.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -35,7 +35,8 @@ protected:
     }
 
     // The user reads the number and types what `answer` makes of it.
-    template <class Answer> void OnChallenge(std::int16_t form, std::int16_t title, std::int16_t field, Answer answer) {
+    template <class Answer>
+    void OnChallenge(std::int16_t form, std::int16_t title, std::int16_t field, Answer answer) {
         desk.OnForm(form, [=, this](FormDriver& driver) {
             shown = driver.Text(title);
             const std::size_t number = shown.find_first_of("0123456789");
@@ -178,4 +179,4 @@ TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
     EXPECT_TRUE(log.Has("AGENT.AUDIT.REPORTING.LOGIN : " + record));
 }
 
-}
+} // namespace

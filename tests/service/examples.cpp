@@ -2,12 +2,12 @@
 #include "tests/fixture/fixture.h"
 
 #include "app/example/example.h"
-#include "host/hostbase/query.h"
-#include "host/recordstore/lists.h"
-#include "host/wagecalc/employee.h"
 #include "foundation/psdates.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
+#include "host/hostbase/query.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
 #include "service/fsfeatures.h"
 
 #include <set>
@@ -26,7 +26,7 @@ std::set<DateType32> Waiting() {
     return dates;
 }
 
-}
+} // namespace
 
 TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
     example::GiveServices();

@@ -13,10 +13,10 @@
 #include "host/hostshell/permissions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
-#include "service/servicerecordchange.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
+#include "service/servicerecordchange.h"
 #include "service/servicesguidefile.h"
 #include "service/sessionpin.h"
 #include "service/validate.h"
@@ -126,14 +126,8 @@ TEST_F(Features, TestServicesAgainstAMask) {
         bool holds;
     } const cases[] = {
         {4, 4, 2, 4, true}, // verified direct deposit counts as active
-        {4, 4, 1, 4, false},
-        {4, 4, 2, 2, false},
-        {0, 4, 2, 22, true},
-        {0, 2, 3, 4, true},
-        {0, 2, 7, 4, false},
-        {2, 2, 7, 4, true},
-        {3, 0, 1, 9, true},
-        {1, 0, 2, 18, false},
+        {4, 4, 1, 4, false}, {4, 4, 2, 2, false}, {0, 4, 2, 22, true}, {0, 2, 3, 4, true},
+        {0, 2, 7, 4, false}, {2, 2, 7, 4, true},  {3, 0, 1, 9, true},  {1, 0, 2, 18, false},
     };
     for (const auto& one : cases) {
         SetFeatureStatus(FeatureTFP, one.taxService);
@@ -316,7 +310,7 @@ TEST_F(Features, DecideWhatTheProgramDoes) {
         std::int32_t subtype;
         bool mustUpgrade, remindsOfEmployees, updatesOnline;
     } const levels[] = {
-        {"4key", 5, false, false, true}, {"4key", 6, false, true, true}, {"7key", 6, false, false, true},
+        {"4key", 5, false, false, true},  {"4key", 6, false, true, true}, {"7key", 6, false, false, true},
         {"8key", 4, false, false, false}, {"5key", 4, true, true, false}, {"", 0, false, true, false},
     };
     for (const auto& level : levels) {
@@ -412,4 +406,4 @@ TEST_F(Features, LevelsHaveNumbers) {
     EXPECT_EQ(list.Find(ServiceLevel(FSService{7})), 1);
 }
 
-}
+} // namespace

@@ -1,16 +1,16 @@
 // Files that come from outside may hold anything. Valid ones are changed at random, always in the same way, and
 // everything that reads them is asked: nothing may crash, write past a buffer or believe what isn't signed.
 #include "app/host/catalogue.h"
+#include "foundation/accesslock.h"
+#include "foundation/addresses.h"
+#include "foundation/payrollstatus.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
 #include "host/hostbase/switches.h"
 #include "host/windows/paths.h"
-#include "foundation/payrollstatus.h"
-#include "foundation/accesslock.h"
-#include "foundation/addresses.h"
-#include "service/signedfile.h"
 #include "service/servicesguide.h"
 #include "service/servicesguidefile.h"
+#include "service/signedfile.h"
 #include "tests/fixture/fixture.h"
 
 #include <algorithm>
@@ -40,8 +40,24 @@ private:
 
     void Change(std::string& text) {
         static constexpr std::string_view pieces[] = {
-            "\n"sv, "\r"sv, "\0"sv, "\xFF"sv, "="sv, "["sv, "]"sv, "\""sv, ","sv, ":"sv, ";"sv, "%s%n%d"sv, "-"sv,
-            "99999999999999999999"sv, "-2147483648"sv, "\xEF\xBB\xBF"sv, "[Feature_]\n"sv, "[ServiceType4_1]\n"sv};
+            "\n"sv,
+            "\r"sv,
+            "\0"sv,
+            "\xFF"sv,
+            "="sv,
+            "["sv,
+            "]"sv,
+            "\""sv,
+            ","sv,
+            ":"sv,
+            ";"sv,
+            "%s%n%d"sv,
+            "-"sv,
+            "99999999999999999999"sv,
+            "-2147483648"sv,
+            "\xEF\xBB\xBF"sv,
+            "[Feature_]\n"sv,
+            "[ServiceType4_1]\n"sv};
         const std::size_t at = Below(text.size() + 1);
         const std::size_t length = Below(std::min<std::size_t>(text.size() - at, 1 + Below(300)) + 1);
         switch (Below(7)) {
@@ -63,11 +79,10 @@ class Mutations : public PayrollTest {
 protected:
     static constexpr std::uint32_t rounds = 200;
 
-    std::string Read(const std::string& name) {
-        return ReadWholeFile((AppFolder() + name).c_str()).value();
-    }
+    std::string Read(const std::string& name) { return ReadWholeFile((AppFolder() + name).c_str()).value(); }
     // `use` is run with the file changed in one way after the other.
-    template <class Use> void ForEach(const std::string& name, const std::string& valid, Use use) {
+    template <class Use>
+    void ForEach(const std::string& name, const std::string& valid, Use use) {
         for (std::uint32_t seed = 1; seed <= rounds && !HasFailure(); ++seed) {
             SCOPED_TRACE("seed " + std::to_string(seed));
             const std::string content = Mutator(seed)(valid);
@@ -77,7 +92,8 @@ protected:
     }
 };
 
-template <std::size_t size> struct Room { // on the heap, where a byte too much is noticed
+template <std::size_t size>
+struct Room { // on the heap, where a byte too much is noticed
     std::vector<char> bytes = std::vector<char>(size);
     operator char*() { return bytes.data(); }
 };
@@ -168,8 +184,9 @@ TEST_F(Mutations, APayrollStatusFileMayHoldAnything) {
 }
 
 TEST_F(Mutations, ASettingsFileMayHoldAnything) {
-    const std::string valid = Read("VXData.ini") + "[PayrollService]\nCheckForPatches=1\nDebugTimeout=30\n"
-                                                   "[Addresses]\nKYBHost=localhost\n[Payroll]\nEnableNextDayPayroll=1\n";
+    const std::string valid =
+        Read("VXData.ini") + "[PayrollService]\nCheckForPatches=1\nDebugTimeout=30\n"
+                             "[Addresses]\nKYBHost=localhost\n[Payroll]\nEnableNextDayPayroll=1\n";
     ForEach("VXData.ini", valid, [](const std::string&) {
         const std::string path = GetVXDataIniFileName();
         EXPECT_TRUE(PSComputeAccessResponse(9999) < 10'000'000 || PSComputeAccessResponse(9999) == 0xFFFFFFFF);
@@ -189,4 +206,4 @@ TEST_F(Mutations, ASettingsFileMayHoldAnything) {
     });
 }
 
-}
+} // namespace

@@ -5,8 +5,8 @@
 #include "host/hostbase/transactions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
-#include "service/flexsubs.h"
 #include "service/derozuriravimage.h"
+#include "service/flexsubs.h"
 #include "tests/fixture/fixture.h"
 
 #include <sys/wait.h>
@@ -297,4 +297,4 @@ TEST_F(ServiceRecord, OfTwoUsersLosesNothing) {
     }
 }
 
-}
+} // namespace

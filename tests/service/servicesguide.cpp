@@ -7,8 +7,8 @@
 #include "host/small/eventbeacon.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
-#include "service/signedfile.h"
 #include "service/servicesguidefile.h"
+#include "service/signedfile.h"
 #include "tests/fixture/fixture.h"
 
 #include <algorithm>
@@ -54,7 +54,14 @@ protected:
 TEST(SignedFile, HasOneChecksum) {
     using namespace std::string_view_literals;
     constexpr std::pair<std::string_view, std::int32_t> known[] = {
-        {"", 0}, {"a", 19}, {"ab", 53}, {"[A]\nx=1", 357}, {"[A]\nb=Gr\xC3\xB6\xC3\x9F" "e", 214}, {"a\r\nb", 145}};
+        {"", 0},
+        {"a", 19},
+        {"ab", 53},
+        {"[A]\nx=1", 357},
+        {"[A]\nb=Gr\xC3\xB6\xC3\x9F"
+         "e",
+         214},
+        {"a\r\nb", 145}};
     for (const auto& [text, sum] : known) EXPECT_EQ(signedfile::Checksum(text), sum) << text;
 }
 
@@ -167,9 +174,9 @@ TEST_F(Catalogue, PrefersASignedAlternative) {
 
 TEST_F(Catalogue, NamesItsSectionsByLevel) {
     const std::pair<ServiceLevel, const char*> cases[] = {
-        {{CWendraAppNum::SERVICE_4, 0}, "4"}, {{CWendraAppNum::SERVICE_4, 25}, "4_25"},
-        {{CWendraAppNum::SERVICE_8, 12}, "8_12"},
-        {{CWendraAppNum::SERVICE_7, 3}, "7"}, {{CWendraAppNum::SERVICE_13, 0}, "0"}, {none, "0"}};
+        {{CWendraAppNum::SERVICE_4, 0}, "4"},     {{CWendraAppNum::SERVICE_4, 25}, "4_25"},
+        {{CWendraAppNum::SERVICE_8, 12}, "8_12"}, {{CWendraAppNum::SERVICE_7, 3}, "7"},
+        {{CWendraAppNum::SERVICE_13, 0}, "0"},    {none, "0"}};
     for (const auto& [level, suffix] : cases) EXPECT_EQ(ServicesGuide::GetServiceSectionSuffix(level), suffix);
 }
 
@@ -189,8 +196,17 @@ TEST_F(Catalogue, AnswersALevelsTexts) {
     EXPECT_EQ(log.checks, std::vector<std::string>{"service.GetType() != SERVICE_NONE"});
 
     const std::tuple<std::int32_t, std::int32_t, const char*> pages[] = {
-        {2, 0, "https://a?b"}, {10, 0, "https://a?b"}, {13, 0, "https://a?b"}, {15, 0, "https://a?b"},
-        {11, 0, "https://reset"}, {1, 2, ""}, {7, -1, ""}, {8, -1, ""}, {14, -1, ""}, {4, -1, ""}, {99, -1, ""}};
+        {2, 0, "https://a?b"},
+        {10, 0, "https://a?b"},
+        {13, 0, "https://a?b"},
+        {15, 0, "https://a?b"},
+        {11, 0, "https://reset"},
+        {1, 2, ""},
+        {7, -1, ""},
+        {8, -1, ""},
+        {14, -1, ""},
+        {4, -1, ""},
+        {99, -1, ""}};
     for (const auto& [request, code, url] : pages) {
         EXPECT_EQ(ServicesGuide::GetESGRequestURL(basic, static_cast<FSRequest>(request), out), code) << request;
         EXPECT_EQ(out.Text(), url) << request;
@@ -285,7 +301,8 @@ TEST_F(Catalogue, KeepsACategoryForThreeSeconds) {
 
 TEST_F(Catalogue, SendsThroughTheGatewayWithItsKey) {
     Use("[DirectDeposit]\nDDEmpPayUrl=https://old/emp\n[DDPayrollService]\nDDEmpPayUrl=https://new/emp?a=1\n"
-        "DDVendorPayUrl=https://" + std::string(990, 'v'));
+        "DDVendorPayUrl=https://" +
+        std::string(990, 'v'));
     const auto tracked = [](const std::string& server) {
         const auto& lines = TrackingLines::All();
         return std::ranges::any_of(lines, [&](const TrackingLine& line) {
@@ -315,4 +332,4 @@ TEST_F(Catalogue, SendsThroughTheGatewayWithItsKey) {
     for (const TrackingLine& line : TrackingLines::All()) EXPECT_EQ(line.text.find("s3cret"), std::string::npos);
 }
 
-}
+} // namespace

@@ -16,9 +16,16 @@ TEST(ServiceTexts, NamedValue) {
         const char* value; // null = not found
     };
     constexpr char pairs[] = "first=1 a&second=\"x & y\"&third=&last=z>w v";
-    for (const Case& one : {Case{pairs, "first", "1 a"}, {pairs, "second", "x & y"}, {pairs, "third", nullptr},
-                            {pairs, "last", "z>w"}, {pairs, "none", nullptr}, {"a=\"open", "a", nullptr},
-                            {"a=1<b>", "a", "1"}, {"a", "a", nullptr}, {"", "a", nullptr}}) {
+    for (const Case& one :
+         {Case{pairs, "first", "1 a"},
+          {pairs, "second", "x & y"},
+          {pairs, "third", nullptr},
+          {pairs, "last", "z>w"},
+          {pairs, "none", nullptr},
+          {"a=\"open", "a", nullptr},
+          {"a=1<b>", "a", "1"},
+          {"a", "a", nullptr},
+          {"", "a", nullptr}}) {
         char value[16] = "kept";
         EXPECT_EQ(GetNamedValue(one.text, one.name, value, sizeof value), one.value != nullptr) << one.name;
         EXPECT_STREQ(value, one.value ? one.value : "kept") << one.name;
@@ -38,10 +45,15 @@ TEST(ServiceTexts, DelimitedField) {
         bool keepSpaces, found;
         const char* out;
     };
-    for (const Case& one : {Case{"a, b ,c", 1, false, true, "b"}, {"a, b ,c", 1, true, true, " b "},
-                            {"a, b ,c", 2, false, true, "c"}, {"a, b ,c", 3, false, false, ""},
-                            {"a,,c", 1, false, false, ""}, {"a,,c", 1, true, true, ""}, {"a,", 1, true, false, ""},
-                            {"", 0, true, false, ""}}) {
+    for (const Case& one :
+         {Case{"a, b ,c", 1, false, true, "b"},
+          {"a, b ,c", 1, true, true, " b "},
+          {"a, b ,c", 2, false, true, "c"},
+          {"a, b ,c", 3, false, false, ""},
+          {"a,,c", 1, false, false, ""},
+          {"a,,c", 1, true, true, ""},
+          {"a,", 1, true, false, ""},
+          {"", 0, true, false, ""}}) {
         Util::TString out = "before";
         EXPECT_EQ(GetDelimitedField(one.text, one.field, ',', out, one.keepSpaces), one.found) << one.text;
         EXPECT_EQ(out, one.out) << one.text;
@@ -121,4 +133,4 @@ TEST_F(Funding, SickPayFixNeedsPreferenceAndSwitch) {
     HidePreferences(false);
 }
 
-}
+} // namespace

@@ -2,6 +2,8 @@
 
 #include "app/host/host.h"
 #include "app/host/sendcenter.h"
+#include "exchange/psqueue.h"
+#include "foundation/psmark.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -12,8 +14,6 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
-#include "exchange/psqueue.h"
-#include "foundation/psmark.h"
 #include "rules/restrictiongate.h"
 #include "tests/simulation/failures.h"
 
@@ -36,10 +36,11 @@ const std::string deductionItems =
     "SELECT rec FROM pay_item WHERE deleted = 0 AND type = " + std::to_string(DeductionItem) + " ORDER BY rec";
 
 std::string Told(const host::EditResult& result, const std::string& what) {
-    static const std::map<host::EditOutcome, const char*> outcomes{{host::EditOutcome::Done, "done"},
-                                                                   {host::EditOutcome::Refused, "refused"},
-                                                                   {host::EditOutcome::InUse, "in use"},
-                                                                   {host::EditOutcome::Failed, "failed"}};
+    static const std::map<host::EditOutcome, const char*> outcomes{
+        {host::EditOutcome::Done, "done"},
+        {host::EditOutcome::Refused, "refused"},
+        {host::EditOutcome::InUse, "in use"},
+        {host::EditOutcome::Failed, "failed"}};
     return std::string(outcomes.at(result.outcome)) + (result.marked ? ": " : " without mark: ") + what +
            (result.reason.empty() ? "" : " (" + result.reason + ")");
 }
@@ -72,7 +73,7 @@ void Raise(CPaycheck& paycheck, std::int64_t cents) {
     deposit.amount = BalFromCents(deposit.amount.value - cents);
 }
 
-}
+} // namespace
 
 Actions::Actions() {
     SetConnected(true);
@@ -86,7 +87,7 @@ Actions::Actions() {
         form.Press(51);
     });
     m_desk.OnForm(30807, [](FormDriver& form) { form.Press(51); }); // a void has to be sent
-    m_desk.OnForm(11471, [](FormDriver& form) { // too late for the bank
+    m_desk.OnForm(11471, [](FormDriver& form) {                     // too late for the bank
         form.Tick(114, true);
         form.Press(51);
     });
@@ -304,12 +305,12 @@ std::string Actions::Look() {
 
 std::string Actions::Do(std::istream& order) {
     static const std::map<std::string, std::string (Actions::*)()> verbs{
-        {"pay", &Actions::Pay},         {"change", &Actions::Change}, {"void", &Actions::Void},
-        {"delete", &Actions::Delete},   {"hire", &Actions::Hire},     {"person", &Actions::EditPerson},
-        {"dismiss", &Actions::Dismiss}, {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
-        {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},   {"close", &Actions::Close},
-        {"send", &Actions::Send},       {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
-        {"regret", &Actions::Regret},   {"update", &Actions::Update},
+        {"pay", &Actions::Pay},           {"change", &Actions::Change}, {"void", &Actions::Void},
+        {"delete", &Actions::Delete},     {"hire", &Actions::Hire},     {"person", &Actions::EditPerson},
+        {"dismiss", &Actions::Dismiss},   {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
+        {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},     {"close", &Actions::Close},
+        {"send", &Actions::Send},         {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
+        {"regret", &Actions::Regret},     {"update", &Actions::Update},
     };
     std::string word, failure;
     std::int32_t place = 0;

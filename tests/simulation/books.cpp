@@ -2,11 +2,11 @@
 
 #include "app/host/localservice.h"
 
+#include <sqlite3.h>
 #include <algorithm>
 #include <cstdio>
 #include <functional>
 #include <memory>
-#include <sqlite3.h>
 #include <stdexcept>
 
 namespace {
@@ -38,7 +38,8 @@ public:
             result = sqlite3_step(statement);
             if (result == SQLITE_ROW) call({statement});
         }
-        if (result != SQLITE_DONE) throw std::runtime_error(std::string(sqlite3_errmsg(m_file.get())) + ": " + question);
+        if (result != SQLITE_DONE)
+            throw std::runtime_error(std::string(sqlite3_errmsg(m_file.get())) + ": " + question);
     }
 
 private:
@@ -87,7 +88,7 @@ std::string Record(const char* kind, std::int64_t id, const std::string& uniqueI
     return std::string(kind) + " " + std::to_string(id) + " " + uniqueId + " " + name;
 }
 
-}
+} // namespace
 
 Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
     const Reader file(companyFile);
@@ -102,10 +103,13 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
         };
     };
     const std::string uniqueId = "printf('%X-%d', n.rec, n.created)";
-    file.Each("SELECT e.PayrollServiceID, " + uniqueId + ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
-              "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0", addRecord("person"));
-    file.Each("SELECT n.service_id, " + uniqueId + ", n.name, 0 FROM pay_item n WHERE n.deleted = 0",
-              addRecord("item"));
+    file.Each(
+        "SELECT e.PayrollServiceID, " + uniqueId +
+            ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
+            "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0",
+        addRecord("person"));
+    file.Each(
+        "SELECT n.service_id, " + uniqueId + ", n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
     // A paycheck's own line holds what leaves the bank.
     file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
               "t.isVoid AND NOT t.payrollEverSent FROM trans t "
@@ -121,7 +125,8 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
                   Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4),
                                    Day(row.Int(5)), cents, row.Int(7) != 0));
                   file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
-                            "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " + row.Text(0),
+                            "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " +
+                                row.Text(0),
                             [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
                   add(entry.Text(), row.Int(8) != 0);
               });
@@ -170,7 +175,7 @@ Entries LeftOvers(const std::string& companyFile) {
     look("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
     look("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN (325, 326)");
     look("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
-    look("twice the same service ID:", 
+    look("twice the same service ID:",
          "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "
          "GROUP BY view IN (20, 22), payrollServiceID HAVING count(*) > 1");
     file.Each("PRAGMA integrity_check", [&](const Reader::Row& row) {

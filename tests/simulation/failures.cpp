@@ -2,12 +2,12 @@
 
 #include "host/storehost/refuse.h"
 
+#include <sqlite3.h>
+#include <unistd.h>
 #include <csignal>
 #include <cstddef>
 #include <map>
-#include <sqlite3.h>
 #include <stdexcept>
-#include <unistd.h>
 
 namespace failures {
 namespace {
@@ -45,12 +45,13 @@ void WatchWrites() {
     if (!watched) throw std::runtime_error("SQLite's writes can't be watched.");
 }
 
-const std::map<std::string, StoreOperation> refusals{{"lock", StoreOperation::Lock},
-                                                     {"refuse", StoreOperation::Write},
-                                                     {"begin", StoreOperation::Begin},
-                                                     {"end", StoreOperation::End}};
+const std::map<std::string, StoreOperation> refusals{
+    {"lock", StoreOperation::Lock},
+    {"refuse", StoreOperation::Write},
+    {"begin", StoreOperation::Begin},
+    {"end", StoreOperation::End}};
 
-}
+} // namespace
 
 void Plan(const std::string& what, std::int32_t place) {
     WatchWrites();
@@ -70,4 +71,4 @@ bool StepShown() {
     return Strikes(cancelLeft);
 }
 
-}
+} // namespace failures

@@ -14,4 +14,4 @@ bool Planned();
 // Called at every step that is shown. True = the user presses Cancel.
 bool StepShown();
 
-}
+} // namespace failures

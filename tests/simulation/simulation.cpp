@@ -10,6 +10,7 @@
 
 #include <gmock/gmock.h>
 
+#include <unistd.h>
 #include <array>
 #include <cstdlib>
 #include <deque>
@@ -18,7 +19,6 @@
 #include <random>
 #include <set>
 #include <stdexcept>
-#include <unistd.h>
 
 namespace {
 
@@ -40,10 +40,10 @@ public:
     Simulation() : m_random(GetParam()), m_folder(NewFolder()), m_service(m_folder + "/service") {
         constexpr std::int64_t day = 86400, noon2026 = 1767286800;
         m_office = {.company = m_folder + "/Our Company.pay",
-                   .cloud = GetParam() % 4 == 0,
-                   .service = m_service.Address(),
-                   .authority = m_service.AuthorityPath(),
-                   .now = noon2026 + Pick(365) * day};
+                    .cloud = GetParam() % 4 == 0,
+                    .service = m_service.Address(),
+                    .authority = m_service.AuthorityPath(),
+                    .now = noon2026 + Pick(365) * day};
         m_users[0] = std::make_unique<User>(m_office, "Rosa", m_folder + "/rosa");
         m_users[1] = std::make_unique<User>(m_office, "Tomas", m_folder + "/tomas");
     }
@@ -62,7 +62,8 @@ protected:
     std::int64_t Pick(std::int64_t count) {
         return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
     }
-    template <class List> const auto& OneOf(const List& list) {
+    template <class List>
+    const auto& OneOf(const List& list) {
         return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
     }
     User& Anyone() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
@@ -84,9 +85,9 @@ protected:
     }
 
     std::string AnEdit() {
-        static constexpr std::array verbs{"pay", "pay", "pay", "change", "change", "change", "void", "void", "delete",
-                                          "delete", "hire", "person", "dismiss", "item", "makeitem", "dropitem", "open",
-                                          "open", "close", "agency", "agency"};
+        static constexpr std::array verbs{
+            "pay",    "pay",     "pay",  "change",   "change",   "change", "void", "void",  "delete", "delete", "hire",
+            "person", "dismiss", "item", "makeitem", "dropitem", "open",   "open", "close", "agency", "agency"};
         return OneOf(verbs);
     }
     // Places are those that an order reaches: an edit writes some thirty times, a send shows a hundred steps.
@@ -95,9 +96,15 @@ protected:
             const char* name;
             std::int64_t ofEdits, ofSends;
         };
-        static constexpr std::array<Kind, 8> kinds{{{"write", 26, 26}, {"write", 26, 26}, {"refuse", 20, 60},
-                                                    {"begin", 4, 20}, {"end", 4, 20}, {"lock", 3, 30},
-                                                    {"step", 1, 110}, {"cancel", 1, 110}}};
+        static constexpr std::array<Kind, 8> kinds{
+            {{"write", 26, 26},
+             {"write", 26, 26},
+             {"refuse", 20, 60},
+             {"begin", 4, 20},
+             {"end", 4, 20},
+             {"lock", 3, 30},
+             {"step", 1, 110},
+             {"cancel", 1, 110}}};
         const Kind& kind = kinds[static_cast<std::size_t>(Pick(sends ? 8 : 6))];
         return std::string("fail ") + kind.name + " " + std::to_string(Pick(sends ? kind.ofSends : kind.ofEdits)) + " ";
     }
@@ -187,7 +194,7 @@ TEST_P(Simulation, TheServiceHoldsWhatTheCompanyHas) {
 
 INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(seeds), testing::PrintToStringParamName());
 
-}
+} // namespace
 
 int main(int count, char** arguments) {
     if (count > 1 && arguments[1] == std::string(userMark)) return LiveAsUser(count, arguments);

@@ -9,19 +9,19 @@
 #include "tests/simulation/actions.h"
 #include "tests/simulation/failures.h"
 
-#include <array>
-#include <csignal>
-#include <exception>
 #include <fcntl.h>
-#include <filesystem>
-#include <iostream>
 #include <poll.h>
-#include <sstream>
-#include <stdexcept>
 #include <sys/prctl.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <array>
+#include <csignal>
+#include <exception>
+#include <filesystem>
+#include <iostream>
+#include <sstream>
+#include <stdexcept>
 
 namespace {
 
@@ -43,7 +43,7 @@ void WriteLine(int line, std::string text) {
     if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return; // the reader sees the end of the line
 }
 
-}
+} // namespace
 
 // --- the one who tells
 
@@ -52,9 +52,7 @@ User::User(Office& office, std::string name, std::string folder)
     Start();
 }
 
-User::~User() {
-    Kill();
-}
+User::~User() { Kill(); }
 
 void User::Start() {
     int ends[2];

@@ -1,10 +1,10 @@
 #include "host/small/squeeze.h"
 
+#include <gtest/gtest.h>
+#include <zlib.h>
 #include <algorithm>
 #include <cstring>
-#include <gtest/gtest.h>
 #include <string>
-#include <zlib.h>
 
 namespace {
 
@@ -46,7 +46,8 @@ TEST(Squeeze, WritesOneZlibStreamAndReadsItBack) {
         std::string plain(text.size() + 1, '\0');
         uLongf size = plain.size();
         ASSERT_EQ(uncompress(reinterpret_cast<Bytef*>(plain.data()), &size,
-                             reinterpret_cast<const Bytef*>(packed.out.data()), packed.out.size()), Z_OK);
+                             reinterpret_cast<const Bytef*>(packed.out.data()), packed.out.size()),
+                  Z_OK);
         EXPECT_EQ(plain.substr(0, size), text);
         Pipe unpacked{packed.out};
         EXPECT_EQ(Put(&VXCompressor::Decompress, unpacked), 0);

@@ -24,9 +24,7 @@ std::string Refusal(const std::string& path, StoreError::Kind kind) {
     }
 }
 
-void WriteFile(const std::string& path, const std::string& bytes) {
-    std::ofstream(path, std::ios::binary) << bytes;
-}
+void WriteFile(const std::string& path, const std::string& bytes) { std::ofstream(path, std::ios::binary) << bytes; }
 
 TEST_F(Files, StayAsTheyWereClosed) {
     CompanyFile& made = CompanyFile::Create(path, "Anna");
@@ -62,7 +60,7 @@ TEST_F(Files, AreForTheirOwnerOnly) {
         EXPECT_EQ(entry.status().permissions(), ownersOnly) << entry.path();
         ++found;
     }
-    EXPECT_EQ(found, 4);   // with the log, its index and the locks
+    EXPECT_EQ(found, 4); // with the log, its index and the locks
 
     CompanyFile::Close();
     chmod(path.c_str(), 0644);
@@ -89,7 +87,7 @@ TEST_F(Files, ThatAreNoneAreRefusedWithASentence) {
     EXPECT_EQ(CompanyFile::GuidOf(path), "");
     EXPECT_EQ(CompanyFile::GuidOf(folder + "/none"), "");
 
-    EXPECT_THROW(CompanyFile::Create(path), StoreError);   // and leaves alone what is there
+    EXPECT_THROW(CompanyFile::Create(path), StoreError); // and leaves alone what is there
     EXPECT_GT(std::filesystem::file_size(path), 0u);
     EXPECT_THROW(CompanyFile::Create(folder + "/none/company"), StoreError);
 }
@@ -136,7 +134,7 @@ TEST_F(Files, WithDamageSaySoWhenItIsRead) {
         EXPECT_EQ(error.GetKind(), StoreError::Kind::Damaged);
         EXPECT_STREQ(error.what(), "The company file is damaged. Restore a backup copy.");
     }
-    EXPECT_GT(last, 500u);   // what stands before the damage can be read
+    EXPECT_GT(last, 500u); // what stands before the damage can be read
     EXPECT_NE(opened.CheckIntegrity(), "");
 }
 
@@ -198,7 +196,7 @@ TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
     EXPECT_EQ(asked, (std::vector{699, 699}));
     EXPECT_EQ(Samples().Count(), 2u);
     SampleRecord record;
-    EXPECT_TRUE(Samples().Load(1, record));   // what was not there reads as in a new record
+    EXPECT_TRUE(Samples().Load(1, record)); // what was not there reads as in a new record
     EXPECT_TRUE(Samples().Equal(record, {}));
     EXPECT_EQ(Statement("SELECT 1 FROM sqlite_schema WHERE name = 'sample_by_name'").Step(), true);
 
@@ -269,7 +267,7 @@ TEST_F(Files, ShowWhatOthersHaveStoredAtOnce) {
     other.Ask("open Bert " + path);
 
     std::uint32_t at = 0;
-    for (int i = 0; i < 10; ++i) at = Samples().LoadNext(at, record);   // has read ahead
+    for (int i = 0; i < 10; ++i) at = Samples().LoadNext(at, record); // has read ahead
     EXPECT_TRUE(Samples().Load(3, record));
     EXPECT_EQ(record.name, "");
     ASSERT_EQ(other.Ask("rename"), "yes");

@@ -13,7 +13,9 @@ using Locks = OnDisk;
 
 // How many separate ranges other processes have locked between two bytes of a file.
 int KernelLocks(int file, off_t first, off_t last) {
-    struct flock lock {.l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = first, .l_len = last - first + 1};
+    struct flock lock {
+        .l_type = F_WRLCK, .l_whence = SEEK_SET, .l_start = first, .l_len = last - first + 1
+    };
     if (first > last || fcntl(file, F_GETLK, &lock) != 0 || lock.l_type == F_UNLCK) return 0;
     return 1 + KernelLocks(file, first, lock.l_start - 1) + KernelLocks(file, lock.l_start + lock.l_len, last);
 }
@@ -36,7 +38,7 @@ TEST_F(Locks, AreRefusedWithTheHoldersNameUntilHeDies) {
 
     other.Kill();
     EXPECT_TRUE(TakeLock({LockKind::ListElement, 18, 7}).hold);
-    EXPECT_EQ(LockHolderName(refused.holder), "Bertrand");   // a message that is shown late still names him
+    EXPECT_EQ(LockHolderName(refused.holder), "Bertrand"); // a message that is shown late still names him
 }
 
 // Neighbours of a thing, and numbers at the ends of their ranges.
@@ -44,21 +46,21 @@ TEST_F(Locks, OfTwoThingsNeverMeet) {
     CompanyFile::Create(path);
     OtherUser other;
     other.Ask("open Bert " + path);
-    for (const char* thing : {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1",
-                              "5 0 52"}) {
+    for (const char* thing :
+         {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1", "5 0 52"}) {
         ASSERT_EQ(other.Ask(std::string("lock ") + thing), "yes");
     }
-    for (const LockThing& thing : std::vector<LockThing>{{LockKind::Record, 4144, 1001},
-                                                         {LockKind::Record, 4145, 1000},
-                                                         {LockKind::ListElement, 2, 0},
-                                                         {LockKind::ListElement, 2, 4294967294},
-                                                         {LockKind::ListElement, 3, 1},
-                                                         {LockKind::List, 2, 4294967295},
-                                                         {LockKind::List, 3, 0},
-                                                         {LockKind::Transaction, 0, 52},
-                                                         {LockKind::Feature, 0, 1}}) {
-        EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' '
-                                          << thing.record;
+    for (const LockThing& thing : std::vector<LockThing>{
+             {LockKind::Record, 4144, 1001},
+             {LockKind::Record, 4145, 1000},
+             {LockKind::ListElement, 2, 0},
+             {LockKind::ListElement, 2, 4294967294},
+             {LockKind::ListElement, 3, 1},
+             {LockKind::List, 2, 4294967295},
+             {LockKind::List, 3, 0},
+             {LockKind::Transaction, 0, 52},
+             {LockKind::Feature, 0, 1}}) {
+        EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' ' << thing.record;
     }
 }
 
@@ -68,16 +70,16 @@ TEST_F(Locks, OnManyThingsAllHoldAndCostTheKernelNothing) {
     CompanyFile::Close();
     OtherUser first, second;
     first.Ask("open Anna " + path);
-    ASSERT_EQ(first.Ask("lockmany 0 6000"), "6000");   // more than the table's first level has room for
+    ASSERT_EQ(first.Ask("lockmany 0 6000"), "6000"); // more than the table's first level has room for
     const int file = open((path + ".lock").c_str(), O_RDWR);
-    EXPECT_EQ(KernelLocks(file, 0, std::numeric_limits<off_t>::max() - 1), 2);   // seat and ticket
+    EXPECT_EQ(KernelLocks(file, 0, std::numeric_limits<off_t>::max() - 1), 2); // seat and ticket
     close(file);
 
     second.Ask("open Bert " + path);
     EXPECT_EQ(second.Ask("lockmany 0 6000"), "0");
     EXPECT_EQ(second.Ask("lockmany 1 6000"), "6000");
     first.Ask("free");
-    EXPECT_EQ(first.Ask("lockmany 1 6000"), "0");   // found behind the entries that are free now
+    EXPECT_EQ(first.Ask("lockmany 1 6000"), "0"); // found behind the entries that are free now
     EXPECT_EQ(second.Ask("lockmany 0 6000"), "6000");
 }
 

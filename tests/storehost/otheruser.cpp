@@ -37,12 +37,10 @@ std::string ReadLine(int line) {
 
 void WriteLine(int line, std::string text) {
     text += '\n';
-    if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return;   // the reader sees the end of the line
+    if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return; // the reader sees the end of the line
 }
 
-std::string YesNo(bool yes) {
-    return yes ? "yes" : "no";
-}
+std::string YesNo(bool yes) { return yes ? "yes" : "no"; }
 
 std::string Lock(std::istringstream& words, std::vector<LockHold>& holds) {
     std::uint32_t kind = 0, group = 0, record = 0;
@@ -196,9 +194,7 @@ OtherUser::~OtherUser() {
     close(m_line);
 }
 
-void OtherUser::Tell(const std::string& command) {
-    WriteLine(m_line, command);
-}
+void OtherUser::Tell(const std::string& command) { WriteLine(m_line, command); }
 
 std::string OtherUser::Ask(const std::string& command) {
     Tell(command);

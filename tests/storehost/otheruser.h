@@ -13,8 +13,8 @@ public:
 
     // Sends a command and waits for the answer; "" when the process has died of it.
     std::string Ask(const std::string& command);
-    void Tell(const std::string& command);   // without waiting
-    void Kill();                             // as a crash would, and waits until it is gone
+    void Tell(const std::string& command); // without waiting
+    void Kill();                           // as a crash would, and waits until it is gone
     pid_t Process() const { return m_process; }
 
 private:

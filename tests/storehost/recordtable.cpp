@@ -40,7 +40,7 @@ SampleRecord Full() {
 TEST_F(RecordTables, WhatIsStoredComesBack) {
     for (const SampleRecord& record : {Full(), SampleRecord{}}) {
         const std::uint32_t number = Samples().Insert(record);
-        SampleRecord back = Full();   // nothing of what stood there may stay
+        SampleRecord back = Full(); // nothing of what stood there may stay
         ASSERT_TRUE(Samples().Load(number, back));
         EXPECT_TRUE(Samples().Equal(record, back));
         EXPECT_EQ(back.code, record.code);
@@ -87,7 +87,7 @@ TEST_F(RecordTables, NumbersAreNotUsedAgain) {
     EXPECT_EQ(Samples().Last(), 0u);
     EXPECT_EQ(Samples().Insert({}), 1u);
     EXPECT_EQ(Samples().Insert({}, 7), 7u);
-    EXPECT_EQ(Samples().Insert({}, 7), 0u);   // taken
+    EXPECT_EQ(Samples().Insert({}, 7), 0u); // taken
     EXPECT_NE(CompanyFile::LastError(), "");
     EXPECT_TRUE(Samples().Delete(7));
     EXPECT_FALSE(Samples().Delete(7));

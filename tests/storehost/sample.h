@@ -32,23 +32,27 @@ struct SampleRecord {
 };
 
 inline const RecordTable<SampleRecord>& Samples() {
-    static const RecordTable<SampleRecord> table("sample", {
-        FieldOf("name", &SampleRecord::name, 0x400),
-        FieldOf("code", &SampleRecord::code).NullWhenZero(),
-        FieldOf("serviceid", &SampleRecord::serviceId, 0x95).NullWhenZero(),
-        FieldOf("small", &SampleRecord::small),
-        FieldOf("big", &SampleRecord::big),
-        FieldOf("colour", &SampleRecord::colour),
-        FieldOf("hidden", &SampleRecord::hidden),
-        FieldOf("amount", &SampleRecord::amount, 0x6B).StateQuery(0x6E),
-        FieldOf("hours", &SampleRecord::hours),
-        FieldOf("bits", &SampleRecord::bits),
-        ListFieldOf("entries", &SampleRecord::entries, {
-            FieldOf("item", &SampleEntry::item),
-            FieldOf("rate", &SampleEntry::rate),
-            FieldOf("note", &SampleEntry::note),
-            FieldOf("wide", &SampleEntry::wide),
-        }),
-    }, {"name", "serviceid, colour"});
+    static const RecordTable<SampleRecord> table(
+        "sample",
+        {
+            FieldOf("name", &SampleRecord::name, 0x400),
+            FieldOf("code", &SampleRecord::code).NullWhenZero(),
+            FieldOf("serviceid", &SampleRecord::serviceId, 0x95).NullWhenZero(),
+            FieldOf("small", &SampleRecord::small),
+            FieldOf("big", &SampleRecord::big),
+            FieldOf("colour", &SampleRecord::colour),
+            FieldOf("hidden", &SampleRecord::hidden),
+            FieldOf("amount", &SampleRecord::amount, 0x6B).StateQuery(0x6E),
+            FieldOf("hours", &SampleRecord::hours),
+            FieldOf("bits", &SampleRecord::bits),
+            ListFieldOf("entries", &SampleRecord::entries,
+                        {
+                            FieldOf("item", &SampleEntry::item),
+                            FieldOf("rate", &SampleEntry::rate),
+                            FieldOf("note", &SampleEntry::note),
+                            FieldOf("wide", &SampleEntry::wide),
+                        }),
+        },
+        {"name", "serviceid, colour"});
     return table;
 }

@@ -35,7 +35,7 @@ TEST_F(Transactions, Nest) {
     Store("d");
     EXPECT_TRUE(file.End());
     EXPECT_EQ(Names(), "abcd");
-    file.Abort();   // also what ended well inside
+    file.Abort(); // also what ended well inside
     EXPECT_EQ(Names(), "ab");
     Store("e");
     EXPECT_EQ(file.Depth(), 1);
@@ -50,7 +50,7 @@ TEST_F(Transactions, Nest) {
     EXPECT_EQ(Names(), "abe");
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(file.Begin());
-    EXPECT_TRUE(StoreTransaction());   // undone at the end of its scope
+    EXPECT_TRUE(StoreTransaction()); // undone at the end of its scope
     EXPECT_EQ(file.Depth(), 0);
 }
 
@@ -66,7 +66,7 @@ TEST_F(Transactions, OfOneUserHoldUpTheOthersForAMoment) {
     EXPECT_EQ(other.Ask("insert 1 1"), "Another user is changing the company file. Try again in a moment.");
 
     other.Ask("patient");
-    other.Tell("insert 1 1");   // waits, and gets its turn
+    other.Tell("insert 1 1"); // waits, and gets its turn
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(file.End());
     EXPECT_EQ(other.Ask("count"), "yes");
@@ -101,7 +101,7 @@ TEST_F(Transactions, OfACrashedProcessNeverHappened) {
     CompanyFile& file = CompanyFile::Open(path);
     EXPECT_EQ(Names(), "before");
     EXPECT_EQ(file.CheckIntegrity(), "");
-    EXPECT_TRUE(file.Begin());   // nobody holds the file any more
+    EXPECT_TRUE(file.Begin()); // nobody holds the file any more
 }
 
 TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
@@ -110,7 +110,7 @@ TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
     std::mt19937 random(20240229);
     std::uint32_t last = 0;
     const auto isDone = [&](int rounds) { return rounds >= 1000 || (rounds >= 8 && last > 0); };
-    for (int round = 0; !isDone(round); ++round) {   // a busy machine may store nothing at first
+    for (int round = 0; !isDone(round); ++round) { // a busy machine may store nothing at first
         OtherUser other;
         ASSERT_EQ(other.Ask("open Bert " + path), "yes");
         other.Tell("pairs");
@@ -136,7 +136,7 @@ TEST_F(Transactions, OnAFullDiskLeaveTheFileAsItWas) {
     OtherUser other;
     other.Ask("open Bert " + path);
     ASSERT_EQ(other.Ask("limit 500000"), "yes");
-    EXPECT_EQ(other.Ask("insert 1000 100000"), full);   // each stored by itself
+    EXPECT_EQ(other.Ask("insert 1000 100000"), full); // each stored by itself
     const std::string stored = other.Ask("count");
 
     // What was lost with the transaction is not followed by single writes of the rest.

@@ -49,7 +49,7 @@ public:
     NonDDStateHelper& state = NonDDStateHelper::GetInstance();
 };
 
-}
+} // namespace
 
 TEST_F(NonDD, EachConditionCounts) {
     EXPECT_TRUE(helper.GetNonDDEligibilityStatus()); // decided on the way
@@ -60,13 +60,16 @@ TEST_F(NonDD, EachConditionCounts) {
     } cases[] = {
         {"direct deposit applied for", [] { SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR); },
          [] { SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED); }},
-        {"paycheck viewing", [] { SetFeatureStatus(FeatureSRK2); }, [] { SetFeatureStatus(FeatureSRK2, ESG_FS_INACTIVE); }},
+        {"paycheck viewing", [] { SetFeatureStatus(FeatureSRK2); },
+         [] { SetFeatureStatus(FeatureSRK2, ESG_FS_INACTIVE); }},
         {"more people than the limit", [] { Set("EmployeeThresholdEnabled"), Set("EmployeeThreshold", "4"); },
          [] { DBPreferences::SetCompanyDBPreference("NON_DD_STARTED", "1"); }},
         {"not in the experiment", [] { Set("TVQDisabled", "0"); },
          [] { TVQExperimentHelper::getInstance().Set("122805", 0); }},
-        {"no usage reporting", [] { SetFeatureStatus(FeatureUSAGERPT, ESG_FS_INACTIVE); }, [] { Set("LegacyEnabled"); }},
-        {"half an address", [] { PrefGetPrefHandle()->SetLegalZip(""); }, [] { PrefGetPrefHandle()->SetLegalZip("01960"); }},
+        {"no usage reporting", [] { SetFeatureStatus(FeatureUSAGERPT, ESG_FS_INACTIVE); },
+         [] { Set("LegacyEnabled"); }},
+        {"half an address", [] { PrefGetPrefHandle()->SetLegalZip(""); },
+         [] { PrefGetPrefHandle()->SetLegalZip("01960"); }},
     };
     for (const auto& one : cases) {
         one.spoil();

@@ -1,5 +1,7 @@
 // Which paychecks the marking handlers have sent, over a transaction of the test's own.
 #include "app/example/example.h"
+#include "foundation/psdates.h"
+#include "foundation/psmark.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/small/accessguard.h"
@@ -7,8 +9,6 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
-#include "foundation/psdates.h"
-#include "foundation/psmark.h"
 #include "service/derozurirav.h"
 #include "sync/cloudmarkinghandler.h"
 #include "sync/paycheckmarkingprocessor.h"
@@ -89,8 +89,11 @@ public:
     Subscription* subscription = new Subscription;
     Service* service = new Service;
     UsageReportingPaycheckMarkingHandler usage{
-        std::unique_ptr<IPayrollSubscription>(subscription), std::unique_ptr<ISubscriptionDrivenBehaviors>(service),
-        std::make_unique<CWendraDeletedItemsLog>(), std::unique_ptr<IPayrollServerPreferences>(counter), {6, 20, 2024}};
+        std::unique_ptr<IPayrollSubscription>(subscription),
+        std::unique_ptr<ISubscriptionDrivenBehaviors>(service),
+        std::make_unique<CWendraDeletedItemsLog>(),
+        std::unique_ptr<IPayrollServerPreferences>(counter),
+        {6, 20, 2024}};
     std::unique_ptr<CloudMarkingHandler> cloud = CreateCloudMarkingHandler(true);
 };
 
@@ -99,7 +102,7 @@ TEST_F(MarkingTest, OnlyPaychecksOfTheReportedTimeAreMarked) {
         DateType32 date, activation;
         bool marked;
     } cases[] = {
-        {{6, 20, 2023}, {1, 10, 2023}, true},  // exactly one year
+        {{6, 20, 2023}, {1, 10, 2023}, true}, // exactly one year
         {{6, 19, 2023}, {1, 10, 2023}, false},
         {{6, 14, 2024}, {6, 14, 2024}, true},
         {{6, 13, 2024}, {6, 14, 2024}, false}, // before the reporting began
@@ -131,11 +134,13 @@ TEST_F(MarkingTest, WhatASaveAnswers) {
     };
     using testing::HasSubstr;
     using testing::Pair;
-    EXPECT_THAT(after([](Paycheck& p) { p.view = TVIEW_LIABCHECK; }),
-                Pair(-1, "ProcessSavedPaycheck() only operates on paycheck transactions. Detected transaction type 21"));
+    EXPECT_THAT(
+        after([](Paycheck& p) { p.view = TVIEW_LIABCHECK; }),
+        Pair(-1, "ProcessSavedPaycheck() only operates on paycheck transactions. Detected transaction type 21"));
     EXPECT_THAT(after([](Paycheck& p) { p.draft = true; }), Pair(3, HasSubstr("marked as draft")));
     EXPECT_THAT(after([](Paycheck& p) { p.isVoid = true, p.record = 0; }), Pair(3, HasSubstr("is new and void")));
-    EXPECT_THAT(after([](Paycheck& p) { p.state = ONLINE_TO_SEND; }), Pair(3, "Paycheck is already marked to be sent."));
+    EXPECT_THAT(
+        after([](Paycheck& p) { p.state = ONLINE_TO_SEND; }), Pair(3, "Paycheck is already marked to be sent."));
     EXPECT_THAT(after([](Paycheck& p) { p.isVoid = true; }), Pair(-1, HasSubstr("No old transaction data")));
     subscription->activation = {};
     EXPECT_THAT(after([](Paycheck&) {}), Pair(-20002, HasSubstr("activation date is invalid")));
@@ -158,8 +163,8 @@ TEST_F(MarkingTest, AVoidTravelsOnlyWhenTheServiceHasThePaycheck) {
         {ONLINE_SENT, true, false, 3, ONLINE_SENT, false},
         {ONLINE_NOT_TO_SEND, false, true, 3, ONLINE_NOT_TO_SEND, false},
     };
-    for (IPaycheckMarkingHandler* const handler : {static_cast<IPaycheckMarkingHandler*>(&usage),
-                                                   static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
+    for (IPaycheckMarkingHandler* const handler :
+         {static_cast<IPaycheckMarkingHandler*>(&usage), static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
         for (const auto& expected : cases) {
             Paycheck paycheck;
             paycheck.isVoid = paycheck.hasOld = true;
@@ -192,8 +197,8 @@ TEST_F(MarkingTest, DeletionsAreLoggedOnce) {
 
     paycheck.id = 78;
     Refuse(StoreOperation::Write, {}, -1);
-    for (IPaycheckMarkingHandler* const handler : {static_cast<IPaycheckMarkingHandler*>(&usage),
-                                                   static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
+    for (IPaycheckMarkingHandler* const handler :
+         {static_cast<IPaycheckMarkingHandler*>(&usage), static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
         const Status status = handler->ProcessDeletedPaycheck(paycheck);
         EXPECT_EQ(status.GetCode(), -1);
         EXPECT_STREQ(status.GetStatusMessage().c_str(),
@@ -232,8 +237,9 @@ TEST_F(MarkingTest, TheCloudTakesPaychecksFromTheLastValidServiceYear) {
     EXPECT_NE(inTime.id, 0u);
     std::vector<std::string> lines;
     for (const auto& sent : TrackingLines::All()) lines.push_back(sent.text);
-    EXPECT_THAT(lines, testing::ElementsAre("Event=Payroll_OTS_Fix, EventType=NewPC_Mark_For_Cloud, Status=NotMarked",
-                                            "Event=Payroll_OTS_Fix, EventType=EditPC_Mark_For_Cloud, Status=NotMarked"));
+    EXPECT_THAT(
+        lines, testing::ElementsAre("Event=Payroll_OTS_Fix, EventType=NewPC_Mark_For_Cloud, Status=NotMarked",
+                                    "Event=Payroll_OTS_Fix, EventType=EditPC_Mark_For_Cloud, Status=NotMarked"));
 }
 
 TEST_F(MarkingTest, AfterASupportResetAnEditedPaycheckIsAModification) {
@@ -321,7 +327,8 @@ public:
 
 TEST_F(EmployeeNumbersTest, EverybodyGetsANumberButOnlyThosePaidTheMark) {
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = rec WHERE rec = "
-              "(SELECT MAX(rec) FROM trans WHERE view = 20)").Step();
+              "(SELECT MAX(rec) FROM trans WHERE view = 20)")
+        .Step();
     std::set<std::int32_t> paid;
     EmployeesThatHavePaychecksToSend(paid);
     ASSERT_EQ(paid.size(), 1u);

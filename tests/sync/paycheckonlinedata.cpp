@@ -1,8 +1,8 @@
 #include "sync/paycheckonlinedata.h"
 
+#include "foundation/deletedlogs.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/storehost/statement.h"
-#include "foundation/deletedlogs.h"
 #include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
@@ -27,15 +27,16 @@ TEST_F(OnlineData, EachKindAsksItsQuestion) {
     const struct {
         const char* query;
         const char* isVoid; // null = not asked
-    } kinds[] = {{"RegularOrVoidedPaychecks", "0"},
-                 {"RegularAndVoidPaychecks", nullptr},
-                 {"RegularOrVoidedPaychecks", "1"},
-                 {"DirectDepositOrVoidedPaychecks", "0"},
-                 {"DirectDepositAndVoidPaychecks", nullptr},
-                 {"DirectDepositOrVoidedPaychecks", "1"},
-                 {"AllRegularAndDirectDepositOrVoidedPaychecks", "0"},
-                 {"AllRegularAndDirectDepositOrVoidedPaychecks", "1"},
-                 {"AllPaychecks", "0"}};
+    } kinds[] = {
+        {"RegularOrVoidedPaychecks", "0"},
+        {"RegularAndVoidPaychecks", nullptr},
+        {"RegularOrVoidedPaychecks", "1"},
+        {"DirectDepositOrVoidedPaychecks", "0"},
+        {"DirectDepositAndVoidPaychecks", nullptr},
+        {"DirectDepositOrVoidedPaychecks", "1"},
+        {"AllRegularAndDirectDepositOrVoidedPaychecks", "0"},
+        {"AllRegularAndDirectDepositOrVoidedPaychecks", "1"},
+        {"AllPaychecks", "0"}};
     for (std::int32_t kind = 0; kind < std::ssize(kinds); ++kind) {
         EXPECT_TRUE(Ask(kind).Succeeded()) << kind;
         std::map<std::string, std::string, std::less<>> expected{sendState, depositItem};

@@ -1,12 +1,12 @@
 #include "sync/payrollruns.h"
 
 #include "app/example/example.h"
+#include "exchange/payrolllevelhandler.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "exchange/payrolllevelhandler.h"
 #include "sync/uploaddatainfo.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -32,13 +32,14 @@ struct Expected {
 
 // From the rows of the file, by pay date.
 std::map<std::string, Expected> StoredRuns() {
-    Statement rows("SELECT t.date, COUNT(DISTINCT t.rec), COUNT(i.rec), SUM(CASE WHEN i.rec THEN l.amount ELSE 0 END) "
-                   "FROM trans t JOIN line l ON l.trans = t.rec LEFT JOIN pay_item i ON i.rec = l.payItem AND i.type = 11 "
-                   "WHERE t.view = 20 GROUP BY t.date");
+    Statement rows(
+        "SELECT t.date, COUNT(DISTINCT t.rec), COUNT(i.rec), SUM(CASE WHEN i.rec THEN l.amount ELSE 0 END) "
+        "FROM trans t JOIN line l ON l.trans = t.rec LEFT JOIN pay_item i ON i.rec = l.payItem AND i.type = 11 "
+        "WHERE t.view = 20 GROUP BY t.date");
     std::map<std::string, Expected> runs;
     while (rows.Step()) {
-        runs[sent::Day(DateType32::FromRaw(static_cast<std::uint32_t>(rows.Int(0))))] = {rows.Int(1), rows.Int(2),
-                                                                                        BalFromCents(rows.Int(3))};
+        runs[sent::Day(DateType32::FromRaw(static_cast<std::uint32_t>(rows.Int(0))))] = {
+            rows.Int(1), rows.Int(2), BalFromCents(rows.Int(3))};
     }
     return runs;
 }
@@ -82,7 +83,8 @@ TEST_F(PayrollRunsTest, EachPayDateHasOneRunWithItsPaychecksAndDeposits) {
         EXPECT_EQ(run.GetNumPayCheckMod(), 0u);
         ASSERT_TRUE(run.GetDirectDepositAdvice());
         EXPECT_EQ(run.GetDirectDepositAdvice()->GetNumDirectDeposit(), expected.deposits) << date;
-        EXPECT_EQ(Text(run.GetDirectDepositAdvice()->GetDirectDepositAmount()), sent::Amount(expected.deposited)) << date;
+        EXPECT_EQ(Text(run.GetDirectDepositAdvice()->GetDirectDepositAmount()), sent::Amount(expected.deposited))
+            << date;
     }
     OEBuffer text;
     auto* const whole = new OEPayrollRq;
@@ -94,10 +96,11 @@ TEST_F(PayrollRunsTest, EachPayDateHasOneRunWithItsPaychecksAndDeposits) {
 TEST_F(PayrollRunsTest, ADepositSaysWhoseAndWhereTo) {
     upload.m_pToSendPaychecks.resize(1);
     ASSERT_TRUE(Build(request));
-    Statement stored("SELECT e.PayrollServiceID, n.tax_id, l.amount, l.ddRoutingNumber, l.ddAccountNumber, l.ddAccountKind "
-                     "FROM line l JOIN pay_item i ON i.rec = l.payItem AND i.type = 11 JOIN name n ON n.rec = l.name "
-                     "JOIN employee e ON e.rec = l.name "
-                     "WHERE l.trans = ? ORDER BY l.position");
+    Statement stored(
+        "SELECT e.PayrollServiceID, n.tax_id, l.amount, l.ddRoutingNumber, l.ddAccountNumber, l.ddAccountKind "
+        "FROM line l JOIN pay_item i ON i.rec = l.payItem AND i.type = 11 JOIN name n ON n.rec = l.name "
+        "JOIN employee e ON e.rec = l.name "
+        "WHERE l.trans = ? ORDER BY l.position");
     stored.Bind(1, upload.m_pToSendPaychecks.front().transRecNum);
     ASSERT_TRUE(stored.Step());
     const OEDirectDeposit& deposit = *request.GetPayrollRun(0)->GetDirectDepositAdvice()->GetDirectDeposit(0);

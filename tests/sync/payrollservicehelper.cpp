@@ -2,6 +2,8 @@
 // tests/company/edits.cpp.
 #include "sync/payrollservicehelper.h"
 
+#include "foundation/deletedlogs.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
@@ -10,8 +12,6 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psids.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -48,12 +48,14 @@ public:
         SetFeatureStatus(FeatureDD);
         counters.SetLocalNextPayCheckID(700);
     }
-    static std::int32_t Hook(CPaycheck& paycheck) { return CPaycheckPayrollServiceHelper(&paycheck).SetDataBeforeRecord(); }
+    static std::int32_t Hook(CPaycheck& paycheck) {
+        return CPaycheckPayrollServiceHelper(&paycheck).SetDataBeforeRecord();
+    }
 
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
 };
 
-}
+} // namespace
 
 TEST_F(Hooks, NumbersAndMarksFollowTheTaxService) {
     TaxServiceSince({8, 15, 2025});
@@ -145,8 +147,9 @@ TEST_F(Hooks, WhatIsNoDepositLeavesTheService) {
         SCOPED_TRACE(one.what);
         SetFeatureStatus(FeatureCLOUD2, one.cloud ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
         FileSystem::SetRemoteValue({"enableOTSFix"}, one.fix ? "1" : "0");
-        RunSql("UPDATE trans SET payrollServiceID = 9, onService = 1, onlineState = ?, payrollEverSent = ? WHERE rec = ?",
-               one.stored, one.sent, record);
+        RunSql(
+            "UPDATE trans SET payrollServiceID = 9, onService = 1, onlineState = ?, payrollEverSent = ? WHERE rec = ?",
+            one.stored, one.sent, record);
         TrackingLines::Clear();
         const auto paycheck = Open<CPaycheck>(record);
         ASSERT_TRUE(paycheck->AcquireWriteLock());
@@ -194,7 +197,8 @@ TEST_F(Hooks, AnUnansweredPaycheckKeepsItsIDAndCannotBeDeleted) {
 
 TEST_F(Hooks, DeletingWhatTheServiceHas) {
     TaxServiceSince({1, 2, 2025});
-    const std::uint32_t refund = First(TVIEW_REFUNDCHECK), payment = First(TVIEW_LIABCHECK), adjustment = First(TVIEW_LIABADJUST);
+    const std::uint32_t refund = First(TVIEW_REFUNDCHECK), payment = First(TVIEW_LIABCHECK),
+                        adjustment = First(TVIEW_LIABADJUST);
     const auto refundHook = [&] {
         const auto transaction = Open<CLiabilityRefund>(refund);
         return CLiabilityRefundPayrollServiceHelper(transaction.get()).PreLockValidateForDelete();
@@ -208,7 +212,8 @@ TEST_F(Hooks, DeletingWhatTheServiceHas) {
     RunSql("UPDATE trans SET onService = 1");
     EXPECT_EQ(refundHook(), RESULT_TRANSACTION_ON_SERVICE);
     const auto adjusted = Open<CLiabilityAdjust>(adjustment);
-    EXPECT_EQ(CLiabilityAdjustPayrollServiceHelper(adjusted.get()).PreLockValidateForDelete(), RESULT_TRANSACTION_ON_SERVICE);
+    EXPECT_EQ(
+        CLiabilityAdjustPayrollServiceHelper(adjusted.get()).PreLockValidateForDelete(), RESULT_TRANSACTION_ON_SERVICE);
     const auto paid = Open<CLiabilityCheck>(payment);
     CLiabilityCheckPayrollServiceHelper helper(paid.get());
     EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_ITEM_ON_SERVICE);
@@ -227,7 +232,9 @@ TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
     const auto balance = Open<CBeginBal>(First(TVIEW_BEGINBALCHECK));
     const std::int32_t year = balance->GetDate().GetYear();
     CBeginBalPayrollServiceHelper helper(balance.get());
-    const auto since = [&](std::int32_t first) { counters.SetWendraDtActive(DateToDateAndTime({4, 1, first}, 12, 0, 0)); };
+    const auto since = [&](std::int32_t first) {
+        counters.SetWendraDtActive(DateToDateAndTime({4, 1, first}, 12, 0, 0));
+    };
     since(year + 1);
     EXPECT_EQ(helper.IsAfterActiveDate(), 0);
     EXPECT_EQ(helper.ValidateDate({12, 31, year}), 0);

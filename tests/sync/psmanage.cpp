@@ -2,6 +2,11 @@
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
+#include "exchange/payrolldatarequestsummary.h"
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -16,11 +21,6 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
-#include "exchange/payrolldatarequestsummary.h"
-#include "exchange/payrolllevelhandler.h"
-#include "exchange/psqueue.h"
-#include "foundation/deletedlogs.h"
-#include "foundation/psmark.h"
 #include "mapping/fieldwriter.h"
 #include "sync/payrollservicehelper.h"
 #include "tests/exchange/service.h"
@@ -74,7 +74,8 @@ public:
     }
     std::int64_t Waiting() const { return CountTrans("onlineState = 1"); }
     std::int64_t Marked() const {
-        return Number("SELECT count(*) FROM employee WHERE toSend") + Number("SELECT count(*) FROM pay_item WHERE to_send");
+        return Number("SELECT count(*) FROM employee WHERE toSend") +
+               Number("SELECT count(*) FROM pay_item WHERE to_send");
     }
 
     PlayedService service;
@@ -171,8 +172,8 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
     ASSERT_GT(deposits, 0);
     std::unique_ptr<CPaycheck> paycheck;
     const auto deletion = [&] {
-        CPaycheck::Create(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")), nullptr,
-                          paycheck);
+        CPaycheck::Create(
+            static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")), nullptr, paycheck);
         return CPaycheckPayrollServiceHelper(paycheck.get()).PreLockValidateForDelete();
     };
     EXPECT_EQ(deletion(), RESULT_WAS_SENT);
@@ -198,7 +199,8 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
 TEST_F(WholeSend, WhatCannotBeMarkedAsPostedIsNotPosted) {
     Statement("CREATE TRIGGER full BEFORE UPDATE ON trans WHEN new.rec = " +
               std::to_string(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")) +
-              " BEGIN SELECT raise(ABORT, 'full'); END").Step();
+              " BEGIN SELECT raise(ABORT, 'full'); END")
+        .Step();
     EXPECT_EQ(Send(), "");
     EXPECT_FALSE(good);
     EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
@@ -235,10 +237,10 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
     const struct {
         StoreThing thing;
         const char* line;
-    } cases[] = {{{.record = paycheck, .lock = LockKind::Transaction},
-                  "Failed to acquire lock on Transaction, recnum="},
-                 {{.lock = LockKind::ListElement, .group = 2}, "Failed to acquire lock on Employee, recnum="},
-                 {{.lock = LockKind::ListElement, .group = 18}, "Failed to acquire on Payroll Item, recnum="}};
+    } cases[] = {
+        {{.record = paycheck, .lock = LockKind::Transaction}, "Failed to acquire lock on Transaction, recnum="},
+        {{.lock = LockKind::ListElement, .group = 2}, "Failed to acquire lock on Employee, recnum="},
+        {{.lock = LockKind::ListElement, .group = 18}, "Failed to acquire on Payroll Item, recnum="}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.line);
         desk.boxes.clear();
@@ -292,9 +294,9 @@ TEST_F(LostPost, AnUpdateFreesThePaychecksFromItsNextIDOn) {
     NextPaycheckIdIs(firstId + 2);
     ASSERT_TRUE(Update());
     EXPECT_EQ(Unanswered(), 2);
-    EXPECT_EQ(CountTrans("payrollEverSent = 0 AND onlineState = 1 AND payrollServiceID >= " +
-                         std::to_string(firstId + 2)),
-              paychecks - 2);
+    EXPECT_EQ(
+        CountTrans("payrollEverSent = 0 AND onlineState = 1 AND payrollServiceID >= " + std::to_string(firstId + 2)),
+        paychecks - 2);
 }
 
 TEST_F(LostPost, ThePaychecksAreSentAsNewWithTheNextSend) {
@@ -389,7 +391,8 @@ public:
     // Gives the paychecks of the oldest payroll to the upload, too.
     static DateType32 MarkOldest() {
         Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 9000 + rec WHERE view = 20 AND date = "
-                  "(SELECT min(date) FROM trans WHERE view = 20)").Step();
+                  "(SELECT min(date) FROM trans WHERE view = 20)")
+            .Step();
         return DateType32::FromRaw(static_cast<std::uint32_t>(Number("SELECT min(date) FROM trans WHERE view = 20")));
     }
 
@@ -459,11 +462,14 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     all.Next(bad);
     std::set<std::int32_t> invalid{left.GetRecNum()};
     bad.SaveComplianceItemSetting("tax", "NY", {"exempt", "no", 1, ""}, false);
-    ComplianceDataHelper::SetRules({{"tax"}, [&](const auto&, bool& valid, const CPayrollEmployee& employee, bool) {
-                                        ++asked;
-                                        valid = !invalid.contains(employee.GetRecNum());
-                                        return Util::Status();
-                                    }, {}});
+    ComplianceDataHelper::SetRules(
+        {{"tax"},
+         [&](const auto&, bool& valid, const CPayrollEmployee& employee, bool) {
+             ++asked;
+             valid = !invalid.contains(employee.GetRecNum());
+             return Util::Status();
+         },
+         {}});
     OEPayrollRq request;
     ASSERT_TRUE(Build(request));
     EXPECT_TRUE(manager->m_bAllComplianceSettingsValid); // who has left doesn't count

@@ -2,11 +2,11 @@
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
+#include "exchange/psqueue.h"
+#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"
-#include "exchange/psqueue.h"
-#include "foundation/psids.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"

@@ -19,8 +19,7 @@ std::vector<Row> ReadTable(const std::string& name, std::size_t useColumn) {
     std::ifstream file(std::string(SOURCE_FOLDER) + "/tools/" + name);
     std::vector<Row> rows;
     for (std::string line; std::getline(file, line);) {
-        if (!line.starts_with("| ") || line.starts_with("| No."))
-            continue;
+        if (!line.starts_with("| ") || line.starts_with("| No.")) continue;
         std::vector<std::string> cells;
         for (std::size_t start = 1, end; (end = line.find(" |", start)) != std::string::npos; start = end + 2)
             cells.push_back(line.substr(start, end - start));
@@ -34,13 +33,11 @@ std::vector<std::string> Placeholders(const std::string& text) {
     std::vector<std::string> found;
     for (std::size_t at = 0; (at = text.find('%', at)) != std::string::npos;) {
         const std::size_t letter = text.find_first_not_of("0123456789.-", at + 1);
-        if (letter != std::string::npos && text.compare(letter, 3, "lld") == 0)
-            found.emplace_back("%lld");
+        if (letter != std::string::npos && text.compare(letter, 3, "lld") == 0) found.emplace_back("%lld");
         else if (letter != std::string::npos && std::string("sdu").find(text[letter]) != std::string::npos &&
                  (letter == at + 1 || letter > at + 2))
             found.push_back({'%', text[letter]});
-        else if (text[at + 1] >= '1' && text[at + 1] <= '9')
-            found.push_back({'%', text[at + 1]});
+        else if (text[at + 1] >= '1' && text[at + 1] <= '9') found.push_back({'%', text[at + 1]});
         at += 2;
     }
     return found;
@@ -59,7 +56,8 @@ std::size_t NamedThings(const std::string& use) {
     const std::size_t start = use.find('%');
     return start == std::string::npos
                ? 0
-               : 1 + static_cast<std::size_t>(std::count(use.begin() + static_cast<std::ptrdiff_t>(start), use.end(), ','));
+               : 1 + static_cast<std::size_t>(
+                         std::count(use.begin() + static_cast<std::ptrdiff_t>(start), use.end(), ','));
 }
 
 void CheckTable(const std::string& name, std::size_t useColumn) {
@@ -72,8 +70,7 @@ void CheckTable(const std::string& name, std::size_t useColumn) {
             continue;
         }
         const std::vector<std::string> inText = Placeholders(row.text);
-        if (inText.empty() && row.text.find('"') == std::string::npos)
-            continue; // no text of its own
+        if (inText.empty() && row.text.find('"') == std::string::npos) continue; // no text of its own
         const std::string where = name + " " + row.number + ": " + row.use + " / " + row.text;
         if (Placeholders(row.use).empty() && !Placeholders(group).empty()) {
             for (const std::string& one : inText) // the group names them for all its texts

@@ -1,5 +1,5 @@
-#include "host/corekit/memory.h"
 #include "host/corekit/resources.h"
+#include "host/corekit/memory.h"
 #include "host/wageassets/resources.h"
 
 #include <gtest/gtest.h>
@@ -65,8 +65,7 @@ TEST(Resources, PickListIsOneBlockThatTheMemoryManagerTakesBack) {
 TEST(Forms, ButtonsCloseOnlyWhereTheTableSaysSo) {
     const FormDef& reset = ResourceForm(GetVXPInstance(), 8365);
     ASSERT_TRUE(reset);
-    for (const ObjectDef& object : reset.objects)
-        EXPECT_EQ(object.closes, object.number == 51) << object.number;
+    for (const ObjectDef& object : reset.objects) EXPECT_EQ(object.closes, object.number == 51) << object.number;
     EXPECT_FALSE(ResourceForm(GetVXWinInstance(), 8365));
 }
 

@@ -45,7 +45,7 @@ protected:
         return StoreTrans(trans);
     }
 };
-}
+} // namespace
 
 TEST_F(EmployeeTest, KeepsEveryKindOfField) {
     const CCPayItem salary = AddItem("Salary", SalaryItem), dental = AddItem("Dental", DeductionItem),
@@ -66,7 +66,7 @@ TEST_F(EmployeeTest, KeepsEveryKindOfField) {
     employee.SetLocalItemsPayItem(0, city);
     employee.SetLocalItemsLocalMisc3(0, "12. Marion");
     DirDepAcctTag account{.kind = 1, .amount = BalFromCents(10'000)};
-    std::copy_n("012345678901", 10, account.routingNumber);   // fills its field
+    std::copy_n("012345678901", 10, account.routingNumber); // fills its field
     employee.SetDirDepAcct(0, account);
     employee.SetHrJobTitle("Baker");
     ASSERT_TRUE(employee.WriteToDisk(2));
@@ -104,7 +104,7 @@ TEST_F(EmployeeTest, TwoObjectsOfOneEmployeeKeepEachOthersChanges) {
     CPayrollEmployee mine(ann), theirs(ann);
     mine.SetHrJobTitle("Baker");
     mine.SetPayPeriod(52);
-    std::copy_n("Bob", 4, static_cast<char*>(theirs.GetHrData()) + 36);   // emergency name 1
+    std::copy_n("Bob", 4, static_cast<char*>(theirs.GetHrData()) + 36); // emergency name 1
     theirs.SetStateWorked(ohio);
     ASSERT_TRUE(theirs.WriteToDisk(2));
     ASSERT_TRUE(mine.AcquireWriteLock());

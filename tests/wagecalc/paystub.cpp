@@ -36,7 +36,7 @@ protected:
 
     std::unique_ptr<CPaycheck> paycheck;
 };
-}
+} // namespace
 
 TEST_F(PaystubTest, EarlierAmountOfAnItemCountsOnce) {
     const CCPayItem hourly = AddItem("Hourly", HourlyItem), dental = AddItem("Dental", DeductionItem);
@@ -116,7 +116,7 @@ TEST_F(PaystubTest, EmployeeAndCompanyAreShownWithoutTheirSecrets) {
     employee.SetVacationAccrued({7200, 0});
     ASSERT_TRUE(employee.WriteToDisk(2));
     paycheck->SetMemo("Well done");
-    EXPECT_FALSE(ExportablePaystubImpl(paycheck.get()).IsValid());   // never recorded
+    EXPECT_FALSE(ExportablePaystubImpl(paycheck.get()).IsValid()); // never recorded
     EXPECT_FALSE(ExportablePaystubImpl(nullptr).IsValid());
     ASSERT_EQ(paycheck->Save(), 0);
 
@@ -162,8 +162,7 @@ TEST_F(PaystubTest, MarkingRulesSeeTheTransactionAndWhatItWas) {
     EXPECT_TRUE(proxy.HasDirectDepositTarget());
     EXPECT_EQ(proxy.GetPayee().GetName(), "Ann Example");
     ASSERT_EQ(paycheck->Save(), 0);
-    EXPECT_FALSE(
-        PayrollTransactionProxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans()).IsBeingVoided());
+    EXPECT_FALSE(PayrollTransactionProxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans()).IsBeingVoided());
 }
 
 TEST_F(PaystubTest, OneCounterGivesPaycheckNumbers) {

@@ -15,13 +15,25 @@ protected:
         TaxTableData data;
         data.version = 22401;
         data.laws = {
-            {.law = 61, .name = "Social Security", .payer = 2, .rate = PerCent(6, 20000),
+            {.law = 61,
+             .name = "Social Security",
+             .payer = 2,
+             .rate = PerCent(6, 20000),
              .limit = BalFromCents(16'860'000)},
             {.law = 65, .name = "FUTA", .rate = PerCent(0, 60000), .limit = BalFromCents(700'000)},
-            {.law = 59, .name = "County", .category = OtherTax, .jurisdiction = indiana, .locality = 12, .payer = 2,
+            {.law = 59,
+             .name = "County",
+             .category = OtherTax,
+             .jurisdiction = indiana,
+             .locality = 12,
+             .payer = 2,
              .rateFromItem = true},
-            {.law = 301, .name = "Ohio Unemployment", .category = UnemploymentTax, .jurisdiction = ohio,
-             .flags = TaxLaw::Required, .quarterlySelfAdjusting = true},
+            {.law = 301,
+             .name = "Ohio Unemployment",
+             .category = UnemploymentTax,
+             .jurisdiction = ohio,
+             .flags = TaxLaw::Required,
+             .quarterlySelfAdjusting = true},
             {.law = 302, .name = "Ohio Withholding", .category = StateWithholdingTax, .jurisdiction = ohio, .payer = 2},
         };
         data.stateRules[DisabilityIsWithholdingState] = {ohio};
@@ -33,7 +45,7 @@ protected:
 
     CTaxTable* table;
 };
-}
+} // namespace
 
 TEST_F(TaxTableTest, StatusFollowsTheDate) {
     EXPECT_EQ(table->GetTaxTableStatus(CreateDate(12, 31, 2023)), 8);
@@ -78,7 +90,7 @@ TEST_F(TaxTableTest, TaxIsTheRateOfWhatLiesUnderTheLimit) {
     EXPECT_EQ(table->cc_gettax(), 22'320);
 
     table->cc_setgiven(1, 59);
-    table->cc_setgiven(42, 1'250);   // 1.25 %
+    table->cc_setgiven(42, 1'250); // 1.25 %
     table->cc_calcytdtax();
     EXPECT_EQ(table->cc_gettax(), 12'500);
 

@@ -37,4 +37,4 @@ TEST(PayHistory, AddsARowEachTime) {
     CompanyFile::Close();
 }
 
-}
+} // namespace

@@ -16,13 +16,13 @@ public:
         SimpleAuthTokenStore::GetInstance().Set(
             "PayrollBankAccountUpdateService", {"", {{"KountURL", "https://risk.test/session"}, {"MerchantId", "77"}}});
         using Send = std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&);
-        LibraryTable::Set<Send>("cloudgate.dll", "SendRequest",
-                                [this](Util::TString url, Util::TString, Util::TString, Util::TString method,
-                                       Util::TString& reply) {
-                                    asked.push_back(method.str() + " " + url.str());
-                                    reply = answer;
-                                    return result;
-                                });
+        LibraryTable::Set<Send>(
+            "cloudgate.dll", "SendRequest",
+            [this](Util::TString url, Util::TString, Util::TString, Util::TString method, Util::TString& reply) {
+                asked.push_back(method.str() + " " + url.str());
+                reply = answer;
+                return result;
+            });
     }
     ~RiskSession() override { SimpleAuthTokenStore::GetInstance().Reset(); }
 
@@ -37,7 +37,7 @@ public:
     std::int32_t result = 0;
 };
 
-}
+} // namespace
 
 TEST_F(RiskSession, TheComputerKeepsItsNumber) {
     EXPECT_EQ(Ask(), "s-1");

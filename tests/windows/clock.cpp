@@ -1,8 +1,8 @@
 #include "host/windows/clock.h"
 
+#include <gtest/gtest.h>
 #include <cstdlib>
 #include <ctime>
-#include <gtest/gtest.h>
 
 namespace {
 

@@ -23,9 +23,7 @@ HttpsServer::Handler Answering(std::string answer) {
     return [answer](const Asked&, Wire& wire) { wire.Send(answer); };
 }
 
-std::string Lines(const std::string& head) {
-    return head.substr(head.find("\r\n") + 2);
-}
+std::string Lines(const std::string& head) { return head.substr(head.find("\r\n") + 2); }
 
 TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
     HttpsServer server(Answering(HttpsServer::Answer(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
@@ -105,7 +103,8 @@ TEST_F(Http, TellsWhatCameOfABrokenReply) {
 TEST_F(Http, EndsAtTheLimits) {
     const HttpsServer::Handler endless = [](const Asked&, Wire& wire) {
         wire.Send("HTTP/1.1 200 OK\r\n\r\n");
-        while (wire.Send(std::string(10000, 'x'))) {}
+        while (wire.Send(std::string(10000, 'x'))) {
+        }
     };
     const HttpsServer::Handler silent = [](const Asked&, Wire& wire) { wire.Wait(5000); };
     const HttpsServer::Handler slow = [](const Asked&, Wire& wire) {

@@ -4,6 +4,11 @@
 #include "app/service/certificate.h"
 
 #include <arpa/inet.h>
+#include <netinet/in.h>
+#include <openssl/ssl.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
 #include <atomic>
 #include <chrono>
 #include <csignal>
@@ -12,14 +17,9 @@
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <netinet/in.h>
-#include <openssl/ssl.h>
-#include <poll.h>
 #include <stdexcept>
 #include <string>
-#include <sys/socket.h>
 #include <thread>
-#include <unistd.h>
 #include <vector>
 
 using TestCertificate = Certificate;
@@ -51,13 +51,15 @@ public:
     using Handler = std::function<void(const Request&, Wire&)>;
 
     static std::string Answer(std::int32_t status, const std::string& body, const std::string& headers = "") {
-        return "HTTP/1.1 " + std::to_string(status) + " X\r\n" + headers + "Content-Length: " +
-               std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n" + body;
+        return "HTTP/1.1 " + std::to_string(status) + " X\r\n" + headers +
+               "Content-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n" + body;
     }
 
     explicit HttpsServer(Handler handler, const std::string& host = "localhost",
                          const TestCertificate& authority = Authority())
-        : m_handler(std::move(handler)), m_certificate(host, &authority), m_context(SSL_CTX_new(TLS_server_method()), SSL_CTX_free) {
+        : m_handler(std::move(handler)),
+          m_certificate(host, &authority),
+          m_context(SSL_CTX_new(TLS_server_method()), SSL_CTX_free) {
         std::signal(SIGPIPE, SIG_IGN);
         SSL_CTX_use_certificate(m_context.get(), m_certificate.Get());
         SSL_CTX_use_PrivateKey(m_context.get(), m_certificate.Key());
@@ -95,8 +97,8 @@ public:
     }
     static std::string AuthorityFile() {
         static const struct File {
-            std::filesystem::path path = std::filesystem::temp_directory_path() /
-                                         ("authority-" + std::to_string(getpid()) + ".pem");
+            std::filesystem::path path =
+                std::filesystem::temp_directory_path() / ("authority-" + std::to_string(getpid()) + ".pem");
             File() { Authority().Write(path); }
             ~File() { std::filesystem::remove(path); }
         } file;

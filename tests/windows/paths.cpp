@@ -1,9 +1,9 @@
 #include "host/windows/paths.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <fstream>
 
 namespace fs = std::filesystem;
 
@@ -76,7 +76,7 @@ TEST_F(Paths, TellsWhyAFileOperationFailed) {
 
 TEST_F(Paths, KeepsItsTemporaryFolderPrivate) {
     ASSERT_EQ(TempFolder(), "C:\\Temp\\");
-    struct stat facts{};
+    struct stat facts {};
     ASSERT_EQ(stat(NativePath("C:\\Temp").c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0700u);
     SetTempFolder("");

@@ -45,9 +45,8 @@ TEST(MessageQueueTest, RunsInOrderAndInsideInnerLoops) {
 }
 
 TEST(Libraries, ComeFromTheTableByNameAndSignature) {
-    LibraryTable::Set<std::int32_t(const char*)>("CloudGate.dll", "Count", [](const char* text) {
-        return static_cast<std::int32_t>(std::strlen(text));
-    });
+    LibraryTable::Set<std::int32_t(const char*)>(
+        "CloudGate.dll", "Count", [](const char* text) { return static_cast<std::int32_t>(std::strlen(text)); });
     EXPECT_EQ(LoadLibraryA("tenancy.DLL"), nullptr);
     {
         const LoadedLibrary library("cloudgate.DLL");
@@ -82,9 +81,9 @@ TEST(Libraries, ComeFromTheApplicationsFolderOnly) {
         EXPECT_EQ(library.Entry<std::uint32_t()>(layer.dli_sname)(), GetLastError());
         EXPECT_FALSE(library.Entry<std::uint32_t()>("NoSuchEntry"));
     }
-    for (const std::string& outside : {std::string("..\\outside.dll"), std::string("Components\\..\\..\\outside.dll"),
-                                       (folder / "outside.so").string(), std::string("C:\\Components\\Extra.dll"),
-                                       std::string()})
+    for (const std::string& outside :
+         {std::string("..\\outside.dll"), std::string("Components\\..\\..\\outside.dll"),
+          (folder / "outside.so").string(), std::string("C:\\Components\\Extra.dll"), std::string()})
         EXPECT_EQ(LoadLibraryA(outside.c_str()), nullptr) << outside;
     ResetPaths();
     LibraryTable::Reset();
@@ -128,8 +127,8 @@ TEST(SealedTexts, OpenOnlyWithTheirKeyAndUnchanged) {
 }
 
 TEST(Signatures, HoldForTheirKeyAndContent) {
-    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"),
-                                                                  EVP_PKEY_free);
+    const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
+        EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free);
     std::string open(32, '\0'), signature(64, '\0');
     std::size_t size = open.size();
     EVP_PKEY_get_raw_public_key(key.get(), reinterpret_cast<unsigned char*>(open.data()), &size);
@@ -138,7 +137,8 @@ TEST(Signatures, HoldForTheirKeyAndContent) {
     size = signature.size();
     const std::string content = "channel=Payroll\n";
     ASSERT_EQ(EVP_DigestSign(digest.get(), reinterpret_cast<unsigned char*>(signature.data()), &size,
-                             reinterpret_cast<const unsigned char*>(content.data()), content.size()), 1);
+                             reinterpret_cast<const unsigned char*>(content.data()), content.size()),
+              1);
     EXPECT_TRUE(SignatureGood(open, content, signature));
     EXPECT_FALSE(SignatureGood(open, content + "x", signature));
     EXPECT_FALSE(SignatureGood(open, content, signature.substr(1)));
@@ -168,7 +168,8 @@ TEST(WideText, KeepsEveryCharacterAndMarksBrokenOnes) {
 TEST(Xml, FindsTheFirstNodeOfAPath) {
     XmlDocument document;
     ASSERT_EQ(document.loadXML("<?xml version='1.0' encoding='UTF-16'?><S:E b='2' ns:a='1'><S:B><x/><r>no</r></S:B>"
-                               "<S:B><r><v>o</v>&amp;<v><![CDATA[k]]></v></r></S:B></S:E>"), S_OK);
+                               "<S:B><r><v>o</v>&amp;<v><![CDATA[k]]></v></r></S:B></S:E>"),
+              S_OK);
     EXPECT_EQ(document.selectSingleNode("//S:B/r/v").text(), "o");
     EXPECT_EQ(document.selectSingleNode("//S:B/r").text(), "no");
     EXPECT_EQ(document.selectSingleNode("S:E/S:B/r/v").text(), "o");
@@ -199,8 +200,10 @@ TEST(Xml, RefusesWhatIsNoDocument) {
 
 TEST(Html, ReadsElementsAsABrowserWould) {
     HtmlDocument document;
-    ASSERT_EQ(document.write("<!DOCTYPE html><!-- <b id=no> --><HTML><body class=main><script>if (a<b) '</b>'</script>"
-                             "<p>one<br/>two <b EFTPSack='1 &lt; 2'>27&#48;&euro;</b><img src=\"a>b\" hidden><p>three</p>"), S_OK);
+    ASSERT_EQ(
+        document.write("<!DOCTYPE html><!-- <b id=no> --><HTML><body class=main><script>if (a<b) '</b>'</script>"
+                       "<p>one<br/>two <b EFTPSack='1 &lt; 2'>27&#48;&euro;</b><img src=\"a>b\" hidden><p>three</p>"),
+        S_OK);
     ASSERT_EQ(document.write(" a < b</body>"), S_OK);
     const auto elements = document.Elements();
     std::string names;
@@ -213,7 +216,8 @@ TEST(Html, ReadsElementsAsABrowserWould) {
     EXPECT_EQ(elements[6].Attribute("src"), "a>b");
     EXPECT_EQ(elements[6].Attribute("hidden"), "");
     EXPECT_FALSE(elements[6].Attribute("class"));
-    for (const char* broken : {"<", "<a", "<a b", "<a b=", "<a b='", "</", "</a", "<!--", "<script>", "&", "&;", "&#;"}) {
+    for (const char* broken :
+         {"<", "<a", "<a b", "<a b=", "<a b='", "</", "</a", "<!--", "<script>", "&", "&;", "&#;"}) {
         HtmlDocument page;
         page.write(broken);
         EXPECT_LE(page.Elements().size(), 1u) << broken;
