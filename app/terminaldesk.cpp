@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr std::int16_t cancelButton = 52;
-
 constexpr char cannotAsk[] = "This cannot be filled in at the terminal, so it is cancelled.\n";
 
 // Sets a flag for a scope.
@@ -158,12 +156,12 @@ void TerminalDesk::Form(FormDriver& form) {
     }
     std::cout << cannotAsk;
     const Raised cancelling(m_cancelling); // the close box may ask whether to save, with yes as its default
-    form.Press(cancelButton);
+    form.Press(FormButton::Cancel);
     if (form.IsOpen()) form.CloseBox();
 }
 
 void TerminalDesk::Changed(FormDriver& form) {
-    if (interrupted && form.Press(cancelButton)) interrupted = 0;
+    if (interrupted && form.Press(FormButton::Cancel)) interrupted = 0;
     for (const std::int16_t object : form.Objects()) {
         if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label && !form.Text(object).empty()) {
             ShowStep(form.Text(object));

@@ -10,6 +10,7 @@
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
+#include "resources/forms.h"
 #include "service/derozurirav.h"
 
 #include <algorithm>
@@ -158,11 +159,12 @@ std::string ShowText(std::string text, const char* title, const std::string& cop
     const auto procedure = [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                std::int64_t) -> std::int64_t {
         if (event != FormEvent::Build) return 0;
-        FormWinSetObjTitle(form, 101, title);
-        FormWinSetObjTitle(form, 102, copyName);
+        FormWinSetObjTitle(form, form::OfxView::Title, title);
+        FormWinSetObjTitle(form, form::OfxView::FileName, copyName);
         return 0;
     };
-    FormWinCreate(GetVXPInstance(), 29740, procedure, nullptr, 0, nullptr, true, nullptr, {{103, &text, viewLimit}});
+    FormWinCreate(GetVXPInstance(), form::OfxView::Id, procedure, nullptr, 0, nullptr, true, nullptr,
+                  {{form::OfxView::Text, &text, viewLimit}});
     return text;
 }
 

@@ -15,6 +15,7 @@
 #include "host/small/squeeze.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
+#include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "service/servicesguide.h"
 #include "sync/nonddhelper.h"
@@ -93,8 +94,9 @@ bool AskForReplyFile(std::string& name) {
         return std::int64_t{0};
     };
     name = "RS.OFX";
-    return FormWinCreate(GetVXPInstance(), 29741, nothing, nullptr, 0, nullptr, true, &answer, {{101, &name, 255}}) &&
-           answer == 51;
+    return FormWinCreate(GetVXPInstance(), form::ReplyFile::Id, nothing, nullptr, 0, nullptr, true, &answer,
+                         {{form::ReplyFile::FileName, &name, 255}}) &&
+           answer == FormButton::Ok;
 }
 
 } // namespace

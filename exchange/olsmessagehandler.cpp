@@ -5,6 +5,7 @@
 #include "host/hostbase/dates.h"
 #include "host/hostbase/texts.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/service.h"
 
 #include <array>
 #include <string>
@@ -103,11 +104,10 @@ void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
 
 void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const {
     constexpr std::size_t limit = 1024;
-    const std::string text =
-        ParamString(GetIndStringC(GetVXPInstance(), 10175, 165), TextOf(*message, 1), TextOf(*message, 2));
+    const std::string text = ParamString(ResourceText(text::ClockQuestion), TextOf(*message, 1), TextOf(*message, 2));
     if (text.size() >= limit) {
         Util::Ops::Verify("_tcslen(message) < sizeof(message)", HERE);
         return nullptr;
     }
-    return ConfirmMsgO({HERE}, GetVXPInstance(), 10175, 47, text) ? message : nullptr;
+    return ConfirmMsgO({HERE}, text::ServiceCaption, text) ? message : nullptr;
 }

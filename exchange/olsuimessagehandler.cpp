@@ -13,6 +13,9 @@
 #include "host/small/editioninfo.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
+#include "resources/forms.h"
+#include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "rules/latepayments.h"
 #include "updates/updatechannels.h"
 
@@ -22,9 +25,6 @@
 #include <vector>
 
 namespace {
-
-constexpr std::int16_t serviceTexts = 10175;
-constexpr std::int16_t restrictionTexts = 10230;
 
 Util::TString TextOf(const COLSMessage& message, std::int32_t number) {
     return ValueOf<Util::TString>(message, number);
@@ -47,11 +47,9 @@ RestrictedPaymentList RestrictedPayments(const CPayrollDataRequestSummary& summa
 }
 
 std::int64_t RestrictedPaymentsFormProc(const RestrictedPaymentList& list, FormWinTag* form, FormEventType event) {
-    constexpr std::int16_t title = 32513;
     if (event == FormEvent::Build)
-        FormWinSetObjTitle(
-            form, title,
-            ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 152), DateToString(list.cutoff, 2)));
+        FormWinSetObjTitle(form, form::PaymentsTooOld::Title,
+                           ParamString(ResourceText(text::PaymentsTooOld), DateToString(list.cutoff, 2)));
     if (event == FormEvent::Center) FormWinCenterWindow(form);
     return 0;
 }
@@ -85,14 +83,13 @@ void* COLSUIMessageHandler::DispatchToHandler(COLSMessage* message, COLSMessageH
 // --- before a send
 
 void* COLSUIMessageHandler::HandleWarnInsufficientFunds(COLSMessage* message) {
-    WarnMsgO({HERE}, GetVXPInstance(), restrictionTexts,
-             ParamString(GetIndStringC(GetVXPInstance(), restrictionTexts, 80), TextOf(*message, 3),
-                         TextOf(*message, 1), TextOf(*message, 2)));
+    WarnMsgO({HERE}, textlist::Restrictions,
+             ParamString(
+                 ResourceText(text::InsufficientFunds), TextOf(*message, 3), TextOf(*message, 1), TextOf(*message, 2)));
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnRestrictedPayments(COLSMessage* message) {
-    constexpr std::int16_t form = 32512, table = 32514;
     const auto* const summary = message->GetParam<const CPayrollDataRequestSummary>(1);
     if (!summary) return nullptr;
     const RestrictedPaymentList list = RestrictedPayments(*summary);
@@ -100,22 +97,26 @@ void* COLSUIMessageHandler::HandleWarnRestrictedPayments(COLSMessage* message) {
     const FormProc procedure = [&list](FormWinTag* window, FormEventType event, auto...) {
         return RestrictedPaymentsFormProc(list, window, event);
     };
-    FormWinCreate(
-        GetVXPInstance(), form, procedure, nullptr, 0, nullptr, true, nullptr, {{table, rows, sizeof(SummaryLine)}});
+    FormWinCreate(GetVXPInstance(), form::PaymentsTooOld::Id, procedure, nullptr, 0, nullptr, true, nullptr,
+                  {{form::PaymentsTooOld::Table, rows, sizeof(SummaryLine)}});
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnPrevQtrPayments(COLSMessage*) {
-    WarnMsgO({HERE}, GetVXPInstance(), restrictionTexts, 82);
+    WarnMsgO({HERE}, text::PaychecksOfEarlierQuarter);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnLateVendorPayment(COLSMessage* message) {
-    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), 153) >= 0 ? message : nullptr;
+    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), text::LateVendorPayment.entry) >= 0
+               ? message
+               : nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) {
-    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), 154) >= 0 ? message : nullptr;
+    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), text::LateVendorDeposit.entry) >= 0
+               ? message
+               : nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
@@ -186,9 +187,10 @@ void* COLSUIMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message)
 }
 
 void* COLSUIMessageHandler::HandleUpdatePayrollInstructMsg(COLSMessage* message) {
-    const auto text = [](std::int32_t entry) { return GetIndStringC(GetVXPInstance(), serviceTexts, entry); };
     const bool simple = CActiveSKU().GetDetails().HasFeature("NUN_Corvane");
-    WarnMsgO({HERE}, GetVXPInstance(), serviceTexts,
-             Util::FormatText(text(396).c_str(), text(simple ? 450 : 449), ValueOf<std::int16_t>(*message, 1)));
+    const Util::TString edition = ResourceText(simple ? text::SimpleEditionName : text::EditionName);
+    WarnMsgO(
+        {HERE}, textlist::Service,
+        Util::FormatText(ResourceText(text::PayrollUpdateFailed).c_str(), edition, ValueOf<std::int16_t>(*message, 1)));
     return nullptr;
 }

@@ -9,15 +9,13 @@
 #include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/product.h"
-#include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/service.h"
 
 namespace {
 
-constexpr std::int16_t serviceTexts = 10175;
-
-Util::TString NothingToShow() { return GetIndStringC(GetVXPInstance(), serviceTexts, 102); }
+Util::TString NothingToShow() { return ResourceText(text::NothingToShow); }
 
 std::shared_ptr<COnlineSendManager> StartManager(COLSMessageHandler* handler) {
     Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing COnlinePayroll");
@@ -114,7 +112,7 @@ bool COnlinePayroll::CheckForPatches(PatchAction action) {
     case AskForPatch: return CheckForPatch(1, 0, 0);
     case TellOfPatch:
         if (!CheckForPatch(1, 0, 0)) return false;
-        MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), serviceTexts, 142);
+        MessageContextContainer({HERE}).InfoMsgO(text::UpdateIsReady);
         return true;
     case InstallPatch: return CheckForPatch(1, 1, 0) && VxQuit() == 1;
     default: return false;

@@ -11,6 +11,7 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
+#include "resources/texts/progress.h"
 #include "rules/restrictiongate.h"
 
 #include <string>
@@ -20,9 +21,6 @@ PSSessionBase* PSSessionBase::_pSessionBase = nullptr;
 
 namespace {
 
-constexpr std::int32_t phaseTexts = 10193;
-constexpr std::int32_t sendingText = 6;
-constexpr std::int32_t processingText = 8;
 constexpr char agentName[] = "payrollwebexchange.dll";
 
 void OFXConnLogCallback(const char* message, std::int32_t severity, const char* area) {
@@ -47,10 +45,8 @@ std::string TemporaryFolder() {
     return common.empty() || common.size() >= 260 ? "C:\\" : common;
 }
 
-std::string PhaseText(std::int32_t entry) { return GetIndStringC(GetVXPInstance(), phaseTexts, entry).str(); }
-
-bool CopyPhaseText(std::int32_t entry, char* buffer, std::int32_t size) {
-    if (size > 0) CopyText(buffer, static_cast<std::uint32_t>(size), PhaseText(entry));
+bool CopyPhaseText(TextId phase, char* buffer, std::int32_t size) {
+    if (size > 0) CopyText(buffer, static_cast<std::uint32_t>(size), ResourceText(phase).str());
     return true;
 }
 
@@ -144,14 +140,14 @@ void PSSessionBase::UpdateSessionStatus(OEOpCode op, void* a, void* b) {
         }
         return;
     case OEOpReceiving:
-        ShowPhase(PhaseText(7), 4);
+        ShowPhase(ResourceText(text::ProgressReceiving), 4);
         if (total != 0) SetBytesSoFar(soFar, total, before != 4);
         else HideProgressPercent();
         return;
-    case OEOpOpening: return ShowPhase(PhaseText(4), 3);
-    case OEOpConnecting: return ShowPhase(PhaseText(5), 3);
-    case OEOpWaiting: return ShowPhase(PhaseText(8), 3);
-    case OEOpEnded: return ShowPhase(PhaseText(9), 5);
+    case OEOpOpening: return ShowPhase(ResourceText(text::ProgressConnecting), 3);
+    case OEOpConnecting: return ShowPhase(ResourceText(text::ProgressConnected), 3);
+    case OEOpWaiting: return ShowPhase(ResourceText(text::ProgressProcessing), 3);
+    case OEOpEnded: return ShowPhase(ResourceText(text::ProgressClosing), 5);
     }
 }
 
@@ -162,11 +158,11 @@ void PSSessionBase::ShowPhase(const std::string& text, std::int32_t state) {
 }
 
 bool PSSessionBase::GetSendingString(char* buffer, std::int32_t size) {
-    return CopyPhaseText(sendingText, buffer, size);
+    return CopyPhaseText(text::ProgressSending, buffer, size);
 }
 
 bool PSSessionBase::GetProcessingString(char* buffer, std::int32_t size) {
-    return CopyPhaseText(processingText, buffer, size);
+    return CopyPhaseText(text::ProgressProcessing, buffer, size);
 }
 
 // --- cancel

@@ -7,10 +7,10 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
-#include "host/hostbase/texts.h"
 #include "host/hostbase/working.h"
 #include "host/small/accessguard.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
@@ -67,8 +67,6 @@ std::string TaxRateHelp() {
     return reason + " Visit\nhttps://" + host +
            "/rate  for answers to frequently asked questions about tax rate changes.\n";
 }
-
-std::string ResourceLine(std::int32_t entry) { return GetIndStringC(GetVXPInstance(), 10175, entry); }
 
 } // namespace
 
@@ -259,14 +257,16 @@ std::string CPayrollDataRequestFormatter::SummaryText(SummaryLineType line) {
                          request.GetTaxAdjustmentTotal());
     case SummaryLineVendorPayments: return VendorPaymentsText();
     case SummaryLineCloud:
-        return COnlineFeatureSendStatus::GetShowCloudInSendCenter() ? ResourceLine(483) : std::string();
+        return COnlineFeatureSendStatus::GetShowCloudInSendCenter()
+                   ? ResourceText(text::CloudDataLine).str()
+                   : std::string();
     case SummaryLineCloudChanges:
         return COnlineFeatureSendStatus::GetIsCloudV2Offered() &&
                        (request.GetNewEmployeeCount() || request.GetModifiedEmployeeCount() ||
                         request.GetDeletedEmployeeCount() || request.IsCompanyInfoModified())
-                   ? ResourceLine(484)
+                   ? ResourceText(text::CloudChangesLine).str()
                    : std::string();
-    case SummaryLineMessage: return ResourceLine(485);
+    case SummaryLineMessage: return ResourceText(text::GetMessagesLine).str();
     }
     return {};
 }

@@ -2,17 +2,15 @@
 
 #include "exchange/payrolldatawarningsummary.h"
 #include "host/corekit/text.h"
-#include "host/hostbase/texts.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "mapping/pscutil.h"
+#include "resources/texts/service.h"
 
 namespace {
 
-constexpr std::int32_t defaultTitle = 495, defaultBody = 496;
-
-std::string TextOr(const OEString& text, std::int32_t entry) {
-    if (text.IsEmpty() || IsOfxMarker(text)) return GetIndStringC(GetVXPInstance(), 10175, entry).str();
+std::string TextOr(const OEString& text, TextId fallback) {
+    if (text.IsEmpty() || IsOfxMarker(text)) return ResourceText(fallback).str();
     return std::string(text.View());
 }
 
@@ -26,10 +24,10 @@ const OEWarning* PayrollDataWarningResponseFormatter::WarningOf(std::int32_t ite
 
 std::string PayrollDataWarningResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {
     const OEWarning* const warning = WarningOf(item, index);
-    return warning ? Util::XMLDecode(TextOr(warning->GetMsgBody(), defaultBody)).str() : "";
+    return warning ? Util::XMLDecode(TextOr(warning->GetMsgBody(), text::DefaultWarningBody)).str() : "";
 }
 
 std::string PayrollDataWarningResponseFormatter::GetResponseSummary(std::int32_t item, std::int32_t index) {
     const OEWarning* const warning = WarningOf(item, index);
-    return warning ? TextOr(ReadOfxText(warning->GetMsgTitle()), defaultTitle) : "";
+    return warning ? TextOr(ReadOfxText(warning->GetMsgTitle()), text::DefaultWarningTitle) : "";
 }

@@ -11,6 +11,7 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "host/windows/screen.h"
+#include "resources/forms.h"
 #include "webservices/psppostprocesscontroller.h"
 
 #include <string_view>
@@ -18,14 +19,8 @@
 
 namespace {
 
-constexpr std::int16_t progressForm = 32303;
-constexpr std::int16_t animationArea = 32304;
-constexpr std::int16_t descriptionLabel = 32306;
-constexpr std::int16_t progressBar = 32307;
 constexpr std::int16_t animationResource = 32308;
 constexpr std::int32_t animationBitmap = 32309;
-constexpr std::int16_t cancelButton = 52;
-constexpr std::int32_t setBarPosition = 18;
 constexpr std::size_t descriptionRoom = 199;
 
 // Points to something for a scope.
@@ -67,7 +62,7 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
     {
         const Use use(m_formData, &data);
         if (!FormWinCreateHidden(
-                GetVXPInstance(), progressForm, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
+                GetVXPInstance(), form::ExchangeProgress::Id, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
             SetStatus(5, 12, PSStatStarted);
     }
 
@@ -108,7 +103,7 @@ void PSSessionBase::BuildForm(FormWinTag* form) {
     data.animation = CA_CreateAnimationCtl(data.window, animationResource);
     CA_InitAnimationCtlMoved(data.animation, data.bitmap, 3, GetSysColor(15), 1, -40, 6);
 
-    const Rect area = ObjBounds({form, animationArea});
+    const Rect area = ObjBounds({form, form::ExchangeProgress::Animation});
     const std::int32_t width = CA_GetAnimationWidth(data.animation);
     const std::int32_t room = area.right - area.left - width;
     const std::int32_t left = area.left + (room > 1 ? room / 2 : 0);
@@ -171,7 +166,7 @@ void PSSessionBase::SetTransactionDesc(const char* text) {
 void PSSessionBase::ShowDescriptionAndStatus() {
     if (!m_form || m_description.empty()) return;
     CheckTimeoutForHiddenProgressDialog();
-    ObjSetText({m_form, descriptionLabel}, m_description + "...");
+    ObjSetText({m_form, form::ExchangeProgress::Description}, m_description + "...");
 }
 
 void PSSessionBase::ForceRedraw() {
@@ -195,7 +190,7 @@ void PSSessionBase::HideProgressPercent(const char* text) {
 
 void PSSessionBase::HideProgressPercent() {
     if (!m_formData) return;
-    ObjHide({m_form, progressBar});
+    ObjHide({m_form, form::ExchangeProgress::Bar});
     m_formData->progressShown = false;
 }
 
@@ -214,10 +209,10 @@ void PSSessionBase::ResetProgressBar() {
     if (!m_formData) return;
     PSConnectionFormData& data = *m_formData;
     if (data.progressShown) {
-        ObjMessage({m_form, progressBar}, setBarPosition, 0);
+        ObjMessage({m_form, form::ExchangeProgress::Bar}, ObjectMessage::SetProgress, 0);
         if (data.lastPercent != 0) {
             if (data.lastRedrawPercent != 0) ForceRedraw();
-            else ObjRefresh({m_form, progressBar});
+            else ObjRefresh({m_form, form::ExchangeProgress::Bar});
             data.lastRedrawPercent = 0;
         }
     }
@@ -231,15 +226,15 @@ void PSSessionBase::UpdateProgressBar(std::int16_t percent) {
     if (!data.progressShown) {
         data.lastPercent = percent;
         if (percent < 1) return;
-        ObjShow({m_form, progressBar});
+        ObjShow({m_form, form::ExchangeProgress::Bar});
         data.progressShown = true;
         return;
     }
-    ObjMessage({m_form, progressBar}, setBarPosition, percent);
+    ObjMessage({m_form, form::ExchangeProgress::Bar}, ObjectMessage::SetProgress, percent);
     if (percent == data.lastPercent) return;
     const std::int32_t since = percent - data.lastRedrawPercent;
     if ((percent % 2 != 0 && since < 2) || since == 0) {
-        ObjRefresh({m_form, progressBar});
+        ObjRefresh({m_form, form::ExchangeProgress::Bar});
     } else {
         ForceRedraw();
         data.lastRedrawPercent = percent;
@@ -251,6 +246,6 @@ void PSSessionBase::UpdateProgressBar(std::int16_t percent) {
 
 bool PSSessionBase::DisableCancel() {
     if (m_cancelled) return false;
-    ObjDisable({m_form, cancelButton});
+    ObjDisable({m_form, FormButton::Cancel});
     return true;
 }

@@ -5,10 +5,10 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/performancemonitor.h"
-#include "host/hostbase/texts.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
+#include "resources/texts/progress.h"
 #include "sync/psmanage.h"
 
 #include <optional>
@@ -16,8 +16,6 @@
 PSPalvoSession* PSPalvoSession::_pPaySession = nullptr;
 
 namespace {
-
-constexpr std::int32_t phaseTexts = 10193;
 
 // Paychecks of earlier years are on their way: marked, and not yet confirmed by a good exchange.
 bool HistoricalPaychecksWait() {
@@ -41,13 +39,13 @@ PSPalvoSession::~PSPalvoSession() {
     if (m_queue && m_queue == COfxPayrollQueue::GetQueue()) m_queue->OnSessionEnded(); // the queue may have gone first
 }
 
-void PSPalvoSession::SetStartTransDesc() { SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 1).c_str()); }
+void PSPalvoSession::SetStartTransDesc() { SetTransactionDesc(ResourceText(text::ProgressStarting).c_str()); }
 
 void PSPalvoSession::SetEndTransDesc() {
-    if (_pSessionBase) _pSessionBase->SetTransactionDesc(GetIndStringC(GetVXPInstance(), phaseTexts, 2).c_str());
+    if (_pSessionBase) _pSessionBase->SetTransactionDesc(ResourceText(text::ProgressFinished).c_str());
 }
 
-void PSPalvoSession::SetWindowTitle() { SetFormTitle(GetIndStringC(GetVXPInstance(), phaseTexts, 3).c_str()); }
+void PSPalvoSession::SetWindowTitle() { SetFormTitle(ResourceText(text::ProgressTitle).c_str()); }
 
 bool PSPalvoSession::RunSession() {
     bool good = false;

@@ -19,10 +19,10 @@
 #include "host/ofxmodel/utility.h"
 #include "host/small/editioninfo.h"
 #include "host/storehost/filemgr.h"
-#include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
+#include "resources/texts/service.h"
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "service/sessionpin.h"
@@ -212,7 +212,7 @@ PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
     if (!AskToSetClock(m_payrollQueue, LocalTimeText(server.GetTimeT()), LocalTimeText(Clock::Seconds())) ||
         !SetSystemTime(ToSystemTime(server.GetTimeT())))
         return clockNotSet;
-    MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), 10175, 272);
+    MessageContextContainer({HERE}).InfoMsgO(text::ClockWasSet);
 
     const DateType32 serverDate(server.GetMonth(), server.GetDay(), server.GetFullYear());
     outOfTolerance = toleratedDays >= 0 && std::abs(DateMinusDate(serverDate, today)) > toleratedDays;

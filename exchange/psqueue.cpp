@@ -10,11 +10,11 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/texts.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/utility.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/progress.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 #include "service/sessionpin.h"
@@ -29,9 +29,6 @@ using EmployeeManagement::SubscriptionDrivenBehaviors;
 COfxPayrollQueue* COfxPayrollQueue::m_pQueue = nullptr;
 
 namespace {
-
-constexpr std::int32_t phaseTexts = 10193;
-constexpr std::int32_t doneOfTotalText = 20;
 
 // Phases of an exchange that the queue itself shows.
 enum Phase : std::int32_t { ReadingReply = 10, ApplyingReply = 11, CollectingRequests = 12, BuildingRequest = 13 };
@@ -363,9 +360,9 @@ void COfxPayrollQueue::SetProcessingPercent(std::int32_t phase, std::int32_t per
     if (!Session()) return;
     percent = std::clamp(percent, 0, 100);
     m_progress.overall = OverallPercent(phase, percent, m_progress.overall);
-    std::string label = GetIndStringC(GetVXPInstance(), phaseTexts, phase).str();
+    std::string label = ResourceText(textlist::Progress.Entry(phase)).str();
     if (done >= 1 && total >= 1)
-        label += Util::FormatText(GetIndStringC(GetVXPInstance(), phaseTexts, doneOfTotalText).c_str(), done, total);
+        label += Util::FormatText(ResourceText(text::ProgressDoneOfTotal).c_str(), done, total);
     if (phase == BuildingRequest) Session()->HideProgressPercent(label.c_str());
     else Session()->ShowProcessingPercent(label.c_str(), m_progress.overall);
     m_progress.lastPercent = percent;

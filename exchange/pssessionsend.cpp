@@ -16,9 +16,9 @@
 #include "host/corekit/remoteconfig.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/switches.h"
-#include "host/hostbase/texts.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/status.h"
 #include "service/sessionpin.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -170,7 +170,7 @@ void COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log
     if (shown || log->GetErrorCode() != PSStatSuccess || TakesPartInNonDDSync()) return;
     // The status message leaves this to us while users sign in with several factors, and has told it otherwise.
     if (log->GetMsgDisplayLevel() < PSShowAll || !PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
-    VXInfoMsgO({HERE}, GetIndStringC(GetVXPInstance(), 10194, 144));
+    VXInfoMsgO({HERE}, ResourceText(text::ExchangeComplete));
     LogStep("Condition to show the MFA plugin didn't satisfy.", {HERE});
 }
 

@@ -1,6 +1,7 @@
 #include "exchange/psstat.h"
 
 #include "exchange/psqueue.h"
+#include "exchange/statustexts.h"
 #include "foundation/payrollstatus.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
@@ -9,6 +10,7 @@
 #include "host/hostbase/texts.h"
 #include "host/recordstore/element.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/status.h"
 
 #include <algorithm>
 #include <array>
@@ -16,57 +18,14 @@
 
 namespace {
 
-constexpr std::int16_t statusTexts = 10194;
 constexpr char connectErrorHelp[] =
     "vxw:vxhelp?action=show&hapid=HAP_PAYROLL_SERVICE_CONNECT_ERROR&scope=topic&mode=default";
-
-enum Entry : std::int32_t {
-    LogStart = 122,
-    ConnectError = 159,
-    ServerLeadIn = 203,
-    InfoLeadIn = 204,
-    ParameterLeadIn = 238,
-    HelpButton = 252,
-    CloseButton = 253,
-    ConnectErrorCaption = 254,
-    PinAccepted = 255,
-};
-
-// Entries for the user by code, kind and, further down, for the log; 0 = none.
-constexpr std::array<std::int16_t, 100> codeTexts = {
-    0,   144, 145, 146, 147, 200, 200, 200, 201, 149, // 0
-    147, 153, 147, 149, 148, 149, 200, 149, 150, 151, // 10
-    152, 153, 154, 201, 201, 201, 201, 201, 201, 155, // 20
-    156, 200, 162, 156, 157, 158, 159, 202, 202, 165, // 30
-    202, 202, 165, 202, 146, 165, 200, 165, 146, 160, // 40
-    161, 162, 163, 164, 165, 166, 167, 168, 169, 170, // 50
-    171, 172, 173, 174, 175, 176, 177, 178, 179, 180, // 60
-    181, 182, 183, 184, 185, 186, 187, 188, 189, 190, // 70
-    191, 192, 193, 194, 195, 196, 197, 0,   198, 0,   // 80
-    0,   199, 206, 241, 242, 243, 244, 245, 246, 255, // 90
-};
-constexpr std::array<std::int16_t, 18> kindTexts = {
-    0, 130, 131, 132, 133, 134, 135, 136, 137, 138, 139, 140, 141, 142, 143, 205, 240, 247};
-constexpr std::array<std::int16_t, 93> loggedCodes = {
-    0,   31,  32,  33,  34,  35,  36,  37,  38,  39,  // 0
-    30,  41,  42,  43,  44,  45,  46,  47,  48,  49,  // 10
-    40,  51,  52,  53,  54,  55,  56,  57,  58,  59,  // 20
-    50,  61,  62,  63,  64,  65,  66,  69,  60,  86,  // 30
-    72,  73,  74,  75,  33,  86,  78,  79,  33,  81,  // 40
-    82,  83,  84,  85,  86,  87,  88,  89,  90,  91,  // 50
-    92,  93,  94,  95,  96,  97,  98,  99,  100, 101, // 60
-    102, 103, 104, 105, 106, 107, 108, 109, 110, 111, // 70
-    112, 113, 114, 115, 116, 117, 118, 119, 120, 121, // 80
-    0,   123, 124,                                    // 90
-};
 
 std::int32_t EntryOf(const auto& table, std::int32_t number) {
     return number >= 0 && number < std::ssize(table) ? table[static_cast<std::size_t>(number)] : 0;
 }
 
-std::string TextOf(std::int32_t entry) {
-    return entry ? GetIndStringC(GetVXPInstance(), statusTexts, entry).str() : std::string();
-}
+std::string TextOf(TextId id) { return id ? ResourceText(id).str() : std::string(); }
 
 // Null empties a text, "" keeps it.
 void Replace(std::string& text, const char* other, std::int32_t limit) {
@@ -81,15 +40,14 @@ bool IsInformation(PSStatErrCode code) {
 bool IsGatewayError(PSStatErrCode code) { return code >= 34 && code <= PSStatGatewayError; }
 
 void ShowConnectError() {
+    constexpr MessageReturnTag helpButton = 0;
     const std::int32_t answer = MessageContextContainer({HERE}).VXMSG_MessageO(
-        {.module = GetVXPInstance(),
-         .icon = IconWarning,
-         .buttonSet = 0,
-         .list = statusTexts,
-         .caption = ConnectErrorCaption,
-         .buttons = {HelpButton, CloseButton},
-         .text = ConnectError});
-    if (answer == 0) ExecuteCommand(CCommandAndArgs(connectErrorHelp));
+        {.icon = IconWarning,
+         .buttonSet = ButtonSet::Labelled,
+         .caption = text::CannotConnectCaption,
+         .buttons = {text::CannotConnectHelpButton, text::CannotConnectCloseButton},
+         .text = text::CannotConnect});
+    if (answer == helpButton) ExecuteCommand(CCommandAndArgs(connectErrorHelp));
 }
 
 } // namespace
@@ -124,12 +82,11 @@ bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode c
 }
 
 std::string PSStatusLog::LogLine(const char* detail) const {
-    const std::int32_t entries[] = {m_desc >= 1 && m_desc <= 8 ? m_desc : 0,
-                                    m_kind >= 1 && m_kind <= 17 ? 8 + m_kind : 0, EntryOf(loggedCodes, m_code)};
+    const TextId parts[] = {TextsOfStep(m_desc).logged, TextsOfKind(m_kind).logged, TextsOfCode(m_code).logged};
     std::string line;
-    if (!m_info.empty() || std::ranges::any_of(entries, [](std::int32_t entry) { return entry != 0; })) {
-        line = TextOf(LogStart);
-        for (const std::int32_t entry : entries) line += TextOf(entry);
+    if (!m_info.empty() || std::ranges::any_of(parts, [](TextId part) { return static_cast<bool>(part); })) {
+        line = TextOf(text::LogLineStart);
+        for (const TextId part : parts) line += TextOf(part);
         if (!m_info.empty()) line += ", " + m_info;
     }
     if (detail && *detail) line += std::string(",\n") + detail;
@@ -143,16 +100,16 @@ void PSStatusLog::SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code) {
 
 std::string PSStatusLog::GetMessage() const {
     if (m_code == PSStatSuccessWithText && m_server.empty()) return "";
-    if (IsGatewayError(m_code)) return TextOf(ConnectError);
+    if (IsGatewayError(m_code)) return TextOf(text::CannotConnect);
 
     const bool checkedPin = m_code == PSStatSuccess && COfxPayrollQueue::GetQueue() &&
                             COfxPayrollQueue::GetTransferType() == PinCheckTransfer;
     std::string message;
-    if (!IsInformation(m_code)) message = TextOf(EntryOf(kindTexts, m_kind));
-    message += TextOf(checkedPin ? PinAccepted : EntryOf(codeTexts, m_code));
-    if (!m_info.empty()) message += TextOf(InfoLeadIn) + m_info;
-    if (!m_server.empty()) message += TextOf(ServerLeadIn) + m_server;
-    if (!m_param.empty()) message += ParamString(TextOf(ParameterLeadIn), m_param).str();
+    if (!IsInformation(m_code)) message = TextOf(TextsOfKind(m_kind).shown);
+    message += TextOf(checkedPin ? text::PinAccepted : TextsOfCode(m_code).shown);
+    if (!m_info.empty()) message += TextOf(text::ExplanationLeadIn) + m_info;
+    if (!m_server.empty()) message += TextOf(text::ServerTextLeadIn) + m_server;
+    if (!m_param.empty()) message += ParamString(TextOf(text::ValueLeadIn), m_param).str();
     return message;
 }
 
@@ -171,7 +128,7 @@ void PSStatusLog::ShowStatusMessage() const {
 
 void PSStatusLog::ShowDD4VStatusMessage() const {
     constexpr PSStatErrCode paymentsSent = 93;
-    const std::string message = TextOf(EntryOf(codeTexts, m_vendorCode));
+    const std::string message = TextOf(TextsOfCode(m_vendorCode).shown);
     if (m_display == PSShowNothing || message.empty()) return;
     if (m_vendorCode != paymentsSent) VXWarnMsgO({HERE}, message);
     else if (m_display == PSShowAll) VXInfoMsgO({HERE}, message);

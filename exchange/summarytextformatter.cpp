@@ -7,8 +7,8 @@
 #include "host/hostbase/working.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
-#include "host/wageassets/resources.h"
 #include "mapping/pscutil.h"
+#include "resources/texts/working.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
@@ -143,7 +143,7 @@ bool CWendraDataFormatter::BuildDetail() {
     const auto steps = static_cast<std::int32_t>(
         s.GetNewPaycheckCount() + s.GetNewEmployeeCount() + s.GetModifiedEmployeeCount() + s.GetNewPayrollItemCount() +
         s.GetModifiedPayrollItemCount() + s.GetVendorRequestSummary().GetUnsentCount() + sections);
-    const WorkingDialog working(GetVXPInstance(), steps, 10130, 16, 1);
+    const WorkingDialog working(text::PreparingReport, steps);
     bool good = AddFundsToWithdraw() && AddPaycheckDetail();
     if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) {
         good = good && AddTaxAdjustmentDetail() && AddEmployeeAddAndModLines() && AddDeletedEmployeeLines() &&

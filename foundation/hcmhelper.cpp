@@ -17,6 +17,7 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrollcds.h"
+#include "resources/texts/warnings.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
@@ -52,8 +53,6 @@ bool PreferenceIs(const char* name, const char* value) {
 void WritePreference(const char* name, Util::TextView value) {
     if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, value);
 }
-
-Util::TString ProviderText(std::int32_t entry) { return ResourceText(GetVXPInstance(), 10200, entry); }
 
 GUIDELINESTATUS FromFeatureStatus(std::int32_t status) {
     switch (status) {
@@ -160,10 +159,11 @@ bool HcmHelper::IsGuidelineUserAdmin() {
 }
 
 bool HcmHelper::IsGuidelinePItemOperationBlocked(Util::TString payItemName) {
-    if (payItemName.IsEmpty() || Util::FindString(payItemName, ProviderText(1850), 0, Util::CaseIgnored) < 0)
+    if (payItemName.IsEmpty() ||
+        Util::FindString(payItemName, ResourceText(text::RetirementProviderMark), 0, Util::CaseIgnored) < 0)
         return false;
     MessageContextContainer({HERE}).InfoMsgOHTML(
-        GetVXWinInstance(), 0, Util::XMLEncode(payItemName), ProviderText(1856));
+        GetVXWinInstance(), 0, Util::XMLEncode(payItemName), ResourceText(text::RetirementItemIsManaged));
     return true;
 }
 
@@ -183,7 +183,7 @@ void HcmHelper::InitializeTrackingParams() {
 }
 
 void HcmHelper::TrackingForGuideline(Util::TString action, Util::TString accessPoint, Util::TString parameters) {
-    TrackAction(ProviderText(1850), action, accessPoint,
+    TrackAction(ResourceText(text::RetirementProviderMark), action, accessPoint,
                 Util::FormatText("%sREALM=%s;SUBSCRIPTION_TYPE=%s;DDSTATUS=%s;", parameters, m_realmID,
                                  m_subscriptionType, m_ddStatus));
 }

@@ -13,9 +13,9 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/datetime.h"
 #include "host/small/editioninfo.h"
-#include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/clock.h"
+#include "resources/texts/working.h"
 #include "service/servicestates.h"
 
 #include <algorithm>
@@ -185,7 +185,7 @@ char* PSGetQuarterLabel(char* buffer, std::int32_t quarter) {
 bool FuturePayrollTxExist(DateType32 date) {
     const DateType32 end = QuarterToDate(DateToQuarter(date), 1);
     const CDynamicPrefs* preferences = GetPDynPrefs();
-    const WorkingDialog working(GetVXPInstance(), preferences ? preferences->GetTotTargets() : 0, 10130, 7, 1);
+    const WorkingDialog working(text::ScanningTransactions, preferences ? preferences->GetTotTargets() : 0);
 
     DQEWrapper accruals = LinesAfter(end);
     accruals.SetTrans(248);

@@ -11,18 +11,17 @@
 #include "host/hostshell/permissions.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
+#include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "service/derozurirav.h"
 
 #include <cstdlib>
 
 namespace {
 
-// Entries of the payroll texts that name a section of the file.
-constexpr std::int16_t lastToken = 128;
-constexpr std::int16_t nextIDs = 129;
-
+// `item` is the entry of the service texts that holds the name.
 std::string SectionName(std::int16_t item) {
-    const std::string section = ResourceText(GetVXPInstance(), 10175, item).str();
+    const std::string section = ResourceText(textlist::Service.Entry(item)).str();
     if (section.empty()) ErrorHandler(1816, {HERE}, 210, item, 1, 1);
     return section;
 }
@@ -68,19 +67,20 @@ void PSWriteLocalNextIDs() {
     const std::string ids =
         Util::FormatText("%lu,%lu,%lu,%lu", counters.GetLocalNextPayCheckID(), counters.GetLocalNextPayrollTxID(),
                          counters.GetLocalNextEmployeeID(), counters.GetLocalNextPayrollItemID());
-    PSWriteSharedInfo(nextIDs, ServiceUserID().c_str(), ids.c_str());
+    PSWriteSharedInfo(text::NextIDsSection.entry, ServiceUserID().c_str(), ids.c_str());
 }
 
 bool IsPSTokenOutOfSynch() {
     const std::string user = ServiceUserID();
     const CPayrollDynPrefs& own = *GetPPayrollDynPrefs();
     char token[11] = {};
-    if (PSReadSharedInfo(lastToken, user.c_str(), token, sizeof token) > 0 &&
+    if (PSReadSharedInfo(text::LastTokenSection.entry, user.c_str(), token, sizeof token) > 0 &&
         Number(token) > Number(own.GetWendraToken().c_str())) {
         return true;
     }
     char ids[255] = {}; // that of the next paycheck comes first
-    return PSReadSharedInfo(nextIDs, user.c_str(), ids, sizeof ids) > 0 && Number(ids) > own.GetLocalNextPayCheckID();
+    return PSReadSharedInfo(text::NextIDsSection.entry, user.c_str(), ids, sizeof ids) > 0 &&
+           Number(ids) > own.GetLocalNextPayCheckID();
 }
 
 void PSWarnOutOfSyncToken() {
@@ -88,5 +88,5 @@ void PSWarnOutOfSyncToken() {
     constexpr PSServiceStatus active = 4;
     if (!FeaturePermissionAvailable(41, 0, false) || !IsPSTokenOutOfSynch()) return;
     if (!PSTestServiceStatus(eitherService, active) && !HcmHelper::IsGuidelineEnabledForDR()) return;
-    WarnMsgO({HERE}, GetVXPInstance(), 10230, 21);
+    WarnMsgO({HERE}, text::CompanyFileOutOfDate);
 }

@@ -13,9 +13,9 @@
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
-#include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
+#include "resources/texts/working.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
@@ -182,7 +182,7 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
                            PayrollClearLevel level) {
     BulkTransaction all;
     if (!all) return false;
-    const WorkingDialog working(GetVXPInstance(), GetPDynPrefs()->GetTotTargets(), 10130, 7, 1);
+    const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
     if (!clearAll) query.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(from));
     std::vector<FoundLine> lines;

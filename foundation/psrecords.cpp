@@ -9,6 +9,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
+#include "resources/texts/service.h"
 
 #include <algorithm>
 #include <optional>
@@ -81,7 +82,7 @@ bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const
 void CreatePayrollServiceVendor() {
     CName vendor(CName::newRecord);
     const WriteLockHold lock(vendor);
-    vendor.SetName(ResourceText(GetVXPInstance(), 10175, 229));
+    vendor.SetName(ResourceText(text::ServiceVendorName));
     vendor.SetType(VendorName);
     if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // it is there already
     const ListLockHolder list(EdListLockList(GetNameListPtr()));

@@ -22,6 +22,9 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "host/windows/xml.h"
+#include "resources/messages.h"
+#include "resources/texts/employeerecords.h"
+#include "resources/texts/settings.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
@@ -60,9 +63,9 @@ bool MayLaunchPayroll() {
            ApproveLaunchFeature(payrollArea, 0, false).ApproveAll().Succeeded();
 }
 
-std::uint8_t WarnWhenEarlier(DateType32 date, DateType32 than, std::int32_t warning, const Util::SourceContext& place) {
+std::uint8_t WarnWhenEarlier(DateType32 date, DateType32 than, TextId warning, const Util::SourceContext& place) {
     if (date.IsZero() || than.IsZero() || date >= than) return 0;
-    WarnMsgO(place, GetVXWinInstance(), 14440, warning);
+    WarnMsgO(place, warning);
     return 1;
 }
 
@@ -233,11 +236,11 @@ std::uint8_t IsPrintingBrandedLogoFeaturePrefEnabled() {
 }
 
 std::uint8_t HrWarnEmployeeHireOrigHireDates(DateType32 hire, DateType32 originalHire) {
-    return WarnWhenEarlier(hire, originalHire, 18, {HERE});
+    return WarnWhenEarlier(hire, originalHire, text::OriginalHireDateTooLate, {HERE});
 }
 
 std::uint8_t HrWarnEmployeeLeaveDates(DateType32 first, DateType32 second) {
-    return WarnWhenEarlier(second, first, 27, {HERE});
+    return WarnWhenEarlier(second, first, text::LeaveDatesInWrongOrder, {HERE});
 }
 
 bool ShouldHrGuideButtonsBeEnabled(CName* name) {
@@ -255,7 +258,7 @@ void ModifyToolBarPayroll(std::uint8_t add) {
 
 void ShowMUMessageIfNecessary() {
     if (!MayLaunchPayroll() || PayrollIsIntegrated() || !MultiUserMode()) return;
-    MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), 10210, 49);
+    MessageContextContainer({HERE}).InfoMsgO(text::TurnOnPayrollInSingleUserMode);
 }
 
 void TurnOnPayrollPrefIfNecessary() {
@@ -264,7 +267,7 @@ void TurnOnPayrollPrefIfNecessary() {
     PrefsTag* preferences = PrefGetPrefHandle();
     if (!preferences) return;
     if (AnyWindowsOpenSpecial(0)) {
-        VXWarnMsgO({HERE}, 345);
+        VXWarnMsgO({HERE}, message::WindowsWillClose);
         PrefCloseAllWindows(1, 0);
     }
     preferences->SetPayrollSetting(payrollOn);

@@ -15,6 +15,8 @@
 #include "host/hostshell/application.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
+#include "resources/messages.h"
+#include "resources/texts/paychecks.h"
 #include "service/behaviours.h"
 #include "service/serviceutils.h"
 
@@ -75,12 +77,12 @@ bool ExistPendingPaychecks() {
 }
 
 bool PromptPendingPaychecks() {
-    constexpr std::int32_t updateNow = 44;
     if (!SystemIsOpen() || !ExistPendingPaychecks()) return false;
     Util::TString product, text;
     UtilGetProdName(product, false, true, false);
-    FormatNumberedArgs(text, ResourceText(GetVXWinInstance(), 2003, 1752), product.c_str());
-    if (VXActionMessageO({HERE}, 0, GetVXWinInstance(), 15237, text.str()) != updateNow) return false;
+    FormatNumberedArgs(text, ResourceText(text::UpdateBeforeSending), product.c_str());
+    if (VXActionMessageO({HERE}, message::PendingPaychecks, text.str()) != answer::PendingPaychecks::UpdateNow)
+        return false;
     ExecuteCommandDelayed(CCommandAndArgs("vxw:update_service"));
     return true;
 }

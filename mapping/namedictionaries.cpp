@@ -6,7 +6,6 @@
 #include "host/dialogkit/form.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/product.h"
-#include "host/hostbase/texts.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
@@ -15,6 +14,9 @@
 #include "host/wageassets/resources.h"
 #include "mapping/predownload.h"
 #include "mapping/pscutil.h"
+#include "resources/forms.h"
+#include "resources/texts/service.h"
+#include "resources/texts/warnings.h"
 
 #include <functional>
 #include <string>
@@ -88,12 +90,24 @@ std::string Shown(std::string_view name, std::int32_t lineLength) {
     return shown;
 }
 
+// A form that shows a name and asks for its record.
+struct ChoiceForm {
+    std::int16_t id;
+    std::int16_t label;
+    std::int16_t choice;
+};
+constexpr ChoiceForm accountForm{form::ChooseAccount::Id, form::ChooseAccount::Label, form::ChooseAccount::Choice};
+constexpr ChoiceForm nameForm{form::ChooseName::Id, form::ChooseName::Label, form::ChooseName::Choice};
+constexpr ChoiceForm classForm{form::ChooseClass::Id, form::ChooseClass::Label, form::ChooseClass::Choice};
+constexpr ChoiceForm itemForm{form::ChooseItem::Id, form::ChooseItem::Label, form::ChooseItem::Choice};
+constexpr ChoiceForm codeForm{form::ChooseCode::Id, form::ChooseCode::Label, form::ChooseCode::Choice};
+
 // How the names of one kind become records.
 template <class Record>
 struct Resolution {
     CDictOfxNameToVX& dictionary;
     const char* trace;
-    std::int16_t form; // asks for the record; its text and its choice are the next two objects
+    ChoiceForm form;
     std::int16_t newType = 0;
     std::int32_t filter = 0; // of the records that the form offers
     std::int32_t lineLength = 0;
@@ -106,16 +120,15 @@ struct Resolution {
 // It can't be confirmed without a record.
 template <class Record>
 void PickRecord(const Resolution<Record>& how, const std::string& name, Record& record) {
-    const auto text = static_cast<std::int16_t>(how.form + 1), choice = static_cast<std::int16_t>(how.form + 2);
     const auto procedure = [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                std::int64_t) -> std::int64_t {
-        constexpr std::int64_t stay = 1, refuse = 2;
-        if (event == FormEvent::Build) FormWinSetObjTitle(form, text, Shown(name, how.lineLength));
-        if (event == FormEvent::Ok && !record.IsValid()) return stay;
-        return event == FormEvent::Accepting && !record.IsValid() ? refuse : 0;
+        if (event == FormEvent::Build) FormWinSetObjTitle(form, how.form.label, Shown(name, how.lineLength));
+        if (event == FormEvent::Ok && !record.IsValid()) return FormReply::StayOpen;
+        if (event == FormEvent::Accepting && !record.IsValid()) return FormReply::DoNotAccept;
+        return 0;
     };
-    FormWinCreate(
-        GetVXPInstance(), how.form, procedure, &record, 0, nullptr, true, nullptr, {{choice, &record, how.filter}});
+    FormWinCreate(GetVXPInstance(), how.form.id, procedure, &record, 0, nullptr, true, nullptr,
+                  {{how.form.choice, &record, how.filter}});
 }
 
 template <class Record>
@@ -144,15 +157,14 @@ bool Resolve(const char* ofxName, const Resolution<Record>& how) {
 
 // The company's 401(k) provider is restored without asking.
 bool IsProviderToRestore(const std::string& name) {
-    if (!HcmHelper::IsHcmAvailable() || GetIndStringC(GetVXPInstance(), 10200, 1851).str() != name) return false;
+    if (!HcmHelper::IsHcmAvailable() || ResourceText(text::RetirementProviderVendorName).str() != name) return false;
     HcmHelper::TrackingForGuideline("GUIDELINE", "GUIDELINE_VENDOR_CREATED_FOR_DR", "SEND_PAYROLL_DATA_DR");
     return true;
 }
 
 // The payroll service was called otherwise in older company files.
 bool FindFormerService(const std::string& name, CName& record) {
-    return GetIndStringC(GetVXPInstance(), 10175, 229).str() == name &&
-           record.StringToItem("Vexley Online Payroll Service");
+    return ResourceText(text::ServiceVendorName).str() == name && record.StringToItem("Vexley Online Payroll Service");
 }
 
 } // namespace
@@ -160,7 +172,7 @@ bool FindFormerService(const std::string& name, CName& record) {
 bool CPreDownloadDataManager::UpdateDictOfxAccountNameToVXAccnt(const char* name, PickAccntType kind) {
     Resolution<CAccnt> how{.dictionary = GetOfxNameDictionaries().accounts,
                            .trace = "PS_INFO: Mapped OFX account name \"%s\" to VX account \"%s\"\n",
-                           .form = 32100,
+                           .form = accountForm,
                            .lineLength = 60};
     const auto startWith = [&how](AccountType type, std::int16_t special) {
         how.newType = type;
@@ -187,7 +199,7 @@ bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::i
     Resolution<CName> how{
         .dictionary = GetOfxNameDictionaries().names,
         .trace = "PS_INFO: Mapped OFX name \"%s\" to VX name \"%s\"\n",
-        .form = 32000,
+        .form = nameForm,
         .newType = isPayee ? VendorName : CustomerName,
         .filter = isPayee || kind == JobName ? kind : 0};
     how.mayCreate = [&](const std::string& missing) {
@@ -200,18 +212,18 @@ bool CPreDownloadDataManager::UpdateDictOfxNameToVXName(const char* name, std::i
 bool CPreDownloadDataManager::UpdateDictOfxClassNameToVXClass(const char* name) {
     return Resolve<CClass>(name, {.dictionary = GetOfxNameDictionaries().classes,
                                   .trace = "PS_INFO: Mapped OFX class name \"%s\" to VX class \"%s\"\n",
-                                  .form = 32200});
+                                  .form = classForm});
 }
 
 bool CPreDownloadDataManager::UpdateDictOfxItemNameToVXItem(const char* name) {
     return Resolve<CItem>(name, {.dictionary = GetOfxNameDictionaries().items,
                                  .trace = "PS_INFO: Mapped OFX service item name \"%s\" to VX item \"%s\"\n",
-                                 .form = 32300});
+                                 .form = itemForm});
 }
 
 bool CPreDownloadDataManager::UpdateDictOfxWCCodeNameToVXWCItem(const char* name) {
     return Resolve<CWorkersCompCode>(
         name, {.dictionary = GetOfxNameDictionaries().workersCompCodes,
                .trace = "PS_INFO: Mapped OFX workers comp code name \"%s\" to VX workers comp code \"%s\"\n",
-               .form = 32005});
+               .form = codeForm});
 }

@@ -13,6 +13,7 @@
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "resources/texts/restrictions.h"
 #include "sync/psmanage.h"
 
 #include <string>
@@ -72,13 +73,9 @@ std::string FullName(const OEEmployeeMod& employee) {
 }
 
 void TellNameIsTaken(const std::string& name, std::int16_t byType) {
-    constexpr std::int32_t texts = 10230, taken = 52, anotherName = 56;
-    constexpr std::int32_t kinds[] = {55, 54, 53}; // customer, vendor, employee
-    const std::int32_t kind = byType >= CustomerName && byType <= EmployeeName ? kinds[byType] : anotherName;
-    VXWarnMsgO(
-        {HERE},
-        ParamString(GetIndStringC(GetVXPInstance(), texts, taken), name, GetIndStringC(GetVXPInstance(), texts, kind))
-            .str());
+    constexpr TextId holders[] = {text::TakenByCustomer, text::TakenByVendor, text::TakenByEmployee}; // by name type
+    const TextId holder = byType >= CustomerName && byType <= EmployeeName ? holders[byType] : text::TakenByOtherName;
+    VXWarnMsgO({HERE}, ParamString(ResourceText(text::EmployeeNameTaken), name, ResourceText(holder)).str());
 }
 
 // What changes the company for everybody needs the company file for itself.

@@ -20,6 +20,7 @@
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "resources/texts/service.h"
 #include "sync/payrolltargunits.h"
 
 #include <algorithm>
@@ -71,9 +72,8 @@ void FillIdentity(const OEPayrollTx& from, TEditTag& edit, TargType& own) {
 }
 
 void FillMemo(const OEPayrollTx& from, TargType& own) {
-    constexpr std::int32_t texts = 10175, depositMemo = 201;
     if (IsDeposit(from)) {
-        const Util::TString memo = GetIndStringC(GetVXPInstance(), texts, depositMemo);
+        const Util::TString memo = ResourceText(text::ReturnedDepositMemo);
         own.SetStrMemo(ParamString(memo, ReadOfxText(from.GetEmployeeName()).GetText()).c_str());
     } else if (from.ValidateTag(OE_ID_HALVPS_MEMO)) {
         own.SetStrMemo(ReadOfxText(from.GetMemo()).GetText());

@@ -9,6 +9,10 @@
 #include "host/journalengine/lists.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/wageassets/resources.h"
+#include "resources/forms.h"
+#include "resources/messages.h"
+#include "resources/texts/confirmations.h"
+#include "resources/texts/restrictions.h"
 #include "rules/restrictionconfirm.h"
 #include "rules/restrictiongate.h"
 #include "service/servicestates.h"
@@ -18,11 +22,11 @@
 
 namespace {
 
-constexpr std::int16_t restrictions = 10230; // lists of payroll texts
-constexpr std::int16_t voidQuestions = 10250;
-constexpr std::int16_t approvedForm = 32505; // confirms itself
+void Warn(TextId text) { WarnMsgO({HERE}, text); }
 
-void Warn(std::int32_t entry) { WarnMsgO({HERE}, GetVXPInstance(), restrictions, entry); }
+bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
+    return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
+}
 
 bool TaxServiceRestricts() { return CanRestrict() && TaxServiceIsActive(); }
 
@@ -105,11 +109,36 @@ bool HasItemOnService(const TransTag& transaction) {
     return false;
 }
 
+// Returns the warning to confirm before a void, if any, and sets the date that it mentions.
+TextId VoidWarning(TEditTag* edit, DateType32* date) {
+    const TransTag& transaction = *RecordOf(edit);
+    const TargType& first = *transaction.GetTarget(0);
+    if (SourceTargIsVoid(first)) return text::AlreadyVoid;
+    const bool deposit = HasDirectDepositTarget(transaction);
+    const bool tax = TaxServiceIsActive();
+    const bool laterQuarter = DateToQuarter(GetSystemDate()) > DateToQuarter(first.GetDate());
+    if (CanTransactionBeChangedWithoutRestrictions(edit)) {
+        if (laterQuarter) return text::VoidInEndedQuarter;
+        if (deposit || tax) return {};
+        *date = first.GetDate();
+        return text::VoidWithoutService;
+    }
+    *date = VoidCutoff(first.GetDate());
+    if (!deposit && !tax) return {};
+    if (IsInTime(*date)) {
+        if (deposit && tax) return text::VoidInTimeForBoth;
+        return deposit ? text::VoidInTimeForDeposit : text::VoidInTimeForTaxes;
+    }
+    if (laterQuarter) return tax ? text::VoidTaxesOfEndedQuarter : text::VoidDepositOfEndedQuarter;
+    if (deposit && tax) return text::VoidTooLateForBoth;
+    return deposit ? text::VoidTooLateForDeposit : text::VoidTooLateForTaxes;
+}
+
 bool UserRefusesVoid(TEditTag* edit) {
     if (!DoRestrictionsApply(5, 0)) return false;
     DateType32 date;
-    const std::int32_t question = GetVoidRestrictionWarningString(edit, &date);
-    return question > 0 && !ShowRestrictionConfirmForm(32510, voidQuestions, question, date);
+    const TextId warning = VoidWarning(edit, &date);
+    return warning && !IsConfirmed(form::ConfirmVoid::Id, warning, date);
 }
 
 } // namespace
@@ -140,28 +169,28 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
 
 std::uint8_t HandlePayrollServiceErrors(std::int32_t result) {
     switch (result) {
-    case DATE_MOVES_INTO_SERVICE: Warn(19); return 1;
-    case DATE_MOVES_QUARTER: Warn(94); return 1;
-    case DATE_LATER_QUARTER_SENT: Warn(90); return 1;
-    case DATE_LATER_QUARTER_UNSENT: Warn(91); return 1;
-    case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, 0, GetVXWinInstance(), 15045); return 1;
-    case DATE_LATE_BEFORE_SERVICE: Warn(18); return 1;
-    case DATE_CONDENSED: Warn(100); return 1;
+    case DATE_MOVES_INTO_SERVICE: Warn(text::DateMovesIntoServiceYear); return 1;
+    case DATE_MOVES_QUARTER: Warn(text::PaycheckDateMovesQuarter); return 1;
+    case DATE_LATER_QUARTER_SENT: Warn(text::LaterQuarterAlreadySent); return 1;
+    case DATE_LATER_QUARTER_UNSENT: Warn(text::LaterQuarterHasPaychecks); return 1;
+    case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, message::LastQuarterNotConfirmed); return 1;
+    case DATE_LATE_BEFORE_SERVICE: Warn(text::DateLateAndBeforeService); return 1;
+    case DATE_CONDENSED: Warn(text::YearCondensed); return 1;
     default: return 0;
     }
 }
 
 std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*, std::uint8_t) {
-    const auto approved = [](std::int32_t entry) {
-        return ShowRestrictionConfirmForm(approvedForm, restrictions, entry, NullDate) != 0;
-    };
+    // This form is never shown: it confirms at once.
+    const auto approved = [](TextId text) { return IsConfirmed(form::LatePaycheck::Id, text, NullDate); };
     bool overridden = false;
     switch (result) {
-    case DATE_FIRST_OF_QUARTER: overridden = ConfirmMsgO({HERE}, GetVXPInstance(), voidQuestions, "", 4); break;
+    case DATE_FIRST_OF_QUARTER: overridden = ConfirmMsgO({HERE}, "", text::FirstPaycheckOfQuarter); break;
     case DATE_LATE:
-        overridden = BothServicesAreActive() ? approved(17) : DirectDepositIsActive() && TaxServiceIsOff();
+        overridden =
+            BothServicesAreActive() ? approved(text::PaycheckTooLate) : DirectDepositIsActive() && TaxServiceIsOff();
         break;
-    case DATE_CONDENSED_WITHOUT_SERVICE: overridden = approved(99); break;
+    case DATE_CONDENSED_WITHOUT_SERVICE: overridden = approved(text::YearCondensedWithoutService); break;
     default: break;
     }
     return overridden ? 0 : result;
@@ -178,7 +207,7 @@ std::int32_t PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateCh
 
 std::uint8_t PSRestrictPaycheckDateCantChange(const DateType32& oldDate, const DateType32& newDate) {
     if (oldDate.GetYear() == newDate.GetYear()) return 0;
-    VXWarnMsgWithHelpO({HERE}, ResourceText(GetVXPInstance(), restrictions, 503), "HAP_PAY_VOID_PAYCHKS_VXPAY_NOPAY");
+    VXWarnMsgWithHelpO({HERE}, ResourceText(text::PaycheckDateMovesYear), "HAP_PAY_VOID_PAYCHKS_VXPAY_NOPAY");
     return 1;
 }
 
@@ -214,44 +243,26 @@ std::uint8_t PSRestrictOnServicePayrollTx(TransTag* transaction, std::uint8_t sh
     if (!first || !CanRestrict() || !AnyServiceIsActive() || !first->GetOnService()) return 0;
     switch (first->GetView()) {
     case TVIEW_LIABCHECK:
-        if (show) Warn(72);
+        if (show) Warn(text::LiabilityCheckOnService);
         return 0;
     case TVIEW_LIABADJUST:
     case TVIEW_CARRYOVER:
     case TVIEW_PRIORPMT:
     case TVIEW_REFUNDCHECK:
-        if (show) new DelayedWarnMsg(GetVXPInstance(), restrictions, 44); // the queue owns it
+        if (show) new DelayedWarnMsg(text::CannotChangeOnService); // the queue owns it
         return 1;
     default: return 0;
     }
 }
 
-std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) {
-    const TransTag& transaction = *RecordOf(edit);
-    const TargType& first = *transaction.GetTarget(0);
-    if (SourceTargIsVoid(first)) return 19;
-    const bool deposit = HasDirectDepositTarget(transaction);
-    const bool tax = TaxServiceIsActive();
-    const bool laterQuarter = DateToQuarter(GetSystemDate()) > DateToQuarter(first.GetDate());
-    if (CanTransactionBeChangedWithoutRestrictions(edit)) {
-        if (laterQuarter) return 9;
-        if (deposit || tax) return 0;
-        *date = first.GetDate();
-        return 20;
-    }
-    *date = VoidCutoff(first.GetDate());
-    if (!deposit && !tax) return 0;
-    if (IsInTime(*date)) return !deposit ? 11 : tax ? 12 : 10;
-    if (laterQuarter) return tax ? 17 : 16;
-    return !deposit ? 14 : tax ? 15 : 13;
-}
+std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) { return VoidWarning(edit, date).entry; }
 
 std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
     const TViewType view = edit->GetView();
     TransTag* transaction = RecordOf(edit);
     if (view == TVIEW_LIABCHECK) {
         const bool restricted = transaction->GetTarget(0)->GetOnService();
-        if (restricted) Warn(103);
+        if (restricted) Warn(text::CannotVoidLiabilityCheck);
         return restricted;
     }
     if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return 0;
@@ -261,7 +272,7 @@ std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
         view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT || view == TVIEW_REFUNDCHECK ||
         (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
     if (!counts || !HasItemOnService(*transaction)) return 0;
-    Warn(11);
+    Warn(text::CannotVoidOnService);
     return 1;
 }
 
@@ -269,5 +280,5 @@ void ShowSendToHalvernDialog(TEditTag* edit) {
     if (!CanRestrict()) return;
     if (!TaxServiceIsActive() && !(DirectDepositIsActive() && HasDirectDepositTarget(*RecordOf(edit)))) return;
     std::int16_t answer = 0;
-    FormWinCreate(GetVXPInstance(), 30807, FormProc(), nullptr, 0, nullptr, true, &answer);
+    FormWinCreate(GetVXPInstance(), form::SendAfterVoid::Id, FormProc(), nullptr, 0, nullptr, true, &answer);
 }

@@ -14,14 +14,14 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
 #include "host/windows/screen.h"
+#include "resources/forms.h"
+#include "resources/texts/service.h"
 #include "service/servicestates.h"
 
 #include <cstring>
 #include <string>
 
 namespace {
-
-constexpr std::int16_t ok = 51;
 
 std::uint32_t NewChallenge() {
     const std::string bytes = RandomBytes(sizeof(std::uint32_t));
@@ -40,7 +40,7 @@ void RunChallengeForm(FormWinTag* form, FormEventType event, std::int16_t object
 bool AskModal(std::int16_t number, const FormProc& procedure, const FormBinds& binds) {
     std::int16_t answer = 0;
     return FormWinCreate(GetVXPInstance(), number, procedure, nullptr, 0, nullptr, true, &answer, binds) &&
-           answer == ok;
+           answer == FormButton::Ok;
 }
 
 bool IsAnswer(const char* typed, std::uint32_t challenge) {
@@ -101,12 +101,14 @@ void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() { m_l
 std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
     char answer[8] = "";
     m_challenge = NewChallenge();
-    return AskModal(32400, FormProc, {{32402, answer, sizeof answer}}) && IsAnswer(answer, m_challenge);
+    return AskModal(
+               form::SuspendRestrictions::Id, FormProc, {{form::SuspendRestrictions::Answer, answer, sizeof answer}}) &&
+           IsAnswer(answer, m_challenge);
 }
 
 std::int64_t PSRestrictionsPasswordManager::FormProc(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
                                                      std::int64_t, std::int64_t) {
-    RunChallengeForm(form, event, 32401, m_challenge);
+    RunChallengeForm(form, event, form::SuspendRestrictions::Challenge, m_challenge);
     return 0;
 }
 
@@ -117,21 +119,22 @@ std::uint32_t PSAuditPasswordManager::m_challenge = 0;
 void PSAuditPasswordManager::LoginToAuditReporting() {
     char answer[8] = "";
     m_challenge = NewChallenge();
-    if (!AskModal(32649, FormProc_Password, {{32651, answer, sizeof answer}})) return;
+    if (!AskModal(form::AuditLogin::Id, FormProc_Password, {{form::AuditLogin::Answer, answer, sizeof answer}})) return;
     if (!IsAnswer(answer, m_challenge)) {
-        constexpr std::uint32_t informationIcon = 64;
-        MessageBoxA(GetIndStringC(GetVXPInstance(), 10175, 497).c_str(), "Incorrect Password", informationIcon);
+        MessageBoxA(
+            ResourceText(text::WrongChallengeAnswer).c_str(), "Incorrect Password", MessageBoxFlag::Information);
         return;
     }
     char agent[40] = "";
     char matter[40] = "";
-    const FormBinds fields{{32656, agent, sizeof agent}, {32657, matter, sizeof matter}};
-    if (AskModal(32655, FormProc_CareInfo, fields)) KeepAgent(std::string(agent) + ":" + matter);
+    const FormBinds fields{
+        {form::AgentData::Agent, agent, sizeof agent}, {form::AgentData::Case, matter, sizeof matter}};
+    if (AskModal(form::AgentData::Id, FormProc_CareInfo, fields)) KeepAgent(std::string(agent) + ":" + matter);
 }
 
 std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
                                                        std::int64_t, std::int64_t) {
-    RunChallengeForm(form, event, 32650, m_challenge);
+    RunChallengeForm(form, event, form::AuditLogin::Challenge, m_challenge);
     return 0;
 }
 

@@ -9,8 +9,8 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/switches.h"
 #include "host/hostshell/tokenstore.h"
-#include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
+#include "resources/messages.h"
 #include "service/servicesguidefile.h"
 
 #include <algorithm>
@@ -177,8 +177,7 @@ bool GiveUrl(const std::string& url, char* out) {
 
 bool ServicesGuide::IsESGFileSigned() {
     if (ServicesGuideFileMonitor::Instance().IsFileSigned()) return true;
-    constexpr std::int32_t notGenuine = 329;
-    VXActionMessageO(Util::SourceContext(HERE), 0, GetVXPInstance(), notGenuine, "", false);
+    VXActionMessageO(Util::SourceContext(HERE), message::CatalogueNotGenuine);
     return false;
 }
 

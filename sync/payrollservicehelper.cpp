@@ -10,12 +10,13 @@
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/ledgerentries/resources.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/payrolltransaction.h"
+#include "resources/texts/payrollitems.h"
+#include "resources/texts/restrictions.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/behaviours.h"
@@ -61,7 +62,7 @@ bool IsMarkingExempt(const CPayrollTransaction* transaction) {
 }
 
 // Direct-deposit paychecks carry a memo that says so.
-Util::TString DepositMemo() { return GetIndStringC(GetVXListsInstance(), 10050, 16); }
+Util::TString DepositMemo() { return ResourceText(text::DirectDepositMemo); }
 
 void CleanMemo(CPayrollTransaction& transaction) {
     const char* memo = transaction.GetMemo();
@@ -121,8 +122,8 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 }
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
-std::uint8_t GiveText(std::int32_t entry, char* text) {
-    GetIndStringC(GetVXPInstance(), 10230, entry, text);
+std::uint8_t GiveText(TextId id, char* text) {
+    GetIndStringC(id.module, id.list, id.entry, text);
     return 1;
 }
 
@@ -261,9 +262,9 @@ std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds
 
 std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     switch (result) {
-    case RESULT_ITEM_ON_SERVICE: return GiveText(8, text);
-    case RESULT_TRANSACTION_ON_SERVICE: return GiveText(44, text);
-    case RESULT_WAS_SENT: return GiveText(14, text);
+    case RESULT_ITEM_ON_SERVICE: return GiveText(text::CannotDeleteItemsOnService, text);
+    case RESULT_TRANSACTION_ON_SERVICE: return GiveText(text::CannotChangeOnService, text);
+    case RESULT_WAS_SENT: return GiveText(text::CannotChangeSentTransaction, text);
     default: return 0;
     }
 }
@@ -304,7 +305,8 @@ CBeginBalPayrollServiceHelper::CBeginBalPayrollServiceHelper(CBeginBal* balance)
 
 std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     const bool isOwn = result == RESULT_AFTER_ACTIVE_DATE || result == RESULT_MOVED_AFTER_ACTIVE_DATE;
-    return isOwn ? GiveText(16, text) : CPayrollServiceHelper::GetErrorStringForResult(result, text);
+    return isOwn ? GiveText(text::CannotEnterOpeningBalances, text)
+                 : CPayrollServiceHelper::GetErrorStringForResult(result, text);
 }
 
 std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {

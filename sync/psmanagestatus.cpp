@@ -7,11 +7,12 @@
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
-#include "host/hostbase/texts.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/companyfile.h"
 #include "host/wageassets/resources.h"
 #include "mapping/pscutil.h"
+#include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
@@ -23,15 +24,9 @@
 
 namespace {
 
-constexpr std::int32_t messages = 10230;
-constexpr std::int32_t taxServiceEnded = 59;
-constexpr std::int32_t directDepositEnded = 60;
-constexpr std::int32_t reasonGiven = 70;
-constexpr std::int16_t lastToken = 128; // in the file that all copies of a company share
-
-std::string TerminationText(std::int32_t entry, const OEString& reason) {
-    std::string text = GetIndStringC(GetVXPInstance(), messages, entry).str();
-    if (!reason.IsEmpty()) text += GetIndStringC(GetVXPInstance(), messages, reasonGiven).str() + reason.GetText();
+std::string TerminationText(TextId ended, const OEString& reason) {
+    std::string text = ResourceText(ended).str();
+    if (!reason.IsEmpty()) text += ResourceText(text::ReasonLeadIn).str() + reason.GetText();
     return text;
 }
 
@@ -86,7 +81,7 @@ bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarke
 
 void ShareToken(const OEString& token) {
     if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
-        PSWriteSharedInfo(lastToken, record->GetEsWendraUserID(), token.GetText());
+        PSWriteSharedInfo(text::LastTokenSection.entry, record->GetEsWendraUserID(), token.GetText());
 }
 
 } // namespace
@@ -98,7 +93,8 @@ void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code
 bool CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
     const bool stateStored = !recovered || GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
     const bool preferencesStored = PrefsWriteAll(2);
-    if (!message.IsEmpty()) MessageContextContainer({HERE}).InfoMsgO(GetVXPInstance(), messages, message.View());
+    if (!message.IsEmpty())
+        MessageContextContainer({HERE}).InfoMsgO(textlist::Restrictions, std::string(message.View()));
     return stateStored && preferencesStored;
 }
 
@@ -125,7 +121,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
     }
     const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
     if (!alreadyFurther) PSOnStatusChange(FeatureDD, mode, 0);
-    if (mode == ESG_FS_TERMINATED) message += TerminationText(directDepositEnded, reason) + "\n\n";
+    if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
 
@@ -139,7 +135,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         return Recorded(PSStatNotProcessed, reason);
     }
     PSOnStatusChange(FeatureTFP, mode, 0);
-    if (mode == ESG_FS_TERMINATED) message += TerminationText(taxServiceEnded, reason) + "\n";
+    if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
     if (mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
         if (day.IsEmpty()) {

@@ -9,7 +9,7 @@ public:
     std::int32_t Message(const Box& box) override { return box.defaultButton; }
     void Form(FormDriver& form) override {
         // A form may take neither Cancel nor its close box while work runs in it; it then closes by itself.
-        if (form.IsOpen() && !form.Press(52)) form.CloseBox();
+        if (form.IsOpen() && !form.Press(FormButton::Cancel)) form.CloseBox();
     }
     void Wizard(WizardDriver& wizard) override { wizard.Cancel(); }
     void Page(PageDriver& page) override { page.Close(); }

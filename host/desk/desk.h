@@ -19,7 +19,7 @@ enum class BoxKind : std::uint8_t { Information, Warning, Stop, Question, Choice
 // One message box. The desk answers the position of a button in `buttons`.
 struct Box {
     BoxKind kind = BoxKind::Information;
-    std::int32_t icon = 0; // 2 failure, 3 error or warning, 4 information, 5 question, 8 another user
+    std::int32_t icon = IconNone;
     Module module = Module::None;
     std::int32_t list = 0;  // the list of the text, or of numbered messages 0
     std::int32_t entry = 0; // its entry or message number; 0 for a ready text

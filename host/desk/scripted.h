@@ -4,9 +4,10 @@
 // the test; so does an answer that was never asked for.
 //
 //     ScriptedDesk desk;
-//     desk.Answer(10175, 257, "Yes");
-//     desk.OnForm(32303, [](FormDriver& form) { form.Press(52); });
+//     desk.Answer(text::WithdrawQuestion, "Yes");
+//     desk.OnForm(form::ExchangeProgress::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
 #include "host/desk/desk.h"
+#include "host/desk/resourceids.h"
 
 #include <gtest/gtest.h>
 
@@ -31,13 +32,13 @@ public:
     ScriptedDesk(const ScriptedDesk&) = delete;
     ScriptedDesk& operator=(const ScriptedDesk&) = delete;
 
-    // The next box with this entry, message number (list 0) or part of its text is answered with the button of that
-    // label; "" = the default button. Times -1: any number, none included.
-    void Answer(std::int32_t list, std::int32_t entry, const std::string& button = "", std::int32_t times = 1) {
-        m_expected.push_back({list, entry, "", button, times});
+    // The next box with this text, message or part of its text is answered with the button of that label; "" = the
+    // default button. Times -1: any number, none included.
+    void Answer(TextId text, const std::string& button = "", std::int32_t times = 1) {
+        m_expected.push_back({text.list, text.entry, "", button, times});
     }
-    void AnswerMessage(std::int32_t number, const std::string& button = "", std::int32_t times = 1) {
-        Answer(0, number, button, times);
+    void AnswerMessage(MessageId message, const std::string& button = "", std::int32_t times = 1) {
+        m_expected.push_back({0, message.number, "", button, times});
     }
     void AnswerText(const std::string& part, const std::string& button = "", std::int32_t times = 1) {
         m_expected.push_back({0, 0, part, button, times});
@@ -98,7 +99,7 @@ public:
         const auto user = m_forms.find(form.Number());
         if (user != m_forms.end()) return user->second(form);
         ADD_FAILURE() << "unexpected form " << form.Number();
-        if (!form.Press(52)) form.CloseBox();
+        if (!form.Press(FormButton::Cancel)) form.CloseBox();
     }
     void Changed(FormDriver& form) override {
         if (m_changed) m_changed(form);

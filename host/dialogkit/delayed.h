@@ -1,6 +1,7 @@
 #pragma once
 // Messages that are shown after the current work: queued by their construction, shown when the application delivers
 // them.
+#include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/multiuser.h"
 #include "host/hostshell/messages.h"
@@ -23,6 +24,8 @@ class DelayedWarnMsg : public SequencedAppMsg {
 public:
     DelayedWarnMsg(Module module, std::int16_t list, std::int32_t entry)
         : m_module(module), m_list(list), m_entry(entry) {}
+    explicit DelayedWarnMsg(TextId text)
+        : DelayedWarnMsg(text.module, static_cast<std::int16_t>(text.list), text.entry) {}
     std::int32_t ProcessMsg() override;
 
 private:

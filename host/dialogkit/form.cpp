@@ -11,15 +11,13 @@
 #include "host/windows/http.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/screen.h"
+#include "resources/texts/formquestions.h"
 
 #include <algorithm>
 #include <map>
 #include <utility>
 
 namespace {
-
-constexpr std::int16_t okButton = 51;
-constexpr std::int16_t cancelButton = 52;
 
 bool tellingOfChange = false;
 
@@ -99,28 +97,28 @@ struct PlainForm final : FormMgrTag {
         // Only the low half of the answer counts.
         if (static_cast<std::int16_t>(Tell(FormEvent::Press, &button, 0, 0)) != 0) return true;
         if (!window.IsOpen() || !button.def.closes) return true;
-        if (button.def.number != okButton) window.Close(button.def.number);
-        else if (Tell(FormEvent::Ok, &button, 0, 0) != 1) Accept();
+        if (button.def.number != FormButton::Ok) window.Close(button.def.number);
+        else if (Tell(FormEvent::Ok, &button, 0, 0) != FormReply::StayOpen) Accept();
         return true;
     }
 
     bool CloseBox() override {
         if (!window.def.closeBox) return false;
         if (Tell(FormEvent::CloseBox, nullptr, 0, 0) == 0) {
-            window.Close(cancelButton);
+            window.Close(FormButton::Cancel);
             return true;
         }
         const bool keep = MessageContextContainer(Util::SourceContext(HERE))
-                              .YesNoMsgO(GetVXWinInstance(), 4900, window.title, 3, true) != 0;
-        if (!keep) window.Close(cancelButton);
-        else if (Tell(FormEvent::Ok, Find(okButton), 0, 0) != 1) Accept();
+                              .YesNoMsgO(window.title, text::SaveChangesQuestion, true) != 0;
+        if (!keep) window.Close(FormButton::Cancel);
+        else if (Tell(FormEvent::Ok, Find(FormButton::Ok), 0, 0) != FormReply::StayOpen) Accept();
         return !window.IsOpen();
     }
 
     void Accept() {
-        if (!window.IsOpen() || Tell(FormEvent::Accepting, nullptr, 0, 0) == 2) return;
+        if (!window.IsOpen() || Tell(FormEvent::Accepting, nullptr, 0, 0) == FormReply::DoNotAccept) return;
         Tell(FormEvent::Accepted, nullptr, 0, 0);
-        window.Close(okButton);
+        window.Close(FormButton::Ok);
     }
 };
 
@@ -143,8 +141,9 @@ std::shared_ptr<FormWinTag> OpenForm(Module module, std::int16_t number, FormPro
 
 // Built and shown; false = the procedure gave up, and the form has gone.
 bool Show(FormWinTag& form, void* data, bool hidden) {
-    if (form.Send(FormEvent::Build, nullptr, reinterpret_cast<std::int64_t>(data)) == 1 && form.IsOpen())
-        form.Close(cancelButton);
+    if (form.Send(FormEvent::Build, nullptr, reinterpret_cast<std::int64_t>(data)) == FormReply::GiveUp &&
+        form.IsOpen())
+        form.Close(FormButton::Cancel);
     if (!form.IsOpen()) return false;
     form.manager->StartTables();
     form.Send(FormEvent::Center);
@@ -163,7 +162,7 @@ std::int16_t RunModal(const std::shared_ptr<FormWinTag>& form, void* data, bool 
     GetDesk().Form(driver);
     if (!form->IsOpen()) return form->answer;
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left form %d open", form->def.number);
-    form->Close(cancelButton);
+    form->Close(FormButton::Cancel);
     return form->answer;
 }
 
@@ -201,7 +200,7 @@ void FormWinTag::Idle() {
     constexpr std::int32_t most = 1000; // one that posts itself again must not keep the user waiting
     if (tellsIdle) Send(FormEvent::Idle);
     for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
-        if (MessageQueue::GetMessageA() != 1) return Close(cancelButton); // the program ends
+        if (MessageQueue::GetMessageA() != 1) return Close(FormButton::Cancel); // the program ends
         const For inside(working);
         MessageQueue::DispatchMessageA();
     }
@@ -322,7 +321,7 @@ void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t for
 
 void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t, std::int32_t, Module) {
     if (!manager || !manager->window.IsOpen()) return;
-    if (FormObjTag* ok = manager->Find(okButton)) manager->Press(*ok);
+    if (FormObjTag* ok = manager->Find(FormButton::Ok)) manager->Press(*ok);
 }
 
 Window WMFrontWindow() {

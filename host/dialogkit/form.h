@@ -2,8 +2,8 @@
 // Forms: windows with numbered objects from the resources. A form runs its whole protocol against its procedure; what
 // the user sees and does goes through the desk. A modal form returns when it has closed, any other lives on.
 //
-// Events reach the procedure in this order: 0, 54, shown, then 77 and the user's. OK: 13, 2, 58, 3, 5, 29. Cancel: 13,
-// 5, 29. Close box: 14, then as OK or as Cancel.
+// Events reach the procedure in this order: Build, Center, then Idle and the user's. OK: Press, Ok, Accepting,
+// Accepted, GoesAway, Last. Cancel: Press, GoesAway, Last. Close box: CloseBox, then as OK or as Cancel.
 #include "host/desk/types.h"
 #include "host/dialogkit/fields.h"
 
@@ -23,8 +23,8 @@ struct TableTag;
 using FormEventType = std::int32_t;
 namespace FormEvent {
 enum : FormEventType {
-    Build = 0,    // before it is shown; 1 = give up
-    Ok = 2,       // after Press of 51; 1 = stay open
+    Build = 0,    // before it is shown
+    Ok = 2,       // after Press of the OK button
     Accepted = 3, // store the data
     GoesAway = 5,
     FieldLeft = 11, // a = address of the new value, b = changed by the user; not 0 = refuse it
@@ -36,7 +36,7 @@ enum : FormEventType {
     Last = 29, // exactly once
     IsList = 43,
     Center = 54,
-    Accepting = 58, // 2 = stay open
+    Accepting = 58, // about to accept the data
     Click = 59,
     SaveAndClose = 64,
     Idle = 77, // up and idle, hidden or not; comes again and again
@@ -44,11 +44,21 @@ enum : FormEventType {
 };
 }
 
+// What a procedure returns to stop an event's usual effect; 0 lets the form go on.
+namespace FormReply {
+enum : std::int64_t {
+    GiveUp = 1,      // to Build: the form closes
+    StayOpen = 1,    // to Ok
+    HasChanges = 1,  // to CloseBox: the user is asked whether to save
+    DoNotAccept = 2, // to Accepting: the form stays open
+};
+}
+
 using FormProc = std::function<std::int64_t(
     FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number, std::int64_t a, std::int64_t b)>;
 
 // Null: the form could not be made and its procedure has seen no event. What a modal form answers must not be used any
-// more; `answer` (may be null) then holds the closing button, 51 = OK.
+// more; `answer` (may be null) then holds the closing button.
 FormWinTag* FormWinCreate(Module module, std::int16_t form, FormProc procedure, void* reference, Window owner,
                           void* data, bool modal, std::int16_t* answer, const FormBinds& binds = {});
 // Modal; may start invisible.
@@ -71,7 +81,7 @@ void FormWinWarnMsg(Module module, FormWinTag* form, std::int16_t object, std::i
 std::string FormWinGetObjTitle(FormWinTag* form, std::int16_t object, std::int32_t limit);
 void FormWinSetObjTitle(FormWinTag* form, std::int16_t object, const std::string& title);
 FormObjTag* FormWinGetObjHandle(FormWinTag* form, std::int16_t object); // null when missing
-// 256 marks a percentage field, 1 is only recorded.
+inline constexpr std::int32_t PercentageFormat = 256;                   // all other formats are only recorded
 void FormWinSetObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, bool on);
 void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, std::int16_t = 1);
 
@@ -110,7 +120,10 @@ void ObjSetColor(ObjectPlace place, std::int32_t color);
 void ObjSetFont(ObjectPlace place, std::int32_t font);
 void ObjSetPicture(ObjectPlace place, std::uint32_t picture);
 void ObjClick(ObjectPlace place);
-// 13 and 14 read and write the style, 18 sets a progress bar.
+
+namespace ObjectMessage {
+enum : std::int32_t { ReadStyle = 13, WriteStyle = 14, SetProgress = 18 };
+}
 std::int64_t ObjMessage(ObjectPlace place, std::int32_t number, std::int64_t value);
 
 // For tests: the next form of this number cannot be made.

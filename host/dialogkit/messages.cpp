@@ -9,10 +9,12 @@
 
 namespace {
 
-constexpr std::int32_t okButtonSet = 3;
+TextId SourceOf(Module module, std::int32_t list, const MsgText& text) {
+    return text.named ? text.named : TextId{module, list, text.entry};
+}
 
 std::string TextOf(Module module, std::int32_t list, const MsgText& text) {
-    return text.entry ? FindResourceText(module, list, text.entry).value_or("") : text.text;
+    return text.entry ? ResourceText(SourceOf(module, list, text)).str() : text.text;
 }
 
 std::string PlaceOf(const Util::SourceContext& ctx) {
@@ -21,21 +23,23 @@ std::string PlaceOf(const Util::SourceContext& ctx) {
 
 Box ListBox(const Util::SourceContext& ctx, BoxKind kind, std::int32_t icon, Module module, std::int32_t list,
             const MsgText& text) {
+    const TextId source = SourceOf(module, list, text);
     Box box;
     box.kind = kind;
     box.icon = icon;
-    box.module = module;
-    box.list = list;
-    box.entry = text.entry;
+    box.module = source.module;
+    box.list = source.list;
+    box.entry = source.entry;
     box.text = TextOf(module, list, text);
     box.place = PlaceOf(ctx);
     return box;
 }
 
-// A ready text, or a message of the main application.
-void ShowApplicationMessage(const Util::SourceContext& ctx, BoxKind kind, std::int32_t icon, const MsgText& text) {
-    Box box = ListBox(ctx, kind, icon, Module::Main, 0, text);
-    if (text.entry) box.text = FindResourceMessage(Module::Main, text.entry).value_or(ResourceMessage()).text;
+// Shows a text, or the numbered message of that module.
+void ShowApplicationMessage(const Util::SourceContext& ctx, BoxKind kind, std::int32_t icon, const MsgText& text,
+                            Module module = Module::Main) {
+    Box box = ListBox(ctx, kind, icon, module, 0, text);
+    if (text.entry && !text.named) box.text = FindResourceMessage(module, text.entry).value_or(ResourceMessage()).text;
     GetDesk().Message(box);
 }
 
@@ -51,7 +55,7 @@ std::int32_t ShowChoice(const Util::SourceContext& ctx, const Choice& choice, bo
     Box box = ListBox(ctx, BoxKind::Choice, choice.icon, choice.module, choice.list, choice.text);
     box.caption = TextOf(choice.module, choice.list, choice.caption);
     box.html = html;
-    if (choice.buttonSet != okButtonSet && !choice.buttons.empty()) {
+    if (choice.buttonSet != ButtonSet::OkOnly && !choice.buttons.empty()) {
         box.buttons.clear();
         for (const MsgText& label : choice.buttons) box.buttons.push_back(TextOf(choice.module, choice.list, label));
     }
@@ -133,4 +137,54 @@ std::int32_t MessageContextContainer::VXMSG_MessageO(const Choice& choice) const
 
 std::int32_t MessageContextContainer::VXMSG_MessageOHTML(const Choice& choice) const {
     return ShowChoice(m_ctx, choice, true);
+}
+
+// --- overloads for named texts and messages
+
+void WarnMsgO(const Util::SourceContext& ctx, TextId text) { WarnMsgO(ctx, text.module, text.list, text.entry); }
+
+void WarnMsgO(const Util::SourceContext& ctx, TextList list, const std::string& text) {
+    WarnMsgO(ctx, list.module, list.number, text);
+}
+
+void WarnMsgWithHelpO(const Util::SourceContext& ctx, TextId text, const std::string& helpTopic) {
+    WarnMsgWithHelpO(ctx, text.module, text.list, text.entry, helpTopic);
+}
+
+void VXWarnMsgO(const Util::SourceContext& ctx, MessageId message) {
+    ShowApplicationMessage(ctx, BoxKind::Warning, IconWarning, message.number, message.module);
+}
+
+std::int32_t VXActionMessageO(const Util::SourceContext& ctx, MessageId message, const std::string& text) {
+    return VXActionMessageO(ctx, 0, message.module, message.number, text);
+}
+
+std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, MessageId message, const std::string& helpTopic) {
+    return VXActionMessageWithHelpO(ctx, message.module, message.number, helpTopic);
+}
+
+bool ConfirmMsgO(const Util::SourceContext& ctx, const MsgText& caption, TextId text) {
+    return ConfirmMsgO(ctx, text.module, text.list, caption, text.entry);
+}
+
+bool ConfirmMsgO(const Util::SourceContext& ctx, TextId caption, const std::string& text) {
+    return ConfirmMsgO(ctx, caption.module, caption.list, caption.entry, text);
+}
+
+void MessageContextContainer::InfoMsgO(TextId text) const { InfoMsgO(text.module, text.list, text.entry); }
+
+void MessageContextContainer::InfoMsgO(TextList list, const std::string& text) const {
+    InfoMsgO(list.module, list.number, text);
+}
+
+void MessageContextContainer::InfoMsgOHTML(const MsgText& caption, TextId text) const {
+    InfoMsgOHTML(text.module, text.list, caption, text.entry);
+}
+
+std::int32_t MessageContextContainer::YesNoMsgO(const MsgText& caption, TextId text, bool defaultYes) const {
+    return YesNoMsgO(text.module, text.list, caption, text.entry, defaultYes);
+}
+
+void MessageContextContainer::StopMsgNativeO(TextId text, Window owner) const {
+    StopMsgNativeO(text.module, text.list, text.entry, owner);
 }

@@ -1,9 +1,14 @@
 #pragma once
-// Message boxes. Each takes the place in the program that it comes from, and a text: an entry of the list named beside
-// it, or a ready text, which is never read as a format. Operations whose names end in HTML read caption and text as
-// HTML, so their callers encode foreign words; all others show them as they stand.
+// Message boxes. Each takes the place in the program that it comes from, and a text: an entry of the resources, or a
+// ready text, which is never read as a format. Operations whose names end in HTML read caption and text as HTML, so
+// their callers encode foreign words; all others show them as they stand.
+//
+// Prefer the overloads that take a TextId or MessageId, which knows its module and list:
+//
+//     WarnMsgO({HERE}, text::PaycheckDateMovesQuarter);
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/tstring.h"
+#include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 
 #include <concepts>
@@ -14,10 +19,11 @@
 
 #pragma GCC visibility push(default)
 
-// An entry number of a list, or a ready text.
+// A named text, an entry number of the list that is passed beside it, or a ready text.
 class MsgText {
 public:
     MsgText() = default;
+    MsgText(TextId id) : entry(id.entry), named(id) {}
     template <class Number>
         requires(std::integral<Number> || std::is_enum_v<Number>)
     MsgText(Number entry) : entry(static_cast<std::int32_t>(entry)) {}
@@ -27,38 +33,53 @@ public:
 
     std::int32_t entry = 0; // 0 = a ready text
     std::string text;
+    TextId named; // when set, its own module and list are used
 };
 
 void WarnMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& text);
+void WarnMsgO(const Util::SourceContext& ctx, TextId text);
+void WarnMsgO(const Util::SourceContext& ctx, TextList list, const std::string& text);
+void WarnMsgWithHelpO(const Util::SourceContext& ctx, TextId text, const std::string& helpTopic);
 void WarnMsgWithHelpO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& text,
                       const std::string& helpTopic);
 
 // A ready text or a message number of the main application.
 void VXWarnMsgO(const Util::SourceContext& ctx, const MsgText& text);
+void VXWarnMsgO(const Util::SourceContext& ctx, MessageId message);
 void VXInfoMsgO(const Util::SourceContext& ctx, const MsgText& text);
 void VXWarnMsgWithHelpO(const Util::SourceContext& ctx, const std::string& text, const std::string& helpTopic);
 
 // Answers the number of the chosen answer. A text replaces the message's own. Type and flag have no effect.
 std::int32_t VXActionMessageO(const Util::SourceContext& ctx, std::int32_t type, Module module, std::int32_t message,
                               const std::string& text = "", bool flag = true);
+std::int32_t VXActionMessageO(const Util::SourceContext& ctx, MessageId message, const std::string& text = "");
+std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, MessageId message, const std::string& helpTopic);
 std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module module, std::int32_t message,
                                       const std::string& helpTopic);
 
 // Yes or no.
 bool ConfirmMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& caption,
                  const MsgText& text);
-
-enum MessageIconTypeTag : std::int32_t { IconFailure = 2, IconWarning = 3, IconInformation = 4, IconQuestion = 5 };
+bool ConfirmMsgO(const Util::SourceContext& ctx, const MsgText& caption, TextId text);
+bool ConfirmMsgO(const Util::SourceContext& ctx, TextId caption, const std::string& text);
 
 // The button of a box, as callers keep it; 0 = the first.
 using MessageReturnTag = std::int32_t;
 
-// A box with buttons of its own. Set 3 is one OK button; sets 0 and 12 take the labels given.
+namespace ButtonSet {
+enum : std::int32_t {
+    Labelled = 0, // the labels that the caller gives
+    OkOnly = 3,
+    LabelledQuestion = 12, // the same as Labelled
+};
+}
+
+// A box with buttons of its own. Module and list are needed only for texts that are given as entry numbers.
 struct Choice {
     Module module = Module::None;
     Window owner = 0;
     std::int32_t icon = IconWarning;
-    std::int32_t buttonSet = 3;
+    std::int32_t buttonSet = ButtonSet::OkOnly;
     std::int32_t list = 0;
     MsgText caption;
     std::vector<MsgText> buttons;
@@ -72,10 +93,15 @@ public:
     explicit MessageContextContainer(const Util::SourceContext& ctx) : m_ctx(ctx) {}
 
     void InfoMsgO(Module module, std::int16_t list, const MsgText& text) const;
+    void InfoMsgO(TextId text) const;
+    void InfoMsgO(TextList list, const std::string& text) const;
+    void InfoMsgOHTML(const MsgText& caption, TextId text) const;
     void InfoMsgOHTML(Module module, std::int16_t list, const MsgText& caption, const MsgText& text) const;
     // 1 yes, 0 no.
     std::int32_t YesNoMsgO(Module module, std::int16_t list, const MsgText& caption, const MsgText& text,
                            bool defaultYes = false) const;
+    std::int32_t YesNoMsgO(const MsgText& caption, TextId text, bool defaultYes = false) const;
+    void StopMsgNativeO(TextId text, Window owner) const;
     void StopMsgNativeO(Module module, std::int16_t list, std::int32_t entry, Window owner) const;
     // The position of the button, 0 = first.
     std::int32_t VXMSG_MessageO(const Choice& choice) const;

@@ -3,6 +3,15 @@
 #include "host/desk/desk.h"
 #include "host/dialogkit/messages.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/multiuser.h"
+
+MU_Message::MU_Message()
+    : module(textlist::MultiUser.module),
+      buttons(ButtonSet::OkOnly),
+      resourceGroup(textlist::MultiUser.number),
+      icon(IconOtherUser),
+      title(text::InUseCaption.entry),
+      message(text::LockNotTaken.entry) {}
 
 void MU_Message::CreateMessageStr(std::string& out) {
     out = FindResourceText(module, resourceGroup, message).value_or("");

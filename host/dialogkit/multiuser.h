@@ -10,19 +10,19 @@
 
 class MU_Message {
 public:
-    MU_Message() = default;
+    MU_Message(); // says that a lock was not taken
     virtual ~MU_Message() = default;
     // By default the entry `message` of the group.
     virtual void CreateMessageStr(std::string& out);
     void ShowMessage();
 
     LockReturnInfoType lockAnswer{};
-    Module module = Module::Main;
-    std::int32_t buttons = 3;
-    std::int32_t resourceGroup = 2100;
-    std::int32_t icon = 8;
-    std::int32_t title = 123;
-    std::int32_t message = 122;
+    Module module;
+    std::int32_t buttons;
+    std::int32_t resourceGroup; // the list of `title` and `message`
+    std::int32_t icon;
+    std::int32_t title;
+    std::int32_t message;
 };
 
 #pragma GCC visibility pop

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr std::int32_t percentageFormat = 256;
-
 // Their text is a label, whatever their value is.
 bool HasMark(ObjectKind kind) { return kind == ObjectKind::CheckBox || kind == ObjectKind::RadioButton; }
 
@@ -81,7 +79,7 @@ FormObjTag* FormMgrTag::Find(std::int16_t number) const {
 }
 
 bool MakeFieldReady(FormObjTag& object, const std::string& text) {
-    return !object.value || object.value->MakeReady(text, (object.format & percentageFormat) != 0);
+    return !object.value || object.value->MakeReady(text, (object.format & PercentageFormat) != 0);
 }
 
 void StoreField(FormObjTag& object, const std::string& text) {
@@ -152,11 +150,10 @@ void ObjClick(ObjectPlace place) {
 }
 
 std::int64_t ObjMessage(ObjectPlace place, std::int32_t number, std::int64_t value) {
-    enum : std::int32_t { ReadStyle = 13, WriteStyle = 14, SetProgress = 18 };
     if (!place.object) return 0;
-    if (number == ReadStyle) return place.object->style;
-    if (number == WriteStyle) return std::exchange(place.object->style, value);
-    if (number != SetProgress || std::exchange(place.object->number, value) == value) return 0;
+    if (number == ObjectMessage::ReadStyle) return place.object->style;
+    if (number == ObjectMessage::WriteStyle) return std::exchange(place.object->style, value);
+    if (number != ObjectMessage::SetProgress || std::exchange(place.object->number, value) == value) return 0;
     Changed(place.object);
     return 0;
 }

@@ -88,7 +88,7 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner);
 
     std::int64_t Send(FormEventType event, FormObjTag* object = nullptr, std::int64_t a = 0, std::int64_t b = 0);
-    void Idle();                     // event 77, then whatever messages wait
+    void Idle();                     // the Idle event, then whatever messages wait
     void Close(std::int16_t answer); // now, or when its procedures have returned
     // Runs code of the form's owner. A form that it closes ends after it.
     template <class Call>
@@ -105,7 +105,7 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
         if (depth == 0 && closing) Finish();
         return result;
     }
-    void Finish();        // events 5 and 29
+    void Finish();        // sends GoesAway and Last
     void NotifyChanged(); // to the desk, while work runs in this form
     bool IsOpen() const { return !closing && !closed; }
 
@@ -118,7 +118,7 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     bool visible = false;
     bool modal = false;
     bool editable = true;
-    bool tellsIdle = true; // wizards hear no event 77
+    bool tellsIdle = true; // wizards hear no Idle event
     bool working = false;  // a message runs in its loop
     bool closing = false;  // was told to close
     bool ending = false;   // gets its last events

@@ -103,7 +103,7 @@ bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const 
         return false;
     table.current = row;
     const std::shared_ptr<FieldValue> field = cell.field(table.buffer);
-    if (!field->MakeReady(text, (cell.format & 256) != 0)) return false;
+    if (!field->MakeReady(text, (cell.format & PercentageFormat) != 0)) return false;
     const CellEdit edit{static_cast<std::int16_t>(column), field->Ready()};
     if (table.Ask(TableMessage::CheckEdit, reinterpret_cast<std::int64_t>(&edit)) == 1 || !field->Store()) return false;
     table.Store(row);

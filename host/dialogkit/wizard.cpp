@@ -11,17 +11,10 @@
 #include <memory>
 #include <vector>
 
-namespace {
-
-constexpr std::int16_t titleObject = 32000;
-constexpr std::int16_t noWayBack = -3;
-
-} // namespace
-
 // The objects of one pane; what the user does there goes to the wizard.
 struct PaneManager final : FormMgrTag {
     PaneManager(FormWinTag& window, CWizardIF& wizard, const PaneDef& pane, const WizardFields& fields)
-        : FormMgrTag(window), wizard(wizard), pane(pane), title{.number = titleObject, .text = pane.title} {
+        : FormMgrTag(window), wizard(wizard), pane(pane), title{.number = PaneTitleObject, .text = pane.title} {
         objects.push_back(std::make_unique<FormObjTag>(*this, title));
         Build(pane.objects, {});
         for (const WizardField& field : fields) {
@@ -256,7 +249,7 @@ void WizardFrame::SetButtons() {
     if (wizard.ShouldEnableLeaveBtn(pane)) buttons.leaveText = "Leave";
     buttons.leave = !wizard.ShouldHideLeaveOrCancelBtn(pane);
     buttons.next = m_next != 0;
-    buttons.back = m_prev != 0 && m_prev != noWayBack;
+    buttons.back = m_prev != 0 && m_prev != NoPreviousPane;
     buttons.finish = wizard.ShouldEnableFinishBtn(pane) || !buttons.next;
     if (wizard.ShouldHideFinishBtn(pane)) buttons.finish = false;
     std::int16_t width = 0;
@@ -285,7 +278,7 @@ bool WizardFrame::Finish() {
 }
 
 void WizardFrame::Close() {
-    if (window->IsOpen() && window->Send(FormEvent::Accepting) != 2) window->Close(0);
+    if (window->IsOpen() && window->Send(FormEvent::Accepting) != FormReply::DoNotAccept) window->Close(0);
 }
 
 CWizardIF::~CWizardIF() = default;

@@ -13,6 +13,9 @@
 
 #pragma GCC visibility push(default)
 
+inline constexpr std::int16_t PaneTitleObject = 32000; // on every pane
+inline constexpr std::int16_t NoPreviousPane = -3;
+
 struct KeyEvent {
     std::int16_t code = 0; // the wizard may change it
 };
@@ -32,7 +35,7 @@ public:
     virtual void OnDataChanged(FormMgrTag*, std::int16_t) {}
     virtual std::int16_t OnDropListWidth(std::int16_t) { return 0; }
     virtual std::int16_t GetFirstPane(std::int16_t pane) { return pane; }
-    // Preset from the form; prev -3 turns Back off, next 0 puts Finish in the place of Next.
+    // Preset from the form; NoPreviousPane turns Back off, next 0 puts Finish in the place of Next.
     virtual void SetPrevNextAndHapID(std::int16_t, std::int16_t&, std::int16_t&, std::string&) {}
     virtual bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; } // true = swallow it
     virtual bool OnBeforeWizardKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }

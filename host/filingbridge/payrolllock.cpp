@@ -2,21 +2,19 @@
 
 #include "host/desk/desk.h"
 #include "host/wageassets/resources.h"
+#include "resources/texts/multiuser.h"
 
 namespace {
 
 void TellInUse() {
-    constexpr std::int32_t multiUserTexts = 2100;
-    constexpr std::int32_t inUse = 122;
-    constexpr std::int32_t caption = 123;
     Box box;
     box.kind = BoxKind::Warning;
-    box.icon = 8;
-    box.module = Module::Main;
-    box.list = multiUserTexts;
-    box.entry = inUse;
-    box.caption = ResourceText(Module::Main, multiUserTexts, caption);
-    box.text = ResourceText(Module::Main, multiUserTexts, inUse);
+    box.icon = IconOtherUser;
+    box.module = text::LockNotTaken.module;
+    box.list = text::LockNotTaken.list;
+    box.entry = text::LockNotTaken.entry;
+    box.caption = ResourceText(text::InUseCaption);
+    box.text = ResourceText(text::LockNotTaken);
     GetDesk().Message(box);
 }
 

@@ -25,7 +25,7 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
     if (!show) return;
     Box box;
     box.kind = BoxKind::Stop;
-    box.icon = 3;
+    box.icon = IconWarning;
     box.text = "An unexpected problem stopped this operation. Try again; if it fails again, report this: " + text;
     box.place = where.function;
     GetDesk().Message(box);

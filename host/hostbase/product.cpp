@@ -2,8 +2,9 @@
 
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"
-#include "host/hostbase/texts.h"
+#include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
+#include "resources/texts/productnames.h"
 
 #include <memory>
 
@@ -40,7 +41,7 @@ Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextVie
     return ReadSetting(GetVXDataIniFileName(), "PayrollService", "CheckForPatches").value_or(std::string(fallback));
 }
 
-void UtilGetProdName(Util::TString& out, bool, bool, bool) { out = GetIndStringC(Module::Payroll, 10056, 1); }
+void UtilGetProdName(Util::TString& out, bool, bool, bool) { out = ResourceText(text::ProductName); }
 
 Util::TString CVXSysVersion::GetText() const { return Util::FormatText("%d.%d", major, minor); }
 

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr std::int32_t canCancel = 17;
-
 std::vector<Progress>& Dialogs() {
     static std::vector<Progress> dialogs;
     return dialogs;
@@ -31,7 +29,7 @@ void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_
     Progress progress;
     progress.caption = GetIndStringC(module, list, entry);
     progress.total = total;
-    progress.canCancel = style == canCancel;
+    progress.canCancel = style == WorkingStyle::Cancellable;
     progress.module = module;
     progress.list = list;
     progress.entry = entry;

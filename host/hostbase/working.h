@@ -1,6 +1,7 @@
 #pragma once
 // The working dialog: shows how far a long piece of work is and lets the user cancel some kinds of it. Dialogs nest;
 // the innermost one is shown.
+#include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 
 #include <cstdint>
@@ -8,8 +9,11 @@
 
 #pragma GCC visibility push(default)
 
-// Opens a dialog with a text of the resources. Style 17 can be cancelled. A total is a guess: 0 is allowed, and it
-// need not be reached.
+namespace WorkingStyle {
+enum : std::int32_t { Plain = 1, Cancellable = 17 };
+}
+
+// Opens a dialog with a text of the resources. The total is an estimate: 0 is allowed, and it need not be reached.
 void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style);
 // Goes on by so many steps and lets waiting messages run; false = the user cancelled. Without a dialog: true.
 bool Percent(std::int32_t steps, bool = false);
@@ -18,8 +22,8 @@ void EndWorking();
 // A working dialog for a scope.
 class WorkingDialog {
 public:
-    WorkingDialog(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style) {
-        DoWorking(module, total, list, entry, style);
+    WorkingDialog(TextId caption, std::int32_t total, std::int32_t style = WorkingStyle::Plain) {
+        DoWorking(caption.module, total, caption.list, caption.entry, style);
     }
     ~WorkingDialog() { EndWorking(); }
     WorkingDialog(const WorkingDialog&) = delete;

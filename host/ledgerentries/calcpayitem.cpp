@@ -1,7 +1,7 @@
 #include "host/ledgerentries/calcpayitem.h"
 
-#include "host/hostbase/texts.h"
-#include "host/ledgerentries/resources.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/payrollitems.h"
 
 namespace {
 constexpr std::int32_t cashTips = 41; // detail type
@@ -15,9 +15,7 @@ void CCalcPayItem::SetRate(BalType newRate, ChangeCallback*) {
 }
 
 void CCalcPayItem::SetMemos() {
-    constexpr std::int32_t defaults = 10050;
-    constexpr std::int32_t directDepositMemo = 16;
-    if (IsDirDep()) memo = GetIndStringC(GetVXListsInstance(), defaults, directDepositMemo);
+    if (IsDirDep()) memo = ResourceText(text::DirectDepositMemo);
 }
 
 bool CCalcPayItem::AffectsOnServiceTax() const {

@@ -7,6 +7,8 @@
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/multiuser.h"
 
 #include <algorithm>
 #include <vector>
@@ -23,30 +25,23 @@ bool HoldsList(std::int32_t type) {
     return std::ranges::find(held, list) != held.end();
 }
 
-// The texts for several users of one company.
-constexpr std::int16_t sharingTexts = 2100;
-constexpr std::int32_t lockNotTaken = 122;
-constexpr std::int32_t inUseCaption = 123;
-constexpr std::int32_t listInUse = 141;
-
 class ListMessage : public SequencedAppMsg {
 public:
-    ListMessage(std::int32_t entry, Util::TString text) : m_entry(entry), m_text(std::move(text)) {}
+    ListMessage(TextId source, Util::TString text) : m_source(source), m_text(std::move(text)) {}
     std::int32_t ProcessMsg() override {
-        constexpr std::int32_t otherUser = 8;
         GetDesk().Message(
             {.kind = BoxKind::Warning,
-             .icon = otherUser,
-             .module = Module::Main,
-             .list = sharingTexts,
-             .entry = m_entry,
-             .caption = GetIndStringC(Module::Main, sharingTexts, inUseCaption),
+             .icon = IconOtherUser,
+             .module = m_source.module,
+             .list = m_source.list,
+             .entry = m_source.entry,
+             .caption = ResourceText(text::InUseCaption),
              .text = m_text});
         return 0;
     }
 
 private:
-    std::int32_t m_entry;
+    TextId m_source;
     Util::TString m_text;
 };
 } // namespace
@@ -85,10 +80,7 @@ bool ListPermissionAvailable(std::int32_t listType, std::int32_t, std::int32_t a
 }
 
 void DelayedEdListInUseMsg(Util::TextView holder, const EdListTag* list) {
-    new ListMessage(
-        listInUse, ParamString(GetIndStringC(Module::Main, sharingTexts, listInUse), holder, EdListGetListName(list)));
+    new ListMessage(text::ListInUse, ParamString(ResourceText(text::ListInUse), holder, EdListGetListName(list)));
 }
 
-void DelayedEdListErrorMsg(const EdListTag*) {
-    new ListMessage(lockNotTaken, GetIndStringC(Module::Main, sharingTexts, lockNotTaken));
-}
+void DelayedEdListErrorMsg(const EdListTag*) { new ListMessage(text::LockNotTaken, ResourceText(text::LockNotTaken)); }

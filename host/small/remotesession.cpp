@@ -37,8 +37,8 @@ State& Session() {
 std::int32_t Failure(std::uint32_t code) { return static_cast<std::int32_t>(0x80070000u + code); }
 
 void TellNoConnection() {
-    MessageBoxA(
-        "There is no connection to the internet. Check your connection, then try again.", "No Internet Connection", 0);
+    MessageBoxA("There is no connection to the internet. Check your connection, then try again.",
+                "No Internet Connection", MessageBoxFlag::None);
 }
 
 std::vector<std::string> Split(std::string_view list) {
@@ -136,7 +136,7 @@ std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TSt
 bool OLPChangeDebugSettingOk(const Util::TString& what) {
     Box box;
     box.kind = BoxKind::Question;
-    box.icon = 5;
+    box.icon = IconQuestion;
     box.caption = "Test Settings";
     box.text = "Test settings are in effect: " + what.str() + ". Do you want to go on with them?";
     box.buttons = {"Yes", "No"};

@@ -10,7 +10,7 @@ std::int32_t ShowNumberedMessage(const NumberedMessage& message) {
     const ResourceMessage known = FindResourceMessage(message.module, message.number).value_or(ResourceMessage());
     Box box;
     box.kind = known.answers.empty() ? BoxKind::Warning : BoxKind::Choice;
-    box.icon = known.answers.empty() ? 3 : 5;
+    box.icon = known.answers.empty() ? IconWarning : IconQuestion;
     box.module = message.module;
     box.entry = message.number;
     box.text = message.text.empty() ? known.text : message.text;

@@ -56,14 +56,14 @@ struct FormRow {
     bool closeBox;
 };
 
-#include "wageassets/resourcedata.inc"
+#include "resources/data.inc"
 
-std::map<ResourceKey, std::optional<std::string>>& Replaced() {
-    static std::map<ResourceKey, std::optional<std::string>> texts;
+std::map<TextId, std::optional<std::string>>& Replaced() {
+    static std::map<TextId, std::optional<std::string>> texts;
     return texts;
 }
 
-std::vector<ResourceKey>* watched = nullptr;
+std::vector<TextId>* watched = nullptr;
 
 // The texts of the folder before this one come from here too.
 const bool handedOver = (Util::SetTextReader(FindResourceText), true);
@@ -85,10 +85,10 @@ struct BuiltForms {
 } // namespace
 
 std::optional<std::string> FindResourceText(Module module, std::int32_t list, std::int32_t entry) {
-    const ResourceKey key{module, list, entry};
+    const TextId key{module, list, entry};
     if (watched) watched->push_back(key);
     if (const auto other = Replaced().find(key); other != Replaced().end()) return other->second;
-    const auto keyOf = [](const TextRow& row) { return ResourceKey{row.module, row.list, row.entry}; };
+    const auto keyOf = [](const TextRow& row) { return TextId{row.module, row.list, row.entry}; };
     const auto* row = std::ranges::lower_bound(texts, key, {}, keyOf);
     if (row == std::end(texts) || keyOf(*row) != key) return std::nullopt;
     return row->text;
@@ -129,8 +129,8 @@ const FormDef& ResourceForm(Module module, std::int16_t form) {
     return none;
 }
 
-void SetResourceText(const ResourceKey& key, std::optional<std::string> text) { Replaced()[key] = std::move(text); }
+void SetResourceText(const TextId& key, std::optional<std::string> text) { Replaced()[key] = std::move(text); }
 
 void ResetResourceTexts() { Replaced().clear(); }
 
-void WatchResourceTexts(std::vector<ResourceKey>* asked) { watched = asked; }
+void WatchResourceTexts(std::vector<TextId>* asked) { watched = asked; }

@@ -1,6 +1,7 @@
 #pragma once
 // The resources: every text, message, form and pick list that the application shows, by library, list and entry.
 #include "host/corekit/tstring.h"
+#include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 #include "host/wageassets/forms.h"
 #include "host/wageassets/picklist.h"
@@ -18,6 +19,7 @@ inline Module GetVXWinInstance() { return Module::Main; }
 
 // A missing entry gives an empty text.
 Util::TString ResourceText(Module module, std::int32_t list, std::int32_t entry);
+inline Util::TString ResourceText(TextId id) { return ResourceText(id.module, id.list, id.entry); }
 // The same as plain text; nothing when the entry is missing.
 std::optional<std::string> FindResourceText(Module module, std::int32_t list, std::int32_t entry);
 
@@ -28,17 +30,10 @@ struct ResourceMessage {
 };
 std::optional<ResourceMessage> FindResourceMessage(Module module, std::int32_t number);
 
-struct ResourceKey {
-    Module module = Module::None;
-    std::int32_t list = 0;
-    std::int32_t entry = 0;
-    auto operator<=>(const ResourceKey&) const = default;
-};
-
 // For tests: other words for an entry, nothing = the entry is missing, and all back to what the table says.
-void SetResourceText(const ResourceKey& key, std::optional<std::string> text);
+void SetResourceText(const TextId& key, std::optional<std::string> text);
 void ResetResourceTexts();
 // For tests: every entry that is asked for from now on is added to `asked`; null = no longer.
-void WatchResourceTexts(std::vector<ResourceKey>* asked);
+void WatchResourceTexts(std::vector<TextId>* asked);
 
 #pragma GCC visibility pop

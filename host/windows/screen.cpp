@@ -25,7 +25,7 @@ constexpr std::uint32_t showNormal = 5;
 
 std::int32_t MessageBoxA(const char* message, const char* caption, std::uint32_t flags) {
     Box box;
-    box.icon = flags == 64 ? 4 : 0;
+    box.icon = flags == MessageBoxFlag::Information ? IconInformation : IconNone;
     box.caption = caption ? caption : "";
     box.text = message ? message : "";
     GetDesk().Message(box);

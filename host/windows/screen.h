@@ -8,7 +8,11 @@
 
 #pragma GCC visibility push(default)
 
-// Flags 0 or 64 (information); the only button is OK, answer 1.
+namespace MessageBoxFlag {
+enum : std::uint32_t { None = 0, Information = 64 };
+}
+
+// The only button is OK, so it always returns 1.
 std::int32_t MessageBoxA(const char* message, const char* caption, std::uint32_t flags);
 
 // Asks the first open window of that title, in any letter case, to close. False when there is none or it stayed.

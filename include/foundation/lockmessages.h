@@ -5,8 +5,5 @@
 struct MU_WendraOnlineLockFailMsg : MU_Message {}; // that text is the host's own default
 
 struct MU_WendraOnlineInternalInUseMsg : MU_Message {
-    explicit MU_WendraOnlineInternalInUseMsg(const LockReturnInfoType& refused) {
-        lockAnswer = refused;
-        message = 140;
-    }
+    explicit MU_WendraOnlineInternalInUseMsg(const LockReturnInfoType& refused);
 };

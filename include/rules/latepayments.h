@@ -9,5 +9,5 @@ inline std::int32_t WarnAboutLatePayroll(std::uint8_t /*taxes*/, std::uint8_t /*
                                          const DateType32* /*date*/) {
     return E_FAIL;
 }
-// Entry 153 speaks of vendor payments, 154 of vendor payments by direct deposit.
+// The entry is that of text::LateVendorPayment or text::LateVendorDeposit.
 inline std::int32_t WarnAboutLateVendorPayment(const DateType32* /*date*/, std::int32_t /*entry*/) { return E_FAIL; }

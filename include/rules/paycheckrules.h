@@ -45,6 +45,6 @@ PAYROLL_API std::uint8_t PSRestrictVoidTx(TEditTag* edit);
 // The last day up to which data may be condensed.
 PAYROLL_API DateType32 PSRestrictCondenseDate(DateType32 date);
 
-// An entry of list 10250 to warn with, 0 = none, and the date in it.
+// An entry of textlist::Confirmations to warn with, 0 = none, and the date in it.
 PAYROLL_API std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date);
 PAYROLL_API void ShowSendToHalvernDialog(TEditTag* edit); // reminds of the send after a void

@@ -6,6 +6,7 @@
 #include "host/windows/alertstore.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/results.h"
+#include "resources/messages.h"
 
 #include <gtest/gtest.h>
 
@@ -153,13 +154,14 @@ TEST_F(Commands, AlertsAndSettingsAreKept) {
 TEST_F(Commands, OneTimeMessagesAreAskedOnceACompany) {
     CompanyFile::Create(":memory:");
     ScriptedDesk desk;
-    desk.AnswerMessage(2260, "Get Help");
-    EXPECT_FALSE(OneTimeMessageAsked(2260));
-    EXPECT_EQ(OneTimeMessage(nullptr, 2260), 1);
-    EXPECT_TRUE(OneTimeMessageAsked(2260));
+    desk.AnswerMessage(message::RateChangeAfterPaychecks, "Get Help");
+    EXPECT_FALSE(OneTimeMessageAsked(message::RateChangeAfterPaychecks.number));
+    EXPECT_EQ(
+        OneTimeMessage(nullptr, message::RateChangeAfterPaychecks.number), answer::RateChangeAfterPaychecks::GetHelp);
+    EXPECT_TRUE(OneTimeMessageAsked(message::RateChangeAfterPaychecks.number));
     EXPECT_FALSE(OneTimeMessageAsked(2253));
     CompanyFile::Create(":memory:");
-    EXPECT_FALSE(OneTimeMessageAsked(2260));
+    EXPECT_FALSE(OneTimeMessageAsked(message::RateChangeAfterPaychecks.number));
     CompanyFile::Close();
 }
 

@@ -13,6 +13,8 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "resources/forms.h"
+#include "resources/texts/restrictions.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "sync/payrollservicehelper.h"
@@ -88,14 +90,14 @@ public:
         counters.SetServerNextPayCheckID(counters.GetLocalNextPayCheckID());
     }
     void UserConfirmsVoid(bool confirms) {
-        desk.OnForm(32510, [confirms](FormDriver& form) {
-            EXPECT_FALSE(form.Press(51)); // not before it was ticked
-            form.Tick(29747, true);
-            form.Press(confirms ? 51 : 52);
+        desk.OnForm(form::ConfirmVoid::Id, [confirms](FormDriver& form) {
+            EXPECT_FALSE(form.Press(FormButton::Ok)); // not before it was ticked
+            form.Tick(form::ConfirmVoid::Understood, true);
+            form.Press(confirms ? FormButton::Ok : FormButton::Cancel);
         });
     }
     void UserSeesVoidAndSend() {
-        desk.OnForm(30807, [](FormDriver& form) { form.Press(51); });
+        desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
     }
 
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
@@ -139,7 +141,7 @@ TEST_F(Edits, APaycheckStaysInItsQuarter) {
     paycheck->SetDate({3, 27, 2026});
     EXPECT_TRUE(host::SaveTransaction(*paycheck));
     EXPECT_EQ(Open(paycheck->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND); // it has changed
-    desk.Answer(10230, 94);
+    desk.Answer(text::PaycheckDateMovesQuarter);
     paycheck->SetDate({4, 2, 2026});
     const EditResult refused = host::SaveTransaction(*paycheck);
     EXPECT_EQ(refused.outcome, EditOutcome::Refused);
@@ -166,7 +168,8 @@ TEST_F(Edits, TheServiceHearsOfAVoidWhatItHadBefore) {
     UserSeesVoidAndSend();
     const std::unique_ptr<CPaycheck> paycheck = Open(record);
     EXPECT_TRUE(host::VoidTransaction(*paycheck));
-    EXPECT_EQ(desk.forms, (std::vector<std::int16_t>{32510, 32510, 30807}));
+    EXPECT_EQ(
+        desk.forms, (std::vector<std::int16_t>{form::ConfirmVoid::Id, form::ConfirmVoid::Id, form::SendAfterVoid::Id}));
     EXPECT_EQ(Number("SELECT count(*) " + lines + " AND amount <> 0"), 0);
     EXPECT_EQ(paycheck->GetOnlineState(), ONLINE_TO_SEND);
     std::int64_t logged = 0;

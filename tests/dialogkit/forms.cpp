@@ -1,9 +1,11 @@
+#include "resources/forms.h"
 #include "host/desk/scripted.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/messages.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/screen.h"
+#include "resources/texts/formquestions.h"
 
 #include <gtest/gtest.h>
 
@@ -44,64 +46,83 @@ protected:
 };
 
 using Events = std::vector<std::int32_t>;
+using namespace FormEvent;
+
+// Applications pass and compare these as plain numbers.
+TEST(FormNumbers, AreThoseThatApplicationsUse) {
+    EXPECT_EQ((Events{Build, Ok, Accepted, GoesAway, FieldLeft, Press, CloseBox, FieldChanged, Last, Center, Accepting,
+                      Idle}),
+              (Events{0, 2, 3, 5, 11, 13, 14, 15, 29, 54, 58, 77}));
+    EXPECT_EQ((std::vector<std::int64_t>{FormReply::GiveUp, FormReply::StayOpen, FormReply::DoNotAccept}),
+              (std::vector<std::int64_t>{1, 1, 2}));
+    EXPECT_EQ(ObjectMessage::SetProgress, 18);
+}
 
 TEST_F(Forms, EventsComeInTheirOrder) {
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.Press(51); }), 51);
-    EXPECT_EQ(recorder.events, (Events{0, 54, 77, 13, 2, 58, 3, 5, 29}));
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Ok); }), FormButton::Ok);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Ok, Accepting, Accepted, GoesAway, Last}));
     recorder.events.clear();
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.Press(52); }), 52);
-    EXPECT_EQ(recorder.events, (Events{0, 54, 77, 13, 5, 29}));
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); }), FormButton::Cancel);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, GoesAway, Last}));
     recorder.events.clear();
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.CloseBox(); }), 52);
-    EXPECT_EQ(recorder.events, (Events{0, 54, 77, 14, 5, 29}));
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Cancel);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, CloseBox, GoesAway, Last}));
 }
 
 TEST_F(Forms, TheProcedureKeepsAFormOpen) {
     const std::pair<std::int32_t, std::int32_t> refusals[] = {
-        {FormEvent::Press, 51}, {FormEvent::Ok, 51}, {FormEvent::Accepting, 0}};
-    const std::int64_t answers[] = {-1, 1, 2};
+        {FormEvent::Press, FormButton::Ok}, {FormEvent::Ok, FormButton::Ok}, {FormEvent::Accepting, 0}};
+    const std::int64_t answers[] = {-1, FormReply::StayOpen, FormReply::DoNotAccept};
     for (std::size_t i = 0; i < 3; ++i) {
         recorder.answers = {{refusals[i], answers[i]}};
-        EXPECT_EQ(Run(32624,
+        EXPECT_EQ(Run(form::InsertDisk::Id,
                       [](FormDriver& form) {
-                          form.Press(51);
+                          form.Press(FormButton::Ok);
                           EXPECT_TRUE(form.IsOpen());
-                          form.Press(52);
+                          form.Press(FormButton::Cancel);
                       }),
-                  52);
+                  FormButton::Cancel);
     }
     // Only the low half of the answer to a press counts.
-    recorder.answers = {{{FormEvent::Press, 51}, std::int64_t{7} << 16}};
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.Press(51); }), 51);
+    recorder.answers = {{{FormEvent::Press, FormButton::Ok}, std::int64_t{7} << 16}};
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Ok); }), FormButton::Ok);
 }
 
 TEST_F(Forms, ACloseBoxOfAChangedFormAsks) {
-    recorder.answers = {{{FormEvent::CloseBox, 0}, 1}};
-    desk.Answer(4900, 3, "Yes");
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.CloseBox(); }), 51);
-    desk.Answer(4900, 3, "No");
-    EXPECT_EQ(Run(32624, [](FormDriver& form) { form.CloseBox(); }), 52);
+    recorder.answers = {{{FormEvent::CloseBox, 0}, FormReply::HasChanges}};
+    desk.Answer(text::SaveChangesQuestion, "Yes");
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Ok);
+    desk.Answer(text::SaveChangesQuestion, "No");
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Cancel);
 }
 
 TEST_F(Forms, AProcedureClosesWithItsOwnNumber) {
-    recorder.answers = {{{FormEvent::Press, 2}, -2}};
+    recorder.answers = {{{FormEvent::Press, form::WorkersCompSetup::TurnOff}, -2}};
     recorder.then = [](FormWinTag* form, FormEventType event, std::int16_t number) {
         if (event != FormEvent::Press) return;
         FormWinClose(form, number);
-        EXPECT_EQ(FormWinGetObjTitle(form, 2, 100), "Turn Off"); // still there until it has answered
+        EXPECT_EQ(FormWinGetObjTitle(form, form::WorkersCompSetup::TurnOff, 100),
+                  "Turn Off"); // still there until it has answered
     };
-    EXPECT_EQ(Run(5002, [](FormDriver& form) { form.Press(2); }), 2);
-    EXPECT_EQ(recorder.events, (Events{0, 54, 77, 13, 5, 29}));
+    EXPECT_EQ(Run(form::WorkersCompSetup::Id, [](FormDriver& form) { form.Press(form::WorkersCompSetup::TurnOff); }),
+              form::WorkersCompSetup::TurnOff);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, GoesAway, Last}));
 }
 
 TEST_F(Forms, OneThatCannotBeMadeSeesNoEvent) {
-    RefuseForm(32624);
-    EXPECT_EQ(FormWinCreate(Module::Payroll, 32624, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr), nullptr);
-    EXPECT_EQ(FormWinCreate(Module::Main, 32624, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr), nullptr);
+    RefuseForm(form::InsertDisk::Id);
+    EXPECT_EQ(
+        FormWinCreate(Module::Payroll, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
+        nullptr);
+    EXPECT_EQ(
+        FormWinCreate(Module::Main, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
+        nullptr);
     EXPECT_TRUE(recorder.events.empty());
-    recorder.answers = {{{FormEvent::Build, 0}, 1}};
-    EXPECT_NE(FormWinCreate(Module::Payroll, 32624, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr), nullptr);
-    EXPECT_EQ(recorder.events, (Events{0, 5, 29}));
+    recorder.answers = {{{FormEvent::Build, 0}, FormReply::GiveUp}};
+    EXPECT_NE(
+        FormWinCreate(Module::Payroll, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
+        nullptr);
+    EXPECT_EQ(recorder.events, (Events{Build, GoesAway, Last}));
     EXPECT_TRUE(desk.forms.empty());
 }
 
@@ -110,7 +131,7 @@ TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
     std::vector<std::uint32_t> seen;
     FormProc procedure = [&](FormWinTag*, FormEventType event, FormObjTag*, std::int16_t number, std::int64_t a,
                              std::int64_t) -> std::int64_t {
-        if (number != 102) return 0;
+        if (number != form::TokenReset::NewToken) return 0;
         if (event == FormEvent::FieldLeft) {
             seen.push_back(token);
             return *reinterpret_cast<const std::uint32_t*>(a) == 13;
@@ -118,20 +139,21 @@ TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
         if (event == FormEvent::FieldChanged) seen.push_back(token);
         return 0;
     };
-    desk.OnForm(8365, [&](FormDriver& form) {
-        EXPECT_EQ(form.Text(102), "5");
-        EXPECT_TRUE(form.Type(102, "42"));
-        EXPECT_FALSE(form.Type(102, "13"));          // refused
-        EXPECT_FALSE(form.Type(102, "x"));           // cannot be read
-        EXPECT_FALSE(form.Type(102, "99999999999")); // cut to 10 digits, still too large
-        EXPECT_EQ(form.Text(102), "42");
-        form.Press(52); // help: does not close
+    desk.OnForm(form::TokenReset::Id, [&](FormDriver& form) {
+        EXPECT_EQ(form.Text(form::TokenReset::NewToken), "5");
+        EXPECT_TRUE(form.Type(form::TokenReset::NewToken, "42"));
+        EXPECT_FALSE(form.Type(form::TokenReset::NewToken, "13"));          // refused
+        EXPECT_FALSE(form.Type(form::TokenReset::NewToken, "x"));           // cannot be read
+        EXPECT_FALSE(form.Type(form::TokenReset::NewToken, "99999999999")); // cut to 10 digits, still too large
+        EXPECT_EQ(form.Text(form::TokenReset::NewToken), "42");
+        form.Press(form::TokenReset::Help); // help: does not close
         EXPECT_TRUE(form.IsOpen());
-        form.Press(51);
+        form.Press(FormButton::Ok);
     });
     std::int16_t answer = 0;
-    FormWinCreate(Module::Payroll, 8365, procedure, nullptr, 0, nullptr, true, &answer, {{102, &token}});
-    EXPECT_EQ(answer, 51);
+    FormWinCreate(Module::Payroll, form::TokenReset::Id, procedure, nullptr, 0, nullptr, true, &answer,
+                  {{form::TokenReset::NewToken, &token}});
+    EXPECT_EQ(answer, FormButton::Ok);
     EXPECT_EQ(token, 42u);
     EXPECT_EQ(seen, (std::vector<std::uint32_t>{5, 42, 42}));
 }
@@ -139,18 +161,19 @@ TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
 TEST_F(Forms, TickingABoxEnablesTheButton) {
     std::uint8_t confirmed = 0;
     recorder.then = [](FormWinTag* form, FormEventType event, std::int16_t number) {
-        if (event == FormEvent::Build) ObjDisable({form, 51});
-        if (event == FormEvent::FieldChanged && number == 29747) ObjEnable({form, 51});
+        if (event == FormEvent::Build) ObjDisable({form, FormButton::Ok});
+        if (event == FormEvent::FieldChanged && number == form::ConfirmVoid::Understood)
+            ObjEnable({form, FormButton::Ok});
     };
-    EXPECT_EQ(Run(32510,
+    EXPECT_EQ(Run(form::ConfirmVoid::Id,
                   [](FormDriver& form) {
-                      EXPECT_FALSE(form.Press(51));
-                      EXPECT_TRUE(form.Tick(29747, true));
-                      EXPECT_EQ(form.Text(29747), "I understand");
-                      form.Press(51);
+                      EXPECT_FALSE(form.Press(FormButton::Ok));
+                      EXPECT_TRUE(form.Tick(form::ConfirmVoid::Understood, true));
+                      EXPECT_EQ(form.Text(form::ConfirmVoid::Understood), "I understand");
+                      form.Press(FormButton::Ok);
                   },
-                  {{29747, &confirmed}}),
-              51);
+                  {{form::ConfirmVoid::Understood, &confirmed}}),
+              FormButton::Ok);
     EXPECT_EQ(confirmed, 1);
 }
 
@@ -159,9 +182,9 @@ TEST_F(Forms, WorkRunsInsideAFormAndHearsItsCancelButton) {
     struct Work : AppMsg {
         explicit Work(FormWinTag* form, std::vector<std::string>& log) : form(form), log(log) {}
         std::int32_t ProcessMsg() override {
-            ObjSetText({form, 32306}, "Sending");
-            ObjShow({form, 32307});
-            ObjMessage({form, 32307}, 18, 50);
+            ObjSetText({form, form::ExchangeProgress::Description}, "Sending");
+            ObjShow({form, form::ExchangeProgress::Bar});
+            ObjMessage({form, form::ExchangeProgress::Bar}, ObjectMessage::SetProgress, 50);
             log.push_back("closing");
             FormWinClose(form, 1);
             WaitForWindowsToClose();
@@ -192,11 +215,13 @@ TEST_F(Forms, WorkRunsInsideAFormAndHearsItsCancelButton) {
         return 0;
     };
     desk.OnChanged([&](FormDriver& form) {
-        log.push_back(form.Text(32306) + " " + std::to_string(form.Value(32307)));
-        EXPECT_EQ(form.Value(32307) == 50 && form.Press(52), form.Value(32307) == 50);
+        log.push_back(form.Text(form::ExchangeProgress::Description) + " " +
+                      std::to_string(form.Value(form::ExchangeProgress::Bar)));
+        EXPECT_EQ(form.Value(form::ExchangeProgress::Bar) == 50 && form.Press(FormButton::Cancel),
+                  form.Value(form::ExchangeProgress::Bar) == 50);
         EXPECT_FALSE(form.CloseBox());
     });
-    FormWinCreateHidden(Module::Payroll, 32303, procedure, nullptr, 0, false);
+    FormWinCreateHidden(Module::Payroll, form::ExchangeProgress::Id, procedure, nullptr, 0, false);
     EXPECT_EQ(log, (std::vector<std::string>{
                        "Sending 0", "Sending 0", "Sending 50", "press 52", "closing", "last", "closed"}));
     EXPECT_TRUE(desk.forms.empty());
@@ -208,37 +233,38 @@ TEST_F(Forms, AHiddenFormTakesNoPressUntilItIsShown) {
     recorder.then = [&](FormWinTag* form, FormEventType event, std::int16_t) {
         if (event != FormEvent::Idle || recorder.events.size() > 3) return;
         MessageQueue::Post([form] {
-            ObjSetText({form, 32306}, "hidden");
+            ObjSetText({form, form::ExchangeProgress::Description}, "hidden");
             ShowWindow(FormWinGetWindow(form), 5);
-            ObjSetText({form, 32306}, "shown");
+            ObjSetText({form, form::ExchangeProgress::Description}, "shown");
             FormWinClose(form, 1);
         });
     };
     std::vector<bool> pressed;
-    desk.OnChanged([&](FormDriver& form) { pressed.push_back(form.Press(52)); });
-    FormWinCreateHidden(Module::Payroll, 32303, recorder.Procedure(), nullptr, 0, true);
+    desk.OnChanged([&](FormDriver& form) { pressed.push_back(form.Press(FormButton::Cancel)); });
+    FormWinCreateHidden(Module::Payroll, form::ExchangeProgress::Id, recorder.Procedure(), nullptr, 0, true);
     EXPECT_EQ(pressed, (std::vector<bool>{false, true}));
     EXPECT_EQ(WMFrontWindow(), 0u);
 }
 
 TEST_F(Forms, OneThatIsNotModalLivesOn) {
     FormDriver* open = nullptr;
-    desk.OnForm(5000, [&](FormDriver& form) { open = &form; });
-    FormWinTag* form = FormWinCreate(Module::Payroll, 5000, recorder.Procedure(), &desk, 0, nullptr, false, nullptr);
+    desk.OnForm(form::NewRate::Id, [&](FormDriver& form) { open = &form; });
+    FormWinTag* form =
+        FormWinCreate(Module::Payroll, form::NewRate::Id, recorder.Procedure(), &desk, 0, nullptr, false, nullptr);
     ASSERT_TRUE(form);
     EXPECT_EQ(FormWinGetRefCon(form), &desk);
     EXPECT_TRUE(desk.forms.empty());
     MessageQueue::RunWaiting();
     ASSERT_TRUE(open);
-    EXPECT_TRUE(open->Type(220, "1.25"));
-    FormWinClose(form, 52);
-    EXPECT_EQ(recorder.events, (Events{0, 54, 77, 11, 15, 77, 5, 29}));
-    FormWinClose(form, 52); // its owner did not notice
+    EXPECT_TRUE(open->Type(form::NewRate::NextFactor, "1.25"));
+    FormWinClose(form, FormButton::Cancel);
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, FieldLeft, FieldChanged, Idle, GoesAway, Last}));
+    FormWinClose(form, FormButton::Cancel); // its owner did not notice
     EXPECT_FALSE(open->IsOpen());
 }
 
 TEST_F(Forms, AFormThatTheDeskLeavesOpenIsCancelled) {
-    EXPECT_EQ(Run(32624, [](FormDriver&) {}), 52);
+    EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver&) {}), FormButton::Cancel);
     EXPECT_EQ(recorder.events.back(), FormEvent::Last);
 }
 

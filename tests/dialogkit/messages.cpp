@@ -1,6 +1,12 @@
 #include "host/dialogkit/messages.h"
 #include "host/desk/scripted.h"
 #include "host/dialogkit/delayed.h"
+#include "resources/messages.h"
+#include "resources/texts/files.h"
+#include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
+#include "resources/texts/status.h"
+#include "resources/texts/warnings.h"
 
 #include <gtest/gtest.h>
 
@@ -11,18 +17,18 @@ const Util::SourceContext here("messages.cpp", 1, "Test", "Test()");
 TEST(Messages, TextsComeFromTheirListOrStandAsGiven) {
     ScriptedDesk desk;
     desk.AllowBoxes();
-    WarnMsgO(here, Module::Payroll, 10230, 66);
-    WarnMsgO(here, Module::Payroll, 10230, std::string("100% of 5%s"));
-    VXWarnMsgO(here, 2055);
+    WarnMsgO(here, text::CannotChangeStateID);
+    WarnMsgO(here, textlist::Restrictions, std::string("100% of 5%s"));
+    VXWarnMsgO(here, message::AccountNotInDollars);
     VXInfoMsgO(here, "ready");
-    WarnMsgWithHelpO(here, Module::Payroll, 10175, 277, "HAP_BROKEN_LINK");
-    MessageContextContainer(here).InfoMsgOHTML(Module::Payroll, 10230, 77, 74);
-    MessageContextContainer(here).StopMsgNativeO(Module::Main, 1600, 130, 0);
+    WarnMsgWithHelpO(here, text::TrackingTypeNotUsable, "HAP_BROKEN_LINK");
+    MessageContextContainer(here).InfoMsgOHTML(text::ServiceFilesFormCaption, text::ServiceFilesForm);
+    MessageContextContainer(here).StopMsgNativeO(text::FolderNeedsDrive, 0);
     ASSERT_EQ(desk.boxes.size(), 7u);
     EXPECT_EQ(desk.boxes[0].text, "You cannot change this state ID while the tax service is active.");
     EXPECT_EQ(desk.boxes[1].text, "100% of 5%s");
     EXPECT_EQ(desk.boxes[2].text, "Choose an account in US dollars.");
-    EXPECT_EQ(desk.boxes[2].entry, 2055);
+    EXPECT_EQ(desk.boxes[2].entry, message::AccountNotInDollars.number);
     EXPECT_EQ(desk.boxes[3].kind, BoxKind::Information);
     EXPECT_EQ(desk.boxes[4].helpTopic, "HAP_BROKEN_LINK");
     EXPECT_EQ(desk.boxes[5].caption, "Tax Forms");
@@ -33,37 +39,40 @@ TEST(Messages, TextsComeFromTheirListOrStandAsGiven) {
 TEST(Messages, QuestionsAnswerWhatTheUserChose) {
     ScriptedDesk desk;
     const MessageContextContainer container(here);
-    desk.Answer(10175, 257, "Yes");
-    EXPECT_EQ(container.YesNoMsgO(Module::Payroll, 10175, 47, 257), 1);
-    desk.Answer(10175, 257); // Enter
-    EXPECT_EQ(container.YesNoMsgO(Module::Payroll, 10175, 47, 257), 0);
-    desk.Answer(10175, 257);
-    EXPECT_EQ(container.YesNoMsgO(Module::Payroll, 10175, 47, 257, true), 1);
+    desk.Answer(text::WithdrawQuestion, "Yes");
+    EXPECT_EQ(container.YesNoMsgO(text::ServiceCaption, text::WithdrawQuestion), 1);
+    desk.Answer(text::WithdrawQuestion); // Enter
+    EXPECT_EQ(container.YesNoMsgO(text::ServiceCaption, text::WithdrawQuestion), 0);
+    desk.Answer(text::WithdrawQuestion);
+    EXPECT_EQ(container.YesNoMsgO(text::ServiceCaption, text::WithdrawQuestion, true), 1);
     desk.AnswerText("really", "No");
-    EXPECT_FALSE(ConfirmMsgO(here, Module::Payroll, 10175, 47, "Do you really?"));
-    desk.AnswerMessage(455, "Update Settings");
-    EXPECT_EQ(VXActionMessageWithHelpO(here, Module::Payroll, 455, "HAP"), 59);
-    desk.AnswerMessage(15237, "Later");
-    EXPECT_EQ(VXActionMessageO(here, 0, Module::Main, 15237, std::string(3000, 'x')), 2);
+    EXPECT_FALSE(ConfirmMsgO(here, text::ServiceCaption, "Do you really?"));
+    desk.AnswerMessage(message::UpdateStopped, "Update Settings");
+    EXPECT_EQ(VXActionMessageWithHelpO(here, message::UpdateStopped, "HAP"), answer::UpdateStopped::UpdateSettings);
+    desk.AnswerMessage(message::PendingPaychecks, "Later");
+    EXPECT_EQ(
+        VXActionMessageO(here, message::PendingPaychecks, std::string(3000, 'x')), answer::PendingPaychecks::Later);
     EXPECT_EQ(desk.boxes.back().text.size(), 2560u);
     EXPECT_EQ(desk.boxes.front().caption, "Payroll Service");
 }
 
 TEST(Messages, ChoicesHaveTheirOwnButtons) {
     ScriptedDesk desk;
-    desk.Answer(10194, 159, "Get Help");
+    desk.Answer(text::CannotConnect, "Get Help");
+    EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO(
+                  {.icon = IconWarning,
+                   .buttonSet = ButtonSet::Labelled,
+                   .caption = text::CannotConnectCaption,
+                   .buttons = {text::CannotConnectHelpButton, text::CannotConnectCloseButton},
+                   .text = text::CannotConnect}),
+              0);
+    desk.Answer(text::WorkersCompTurnedOff, "OK");
     EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO(
                   {.module = Module::Payroll,
-                   .icon = IconWarning,
-                   .buttonSet = 0,
-                   .list = 10194,
-                   .caption = 254,
-                   .buttons = {252, 253},
-                   .text = 159}),
-              0);
-    desk.Answer(10200, 453, "OK");
-    EXPECT_EQ(MessageContextContainer(here).VXMSG_MessageO(
-                  {.module = Module::Payroll, .list = 10200, .caption = 454, .buttons = {252}, .text = 453}),
+                   .list = textlist::Warnings.number,
+                   .caption = text::WorkersCompTurnedOffCaption.entry,
+                   .buttons = {"Ignored"},
+                   .text = text::WorkersCompTurnedOff.entry}),
               0);
     EXPECT_EQ(desk.boxes[0].buttons, (std::vector<std::string>{"Get Help", "Close"}));
     EXPECT_EQ(desk.boxes[0].cancelButton, 1);
@@ -79,10 +88,10 @@ TEST(Messages, DelayedOnesAreShownByTheOutermostLoop) {
     ScriptedDesk desk;
     bool gone = false;
     new DelayedMultiUserMsg(new InUse(gone));
-    new DelayedWarnMsg(Module::Payroll, 10230, 44);
+    new DelayedWarnMsg(text::CannotChangeOnService);
     EXPECT_TRUE(desk.boxes.empty());
     desk.AnswerText("Pat has it");
-    desk.Answer(10230, 44);
+    desk.Answer(text::CannotChangeOnService);
     while (RunNextSequenced()) {
     }
     EXPECT_TRUE(gone);

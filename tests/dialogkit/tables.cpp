@@ -1,6 +1,7 @@
 #include "host/desk/scripted.h"
 #include "host/dialogkit/table.h"
 #include "host/windows/messagequeue.h"
+#include "resources/forms.h"
 
 #include <gtest/gtest.h>
 
@@ -53,16 +54,16 @@ struct Rows {
 class Tables : public ::testing::Test {
 protected:
     void Run(std::function<void(FormDriver&)> user) {
-        desk.OnForm(32512, [&](FormDriver& form) {
+        desk.OnForm(form::PaymentsTooOld::Id, [&](FormDriver& form) {
             user(form);
-            form.Press(51);
+            form.Press(FormButton::Ok);
         });
         const TableProc procedure = [this](TableTag* table, std::int16_t message, std::int64_t value, void* row) {
             return rows(table, message, value, row);
         };
         const auto nothing = [](auto...) { return std::int64_t{0}; };
-        EXPECT_TRUE(FormWinCreate(
-            Module::Payroll, 32512, nothing, nullptr, 0, nullptr, true, nullptr, {{32514, procedure, sizeof(Row)}}));
+        EXPECT_TRUE(FormWinCreate(Module::Payroll, form::PaymentsTooOld::Id, nothing, nullptr, 0, nullptr, true,
+                                  nullptr, {{form::PaymentsTooOld::Table, procedure, sizeof(Row)}}));
         EXPECT_EQ(rows.buffers, 0);
     }
     ScriptedDesk desk;
@@ -72,24 +73,27 @@ protected:
 TEST_F(Tables, RowsAreReadThroughTheBuffer) {
     Run([&](FormDriver& form) {
         EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{98, 99, 46, 10}));
-        EXPECT_EQ(form.Rows(32514), 3);
-        EXPECT_EQ(form.Columns(32514), 3);
-        EXPECT_EQ(form.Cell(32514, 1, 0) + form.Cell(32514, 2, 1), "Kim3.00");
-        EXPECT_EQ(form.Cell(32514, 3, 0) + form.Cell(32514, 0, 3) + form.Cell(32514, -1, 0), "");
+        EXPECT_EQ(form.Rows(form::PaymentsTooOld::Table), 3);
+        EXPECT_EQ(form.Columns(form::PaymentsTooOld::Table), 3);
+        EXPECT_EQ(
+            form.Cell(form::PaymentsTooOld::Table, 1, 0) + form.Cell(form::PaymentsTooOld::Table, 2, 1), "Kim3.00");
+        EXPECT_EQ(form.Cell(form::PaymentsTooOld::Table, 3, 0) + form.Cell(form::PaymentsTooOld::Table, 0, 3) +
+                      form.Cell(form::PaymentsTooOld::Table, -1, 0),
+                  "");
     });
 }
 
 TEST_F(Tables, EditsAreCheckedStoredAndStoredAgain) {
     Run([&](FormDriver& form) {
         rows.messages.clear();
-        EXPECT_TRUE(form.EditCell(32514, 0, 1, "4.50"));
+        EXPECT_TRUE(form.EditCell(form::PaymentsTooOld::Table, 0, 1, "4.50"));
         EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{95, 13, 21, 22, 38, 22}));
         EXPECT_EQ(rows.rows[0].amount.value, 450);
-        EXPECT_FALSE(form.EditCell(32514, 0, 1, "-1")); // refused: the old value comes back
-        EXPECT_EQ(form.Cell(32514, 0, 1), "4.50");
-        EXPECT_FALSE(form.EditCell(32514, 0, 0, "Sam")); // column read only
-        EXPECT_FALSE(form.EditCell(32514, 2, 1, "1"));   // row read only
-        EXPECT_TRUE(form.ClickRow(32514, 0, 2));         // a click ticks the box
+        EXPECT_FALSE(form.EditCell(form::PaymentsTooOld::Table, 0, 1, "-1")); // refused: the old value comes back
+        EXPECT_EQ(form.Cell(form::PaymentsTooOld::Table, 0, 1), "4.50");
+        EXPECT_FALSE(form.EditCell(form::PaymentsTooOld::Table, 0, 0, "Sam")); // column read only
+        EXPECT_FALSE(form.EditCell(form::PaymentsTooOld::Table, 2, 1, "1"));   // row read only
+        EXPECT_TRUE(form.ClickRow(form::PaymentsTooOld::Table, 0, 2));         // a click ticks the box
         EXPECT_EQ(rows.rows[0].marked, 1);
         EXPECT_EQ(rows.rows[0].amount.value, 0); // what Clicked changed was stored
     });
@@ -103,17 +107,17 @@ TEST_F(Tables, ListsThatTheLibraryDraws) {
             return text;
         }
     } names;
-    desk.OnForm(30832, [&](FormDriver& form) {
-        EXPECT_EQ(form.Rows(101), 2);
-        EXPECT_EQ(form.Cell(101, 1, 2), "1/2");
-        EXPECT_EQ(form.Rows(103), 0);
-        form.Press(51);
+    desk.OnForm(form::Unanswered::Id, [&](FormDriver& form) {
+        EXPECT_EQ(form.Rows(form::Unanswered::Payments), 2);
+        EXPECT_EQ(form.Cell(form::Unanswered::Payments, 1, 2), "1/2");
+        EXPECT_EQ(form.Rows(form::Unanswered::Filings), 0);
+        form.Press(FormButton::Ok);
     });
     FormWinCreate(
-        Module::Payroll, 30832,
+        Module::Payroll, form::Unanswered::Id,
         [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t, std::int64_t) {
             if (event == FormEvent::Build) {
-                names.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+                names.SetFormObj(FormWinGetObjHandle(form, form::Unanswered::Payments), Module::Payroll, 30833);
                 names.SetRowCount(2);
             }
             return std::int64_t{0};
@@ -127,21 +131,22 @@ TEST_F(Tables, ADrawnListAndItsFormMayEndInAnyOrder) {
     const auto build = [&](FormWinTag* form, FormEventType event, auto...) {
         if (event != FormEvent::Build) return std::int64_t{0};
         CTabList replaced, moved;
-        moved.SetFormObj(FormWinGetObjHandle(form, 103), Module::Payroll, 30834);
-        moved.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
-        replaced.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
-        outlives.SetFormObj(FormWinGetObjHandle(form, 101), Module::Payroll, 30833);
+        moved.SetFormObj(FormWinGetObjHandle(form, form::Unanswered::Filings), Module::Payroll, 30834);
+        moved.SetFormObj(FormWinGetObjHandle(form, form::Unanswered::Payments), Module::Payroll, 30833);
+        replaced.SetFormObj(FormWinGetObjHandle(form, form::Unanswered::Payments), Module::Payroll, 30833);
+        outlives.SetFormObj(FormWinGetObjHandle(form, form::Unanswered::Payments), Module::Payroll, 30833);
         outlives.SetRowCount(2);
         return std::int64_t{0};
     };
-    desk.OnForm(30832, [](FormDriver& form) {
-        EXPECT_EQ(form.Rows(101), 2);
-        EXPECT_EQ(form.Rows(103), 0);
-        form.Press(51);
+    desk.OnForm(form::Unanswered::Id, [](FormDriver& form) {
+        EXPECT_EQ(form.Rows(form::Unanswered::Payments), 2);
+        EXPECT_EQ(form.Rows(form::Unanswered::Filings), 0);
+        form.Press(FormButton::Ok);
     });
-    FormWinCreate(Module::Payroll, 30832, build, nullptr, 0, nullptr, true, nullptr);
-    desk.OnForm(15100, [](FormDriver& form) { form.Press(52); }); // the closed form is freed with the next one
-    FormWinCreate(Module::Payroll, 15100, {}, nullptr, 0, nullptr, true, nullptr);
+    FormWinCreate(Module::Payroll, form::Unanswered::Id, build, nullptr, 0, nullptr, true, nullptr);
+    desk.OnForm(form::ServiceAccounts::Id,
+                [](FormDriver& form) { form.Press(FormButton::Cancel); }); // the closed form is freed with the next one
+    FormWinCreate(Module::Payroll, form::ServiceAccounts::Id, {}, nullptr, 0, nullptr, true, nullptr);
 }
 
 } // namespace

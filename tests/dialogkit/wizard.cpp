@@ -4,12 +4,16 @@
 #include "host/dialogkit/table.h"
 
 #include "host/corekit/memory.h"
+#include "resources/forms.h"
+#include "resources/picklists.h"
 
 #include <gtest/gtest.h>
 
 #include <cstring>
 
 namespace {
+
+namespace wc = form::WorkersCompWizard;
 
 // Writes down every call of the frame.
 class Recorded : public CWizardIF {
@@ -18,7 +22,7 @@ public:
     void OnPaneCreated(FormMgrTag* manager, std::int16_t pane) override {
         Log("created", pane);
         EXPECT_EQ(FormMgrGetDataHandle(manager), this);
-        if (pane == skipped) DoNext(pane + 100);
+        if (pane == skipped) DoNext(wc::CodesPane);
     }
     bool OnValidateField(std::int16_t pane, std::int16_t field, FormObjTag*, char* text, bool, bool) override {
         Log("field", pane, field);
@@ -31,7 +35,7 @@ public:
     }
     bool OnNext(std::int16_t pane, std::int16_t& next) override {
         Log("next", pane, next);
-        if (pane == 300) next = 900;
+        if (pane == wc::CodesPane) next = wc::SummaryPane;
         return true;
     }
     void OnPrev(std::int16_t pane, std::int16_t& prev) override { Log("prev", pane, prev); }
@@ -46,7 +50,7 @@ public:
     void OnDataChanged(FormMgrTag*, std::int16_t field) override { Log("changed", field); }
     void SetPrevNextAndHapID(std::int16_t pane, std::int16_t& prev, std::int16_t& next, std::string& help) override {
         Log("neighbours", prev, next);
-        if (pane == 900) prev = -3;
+        if (pane == wc::SummaryPane) prev = NoPreviousPane;
         help = "HAP";
     }
     bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent& key) override { return key.code == '@'; }
@@ -54,7 +58,7 @@ public:
     std::int64_t UserFormProc(FormWinTag*, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                               std::int64_t) override {
         Log("form", event);
-        return event == FormEvent::Accepting && keepOpen ? 2 : 0;
+        return event == FormEvent::Accepting && keepOpen ? std::int64_t{FormReply::DoNotAccept} : 0;
     }
     std::int64_t UserSubFormProc(FormMgrTag*, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                  std::int64_t) override {
@@ -83,16 +87,16 @@ TEST(WizardFrame, AsksInItsOrder) {
     char authority[20] = "CA board";
     std::int32_t uses = 1;
     std::int32_t step = 0;
-    desk.OnWizard(9000, [&](WizardDriver& frame) {
+    desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
         switch (step++) {
         case 0:
             EXPECT_EQ(wizard.Take(), (Log{"setup", "form 0", "neighbours 0 300", "pane 0", "created 200", "pane 148"}));
             EXPECT_FALSE(frame.CanBack());
-            EXPECT_EQ(frame.Text(201), "CA board");
-            EXPECT_EQ(frame.Text(32000), "Tax Authority");
-            EXPECT_FALSE(frame.Type(201, "bad"));
-            EXPECT_TRUE(frame.Type(201, "lo@ng")); // the wizard swallows that key
-            EXPECT_EQ(frame.Text(201), "made longer");
+            EXPECT_EQ(frame.Text(wc::Authority), "CA board");
+            EXPECT_EQ(frame.Text(PaneTitleObject), "Tax Authority");
+            EXPECT_FALSE(frame.Type(wc::Authority, "bad"));
+            EXPECT_TRUE(frame.Type(wc::Authority, "lo@ng")); // the wizard swallows that key
+            EXPECT_EQ(frame.Text(wc::Authority), "made longer");
             EXPECT_EQ(wizard.Take(), (Log{"field 200 201", "field 200 201", "pane 15", "changed 201"}));
             wizard.refuse = true;
             EXPECT_FALSE(frame.Next());
@@ -104,25 +108,25 @@ TEST(WizardFrame, AsksInItsOrder) {
                       (Log{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300", "pane 148"}));
             return;
         case 1:
-            EXPECT_EQ(frame.Pane(), 300);
+            EXPECT_EQ(frame.Pane(), wc::CodesPane);
             EXPECT_TRUE(frame.Back());
             EXPECT_EQ(wizard.Take().front(), "prev 300 200");
             return;
-        case 2: wizard.DoNext(400); return;
+        case 2: wizard.DoNext(wc::FactorPane); return;
         case 3:
             wizard.Take();
-            EXPECT_TRUE(frame.IsTicked(401));
-            EXPECT_TRUE(frame.Choose(402, 0));
+            EXPECT_TRUE(frame.IsTicked(wc::UseFactor));
+            EXPECT_TRUE(frame.Choose(wc::UseNoFactor, 0));
             EXPECT_EQ(uses, 0);
-            EXPECT_FALSE(frame.IsTicked(401));
+            EXPECT_FALSE(frame.IsTicked(wc::UseFactor));
             EXPECT_EQ(wizard.Take(), (Log{"pane 13", "click 400 402", "changed 402"}));
-            wizard.DoNext(300);
+            wizard.DoNext(wc::CodesPane);
             return;
         case 4:
             EXPECT_TRUE(frame.Next()); // the wizard chose the last pane
             return;
         default:
-            EXPECT_EQ(frame.Pane(), 900);
+            EXPECT_EQ(frame.Pane(), wc::SummaryPane);
             EXPECT_FALSE(frame.CanNext() || frame.CanBack());
             wizard.Take();
             wizard.keepOpen = true;
@@ -134,48 +138,49 @@ TEST(WizardFrame, AsksInItsOrder) {
                                           "finish 900", "form 58", "form 5", "form 29"}));
         }
     });
-    Wizard(Module::Payroll, 9000, 0, &wizard,
-           {{201, WizardField::Edit, authority, sizeof authority},
-            {401, WizardField::Radio, &uses},
-            {402, WizardField::Radio, &uses}});
-    EXPECT_EQ(desk.panes, (std::vector<std::int16_t>{200, 300, 200, 400, 300, 900}));
+    Wizard(Module::Payroll, wc::Id, 0, &wizard,
+           {{wc::Authority, WizardField::Edit, authority, sizeof authority},
+            {wc::UseFactor, WizardField::Radio, &uses},
+            {wc::UseNoFactor, WizardField::Radio, &uses}});
+    EXPECT_EQ(desk.panes, (std::vector<std::int16_t>{wc::AuthorityPane, wc::CodesPane, wc::AuthorityPane,
+                                                     wc::FactorPane, wc::CodesPane, wc::SummaryPane}));
     EXPECT_STREQ(authority, "made longer");
     EXPECT_TRUE(wizard.log.empty());
-    wizard.DoNext(300); // no frame any more
+    wizard.DoNext(wc::CodesPane); // no frame any more
 }
 
 TEST(WizardFrame, APaneMaySendTheUserOnAtOnce) {
     ScriptedDesk desk;
     Recorded wizard;
-    wizard.skipped = 200;
-    desk.OnWizard(9000, [&](WizardDriver& frame) {
-        EXPECT_EQ(frame.Pane(), 300);
+    wizard.skipped = wc::AuthorityPane;
+    desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
+        EXPECT_EQ(frame.Pane(), wc::CodesPane);
         EXPECT_TRUE(frame.Esc());
     });
-    Wizard(Module::Payroll, 9000, 0, &wizard, {});
+    Wizard(Module::Payroll, wc::Id, 0, &wizard, {});
     EXPECT_EQ(desk.panes.size(), 1u);
 }
 
 TEST(WizardFrame, PickListsShowTextsAndStoreNumbers) {
     ScriptedDesk desk;
     Recorded wizard;
-    std::int32_t state = 2;
-    PickListTag* list = PickListIDLoadResource(1331, Module::Lists);
+    std::int32_t state = pick::MaritalStatus::Married;
+    PickListTag* list = PickListIDLoadResource(pick::MaritalStatus::Id, Module::Lists);
     ASSERT_EQ(PickListGetItemCount(list), 4);
     char text[5];
     PickListGetText(list, PickListGetItemID(list, 3), text, sizeof text);
     EXPECT_STREQ(text, "Wido");
-    desk.OnWizard(9000, [&](WizardDriver& frame) {
-        EXPECT_EQ(frame.Text(202), "Married");
-        EXPECT_EQ(frame.Choices(202).size(), 4u);
-        EXPECT_TRUE(frame.Choose(202, 0));
-        EXPECT_EQ(frame.Text(202), "Single");
-        EXPECT_TRUE(frame.Type(202, "Divorced"));
-        EXPECT_FALSE(frame.Type(202, "Unknown"));
+    desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
+        EXPECT_EQ(frame.Text(wc::State), "Married");
+        EXPECT_EQ(frame.Choices(wc::State).size(), 4u);
+        EXPECT_TRUE(frame.Choose(wc::State, 0));
+        EXPECT_EQ(frame.Text(wc::State), "Single");
+        EXPECT_TRUE(frame.Type(wc::State, "Divorced"));
+        EXPECT_FALSE(frame.Type(wc::State, "Unknown"));
         frame.Cancel();
     });
-    Wizard(Module::Payroll, 9000, 0, &wizard, {{202, WizardField::PickList, &state, list}});
-    EXPECT_EQ(state, 3);
+    Wizard(Module::Payroll, wc::Id, 0, &wizard, {{wc::State, WizardField::PickList, &state, list}});
+    EXPECT_EQ(state, pick::MaritalStatus::Divorced);
     Util::GetMemoryManager()->Free(list);
 }
 

@@ -7,6 +7,7 @@
 #include "host/ofxmodel/network.h"
 #include "host/small/squeeze.h"
 #include "host/windows/http.h"
+#include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "tests/fixture/fixture.h"
 #include "tests/windows/httpsserver.h"
@@ -198,19 +199,19 @@ TEST_F(OfxCopies, TheRequestIsShownWithoutItsPin) {
     });
     const std::string shown = "<OFX>\r\n <SIGNONMSGSRQV1>\r\n  <SONRQ>\r\n   <USERID>12345\r\n   <USERPASS>xxxxxxxx\r\n"
                               "  </SONRQ>\r\n </SIGNONMSGSRQV1>\r\n</OFX>\r\n";
-    desk.OnForm(29740, [&](FormDriver& form) {
-        EXPECT_EQ(form.Text(101), "OFX Request to Server");
-        EXPECT_EQ(form.Text(103), shown);
-        form.Press(51);
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
+        EXPECT_EQ(form.Text(form::OfxView::Title), "OFX Request to Server");
+        EXPECT_EQ(form.Text(form::OfxView::Text), shown);
+        form.Press(FormButton::Ok);
     });
     ASSERT_TRUE(Post(server.Url()));
     EXPECT_EQ(TakeCopy("Ofx_rq_"), shown);
 
-    desk.OnForm(29740, [&](FormDriver& form) {
-        std::string text = form.Text(103);
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
+        std::string text = form.Text(form::OfxView::Text);
         text.replace(text.find("12345"), 5, "67890");
-        form.Type(103, text);
-        form.Press(51);
+        form.Type(form::OfxView::Text, text);
+        form.Press(FormButton::Ok);
     });
     ASSERT_TRUE(Post(server.Url()));
     EXPECT_NE(TakeCopy("Ofx_rq_").find("<USERPASS>xxxxxxxx"), std::string::npos);
@@ -226,10 +227,11 @@ TEST_F(OfxCopies, EverySecretReturnsToItsPlace) {
                              "<I.PAYSTUBINFO>\n<I.SSN>900-00-0003\n</I.PAYSTUBINFO>\n";
     OEBuffer buffer;
     buffer.Append(text.data(), static_cast<std::uint32_t>(text.size()));
-    desk.OnForm(29740, [&](FormDriver& form) { // the first one goes
-        EXPECT_EQ(form.Text(103).find("900-00"), std::string::npos);
-        form.Type(103, form.Text(103).substr(form.Text(103).find("</A>") + 6));
-        form.Press(51);
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) { // the first one goes
+        EXPECT_EQ(form.Text(form::OfxView::Text).find("900-00"), std::string::npos);
+        form.Type(form::OfxView::Text,
+                  form.Text(form::OfxView::Text).substr(form.Text(form::OfxView::Text).find("</A>") + 6));
+        form.Press(FormButton::Ok);
     });
     ShowOfxText(buffer, "Title", "copy.txt");
     EXPECT_EQ(buffer.View(), text.substr(text.find("</A>") + 5));
@@ -241,10 +243,10 @@ TEST_F(OfxCopies, ALongTextKeepsWhatIsNotShown) {
     for (std::int32_t i = 0; i < 4000; ++i) text += "<NAME>" + std::to_string(i) + "\n";
     OEBuffer buffer;
     buffer.Append(text.data(), static_cast<std::uint32_t>(text.size()));
-    desk.OnForm(29740, [&](FormDriver& form) {
-        EXPECT_EQ(form.Text(103).size(), 32000u);
-        form.Type(103, "<NEW>\r\n" + form.Text(103).substr(7));
-        form.Press(51);
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
+        EXPECT_EQ(form.Text(form::OfxView::Text).size(), 32000u);
+        form.Type(form::OfxView::Text, "<NEW>\r\n" + form.Text(form::OfxView::Text).substr(7));
+        form.Press(FormButton::Ok);
     });
     ShowOfxText(buffer, "Title", "copy.txt");
     text.replace(0, 5, "<NEW>");
@@ -254,9 +256,9 @@ TEST_F(OfxCopies, ALongTextKeepsWhatIsNotShown) {
 
 TEST_F(OfxCopies, AFileCanAnswerInsteadOfTheService) {
     WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFile=ASK\n");
-    desk.OnForm(29741, [](FormDriver& form) {
-        EXPECT_EQ(form.Text(101), "RS.OFX");
-        form.Press(51);
+    desk.OnForm(form::ReplyFile::Id, [](FormDriver& form) {
+        EXPECT_EQ(form.Text(form::ReplyFile::FileName), "RS.OFX");
+        form.Press(FormButton::Ok);
     });
     EXPECT_TRUE(manager.MaybeGetResponseFileName());
     desk.AnswerText("Couldn't open local OFX response file:\n   [RS.OFX]");
@@ -266,7 +268,7 @@ TEST_F(OfxCopies, AFileCanAnswerInsteadOfTheService) {
     EXPECT_TRUE(Post("https://nowhere.invalid/"));
     EXPECT_EQ(reply->GetLength(), 25000u);
 
-    desk.OnForm(29741, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::ReplyFile::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     EXPECT_FALSE(manager.MaybeGetResponseFileName());
 }
 

@@ -7,6 +7,7 @@
 #include "exchange/psqueue.h"
 #include "host/ledgerentries/account.h"
 #include "host/small/remotesession.h"
+#include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 
 #include <cstring>
@@ -233,13 +234,14 @@ TEST_F(OnlineMessagesOfABakery, PaymentsThatAreTooOldAreListed) {
     ASSERT_TRUE(summary.HasLateDirectDeposit());
 
     std::vector<std::string> cells;
-    desk.OnForm(32512, [&](FormDriver& form) {
-        EXPECT_TRUE(form.Text(32513).find(DateToString(summary.GetDirectDepositCutoffDate(), 2).str()) !=
-                    std::string::npos);
-        EXPECT_EQ(form.Rows(32514), std::ssize(summary.GetLateDirectDepositLines()));
-        for (std::int32_t column = 0; column < form.Columns(32514); ++column)
-            cells.push_back(form.Cell(32514, 0, column));
-        form.Press(51);
+    desk.OnForm(form::PaymentsTooOld::Id, [&](FormDriver& form) {
+        EXPECT_TRUE(
+            form.Text(form::PaymentsTooOld::Title).find(DateToString(summary.GetDirectDepositCutoffDate(), 2).str()) !=
+            std::string::npos);
+        EXPECT_EQ(form.Rows(form::PaymentsTooOld::Table), std::ssize(summary.GetLateDirectDepositLines()));
+        for (std::int32_t column = 0; column < form.Columns(form::PaymentsTooOld::Table); ++column)
+            cells.push_back(form.Cell(form::PaymentsTooOld::Table, 0, column));
+        form.Press(FormButton::Ok);
     });
     COLSMessage message(2);
     message.AddParam(1, &summary);

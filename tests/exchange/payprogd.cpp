@@ -7,15 +7,13 @@
 #include "host/small/animctl.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/windows/clock.h"
+#include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>
 #include <stdexcept>
 
 namespace {
-
-constexpr std::int16_t descriptionLabel = 32306;
-constexpr std::int16_t progressBar = 32307;
 
 class Session : public PSSessionBase {
 public:
@@ -25,8 +23,8 @@ public:
     const PSConnectionFormData& Data() const {
         return *static_cast<PSConnectionFormData*>(FormWinGetRefCon(GetFormWin()));
     }
-    std::string Label() const { return ObjText({GetFormWin(), descriptionLabel}); }
-    bool Bar() const { return ObjIsShown({GetFormWin(), progressBar}); }
+    std::string Label() const { return ObjText({GetFormWin(), form::ExchangeProgress::Description}); }
+    bool Bar() const { return ObjIsShown({GetFormWin(), form::ExchangeProgress::Bar}); }
 
 private:
     std::function<bool(Session&)> m_run;
@@ -60,7 +58,7 @@ TEST_F(ProgressTest, NoWayLeavesTheFormOpen) {
     EXPECT_TRUE(log.Has("out of luck"));
     EXPECT_EQ(throwing.GetPayStatusObj().GetErrorCode(), PSStatNotProcessed);
 
-    RefuseForm(32303);
+    RefuseForm(form::ExchangeProgress::Id);
     Session without([](Session&) { return true; });
     EXPECT_FALSE(without.StartStatusDialog(false));
     EXPECT_EQ(without.GetPayStatusObj().GetErrorCode(), PSStatStarted);

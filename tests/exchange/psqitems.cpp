@@ -12,6 +12,7 @@
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/ofxmodel/testhooks.h"
 #include "host/windows/clock.h"
+#include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/sessionpin.h"
@@ -151,7 +152,7 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
         SetSignOnDateTolerance(toleratedDays, 219);
         const bool isSet = answer && std::string(answer) == "Yes";
         if (answer) desk.AnswerText("2024", answer);
-        if (isSet) desk.Answer(10175, 272);
+        if (isSet) desk.Answer(text::ClockWasSet);
         Answered<CPayrollSignOnQueueItem> item(*queue);
         EXPECT_EQ(item.Answer(SignOnAnswer(now + ahead).get()), code == 1);
         EXPECT_EQ(Recorded(), code);

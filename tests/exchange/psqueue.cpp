@@ -9,6 +9,7 @@
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/machine.h"
+#include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
@@ -20,8 +21,6 @@
 #include <gmock/gmock.h>
 
 namespace {
-
-constexpr std::int16_t progressForm = 32303;
 
 class SendTest : public BakeryTest {
 public:
@@ -169,7 +168,8 @@ TEST_F(SendTest, TheUserCancels) {
     // While the first reply comes in; between the passes; while the data travels.
     const auto cancelAt = [&](std::size_t post, const char* label) {
         desk.OnChanged([=, this](FormDriver& form) {
-            if (service.Posts().size() >= post && form.Text(32306).starts_with(label)) form.Press(52);
+            if (service.Posts().size() >= post && form.Text(form::ExchangeProgress::Description).starts_with(label))
+                form.Press(FormButton::Cancel);
         });
         OETestHooks::Get().posts.clear();
         status.Clear();
@@ -321,9 +321,9 @@ TEST_F(SendTest, DeveloperSettingsAreConfirmedOnce) {
 TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
     PSRestrictionsPasswordManager::SetQATest();
     std::string text;
-    desk.OnForm(29740, [&](FormDriver& form) {
-        text = form.Text(103);
-        form.Press(51);
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
+        text = form.Text(form::OfxView::Text);
+        form.Press(FormButton::Ok);
     });
     COfxPayrollQueue::TestDataRequest();
     EXPECT_THAT(text, testing::HasSubstr("<PAYROLLTRNRQ>"));

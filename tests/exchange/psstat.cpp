@@ -2,6 +2,7 @@
 
 #include "exchange/psqueue.h"
 #include "host/commandhub/runner.h"
+#include "resources/texts/status.h"
 #include "tests/fixture/fixture.h"
 
 #include <utility>
@@ -100,7 +101,7 @@ TEST_F(StatusLog, GatewayErrorsOfferHelp) {
     for (const PSStatErrCode code : {34, 35, 36}) {
         status.Clear();
         status.SetStatus(4, 14, code, "912345", "Server");
-        desk.Answer(10194, 159, code == 35 ? "Close" : "Get Help");
+        desk.Answer(text::CannotConnect, code == 35 ? "Close" : "Get Help");
         status.ShowStatusMessage();
     }
     WatchCommands(nullptr);

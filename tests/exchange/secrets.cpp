@@ -10,6 +10,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/windows/machine.h"
+#include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -43,9 +44,9 @@ public:
         });
         desk.OnPage([](PageDriver& page) { page.Close(); });
         desk.OnChanged([this](FormDriver& form) { Read(form); });
-        desk.OnForm(29740, [this](FormDriver& form) { // a request or a reply, for developers
+        desk.OnForm(form::OfxView::Id, [this](FormDriver& form) { // a request or a reply, for developers
             Read(form);
-            form.Press(51);
+            form.Press(FormButton::Ok);
         });
     }
     ~SecretsTest() override {

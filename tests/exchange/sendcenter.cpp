@@ -10,6 +10,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/machine.h"
+#include "resources/forms.h"
 #include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -78,7 +79,8 @@ TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
         if (post == 2) reply.body.front().resize(reply.body.front().size() / 2);
     };
     const auto cancel = [this](FormDriver& form) {
-        if (service.Posts().size() == 1 && form.Text(32306).starts_with("Applying")) form.Press(52);
+        if (service.Posts().size() == 1 && form.Text(form::ExchangeProgress::Description).starts_with("Applying"))
+            form.Press(FormButton::Cancel);
     };
     const struct {
         const char* what;

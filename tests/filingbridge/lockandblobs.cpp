@@ -4,6 +4,7 @@
 #include "host/hostbase/query.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "resources/texts/multiuser.h"
 
 #include <gtest/gtest.h>
 
@@ -28,7 +29,7 @@ TEST_F(FilingBridge, OnlyTheUsersOwnActionTellsOfAHeldLock) {
     LockReturnInfoType info;
     EXPECT_FALSE(lock.LockFeature(&info, false));
     EXPECT_EQ(info.lockStatus, RECORD_IN_USE);
-    desk.Answer(2100, 122);
+    desk.Answer(text::LockNotTaken);
     EXPECT_FALSE(lock.LockFeature(nullptr, true));
     EXPECT_FALSE(lock.IsLocked());
 

@@ -11,6 +11,8 @@
 #include "host/storehost/refuse.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
+#include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "tests/fixture/fixture.h"
@@ -289,17 +291,17 @@ TEST_F(ServiceIDs, ACopyThatFellBehindNotices) {
     EXPECT_FALSE(IsPSTokenOutOfSynch());
     setUser("user-1");
     Counters().SetWendraToken("4294967297");
-    EXPECT_TRUE(PSWriteSharedInfo(128, "user-1", "4294967296"));
+    EXPECT_TRUE(PSWriteSharedInfo(text::LastTokenSection.entry, "user-1", "4294967296"));
     EXPECT_FALSE(IsPSTokenOutOfSynch());
-    EXPECT_TRUE(PSWriteSharedInfo(128, "user-1", "4294967298"));
+    EXPECT_TRUE(PSWriteSharedInfo(text::LastTokenSection.entry, "user-1", "4294967298"));
     EXPECT_TRUE(IsPSTokenOutOfSynch());
-    EXPECT_TRUE(PSWriteSharedInfo(128, "user-1", "5"));
+    EXPECT_TRUE(PSWriteSharedInfo(text::LastTokenSection.entry, "user-1", "5"));
 
     Counters().SetLocalNextPayCheckID(4000000000);
     Counters().SetLocalNextEmployeeID(12);
     PSWriteLocalNextIDs();
     char text[255];
-    EXPECT_EQ(PSReadSharedInfo(129, "user-1", text, sizeof text), 17);
+    EXPECT_EQ(PSReadSharedInfo(text::NextIDsSection.entry, "user-1", text, sizeof text), 17);
     EXPECT_STREQ(text, "4000000000,0,12,0");
     EXPECT_FALSE(IsPSTokenOutOfSynch());
     Counters().SetLocalNextPayCheckID(3999999999);
@@ -307,14 +309,14 @@ TEST_F(ServiceIDs, ACopyThatFellBehindNotices) {
 
     PSWarnOutOfSyncToken(); // the company uses no service
     SetFeatureStatus(FeatureDD);
-    desk.Answer(10230, 21);
+    desk.Answer(text::CompanyFileOutOfDate);
     PSWarnOutOfSyncToken();
 
-    SetResourceText({GetVXPInstance(), 10175, 128}, {});
+    SetResourceText(text::LastTokenSection, {});
     desk.AllowBoxes();
-    EXPECT_EQ(PSReadSharedInfo(128, "user-1", text, sizeof text), 0);
+    EXPECT_EQ(PSReadSharedInfo(text::LastTokenSection.entry, "user-1", text, sizeof text), 0);
     EXPECT_STREQ(text, "");
-    EXPECT_FALSE(PSWriteSharedInfo(128, "user-1", "6"));
+    EXPECT_FALSE(PSWriteSharedInfo(text::LastTokenSection.entry, "user-1", "6"));
     ResetResourceTexts();
     EXPECT_EQ(TakeReportedErrors().size(), 2u);
 }

@@ -21,6 +21,8 @@
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
+#include "resources/forms.h"
+#include "resources/messages.h"
 #include "rules/restrictiongate.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
@@ -333,10 +335,10 @@ TEST_F(SendMarks, TheUserIsAskedAboutPendingPaychecks) {
     trans.GetMaster()->Fields().isDraft = true;
     ASSERT_NE(StoreTrans(trans), 0u);
     EXPECT_TRUE(ExistPendingPaychecks());
-    desk.AnswerMessage(15237, "Later");
+    desk.AnswerMessage(message::PendingPaychecks, "Later");
     EXPECT_FALSE(PromptPendingPaychecks());
     EXPECT_EQ(desk.boxes.back().text.find('%'), std::string::npos);
-    desk.AnswerMessage(15237, "Update Now");
+    desk.AnswerMessage(message::PendingPaychecks, "Update Now");
     EXPECT_TRUE(PromptPendingPaychecks());
     DQE::SetCannedFault("EmployeesThatHavePaychecksToSend", DQE::CannedFault::RunFails);
     std::set<std::int32_t> employees{4};
@@ -353,9 +355,9 @@ TEST_F(SendMarks, SupportForgetsConfirmationsWithTheKeyHeld) {
         return reset == "true";
     };
     WriteFile("VXData.ini", "[AccessLock]\nMultiplier=10\nAddend=5\nModulus=10\n"); // the answer is always 5
-    desk.OnForm(32400, [](FormDriver& form) {
-        form.Type(32402, "5");
-        form.Press(51);
+    desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) {
+        form.Type(form::SuspendRestrictions::Answer, "5");
+        form.Press(FormButton::Ok);
     });
     desk.supportKey = true;
     CheckForMod(); // restrictions are not suspended

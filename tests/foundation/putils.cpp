@@ -9,6 +9,8 @@
 #include "host/ledgerentries/name.h"
 #include "host/windows/clock.h"
 #include "host/windows/libraries.h"
+#include "resources/texts/employeerecords.h"
+#include "resources/texts/settings.h"
 #include "tests/fixture/fixture.h"
 
 #include <stdexcept>
@@ -134,8 +136,8 @@ TEST_F(PayrollEnvironment, RealmCountsAsUnhealthyWhenNobodyCanTell) {
 
 TEST_F(PayrollEnvironment, ContradictingDatesAreWarnedAbout) {
     const DateType32 early(1, 1, 2020), late(2, 1, 2020);
-    desk.Answer(14440, 18);
-    desk.Answer(14440, 27);
+    desk.Answer(text::OriginalHireDateTooLate);
+    desk.Answer(text::LeaveDatesInWrongOrder);
     EXPECT_EQ(HrWarnEmployeeHireOrigHireDates(early, late), 1);
     EXPECT_EQ(HrWarnEmployeeLeaveDates(late, early), 1);
     EXPECT_EQ(HrWarnEmployeeHireOrigHireDates(late, early) + HrWarnEmployeeHireOrigHireDates(late, late) +
@@ -159,7 +161,7 @@ TEST_F(PayrollSwitch, TurnsPayrollOnUnlessSomethingForbidsIt) {
     GetApplicationState().multiUser = true;
     TurnOnPayrollPrefIfNecessary();
     EXPECT_FALSE(PayrollIsIntegrated());
-    desk.Answer(10210, 49);
+    desk.Answer(text::TurnOnPayrollInSingleUserMode);
     ShowMUMessageIfNecessary();
     GetApplicationState().multiUser = false;
     SetLaunchApproval(41, false);

@@ -11,6 +11,8 @@
 #include "host/hostbase/working.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/messagequeue.h"
+#include "resources/texts/mainworking.h"
+#include "resources/texts/working.h"
 
 #include <gtest/gtest.h>
 
@@ -183,11 +185,11 @@ TEST(Working, NestsAndOnlySomeCanBeCancelled) {
     MessageQueue::Post([&] { served = true; });
     desk.cancel = true;
     {
-        const WorkingDialog outer(Module::Payroll, 0, 10130, 7, 1);
+        const WorkingDialog outer(text::ScanningTransactions, 0);
         EXPECT_TRUE(Percent(2));
         EXPECT_TRUE(served);
         {
-            const WorkingDialog inner(Module::Main, 10, 2800, 46, 17);
+            const WorkingDialog inner(text::CheckingPayroll, 10, WorkingStyle::Cancellable);
             EXPECT_FALSE(Percent(1, false));
         }
         EXPECT_TRUE(Percent(3));
@@ -195,7 +197,7 @@ TEST(Working, NestsAndOnlySomeCanBeCancelled) {
     EXPECT_EQ(OpenWorkingDialogs(), 0);
     EXPECT_EQ(desk.steps, (std::vector<std::int32_t>{2, 1, 5}));
     ASSERT_EQ(ended.size(), 2u);
-    EXPECT_EQ(ended[1].entry, 7);
+    EXPECT_EQ(ended[1].entry, text::ScanningTransactions.entry);
     EXPECT_EQ(ended[1].steps, 5);
     WatchWorkingDialogs(nullptr);
 }

@@ -10,6 +10,7 @@
 #include "host/storehost/refuse.h"
 #include "host/windows/clock.h"
 #include "mapping/predownload.h"
+#include "resources/texts/multiuser.h"
 #include "tests/fixture/fixture.h"
 
 namespace {
@@ -48,12 +49,12 @@ TEST_F(DownloadLocks, AnAccountInUseIsWaitedFor) {
     EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
     EXPECT_EQ(Clock::Slept(), 1000); // between three tries
     EXPECT_TRUE(desk.boxes.empty());
-    desk.Answer(2100, 140);
+    desk.Answer(text::RecordInUse);
     EXPECT_EQ(Told(), 1u);
 
     ClearRefusals();
     GiveToOthers(liabilities, 5);
-    desk.Answer(2100, 140);
+    desk.Answer(text::RecordInUse);
     EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
     EXPECT_EQ(Clock::Slept(), 1000); // what is no question of time is tried once
     EXPECT_EQ(Told(), 2u);
@@ -86,7 +87,7 @@ TEST_F(DownloadLocks, WhatATransactionNames) {
     records->Release();
     records = EdListInternalLockList::AcquireLock(nullptr);
     GiveToOthers(deposits);
-    desk.Answer(2100, 140, "", 2);
+    desk.Answer(text::RecordInUse, "", 2);
     EXPECT_FALSE(LockOfxPayrollTxRecords(&from, records));
     EXPECT_TRUE(records->GetLockForItem(checking)); // stays until the caller gives up
     EXPECT_FALSE(LockServiceLiabilityAccount(records));
@@ -103,7 +104,7 @@ TEST_F(DownloadLocks, AStoredTransactionWithAllThatItNames) {
 
     const std::uint32_t other = TransTable().LoadNext(0, row, "view = 20");
     Refuse(StoreOperation::Lock, {.record = other, .lock = LockKind::Transaction});
-    desk.Answer(2100, 122);
+    desk.Answer(text::LockNotTaken);
     EXPECT_FALSE(ReadAndLockTransaction(other, records, transactions));
     EXPECT_EQ(desk.boxes.size(), 1u);
 }

@@ -3,6 +3,7 @@
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "mapping/predownload.h"
+#include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 
@@ -45,12 +46,12 @@ TEST_F(NameResolution, TheUserPicksWhatIsMissing) {
     const std::string name = "Wages & " + std::string(60, 'x');
     std::string text;
     std::int32_t asked = 0;
-    desk.OnForm(32100, [&](FormDriver& form) {
+    desk.OnForm(form::ChooseAccount::Id, [&](FormDriver& form) {
         ++asked;
-        text = form.Text(32101);
-        EXPECT_EQ(form.Text(32102), CAccnt::FindSpecial(PayrollExpenses).GetName().str());
-        EXPECT_TRUE(form.PickRecord(32102, "Checking"));
-        EXPECT_TRUE(form.Press(51));
+        text = form.Text(form::ChooseAccount::Label);
+        EXPECT_EQ(form.Text(form::ChooseAccount::Choice), CAccnt::FindSpecial(PayrollExpenses).GetName().str());
+        EXPECT_TRUE(form.PickRecord(form::ChooseAccount::Choice, "Checking"));
+        EXPECT_TRUE(form.Press(FormButton::Ok));
     });
     for (int time = 0; time < 2; ++time)
         EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt((name + " [~").c_str(), Names::ItemExpenseAccount));
@@ -61,11 +62,11 @@ TEST_F(NameResolution, TheUserPicksWhatIsMissing) {
 
 TEST_F(NameResolution, WithoutAChoiceItIsAskedAgain) {
     std::int32_t asked = 0;
-    desk.OnForm(32200, [&](FormDriver& form) {
-        form.Press(51);
+    desk.OnForm(form::ChooseClass::Id, [&](FormDriver& form) {
+        form.Press(FormButton::Ok);
         EXPECT_TRUE(form.IsOpen()); // it can't be confirmed without a record
-        if (++asked == 2) form.PickRecord(32202, "Front");
-        form.Press(asked == 2 ? 51 : 52);
+        if (++asked == 2) form.PickRecord(form::ChooseClass::Choice, "Front");
+        form.Press(asked == 2 ? FormButton::Ok : FormButton::Cancel);
     });
     CClass front(CAbstractEdListElement::newRecord);
     ASSERT_TRUE(front.SaveQualifiedName("Front", 0));
@@ -87,9 +88,9 @@ TEST_F(NameResolution, OnlyABankAccountPays) {
     EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(expenses.c_str(), Names::AnyAccount));
     EXPECT_EQ(Account(expenses.c_str()), expenses);
     VXPayOFXMapReset();
-    desk.OnForm(32100, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::ChooseAccount::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(expenses.c_str(), Names::PayrollBankAccount));
-    EXPECT_EQ(desk.forms, std::vector<std::int16_t>{32100});
+    EXPECT_EQ(desk.forms, std::vector<std::int16_t>{form::ChooseAccount::Id});
     EXPECT_EQ(Account(expenses.c_str()), "");
 }
 
@@ -122,7 +123,7 @@ TEST_F(NameResolution, ServiceRepresentativesAreNotAsked) {
     names.UpdateDictOfxWCCodeNameToVXWCItem("8810");
     EXPECT_TRUE(CItem().StringToItem("Baking"));
     EXPECT_TRUE(CWorkersCompCode().StringToItem("8810"));
-    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     names.UpdateDictOfxNameToVXName("Somebody", 3); // neither a job nor a payee
     EXPECT_FALSE(CName().StringToItem("Somebody"));
 }

@@ -9,6 +9,7 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
+#include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 
 namespace {
@@ -39,7 +40,8 @@ TEST_F(PreDownload, ReservedNamesOfAccounts) {
         {OE_ID_HALVPS_PAYROLLTX, 3, false, asset, expenses, asset},
         {OE_ID_HALVPS_PAYROLLTX, 7, false, Special(ServiceCustomerAsset), expenses, asset},
     };
-    desk.OnForm(32100, [](FormDriver& form) { form.Press(52); }); // nobody knows those that stay
+    desk.OnForm(form::ChooseAccount::Id,
+                [](FormDriver& form) { form.Press(FormButton::Cancel); }); // nobody knows those that stay
     for (const auto& one : cases) {
         SCOPED_TRACE(std::to_string(one.element) + ", type " + std::to_string(one.type));
         OEPayrollTx transaction;

@@ -14,6 +14,7 @@
 #include "mapping/predownload.h"
 #include "mapping/pscptx.h"
 #include "mapping/pscutil.h"
+#include "resources/forms.h"
 #include "tests/fixture/fixture.h"
 #include "tests/mapping/failedreads.h"
 #include "tests/mapping/sent.h"
@@ -152,7 +153,7 @@ public:
     // The answer with its withdrawal changed. The user picks nobody for the payee.
     template <class Edit>
     bool ApplyChanged(Edit edit) {
-        desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+        desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
         const auto answer = Answer();
         answer->GetPayrollTx(0)->SetAccountName("Checking");
         edit(*answer->GetPayrollTx(0));
@@ -215,7 +216,7 @@ TEST_F(Withdrawal, IsBookedWhereTheCompanyKeepsIt) {
 }
 
 TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
-    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     const std::size_t before = Transactions("1").size();
     ASSERT_TRUE(Apply(*Answer()));
     ASSERT_TRUE(Apply(*Answer(1600'00)));
@@ -232,7 +233,7 @@ TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
 }
 
 TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
-    desk.OnForm(32000, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     const std::size_t before = Transactions("1").size();
     auto nowhere = Answer();
     nowhere->GetPayrollTx(0)->AppendTxLine(new OETxLine);

@@ -11,6 +11,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "resources/forms.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 
@@ -73,15 +74,15 @@ TEST(TerminalDesk, NeverAcceptsAForm) {
     TerminalDesk terminal;
     terminal.AnswerAlone("");
     const DeskInUse used(terminal);
-    // With Cancel, with OK alone, and with Help as button 52. Each claims to hold changes when it is closed.
-    for (const std::int16_t number : std::initializer_list<std::int16_t>{15100, 30832, 8365}) {
+    // With Cancel, with OK alone, and with Help in the place of Cancel. Each claims to hold changes when it is closed.
+    for (const std::int16_t number : {form::ServiceAccounts::Id, form::Unanswered::Id, form::TokenReset::Id}) {
         const auto procedure = [](FormWinTag*, FormEventType event, auto...) {
             EXPECT_NE(event, FormEvent::Accepted);
             return std::int64_t{event == FormEvent::CloseBox};
         };
         std::int16_t answer = 0;
         FormWinCreate(Module::Payroll, number, procedure, nullptr, 0, nullptr, true, &answer);
-        EXPECT_EQ(answer, 52) << number;
+        EXPECT_EQ(answer, FormButton::Cancel) << number;
     }
 }
 

@@ -1,5 +1,6 @@
 #include "host/recordstore/component.h"
 #include "host/recordstore/lists.h"
+#include "resources/picklists.h"
 
 #include <gtest/gtest.h>
 
@@ -8,8 +9,8 @@ TEST(Components, DescribeEachFieldOnce) {
         Component() : CElComponent(5, 5, 3, Module::Lists, EdListTypeToList(unusedList), 1) {}
         bool InitEntries() override {
             return InitEntry(3, 4, 2, 0, 8, 42, 2, 0, 0, 0, 14, "Job Title", "") &&
-                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, 1288, 0, 14, "Rehire", "") &&
-                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, 1288, 0, 14, "Again", "");
+                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Rehire", "") &&
+                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Again", "");
         }
     };
     const std::size_t before = ElDictComponents().size();
@@ -19,6 +20,6 @@ TEST(Components, DescribeEachFieldOnce) {
     CElComponent& component = *ElDictComponents().back();
     ASSERT_EQ(component.Entries().size(), 2u);
     EXPECT_EQ(component.Entries()[1].name, "Rehire");
-    EXPECT_EQ(component.Entries()[1].choiceList, 1288);
+    EXPECT_EQ(component.Entries()[1].choiceList, pick::YesOrNo::Id);
     EXPECT_FALSE(component.InitEntry(4, 2, 2, 0, 50, 4, 5, 0, 0, 0, 14, "Outside", ""));
 }

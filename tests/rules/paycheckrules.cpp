@@ -11,6 +11,10 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
+#include "resources/forms.h"
+#include "resources/messages.h"
+#include "resources/texts/confirmations.h"
+#include "resources/texts/restrictions.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -96,7 +100,7 @@ TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
         {"both, late and approved", true, true, {3, 13, 2026}, 0, true},
         {"both, before the service", true, true, {12, 31, 2025}, DATE_LATE_BEFORE_SERVICE, false},
     };
-    desk.Answer(10230, 18);
+    desk.Answer(text::DateLateAndBeforeService);
     for (const auto& one : cases) {
         Services(one.tax, one.deposit);
         std::uint8_t flag = !one.flag;
@@ -108,15 +112,15 @@ TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
 TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     Services(true, true);
     EXPECT_EQ(New({4, 2, 2026}), 0x8004106Bu); // nothing was sent yet
-    desk.Answer(10250, 4, "Yes");
+    desk.Answer(text::FirstPaycheckOfQuarter, "Yes");
     EXPECT_EQ(New({4, 2, 2026}, true), 0u);
-    desk.Answer(10250, 4, "No");
+    desk.Answer(text::FirstPaycheckOfQuarter, "No");
     EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Bu);
 
     ServiceHasAll();
     RunSql(
         "UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
-    desk.AnswerMessage(15045);
+    desk.AnswerMessage(message::LastQuarterNotConfirmed);
     EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Au);
 
     EXPECT_EQ(Moved({3, 19, 2026}, {3, 31, 2026}), 0u);
@@ -153,36 +157,39 @@ TEST_F(PaycheckRules, WhatAVoidStillStops) {
     };
     DateType32 shown;
     EXPECT_EQ(question({3, 19, 2026}, false, false, shown), 0);
-    EXPECT_EQ(question({12, 18, 2025}, false, false, shown), 9);
+    EXPECT_EQ(question({12, 18, 2025}, false, false, shown), text::VoidInEndedQuarter.entry);
     ServiceHasAll();
     const struct {
         DateType32 date;
         bool tax;
-        std::int32_t entry;
+        TextId warning;
         DateType32 shown;
     } cases[] = {
-        {{3, 19, 2026}, false, 10, {3, 17, 2026}},   {{3, 19, 2026}, true, 12, {3, 17, 2026}},
-        {{3, 16, 2026}, false, 10, {3, 12, 2026}}, // until five today
-        {{3, 12, 2026}, false, 13, {3, 10, 2026}},   {{3, 12, 2026}, true, 15, {3, 10, 2026}},
-        {{12, 18, 2025}, false, 16, {12, 16, 2025}}, {{12, 18, 2025}, true, 17, {12, 16, 2025}},
+        {{3, 19, 2026}, false, text::VoidInTimeForDeposit, {3, 17, 2026}},
+        {{3, 19, 2026}, true, text::VoidInTimeForBoth, {3, 17, 2026}},
+        {{3, 16, 2026}, false, text::VoidInTimeForDeposit, {3, 12, 2026}}, // until five today
+        {{3, 12, 2026}, false, text::VoidTooLateForDeposit, {3, 10, 2026}},
+        {{3, 12, 2026}, true, text::VoidTooLateForBoth, {3, 10, 2026}},
+        {{12, 18, 2025}, false, text::VoidDepositOfEndedQuarter, {12, 16, 2025}},
+        {{12, 18, 2025}, true, text::VoidTaxesOfEndedQuarter, {12, 16, 2025}},
     };
     for (const auto& one : cases) {
-        EXPECT_EQ(question(one.date, one.tax, true, shown), one.entry)
+        EXPECT_EQ(question(one.date, one.tax, true, shown), one.warning.entry)
             << one.date.GetMonth() << "/" << one.date.GetDay();
         EXPECT_EQ(shown, one.shown);
     }
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon, Pacific time
-    EXPECT_EQ(question({3, 16, 2026}, false, true, shown), 13);
+    EXPECT_EQ(question({3, 16, 2026}, false, true, shown), text::VoidTooLateForDeposit.entry);
 }
 
 TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
     Services(true, true);
     std::int32_t asked = 0;
     bool confirms = false;
-    desk.OnForm(32510, [&](FormDriver& form) {
+    desk.OnForm(form::ConfirmVoid::Id, [&](FormDriver& form) {
         ++asked;
-        form.Tick(29747, confirms);
-        form.Press(confirms ? 51 : 52);
+        form.Tick(form::ConfirmVoid::Understood, confirms);
+        form.Press(confirms ? FormButton::Ok : FormButton::Cancel);
     });
     EXPECT_FALSE(VoidIsRefused(Newest(TVIEW_PAYCHECK)));
     EXPECT_EQ(asked, 0);                     // never sent
@@ -199,17 +206,22 @@ TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
 TEST_F(PaycheckRules, OtherTransactionsOfTheServiceCannotBeVoided) {
     Services(true, false);
     desk.AllowBoxes();
-    constexpr std::int32_t allowed = 0;
+    constexpr TextId allowed;
     const struct {
         TViewType view;
         bool sent, onService, itemOnService;
-        std::int32_t warning;
+        TextId warning;
     } cases[] = {
-        {TVIEW_LIABCHECK, false, true, false, 103},     {TVIEW_LIABCHECK, true, false, true, allowed},
-        {TVIEW_LIABADJUST, true, true, false, 44},      {TVIEW_LIABADJUST, true, false, true, 11},
-        {TVIEW_LIABADJUST, false, true, true, allowed}, {TVIEW_LIABADJUST, true, false, false, allowed},
-        {TVIEW_BEGINBALCHECK, true, false, true, 11},   {TVIEW_CARRYOVER, true, false, true, 11},
-        {TVIEW_PRIORPMT, true, false, true, 11},        {TVIEW_REFUNDCHECK, true, false, true, 11},
+        {TVIEW_LIABCHECK, false, true, false, text::CannotVoidLiabilityCheck},
+        {TVIEW_LIABCHECK, true, false, true, allowed},
+        {TVIEW_LIABADJUST, true, true, false, text::CannotChangeOnService},
+        {TVIEW_LIABADJUST, true, false, true, text::CannotVoidOnService},
+        {TVIEW_LIABADJUST, false, true, true, allowed},
+        {TVIEW_LIABADJUST, true, false, false, allowed},
+        {TVIEW_BEGINBALCHECK, true, false, true, text::CannotVoidOnService},
+        {TVIEW_CARRYOVER, true, false, true, text::CannotVoidOnService},
+        {TVIEW_PRIORPMT, true, false, true, text::CannotVoidOnService},
+        {TVIEW_REFUNDCHECK, true, false, true, text::CannotVoidOnService},
     };
     const std::uint32_t record = Newest(TVIEW_LIABADJUST);
     for (const auto& one : cases) {
@@ -220,7 +232,7 @@ TEST_F(PaycheckRules, OtherTransactionsOfTheServiceCannotBeVoided) {
         desk.boxes.clear();
         EXPECT_EQ(VoidIsRefused(record), one.warning != allowed);
         host::RunMessages();
-        EXPECT_EQ(desk.boxes.empty() ? allowed : desk.boxes.front().entry, one.warning);
+        EXPECT_EQ(desk.boxes.empty() ? allowed.entry : desk.boxes.front().entry, one.warning.entry);
     }
 }
 
@@ -244,11 +256,11 @@ TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
     }
     head.onService = true;
     head.view = TVIEW_LIABCHECK;
-    desk.Answer(10230, 72);
+    desk.Answer(text::LiabilityCheckOnService);
     EXPECT_FALSE(PSRestrictOnServicePayrollTx(&transaction, 1));
     head.view = TVIEW_REFUNDCHECK;
     EXPECT_TRUE(PSRestrictOnServicePayrollTx(&transaction, 1));
     ASSERT_EQ(WaitingMessages().size(), 1u); // said once the edit has ended
-    desk.Answer(10230, 44);
+    desk.Answer(text::CannotChangeOnService);
     host::RunMessages();
 }

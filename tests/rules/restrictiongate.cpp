@@ -8,6 +8,7 @@
 #include "host/hostbase/product.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
+#include "resources/forms.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -42,7 +43,7 @@ protected:
             const std::size_t number = shown.find_first_of("0123456789");
             ASSERT_NE(number, shown.npos);
             driver.Type(field, answer(static_cast<std::uint32_t>(std::atoi(shown.c_str() + number))));
-            driver.Press(51);
+            driver.Press(FormButton::Ok);
         });
     }
     std::string shown;
@@ -116,7 +117,8 @@ TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
 TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
     SetStates(2, 2);
     ASSERT_TRUE(DoRestrictionsApply(1, 0));
-    OnChallenge(32400, 32401, 32402, Right);
+    OnChallenge(
+        form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Right);
     SetRandomBytes(std::string("\x07\0\0\0", 4));
     Manager::AttemptSuspension();
     EXPECT_EQ(shown, "Enter the answer for 7:");
@@ -125,15 +127,17 @@ TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
     EXPECT_FALSE(DoRestrictionsApply(1, 0));
     EXPECT_FALSE(IsFederalEmployerIDRestricted());
 
-    OnChallenge(32400, 32401, 32402, Wrong);
+    OnChallenge(
+        form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Wrong);
     Manager::AttemptSuspension();
     EXPECT_FALSE(Manager::IsSuspended());
 
-    OnChallenge(32400, 32401, 32402, Right);
+    OnChallenge(
+        form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Right);
     Manager::AttemptSuspensionLimitedRestrictions();
     EXPECT_TRUE(Manager::IsSuspendedLimitedRestrictions());
     EXPECT_TRUE(DoRestrictionsApply(1, 0));
-    desk.OnForm(32400, [](FormDriver& form) { form.Press(52); });
+    desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     Manager::AttemptSuspensionLimitedRestrictions();
     EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
 }
@@ -149,28 +153,29 @@ TEST_F(Restrictions, StaySuspendedFromNobodyWithoutTheLock) {
         ASSERT_TRUE(_UtilWritePrivateProfileString("AccessLock", key, value, settings.c_str(), "", 0));
         EXPECT_EQ(PSComputeAccessResponse(40), 0xFFFFFFFFu) << key << "=" << value;
     }
-    OnChallenge(32400, 32401, 32402, [](std::uint32_t) { return std::string("-1"); });
+    OnChallenge(form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer,
+                [](std::uint32_t) { return std::string("-1"); });
     Manager::AttemptSuspension();
     EXPECT_FALSE(Manager::IsSuspended());
 }
 
 TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
     const auto kept = [] { return GetPreferences()->ReadDBPreferences("AGENT.AUDIT.REPORTING.LOGIN").str(); };
-    OnChallenge(32649, 32650, 32651, Wrong);
+    OnChallenge(form::AuditLogin::Id, form::AuditLogin::Challenge, form::AuditLogin::Answer, Wrong);
     desk.AnswerText("The answer is wrong.");
     PSAuditPasswordManager::LoginToAuditReporting();
     EXPECT_EQ(desk.boxes.back().caption, "Incorrect Password");
 
-    OnChallenge(32649, 32650, 32651, Right);
-    desk.OnForm(32655, [](FormDriver& form) { form.Press(52); });
+    OnChallenge(form::AuditLogin::Id, form::AuditLogin::Challenge, form::AuditLogin::Answer, Right);
+    desk.OnForm(form::AgentData::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     PSAuditPasswordManager::LoginToAuditReporting();
     EXPECT_EQ(kept(), "");
 
     StandStill({3, 1, 2027});
-    desk.OnForm(32655, [](FormDriver& form) {
-        form.Type(32656, "100%s");
-        form.Type(32657, std::string(60, '7'));
-        form.Press(51);
+    desk.OnForm(form::AgentData::Id, [](FormDriver& form) {
+        form.Type(form::AgentData::Agent, "100%s");
+        form.Type(form::AgentData::Case, std::string(60, '7'));
+        form.Press(FormButton::Ok);
     });
     PSAuditPasswordManager::LoginToAuditReporting();
     const std::string record =

@@ -8,6 +8,7 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/switches.h"
 #include "host/windows/paths.h"
+#include "resources/messages.h"
 #include "service/servicesguide.h"
 #include "service/servicesguidefile.h"
 #include "service/signedfile.h"
@@ -136,7 +137,7 @@ void AskAll() {
 constexpr char catalogue[] = "Components/Payroll/DEROzurirav.dat";
 
 TEST_F(Mutations, ACatalogueIsBelievedOnlyWhileItIsSigned) {
-    desk.AnswerMessage(329, "", -1);
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1);
     const std::string valid = Read(catalogue);
     ForEach(catalogue, valid, [&](const std::string& content) {
         ServicesGuideFileMonitor::Instance().FileChanged("");
@@ -149,7 +150,7 @@ TEST_F(Mutations, ACatalogueIsBelievedOnlyWhileItIsSigned) {
 }
 
 TEST_F(Mutations, ASignedCatalogueMayHoldAnything) {
-    desk.AnswerMessage(329, "", -1); // zeros and the like
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1); // zeros and the like
     const std::string valid(signedfile::Body(Read(catalogue)).value());
     ForEach("Components/Payroll/text", valid, [&](const std::string& content) {
         host::WriteCatalogue(Folder().string(), content);

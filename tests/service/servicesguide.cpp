@@ -7,6 +7,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
+#include "resources/messages.h"
 #include "service/servicesguidefile.h"
 #include "service/signedfile.h"
 #include "tests/fixture/fixture.h"
@@ -25,8 +26,6 @@ constexpr ServiceLevel basic(CWendraAppNum::SERVICE_4, 1);
 constexpr ServiceLevel updates(CWendraAppNum::SERVICE_7, 0);
 constexpr ServiceLevel disk(CWendraAppNum::SERVICE_8, 0);
 constexpr ServiceLevel none;
-
-constexpr std::int32_t notGenuine = 329;
 
 // A buffer as small as callers may have it, so that a byte too much is noticed.
 struct Buffer {
@@ -108,7 +107,7 @@ TEST_F(Catalogue, IsBelievedAgainOnceItIsSigned) {
     Buffer out;
     ASSERT_EQ(ServicesGuide::GetESGServiceName(basic, out), 0);
 
-    desk.AnswerMessage(notGenuine, "", 3);
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", 3);
     Put("DEROzurirav.dat", "[Control]\nValue=1\n\n[ServiceType4_1]\nServiceName=Forged");
     EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 17);
     EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 17);
@@ -124,7 +123,7 @@ TEST_F(Catalogue, IsBelievedAgainOnceItIsSigned) {
 TEST_F(Catalogue, UnsignedAnswersNothing) {
     Put("DEROzurirav.dat",
         "[ServiceType4_1]\nServiceName=A\nFeatureList=DD\nServiceExclusions=7\nSignupURL=https://a\n");
-    desk.AnswerMessage(notGenuine, "", -1);
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1);
     Buffer out;
     std::int32_t status = 5;
     std::uint8_t excluded = 5;
@@ -168,7 +167,7 @@ TEST_F(Catalogue, PrefersASignedAlternative) {
     EXPECT_EQ(ServicesGuide::GetServicesGuideFilePath(true).str(), Path("DEROzurirav.dat"));
 
     Put("TSServices.dat", "[ServiceType4_1]\nServiceName=Forged");
-    desk.AnswerMessage(notGenuine);
+    desk.AnswerMessage(message::CatalogueNotGenuine);
     EXPECT_EQ(name(), "");
 }
 

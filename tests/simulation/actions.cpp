@@ -14,6 +14,7 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
+#include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "tests/simulation/failures.h"
 
@@ -82,18 +83,19 @@ Actions::Actions() {
         values["pin"] = "4711";
         return true;
     });
-    m_desk.OnForm(32510, [](FormDriver& form) { // is it really to be voided?
-        form.Tick(29747, true);
-        form.Press(51);
+    m_desk.OnForm(form::ConfirmVoid::Id, [](FormDriver& form) { // is it really to be voided?
+        form.Tick(form::ConfirmVoid::Understood, true);
+        form.Press(FormButton::Ok);
     });
-    m_desk.OnForm(30807, [](FormDriver& form) { form.Press(51); }); // a void has to be sent
-    m_desk.OnForm(11471, [](FormDriver& form) {                     // too late for the bank
-        form.Tick(114, true);
-        form.Press(51);
+    m_desk.OnForm(
+        form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); }); // a void has to be sent
+    m_desk.OnForm(form::LatePayroll::Id, [](FormDriver& form) {                         // too late for the bank
+        form.Tick(form::LatePayroll::Understood, true);
+        form.Press(FormButton::Ok);
     });
     m_desk.OnPage([](PageDriver& page) { page.Close(); });
     m_desk.OnChanged([](FormDriver& form) {
-        if (failures::StepShown()) form.Press(52);
+        if (failures::StepShown()) form.Press(FormButton::Cancel);
     });
 }
 

@@ -22,6 +22,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
 #include "mapping/fieldwriter.h"
+#include "resources/texts/multiuser.h"
 #include "sync/payrollservicehelper.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -251,7 +252,7 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
         EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
         EXPECT_TRUE(log.Has(one.line));
         ASSERT_FALSE(desk.boxes.empty());
-        EXPECT_EQ(desk.boxes.front().entry, 122);
+        EXPECT_EQ(desk.boxes.front().entry, text::LockNotTaken.entry);
         EXPECT_EQ(Waiting(), waiting);
         EXPECT_EQ(Marked(), marked);
     }

@@ -7,6 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"
+#include "resources/texts/service.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
@@ -43,7 +44,8 @@ TEST_F(ServiceAnswerTest, TokenAndNextIDs) {
     EXPECT_EQ(prefs.GetLocalNextEmployeeID(), 100); // never lowered
     EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 400u);
     char shared[32];
-    PSReadSharedInfo(128, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
+    PSReadSharedInfo(
+        text::LastTokenSection.entry, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
     EXPECT_STREQ(shared, "21");
     EXPECT_FALSE(log.Has("token=21"));
 
@@ -76,7 +78,8 @@ TEST_F(ServiceAnswerTest, TokenAndNextIDsAreStoredTogetherOrNotAtAll) {
         EXPECT_NE(prefs.GetServerNextPayCheckID(), 400u) << field;
     }
     char shared[32];
-    PSReadSharedInfo(128, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
+    PSReadSharedInfo(
+        text::LastTokenSection.entry, CachedClassicServiceRecord()->GetEsWendraUserID(), shared, sizeof shared);
     EXPECT_STRNE(shared, "21");
 }
 

@@ -82,7 +82,7 @@ void CheckTable(const std::string& name, std::size_t useColumn) {
     }
 }
 
-TEST(Placeholders, OfTextsAsTheirUseNamesThem) { CheckTable("texts.md", 1); }
-TEST(Placeholders, OfFormsAsTheirUseNamesThem) { CheckTable("forms.md", 2); }
+TEST(Placeholders, OfTextsAsTheirUseNamesThem) { CheckTable("texts.md", 2); }
+TEST(Placeholders, OfFormsAsTheirUseNamesThem) { CheckTable("forms.md", 3); }
 
 } // namespace

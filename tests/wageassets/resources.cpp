@@ -1,6 +1,11 @@
 #include "host/corekit/resources.h"
 #include "host/corekit/memory.h"
 #include "host/wageassets/resources.h"
+#include "resources/forms.h"
+#include "resources/messages.h"
+#include "resources/picklists.h"
+#include "resources/texts/multiuser.h"
+#include "resources/texts/service.h"
 
 #include <gtest/gtest.h>
 
@@ -18,6 +23,17 @@ TEST(Resources, TextsByModuleListAndEntry) {
     EXPECT_FALSE(FindResourceText(Module::None, 10193, 1));
 }
 
+TEST(Resources, NamesStandForTheNumbersOfTheirRows) {
+    EXPECT_EQ(text::InUseCaption, (TextId{Module::Main, 2100, 123}));
+    EXPECT_EQ(textlist::MultiUser.Entry(123), text::InUseCaption);
+    EXPECT_EQ(ResourceText(text::InUseCaption), "In Use");
+    EXPECT_EQ(message::UpdateStopped.number, 455);
+    EXPECT_EQ(answer::UpdateStopped::UpdateSettings, 59);
+    EXPECT_EQ(pick::MaritalStatus::Divorced, 3);
+    EXPECT_EQ(form::AgentData::Id, 32655);
+    EXPECT_EQ(form::AgentData::Case, 32657); // the second number of its row
+}
+
 TEST(Resources, TheTextTypeReadsThem) {
     Util::TString text("kept");
     text.LoadStringA(GetVXPInstance(), 10175, 128);
@@ -29,14 +45,14 @@ TEST(Resources, TheTextTypeReadsThem) {
 }
 
 TEST(Resources, ReplacedAndWatchedByTests) {
-    std::vector<ResourceKey> asked;
-    const ResourceKey section{Module::Payroll, 10175, 129};
+    std::vector<TextId> asked;
+    const TextId section = text::NextIDsSection;
     SetResourceText(section, std::nullopt);
     WatchResourceTexts(&asked);
-    EXPECT_FALSE(FindResourceText(Module::Payroll, 10175, 129));
+    EXPECT_FALSE(FindResourceText(section.module, section.list, section.entry));
     WatchResourceTexts(nullptr);
     ResetResourceTexts();
-    EXPECT_EQ(FindResourceText(Module::Payroll, 10175, 129), "NextIDs");
+    EXPECT_EQ(FindResourceText(section.module, section.list, section.entry), "NextIDs");
     EXPECT_EQ(asked, std::vector{section});
 }
 
@@ -51,7 +67,7 @@ TEST(Resources, MessagesWithTheirAnswers) {
 
 TEST(Resources, PickListIsOneBlockThatTheMemoryManagerTakesBack) {
     const std::int64_t before = Util::OpenBlocks();
-    PickListTag* list = NewPickList(ResourcePickList(Module::Lists, 1331));
+    PickListTag* list = NewPickList(ResourcePickList(Module::Lists, pick::MaritalStatus::Id));
     ASSERT_TRUE(list);
     ASSERT_EQ(list->Items().size(), 4u);
     EXPECT_EQ(list->Items()[2].id, 3);
@@ -63,10 +79,11 @@ TEST(Resources, PickListIsOneBlockThatTheMemoryManagerTakesBack) {
 }
 
 TEST(Forms, ButtonsCloseOnlyWhereTheTableSaysSo) {
-    const FormDef& reset = ResourceForm(GetVXPInstance(), 8365);
+    const FormDef& reset = ResourceForm(GetVXPInstance(), form::TokenReset::Id);
     ASSERT_TRUE(reset);
-    for (const ObjectDef& object : reset.objects) EXPECT_EQ(object.closes, object.number == 51) << object.number;
-    EXPECT_FALSE(ResourceForm(GetVXWinInstance(), 8365));
+    for (const ObjectDef& object : reset.objects)
+        EXPECT_EQ(object.closes, object.number == FormButton::Ok) << object.number;
+    EXPECT_FALSE(ResourceForm(GetVXWinInstance(), form::TokenReset::Id));
 }
 
 // Every neighbour is a pane of the same form, and no object stands on a pane twice.

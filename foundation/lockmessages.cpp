@@ -1,0 +1,8 @@
+#include "foundation/lockmessages.h"
+
+#include "resources/texts/multiuser.h"
+
+MU_WendraOnlineInternalInUseMsg::MU_WendraOnlineInternalInUseMsg(const LockReturnInfoType& refused) {
+    lockAnswer = refused;
+    message = text::RecordInUse.entry;
+}
