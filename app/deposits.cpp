@@ -4,6 +4,7 @@
 #include "foundation/psids.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
@@ -65,7 +66,8 @@ host::EditResult PayByCheck(std::uint32_t record) {
     if (CPaycheck::Create(record, nullptr, paycheck) < 0) {
         return {host::EditOutcome::Failed, 0, "A paycheck could not be read."};
     }
-    if (!paycheck->AcquireWriteLock()) return {host::EditOutcome::InUse, 0, "Another user is changing a paycheck."};
+    const WriteLockGuard lock(*paycheck);
+    if (!lock) return {host::EditOutcome::InUse, 0, "Another user is changing a paycheck."};
     TransTag& trans = *paycheck->GetTEditHandle()->GetTrans();
     for (std::int32_t i = trans.GetNumTargets(); i > 0; --i) {
         if (trans.GetTarget(i)->GetPayItem().IsDirDep()) trans.DeleteOne(i);

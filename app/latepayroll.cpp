@@ -7,7 +7,7 @@
 #include "foundation/psids.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
-#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 
@@ -45,7 +45,7 @@ host::EditResult Renew(std::uint32_t record, DateType32 day) {
 
 host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
     const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
-    StoreTransaction all;
+    RollbackOnExit all;
     if (!all) return notWritten;
     for (const auto& [date, paychecks] : late) {
         const DateType32 day = SoonestPayDate();
@@ -56,7 +56,7 @@ host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
                << " never reached the payroll service, and it is too late for their date. They are written anew for "
                << DateToString(day, 2).str() << ".\n\n";
     }
-    return all.End() ? host::EditResult() : notWritten;
+    return all.Commit() ? host::EditResult() : notWritten;
 }
 
 } // namespace

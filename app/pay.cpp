@@ -11,7 +11,7 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/postings/paycheck.h"
-#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/servicestates.h"
 
@@ -67,7 +67,7 @@ void Pay(std::uint32_t last, DateType32 day, std::vector<Written>& payroll) {
 }
 
 void WritePaychecks() {
-    StoreTransaction whole;
+    RollbackOnExit whole;
     if (!whole) Fail("The company file could not be written.");
     const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
     for (const UnpaidDeposit& deposit : unpaid) {
@@ -78,7 +78,7 @@ void WritePaychecks() {
     const DateType32 day = NextPayDate();
     std::vector<Written> payroll;
     for (const std::uint32_t last : LastPaychecks()) Pay(last, day, payroll);
-    if (!whole.End()) Fail("The company file could not be written.");
+    if (!whole.Commit()) Fail("The company file could not be written.");
 
     if (!unpaid.empty()) {
         std::cout << "Checks in place of the direct deposits that were not paid; print them and hand them out\n";

@@ -6,6 +6,7 @@
 #include "app/host/host.h"
 #include "host/corekit/log.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 
 #include <fcntl.h>
 #include <fnmatch.h>
@@ -71,9 +72,9 @@ void StartLog() {
 
 void WriteCompany(const std::string& name, const std::string& path) {
     name == "garage" ? example::MakeGarage(path) : example::MakeBakery(path);
-    StoreTransaction services; // not every write of the library reports its failure; the commit does
+    RollbackOnExit services; // not every write of the library reports its failure; the commit does
     if (services) example::GiveServices();
-    if (!services.End()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
+    if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
     host::CloseCompany();
     // Closing moves the write-ahead log into the file and deletes it, unless there is no room.
     if (fs::exists(path + "-wal")) {

@@ -6,8 +6,8 @@
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 #include "host/postings/paycheck.h"
-#include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "host/windows/clock.h"
 
 #include <stdexcept>
@@ -24,7 +24,7 @@ std::vector<std::uint32_t> NewestPaychecks() {
 }
 
 void PayAgain(const std::vector<std::uint32_t>& paychecks, DateType32 day) {
-    StoreTransaction payroll;
+    RollbackOnExit payroll;
     if (!payroll) throw std::runtime_error("The payroll could not be started.");
     for (const std::uint32_t last : paychecks) {
         const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
@@ -33,7 +33,7 @@ void PayAgain(const std::vector<std::uint32_t>& paychecks, DateType32 day) {
         const host::EditResult saved = host::SaveTransaction(*paycheck);
         if (!saved || !saved.marked) throw std::runtime_error("A paycheck was not saved or marked. " + saved.reason);
     }
-    if (!payroll.End()) throw std::runtime_error("The payroll could not be committed.");
+    if (!payroll.Commit()) throw std::runtime_error("The payroll could not be committed.");
 }
 
 Cost PayOnceMore(const std::string& company, const std::filesystem::path& folder) {

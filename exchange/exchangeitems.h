@@ -1,20 +1,11 @@
 #pragma once
-// What the requests of an exchange share: objects made by the factory, and judging and recording what came back.
+// What the requests of an exchange share: judging and recording what came back.
 #include "exchange/psstat.h"
 #include "host/corekit/log.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/ofxmodel/string.h"
 
-#include <memory>
-
 class OEStatus;
-
-// Takes an object that was made; a missing one is reported under the expression that failed.
-template <class T>
-std::unique_ptr<T> Made(T* object, const char* check, const Util::SourceContext& place) {
-    if (!object) Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
-    return std::unique_ptr<T>(object);
-}
 
 // Reports a failed check and logs it as fatal.
 inline void CannotContinue(const char* check, const Util::SourceContext& place) {

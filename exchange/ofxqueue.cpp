@@ -1,11 +1,13 @@
 #include "exchange/ofxqueue.h"
 
+#include "exchange/newofx.h"
 #include "exchange/ofxtransport.h"
 #include "foundation/checkedreads.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/performancemonitor.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
+#include "host/corekit/scopedvalue.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostbase/product.h"
@@ -30,30 +32,6 @@ namespace {
 
 constexpr std::uint32_t firstRoom = 0x10000;
 constexpr std::uint32_t moreRoom = 0x80000;
-
-class Flag {
-public:
-    explicit Flag(bool& flag) : m_flag(flag), m_was(std::exchange(flag, true)) {}
-    ~Flag() { m_flag = m_was; }
-    Flag(const Flag&) = delete;
-    Flag& operator=(const Flag&) = delete;
-
-private:
-    bool& m_flag;
-    bool m_was;
-};
-
-// Times a step of the exchange.
-class Timing {
-public:
-    explicit Timing(const char* step) : m_step(step) { PerformanceDataMonitor::AddPerformanceData(m_step); }
-    ~Timing() { PerformanceDataMonitor::AddPerformanceData(m_step); }
-    Timing(const Timing&) = delete;
-    Timing& operator=(const Timing&) = delete;
-
-private:
-    const char* m_step;
-};
 
 // The requests in a file belong to the items of the queue, which keep them when the file goes.
 struct LeaveRequests {
@@ -140,12 +118,10 @@ OEMessageSetRq* COfxQueueItem::GetRequestMessageSet(OERequest* request) {
     const OETagID tag = m_queue.MsgIDToMsgSetID(m_pOfxRequest->GetType());
     if (OEMessageSetRq* const there = request->FindMessageSet(tag)) return there;
 
-    OEFactory* const factory = OEDataObj::GetFactory();
-    OEMessageSetRq* const made = factory ? factory->NewMessageSetRq() : nullptr;
-    if (!made) {
-        Util::Ops::Verify("((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))", HERE);
-        return nullptr;
-    }
+    OEMessageSetRq* const made =
+        NewOfx(&OEFactory::NewMessageSetRq, "((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))", {HERE})
+            .release();
+    if (!made) return nullptr;
     made->SetTag(tag);
     request->AppendMessageSet(made);
     return made;
@@ -237,7 +213,7 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
     if (!PreparePendingItems()) return SendFailed;
     std::unique_ptr<OEBuffer> request;
     {
-        const Timing timing("CreateRequestBuffer_Ofx");
+        const StepTiming timing("CreateRequestBuffer_Ofx");
         request = BuildRequestBuffer();
     }
     if (!request || !PrepareWaitingItemsToSend()) return SendFailed;
@@ -247,10 +223,10 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
     COfxHttpRequestManager* const manager = GetOfxHttpRequestManager();
     if (!manager) return SendFailed;
     {
-        const Timing timing("GetResponseFromServer_Ofx");
+        const StepTiming timing("GetResponseFromServer_Ofx");
         if (!manager->LoadReplyBuffer(GetServerURL().GetText(), request, &reply, limit, compress)) return SendFailed;
     }
-    const Timing timing("ProcessResponseFromServer_Ofx");
+    const StepTiming timing("ProcessResponseFromServer_Ofx");
     return ProcessResponseBuffer(&reply) ? SendGood : SendFailed;
 }
 
@@ -262,7 +238,7 @@ bool COfxQueue::PreparePendingItems() {
 }
 
 bool COfxQueue::PrepareItem(COfxQueueItem& item) {
-    const Flag filling(m_filling);
+    const ScopedValue filling(m_filling, true);
     m_currentKind = item.m_kind;
     return item.PrepareRequestData();
 }
@@ -274,17 +250,12 @@ std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
         Util::Ops::Verify("AddSignOnQueueItem()", HERE);
         return nullptr;
     }
-    OEFactory* const factory = OEDataObj::GetFactory();
-    const RequestFile file(factory ? factory->NewFileRq() : nullptr);
-    if (!file) {
-        Util::Ops::Verify("((pFactory) && ((pOfxFileRq=pFactory->NewFileRq()) !=0))", HERE);
-        return nullptr;
-    }
-    OERequest* const request = factory->NewRequest();
-    if (!request) {
-        Util::Ops::Verify("((pFactory) && ((pOfxRequest=pFactory->NewRequest()) !=0))", HERE);
-        return nullptr;
-    }
+    const RequestFile file(
+        NewOfx(&OEFactory::NewFileRq, "((pFactory) && ((pOfxFileRq=pFactory->NewFileRq()) !=0))", {HERE}).release());
+    if (!file) return nullptr;
+    OERequest* const request =
+        NewOfx(&OEFactory::NewRequest, "((pFactory) && ((pOfxRequest=pFactory->NewRequest()) !=0))", {HERE}).release();
+    if (!request) return nullptr;
     file->AppendRequest(request);
     return BuildRequestMsgSetWrappers(request) ? CreateBuffer(file.get()) : nullptr;
 }
@@ -330,12 +301,8 @@ std::int16_t COfxQueue::GetDefaultLongTimeout() { return PayrollStatus::GetDataX
 bool COfxQueue::ProcessResponseBuffer(OEBuffer* reply) {
     OESimpleParser parser;
     if (!SendPayrollErrorLogging()) parser.SetLogging(false);
-    OEFactory* const factory = OEDataObj::GetFactory();
-    const std::unique_ptr<OEFileRs> file(factory ? factory->NewFileRs() : nullptr);
-    if (!file) {
-        Util::Ops::Verify("((pFactory) && ((pOfxFileRs=pFactory->NewFileRs()) !=0))", HERE);
-        return false;
-    }
+    const auto file = NewOfx(&OEFactory::NewFileRs, "((pFactory) && ((pOfxFileRs=pFactory->NewFileRs()) !=0))", {HERE});
+    if (!file) return false;
     SetReplyHeaders(*file);
     const OEParseStatus status = parser.Parse(reply, file.get());
     OEString message;
@@ -366,7 +333,7 @@ bool COfxQueue::ProcessResponseObjectTree(OEFileRs* file) {
 }
 
 bool COfxQueue::DispatchResponses(OEFileRs& file) {
-    const Flag processing(m_processingResponses);
+    const ScopedValue processing(m_processingResponses, true);
     if (file.GetNumberOfResponse() != 1) return false;
     const OEResponse& response = *file.GetResponse(0);
     for (std::uint32_t i = 0; i < response.GetNumMessageSet(); ++i) {
@@ -408,7 +375,7 @@ void COfxQueue::RefreshItemsRequestData() {
 }
 
 void COfxQueue::RefreshOnce() {
-    const Flag filling(m_filling);
+    const ScopedValue filling(m_filling, true);
     m_refreshDue = false;
     for (std::uint32_t i = 0; i < m_items.size(); ++i) {
         COfxQueueItem& item = *m_items[i];

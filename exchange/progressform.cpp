@@ -2,6 +2,7 @@
 #include "exchange/payprogd.h"
 #include "foundation/unexpected.h"
 #include "host/corekit/log.h"
+#include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/messages.h"
@@ -22,18 +23,6 @@ namespace {
 constexpr std::int16_t animationResource = 32308;
 constexpr std::int32_t animationBitmap = 32309;
 constexpr std::size_t descriptionRoom = 199;
-
-// Points to something for a scope.
-class Use {
-public:
-    Use(PSConnectionFormData*& pointer, PSConnectionFormData* data) : m_pointer(pointer) { m_pointer = data; }
-    ~Use() { m_pointer = nullptr; }
-    Use(const Use&) = delete;
-    Use& operator=(const Use&) = delete;
-
-private:
-    PSConnectionFormData*& m_pointer;
-};
 
 // The paychecks of earlier years were sent along: that need not be done again.
 void NoteHistoricalPaychecksSent() {
@@ -60,7 +49,7 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
     PSConnectionFormData data;
     EnableLogging(true);
     {
-        const Use use(m_formData, &data);
+        const ScopedValue formData(m_formData, &data);
         if (!FormWinCreateHidden(
                 GetVXPInstance(), form::ExchangeProgress::Id, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
             SetStatus(5, 12, PSStatStarted);

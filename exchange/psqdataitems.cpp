@@ -1,5 +1,6 @@
 // The requests that carry the company's data: asking for an update, and sending payroll data.
 #include "exchange/exchangeitems.h"
+#include "exchange/newofx.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "exchange/payrolldatawarningsummary.h"
@@ -31,9 +32,8 @@ constexpr PSStatErrCode tokenRefused = 73;
 OEString ServiceToken() { return TextOrNoValue(GetPPayrollDynPrefs()->GetWendraToken().c_str()); }
 
 std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
-    OEFactory* const factory = OEDataObj::GetFactory();
-    auto request = Made(factory ? factory->NewSyncRq() : nullptr,
-                        "((pOfxFactory) && ((pOfxPayrollUpdateRq=pOfxFactory->NewSyncRq()) !=0))", {HERE});
+    auto request = NewOfx(
+        &OEFactory::NewSyncRq, "((pOfxFactory) && ((pOfxPayrollUpdateRq=pOfxFactory->NewSyncRq()) !=0))", {HERE});
     if (!request) return nullptr;
     request->SetType(OE_ID_HALVPS_PAYROLLUPDATERQ);
     request->SetToken(ServiceToken());
@@ -139,12 +139,11 @@ bool CPayrollDataQueueItem::BuildRequest() { return BuildWrapper(); }
 bool CPayrollDataQueueItem::BuildWrapper() {
     auto sync = NewSyncRequest(true);
     if (!sync) return false;
-    OEFactory* const factory = OEDataObj::GetFactory();
-    auto transaction =
-        Made(factory->NewTransRq(), "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    auto transaction = NewOfx(
+        &OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
     if (!transaction) return false;
-    auto payroll =
-        Made(factory->NewPayrollRq(), "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
+    auto payroll = NewOfx(
+        &OEFactory::NewPayrollRq, "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
     if (!payroll) return false;
     OEString id;
     if (!OEUtility::GenerateTransactionID(id)) {
@@ -297,9 +296,8 @@ std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetResponseSummary() 
 void CPayrollDataQueueItem::SetTesting(const OEString& value) {
     OECompanyInfoMod* company = m_pOfxPayrollRq->GetCompanyInfoMod();
     if (!company) {
-        OEFactory* const factory = OEDataObj::GetFactory();
-        auto made = Made(factory ? factory->NewCompanyInfoMod() : nullptr,
-                         "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))", {HERE});
+        auto made = NewOfx(&OEFactory::NewCompanyInfoMod,
+                           "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))", {HERE});
         if (!made) return;
         company = made.release();
         m_pOfxPayrollRq->SetCompanyInfoMod(company);

@@ -1,6 +1,7 @@
 #include "exchange/psqitems.h"
 
 #include "exchange/exchangeitems.h"
+#include "exchange/newofx.h"
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/pspalvosession.h"
@@ -222,12 +223,11 @@ PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
 // --- enrolment
 
 bool CPayrollEnrollQueueItem::BuildRequest() {
-    OEFactory* const factory = OEDataObj::GetFactory();
-    auto transaction = Made(factory ? factory->NewTransRq() : nullptr,
-                            "((pOfxFactory) && ((pOfxPayrollEnrollTrnRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    auto transaction = NewOfx(
+        &OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollEnrollTrnRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
     if (!transaction) return false;
-    auto enrolment = Made(factory->NewPayrollEnrollRq(),
-                          "((pOfxFactory) && ((pOfxPayrollEnrollRq=pOfxFactory->NewPayrollEnrollRq()) !=0))", {HERE});
+    auto enrolment = NewOfx(&OEFactory::NewPayrollEnrollRq,
+                            "((pOfxFactory) && ((pOfxPayrollEnrollRq=pOfxFactory->NewPayrollEnrollRq()) !=0))", {HERE});
     if (!enrolment) return false;
     OEString id;
     if (!OEUtility::GenerateTransactionID(id)) {

@@ -5,6 +5,7 @@
 #include "exchange/pspalvosession.h"
 #include "exchange/psqitems.h"
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "foundation/psids.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -38,23 +39,6 @@ bool StoreUserId(const std::string& userId) {
     Util::Ops::Verify("FALSE", HERE);
     return false;
 }
-
-// For a scope; there is none while an exchange lasts.
-class Queue {
-public:
-    Queue() : m_queue(COfxPayrollQueue::CreateQueue(DefaultTransfer)) {}
-    ~Queue() {
-        if (m_queue) COfxPayrollQueue::DeleteQueue();
-    }
-    Queue(const Queue&) = delete;
-    Queue& operator=(const Queue&) = delete;
-    explicit operator bool() const { return m_queue != nullptr; }
-    COfxPayrollQueue* operator->() const { return m_queue; }
-    COfxPayrollQueue* Get() const { return m_queue; }
-
-private:
-    COfxPayrollQueue* m_queue;
-};
 
 } // namespace
 
@@ -98,7 +82,7 @@ void COfxPayrollQueue::TestDataRequest() {
     LockReturnInfoType info;
     if (!lock.LockFeature(&info, true)) return;
     CreateAdjustingTxns(GetSystemDate());
-    const Queue queue;
+    const QueueGuard queue(DefaultTransfer);
     if (!queue) return;
     COfxQueueItem* const item = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
     if (!item || !queue->PrepareItem(*item)) return;
@@ -110,7 +94,7 @@ void COfxPayrollQueue::TestUpdateResponse() {
     VXPLock lock;
     LockReturnInfoType info;
     if (!lock.LockFeature(&info, true)) return;
-    const Queue queue;
+    const QueueGuard queue(DefaultTransfer);
     if (!queue || !queue->AddSignOnQueueItem() || queue->AddPayrollUpdateQueueItem(1) == noIndex) return;
     if (!PSDebugFlag("DebugOFXResponseFileLocal", false) || !PSDebugFlag("DebugIgnoreServerIDs", false)) return;
     for (const auto& item : queue->GetItems()) item->SetState(REQUEST_WAITING);

@@ -1,8 +1,7 @@
 #include "foundation/deletedlogs.h"
 
-#include "host/hostbase/transactions.h"
-#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 
 #include <limits>
 #include <optional>
@@ -42,21 +41,21 @@ constexpr std::uint32_t firstWithLongAmounts = 700;
 
 // The number follows from the last one, so no other user may add a record in between.
 bool AppendRecord(std::int32_t table, const DataDictRecordBuffer& record) {
-    HostTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     const std::optional<std::uint32_t> last = DBKey(table).GetLastRecNum();
-    return last && DBRecord(1, table, *last + 1).Write(record) && transaction.End();
+    return last && DBRecord(1, table, *last + 1).Write(record) && transaction.Commit();
 }
 
 bool DeleteRecords(std::int32_t table, std::uint32_t last) {
-    StoreTransaction all;
+    RollbackOnExit all;
     if (!all) return false;
     DBKey key(table);
     std::int32_t state = key.First();
     for (; state == dbFound && key.GetRecNum() <= last; state = key.Next()) {
         if (!DBRecord(1, table, key.GetRecNum()).Delete()) return false;
     }
-    return state != dbUnreadable && all.End();
+    return state != dbUnreadable && all.Commit();
 }
 
 // An entry that another user has just cleared reads as one of no kind.
@@ -149,7 +148,7 @@ bool CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { return DeleteRecor
 
 bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
     if (dataVersion >= firstWithLongAmounts) return true;
-    StoreTransaction all; // half of each kind could not be told apart the next time
+    RollbackOnExit all; // half of each kind could not be told apart the next time
     if (!all) return false;
     VoidedLine line;
     const DataDictRecordBuffer old(&line, voidedLineLayout, &oldVoidedLineLayout);
@@ -160,5 +159,5 @@ bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
         const DBRecord record(1, voidedPaychecks, key.GetRecNum());
         if (record.Read(old) != dbFound || !record.Write(current)) return false;
     }
-    return state == dbNone && all.End();
+    return state == dbNone && all.Commit();
 }

@@ -4,7 +4,6 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/query.h"
-#include "host/hostbase/transactions.h"
 #include "host/journalengine/lists.h"
 #include "host/journalengine/targtype.h"
 #include "host/ledgerentries/account.h"
@@ -12,6 +11,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/filemgr.h"
+#include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "sync/paycheckonlinedata.h"
 
@@ -73,7 +73,7 @@ std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
     if (!out || !file || file->GetKind() == 1) return 0;
     DateType32 payroll, other;
     {
-        const HostTransaction both; // one state of the file for the two questions
+        const CommitOnExit both; // one state of the file for the two questions
         DQEWrapper transactions;
         for (const std::int32_t kind : {247, 253, 249}) transactions.SetTrans(kind);
         payroll = FindDate(transactions, ColumnId{66687}, latest);

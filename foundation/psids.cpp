@@ -8,6 +8,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
@@ -80,7 +81,7 @@ RecordChange Apply(const Change& change) {
 // Answers how many were marked, also when it had to stop.
 template <class List>
 std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return 0;
     const bool renumber = List::IsFirstID();
     const auto decide = [&](const auto& record) -> Change {
@@ -99,13 +100,13 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
             if (result == RecordChange::Done && change.mark) ++marked;
         }
     });
-    return all.End() ? marked : 0;
+    return all.Commit() ? marked : 0;
 }
 
 } // namespace
 
 bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     const bool renumber = Employees::IsFirstID();
     const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
@@ -128,11 +129,11 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
         const RecordChange result = Apply<Employees>(change);
         good &= result == RecordChange::Done || result == RecordChange::InUse;
     }
-    return all.End() && good;
+    return all.Commit() && good;
 }
 
 bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     const bool renumber = PayItems::IsFirstID();
     Util::GetOps().MessageFunctor(0, 6, HERE)(
@@ -149,7 +150,7 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
         good &= result == RecordChange::Done || result == RecordChange::InUse;
         if (result == RecordChange::NotStarted) break;
     }
-    return all.End() && good;
+    return all.Commit() && good;
 }
 
 std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter) {
@@ -166,7 +167,7 @@ bool ShouldAssignEmployeePSIDs() {
 }
 
 bool SetDefaultServerIDs(bool forceInit) {
-    StoreTransaction all;
+    RollbackOnExit all;
     if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     Util::GetOps().MessageFunctor(0, 6, HERE)(
@@ -182,18 +183,18 @@ bool SetDefaultServerIDs(bool forceInit) {
     RESET(ServerNextPayrollTxID);
     RESET(ServerNextPayCheckID);
 #undef RESET
-    return all.End();
+    return all.Commit();
 }
 
 bool ResetServerNextIDs() {
-    StoreTransaction all;
+    RollbackOnExit all;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     return all && counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE) &&
            counters.SetServerNextEmployeeID(INITIAL_ID_VALUE) && counters.SetServerNextPayrollTxID(INITIAL_ID_VALUE) &&
-           counters.SetServerNextPayCheckID(INITIAL_ID_VALUE) && all.End();
+           counters.SetServerNextPayCheckID(INITIAL_ID_VALUE) && all.Commit();
 }
 
 bool ResetTokenAndServerNextIDs() {
-    StoreTransaction all;
-    return all && GetPPayrollDynPrefs()->SetWendraToken("") && ResetServerNextIDs() && all.End();
+    RollbackOnExit all;
+    return all && GetPPayrollDynPrefs()->SetWendraToken("") && ResetServerNextIDs() && all.Commit();
 }

@@ -6,6 +6,7 @@
 #include "host/corekit/log.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
 
@@ -144,10 +145,10 @@ bool PSVerifyLocalNextWendraIDs(bool fix) {
 
 bool PSVerifyEdListItemWendraIDs(VxEnumerations::EdListTypeType list, bool fix) {
     if (list != employeeList && list != payItemList) return true;
-    std::optional<BulkTransaction> all; // repairs are stored together
+    std::optional<CommitOnExit> all; // repairs are stored together
     if (fix) all.emplace();
     const std::vector<Finding> findings = FindBadIDs(list, all && *all);
-    const bool stored = !all || all->End();
+    const bool stored = !all || all->Commit();
     for (const Finding& finding : findings) Report(finding, stored);
     return !findings.empty();
 }

@@ -13,6 +13,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/working.h"
@@ -155,32 +156,32 @@ void PSMarkToSend(CAbstractEdListElement* element) {
 
 bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
     if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return true;
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     const ReadWatch reads;
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
     if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
-    return all.End() && employees && !reads.Failed();
+    return all.Commit() && employees && !reads.Failed();
 }
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
     Util::GetOps().MessageFunctor(0, 6, HERE)(
         "ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
         return false;
-    if (isEarlySignup) return all.End();
+    if (isEarlySignup) return all.Commit();
     if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const bool renumber =
         counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
-    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && all.End();
+    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && all.Commit();
 }
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level) {
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
@@ -194,11 +195,11 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
             return false;
         }
     }
-    return all.End();
+    return all.Commit();
 }
 
 bool ResetPayrollServiceTxInfo(DateType32 date) {
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     DQEWrapper paychecks;
     paychecks.SetTrans(253);
@@ -212,7 +213,7 @@ bool ResetPayrollServiceTxInfo(DateType32 date) {
     for (const FoundLine& line : lines) {
         if (!ClearPayrollServiceTx(line.record, line.view, ClearEverSent)) return false;
     }
-    return all.End();
+    return all.Commit();
 }
 
 bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level) {

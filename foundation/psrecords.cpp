@@ -2,11 +2,13 @@
 #include "foundation/psmark.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "resources/texts/service.h"
@@ -41,22 +43,20 @@ CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const 
 
 // Stores a new item together with its ID. False = the list is in use, which the user is told, or it wasn't written.
 bool StoreItem(CCPayItem& item) {
-    const WriteLockHold lock(item);
+    const WriteLockGuard lock(item);
     LockReturnInfoType holder;
     const ListLockHolder list(EdListLockList(GetPayItemListPtr(), &holder));
     if (!list) {
         DelayedEdListInUseMsg(WhoHasTheLock(holder), GetPayItemListPtr());
         return false;
     }
-    HostTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     item.FixDiskRecord(1, 0, 0);
     item.SetPayrollServiceID();
     if (item.GetPayrollServiceID() != 0) PSMarkToSend(&item);
     item.SetupPaymentTemplate();
-    if (item.WriteToDisk(1) && item.TaxSetDefaultItems()) return transaction.End();
-    transaction.Abort();
-    return false;
+    return item.WriteToDisk(1) && item.TaxSetDefaultItems() && transaction.Commit();
 }
 
 // True = the company lacks an item for the tax, and it was made if that was wanted.
@@ -81,7 +81,7 @@ bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const
 
 void CreatePayrollServiceVendor() {
     CName vendor(CName::newRecord);
-    const WriteLockHold lock(vendor);
+    const WriteLockGuard lock(vendor);
     vendor.SetName(ResourceText(text::ServiceVendorName));
     vendor.SetType(VendorName);
     if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // it is there already

@@ -1,6 +1,7 @@
 // Paychecks that wait to be sent, and the exchange that a download of them needs.
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "foundation/psdates.h"
 #include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
@@ -106,13 +107,10 @@ bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
 }
 
 bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
-    COfxPayrollQueue* queue = COfxPayrollQueue::CreateQueue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
+    const QueueGuard queue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
     if (!queue) {
         Util::Ops::Verify("pOfxPayrollQueue", HERE);
         return false;
     }
-    const struct Release {
-        ~Release() { COfxPayrollQueue::DeleteQueue(); }
-    } release;
     return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
 }

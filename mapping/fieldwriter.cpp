@@ -68,12 +68,3 @@ FieldUse FieldRule::UseOf(OETagID element) const {
     if (Sends(element)) return FieldUse::Value;
     return m_object.IsTagRequired(element) ? FieldUse::None : FieldUse::LeftOut;
 }
-
-void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place) {
-    const std::string factory = "pOfxFactory = OEDataObj::GetFactory()";
-    const std::string check =
-        OEDataObj::GetFactory()
-            ? "((pOfxFactory) && ((pOfx" + std::string(variable) + "=pOfxFactory->New" + kind + "()) !=0))"
-            : "((" + factory + ")!=0)";
-    Util::Ops::Verify(check.c_str(), place.file, place.line, place.function, place.signature);
-}

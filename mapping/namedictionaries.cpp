@@ -6,6 +6,7 @@
 #include "host/dialogkit/form.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/product.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
@@ -71,10 +72,9 @@ bool IsFSSRepMode() {
 template <class Record>
 bool CreateVXListElementByName(const std::string& fullName, Record& record, std::int16_t type) {
     record.SetName(EdListGetUnqualifiedName(fullName));
-    LockReturnInfoType refused;
-    if (!record.AcquireWriteLock(&refused)) return false;
+    const WriteLockGuard lock(record);
+    if (!lock) return false;
     record.SaveQualifiedName(fullName, type);
-    record.ReleaseWriteLock();
     return record.IsValid();
 }
 

@@ -13,7 +13,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/ofxmodel/objects.h"
-#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
@@ -248,8 +248,8 @@ bool Record(TEditTag& edit, const EdListInternalLockList& records) {
 // The transaction and the next ID are stored together or not at all, and never after a failed read.
 template <class Work>
 bool AllOrNothing(Work work) {
-    StoreTransaction transaction;
-    return transaction && UnlessReadFails(work) && transaction.End();
+    RollbackOnExit transaction;
+    return transaction && UnlessReadFails(work) && transaction.Commit();
 }
 
 // What tells transactions with the same ID apart.

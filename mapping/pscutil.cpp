@@ -197,7 +197,7 @@ std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, 
 std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(
     const BalType& amount, Util::TextView name, Util::TextView routingNumber, Util::TextView accountNumber,
     std::int16_t kind) {
-    auto account = NewOfx(&OEFactory::NewDirectDepositAccount, "DDAccount", "DirectDepositAccount", {HERE});
+    auto account = NEW_OFX_NAMED(DirectDepositAccount, DDAccount);
     auto bank = account ? VXBankAccountToOfx(routingNumber, accountNumber, kind) : nullptr;
     if (!bank) return nullptr;
     const FieldWriter write(*account);

@@ -8,8 +8,8 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/application.h"
-#include "host/storehost/companyfile.h"
 #include "host/storehost/takebacks.h"
+#include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
 
 #include <cctype>
@@ -155,11 +155,11 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
     DropTakenBack();
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     // A new record has no lock. Another user may have been first.
     if (!transaction || (!record.m_lock.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
     TellStatus("DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", {PLACE});
-    if (!WriteImage(number, record.GetInfo()) || !transaction.End()) return serviceNotWritten;
+    if (!WriteImage(number, record.GetInfo()) || !transaction.Commit()) return serviceNotWritten;
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, PLACE)("DEROzuriravList::WriteService DBRecord Write succeeded");
     Keep(number, record.GetInfo());
     record.SetDirty(false);

@@ -6,10 +6,10 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"
-#include "host/hostbase/transactions.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
 #include "sync/payrolltargunits.h"
@@ -81,7 +81,7 @@ std::vector<std::uint32_t> CPayrollServiceManager::OvertakenPayrollTxs() const {
 bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
     const std::vector<std::uint32_t> lines = OvertakenPayrollTxs();
     if (lines.empty() || DebugIgnoreServerIDs()) return true;
-    HostTransaction all;
+    CommitOnExit all;
     if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::uint32_t firstFree = counters.GetServerNextPayrollTxID();
@@ -89,7 +89,7 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
     const auto renumber = [this](std::uint32_t line) {
         return ChangeLocked(line, std::make_unique<SetPayrollTargServiceIDUnit>(false, 0));
     };
-    return std::ranges::all_of(lines, renumber) && all.End();
+    return std::ranges::all_of(lines, renumber) && all.Commit();
 }
 
 // --- what is about to be sent
@@ -108,12 +108,13 @@ bool CPayrollServiceManager::MarkUploadDataPending() {
         return SetPaycheckPosted(entry.targRecNum) || failed(entry);
     };
     m_surelyNew.clear();
-    HostTransaction all;
+    RollbackOnExit all;
     if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
-        (!m_paychecksTravel || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.End()) {
+        (!m_paychecksTravel || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) &&
+        all.Commit()) {
         return true;
     }
-    all.Abort();
+    all.Rollback();
     error("PS_ERROR: the transactions that are to be sent could not be marked\n");
     return false;
 }

@@ -1,11 +1,12 @@
 // Payroll transactions and changed paychecks that the service returns with its answer to an upload.
 #include "exchange/pspalvosession.h"
 #include "foundation/psids.h"
+#include "host/corekit/scopedvalue.h"
 #include "host/hostbase/locks.h"
-#include "host/hostbase/transactions.h"
 #include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "mapping/downloadlocks.h"
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
@@ -61,7 +62,7 @@ bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {
 PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     const std::uint32_t all = payroll.GetNumPayrollTx() + payroll.GetNumPayrollTxMod() + payroll.GetNumPayCheckMod();
     if (all == 0) return PSStatSuccess;
-    const ApplyingDownload applying(*this);
+    const ScopedValue downloading(m_bDownloading, 1);
     const auto total = static_cast<std::int32_t>(all);
     StepDone(ChangedTransactions, 0, total);
     const ReadWatch reads;
@@ -75,7 +76,7 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
         if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay();
         return notLocked;
     }
-    HostTransaction transaction;
+    CommitOnExit transaction;
     if (!transaction) return PSStatStarted;
 
     std::int32_t done = 0;
@@ -98,5 +99,5 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     good &= apply(ChangedPaychecks, payroll.GetNumPayCheckMod(), [&](auto i) {
         return OfxPayCheckModToVXTrans(payroll.GetPayCheckMod(i), transactions, records, created);
     });
-    return transaction.End() && good ? PSStatSuccess : PSStatNotProcessed;
+    return transaction.Commit() && good ? PSStatSuccess : PSStatNotProcessed;
 }

@@ -9,6 +9,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
@@ -124,7 +125,7 @@ void CPayrollServiceManager::StepDone(std::int32_t phase, std::int32_t done, std
 // --- all that was sent
 
 bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
-    HostTransaction transaction;
+    CommitOnExit transaction;
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const bool companyConfirmed = prefs.SetWendraSendCompanyInfo(0);
@@ -145,7 +146,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(0) &&
                          DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
     if (cleared) SetOnlinePayrollServiceInfoReset(false);
-    return transaction.End() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
+    return transaction.Commit() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
@@ -185,9 +186,9 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
 // --- transactions
 
 bool CPayrollServiceManager::TakeBackEverSent(const OEPayrollRq& sent) {
-    HostTransaction transaction;
+    CommitOnExit transaction;
     return transaction && ConfirmAllPayrollTxSent(sent, false) && ConfirmPayChecksSent(sent, false) &&
-           transaction.End();
+           transaction.Commit();
 }
 
 bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted) {

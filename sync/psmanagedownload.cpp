@@ -2,8 +2,8 @@
 #include "exchange/psqueue.h"
 #include "foundation/psids.h"
 #include "foundation/supportreset.h"
-#include "host/hostbase/transactions.h"
 #include "host/ofxmodel/objects.h"
+#include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 #include "sync/nonddhelper.h"
@@ -42,13 +42,12 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
 // The token and the marks of the paychecks that never arrived are stored together or not at all.
 PSStatErrCode CPayrollServiceManager::StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response,
                                                                    const UnansweredPaychecks& unanswered) {
-    HostTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return PSStatNotProcessed;
     const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
     const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
     const auto outcome = nextIdIsProof ? unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
-    if (outcome.failed || !UpdateTokenAndIds(&response, false) || !transaction.End()) {
-        transaction.Abort();
+    if (outcome.failed || !UpdateTokenAndIds(&response, false) || !transaction.Commit()) {
         return PSStatNotProcessed;
     }
     if (outcome.changed) {

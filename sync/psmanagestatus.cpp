@@ -8,7 +8,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
 #include "host/ofxmodel/objects.h"
-#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "mapping/pscutil.h"
 #include "resources/texts/restrictions.h"
@@ -148,7 +148,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
 }
 
 bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds) {
-    StoreTransaction transaction; // token and IDs are stored together or not at all
+    RollbackOnExit transaction; // token and IDs are stored together or not at all
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     const NextIds ids = IdsOf(*response, prefs);
@@ -170,7 +170,7 @@ bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
         "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee, ids.payCheck,
         ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
-    if (!transaction.End()) return false;
+    if (!transaction.Commit()) return false;
     if (IsRealToken(token)) ShareToken(token); // only now: the shared file must never be ahead of the company file
     return true;
 }

@@ -17,20 +17,6 @@
 
 namespace {
 
-// Collecting reads and locks records that others may use, which the host takes for a mistake otherwise.
-class WithoutLockAssertions {
-public:
-    WithoutLockAssertions() { TransactionManager::DisableLockAssertions(); }
-    ~WithoutLockAssertions() {
-        if (m_wereOn) TransactionManager::EnableLockAssertions();
-    }
-    WithoutLockAssertions(const WithoutLockAssertions&) = delete;
-    WithoutLockAssertions& operator=(const WithoutLockAssertions&) = delete;
-
-private:
-    bool m_wereOn = TransactionManager::AssertOnLocks();
-};
-
 // Tells the log and the user; always false.
 template <class Record>
 bool Refused(const char* line, Record record, const Util::SourceContext& place) {

@@ -4,6 +4,7 @@
 #include "foundation/recordchange.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "sync/paycheckmarking.h"
 
@@ -201,14 +202,14 @@ Status Handler::ScanAndUpdateAllEmployeePSIDS() {
     if (employees.empty()) return Status::Done;
 
     // All together, or the file would be stored once for each of them.
-    BulkTransaction all;
+    CommitOnExit all;
     if (!all) return NotWritten(employees);
     std::vector<EmployeeToMark> failed;
     for (const EmployeeToMark& found : employees) {
         CPayrollEmployee employee(found.record);
         if (!ScanAndMarkEmployee(employee, found.toSend).Succeeded()) failed.push_back(found);
     }
-    if (!all.End()) return NotWritten(employees);
+    if (!all.Commit()) return NotWritten(employees);
     return failed.empty() ? Status::Done : NotWritten(failed);
 }
 

@@ -9,6 +9,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
 
 #include <algorithm>
 #include <cstring>
@@ -101,7 +102,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
 
 // All in one host transaction: a company that could not be written whole isn't there at all.
 void Fill(const Profile& profile, bool directDeposit, const Size& size) {
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     Company company;
     company.accounts = {
         .bank = MakeAccount("Checking", BankAccount, profile.bank),
@@ -126,7 +127,7 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     company.people =
         MakePeople(size.employees, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
     MakePayroll(company, dates);
-    if (!transaction.End()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
+    if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }
 
 } // namespace

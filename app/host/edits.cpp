@@ -3,11 +3,12 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
 #include "host/hostbase/query.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
-#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "rules/paycheckrules.h"
 #include "service/behaviours.h"
@@ -17,30 +18,11 @@
 namespace host {
 namespace {
 
-// A record that this edit has locked.
-template <class Record>
-class Locked {
-public:
-    explicit Locked(Record& record)
-        : m_record(record), m_had(record.HoldsWriteLock()), m_held(record.AcquireWriteLock()) {}
-    ~Locked() {
-        if (m_held && !m_had) m_record.ReleaseWriteLock();
-    }
-    Locked(const Locked&) = delete;
-    Locked& operator=(const Locked&) = delete;
-    explicit operator bool() const { return m_held; }
-
-private:
-    Record& m_record;
-    bool m_had;
-    bool m_held;
-};
-
 EditResult InUse() { return {EditOutcome::InUse, 0, "Another user is changing it. Try again in a moment."}; }
 EditResult Failed(std::int32_t code = 0) {
     return {EditOutcome::Failed, code, "The company file could not be written."};
 }
-EditResult Finish(StoreTransaction& edit) { return edit.End() ? EditResult() : Failed(); }
+EditResult Finish(RollbackOnExit& edit) { return edit.Commit() ? EditResult() : Failed(); }
 
 // --- payroll transactions
 
@@ -83,7 +65,7 @@ std::int32_t CheckChange(CPayrollTransaction& transaction, CPayrollServiceHelper
 
 // Under the lock.
 EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
-    StoreTransaction edit;
+    RollbackOnExit edit;
     if (!edit) return Failed();
     const std::int32_t prepared = helper.SetDataBeforeRecord();
     if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return Failed(prepared);
@@ -93,7 +75,7 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
 }
 
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
-    const Locked lock(transaction); // also while the user is asked: nobody sends it meanwhile
+    const WriteLockGuard lock(transaction); // also while the user is asked: nobody sends it meanwhile
     if (!lock) return InUse();
     if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // the user knows why
     return transaction.Void() < 0 ? Failed() : Write(transaction, helper);
@@ -113,9 +95,9 @@ bool MarkAndNumber(Record& record) {
 // `follow` = what else has to change with it.
 template <class Record, class Follow>
 EditResult SaveRecord(Record& record, Follow follow) {
-    const Locked lock(record);
+    const WriteLockGuard lock(record);
     if (!lock) return InUse();
-    StoreTransaction edit; // from here on nobody else can write: a free name stays free
+    RollbackOnExit edit; // from here on nobody else can write: a free name stays free
     if (!edit) return Failed();
     if (record.Validate() < 0) return {EditOutcome::Refused, 0, "The name is missing or taken, or a field is wrong."};
     if (!MarkAndNumber(record) || !record.Save() || !follow()) return Failed();
@@ -125,9 +107,9 @@ EditResult SaveRecord(Record& record, Follow follow) {
 // `log` = tells the payroll service, which knows the record by its number.
 template <class Record, class IsUsed, class Log>
 EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
-    const Locked lock(record);
+    const WriteLockGuard lock(record);
     if (!lock) return InUse();
-    StoreTransaction edit; // nobody begins to use it now
+    RollbackOnExit edit; // nobody begins to use it now
     if (!edit) return Failed();
     const ReadWatch reads; // the record may be in use, or known to the service
     if (isUsed())
@@ -168,7 +150,7 @@ bool HasEmployees(const CCPayItem& item) {
 EditResult SaveTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
-    const Locked lock(transaction);
+    const WriteLockGuard lock(transaction);
     if (!lock) return InUse();
     if (transaction.PutsMoneyIntoVoid()) {
         return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
@@ -187,11 +169,11 @@ EditResult VoidTransaction(CPayrollTransaction& transaction) {
 EditResult DeleteTransaction(CPayrollTransaction& transaction) {
     const auto helper = HelperFor(transaction);
     if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
-    const Locked lock(transaction);
+    const WriteLockGuard lock(transaction);
     if (!lock) return InUse();
     // It may have been sent since it was read.
     if (const std::int32_t code = helper->PreLockValidateForDelete(); code < 0) return Refuse(*helper, code);
-    StoreTransaction edit;
+    RollbackOnExit edit;
     if (!edit || transaction.Delete() < 0) return Failed();
     if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return Failed(code);
     return Finish(edit);

@@ -184,19 +184,19 @@ std::int64_t Account::Token() { return Number("token", 1); }
 
 std::int64_t Account::NextId(Kind kind) { return Number(Of(kind).name, 1); }
 
-Account::Change::Change(Account& account) : m_account(account) {
+Account::RollbackOnExit::RollbackOnExit(Account& account) : m_account(account) {
     account.m_rising = 0;
     Query::Run(account, "BEGIN IMMEDIATE");
 }
 
-Account::Change::~Change() {
-    if (!m_kept) sqlite3_exec(m_account.m_file.get(), "ROLLBACK", nullptr, nullptr, nullptr);
+Account::RollbackOnExit::~RollbackOnExit() {
+    if (!m_committed) sqlite3_exec(m_account.m_file.get(), "ROLLBACK", nullptr, nullptr, nullptr);
     m_account.m_rising = 0;
 }
 
-void Account::Change::Keep() {
+void Account::RollbackOnExit::Commit() {
     Query::Run(m_account, "COMMIT");
-    m_kept = true;
+    m_committed = true;
 }
 
 std::int64_t Account::Rise() {

@@ -53,18 +53,18 @@ public:
     std::int64_t Token();
     std::int64_t NextId(Kind kind); // one above the highest that was ever held
 
-    // All that happens while this lives is kept together, or not at all without Keep.
-    class Change {
+    // A transaction on the account's file; it is rolled back unless Commit is called.
+    class RollbackOnExit {
     public:
-        explicit Change(Account& account);
-        ~Change();
-        Change(const Change&) = delete;
-        Change& operator=(const Change&) = delete;
-        void Keep();
+        explicit RollbackOnExit(Account& account);
+        ~RollbackOnExit();
+        RollbackOnExit(const RollbackOnExit&) = delete;
+        RollbackOnExit& operator=(const RollbackOnExit&) = delete;
+        void Commit();
 
     private:
         Account& m_account;
-        bool m_kept = false;
+        bool m_committed = false;
     };
 
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);

@@ -186,12 +186,12 @@ private:
             answer->SetStatus(StatusOf(Code::General, m_outcome));
             return answer;
         }
-        Account::Change change(*m_account);
+        Account::RollbackOnExit change(*m_account);
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
         if (wish->GetTaxService()) m_account->SetMode("tax service", applied);
         if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", applied);
-        change.Keep();
+        change.Commit();
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(m_userId);
         answer->SetActualResponse(enrolled);
@@ -258,12 +258,12 @@ private:
             OEDataObj* const data = asked.GetActualTransaction();
             if (!data) throw Refusal(Code::General, "The request has no payroll data.", advice::programFault);
             if (IsJudged()) DemandRequired(*data);
-            Account::Change change(*m_account);
+            Account::RollbackOnExit change(*m_account);
             SetIdLimits();
             Take(*data);
             auto payroll = std::make_unique<OEPayrollRs>();
             if (m_signedOn) AddWithdrawals(*payroll);
-            change.Keep();
+            change.Commit();
             answer->SetStatus(StatusOf(Code::Good));
             answer->SetActualResponse(payroll.release());
         } catch (const Refusal& refusal) {

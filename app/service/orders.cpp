@@ -74,16 +74,16 @@ std::string ChangeRecord(Exchange& service, const Words& words) {
         kept.uniqueId = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID);
     }
     kept.text = WriteRecord(record, kind);
-    Account::Change change(account);
+    Account::RollbackOnExit change(account);
     account.Hold(kept, Source::Service);
-    change.Keep();
+    change.Commit();
     return {};
 }
 
 // The provider knows what a company has subscribed to before that has ever come.
 std::string SetServices(Exchange& service, const Words& words) {
     Account account = KnownOrNew(service, words.at(1));
-    Account::Change change(account);
+    Account::RollbackOnExit change(account);
     const auto set = [&](std::string_view name, const std::string& word) {
         if (word == "-") return; // this status stays
         const auto mode = static_cast<std::uint16_t>(std::stoi(word));
@@ -92,7 +92,7 @@ std::string SetServices(Exchange& service, const Words& words) {
     };
     set("direct deposit", words.at(2));
     set("tax service", words.at(3));
-    change.Keep();
+    change.Commit();
     return {};
 }
 

@@ -14,11 +14,11 @@ AnXMLHelpError AnXMLRecord::Fail(AnXMLHelpError error, const std::string& descri
 AnXMLHelpError AnXMLRecord::ReadXMLFile() {
     m_description = {};
     m_lastError = XmlRecordError::None;
-    const std::optional<std::string> text = ReadWholeFile(path.c_str());
-    if (!text) return Fail(XmlRecordError::Unreadable, "The file cannot be read: " + path.str());
+    const std::optional<std::string> text = ReadWholeFile(m_path.c_str());
+    if (!text) return Fail(XmlRecordError::Unreadable, "The file cannot be read: " + m_path.str());
     XmlDocument document;
     if (document.loadXML(text->c_str()) != S_OK)
-        return Fail(XmlRecordError::Malformed, "The file is not well-formed: " + path.str());
+        return Fail(XmlRecordError::Malformed, "The file is not well-formed: " + m_path.str());
     const XmlNode root = document.documentElement();
     if (root.baseName() != m_element.str())
         return Fail(XmlRecordError::FieldMissing, "The file has no " + m_element.str());

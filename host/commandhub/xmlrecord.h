@@ -45,7 +45,7 @@ class AnXMLRecord {
 public:
     explicit AnXMLRecord(const Util::TString& element) : m_element(element) {}
     virtual ~AnXMLRecord() = default;
-    virtual AnXMLHelpError ReadXMLFile(); // the file named in `path`
+    virtual AnXMLHelpError ReadXMLFile(); // the file named in `m_path`
     virtual AnXMLHelpError Begin() { return XmlRecordError::None; }
     virtual AnXMLHelpError End() { return XmlRecordError::None; }
     // Neither takes ownership.
@@ -55,7 +55,7 @@ public:
     virtual AnXMLHelpError LastError() const { return m_lastError; }
 
 protected:
-    Util::TString path;
+    Util::TString m_path;
 
 private:
     AnXMLHelpError Fail(AnXMLHelpError error, const std::string& description);

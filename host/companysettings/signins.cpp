@@ -5,6 +5,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "host/windows/crypto.h"
 #include "host/windows/paths.h"
 
@@ -119,7 +120,7 @@ std::int32_t GetCredentials(IEFPAgencyCredentialsAdapter& credentials, bool& rem
 
 std::int32_t SaveCredentials(const IEFPAgencyCredentialsAdapter& credentials, bool remember, Util::TextView key) {
     return Attempt([&] {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         if (!transaction) return false;
         const std::uint32_t number = FindSignIn(key);
         SignInRecord before;
@@ -130,7 +131,7 @@ std::int32_t SaveCredentials(const IEFPAgencyCredentialsAdapter& credentials, bo
         if (!remember) now.texts.clear();
         else if (!SealTexts(credentials, now)) return false;
         const bool stored = number != 0 ? SignIns().Update(number, before, now) : SignIns().Insert(now) != 0;
-        return stored && transaction.End();
+        return stored && transaction.Commit();
     });
 }
 

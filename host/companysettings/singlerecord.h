@@ -2,6 +2,7 @@
 // A record of which a company has exactly one. Its members are read from the file and written to it one at a time,
 // so that two users who change different ones don't undo each other's work.
 #include "host/storehost/recordtable.h"
+#include "host/storehost/transactionguards.h"
 
 #include <exception>
 
@@ -28,8 +29,8 @@ public:
     bool Write(Change change) const {
         if (!CompanyFile::Active()) return false;
         try {
-            StoreTransaction transaction;
-            if (transaction && Store(change) && transaction.End()) return true;
+            RollbackOnExit transaction;
+            if (transaction && Store(change) && transaction.Commit()) return true;
             TellNotWritten(m_table.Core().Name(), "refused");
         } catch (const std::exception& e) {
             TellNotWritten(m_table.Core().Name(), e.what());

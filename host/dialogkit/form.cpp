@@ -2,6 +2,7 @@
 
 #include "host/commandhub/runner.h"
 #include "host/corekit/log.h"
+#include "host/corekit/scopedvalue.h"
 #include "host/desk/desk.h"
 #include "host/dialogkit/drive.h"
 #include "host/dialogkit/messages.h"
@@ -40,19 +41,6 @@ std::vector<std::unique_ptr<FormDriver>>& LastingDrivers() {
 bool IsModalFormOpen() {
     return std::ranges::any_of(OpenForms(), [](const auto& form) { return form->modal && form->IsOpen(); });
 }
-
-// Marks something for a scope.
-class For {
-public:
-    explicit For(bool& place) : m_place(place), m_former(std::exchange(place, true)) {}
-    ~For() { m_place = m_former; }
-    For(const For&) = delete;
-    For& operator=(const For&) = delete;
-
-private:
-    bool& m_place;
-    bool m_former;
-};
 
 // A transfer waits: the form whose work it is stays alive.
 void TellWorkingForm() {
@@ -201,7 +189,7 @@ void FormWinTag::Idle() {
     if (tellsIdle) Send(FormEvent::Idle);
     for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
         if (MessageQueue::GetMessageA() != 1) return Close(FormButton::Cancel); // the program ends
-        const For inside(working);
+        const ScopedValue inside(working, true);
         MessageQueue::DispatchMessageA();
     }
 }
@@ -228,7 +216,7 @@ void FormWinTag::Finish() {
 
 void FormWinTag::NotifyChanged() {
     if (!working || !IsOpen() || tellingOfChange) return;
-    const For inside(tellingOfChange);
+    const ScopedValue inside(tellingOfChange, true);
     ObjectsDriver<FormDriver> driver(*this);
     GetDesk().Changed(driver);
 }

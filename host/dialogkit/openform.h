@@ -1,5 +1,6 @@
 #pragma once
 // Inside this folder: an open form with its objects. A wizard has the same, with a manager of its own for each pane.
+#include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/table.h"
 #include "host/wageassets/forms.h"
@@ -93,13 +94,8 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     // Runs code of the form's owner. A form that it closes ends after it.
     template <class Call>
     auto Within(Call call) {
-        struct Inside {
-            explicit Inside(std::int32_t& depth) : depth(depth) { ++depth; }
-            ~Inside() { --depth; }
-            std::int32_t& depth;
-        };
         const auto result = [&] {
-            const Inside inside(depth);
+            const ScopedValue inside(depth, depth + 1);
             return call();
         }();
         if (depth == 0 && closing) Finish();

@@ -8,11 +8,10 @@
 
 #pragma GCC visibility push(default)
 
+// What both kinds of list offer, apart from adding an item.
 template <class T>
-class UListType {
+class ListItems {
 public:
-    explicit UListType(std::int32_t = 0) {}
-    void Append(const T& item) { m_items.push_back(item); }
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_items.size()); }
     T& operator[](std::int32_t index) { return m_items[static_cast<std::size_t>(index)]; }
     const T& operator[](std::int32_t index) const { return m_items[static_cast<std::size_t>(index)]; }
@@ -26,31 +25,29 @@ protected:
     std::vector<T> m_items;
 };
 
+template <class T>
+class UListType : public ListItems<T> {
+public:
+    explicit UListType(std::int32_t = 0) {}
+    void Append(const T& item) { this->m_items.push_back(item); }
+};
+
 // Sorted by a comparison that answers below 0, 0 or above 0. A new element goes behind every one that does not
 // compare greater, so a comparison that never answers "equal" does no harm.
 template <class T>
-class USortListType {
+class USortListType : public ListItems<T> {
 public:
     using Comparison = std::function<std::int32_t(const T&, const T&)>;
     explicit USortListType(Comparison compare, std::int32_t = 0) : m_compare(std::move(compare)) {}
 
     void Add(const T& item) {
-        const auto place =
-            std::find_if(m_items.rbegin(), m_items.rend(), [&](const T& other) { return m_compare(other, item) <= 0; });
-        m_items.insert(place.base(), item);
+        const auto place = std::find_if(
+            this->m_items.rbegin(), this->m_items.rend(), [&](const T& other) { return m_compare(other, item) <= 0; });
+        this->m_items.insert(place.base(), item);
     }
-    std::int32_t GetCount() const { return static_cast<std::int32_t>(m_items.size()); }
-    T& operator[](std::int32_t index) { return m_items[static_cast<std::size_t>(index)]; }
-    const T& operator[](std::int32_t index) const { return m_items[static_cast<std::size_t>(index)]; }
-    void Clear() { m_items.clear(); }
-    auto begin() { return m_items.begin(); }
-    auto end() { return m_items.end(); }
-    auto begin() const { return m_items.begin(); }
-    auto end() const { return m_items.end(); }
 
 private:
     Comparison m_compare;
-    std::vector<T> m_items;
 };
 
 // Walks either list; null at the end.

@@ -1,8 +1,7 @@
 #pragma once
 // Host transactions. They nest; the outermost takes the file's write lock and its end stores everything. An abort
-// takes back all since its own begin. Nothing is taken back without one.
-#include <cstdint>
-#include <utility>
+// takes back all since its own begin. Nothing is taken back without one. Our own code uses the guards of
+// host/storehost/transactionguards.h.
 
 #pragma GCC visibility push(default)
 
@@ -18,22 +17,18 @@ public:
     static void EnableLockAssertions();
 };
 
-// A host transaction for a scope. What was written stays however the scope is left, unless Abort takes it back.
-class HostTransaction {
+// Turns the lock assertions off for a scope, for code that reads and locks records which others may be using.
+class WithoutLockAssertions {
 public:
-    HostTransaction() : m_open(TransactionManager::BeginTransaction()) {}
-    ~HostTransaction() { End(); }
-    HostTransaction(const HostTransaction&) = delete;
-    HostTransaction& operator=(const HostTransaction&) = delete;
-
-    explicit operator bool() const { return m_open; }
-    bool End() { return std::exchange(m_open, false) && TransactionManager::EndTransaction(); } // false = not stored
-    void Abort() {
-        if (std::exchange(m_open, false)) TransactionManager::AbortTransaction();
+    WithoutLockAssertions() { TransactionManager::DisableLockAssertions(); }
+    ~WithoutLockAssertions() {
+        if (m_wereOn) TransactionManager::EnableLockAssertions();
     }
+    WithoutLockAssertions(const WithoutLockAssertions&) = delete;
+    WithoutLockAssertions& operator=(const WithoutLockAssertions&) = delete;
 
 private:
-    bool m_open;
+    bool m_wereOn = TransactionManager::AssertOnLocks();
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,6 @@
 #include "host/hostshell/messages.h"
 
+#include "host/corekit/scopedvalue.h"
 #include "host/windows/messagequeue.h"
 
 #include <deque>
@@ -39,11 +40,6 @@ std::shared_ptr<AppMsg::Ticket> Queue(AppMsg* message, bool sequenced) {
     return ticket;
 }
 
-struct Running {
-    Running() { runsSequenced = true; }
-    ~Running() { runsSequenced = false; }
-};
-
 } // namespace
 
 AppMsg::AppMsg(const void*) : m_ticket(Queue(this, false)) {
@@ -62,7 +58,7 @@ bool RunNextSequenced() {
     if (runsSequenced) return false;
     for (const auto& ticket : Waiting()) {
         if (!ticket->sequenced) continue;
-        const Running running;
+        const ScopedValue running(runsSequenced, true);
         Run(std::shared_ptr(ticket));
         return true;
     }

@@ -4,6 +4,7 @@
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 
 #include <algorithm>
 #include <set>
@@ -183,10 +184,10 @@ private:
 
 std::uint32_t StoreTrans(TransTag& trans) try {
     if (!CompanyFile::Active()) return 0;
-    StoreTransaction host;
+    RollbackOnExit host;
     if (!host) return 0;
     Writer writer(trans, trans.IsStored());
-    if (!writer.Write() || !host.End()) return 0;
+    if (!writer.Write() || !host.Commit()) return 0;
     trans.TakeStored(writer.Number(), writer.Head(), writer.LineNumbers());
     return writer.Number();
 } catch (const StoreError& error) {
@@ -197,14 +198,14 @@ std::uint32_t StoreTrans(TransTag& trans) try {
 bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) try {
     const LockHold lock = TakeTransLock(trans, nullptr);
     if (!lock) return false;
-    StoreTransaction host;
+    RollbackOnExit host;
     TransTag old;
     if (!host || !TransTag::ReadTrans(trans, &old)) return false;
     News news;
     news.AddPayee(old.GetMaster()->Fields());
     if (ThePayYearCall()) AddYears(news, old);
     RunSql("DELETE FROM line WHERE trans = ?", trans);
-    return TransTable().Delete(trans) && news.Tell() && host.End();
+    return TransTable().Delete(trans) && news.Tell() && host.Commit();
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;
@@ -236,8 +237,8 @@ BulkStore::~BulkStore() {
 bool BulkStore::Finish() try {
     if (theBulkDepth > 1) return true; // the outer one tells it
     const News news = std::exchange(theBulkNews, News());
-    StoreTransaction host;
-    return host && news.Tell() && host.End();
+    RollbackOnExit host;
+    return host && news.Tell() && host.Commit();
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;

@@ -1,4 +1,5 @@
 // Finding payroll items, and what is completed on them before they are stored.
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/ledgerentries/testing.h"
@@ -6,6 +7,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 
 namespace {
 constexpr std::int32_t payItemNameWidth = 31;
@@ -68,10 +70,10 @@ void MakeStartupItem(const StartupItem& one) {
     item.SetFUTA_Credit(one.special == FederalUnemployment);
     item.SetUniqueName(one.name);
     SetAccounts(item);
-    if (reads.Failed()) return;   // the item may exist already, or would lack its name or an account
-    StoreTransaction transaction; // no wage item without its taxes
+    if (reads.Failed()) return; // the item may exist already, or would lack its name or an account
+    RollbackOnExit transaction; // no wage item without its taxes
     if (!transaction || item.SetupPaymentTemplate() < 0) return;
-    if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.End();
+    if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.Commit();
 }
 } // namespace
 
@@ -168,7 +170,8 @@ void SetStartupPayItem(std::int32_t) {
 void RewriteFUTA(std::int16_t credit) {
     CCPayItem item;
     item.FindSpecialPayItem(FederalUnemployment);
-    if (!item.AcquireWriteLock()) return;
+    const WriteLockGuard lock(item);
+    if (!lock) return;
     item.SetFUTA_Credit(credit != 0);
     item.WriteToDisk(2);
 }

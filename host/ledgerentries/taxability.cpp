@@ -1,10 +1,12 @@
 #include "host/ledgerentries/taxability.h"
 
+#include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 
 #include <algorithm>
 #include <set>
@@ -14,11 +16,13 @@ namespace {
 template <class Change>
 bool ChangeTaxes(std::int32_t record, Change change) {
     CPayItem item(record);
-    if (!item.IsValid() || !item.AcquireWriteLock()) return false;
-    StoreTransaction transaction;
+    if (!item.IsValid()) return false;
+    const WriteLockGuard lock(item);
+    if (!lock) return false;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     change(item.EditFields().affectedTaxes);
-    return (!item.NeedsToBeWritten() || item.Save()) && transaction.End();
+    return (!item.NeedsToBeWritten() || item.Save()) && transaction.Commit();
 }
 
 bool WriteTaxes(std::int32_t item, const std::vector<AffectedTax>& taxes) {
@@ -79,7 +83,7 @@ std::int32_t CCPayItem::SetDefaultTaxability() {
 bool CCPayItem::TaxSetDefaultItems() try {
     if (!IsValid()) return false;
     if (!IsTax()) return true;
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     const auto join = [tax = static_cast<std::uint32_t>(GetRecNum())](std::vector<AffectedTax>& taxes) {
         if (!SetOf(taxes).contains(tax)) taxes.push_back({tax});
@@ -87,7 +91,7 @@ bool CCPayItem::TaxSetDefaultItems() try {
     for (const std::uint32_t record : RecordsWhere("w2_tracking = 1 AND type NOT BETWEEN 6 AND 10")) {
         if (!ChangeTaxes(static_cast<std::int32_t>(record), join)) return false;
     }
-    return transaction.End();
+    return transaction.Commit();
 } catch (const StoreError& error) {
     ReportFailedRead(error);
     return false;

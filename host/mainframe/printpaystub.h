@@ -32,9 +32,9 @@ public:
     void ProcessForm() override {}
 
 protected:
-    CPayPrintHelper* printHelper = nullptr; // made and deleted by the derived class
-    CTablePrintInfo tables[4];
-    std::int32_t rowLimit = 0; // of one table; 0 = none
+    CPayPrintHelper* m_printHelper = nullptr; // made and deleted by the derived class
+    CTablePrintInfo m_tables[4];
+    std::int32_t m_rowLimit = 0; // of one table; 0 = none
 };
 
 // The company's message on paystubs; "" until one is set.

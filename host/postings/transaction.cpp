@@ -1,6 +1,7 @@
 #include "host/postings/transaction.h"
 
 #include "host/corekit/tstring.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/journalengine/faults.h"
 #include "host/postings/check.h"
 #include "host/postings/epayrules.h"
@@ -92,15 +93,14 @@ void CTransaction::Merged() {
 void CTransaction::ReleaseWriteLock() { m_edit->Unlock(); }
 
 std::int32_t CTransaction::Save() {
-    const bool held = HoldsWriteLock();
-    if (!AcquireWriteLock()) return operationFailed;
+    const WriteLockGuard lock(*this);
+    if (!lock) return operationFailed;
     const bool stored = Prepare() && !PutsMoneyIntoVoid() && m_edit->Store();
     if (stored) {
         if (m_voiding) m_onRollback.Add([this] { m_voiding = true; });
         m_voiding = false;
         Loaded(true);
     }
-    if (!held) ReleaseWriteLock();
     return stored ? 0 : operationFailed;
 }
 

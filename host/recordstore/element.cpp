@@ -9,6 +9,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "host/windows/clock.h"
 
 #include <algorithm>
@@ -234,7 +235,7 @@ bool CAbstractEdListElement::WriteToDisk(std::int32_t) {
 bool CAbstractEdListElement::Save(void*, std::int32_t, void*) { return WriteToDisk(m_record == newRecord ? 1 : 2); }
 
 bool CAbstractEdListElement::StoreNew() {
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     ListRecord& common = EditCommon();
     common.created = common.modified = Clock::Seconds();
@@ -246,7 +247,7 @@ bool CAbstractEdListElement::StoreNew() {
     // An object that was locked as a new one now holds the record itself, before anybody else can see it.
     LockHold hold;
     if (m_locked) hold = TakeElementLock(*this, static_cast<std::int32_t>(record), nullptr);
-    if (!transaction.End()) return false;
+    if (!transaction.Commit()) return false;
     m_lock = std::move(hold);
     m_record = static_cast<std::int32_t>(record);
     m_stored = true;
@@ -267,11 +268,11 @@ bool CAbstractEdListElement::StoreChanges() {
     if (!Part(1)) {
         if (!Part(0)->Update(record)) return false;
     } else {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
             if (!transaction || !part->Update(record)) return false;
         }
-        if (!transaction.End()) return false;
+        if (!transaction.Commit()) return false;
     }
     Settle();
     return true;
@@ -288,14 +289,14 @@ bool CAbstractEdListElement::SaveQualifiedName(Util::TextView fullName, std::int
     const std::string whole(fullName);
     const std::size_t colon = HasParents() ? whole.rfind(':') : std::string::npos;
     return Attempt([&] {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         if (!transaction) return false;
         std::uint32_t parent = 0;
         if (colon != std::string::npos && !(parent = MakeParent(whole.substr(0, colon), type))) return false;
         SetItemType(type);
         SetName(colon == std::string::npos ? whole : whole.substr(colon + 1));
         EditCommon().parent = parent;
-        return Validate() >= 0 && Save() && transaction.End();
+        return Validate() >= 0 && Save() && transaction.Commit();
     });
 }
 

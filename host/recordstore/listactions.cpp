@@ -7,6 +7,7 @@
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/multiuser.h"
 
@@ -63,11 +64,11 @@ std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEd
     const auto old = static_cast<std::uint32_t>(from.GetRecNum());
     const auto kept = static_cast<std::uint32_t>(into.GetRecNum());
     try {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         if (!transaction || !merged || !ListTable(list)) return -1;
         RunSql("UPDATE \"" + std::string(ListTable(list)->Name()) + "\" SET parent = ? WHERE parent = ?", kept, old);
         const bool moved = std::ranges::all_of(Movers(), [&](const auto& move) { return move(type, old, kept); });
-        return moved && merged->DeleteElement() && transaction.End() ? 0 : -1;
+        return moved && merged->DeleteElement() && transaction.Commit() ? 0 : -1;
     } catch (const StoreError& error) {
         CompanyFile::Report(error);
         return -1;

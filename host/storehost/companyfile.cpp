@@ -123,17 +123,17 @@ void StoreProperty(const std::string& name, const std::string& value) {
 }
 
 // Runs inside the one transaction that makes or updates the file, so that a crash leaves the old state.
-class Change {
+class SetupRollbackOnExit {
 public:
-    Change() {
+    SetupRollbackOnExit() {
         Database& database = *Opened();
         database.Run("BEGIN IMMEDIATE");
         database.depth = 1;
     }
-    ~Change() {
+    ~SetupRollbackOnExit() {
         if (Opened() && Opened()->depth > 0) CompanyFile::Active()->Abort();
     }
-    void End() {
+    void Commit() {
         Database& database = *Opened();
         database.Run("COMMIT");
         CommitRollbackActions(database.depth);
@@ -151,7 +151,7 @@ bool Succeeds(Database& database, const char* sql) {
 void Fill() {
     Database& database = *Opened();
     if (database.InMemory()) CopySchema(database);
-    Change change;
+    SetupRollbackOnExit change;
     if (!database.InMemory()) CreateSchema(database);
     database.Run(("PRAGMA application_id=" + std::to_string(fileMark)).c_str());
     database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
@@ -160,7 +160,7 @@ void Fill() {
     StoreProperty("guid", database.guid);
     for (std::size_t i = 0; i < Fillers().size(); ++i) Fillers()[i]();
     StoreProperty("schema", SchemaMark());
-    change.End();
+    change.Commit();
 }
 
 void Examine(Database& database) {
@@ -181,7 +181,7 @@ void BringUpToDate() {
         return database.storedVersion < CompanyFile::dataVersion || StoredMajorVersion() < CompanyFile::majorVersion;
     };
     if (!isOld() && CompanyFile::Active()->GetProperty("schema") == mark) return;
-    Change change;
+    SetupRollbackOnExit change;
     Examine(database); // another user may have been faster, and nothing is converted twice
     CompleteSchema(database);
     if (isOld()) {
@@ -190,7 +190,7 @@ void BringUpToDate() {
         StoreProperty("majorVersion", std::to_string(CompanyFile::majorVersion));
     }
     StoreProperty("schema", mark);
-    change.End();
+    change.Commit();
 }
 
 // The sentence names the file, whatever part of opening found the fault.

@@ -69,25 +69,4 @@ public:
     explicit PlainTable(const char* sql);
 };
 
-// A host transaction for a scope: undone unless End was called and answered true.
-class StoreTransaction {
-public:
-    StoreTransaction() : m_open(CompanyFile::Active() && CompanyFile::Active()->Begin()) {}
-    ~StoreTransaction() {
-        if (m_open && CompanyFile::Active()) CompanyFile::Active()->Abort();
-    }
-    StoreTransaction(const StoreTransaction&) = delete;
-    StoreTransaction& operator=(const StoreTransaction&) = delete;
-
-    explicit operator bool() const { return m_open; }
-    bool End() {
-        if (!m_open) return false;
-        m_open = false;
-        return CompanyFile::Active()->End();
-    }
-
-private:
-    bool m_open;
-};
-
 #pragma GCC visibility pop

@@ -2,6 +2,7 @@
 
 #include "host/storehost/recordtable.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 
 #include <algorithm>
@@ -39,13 +40,13 @@ std::uint32_t FindSetting(const SettingRecord& setting) {
 }
 
 bool StoreSetting(const SettingRecord& setting) {
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     if (!transaction) return false;
     const std::uint32_t record = FindSetting(setting);
     SettingRecord before;
     const bool stored = record == 0 ? Settings().Insert(setting) != 0
                                     : Settings().Load(record, before) && Settings().Update(record, before, setting);
-    return stored && transaction.End();
+    return stored && transaction.Commit();
 }
 } // namespace
 

@@ -1,11 +1,9 @@
 #pragma once
-// The queue of requests of one exchange with the payroll service. There is at most one at a time, and whoever creates
-// it deletes it:
+// The queue of requests of one exchange with the payroll service. There is at most one at a time. A QueueGuard
+// (exchange/queueguard.h) creates and deletes it:
 //
-//     COfxPayrollQueue* queue = COfxPayrollQueue::CreateQueue(DefaultTransfer); // null while another exchange lasts
-//     if (!queue) return false;
-//     const bool good = queue->PSSendUpdateRequestOnly(false, false, false);
-//     COfxPayrollQueue::DeleteQueue();
+//     const QueueGuard queue(DefaultTransfer); // empty during another exchange
+//     return queue && queue->PSSendUpdateRequestOnly(false, false, false);
 //
 // Every step reports into the status log of the send session. What none has reported is added after each pass: the
 // queue's own pending status.

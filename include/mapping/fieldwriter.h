@@ -11,6 +11,7 @@
 // A value that costs something to fetch is given as a function, which runs only when it is needed:
 //
 //     write.Name<&OEPayroll::SetClass>([&] { return employee.GetClass(); });
+#include "exchange/newofx.h"
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/tstring.h"
 #include "host/ofxmodel/settertags.h"
@@ -175,19 +176,3 @@ private:
     Object& m_object;
     FieldRule m_rule;
 };
-
-// --- making the objects. Null when the factory refuses, which is reported.
-
-void ReportNotMade(const char* variable, const char* kind, const Util::SourceContext& place);
-
-template <class Object>
-std::unique_ptr<Object> NewOfx(Object* (OEFactory::*create)(), const char* variable, const char* kind,
-                               const Util::SourceContext& place) {
-    OEFactory* const factory = OEDataObj::GetFactory();
-    std::unique_ptr<Object> object(factory ? (factory->*create)() : nullptr);
-    if (!object) ReportNotMade(variable, kind, place);
-    return object;
-}
-
-// NEW_OFX(Wage) makes an OEWage with the factory's NewWage.
-#define NEW_OFX(Kind) NewOfx(&OEFactory::New##Kind, #Kind, #Kind, {HERE})

@@ -68,7 +68,7 @@ public:
     std::uint8_t m_bUpdateFlag2 = 0;
     std::uint8_t m_bDisasterRecovery = 0;
     std::int32_t m_hrStatus = 0;     // negative = the upload could not be built
-    std::uint8_t m_bDownloading = 0; // set by ApplyingDownload
+    std::uint8_t m_bDownloading = 0; // 1 while the service's data is applied to the company file
     // What a download leaves alone.
     std::uint8_t m_bSkipPayrollTxs = 0;
     std::uint8_t m_bSkipPaycheckMods = 0;
@@ -126,18 +126,6 @@ private:
     bool m_paychecksTravel = false;                // before its service starts a company locks them, and sends none
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;
-};
-
-// The service's data is being applied to the company file, as long as this lives.
-class ApplyingDownload {
-public:
-    explicit ApplyingDownload(CPayrollServiceManager& manager) : m_flag(manager.m_bDownloading) { m_flag = 1; }
-    ~ApplyingDownload() { m_flag = 0; }
-    ApplyingDownload(const ApplyingDownload&) = delete;
-    ApplyingDownload& operator=(const ApplyingDownload&) = delete;
-
-private:
-    std::uint8_t& m_flag;
 };
 
 PAYROLL_API CPayrollServiceManager* GetActivePayrollServiceManager(); // null while there is no exchange

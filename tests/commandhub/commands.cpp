@@ -13,7 +13,7 @@
 namespace {
 
 class Commands : public ::testing::Test {
-protected:
+public:
     Commands() { WatchCommands(&runs); }
     ~Commands() override {
         WatchCommands(nullptr);

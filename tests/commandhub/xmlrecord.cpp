@@ -28,7 +28,7 @@ struct Channel : AnXMLRecord {
 
 struct Disk : AnXMLRecord {
     explicit Disk(const std::string& file) : AnXMLRecord("Disk") {
-        path = file;
+        m_path = file;
         Add(&channel);
     }
     std::string log;

@@ -7,6 +7,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 
 #include <gtest/gtest.h>
 
@@ -15,7 +16,7 @@
 
 namespace {
 class Preferences : public testing::Test {
-protected:
+public:
     Preferences() { CompanyFile::Create(":memory:", "Ann"); }
     ~Preferences() override {
         ClearRefusals();
@@ -140,7 +141,7 @@ TEST_F(Preferences, CountersGiveEachNumberOnce) {
 
 TEST_F(Preferences, ANumberTakenInAnAbandonedTransactionComesAgain) {
     {
-        StoreTransaction outer;
+        RollbackOnExit outer;
         EXPECT_EQ(payroll.IncLocalNextPayrollTxID(), 1u);
         payroll.SetWendraSendCompanyInfo(1);
     }

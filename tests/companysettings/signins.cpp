@@ -14,7 +14,7 @@
 
 namespace {
 class SignIns : public testing::Test {
-protected:
+public:
     SignIns() {
         std::string pattern = (std::filesystem::temp_directory_path() / "signinsXXXXXX").string();
         folder = mkdtemp(pattern.data());

@@ -40,7 +40,7 @@ std::string Failure(Proxy& proxy) {
 }
 
 class Folder : public testing::Test {
-protected:
+public:
     Folder() {
         char name[] = "/tmp/corekitXXXXXX";
         folder = mkdtemp(name);

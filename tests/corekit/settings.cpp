@@ -17,7 +17,7 @@ namespace fs = std::filesystem;
 namespace {
 
 class Settings : public testing::Test {
-protected:
+public:
     Settings() {
         char name[] = "/tmp/settingsXXXXXX";
         folder = mkdtemp(name);

@@ -31,7 +31,7 @@ struct Recorder {
 };
 
 class Forms : public ::testing::Test {
-protected:
+public:
     ~Forms() override { MessageQueue::Reset(); }
 
     std::int16_t Run(std::int16_t form, std::function<void(FormDriver&)> user, const FormBinds& binds = {}) {

@@ -52,7 +52,7 @@ struct Rows {
 };
 
 class Tables : public ::testing::Test {
-protected:
+public:
     void Run(std::function<void(FormDriver&)> user) {
         desk.OnForm(form::PaymentsTooOld::Id, [&](FormDriver& form) {
             user(form);

@@ -158,7 +158,7 @@ void Change() {
 }
 
 class OfxQueue : public PayrollTest {
-protected:
+public:
     ~OfxQueue() override {
         queue.reset();
         EXPECT_EQ(OETestHooks::LiveObjects(), objects);

@@ -37,7 +37,7 @@ std::string Unpacked(const std::string& packed) {
 }
 
 class OfxTransport : public BakeryTest {
-protected:
+public:
     OfxTransport() { HttpClient::TrustAuthority(HttpsServer::AuthorityFile()); }
     ~OfxTransport() override { SetCompressionFault(CompressionFault::None); }
 

@@ -3,6 +3,7 @@
 
 #include "app/example/example.h"
 #include "exchange/pspalvosession.h"
+#include "exchange/queueguard.h"
 #include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/dialogkit/openform.h"
@@ -39,13 +40,11 @@ public:
 
     // An update, then the payroll data, as most sends go.
     bool Send() {
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        const QueueGuard queue(DefaultTransfer);
         queue->AddPayrollUpdateQueueItem(0);
         COfxQueueItem* const data = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
         data->SetState(REQUEST_PENDING);
-        const bool good = queue->PSSessionSendRequest(status);
-        COfxPayrollQueue::DeleteQueue();
-        return good;
+        return queue->PSSessionSendRequest(status);
     }
     std::string Token() const { return GetPPayrollDynPrefs()->GetWendraToken().str(); }
 
@@ -263,17 +262,16 @@ TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.step);
         Hooks::Get().posts.clear();
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        const QueueGuard queue(DefaultTransfer);
         queue->AddPayrollUpdateQueueItem(0);
         {
-            PSPalvoSession session(queue);
+            PSPalvoSession session(queue.Get());
             session.SetStatus(7, 9, PSStatSuccessWithText);
             one.fail(Hooks::Get());
             EXPECT_FALSE(queue->SendRequest());
         }
         EXPECT_EQ(service.Posts().size(), one.posts);
         EXPECT_EQ(Token(), "17");
-        COfxPayrollQueue::DeleteQueue();
     }
 }
 
@@ -292,12 +290,10 @@ TEST_F(SendTest, NoQueueAndNoSignOnFromAnUnreadableServiceRecord) {
 TEST_F(SendTest, Timeouts) {
     const auto seconds = [&](const char* debug, bool longTimeout) {
         WriteFile("VXData.ini", std::string("[PayrollService]\n") + debug);
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        const QueueGuard queue(DefaultTransfer);
         queue->SetLongTimeout(longTimeout);
         const auto usual = static_cast<std::int16_t>(queue->GetDefaultTimeout());
-        const std::int16_t first = queue->GetRequestSessionTimeout(usual);
-        COfxPayrollQueue::DeleteQueue();
-        return first;
+        return queue->GetRequestSessionTimeout(usual);
     };
     EXPECT_EQ(seconds("", false), 120);
     EXPECT_EQ(seconds("DebugTimeout=45\n", false), 45);

@@ -3,6 +3,7 @@
 
 #include "app/example/example.h"
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "host/commandhub/runner.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/small/eventbeacon.h"
@@ -59,10 +60,8 @@ public:
     }
 
     bool Send(PayrollServiceTransferType type) {
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(type);
-        const bool good = queue->PSSendUpdateRequestOnly(false, false, false);
-        COfxPayrollQueue::DeleteQueue();
-        return good;
+        const QueueGuard queue(type);
+        return queue->PSSendUpdateRequestOnly(false, false, false);
     }
     std::int64_t SuccessesTold() const { return std::ranges::count(desk.Texts(), complete); }
 

@@ -1,6 +1,7 @@
 #include "exchange/psstat.h"
 
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "host/commandhub/runner.h"
 #include "resources/texts/status.h"
 #include "tests/fixture/fixture.h"
@@ -11,7 +12,7 @@
 namespace {
 
 class StatusLog : public PayrollTest {
-protected:
+public:
     PSStatusLog status;
 };
 
@@ -144,10 +145,12 @@ class StatusOfABakery : public BakeryTest {};
 TEST_F(StatusOfABakery, AGoodPinHasItsOwnMessage) {
     PSStatusLog status;
     status.SetStatus(7, 9, PSStatSuccess);
-    ASSERT_TRUE(COfxPayrollQueue::CreateQueue(PinCheckTransfer));
-    desk.AnswerText("Your PIN was accepted.");
-    status.ShowStatusMessage();
-    COfxPayrollQueue::DeleteQueue();
+    {
+        const QueueGuard queue(PinCheckTransfer);
+        ASSERT_TRUE(queue);
+        desk.AnswerText("Your PIN was accepted.");
+        status.ShowStatusMessage();
+    }
     desk.AnswerText("The exchange with the payroll service is complete.");
     status.ShowStatusMessage();
 }

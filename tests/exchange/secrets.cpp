@@ -2,6 +2,7 @@
 // the log, on the screen, in a tracking line or in a file.
 #include "app/example/example.h"
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/desk/drivers.h"
@@ -55,13 +56,12 @@ public:
     }
 
     void Send() {
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
+        const QueueGuard queue(DefaultTransfer);
         queue->AddPayrollUpdateQueueItem(0);
         queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
         PSStatusLog status;
         queue->PSSessionSendRequest(status);
         queue->Dump();
-        COfxPayrollQueue::DeleteQueue();
         m_seen += status.GetInfoString() + status.GetServerString();
     }
 

@@ -3,6 +3,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/transactionguards.h"
 
 #include <gtest/gtest.h>
 
@@ -14,25 +15,26 @@ std::string Stored() {
     return text;
 }
 
-TEST(HostTransactions, KeepWhatWasWrittenUnlessAborted) {
-    EXPECT_FALSE(HostTransaction()); // no company file is open
+TEST(TransactionGuards, CommitOnExitKeepsWhatWasNotRolledBack) {
+    EXPECT_FALSE(CommitOnExit()); // no company file is open
+    EXPECT_FALSE(RollbackOnExit());
     CompanyFile::Create(":memory:");
     {
-        HostTransaction outer;
+        const CommitOnExit outer;
         ASSERT_TRUE(outer);
         DBPreferences::SetCompanyDBPreference("Name", "outer");
-        HostTransaction inner;
+        RollbackOnExit inner;
         DBPreferences::SetCompanyDBPreference("Name", "inner");
-        inner.Abort();
-        EXPECT_FALSE(inner.End());
+        inner.Rollback();
+        EXPECT_FALSE(inner.Commit());
         EXPECT_EQ(Stored(), "outer");
     }
     EXPECT_EQ(Stored(), "outer");
     EXPECT_FALSE(TransactionManager::EndTransaction()); // none is left open
-    HostTransaction failing;
+    CommitOnExit failing;
     DBPreferences::SetCompanyDBPreference("Name", "lost");
     Refuse(StoreOperation::End);
-    EXPECT_FALSE(failing.End());
+    EXPECT_FALSE(failing.Commit());
     ClearRefusals();
     CompanyFile::Close();
 }

@@ -9,7 +9,7 @@
 namespace {
 
 class Delivery : public testing::Test {
-protected:
+public:
     void SetUp() override { Clock::Stop({2024, 3, 9, 17, 0, 0}); }
     void TearDown() override {
         DeliveryService::Reset();

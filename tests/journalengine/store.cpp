@@ -1,6 +1,7 @@
 // Writing, reading and deleting transactions.
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/journalengine/company.h"
 
 #include <sys/wait.h>
@@ -254,7 +255,7 @@ TEST_F(Company, OnlyWhatMattersToTheEmployeeIsTold) {
 
 TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
     News news;
-    StoreTransaction host;
+    RollbackOnExit host;
     BulkStore bulk;
     std::uint32_t last = 0;
     for (std::int32_t day = 1; day <= 5; ++day) {
@@ -263,7 +264,7 @@ TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
     }
     EXPECT_TRUE(news.checks.empty());
     EXPECT_TRUE(bulk.Finish());
-    EXPECT_TRUE(host.End());
+    EXPECT_TRUE(host.Commit());
     EXPECT_EQ(news.checks, std::vector{last});
     EXPECT_EQ(news.years.size(), 3u);
 

@@ -31,6 +31,7 @@ public:
         return sum;
     }
 
+protected:
     ServiceFolder m_folder;
     LocalService m_service{m_folder.path};
     Company m_company{m_service};

@@ -18,7 +18,7 @@ void Hear(OEOpCode op, void*, void*) {
 }
 
 class OfxNetwork : public testing::Test {
-protected:
+public:
     void SetUp() override {
         ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile()));
         heard.clear();

@@ -9,6 +9,7 @@
 #include "host/postings/liability.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/journalengine/company.h"
 
 namespace {
@@ -285,7 +286,7 @@ TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
     const auto changed = New(may), made = New(may);
     ASSERT_EQ(changed->Save(), 0);
     {
-        StoreTransaction aborted;
+        RollbackOnExit aborted;
         changed->GetPayLine(CPaycheck::salaryLines, 0)->amount = BalFromCents(90'000);
         Add(*changed, CPaycheck::otherLines, pension, 500);
         ASSERT_EQ(changed->Save(), 0);

@@ -4,6 +4,7 @@
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/journalengine/company.h"
 
 #include <map>
@@ -94,7 +95,7 @@ private:
     }
 
     void SaveAndRollBack(CPaycheck& object) {
-        const StoreTransaction aborted;
+        const RollbackOnExit aborted;
         m_objects[Pick(m_objects.size())]->Save();
         object.Save();
     }

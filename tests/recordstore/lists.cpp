@@ -4,11 +4,13 @@
 #include "host/desk/desk.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/payloads.h"
+#include "host/hostbase/writelockguard.h"
 #include "host/hostshell/messages.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/testing.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/transactionguards.h"
 #include "host/windows/clock.h"
 
 #include <gtest/gtest.h>
@@ -219,11 +221,11 @@ TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
     Tool changed(MakeTool("saw", 3)), made(Tool::newRecord);
     Thing deleted(Make("nail")), moved(Make("bolt"));
     {
-        StoreTransaction outer;
+        RollbackOnExit outer;
         {
-            StoreTransaction inner;
+            RollbackOnExit inner;
             changed.SetWeight(4);
-            ASSERT_TRUE(changed.Save() && inner.End());
+            ASSERT_TRUE(changed.Save() && inner.Commit());
         }
         changed.SetColor("red");
         ASSERT_TRUE(changed.Save());
@@ -246,22 +248,40 @@ TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
     EXPECT_EQ(Walk(), (std::vector<std::string>{"saw", "nail", "bolt", "screw", "drill"}));
 }
 
+TEST_F(Lists, WriteLockGuardReleasesOnlyALockThatItAcquired) {
+    Thing thing(Make("Anvil"));
+    {
+        const WriteLockGuard outer(thing);
+        ASSERT_TRUE(outer);
+        EXPECT_TRUE(WriteLockGuard(thing)); // this guard ends at once
+        EXPECT_TRUE(thing.HoldsWriteLock());
+        EXPECT_EQ(HeldLocks().size(), 1u);
+    }
+    EXPECT_FALSE(thing.HoldsWriteLock());
+    EXPECT_TRUE(HeldLocks().empty());
+
+    Refuse(StoreOperation::Lock);
+    LockReturnInfoType refusal;
+    EXPECT_FALSE(WriteLockGuard(thing, &refusal));
+    EXPECT_EQ(refusal.lockStatus, RECORD_IN_USE);
+}
+
 TEST_F(Lists, RollbackReachesOnlyItsOwnTransaction) {
     Thing committed(Thing::newRecord), outside(Thing::newRecord), inside(Thing::newRecord);
     {
-        StoreTransaction transaction;
-        ASSERT_TRUE(committed.SaveQualifiedName("a", 0) && transaction.End());
+        RollbackOnExit transaction;
+        ASSERT_TRUE(committed.SaveQualifiedName("a", 0) && transaction.Commit());
     }
-    StoreTransaction outer;
+    RollbackOnExit outer;
     ASSERT_TRUE(outside.SaveQualifiedName("b", 0));
     {
-        StoreTransaction inner;
+        RollbackOnExit inner;
         ASSERT_TRUE(inside.SaveQualifiedName("c", 0));
     }
     EXPECT_TRUE(outside.IsValid());
     EXPECT_FALSE(inside.IsValid());
     Refuse(StoreOperation::End);
-    EXPECT_FALSE(outer.End());
+    EXPECT_FALSE(outer.Commit());
     EXPECT_FALSE(outside.IsValid());
     EXPECT_TRUE(committed.IsValid());
 }

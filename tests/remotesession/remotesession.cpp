@@ -37,7 +37,7 @@ public:
 };
 
 class RemoteSession : public testing::Test {
-protected:
+public:
     void TearDown() override {
         ResetRemoteSession();
         ResetMachine();

@@ -22,7 +22,7 @@ namespace {
 using Manager = PSRestrictionsPasswordManager;
 
 class Restrictions : public BakeryTest {
-protected:
+public:
     ~Restrictions() override {
         Manager::Unsuspend();
         Manager::UnsuspendLimitedRestrictions();

@@ -8,11 +8,11 @@
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
 #include "host/hostbase/rawrecord.h"
-#include "host/hostbase/transactions.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
@@ -207,17 +207,17 @@ TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
 }
 
 TEST_F(Features, AreAsBeforeWhenTheHostTransactionIsTakenBack) {
-    HostTransaction download;
+    RollbackOnExit download;
     SetFeatureStatus(FeatureCLOUD2);
     EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
-    download.Abort();
+    download.Rollback();
     EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
     EXPECT_EQ(CachedClassicServiceRecord()->GetIndexByFeatureCode("CLOUD2"), -1);
 
-    HostTransaction refused; // the disk is full when everything is to be stored
+    RollbackOnExit refused; // the disk is full when everything is to be stored
     SetFeatureStatus(FeatureCLOUD2);
     Refuse(StoreOperation::End);
-    EXPECT_FALSE(refused.End());
+    EXPECT_FALSE(refused.Commit());
     EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
 }
 

@@ -2,9 +2,9 @@
 
 #include "host/hostbase/notify.h"
 #include "host/hostbase/rawrecord.h"
-#include "host/hostbase/transactions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
 #include "service/flexsubs.h"
 #include "tests/fixture/fixture.h"
@@ -73,16 +73,16 @@ TEST_F(ServiceRecord, IsMadeBlankByTheFirstReaderWhoWantsOne) {
 }
 
 TEST_F(ServiceRecord, IsMadeAgainWhenItsFirstWritingIsTakenBack) {
-    HostTransaction other;
+    RollbackOnExit other;
     ASSERT_NE(CachedClassicServiceRecord(), nullptr);
-    other.Abort();
+    other.Rollback();
     const Record record = Fetch();
     LockReturnInfoType lock;
     ASSERT_EQ(record->AcquireLock(&lock), 0);
     SetKey(*record, "4key");
     ASSERT_EQ(record->Write(), 0);
-    HostTransaction another; // has nothing to do with it
-    another.Abort();
+    RollbackOnExit another; // has nothing to do with it
+    another.Rollback();
     EXPECT_EQ(record->SetCpAllowManualCalc(1), 0);
     EXPECT_EQ(record->Write(), 0);
     EXPECT_TRUE(IsStored());

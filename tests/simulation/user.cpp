@@ -6,6 +6,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
+#include "tests/fixture/socketlines.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/failures.h"
 
@@ -26,22 +27,6 @@
 namespace {
 
 constexpr int lineToOthers = 3;
-
-// "" = nobody is there any more.
-std::string ReadLine(int line) {
-    std::string text;
-    for (char letter; read(line, &letter, 1) == 1;) {
-        if (letter == '\n') return text;
-        text += letter;
-    }
-    return {};
-}
-
-void WriteLine(int line, std::string text) {
-    for (char& letter : text) letter = letter == '\n' ? ' ' : letter;
-    text += '\n';
-    if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return; // the reader sees the end of the line
-}
 
 } // namespace
 

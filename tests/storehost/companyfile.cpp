@@ -2,6 +2,7 @@
 
 #include "host/storehost/database.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/storehost/folder.h"
 #include "tests/storehost/otheruser.h"
 
@@ -107,11 +108,11 @@ TEST_F(Files, WithoutRightsAreRefusedWithASentence) {
 // A company with enough records that every page in the middle belongs to them.
 void MakeFullFile(const std::string& path) {
     CompanyFile::Create(path);
-    StoreTransaction transaction;
+    RollbackOnExit transaction;
     SampleRecord record;
     record.name = std::string(500, 'n');
     for (int i = 0; i < 2000; ++i) Samples().Insert(record);
-    transaction.End();
+    transaction.Commit();
     CompanyFile::Close();
 }
 
@@ -252,9 +253,9 @@ TEST_F(Files, OpenAsFastWithManyRecords) {
     Samples().Insert({});
     const int small = pagesRead();
     {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         for (int i = 0; i < 30000; ++i) Samples().Insert({});
-        transaction.End();
+        transaction.Commit();
     }
     EXPECT_LE(pagesRead(), small + 3);
 }

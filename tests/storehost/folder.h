@@ -11,7 +11,7 @@
 #include <string>
 
 class OnDisk : public testing::Test {
-protected:
+public:
     OnDisk() {
         Samples();
         std::string pattern = (std::filesystem::temp_directory_path() / "storeXXXXXX").string();

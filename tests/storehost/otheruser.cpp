@@ -4,6 +4,8 @@
 #include "host/storehost/database.h"
 #include "host/storehost/locks.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
+#include "tests/fixture/socketlines.h"
 #include "tests/storehost/sample.h"
 
 #include <gtest/gtest.h>
@@ -25,20 +27,6 @@ using namespace std::chrono_literals;
 
 constexpr int childLine = 3;
 constexpr const char* childMark = "STORE_CHILD";
-
-std::string ReadLine(int line) {
-    std::string text;
-    for (char c; read(line, &c, 1) == 1;) {
-        if (c == '\n') return text;
-        text += c;
-    }
-    return {};
-}
-
-void WriteLine(int line, std::string text) {
-    text += '\n';
-    if (send(line, text.data(), text.size(), MSG_NOSIGNAL) < 0) return; // the reader sees the end of the line
-}
 
 std::string YesNo(bool yes) { return yes ? "yes" : "no"; }
 
@@ -84,11 +72,11 @@ std::string Insert(std::istringstream& words) {
 // Two records in each transaction, over and over: whoever looks finds an even number.
 std::string PairsForEver() {
     for (SampleRecord record;;) {
-        StoreTransaction transaction;
+        RollbackOnExit transaction;
         Samples().Insert(record);
         record.name.assign(5000, 'p');
         Samples().Insert(record);
-        transaction.End();
+        transaction.Commit();
     }
 }
 

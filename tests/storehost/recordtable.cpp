@@ -1,6 +1,7 @@
 #include "host/storehost/recordtable.h"
 
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/storehost/sample.h"
 
 #include <gtest/gtest.h>
@@ -124,7 +125,7 @@ TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
         if (at == 100) RunSql("DELETE FROM sample WHERE rec BETWEEN 100 AND 295");
         if (at == 298) Samples().Insert({});
         if (at == 299) {
-            StoreTransaction undone;
+            RollbackOnExit undone;
             RunSql("DELETE FROM sample");
             EXPECT_EQ(Samples().LoadNext(at, inner), 0u);
         }

@@ -1,5 +1,6 @@
 // What a host transaction promises, tried with crashes and full disks.
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/storehost/folder.h"
 #include "tests/storehost/otheruser.h"
 
@@ -50,7 +51,7 @@ TEST_F(Transactions, Nest) {
     EXPECT_EQ(Names(), "abe");
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(file.Begin());
-    EXPECT_TRUE(StoreTransaction()); // undone at the end of its scope
+    EXPECT_TRUE(RollbackOnExit()); // undone at the end of its scope
     EXPECT_EQ(file.Depth(), 0);
 }
 

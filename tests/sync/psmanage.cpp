@@ -5,6 +5,7 @@
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
@@ -65,11 +66,12 @@ public:
     std::string Send() {
         OETestHooks::Get().posts.clear();
         status.Clear();
-        COfxPayrollQueue* const queue = COfxPayrollQueue::CreateQueue(DefaultTransfer);
-        queue->AddPayrollUpdateQueueItem(0);
-        queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
-        good = queue->PSSessionSendRequest(status);
-        COfxPayrollQueue::DeleteQueue();
+        {
+            const QueueGuard queue(DefaultTransfer);
+            queue->AddPayrollUpdateQueueItem(0);
+            queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+            good = queue->PSSessionSendRequest(status);
+        }
         EXPECT_TRUE(HeldLocks().empty());
         return service.Posts().size() == 2 ? service.Posts()[1].body : "";
     }
@@ -187,9 +189,10 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
     EXPECT_EQ(Times(again, "<DIRDEP>"), deposits);
     EXPECT_EQ(deletion(), RESULT_WAS_SENT);
     CPayrollDataRequestSummary summary;
-    COfxPayrollQueue::CreateQueue(DefaultTransfer);
-    summary.Calculate();
-    COfxPayrollQueue::DeleteQueue();
+    {
+        const QueueGuard queue(DefaultTransfer);
+        summary.Calculate();
+    }
     EXPECT_EQ(summary.GetNewPaycheckCount(), paychecks); // the user is told what will be withdrawn
 
     service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80"; // it never got them

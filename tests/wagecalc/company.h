@@ -16,7 +16,7 @@
 #include <cstdint>
 
 class WageTest : public testing::Test {
-protected:
+public:
     WageTest() {
         CompanyFile::Create(":memory:");
         ann = AddEmployee("Ann Example");

@@ -6,6 +6,7 @@
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
+#include "host/storehost/transactionguards.h"
 #include "tests/wagecalc/company.h"
 
 #include <unistd.h>
@@ -304,7 +305,7 @@ TEST_F(EmployeeTest, SendMarkSurvivesAnotherUsersSendAndARollback) {
     mine.SetToSend(1);
     mine.SetHrJobTitle("Baker");
     {
-        const StoreTransaction aborted;
+        const RollbackOnExit aborted;
         ASSERT_TRUE(mine.Save());
     }
     ASSERT_TRUE(mine.AcquireWriteLock() && mine.Save());

@@ -13,7 +13,7 @@ using namespace EmployeeManagement;
 
 namespace {
 class PaystubTest : public WageTest {
-protected:
+public:
     PaystubTest() {
         EXPECT_EQ(CPaycheck::Create(0, std::make_unique<TXNConfirm>(), paycheck), 0);
         paycheck->SetPayee(CName(ann));

@@ -10,7 +10,7 @@ BalType PerCent(std::int64_t whole, std::uint32_t hundredThousandths = 0) {
 }
 
 class TaxTableTest : public WageTest {
-protected:
+public:
     TaxTableTest() {
         TaxTableData data;
         data.version = 22401;

@@ -10,7 +10,7 @@ namespace fs = std::filesystem;
 namespace {
 
 class Paths : public testing::Test {
-protected:
+public:
     void SetUp() override {
         std::string name = (fs::temp_directory_path() / "paths-XXXXXX").string();
         folder = mkdtemp(name.data());
