@@ -57,7 +57,7 @@ std::vector<UnpaidDeposit> UnpaidDeposits() {
 void ShowDeposits(const std::vector<UnpaidDeposit>& deposits) {
     for (const UnpaidDeposit& deposit : deposits) {
         std::printf("  %-24s %12s  %s\n", deposit.employee.c_str(), Money2Str(deposit.amount).c_str(),
-                    DateToString(deposit.date, 2).c_str());
+                    DateToString(deposit.date, FourDigitYear).c_str());
     }
 }
 

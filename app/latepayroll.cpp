@@ -52,9 +52,9 @@ host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
         for (const std::uint32_t record : paychecks) {
             if (const host::EditResult renewed = Renew(record, day); !renewed) return renewed;
         }
-        report << paychecks.size() << " paychecks of " << DateToString(date, 2).str()
+        report << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
                << " never reached the payroll service, and it is too late for their date. They are written anew for "
-               << DateToString(day, 2).str() << ".\n\n";
+               << DateToString(day, FourDigitYear).str() << ".\n\n";
     }
     return all.Commit() ? host::EditResult() : notWritten;
 }
@@ -72,7 +72,7 @@ bool RenewPayrolls(const Payrolls& late) {
     if (result) {
         std::cout << report.str();
     } else {
-        std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, 2).str()
+        std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, FourDigitYear).str()
                   << ", and it could not be written anew for a later date. " << result.reason
                   << "\nNo paycheck was changed. Try again.\n";
     }

@@ -85,7 +85,7 @@ void WritePaychecks() {
         ShowDeposits(unpaid);
         std::cout << "\n";
     }
-    std::cout << "Payroll of " << DateToString(day, 2).str() << "\n";
+    std::cout << "Payroll of " << DateToString(day, FourDigitYear).str() << "\n";
     for (const Written& written : payroll) {
         std::printf("  %-24s written%s%s\n", written.employee.c_str(),
                     written.checkForDeposit ? " as a check, since direct deposit has ended" : "",

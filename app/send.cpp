@@ -107,7 +107,7 @@ void TellWhyHeldBack(host::HeldBack reason) {
         const Payrolls unanswered = LateUnanswered();
         if (unanswered.empty()) std::cout << "It is too late for the date of a payment that waits. Date it anew.\n";
         for (const auto& [date, paychecks] : unanswered) {
-            std::cout << paychecks.size() << " paychecks of " << DateToString(date, 2).str()
+            std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
                       << " are held back. The payroll service seems to have received them, but its answer was lost, "
                          "and it is now too late to send them again for that date.\n"
                          "Do not pay them in another way before the payroll service has told you whether it paid "
@@ -154,8 +154,8 @@ void TellNothingWaits(const std::string& company) {
     const DateType32 newest = NewestPayDate();
     std::cout << "There is nothing to send.";
     if (!newest.IsZero() && newest < GetSystemDate()) {
-        std::cout << " The newest payroll was that of " << DateToString(newest, 2).str() << "; " << PayCommand(company)
-                  << " writes the next one.";
+        std::cout << " The newest payroll was that of " << DateToString(newest, FourDigitYear).str() << "; "
+                  << PayCommand(company) << " writes the next one.";
     }
     std::cout << "\n";
 }
@@ -170,7 +170,7 @@ bool TellOfUnmarkedPayroll(const std::string& company) {
         if (query.GetInt(0) != 0) return false;
     }
     if (count == 0) return false;
-    std::cout << "\nThe " << count << " paychecks of " << DateToString(newest, 2).str()
+    std::cout << "\nThe " << count << " paychecks of " << DateToString(newest, FourDigitYear).str()
               << " are not sent: they were written before the company began to send its payroll. "
               << PayCommand(company) << " writes a payroll that is sent.\n";
     return true;

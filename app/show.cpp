@@ -16,7 +16,7 @@
 namespace {
 
 std::string Standing(const CPayrollEmployee& employee) {
-    if (VXPEmpHasBeenReleased(employee)) return "left " + DateToString(employee.GetReleaseDate(), 2).str();
+    if (VXPEmpHasBeenReleased(employee)) return "left " + DateToString(employee.GetReleaseDate(), FourDigitYear).str();
     return employee.GetIsHidden() ? "inactive" : "active";
 }
 
@@ -56,7 +56,7 @@ void ShowLastPayroll() {
         std::cout << "\nNobody has been paid yet.\n";
         return;
     }
-    std::cout << "\nPayroll of " << DateToString(date, 2).str() << "\n";
+    std::cout << "\nPayroll of " << DateToString(date, FourDigitYear).str() << "\n";
     DQEWrapper query;
     query.SetTrans(254);
     query.SetSelect(ColumnId(254 * 65536 + 491));

@@ -36,7 +36,8 @@ void ShowService() {
     const DateType32 asked = GetPPayrollDynPrefs()->GetPayrollAccessDate();
     std::printf("  %-24s %s\n", "service", name);
     std::printf("  %-24s %d, subtype %d\n", "level", level.GetType(), level.GetSubType());
-    std::printf("  %-24s %s\n", "last exchange", asked.IsZero() ? "none yet" : DateToString(asked, 2).c_str());
+    std::printf(
+        "  %-24s %s\n", "last exchange", asked.IsZero() ? "none yet" : DateToString(asked, FourDigitYear).c_str());
 }
 
 void ShowFeatures() {

@@ -52,7 +52,7 @@ void VendorDataRequestSummary::AddUnsent(std::uint32_t record, const TransTag& p
     m_total = BalAdd(m_total, amount);
 
     if (date < DateSub(GetSystemDate(), daysToSend))
-        m_tooOld.push_back({date.AsTaxDate(), DateToString(date, 2), payee, "Vendor", Money2Str(amount)});
+        m_tooOld.push_back({date.AsTaxDate(), DateToString(date, FourDigitYear), payee, "Vendor", Money2Str(amount)});
     if (HasTooOldPayments()) return;
     m_unsent.push_back(record);
     m_late = m_late || date < GetCutoffDateForWarning(static_cast<std::int16_t>(GetFundingModelFromDB()));

@@ -181,20 +181,20 @@ std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffe
 
 bool COfxPayrollHttpRequestManager::OFXValidNetStatus(PSStatDesc desc, OENetStatus status) {
     const PSStatErrCode code = PSStatusLog::MapOENetToPSStat(status);
-    m_session.SetStatus(desc, 1, code);
+    m_session.SetStatus(desc, PSKindNetwork, code);
     return PSStatusLog::IsStatusOK(code);
 }
 
 bool COfxPayrollHttpRequestManager::ValidNetStatusAfterSend(OENetRequest* request, OENetStatus status) {
-    if (OFXValidNetStatus(3, status)) return true;
+    if (OFXValidNetStatus(PSStepPostRequest, status)) return true;
     OEString header;
     request->GetResponseHeader(statusHeader, header);
-    m_session.SetStatus(4, 14, GatewayCode(header), header.GetText());
+    m_session.SetStatus(PSStepReadReply, PSKindGateway, GatewayCode(header), header.GetText());
     return false;
 }
 
 bool COfxPayrollHttpRequestManager::ValidNetStatusAfterReply(OENetStatus status) {
-    return OFXValidNetStatus(4, status);
+    return OFXValidNetStatus(PSStepReadReply, status);
 }
 
 bool COfxPayrollHttpRequestManager::LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request,
@@ -215,7 +215,7 @@ bool COfxPayrollHttpRequestManager::ReadLocalReply(OEBuffer& reply) {
         return true;
     }
     VXWarnMsgO({HERE}, Util::FormatText("Couldn't open local OFX response file:\n   [%s]", m_localFile));
-    m_session.SetStatus(4, 9, PSStatStarted);
+    m_session.SetStatus(PSStepReadReply, PSKindResponses, PSStatStarted);
     return false;
 }
 

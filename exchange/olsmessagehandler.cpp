@@ -7,7 +7,6 @@
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
 
-#include <array>
 #include <string>
 
 namespace {
@@ -36,30 +35,35 @@ std::string Listed(const COLSMessage& message) {
 std::string Described(const COLSMessage& message) {
     const auto format = [](const char* pattern, const auto&... values) { return Util::FormatText(pattern, values...); };
     switch (message.GetID()) {
-    case 1:
-        return format("Insufficient Funds: Account: %s; Ending Balance: %s; Amount Required: %s", TextOf(message, 2),
-                      TextOf(message, 1), TextOf(message, 3));
-    case 2: return "Warn of restricted payments";
-    case 4: return "Warn of previous quarter payments";
-    case 5: return "Vendor payment submitted too late: " + DateOf(message, 1);
-    case 6: return "Vendor DD payment submitted too late: " + DateOf(message, 1);
-    case 7:
-        return format("Payroll submitted too late: %s; Tax: %s; DD: %s", DateOf(message, 3), YesNo(message, 1),
-                      YesNo(message, 2));
-    case 8: return "FATAL: Cannot create payroll queue!";
-    case 9: return "Show update payroll instructions";
-    case 10: return "No payroll liability account; prompt user for it";
-    case 11: return format("Force Close send center: %s", YesNo(message, 1));
-    case 12:
-        return format(
-            "Record vendor response: Summary: %s; Detail: %s", TextOf(message, 1, "NULL"), TextOf(message, 2, "NULL"));
-    case 13: return "Do foreground download";
-    case 14:
-        return format(
-            "Response data changed: Item type: %d; Item subtype: %d, Item index: %d",
-            ValueOf<std::uint32_t>(message, 1), ValueOf<std::uint32_t>(message, 2), ValueOf<std::int16_t>(message, 3));
-    case 15: return "Prompt for PIN";
-    case 16: return "Get progress dialog settings";
+    case OLSMessage::WarnInsufficientFunds:
+        return format("Insufficient Funds: Account: %s; Ending Balance: %s; Amount Required: %s",
+                      TextOf(message, OLSParam::AccountName), TextOf(message, OLSParam::Balance),
+                      TextOf(message, OLSParam::AmountNeeded));
+    case OLSMessage::WarnRestrictedPayments: return "Warn of restricted payments";
+    case OLSMessage::WarnPrevQtrPayments: return "Warn of previous quarter payments";
+    case OLSMessage::WarnLateVendorPayment:
+        return "Vendor payment submitted too late: " + DateOf(message, OLSParam::CutoffDate);
+    case OLSMessage::WarnLateVendorDDPayment:
+        return "Vendor DD payment submitted too late: " + DateOf(message, OLSParam::CutoffDate);
+    case OLSMessage::WarnLatePayroll:
+        return format("Payroll submitted too late: %s; Tax: %s; DD: %s", DateOf(message, OLSParam::EarliestLateDate),
+                      YesNo(message, OLSParam::TaxesLate), YesNo(message, OLSParam::DirectDepositLate));
+    case OLSMessage::CantCreatePayrollQueue: return "FATAL: Cannot create payroll queue!";
+    case OLSMessage::UpdatePayrollInstructMsg: return "Show update payroll instructions";
+    case OLSMessage::PromptForLiability: return "No payroll liability account; prompt user for it";
+    case OLSMessage::ForceCloseSendCenter:
+        return format("Force Close send center: %s", YesNo(message, OLSParam::MustClose));
+    case OLSMessage::RecordVendorResponse:
+        return format("Record vendor response: Summary: %s; Detail: %s", TextOf(message, OLSParam::VendorTitle, "NULL"),
+                      TextOf(message, OLSParam::VendorReport, "NULL"));
+    case OLSMessage::LaunchForegroundDownload: return "Do foreground download";
+    case OLSMessage::ResponseDataChanged:
+        return format("Response data changed: Item type: %d; Item subtype: %d, Item index: %d",
+                      ValueOf<std::uint32_t>(message, OLSParam::ResponseGroup),
+                      ValueOf<std::uint32_t>(message, OLSParam::ResponseDetail),
+                      ValueOf<std::int16_t>(message, OLSParam::ResponseIndex));
+    case OLSMessage::GetPin: return "Prompt for PIN";
+    case OLSMessage::GetProgressDialogSettings: return "Get progress dialog settings";
     default: return Listed(message);
     }
 }
@@ -72,30 +76,26 @@ void* COLSMessage::GetParam(std::int32_t number) const {
 }
 
 void* COLSMessageHandler::HandleMessage(COLSMessage* message) {
-    using Operation = void* (COLSMessageHandler::*)(COLSMessage*);
-    static constexpr std::array<Operation, 18> operations = {
-        nullptr,
-        &COLSMessageHandler::HandleWarnInsufficientFunds,
-        &COLSMessageHandler::HandleWarnRestrictedPayments,
-        nullptr,
-        &COLSMessageHandler::HandleWarnPrevQtrPayments,
-        &COLSMessageHandler::HandleWarnLateVendorPayment,
-        &COLSMessageHandler::HandleWarnLateVendorDDPayment,
-        &COLSMessageHandler::HandleWarnLatePayroll,
-        &COLSMessageHandler::HandleCantCreatePayrollQueue,
-        &COLSMessageHandler::HandleUpdatePayrollInstructMsg,
-        &COLSMessageHandler::HandlePromptForLiability,
-        &COLSMessageHandler::HandleForceCloseSendCenter,
-        &COLSMessageHandler::HandleRecordVendorResponse,
-        &COLSMessageHandler::HandleLaunchForegroundDownload,
-        &COLSMessageHandler::HandleResponseDataChanged,
-        &COLSMessageHandler::HandleGetPin,
-        &COLSMessageHandler::HandleGetProgressDialogSettings,
-        &COLSMessageHandler::HandleTimeMismatch,
-    };
-    if (!message || message->GetID() >= operations.size()) return nullptr;
-    const Operation operation = operations[message->GetID()];
-    return operation ? (this->*operation)(message) : nullptr;
+    if (!message) return nullptr;
+    switch (message->GetID()) {
+    case OLSMessage::WarnInsufficientFunds: return HandleWarnInsufficientFunds(message);
+    case OLSMessage::WarnRestrictedPayments: return HandleWarnRestrictedPayments(message);
+    case OLSMessage::WarnPrevQtrPayments: return HandleWarnPrevQtrPayments(message);
+    case OLSMessage::WarnLateVendorPayment: return HandleWarnLateVendorPayment(message);
+    case OLSMessage::WarnLateVendorDDPayment: return HandleWarnLateVendorDDPayment(message);
+    case OLSMessage::WarnLatePayroll: return HandleWarnLatePayroll(message);
+    case OLSMessage::CantCreatePayrollQueue: return HandleCantCreatePayrollQueue(message);
+    case OLSMessage::UpdatePayrollInstructMsg: return HandleUpdatePayrollInstructMsg(message);
+    case OLSMessage::PromptForLiability: return HandlePromptForLiability(message);
+    case OLSMessage::ForceCloseSendCenter: return HandleForceCloseSendCenter(message);
+    case OLSMessage::RecordVendorResponse: return HandleRecordVendorResponse(message);
+    case OLSMessage::LaunchForegroundDownload: return HandleLaunchForegroundDownload(message);
+    case OLSMessage::ResponseDataChanged: return HandleResponseDataChanged(message);
+    case OLSMessage::GetPin: return HandleGetPin(message);
+    case OLSMessage::GetProgressDialogSettings: return HandleGetProgressDialogSettings(message);
+    case OLSMessage::TimeMismatch: return HandleTimeMismatch(message);
+    default: return nullptr;
+    }
 }
 
 void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
@@ -104,7 +104,8 @@ void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
 
 void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const {
     constexpr std::size_t limit = 1024;
-    const std::string text = ParamString(ResourceText(text::ClockQuestion), TextOf(*message, 1), TextOf(*message, 2));
+    const std::string text = ParamString(ResourceText(text::ClockQuestion), TextOf(*message, OLSParam::ServerTime),
+                                         TextOf(*message, OLSParam::LocalTime));
     if (text.size() >= limit) {
         Util::Ops::Verify("_tcslen(message) < sizeof(message)", HERE);
         return nullptr;

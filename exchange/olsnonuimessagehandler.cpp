@@ -1,12 +1,13 @@
 #include "exchange/olsnonuimessagehandler.h"
 
 #include "host/corekit/log.h"
+#include "host/windows/results.h"
 
 namespace {
 
 void* SetProgressForm(const COLSMessage& message, bool hidden, std::int64_t seconds) {
-    SetAnswer<std::uint8_t>(message, 1, hidden);
-    SetAnswer<std::int64_t>(message, 2, seconds);
+    SetAnswer<std::uint8_t>(message, OLSParam::ProgressHidden, hidden);
+    SetAnswer<std::int64_t>(message, OLSParam::HiddenSeconds, seconds);
     return nullptr;
 }
 
@@ -28,18 +29,18 @@ void* BackgroundMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
 }
 
 void* BackgroundMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
-    SetAnswer<std::int32_t>(*message, 1, 0);
+    SetAnswer<std::int32_t>(*message, OLSParam::DownloadResult, S_OK);
     return LogOnly(message);
 }
 
 void* BackgroundMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
-    SetAnswer<std::uint8_t>(*message, 4, false);
+    SetAnswer<std::uint8_t>(*message, OLSParam::WantsNextIndex, false);
     return LogOnly(message);
 }
 
 void* BackgroundMessageHandler::HandleGetPin(COLSMessage* message) {
-    if (auto* const pin = message->GetParam<char>(1)) *pin = '\0';
-    SetAnswer<std::uint8_t>(*message, 3, true);
+    if (auto* const pin = message->GetParam<char>(OLSParam::PinBuffer)) *pin = '\0';
+    SetAnswer<std::uint8_t>(*message, OLSParam::PinGiven, true);
     return message;
 }
 

@@ -49,7 +49,7 @@ RestrictedPaymentList RestrictedPayments(const CPayrollDataRequestSummary& summa
 std::int64_t RestrictedPaymentsFormProc(const RestrictedPaymentList& list, FormWinTag* form, FormEventType event) {
     if (event == FormEvent::Build)
         FormWinSetObjTitle(form, form::PaymentsTooOld::Title,
-                           ParamString(ResourceText(text::PaymentsTooOld), DateToString(list.cutoff, 2)));
+                           ParamString(ResourceText(text::PaymentsTooOld), DateToString(list.cutoff, FourDigitYear)));
     if (event == FormEvent::Center) FormWinCenterWindow(form);
     return 0;
 }
@@ -84,13 +84,13 @@ void* COLSUIMessageHandler::DispatchToHandler(COLSMessage* message, COLSMessageH
 
 void* COLSUIMessageHandler::HandleWarnInsufficientFunds(COLSMessage* message) {
     WarnMsgO({HERE}, textlist::Restrictions,
-             ParamString(
-                 ResourceText(text::InsufficientFunds), TextOf(*message, 3), TextOf(*message, 1), TextOf(*message, 2)));
+             ParamString(ResourceText(text::InsufficientFunds), TextOf(*message, OLSParam::AmountNeeded),
+                         TextOf(*message, OLSParam::Balance), TextOf(*message, OLSParam::AccountName)));
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnRestrictedPayments(COLSMessage* message) {
-    const auto* const summary = message->GetParam<const CPayrollDataRequestSummary>(1);
+    const auto* const summary = message->GetParam<const CPayrollDataRequestSummary>(OLSParam::RequestSummary);
     if (!summary) return nullptr;
     const RestrictedPaymentList list = RestrictedPayments(*summary);
     const TableProc rows = [&list](auto... arguments) { return RestrictedPaymentsTableProc(list, arguments...); };
@@ -108,20 +108,24 @@ void* COLSUIMessageHandler::HandleWarnPrevQtrPayments(COLSMessage*) {
 }
 
 void* COLSUIMessageHandler::HandleWarnLateVendorPayment(COLSMessage* message) {
-    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), text::LateVendorPayment.entry) >= 0
+    return WarnAboutLateVendorPayment(
+               message->GetParam<const DateType32>(OLSParam::CutoffDate), text::LateVendorPayment.entry) >= 0
                ? message
                : nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) {
-    return WarnAboutLateVendorPayment(message->GetParam<const DateType32>(1), text::LateVendorDeposit.entry) >= 0
+    return WarnAboutLateVendorPayment(
+               message->GetParam<const DateType32>(OLSParam::CutoffDate), text::LateVendorDeposit.entry) >= 0
                ? message
                : nullptr;
 }
 
 void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
     const std::int32_t answer = WarnAboutLatePayroll(
-        ValueOf<std::uint8_t>(*message, 1), ValueOf<std::uint8_t>(*message, 2), message->GetParam<const DateType32>(3));
+        ValueOf<std::uint8_t>(*message, OLSParam::TaxesLate),
+        ValueOf<std::uint8_t>(*message, OLSParam::DirectDepositLate),
+        message->GetParam<const DateType32>(OLSParam::EarliestLateDate));
     return answer >= 0 ? message : nullptr;
 }
 
@@ -131,40 +135,41 @@ void* COLSUIMessageHandler::HandleCantCreatePayrollQueue(COLSMessage*) {
 }
 
 void* COLSUIMessageHandler::HandlePromptForLiability(COLSMessage* message) {
-    auto* const account = message->GetParam<CAccnt>(1);
+    auto* const account = message->GetParam<CAccnt>(OLSParam::LiabilityAccount);
     return account && PSPromptForLiability(account) ? account : nullptr;
 }
 
 // --- during a send
 
 void* COLSUIMessageHandler::HandleGetPin(COLSMessage* message) {
-    auto* const out = message->GetParam<char>(1);
-    const std::size_t limit = ValueOf<std::uint32_t>(*message, 2);
+    auto* const out = message->GetParam<char>(OLSParam::PinBuffer);
+    const std::size_t limit = ValueOf<std::uint32_t>(*message, OLSParam::PinLimit);
     if (!out) return nullptr;
     memset(out, 0, limit + 1);
     char pin[26] = {};
     const bool given = OLPayrollGetPin(pin, 851) && pin[0] != '\0';
     if (given) memcpy(out, pin, strnlen(pin, std::min(limit, sizeof pin - 1)));
     explicit_bzero(pin, sizeof pin);
-    SetAnswer<std::uint8_t>(*message, 3, given);
+    SetAnswer<std::uint8_t>(*message, OLSParam::PinGiven, given);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
-    SetAnswer<std::uint8_t>(*message, 1, 0);
-    SetAnswer<std::int64_t>(*message, 2, 0);
+    SetAnswer<std::uint8_t>(*message, OLSParam::ProgressHidden, 0);
+    SetAnswer<std::int64_t>(*message, OLSParam::HiddenSeconds, 0);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleTimeMismatch(COLSMessage* message) { return DisplayTimeMisMatchDialogs(message); }
 
 void* COLSUIMessageHandler::HandleForceCloseSendCenter(COLSMessage* message) {
-    if (m_owner) m_owner->SetForcefullyCloseSendCenter(ValueOf<std::uint8_t>(*message, 1) == 1);
+    if (m_owner) m_owner->SetForcefullyCloseSendCenter(ValueOf<std::uint8_t>(*message, OLSParam::MustClose) == 1);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleRecordVendorResponse(COLSMessage* message) {
-    if (m_owner) m_owner->OnVendorResponse(TextOf(*message, 1), TextOf(*message, 2));
+    if (m_owner)
+        m_owner->OnVendorResponse(TextOf(*message, OLSParam::VendorTitle), TextOf(*message, OLSParam::VendorReport));
     return nullptr;
 }
 
@@ -172,9 +177,10 @@ void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
     using ItemType = COnlineSendManager::ItemType;
     if (!m_owner) return nullptr;
     const bool more = m_owner->OnResponseDataChanged(
-        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 1)),
-        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, 2)), ValueOf<std::int16_t>(*message, 3));
-    SetAnswer<std::uint8_t>(*message, 4, more);
+        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, OLSParam::ResponseGroup)),
+        static_cast<ItemType>(ValueOf<std::uint32_t>(*message, OLSParam::ResponseDetail)),
+        ValueOf<std::int16_t>(*message, OLSParam::ResponseIndex));
+    SetAnswer<std::uint8_t>(*message, OLSParam::WantsNextIndex, more);
     return nullptr;
 }
 
@@ -182,15 +188,15 @@ void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
 
 void* COLSUIMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
     const Util::TString channels = DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll");
-    SetAnswer<std::int32_t>(*message, 1, DownloadChannelInForeground(channels));
+    SetAnswer<std::int32_t>(*message, OLSParam::DownloadResult, DownloadChannelInForeground(channels));
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleUpdatePayrollInstructMsg(COLSMessage* message) {
     const bool simple = CActiveSKU().GetDetails().HasFeature("NUN_Corvane");
     const Util::TString edition = ResourceText(simple ? text::SimpleEditionName : text::EditionName);
-    WarnMsgO(
-        {HERE}, textlist::Service,
-        Util::FormatText(ResourceText(text::PayrollUpdateFailed).c_str(), edition, ValueOf<std::int16_t>(*message, 1)));
+    WarnMsgO({HERE}, textlist::Service,
+             Util::FormatText(ResourceText(text::PayrollUpdateFailed).c_str(), edition,
+                              ValueOf<std::int16_t>(*message, OLSParam::DownloadError)));
     return nullptr;
 }

@@ -20,7 +20,8 @@ Util::TString NothingToShow() { return ResourceText(text::NothingToShow); }
 std::shared_ptr<COnlineSendManager> StartManager(COLSMessageHandler* handler) {
     Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing COnlinePayroll");
     auto manager = std::make_shared<COnlineSendManager>(handler, DefaultTransfer);
-    for (const std::int32_t type : {1, 2}) manager->AddItemType(static_cast<COnlineSendManager::ItemType>(type));
+    manager->AddItemType(COnlineSendManager::PayrollUpdate);
+    manager->AddItemType(COnlineSendManager::PayrollData);
     return manager;
 }
 

@@ -28,17 +28,14 @@ using EmployeeManagement::SubscriptionDrivenBehaviors;
 namespace {
 
 using ItemType = COnlineSendManager::ItemType;
-constexpr ItemType payrollUpdate{1};
-constexpr ItemType payrollData{2};
-constexpr ItemType usageData{10};
-constexpr ItemType signOnCheck{12};
+using enum COnlineSendManager::ItemType;
 
 // The kind of item that answers to a type; none for details of a response.
 std::optional<std::int32_t> KindOf(ItemType type) {
-    if (type == payrollUpdate) return UpdateQueueItem;
-    if (type == payrollData) return DataQueueItem;
-    if (type == usageData) return UsageDataQueueItem;
-    if (type == signOnCheck) return SignOnQueueItem;
+    if (type == PayrollUpdate) return UpdateQueueItem;
+    if (type == PayrollData) return DataQueueItem;
+    if (type == UsageData) return UsageDataQueueItem;
+    if (type == SignOnCheck) return SignOnQueueItem;
     return std::nullopt;
 }
 
@@ -86,7 +83,7 @@ bool COnlineSendManager::ClearAndInitQueue() {
     if (m_pSendQueue) DeleteQueue();
     m_pSendQueue = COfxPayrollQueue::CreateQueue(m_type);
     if (!m_pSendQueue) {
-        COLSMessage message(8);
+        COLSMessage message(OLSMessage::CantCreatePayrollQueue);
         if (!Util::Ops::Verify("m_pSendQueue", HERE) && m_handler) m_handler->HandleMessage(&message);
         return false;
     }
@@ -109,10 +106,10 @@ bool COnlineSendManager::AddQueueItemOfType(ItemType type) {
     if (!m_pSendQueue) return false;
     if (GetItemOfType(type)) return true;
     constexpr std::uint32_t failed = COfxQueue::noIndex;
-    if (type == payrollUpdate) return m_pSendQueue->AddPayrollUpdateQueueItem(0) != failed;
-    if (type == signOnCheck) return m_pSendQueue->AddPayrollUpdateQueueItem(1) != failed;
-    if (type == usageData) return m_pSendQueue->AddPayrollUsageDataQueueItem() != failed;
-    if (type != payrollData) return true;
+    if (type == PayrollUpdate) return m_pSendQueue->AddPayrollUpdateQueueItem(NormalUpdate) != failed;
+    if (type == SignOnCheck) return m_pSendQueue->AddPayrollUpdateQueueItem(QuietUpdate) != failed;
+    if (type == UsageData) return m_pSendQueue->AddPayrollUsageDataQueueItem() != failed;
+    if (type != PayrollData) return true;
     const bool first = m_firstDataItem;
     if (m_pSendQueue->AddPayrollDataQueueItem(first, first, false, NullDate) == failed) return false;
     m_firstDataItem = false;
@@ -130,7 +127,7 @@ COfxQueueItem* COnlineSendManager::GetItemOfType(ItemType type) const {
 void COnlineSendManager::EnableRequest(ItemType type, bool enable) {
     COfxQueueItem* const item = GetItemOfType(type);
     if (!item) return;
-    const bool waitsForUpdate = type == payrollData || type == usageData;
+    const bool waitsForUpdate = type == PayrollData || type == UsageData;
     item->SetState(!enable ? REQUEST_INACTIVE : waitsForUpdate ? REQUEST_PENDING : REQUEST_ACTIVE);
 }
 
@@ -145,7 +142,7 @@ std::shared_ptr<CWendraSummaryData> COnlineSendManager::GetResponseSummary(ItemT
 }
 
 std::shared_ptr<CPayrollDataRequestSummary> COnlineSendManager::GetDataSummary() const {
-    return std::static_pointer_cast<CPayrollDataRequestSummary>(GetRequestSummary(payrollData));
+    return std::static_pointer_cast<CPayrollDataRequestSummary>(GetRequestSummary(PayrollData));
 }
 
 bool COnlineSendManager::CreateCompanyAdjustmentTxns() { return CreateAdjustingTxns(GetSystemDate()) == 1; }
@@ -153,7 +150,7 @@ bool COnlineSendManager::CreateCompanyAdjustmentTxns() { return CreateAdjustingT
 DateType32 COnlineSendManager::GetAccessDate() const { return m_pSendQueue ? m_pSendQueue->GetAccessDate() : NullDate; }
 
 bool COnlineSendManager::IsThereNothingToSend() const {
-    if (!GetItemOfType(payrollData) || !ShowsVendorPayments() || ShowsDirectDeposit() ||
+    if (!GetItemOfType(PayrollData) || !ShowsVendorPayments() || ShowsDirectDeposit() ||
         COnlineFeatureSendStatus::GetShowCloudInSendCenter())
         return false;
     const auto summary = GetDataSummary();
@@ -176,7 +173,7 @@ bool COnlineSendManager::ShowSendWarnings(bool stopBeforeFundingQuestions) {
     DropPaymentsThatAreTooOld(*summary);
     if (!ShowsDirectDeposit() && !ShowsVendorPayments()) return false;
     if (TaxServiceIsActive() && summary->HasPriorQuarterPaycheck()) {
-        COLSMessage message(4);
+        COLSMessage message(OLSMessage::WarnPrevQtrPayments);
         m_handler->HandleMessage(&message);
     }
     return stopBeforeFundingQuestions || AskAboutLateFunding(*summary);
@@ -188,8 +185,8 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
     if (reads.Failed()) return false;
     if (!account.IsValid()) {
-        COLSMessage message(10);
-        message.AddParam(1, &account);
+        COLSMessage message(OLSMessage::PromptForLiability);
+        message.AddParam(OLSParam::LiabilityAccount, &account);
         if (m_handler->HandleMessage(&message) != &account) return false;
         if (!GetPPayrollDynPrefs()->SetServiceLiabAccnt(account, nullptr)) return false;
     }
@@ -202,10 +199,10 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
     if ((payroll > none && balance < payroll) || (vendors > none && balance < none)) {
         const Util::TString balanceText = Money2Str(balance), name = account.GetName(),
                             needed = Money2Str(BalAdd(payroll, vendors));
-        COLSMessage message(1);
-        message.AddParam(1, &balanceText);
-        message.AddParam(2, &name);
-        message.AddParam(3, &needed);
+        COLSMessage message(OLSMessage::WarnInsufficientFunds);
+        message.AddParam(OLSParam::Balance, &balanceText);
+        message.AddParam(OLSParam::AccountName, &name);
+        message.AddParam(OLSParam::AmountNeeded, &needed);
         m_handler->HandleMessage(&message);
     }
     return true;
@@ -214,8 +211,8 @@ bool COnlineSendManager::CheckServiceLiabilityFunds(const CPayrollDataRequestSum
 void COnlineSendManager::DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& summary) {
     const bool vendors = summary.GetVendorRequestSummary().HasTooOldPayments();
     if (!summary.HasLateDirectDeposit() && !vendors) return;
-    COLSMessage message(2);
-    message.AddParam(1, &summary);
+    COLSMessage message(OLSMessage::WarnRestrictedPayments);
+    message.AddParam(OLSParam::RequestSummary, &summary);
     m_handler->HandleMessage(&message);
     if (summary.HasLateDirectDeposit()) COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
     if (vendors) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
@@ -230,23 +227,25 @@ bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary
     const auto confirmed = [&](COLSMessage&& message) { return m_handler->HandleMessage(&message) != nullptr; };
     const auto aboutVendors = [&](std::uint32_t id) {
         COLSMessage message(id);
-        message.AddParam(1, &cutoff);
+        message.AddParam(OLSParam::CutoffDate, &cutoff);
         return message;
     };
 
-    if ((taxes || directDeposit) && vendors.HasLatePayments()) return confirmed(aboutVendors(5));
+    if ((taxes || directDeposit) && vendors.HasLatePayments())
+        return confirmed(aboutVendors(OLSMessage::WarnLateVendorPayment));
     if (ShowsDirectDeposit() && (taxes || directDeposit)) {
         const DateType32 earliest = EarliestPaycheck(summary);
-        COLSMessage message(7);
-        message.AddParam(1, &taxes);
-        message.AddParam(2, &directDeposit);
-        message.AddParam(3, &earliest);
+        COLSMessage message(OLSMessage::WarnLatePayroll);
+        message.AddParam(OLSParam::TaxesLate, &taxes);
+        message.AddParam(OLSParam::DirectDepositLate, &directDeposit);
+        message.AddParam(OLSParam::EarliestLateDate, &earliest);
         if (!confirmed(std::move(message))) {
             COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
             if (vendors.GetUnsentCount() == 0) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
         }
     }
-    if (ShowsVendorPayments() && vendors.HasLatePayments() && !confirmed(aboutVendors(6)))
+    if (ShowsVendorPayments() && vendors.HasLatePayments() &&
+        !confirmed(aboutVendors(OLSMessage::WarnLateVendorDDPayment)))
         COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
     return ShowsDirectDeposit() || ShowsVendorPayments();
 }
@@ -280,8 +279,8 @@ bool COnlineSendManager::RunExchange(PSStatusLog& log) {
 std::int32_t COnlineSendManager::GetPayrollUpdate() {
     if (!m_handler) return 0;
     std::int32_t result = 0;
-    COLSMessage message(13);
-    message.AddParam(1, &result);
+    COLSMessage message(OLSMessage::LaunchForegroundDownload);
+    message.AddParam(OLSParam::DownloadResult, &result);
     m_handler->HandleMessage(&message);
     if (result >= 0)
         Util::Ops::Message(Util::LogTrace, 6, {HERE})("Payroll Update completed successfully. Channel: Patch~Payroll");
@@ -289,16 +288,15 @@ std::int32_t COnlineSendManager::GetPayrollUpdate() {
 }
 
 void COnlineSendManager::RecordPayrollUpdate(std::int32_t result) {
-    constexpr std::int32_t cancelled = 1223;
     if (result >= 0) {
         const OEDateTime& time = m_pSendQueue->GetConnectTime();
         SetPayrollUpdateDate(DateType32(time.GetMonth(), time.GetDay(), time.GetFullYear()));
         return;
     }
-    if (HRESULT_CODE(result) == cancelled || !m_handler) return;
+    if (HRESULT_CODE(result) == ErrorCancelled || !m_handler) return;
     const auto code = static_cast<std::int16_t>(HRESULT_CODE(result));
-    COLSMessage message(9);
-    message.AddParam(1, &code);
+    COLSMessage message(OLSMessage::UpdatePayrollInstructMsg);
+    message.AddParam(OLSParam::DownloadError, &code);
     m_handler->HandleMessage(&message);
 }
 
@@ -306,10 +304,10 @@ void COnlineSendManager::RecordPayrollUpdate(std::int32_t result) {
 
 bool COnlineSendManager::GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit) {
     std::uint8_t given = 0;
-    COLSMessage message(15);
-    message.AddParam(1, pin);
-    message.AddParam(2, &limit);
-    message.AddParam(3, &given);
+    COLSMessage message(OLSMessage::GetPin);
+    message.AddParam(OLSParam::PinBuffer, pin);
+    message.AddParam(OLSParam::PinLimit, &limit);
+    message.AddParam(OLSParam::PinGiven, &given);
     COLSUIMessageHandler::DispatchToHandler(&message, handler, nullptr);
     return given;
 }
@@ -318,28 +316,28 @@ bool COnlineSendManager::OnResponseDataChanged(ItemType group, ItemType detail, 
     if (!m_handler) return false;
     const std::uint32_t types[] = {static_cast<std::uint32_t>(group), static_cast<std::uint32_t>(detail)};
     std::uint8_t more = 0;
-    COLSMessage message(14);
-    message.AddParam(1, &types[0]);
-    message.AddParam(2, &types[1]);
-    message.AddParam(3, &index);
-    message.AddParam(4, &more);
+    COLSMessage message(OLSMessage::ResponseDataChanged);
+    message.AddParam(OLSParam::ResponseGroup, &types[0]);
+    message.AddParam(OLSParam::ResponseDetail, &types[1]);
+    message.AddParam(OLSParam::ResponseIndex, &index);
+    message.AddParam(OLSParam::WantsNextIndex, &more);
     m_handler->HandleMessage(&message);
     return more;
 }
 
 void COnlineSendManager::RecordVendorResponse(const Util::TString& title, const Util::TString& report) {
     if (!m_handler) return;
-    COLSMessage message(12);
-    message.AddParam(1, &title);
-    message.AddParam(2, &report);
+    COLSMessage message(OLSMessage::RecordVendorResponse);
+    message.AddParam(OLSParam::VendorTitle, &title);
+    message.AddParam(OLSParam::VendorReport, &report);
     m_handler->HandleMessage(&message);
 }
 
 void COnlineSendManager::SetForcefullyCloseSendCenter(bool close) {
     if (!m_handler) return;
     const std::uint8_t flag = close;
-    COLSMessage message(11);
-    message.AddParam(1, &flag);
+    COLSMessage message(OLSMessage::ForceCloseSendCenter);
+    message.AddParam(OLSParam::MustClose, &flag);
     m_handler->HandleMessage(&message);
 }
 

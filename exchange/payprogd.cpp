@@ -91,7 +91,7 @@ OENetAccess* PSSessionBase::InitConnection() {
     connection->SetAgentName(AgentName().c_str());
     connection->SetTempFilePath(TemporaryFolder().c_str());
     const PSStatErrCode code = MapOENetToPSStat(connection->InitConnection());
-    SetStatus(1, 1, code);
+    SetStatus(PSStepConnect, PSKindNetwork, code);
     if (!PSStatusLog::IsStatusOK(code)) return nullptr;
     m_ownConnection = std::move(connection);
     return m_connection = m_ownConnection.get();
@@ -108,7 +108,7 @@ OENetRequest* PSSessionBase::NewNetRequest() {
         m_connection->DeleteNetRequest(request);
         request = nullptr;
     }
-    SetStatus(1, 1, request ? PSStatSuccess : PSStatStarted);
+    SetStatus(PSStepConnect, PSKindNetwork, request ? PSStatSuccess : PSStatStarted);
     if (request) request->SetMode(1);
     return m_request = request;
 }
@@ -131,23 +131,23 @@ void PSSessionBase::UpdateSessionStatus(OEOpCode op, void* a, void* b) {
     case OEOpSending:
         if (soFar == total && soFar >= 1) {
             GetProcessingString(text, sizeof text);
-            ShowPhase(text, 3);
+            ShowPhase(text, AnimationBusy);
             HideProgressPercent();
         } else {
             GetSendingString(text, sizeof text);
-            ShowPhase(text, 2);
-            SetBytesSoFar(soFar, total, before != 2);
+            ShowPhase(text, AnimationSending);
+            SetBytesSoFar(soFar, total, before != AnimationSending);
         }
         return;
     case OEOpReceiving:
-        ShowPhase(ResourceText(text::ProgressReceiving), 4);
-        if (total != 0) SetBytesSoFar(soFar, total, before != 4);
+        ShowPhase(ResourceText(text::ProgressReceiving), AnimationReceiving);
+        if (total != 0) SetBytesSoFar(soFar, total, before != AnimationReceiving);
         else HideProgressPercent();
         return;
-    case OEOpOpening: return ShowPhase(ResourceText(text::ProgressConnecting), 3);
-    case OEOpConnecting: return ShowPhase(ResourceText(text::ProgressConnected), 3);
-    case OEOpWaiting: return ShowPhase(ResourceText(text::ProgressProcessing), 3);
-    case OEOpEnded: return ShowPhase(ResourceText(text::ProgressClosing), 5);
+    case OEOpOpening: return ShowPhase(ResourceText(text::ProgressConnecting), AnimationBusy);
+    case OEOpConnecting: return ShowPhase(ResourceText(text::ProgressConnected), AnimationBusy);
+    case OEOpWaiting: return ShowPhase(ResourceText(text::ProgressProcessing), AnimationBusy);
+    case OEOpEnded: return ShowPhase(ResourceText(text::ProgressClosing), AnimationEnded);
     }
 }
 
@@ -173,6 +173,6 @@ bool PSSessionBase::AbortRequest() {
         m_request->Abort();
         return true;
     }
-    SetStatus(8, 1, PSStatAborted);
+    SetStatus(PSStepAbort, PSKindNetwork, PSStatAborted);
     return false;
 }

@@ -36,10 +36,13 @@ bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOL
 class HiddenEmployees {
 public:
     HiddenEmployees()
-        : m_rules(DLPEngine::ISDLPApplicableForType(employeeList, 3, nullptr) ? DLPEngine::getInstance() : nullptr) {}
+        : m_rules(DLPEngine::ISDLPApplicableForType(employeeList, AccessToSync, nullptr)
+                      ? DLPEngine::getInstance()
+                      : nullptr) {}
     bool Has(const CWendraSummaryData::Entity& employee) {
         const bool hidden =
-            m_rules && !m_rules->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), 1);
+            m_rules &&
+            !m_rules->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), AccessToView);
         if (hidden && !m_told) {
             Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
                 "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
@@ -172,7 +175,8 @@ bool CPayrollDataRequestFormatter::AddVendorPaymentRunSummary(ReportText& text) 
         text.AppendText("\n");
     };
     for (const VendorDataRequestSummary::Run& run : Vendors().GetRuns()) {
-        text.AppendText("\nVendor Payment Run Summary for " + DateToString(run.date, 2).str() + ":\n\nPayments");
+        text.AppendText(
+            "\nVendor Payment Run Summary for " + DateToString(run.date, FourDigitYear).str() + ":\n\nPayments");
         addRight("Direct");
         addRight("Deposit");
         text.AppendText("Total");

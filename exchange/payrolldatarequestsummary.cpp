@@ -191,8 +191,8 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
         if (unanswered || date >= m_directDepositCutoff) {
             m_directDepositDates.insert(date);
         } else {
-            m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, 2).str(), payee, "Employee",
-                                            Money2Str(BalAbs(amounts.directDeposit)).str()});
+            m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, FourDigitYear).str(), payee,
+                                            "Employee", Money2Str(BalAbs(amounts.directDeposit)).str()});
             m_lateDirectDeposit = true;
             COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
         }

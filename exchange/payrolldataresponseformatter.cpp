@@ -1,11 +1,8 @@
 #include "exchange/payrolldataresponseformatter.h"
 
+#include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "service/servicestates.h"
-
-namespace {
-enum ItemType : std::int32_t { PayrollData = 2, TaxService = 6, DirectDeposit = 7 };
-}
 
 const CPayrollDataResponseSummary& CPayrollDataResponseFormatter::Response() const {
     return static_cast<const CPayrollDataResponseSummary&>(*m_summary);
@@ -14,23 +11,26 @@ const CPayrollDataResponseSummary& CPayrollDataResponseFormatter::Response() con
 std::string CPayrollDataResponseFormatter::GetResponseDetail(std::int32_t item, std::int32_t index) {
     if (!m_summary || index != 0) return "";
     switch (item) {
-    case PayrollData:
+    case COnlineSendManager::PayrollData:
         m_text.Clear();
         AddActualFunds();
         BuildDetail();
         return m_text.Text();
-    case TaxService: return BuildTaxServiceStatusDetail(Response().GetTaxServiceStatus());
-    case DirectDeposit: return BuildDirectDepositStatusDetail(Response().GetDirectDepositStatus());
+    case COnlineSendManager::TaxServiceStatus: return BuildTaxServiceStatusDetail(Response().GetTaxServiceStatus());
+    case COnlineSendManager::DirectDepositStatus:
+        return BuildDirectDepositStatusDetail(Response().GetDirectDepositStatus());
     default: return "";
     }
 }
 
 std::string CPayrollDataResponseFormatter::GetResponseSummary(std::int32_t item, std::int32_t index) {
     if (!m_summary || index != 0) return "";
-    if (item == PayrollData) return "Payroll Confirmation Report...";
+    if (item == COnlineSendManager::PayrollData) return "Payroll Confirmation Report...";
     std::string line;
-    if (item == TaxService) line = BuildTaxServiceStatusLine(Response().GetTaxServiceStatus());
-    if (item == DirectDeposit) line = BuildDirectDepositStatusLine(Response().GetDirectDepositStatus());
+    if (item == COnlineSendManager::TaxServiceStatus)
+        line = BuildTaxServiceStatusLine(Response().GetTaxServiceStatus());
+    if (item == COnlineSendManager::DirectDepositStatus)
+        line = BuildDirectDepositStatusLine(Response().GetDirectDepositStatus());
     return line.empty() ? line : line + "...";
 }
 

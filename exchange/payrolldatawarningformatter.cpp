@@ -1,5 +1,6 @@
 #include "exchange/payrolldatawarningformatter.h"
 
+#include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldatawarningsummary.h"
 #include "host/corekit/text.h"
 #include "host/ofxmodel/objects.h"
@@ -17,8 +18,7 @@ std::string TextOr(const OEString& text, TextId fallback) {
 } // namespace
 
 const OEWarning* PayrollDataWarningResponseFormatter::WarningOf(std::int32_t item, std::int32_t index) const {
-    constexpr std::int32_t serverWarning = 11;
-    if (!m_summary || item != serverWarning || index != 0) return nullptr;
+    if (!m_summary || item != COnlineSendManager::ServerWarning || index != 0) return nullptr;
     return static_cast<const PayrollDataWarningResponseSummary&>(*m_summary).GetWarning();
 }
 

@@ -52,7 +52,7 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
         const ScopedValue formData(m_formData, &data);
         if (!FormWinCreateHidden(
                 GetVXPInstance(), form::ExchangeProgress::Id, PSConnectionFormProc, &data, WMFrontWindow(), m_hidden))
-            SetStatus(5, 12, PSStatStarted);
+            SetStatus(PSStepBuildRequest, PSKindExchange, PSStatStarted);
     }
 
     if (showStatusMessage && !m_hidden) ShowStatusMessage();
@@ -108,7 +108,7 @@ void PSSessionBase::BuildForm(FormWinTag* form) {
 
 void PSSessionBase::CancelFromForm() {
     if (!m_formData->running) return;
-    CA_SetAnimationState(m_animation, 5);
+    CA_SetAnimationState(m_animation, AnimationEnded);
     AbortRequest();
     m_formData->running = false;
 }
@@ -118,17 +118,17 @@ void PSSessionBase::RunInForm() {
     m_formData->running = true;
     SetStartTransDesc();
     ForceRedraw();
-    CA_SetAnimationState(m_animation, 1);
+    CA_SetAnimationState(m_animation, AnimationStart);
     // Whatever happens in there, the form must close, and a step that went well before must not be all that is told.
     bool ended = false;
     LogExceptions("RunSession", {HERE}, [&] {
         m_formData->runResult = RunSession();
         ended = true;
     });
-    if (!ended) SetStatus(7, 12, PSStatNotProcessed);
+    if (!ended) SetStatus(PSStepProcessResponses, PSKindExchange, PSStatNotProcessed);
     if (m_connection) m_connection->EndConnection();
     SetEndTransDesc();
-    CA_SetAnimationState(m_animation, 5);
+    CA_SetAnimationState(m_animation, AnimationEnded);
     m_formData->running = false;
     FormWinClose(m_form, 1, 0);
     WaitForWindowsToClose();
@@ -167,13 +167,13 @@ void PSSessionBase::ForceRedraw() {
 void PSSessionBase::ShowProcessingPercent(const char* text, std::int32_t percent) {
     CheckTimeoutForHiddenProgressDialog();
     SetTransactionDesc(text);
-    CA_SetAnimationState(m_animation, 3);
+    CA_SetAnimationState(m_animation, AnimationBusy);
     UpdateProgressBar(static_cast<std::int16_t>(percent));
 }
 
 void PSSessionBase::HideProgressPercent(const char* text) {
     SetTransactionDesc(text);
-    CA_SetAnimationState(m_animation, 3);
+    CA_SetAnimationState(m_animation, AnimationBusy);
     HideProgressPercent();
 }
 

@@ -27,8 +27,6 @@ using EmployeeManagement::SubscriptionDrivenBehaviors;
 
 namespace {
 
-constexpr PSStatErrCode tokenRefused = 73;
-
 OEString ServiceToken() { return TextOrNoValue(GetPPayrollDynPrefs()->GetWendraToken().c_str()); }
 
 std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
@@ -87,7 +85,7 @@ bool CPayrollUpdateQueueItem::ValidateResponse() const {
             : nullptr;
     if (failed) Util::Ops::Verify(failed, HERE);
     else if (!(response->GetToken() == "-1")) return true;
-    RecordResponse(9, failed ? PSStatNotProcessed : tokenRefused);
+    RecordResponse(PSKindResponses, failed ? PSStatNotProcessed : PSStatTokenRefused);
     return false;
 }
 
@@ -244,26 +242,25 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
                           : !response     ? "pOfxPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
                                           : "pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS",
                           HERE);
-        return RecordResponse(6, PSStatNotProcessed);
+        return RecordResponse(PSKindPayrollData, PSStatNotProcessed);
     }
     const OEStatus* const status = UsableStatus(transaction->GetStatus());
-    if (!status) return RecordResponse(6, PSStatNotProcessed);
-    if (status->GetSeverity() != 0) {
-        constexpr PSStatErrCode refusedWithoutCode = 60;
+    if (!status) return RecordResponse(PSKindPayrollData, PSStatNotProcessed);
+    if (status->GetSeverity() != OESeverityInfo) {
         serverError = true;
-        RecordResponse(
-            6,
-            status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : refusedWithoutCode,
-            StatusMessage(status));
+        RecordResponse(PSKindPayrollData,
+                       status->ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode())
+                                                       : PSStatRequestRefused,
+                       StatusMessage(status));
         return false;
     }
     OEDataObj* const payroll = transaction->GetActualResponse();
     if (payroll && payroll->GetType() != OE_ID_HALVPS_PAYROLLRS) {
         Util::Ops::Verify("m_pOfxPayrollRs->GetType() == OE_ID_HALVPS_PAYROLLRS", HERE);
-        return RecordResponse(6, PSStatNotProcessed, StatusMessage(status));
+        return RecordResponse(PSKindPayrollData, PSStatNotProcessed, StatusMessage(status));
     }
     m_pOfxPayrollRs = static_cast<OEPayrollRs*>(payroll);
-    return RecordResponse(6, PSStatSuccess, StatusMessage(status));
+    return RecordResponse(PSKindPayrollData, PSStatSuccess, StatusMessage(status));
 }
 
 bool CPayrollDataQueueItem::ProcessResponse() {

@@ -35,14 +35,6 @@
 
 namespace {
 
-constexpr std::int32_t collectingRequests = 12; // the phase of the progress display
-
-constexpr PSStatErrCode clockNotSet = 55;
-constexpr PSStatErrCode dateOutOfTolerance = 56;
-constexpr PSStatErrCode refusedWithoutCode = 59;
-constexpr PSStatErrCode noUserID = 79;
-constexpr PSStatErrCode notEnrolled = 80;
-
 // Of the sign-on's date check, for the process.
 std::int16_t toleratedDays = -1;
 std::uint16_t toleranceExtra = 0;
@@ -84,9 +76,9 @@ std::string CompanyEmployerID() {
 
 // False = the user does not want it.
 bool AskToSetClock(const COfxPayrollQueue& queue, const Util::TString& serverTime, const Util::TString& localTime) {
-    COLSMessage message(17);
-    message.AddParam(1, &serverTime);
-    message.AddParam(2, &localTime);
+    COLSMessage message(OLSMessage::TimeMismatch);
+    message.AddParam(OLSParam::ServerTime, &serverTime);
+    message.AddParam(OLSParam::LocalTime, &localTime);
     COnlineSendManager* const manager = queue.GetSendManager();
     return COLSUIMessageHandler::DispatchToHandler(&message, manager ? manager->GetMessageHandler() : nullptr, nullptr);
 }
@@ -104,7 +96,7 @@ OEString StatusMessage(const OEStatus* status) { return status ? ReadOfxText(sta
 
 bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& detail) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
-        session->SetStatus(7, kind, code, nullptr, detail.GetText(), nullptr);
+        session->SetStatus(PSStepProcessResponses, kind, code, nullptr, detail.GetText(), nullptr);
     return PSStatusLog::IsStatusOK(code);
 }
 
@@ -135,7 +127,7 @@ bool COfxPayrollQueueItem::IsSyncRequest() {
 }
 
 bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {
-    m_payrollQueue.UpdateProgressPercentDone(collectingRequests, 5);
+    m_payrollQueue.UpdateProgressPercentDone(ProgressPhase::CollectingRequests, 5);
     return COfxQueueItem::AddRequestToMessageSet(request);
 }
 
@@ -185,20 +177,22 @@ bool CPayrollSignOnQueueItem::ProcessResponse() {
     outOfTolerance = false;
     if (!m_pOfxResponse || m_pOfxResponse->GetType() != OE_ID_SONRS) {
         Util::Ops::Verify(m_pOfxResponse ? "pSignOnRs->GetType() == OE_ID_SONRS" : "pSignOnRs", HERE);
-        return RecordResponse(4, PSStatNotProcessed);
+        return RecordResponse(PSKindSignOn, PSStatNotProcessed);
     }
     const auto& response = static_cast<const OESignOnRs&>(*m_pOfxResponse);
     const OEStatus* const status = UsableStatus(response.GetStatus());
-    return RecordResponse(4, status ? CheckSignOn(response, *status) : PSStatNotProcessed, StatusMessage(status));
+    return RecordResponse(
+        PSKindSignOn, status ? CheckSignOn(response, *status) : PSStatNotProcessed, StatusMessage(status));
 }
 
 PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, const OEStatus& status) {
     constexpr std::int64_t toleratedSeconds = 1800;
-    if (const std::uint16_t severity = status.GetSeverity(); severity == 1 || severity == 2) {
+    if (const std::uint16_t severity = status.GetSeverity();
+        severity == OESeverityWarning || severity == OESeverityError) {
         m_payrollQueue.InvalidateConnectTime();
         return status.ValidateTag(OE_ID_CODE) ? PSStatusLog::MapOFXStatusToPSStat(status.GetCode())
-                                              : refusedWithoutCode;
-    } else if (severity != 0) {
+                                              : PSStatSignOnRefused;
+    } else if (severity != OESeverityInfo) {
         return PSStatSuccess;
     }
     m_payrollQueue.SetConnectTime(response.GetDtServer());
@@ -212,12 +206,12 @@ PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
     const DateType32 today = GetSystemDate();
     if (!AskToSetClock(m_payrollQueue, LocalTimeText(server.GetTimeT()), LocalTimeText(Clock::Seconds())) ||
         !SetSystemTime(ToSystemTime(server.GetTimeT())))
-        return clockNotSet;
+        return PSStatClockNotSet;
     MessageContextContainer({HERE}).InfoMsgO(text::ClockWasSet);
 
     const DateType32 serverDate(server.GetMonth(), server.GetDay(), server.GetFullYear());
     outOfTolerance = toleratedDays >= 0 && std::abs(DateMinusDate(serverDate, today)) > toleratedDays;
-    return outOfTolerance ? dateOutOfTolerance : PSStatSuccess;
+    return outOfTolerance ? PSStatDateOutOfTolerance : PSStatSuccess;
 }
 
 // --- enrolment
@@ -255,33 +249,34 @@ bool CPayrollEnrollQueueItem::MatchRequest(const OEDataObj* response) {
 bool CPayrollEnrollQueueItem::ProcessResponse() {
     if (!m_pOfxResponse) {
         Util::Ops::Verify("m_pOfxResponse", HERE);
-        return RecordResponse(8, PSStatNotProcessed);
+        return RecordResponse(PSKindEnrollment, PSStatNotProcessed);
     }
     const auto& response = static_cast<const OETransRs&>(*m_pOfxResponse);
     const OEStatus* const status = UsableStatus(response.GetStatus());
-    if (!status) return RecordResponse(8, PSStatNotProcessed);
-    if (status->GetSeverity() != 0) {
-        const bool tellsWhy = status->ValidateTag(OE_ID_CODE) && status->GetCode() != 3;
+    if (!status) return RecordResponse(PSKindEnrollment, PSStatNotProcessed);
+    if (status->GetSeverity() != OESeverityInfo) {
+        const bool tellsWhy = status->ValidateTag(OE_ID_CODE) && status->GetCode() != OEStatusEnrollmentRefused;
         return RecordResponse(
-            8, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : notEnrolled, StatusMessage(status));
+            PSKindEnrollment, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : PSStatEnrollmentRefused,
+            StatusMessage(status));
     }
     const OEDataObj* const enrolment = response.GetActualResponse();
     if (!enrolment || enrolment->GetType() != OE_ID_HALVPS_PAYROLLENROLLRS ||
         !enrolment->ValidateTag(OE_ID_HALVPS_SERVICEUSERID)) {
         Util::Ops::Verify("pOfxPayrollEnrollRs", HERE);
-        return RecordResponse(8, PSStatNotProcessed, StatusMessage(status));
+        return RecordResponse(PSKindEnrollment, PSStatNotProcessed, StatusMessage(status));
     }
     const OEString userID = static_cast<const OEPayrollEnrollRs*>(enrolment)->GetUserID();
     char text[32]; // a longer ID would be cut to somebody else's
     if (IsOfxMarker(userID) || userID.GetLength() >= sizeof text)
-        return RecordResponse(8, noUserID, StatusMessage(status));
+        return RecordResponse(PSKindEnrollment, PSStatNoUserID, StatusMessage(status));
     CopyText(text, sizeof text, userID.View());
     if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); }) ||
         !SetDefaultServerIDs(false)) {
         Util::Ops::Verify("FALSE", HERE);
         return false;
     }
-    return RecordResponse(8, PSStatSuccess, StatusMessage(status));
+    return RecordResponse(PSKindEnrollment, PSStatSuccess, StatusMessage(status));
 }
 
 void CPayrollEnrollQueueItem::SetTesting(const OEString& value) {

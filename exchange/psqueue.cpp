@@ -30,9 +30,6 @@ COfxPayrollQueue* COfxPayrollQueue::m_pQueue = nullptr;
 
 namespace {
 
-// Phases of an exchange that the queue itself shows.
-enum Phase : std::int32_t { ReadingReply = 10, ApplyingReply = 11, CollectingRequests = 12, BuildingRequest = 13 };
-
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
 
 PayrollServiceTransferType TypeOfCompany() {
@@ -46,16 +43,16 @@ PayrollServiceTransferType TypeOfCompany() {
 
 std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32_t before) {
     switch (phase) {
-    case 10: return percent / 20;
-    case 11:
-    case 15:
-    case 16:
-    case 17:
-    case 18:
-    case 19: return 5 + percent * 80 / 100;
-    case 12: return percent / 10;
-    case 14: return 10 + percent * 4 / 5;
-    case 22: return 85 + percent * 15 / 100;
+    case ProgressPhase::ReadingReply: return percent / 20;
+    case ProgressPhase::ApplyingReply:
+    case ProgressPhase::UpdatingPaychecks:
+    case ProgressPhase::UpdatingPayrollItems:
+    case ProgressPhase::UpdatingEmployees:
+    case ProgressPhase::UpdatingPayrollTxs:
+    case ProgressPhase::UpdatingTimeOff: return 5 + percent * 80 / 100;
+    case ProgressPhase::CollectingRequests: return percent / 10;
+    case ProgressPhase::ReadingPayroll: return 10 + percent * 4 / 5;
+    case ProgressPhase::Finishing: return 85 + percent * 15 / 100;
     default: return before;
     }
 }
@@ -162,17 +159,20 @@ void COfxPayrollQueue::SetForcefullyCloseSendCenter(bool close) {
 // The Send Center reads the texts of a response here, one by one: the answered item goes right after it.
 void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
     if (!m_sendManager) return;
-    const auto tell = [this](std::int32_t group, std::initializer_list<std::int32_t> details) {
-        for (const std::int32_t detail : details) {
+    using ItemType = COnlineSendManager::ItemType;
+    using enum COnlineSendManager::ItemType;
+    const auto tell = [this](ItemType group, std::initializer_list<ItemType> details) {
+        for (const ItemType detail : details) {
             std::int16_t index = 0;
-            while (m_sendManager->OnResponseDataChanged(static_cast<COnlineSendManager::ItemType>(group),
-                                                        static_cast<COnlineSendManager::ItemType>(detail), index) &&
+            while (m_sendManager->OnResponseDataChanged(group, detail, index) &&
                    index < std::numeric_limits<std::int16_t>::max())
                 ++index;
         }
     };
-    if (item->GetKind() == UpdateQueueItem) tell(1, {1, 5, 6, 7, 9});
-    if (item->GetKind() == DataQueueItem) tell(2, {2, 6, 7, 11});
+    if (item->GetKind() == UpdateQueueItem)
+        tell(PayrollUpdate, {PayrollUpdate, DirectDepositTxs, TaxServiceStatus, DirectDepositStatus, TaxRateUpdates});
+    if (item->GetKind() == DataQueueItem)
+        tell(PayrollData, {PayrollData, TaxServiceStatus, DirectDepositStatus, ServerWarning});
 }
 
 // --- passes
@@ -215,7 +215,7 @@ COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int1
     m_currentItemIsData = false;
     m_pending = {};
     const SendResult result = UserCancelled() ? SendFailed : COfxQueue::SendOneRequest(compress, timeout);
-    if (result == SendFailed) RecordUnreportedFailure(5, 12);
+    if (result == SendFailed) RecordUnreportedFailure(PSStepBuildRequest, PSKindExchange);
     return result == SendGood && m_pending.code == PSStatSuccessWithText ? SendGoodButStop : result;
 }
 
@@ -228,7 +228,7 @@ void COfxPayrollQueue::ActivateNextPendingRequest() {
     });
     if (!waits) return;
     m_dataStaysHere = true; // the update has just ended the service
-    Session()->SetStatus(5, 12, PSStatNotPrepared);
+    Session()->SetStatus(PSStepBuildRequest, PSKindExchange, PSStatNotPrepared);
 }
 
 std::unique_ptr<OEBuffer> COfxPayrollQueue::BuildRequestBuffer() {
@@ -247,17 +247,17 @@ bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
     m_progress.percent = 5;
     m_progress.done = 0;
     m_progress.total = static_cast<std::int32_t>(GetItems().size());
-    SetProcessingPercent(CollectingRequests, 0, 0, 0);
+    SetProcessingPercent(ProgressPhase::CollectingRequests, 0, 0, 0);
     // An item that cannot be sent now stays active: without it the passes would go on for ever.
     const bool good = COfxQueue::BuildRequestMsgSetWrappers(request);
-    if (good && !UserCancelled()) SetProcessingPercent(CollectingRequests, 100, 0, 0);
+    if (good && !UserCancelled()) SetProcessingPercent(ProgressPhase::CollectingRequests, 100, 0, 0);
     return good;
 }
 
 std::unique_ptr<OEBuffer> COfxPayrollQueue::CreateBuffer(OEFileRq* file) {
-    SetProcessingPercent(BuildingRequest, 0, 0, 0);
+    SetProcessingPercent(ProgressPhase::BuildingRequest, 0, 0, 0);
     std::unique_ptr<OEBuffer> buffer = COfxQueue::CreateBuffer(file);
-    if (buffer) SetProcessingPercent(BuildingRequest, 100, 0, 0);
+    if (buffer) SetProcessingPercent(ProgressPhase::BuildingRequest, 100, 0, 0);
     return buffer;
 }
 
@@ -266,14 +266,14 @@ std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() { return std::make_
 // The service can tell best whether it takes the request without.
 bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
     if (!COfxQueue::CheckAllRequiredTags(file, message)) VXWarnMsgO({HERE}, message.View());
-    SetProcessingPercent(BuildingRequest, 10, 0, 0);
+    SetProcessingPercent(ProgressPhase::BuildingRequest, 10, 0, 0);
     return true;
 }
 
 bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) {
     if (!Session()) return status == OEBuildGood;
     const PSStatErrCode code = PSStatusLog::MapOEBuildToPSStat(status);
-    Session()->SetStatus(5, 3, code);
+    Session()->SetStatus(PSStepBuildRequest, PSKindRequest, code);
     if (PSStatusLog::IsStatusOK(code)) return true;
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Problem building OFX request buffer.\n");
     return false;
@@ -301,9 +301,9 @@ void COfxPayrollQueue::OnSessionEnded() { m_requestManager.reset(); }
 
 bool COfxPayrollQueue::ProcessResponseBuffer(OEBuffer* reply) {
     SetStatInfo(PSStatStarted);
-    SetProcessingPercent(ReadingReply, 0, 0, 0);
+    SetProcessingPercent(ProgressPhase::ReadingReply, 0, 0, 0);
     const bool good = COfxQueue::ProcessResponseBuffer(reply);
-    if (!good) RecordUnreportedFailure(6, 2);
+    if (!good) RecordUnreportedFailure(PSStepParseReply, PSKindReply);
     return good;
 }
 
@@ -312,44 +312,45 @@ bool COfxPayrollQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseS
     const PSStatErrCode code = PSStatusLog::MapOEParseToPSStat(status);
     if (Session()) {
         SetStatInfo(code);
-        Session()->SetStatus(6, 2, code, message.GetText());
+        Session()->SetStatus(PSStepParseReply, PSKindReply, code, message.GetText());
     }
     if (!PSStatusLog::IsStatusOK(code)) return false;
-    SetProcessingPercent(ReadingReply, 90, 0, 0);
+    SetProcessingPercent(ProgressPhase::ReadingReply, 90, 0, 0);
     return true;
 }
 
 bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRs* file, OEString& message) {
     if (COfxQueue::CheckAllRequiredTags(file, message)) {
-        SetProcessingPercent(ReadingReply, 100, 0, 0);
+        SetProcessingPercent(ProgressPhase::ReadingReply, 100, 0, 0);
         return true;
     }
     SetStatInfo(PSStatIncompleteReply);
-    if (Session()) Session()->SetStatus(6, 2, PSStatIncompleteReply, message.GetText());
+    if (Session()) Session()->SetStatus(PSStepParseReply, PSKindReply, PSStatIncompleteReply, message.GetText());
     return false;
 }
 
 bool COfxPayrollQueue::ProcessResponseObjectTree(OEFileRs* file) {
     SetStatInfo(PSStatNotProcessed);
-    SetProcessingPercent(ApplyingReply, 0, 0, 0);
+    SetProcessingPercent(ProgressPhase::ApplyingReply, 0, 0, 0);
     const std::uint32_t responses = file->GetNumberOfResponse();
     if (responses != 1) {
         SetStatInfo(responses == 0 ? PSStatNoResponse : PSStatUnexpectedResponse);
         return false;
     }
     if (!COfxQueue::ProcessResponseObjectTree(file)) return false;
-    SetProcessingPercent(ApplyingReply, 100, 0, 0);
+    SetProcessingPercent(ProgressPhase::ApplyingReply, 100, 0, 0);
     if (m_pending.code == PSStatSuccessWithText) return true;
     SetStatInfo(PSStatSuccess);
-    if (Session()) Session()->SetStatus(7, 9, PSStatSuccess);
+    if (Session()) Session()->SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccess);
     return true;
 }
 
 // Later versions of the service may answer more than this one asks for.
 bool COfxPayrollQueue::HandleResponseNotMatched(OEDataObj* response) {
     if (!Session()) return true;
-    Session()->SetStatus(7, 9, PSStatUnexpectedResponse, OEUtility::ObjectToString(response).GetText());
-    Session()->SetStatus(7, 9, PSStatSuccess, nullptr);
+    Session()->SetStatus(PSStepProcessResponses, PSKindResponses, PSStatUnexpectedResponse,
+                         OEUtility::ObjectToString(response).GetText());
+    Session()->SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccess, nullptr);
     return true;
 }
 
@@ -363,7 +364,7 @@ void COfxPayrollQueue::SetProcessingPercent(std::int32_t phase, std::int32_t per
     std::string label = ResourceText(textlist::Progress.Entry(phase)).str();
     if (done >= 1 && total >= 1)
         label += Util::FormatText(ResourceText(text::ProgressDoneOfTotal).c_str(), done, total);
-    if (phase == BuildingRequest) Session()->HideProgressPercent(label.c_str());
+    if (phase == ProgressPhase::BuildingRequest) Session()->HideProgressPercent(label.c_str());
     else Session()->ShowProcessingPercent(label.c_str(), m_progress.overall);
     m_progress.lastPercent = percent;
     m_progress.lastPhase = phase;

@@ -95,7 +95,7 @@ void COfxPayrollQueue::TestUpdateResponse() {
     LockReturnInfoType info;
     if (!lock.LockFeature(&info, true)) return;
     const QueueGuard queue(DefaultTransfer);
-    if (!queue || !queue->AddSignOnQueueItem() || queue->AddPayrollUpdateQueueItem(1) == noIndex) return;
+    if (!queue || !queue->AddSignOnQueueItem() || queue->AddPayrollUpdateQueueItem(QuietUpdate) == noIndex) return;
     if (!PSDebugFlag("DebugOFXResponseFileLocal", false) || !PSDebugFlag("DebugIgnoreServerIDs", false)) return;
     for (const auto& item : queue->GetItems()) item->SetState(REQUEST_WAITING);
 

@@ -57,9 +57,9 @@ bool AskForPin(COLSMessageHandler* handler) {
 void SetUpProgressForm(COLSMessageHandler& handler, PSSessionBase& session) {
     std::uint8_t hidden = 0;
     std::int64_t delay = 0;
-    COLSMessage message(16);
-    message.AddParam(1, &hidden);
-    message.AddParam(2, &delay);
+    COLSMessage message(OLSMessage::GetProgressDialogSettings);
+    message.AddParam(OLSParam::ProgressHidden, &hidden);
+    message.AddParam(OLSParam::HiddenSeconds, &delay);
     handler.HandleMessage(&message);
     session.SetProgressDialogHidden(hidden);
     session.SetDelayWaitTime(delay);
@@ -110,7 +110,7 @@ bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
 
     m_accessDate = GetSystemDate();
     GetPPayrollDynPrefs()->SetPayrollAccessDate(m_accessDate);
-    PrefsWriteAll(7);
+    PrefsWriteAll(PrefGroupOnline);
 
     PSPalvoSession session(this);
     if (handler) SetUpProgressForm(*handler, session);
@@ -134,7 +134,7 @@ bool COfxPayrollQueue::PSSendEnrollRequest(applyWizardData* data) {
 
 bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTotals, bool updateFlag1, bool updateFlag2,
                                                    bool taxReady, DateType32 asOf) {
-    if (!IsEmptyForSend() || AddPayrollUpdateQueueItem(0) == noIndex) return false;
+    if (!IsEmptyForSend() || AddPayrollUpdateQueueItem(NormalUpdate) == noIndex) return false;
     COfxQueueItem* const data = GetItem(AddPayrollDataQueueItem(warnDates, warnTotals, taxReady, asOf));
     if (!data) return false;
     data->SetState(REQUEST_PENDING);
@@ -146,7 +146,7 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
-    if (AddPayrollUpdateQueueItem(1) == noIndex) {
+    if (AddPayrollUpdateQueueItem(QuietUpdate) == noIndex) {
         Util::Ops::Verify("item != ULISTITEMID_NULL", HERE);
         return false;
     }

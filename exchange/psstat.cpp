@@ -37,7 +37,7 @@ bool IsInformation(PSStatErrCode code) {
     return PSStatusLog::IsStatusOK(code) || code == PSStatAborted || code == PSStatCancelled;
 }
 
-bool IsGatewayError(PSStatErrCode code) { return code >= 34 && code <= PSStatGatewayError; }
+bool IsGatewayError(PSStatErrCode code) { return code >= PSStatGatewayRefusedRequest && code <= PSStatGatewayError; }
 
 void ShowConnectError() {
     constexpr MessageReturnTag helpButton = 0;
@@ -127,45 +127,74 @@ void PSStatusLog::ShowStatusMessage() const {
 }
 
 void PSStatusLog::ShowDD4VStatusMessage() const {
-    constexpr PSStatErrCode paymentsSent = 93;
     const std::string message = TextOf(TextsOfCode(m_vendorCode).shown);
     if (m_display == PSShowNothing || message.empty()) return;
-    if (m_vendorCode != paymentsSent) VXWarnMsgO({HERE}, message);
+    if (m_vendorCode != PSStatVendorPaymentsSent) VXWarnMsgO({HERE}, message);
     else if (m_display == PSShowAll) VXInfoMsgO({HERE}, message);
 }
 
 PSStatErrCode PSStatusLog::MapOEBuildToPSStat(OEBuildStatus status) {
-    constexpr std::array<std::int16_t, 4> codes = {1, 45, 46, 47};
-    const std::int32_t code = EntryOf(codes, status);
-    return code ? code : 48;
+    switch (status) {
+    case OEBuildGood: return PSStatSuccess;
+    case OEBuildNoMemory: return PSStatBuildNoMemory;
+    case OEBuildUnknownTag: return PSStatBuildUnknownTag;
+    case OEBuildForced: return PSStatBuildFailed;
+    default: return PSStatUnknownBuildError;
+    }
 }
 
 PSStatErrCode PSStatusLog::MapOENetToPSStat(OENetStatus status) {
     constexpr std::array<std::int16_t, 30> codes = {1,  12, 10, 4,  15, 11, 21, 18, 9,  17, 13, 6,  5,  14, 19,
                                                     20, 8,  16, 26, 25, 27, 23, 28, 24, 31, 7,  32, 29, 22, 30};
     const std::int32_t code = EntryOf(codes, status);
-    return code ? code : 33;
+    return code ? code : PSStatUnknownNetError;
 }
 
 PSStatErrCode PSStatusLog::MapOEParseToPSStat(OEParseStatus status) {
-    constexpr std::array<std::int16_t, 8> codes = {1, 37, 38, 39, 40, 41, 43, 1};
-    const std::int32_t code = EntryOf(codes, status);
-    return code ? code : 44;
+    switch (status) {
+    case OEParseGood:
+    case OEParseUnknownLeft: return PSStatSuccess;
+    case OEParseNoOfx: return PSStatReplyNotOfx;
+    case OEParseCutOff: return PSStatReplyCutOff;
+    case OEParseNoMemory: return PSStatParseNoMemory;
+    case OEParseStrayEnd: return PSStatReplyStrayEndTag;
+    case OEParseBadValue: return PSStatReplyBadValue;
+    case OEParseForced: return PSStatIncompleteReply;
+    default: return PSStatUnknownParseError;
+    }
 }
 
 PSStatErrCode PSStatusLog::MapOFXStatusToPSStat(std::int32_t code) {
-    constexpr std::int32_t codes[][2] = {
-        {0, 1},     {101, 59},  {2001, 61}, {2002, 62},  {2003, 63},  {2004, 64},  {2005, 65}, {2014, 66},
-        {2015, 67}, {2016, 68}, {2017, 69}, {2018, 70},  {2020, 71},  {2021, 72},  {3001, 78}, {3002, 74},
-        {3003, 75}, {3004, 76}, {3005, 77}, {15500, 59}, {15501, 57}, {15502, 58},
-    };
-    const auto* found = std::ranges::find(codes, code, [](const auto& row) { return row[0]; });
-    return found != std::end(codes) ? (*found)[1] : 60;
+    switch (code) {
+    case OEStatusSuccess: return PSStatSuccess;
+    case OEStatusSignOnRefused: return PSStatSignOnRefused;
+    case OEStatusInvalidAccount: return PSStatInvalidAccount;
+    case OEStatusAccountError: return PSStatAccountError;
+    case OEStatusAccountNotFound: return PSStatAccountNotFound;
+    case OEStatusAccountClosed: return PSStatAccountClosed;
+    case OEStatusAccountNotAuthorized: return PSStatAccountNotAuthorized;
+    case OEStatusDateTooEarly: return PSStatDateTooEarly;
+    case OEStatusDateTooLate: return PSStatDateTooLate;
+    case OEStatusAlreadyPaid: return PSStatAlreadyPaid;
+    case OEStatusAlreadyCancelled: return PSStatAlreadyCancelled;
+    case OEStatusUnknownRecord: return PSStatUnknownRecord;
+    case OEStatusInvalidDate: return PSStatInvalidDate;
+    case OEStatusVersionTooOld: return PSStatVersionTooOld;
+    case 3001: return PSStatRefusal3001;
+    case 3002: return PSStatRefusal3002;
+    case 3003: return PSStatRefusal3003;
+    case 3004: return PSStatRefusal3004;
+    case 3005: return PSStatRefusal3005;
+    case OEStatusInvalidSignOn: return PSStatSignOnRefused;
+    case OEStatusUserIDInUse: return PSStatUserIDInUse;
+    case OEStatusPinLocked: return PSStatPinLocked;
+    default: return PSStatRequestRefused;
+    }
 }
 
 PSStatErrCode PSStatusLog::MapVOZStatusToPSStat(std::int64_t number) {
     if (number == 0) return PSStatSuccess;
-    if (number >= 900000 && number <= 999999) return 34;
-    if (number >= 400000 && number <= 499999) return 35;
+    if (number >= 900000 && number <= 999999) return PSStatGatewayRefusedRequest;
+    if (number >= 400000 && number <= 499999) return PSStatGatewayRejectedClient;
     return PSStatGatewayError;
 }

@@ -4,6 +4,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
+#include "host/journalengine/views.h"
 #include "host/small/instancegate.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/machine.h"
@@ -19,11 +20,6 @@
 using EmployeeManagement::PaycheckOnlineData;
 
 namespace {
-
-using ItemType = COnlineSendManager::ItemType;
-constexpr ItemType payrollUpdate{1};
-constexpr ItemType payrollData{2};
-constexpr ItemType usageData{10};
 
 void LogStep(const char* format, const char* whose) { Util::Ops::Message(Util::LogTrace, 6, {HERE})(format, whose); }
 
@@ -48,9 +44,8 @@ bool TakeLock(VXPLock& lock, const char* whose) {
 
 // A failed lookup answers nothing.
 std::optional<bool> AnyPaycheckWaits(PaycheckOnlineData::Kind kind) {
-    constexpr std::uint32_t markedToSend = 1;
     std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
-    if (!PaycheckOnlineData().GetPaycheckRecNums(paychecks, kind, markedToSend).Succeeded()) return std::nullopt;
+    if (!PaycheckOnlineData().GetPaycheckRecNums(paychecks, kind, ONLINE_TO_SEND).Succeeded()) return std::nullopt;
     return !paychecks.empty();
 }
 
@@ -96,8 +91,8 @@ CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bo
     Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing CSilentPayroll");
     m_manager.SetUseUsageDataTimeout(useUsageDataTimeouts);
     if (!m_hasData) return;
-    m_manager.AddItemType(payrollUpdate);
-    m_manager.AddItemType(usageData);
+    m_manager.AddItemType(COnlineSendManager::PayrollUpdate);
+    m_manager.AddItemType(COnlineSendManager::UsageData);
 }
 
 bool CSilentPayroll::HasDataToSend() const {
@@ -114,7 +109,7 @@ bool CSilentPayroll::Init() { return CanStart("") && m_manager.Init(false, false
 
 bool CSilentPayroll::GoOnline(PSStatusLog& log) {
     if (!TakeLock(m_lock, "")) return false;
-    m_manager.EnableRequest(usageData, true);
+    m_manager.EnableRequest(COnlineSendManager::UsageData, true);
     const bool good = m_manager.GoOnline(log) && m_lock.IsLocked();
     m_lock.UnlockFeature();
     return good;
@@ -123,15 +118,15 @@ bool CSilentPayroll::GoOnline(PSStatusLog& log) {
 // --- companies without direct deposit
 
 CSilentNonDDPayroll::CSilentNonDDPayroll() : m_manager(&m_handler, DirectDepositTransfer) {
-    m_manager.AddItemType(payrollUpdate);
-    m_manager.AddItemType(payrollData);
+    m_manager.AddItemType(COnlineSendManager::PayrollUpdate);
+    m_manager.AddItemType(COnlineSendManager::PayrollData);
 }
 
 bool CSilentNonDDPayroll::Init() { return CanStart(" for Non DD") && m_manager.Init(false, false); }
 
 bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
     if (!TakeLock(m_lock, " for non DD")) return false;
-    m_manager.EnableRequest(payrollData, true);
+    m_manager.EnableRequest(COnlineSendManager::PayrollData, true);
     const bool good = m_manager.GoOnline(log);
     m_lock.UnlockFeature();
     if (!good) return false;

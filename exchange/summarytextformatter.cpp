@@ -163,7 +163,7 @@ bool CWendraDataFormatter::BuildDetail() {
 bool CWendraDataFormatter::AddPayrollRunSummary(ReportText& text, bool directDepositOnly) {
     constexpr std::int32_t nameColumn = 9;
     for (const CWendraSummaryData::PayrollRun& run : m_summary->GetPayrollRuns()) {
-        text.AppendText("\nPayroll Run Summary for " + DateToString(run.date, 2).str() + ":\n\n");
+        text.AppendText("\nPayroll Run Summary for " + DateToString(run.date, FourDigitYear).str() + ":\n\n");
         AddTableHeading(text, directDepositOnly);
         text.AppendText("Total");
         AddAmounts(text, run, directDepositOnly);

@@ -57,11 +57,9 @@ void RememberSend() {
 } // namespace
 
 bool DDSendHelper::IsDDSendAvailable() {
-    constexpr PSServiceType taxService = 1;
-    constexpr PSServiceStatus active = 4;
     return !KillSwitchHelper::getInstance().IsFeatureEnabled("DDSend", "DDSendDisabled") &&
-           !IsFeatureAvailable(FeatureSRK2) && !PSTestServiceStatus(taxService, active) && IsDirectDepositActive(1) &&
-           IsFeatureEnableInTVQ();
+           !IsFeatureAvailable(FeatureSRK2) && !PSTestServiceStatus(PSTaxService, PSServiceActive) &&
+           IsDirectDepositActive(1) && IsFeatureEnableInTVQ();
 }
 
 bool DDSendHelper::IsFeatureEnableInTVQ() {

@@ -150,8 +150,8 @@ bool HcmHelper::IsGuidelineProspectCreated() { return PreferenceIs("HCM_PROSPECT
 
 bool HcmHelper::IsGuidelineUserAdmin() {
     try {
-        return CurrentUserIsOwner() ||
-               (!PayrollStatus::GetRealmID().IsEmpty() && FeaturePermissionAvailable(31, 1, false));
+        return CurrentUserIsOwner() || (!PayrollStatus::GetRealmID().IsEmpty() &&
+                                        FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 1, false));
     } catch (const std::exception& error) {
         Trace({HERE})("Error while getting Duduruzur Admin status. Exception: %s", error.what());
     }

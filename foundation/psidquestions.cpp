@@ -43,9 +43,9 @@ void FindLines(bool paychecks, std::uint32_t id, std::vector<std::uint32_t>& fou
 }
 
 bool HasAmount(const TargType& line, std::int32_t flags) {
-    return line.GetAmount().IsNonZero() || ((flags & 1) && line.GetWageBase().IsNonZero()) ||
-           ((flags & 2) && line.GetIncomeSubjectToTax().IsNonZero()) ||
-           ((flags & 4) && line.GetTipsWageBase().IsNonZero());
+    return line.GetAmount().IsNonZero() || ((flags & VoidWageBases) && line.GetWageBase().IsNonZero()) ||
+           ((flags & VoidTaxableIncome) && line.GetIncomeSubjectToTax().IsNonZero()) ||
+           ((flags & VoidTips) && line.GetTipsWageBase().IsNonZero());
 }
 
 } // namespace

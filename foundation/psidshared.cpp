@@ -84,9 +84,7 @@ bool IsPSTokenOutOfSynch() {
 }
 
 void PSWarnOutOfSyncToken() {
-    constexpr PSServiceType eitherService = 3;
-    constexpr PSServiceStatus active = 4;
-    if (!FeaturePermissionAvailable(41, 0, false) || !IsPSTokenOutOfSynch()) return;
-    if (!PSTestServiceStatus(eitherService, active) && !HcmHelper::IsGuidelineEnabledForDR()) return;
+    if (!FeaturePermissionAvailable(ProgramFeature::Payroll, 0, false) || !IsPSTokenOutOfSynch()) return;
+    if (!PSTestServiceStatus(PSEitherService, PSServiceActive) && !HcmHelper::IsGuidelineEnabledForDR()) return;
     WarnMsgO({HERE}, text::CompanyFileOutOfDate);
 }

@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr PSServiceType anyService = 3;
-
 namespace column {
 constexpr ColumnId employee{0x0101EB}, payItem{0x010483}, line{0x01068D}, transaction{0x0106FA}, view{0x010709},
     date{0x0106F8}, effectiveDate{0x01047F}, serviceId{0x010095}, onService{0x01030C}, onlineState{0x010438},
@@ -138,15 +136,14 @@ void ClearServiceState(TargType& line, PayrollClearLevel level) {
 } // namespace
 
 bool PSShouldMarkToSend(PSServiceType services) {
-    constexpr PSServiceStatus active = 4;
     return !PayrollServiceDownloadingData() &&
-           (PSTestServiceStatus(services, active) || DDSendHelper::IsDDSendAvailable() ||
+           (PSTestServiceStatus(services, PSServiceActive) || DDSendHelper::IsDDSendAvailable() ||
             NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
 }
 
 void PSMarkToSend(CAbstractEdListElement* element) {
     if (!element) return;
-    if (!PSShouldMarkToSend(anyService) &&
+    if (!PSShouldMarkToSend(PSEitherService) &&
         !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
         return;
     }
@@ -235,8 +232,7 @@ bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
 }
 
 void PSChangeServiceAccount(CAccnt& account) {
-    constexpr PSServiceStatus active = 4;
-    if (!PSTestServiceStatus(anyService, active)) return;
+    if (!PSTestServiceStatus(PSEitherService, PSServiceActive)) return;
     CAccnt liability;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
     if (!liability.IsValid() || liability != account) return;

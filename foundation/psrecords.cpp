@@ -56,7 +56,7 @@ bool StoreItem(CCPayItem& item) {
     item.SetPayrollServiceID();
     if (item.GetPayrollServiceID() != 0) PSMarkToSend(&item);
     item.SetupPaymentTemplate();
-    return item.WriteToDisk(1) && item.TaxSetDefaultItems() && transaction.Commit();
+    return item.WriteToDisk(WriteNew) && item.TaxSetDefaultItems() && transaction.Commit();
 }
 
 // True = the company lacks an item for the tax, and it was made if that was wanted.

@@ -37,8 +37,6 @@
 
 namespace {
 
-constexpr std::int32_t payrollSetupArea = 31, payrollArea = 41;
-
 // All but letters, digits and a few signs are encoded; a plus sign in the text stays one.
 CString Encode(const char* text, bool spacesAsPlus, std::int32_t rules) {
     const Util::TString encoded = Util::EncodeURIComponent(text, rules);
@@ -59,8 +57,8 @@ CString Encode(const char* text, bool spacesAsPlus, std::int32_t rules) {
 ExternalResourceLoader wizardResources(8);
 
 bool MayLaunchPayroll() {
-    return FeaturePermissionAvailable(payrollSetupArea, 0, false) &&
-           ApproveLaunchFeature(payrollArea, 0, false).ApproveAll().Succeeded();
+    return FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 0, false) &&
+           ApproveLaunchFeature(ProgramFeature::Payroll, 0, false).ApproveAll().Succeeded();
 }
 
 std::uint8_t WarnWhenEarlier(DateType32 date, DateType32 than, TextId warning, const Util::SourceContext& place) {

@@ -3,6 +3,7 @@
 // only when that has ended, so that nobody edits its old state in between.
 #include "host/hostbase/writelockguard.h"
 #include "host/journalengine/change.h"
+#include "host/recordstore/element.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 
@@ -24,7 +25,7 @@ RecordChange ChangeRecord(Element& record, Edit edit) {
     RollbackOnExit transaction;
     if (!transaction) return RecordChange::NotStarted;
     const ReadWatch reads; // an edit that could not read all it needs may have left something out
-    if (!edit() || reads.Failed() || (record.NeedsToBeWritten() && !record.WriteToDisk(2))) {
+    if (!edit() || reads.Failed() || (record.NeedsToBeWritten() && !record.WriteToDisk(WriteChanged))) {
         transaction.Rollback();
         record.ClearNeedsToBeWritten();
         return RecordChange::Failed;

@@ -94,14 +94,14 @@ bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
         COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
     if (level.FindPayrollField(switches, fromService, true)) return true;
     switch (transaction->GetPayrollTxType()) {
-    case 0:
-    case 1:
-    case 2: return false;
-    case 3:
-    case 4: return transaction->GetOnService();
-    case 5:
-    case 6:
-    case 7: return true;
+    case OECarryOverTx:
+    case OEPriorPaymentTx:
+    case OELiabilityAdjustmentTx: return false;
+    case OELiabilityCheckTx:
+    case OERefundTx: return transaction->GetOnService();
+    case OEDirectDepositTx:
+    case OEOtherDirectDepositTx:
+    case OETransferTx: return true;
     default: ErrorHandler(1816, {HERE}, 10000, 0, 1, 1); return false;
     }
 }

@@ -8,6 +8,7 @@
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/paystub.h"
+#include "host/windows/results.h"
 #include "mapping/paystubinfo.h"
 #include "service/servicestates.h"
 
@@ -18,7 +19,6 @@ namespace {
 
 using Trans = CCalcPayrollTransaction;
 
-constexpr std::int32_t failed = static_cast<std::int32_t>(0x80004005);
 constexpr std::int32_t companyTaxList = 9;
 
 std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
@@ -110,14 +110,14 @@ std::int32_t CVXTransToOfxPayCheck::AddSalaryLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::salaryLines)) {
         line->mark = 1;
         auto salaryLine = NEW_OFX(SalaryLine);
-        if (!salaryLine) return failed;
+        if (!salaryLine) return E_FAIL;
         const FieldWriter write(*salaryLine);
         WriteItemAndAmount(write, *line);
         if (salaryLine->GetPayrollItemID() == "0") {
             Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
                 "PS_ERROR: Invalid Salary item on Paycheck with Payroll Service ID %u\n",
                 m_pTrans->GetPayrollServiceID());
-            return *m_pStatus = failed;
+            return *m_pStatus = E_FAIL;
         }
         WriteYearToDate(write, *line);
         WriteWork(write, *line);
@@ -129,7 +129,7 @@ std::int32_t CVXTransToOfxPayCheck::AddSalaryLines() {
 std::int32_t CVXTransToOfxPayCheck::AddHourlyCommissionOrBonusLines() {
     for (const std::int32_t kind : {Trans::hourlyLines, Trans::commissionLines}) {
         for (CCalcPayItem* const line : LinesOf(*m_pTrans, kind)) {
-            if (AddHourlyCommissionOrBonusLineDetails(line) < 0) return failed;
+            if (AddHourlyCommissionOrBonusLineDetails(line) < 0) return E_FAIL;
         }
     }
     return 0;
@@ -138,7 +138,7 @@ std::int32_t CVXTransToOfxPayCheck::AddHourlyCommissionOrBonusLines() {
 std::int32_t CVXTransToOfxPayCheck::AddHourlyCommissionOrBonusLineDetails(CCalcPayItem* line) {
     line->mark = 1;
     auto hourlyWageLine = NEW_OFX(HourlyWageLine);
-    if (!hourlyWageLine) return failed;
+    if (!hourlyWageLine) return E_FAIL;
     const FieldWriter write(*hourlyWageLine);
     WriteItemAndAmount(write, *line);
     WriteYearToDate(write, *line);
@@ -150,17 +150,17 @@ std::int32_t CVXTransToOfxPayCheck::AddHourlyCommissionOrBonusLineDetails(CCalcP
 
 std::int32_t CVXTransToOfxPayCheck::AddAdjustmentLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::otherLines)) {
-        if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return failed;
+        if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return E_FAIL;
     }
     return 0;
 }
 
 std::int32_t CVXTransToOfxPayCheck::AddTaxLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::taxLines)) {
-        if (!AddTaxLine(line)) return failed;
+        if (!AddTaxLine(line)) return E_FAIL;
     }
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::otherLines)) {
-        if (line->IsLocalTax() && !AddTaxLine(line)) return failed;
+        if (line->IsLocalTax() && !AddTaxLine(line)) return E_FAIL;
     }
     return 0;
 }
@@ -168,7 +168,7 @@ std::int32_t CVXTransToOfxPayCheck::AddTaxLines() {
 std::int32_t CVXTransToOfxPayCheck::AddWorkersCompLines() {
     for (std::int32_t n = 0, count = m_pTrans->NumWorkersCompItem(); n < count; ++n) {
         CCalcPayItem* const line = m_pTrans->GetNthWorkersCompItem(n);
-        if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return failed;
+        if (!line->IsLocalTax() && !AddAdjustmentLine(line)) return E_FAIL;
     }
     return 0;
 }
@@ -220,7 +220,7 @@ CPaycheckToOfxPayCheck::CPaycheckToOfxPayCheck(OEPayCheck& payCheck, CPaycheck& 
       m_bSkipDirectDeposit(skipDirectDeposit) {}
 
 std::int32_t CPaycheckToOfxPayCheck::Convert(bool isModification) {
-    FieldWriter(*m_pOfxPayCheck).Number<&OEPayCheck::SetPayCheckType>(0);
+    FieldWriter(*m_pOfxPayCheck).Number<&OEPayCheck::SetPayCheckType>(OERegularPayCheck);
     std::int32_t result = AddPayCheckInfo();
     if (result >= 0) result = CVXTransToOfxPayCheck::Convert(isModification);
     if (result >= 0) result = AddPayStubInfo();
@@ -236,7 +236,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddLines() {
 
 std::int32_t CPaycheckToOfxPayCheck::AddPayCheckInfo() {
     auto payCheckInfo = NEW_OFX(PayCheckInfo);
-    if (!payCheckInfo) return failed;
+    if (!payCheckInfo) return E_FAIL;
     const FieldWriter write(*payCheckInfo);
     write.Hours<&OEPayCheckInfo::SetSickHoursAccrued>(m_pPaycheck->GetSickHoursAccrued());
     write.Hours<&OEPayCheckInfo::SetVacationHoursAccrued>(m_pPaycheck->GetVacationHoursAccrued());
@@ -257,7 +257,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddDirectDepositLines() {
     for (CCalcPayItem* const line : LinesOf(*m_pTrans, Trans::depositLines)) {
         line->mark = 1;
         auto directDepositLine = NEW_OFX(DirectDepositLine);
-        if (!directDepositLine) return failed;
+        if (!directDepositLine) return E_FAIL;
         const FieldWriter write(*directDepositLine);
         WriteItemAndAmount(write, *line);
         const auto account = [&] {
@@ -265,7 +265,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddDirectDepositLines() {
                 line->rate, line->ddAccountName, line->ddRoutingNumber, line->ddAccountNumber, line->ddAccountKind);
         };
         // A deposit without its account would go nowhere.
-        if (!write.Child<&OEDirectDepositLine::SetDirectDepositAccount>(account)) return failed;
+        if (!write.Child<&OEDirectDepositLine::SetDirectDepositAccount>(account)) return E_FAIL;
         FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendDirectDepositLine>(std::move(directDepositLine));
     }
     return 0;
@@ -289,7 +289,7 @@ CBeginBalToOfxPayCheck::CBeginBalToOfxPayCheck(OEPayCheck& payCheck, CBeginBal& 
     : CVXTransToOfxPayCheck(payCheck, beginBal, transferType, status), m_pBeginBal(&beginBal) {}
 
 std::int32_t CBeginBalToOfxPayCheck::Convert(bool isModification) {
-    FieldWriter(*m_pOfxPayCheck).Number<&OEPayCheck::SetPayCheckType>(1);
+    FieldWriter(*m_pOfxPayCheck).Number<&OEPayCheck::SetPayCheckType>(OEOpeningBalancePayCheck);
     return CVXTransToOfxPayCheck::Convert(isModification);
 }
 
@@ -298,7 +298,7 @@ BalType CBeginBalToOfxPayCheck::GetPayCheckAmount() { return m_pBeginBal->GetAmo
 std::int32_t CreateVXTransToOfxPayCheckConverter(
     OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans, std::unique_ptr<CVXTransToOfxPayCheck>& converter,
     PayrollServiceTransferType transferType, bool skipDirectDeposit, std::int32_t* status) {
-    if (!trans) return failed;
+    if (!trans) return E_FAIL;
     char name[112];
     CPaycheck::GetClassNameA(name);
     if (const std::int32_t result = trans->IsClass(name); result >= 0) {

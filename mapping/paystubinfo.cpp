@@ -1,5 +1,6 @@
 #include "mapping/paystubinfo.h"
 
+#include "host/hostbase/enums.h"
 #include "host/hostbase/money.h"
 
 #include <algorithm>
@@ -22,7 +23,9 @@ bool HoldsEndTag(std::string_view value) {
     return false;
 }
 
-const char* AccountTypeName(std::int16_t type) { return type == 1 ? "CHECKING" : type == 2 ? "SAVINGS" : ""; }
+const char* AccountTypeName(std::int16_t type) {
+    return type == DepositToChecking ? "CHECKING" : type == DepositToSavings ? "SAVINGS" : "";
+}
 
 } // namespace
 

@@ -9,8 +9,6 @@
 
 namespace {
 
-enum : OEPayrollTxType { LiabilityCheckTx = 3, TransferTx = 7 };
-
 // Names that stand for accounts of the company, whatever it calls them.
 constexpr const char* payrollExpenses = "Payroll Expenses";
 constexpr const char* serviceCustomerAsset = "Payroll Service Customer Asset";
@@ -37,7 +35,7 @@ bool ProcessPayLine(CPreDownloadDataManager& names, const Line& line) {
 bool IsOnServicePayrollTx(const OEDataObj* object) {
     if (!object || object->GetType() != OE_ID_HALVPS_PAYROLLTX) return false;
     const auto& transaction = static_cast<const OEPayrollTx&>(*object);
-    return IsOfType(transaction, LiabilityCheckTx) && transaction.GetOnService();
+    return IsOfType(transaction, OELiabilityCheckTx) && transaction.GetOnService();
 }
 
 bool CPreDownloadDataManager::ProcessOfxSalaryLine(const OESalaryLine* line) { return ProcessPayLine(*this, *line); }
@@ -66,20 +64,20 @@ bool CPreDownloadDataManager::ProcessOfxPayrollTx(OEPayrollTx* transaction) {
             OfxNameToVXAccnt(account, transaction->GetAccountName());
             if (reads.Failed() || !preferences.SetServiceLiabAccnt(account, nullptr)) return false;
         }
-    } else if (IsOfType(*transaction, TransferTx)) {
+    } else if (IsOfType(*transaction, OETransferTx)) {
         UseSpecialAccount(*transaction, serviceCustomerAsset, ServiceCustomerAsset);
     }
     if (reads.Failed()) return false;
     return UpdateDictOfxAccountNameToVXAccnt(
         transaction->GetAccountName().GetText(),
-        IsOfType(*transaction, LiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
+        IsOfType(*transaction, OELiabilityCheckTx) ? PayrollBankAccount : AnyAccount);
 }
 
 bool CPreDownloadDataManager::ProcessOfxTxLine(OETxLine* line, const OEPayrollTx* transaction) {
     if (line->ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
         const bool isNew = IsOnServicePayrollTx(transaction);
         const bool isChange = transaction->GetType() == OE_ID_HALVPS_PAYROLLTXMOD &&
-                              IsOfType(*transaction, LiabilityCheckTx) && transaction->GetOnService();
+                              IsOfType(*transaction, OELiabilityCheckTx) && transaction->GetOnService();
         const ReadWatch reads;
         if (isNew) UseSpecialAccount(*line, payrollExpenses, PayrollExpenses);
         if (isNew || isChange) UseSpecialAccount(*line, serviceCustomerAsset, ServiceCustomerAsset);

@@ -94,7 +94,7 @@ void Redraw() {
 
 bool Refuse(PSStatErrCode code, bool alreadyTold) {
     if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) {
-        session->SetStatus(7, 9, code);
+        session->SetStatus(PSStepProcessResponses, PSKindResponses, code);
         if (alreadyTold) session->DisableMsgDisplay();
     }
     return false;
@@ -164,7 +164,6 @@ bool CPreDownloadDataManager::ProcessChanges(const OEPayrollUpdateData& data) {
 }
 
 bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data) {
-    constexpr PSStatErrCode needsFile = 88, refused = 87;
     if (!data) {
         Redraw();
         return true;
@@ -173,10 +172,10 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
     if (!manager) return false; // only an exchange brings changes
     const ReadWatch reads;
     if (MultiUserMode()) {
-        if (NeedsFileForItself(*data, *manager)) return Refuse(needsFile, false);
+        if (NeedsFileForItself(*data, *manager)) return Refuse(PSStatNeedsSingleUser, false);
     } else if (OfxUpdateDataUsesClasses(data) && !PrefGetPrefHandle()->GetUseClasses()) {
         PrefGetPrefHandle()->SetUseClasses(1);
-        if (!PrefsWriteAll(2)) return Refuse(PSStatNotProcessed, false);
+        if (!PrefsWriteAll(PrefGroupCompany)) return Refuse(PSStatNotProcessed, false);
     }
     const OECompanyInfoMod* const company = manager->m_bSkipCompanyInfo ? nullptr : data->GetCompanyInfoMod();
     const bool good =
@@ -184,7 +183,7 @@ bool CPreDownloadDataManager::ProcessOfxPayrollUpdateData(OEPayrollUpdateData* d
          UpdateDictOfxAccountNameToVXAccnt(company->GetPayrollAccountName().GetText(), PayrollBankAccount)) &&
         ProcessPeopleAndItems(*data) && ProcessChanges(*data);
     if (reads.Failed()) return Refuse(PSStatNotProcessed, false);
-    if (!good) return Refuse(refused, true);
+    if (!good) return Refuse(PSStatNamesNotResolved, true);
     Redraw();
     return true;
 }

@@ -20,16 +20,6 @@
 
 namespace {
 
-enum : OEPayrollTxType {
-    CarryOverTx = 0,
-    PriorPaymentTx = 1,
-    LiabilityAdjustmentTx = 2,
-    LiabilityCheckTx = 3,
-    RefundTx = 4,
-    DirectDepositNoticeTx = 5, // 6 too
-    TransferTx = 7,
-};
-
 void ComplainAboutType() {
     Util::GetOps().MessageFunctor(
         Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX payroll txn type.\n");
@@ -37,11 +27,11 @@ void ComplainAboutType() {
 
 OEPayrollTxType TypeOfAdjustment(LiabAdjustTypeType type) {
     switch (type) {
-    case LIABADJUST_PRIORPMT: return PriorPaymentTx;
-    case LIABADJUST_REFUND: return RefundTx;
-    case LIABADJUST_ADJUST: return LiabilityAdjustmentTx;
-    case LIABADJUST_CARRYOVER: return CarryOverTx;
-    default: return LiabilityCheckTx;
+    case LIABADJUST_PRIORPMT: return OEPriorPaymentTx;
+    case LIABADJUST_REFUND: return OERefundTx;
+    case LIABADJUST_ADJUST: return OELiabilityAdjustmentTx;
+    case LIABADJUST_CARRYOVER: return OECarryOverTx;
+    default: return OELiabilityCheckTx;
     }
 }
 
@@ -57,14 +47,14 @@ void SetBeginningBalance(TargType& line, LiabAdjustTypeType type) {
 OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line) {
     switch (line.GetView()) {
     case TVIEW_LIABCHECK:
-    case TVIEW_EFPLIABCHECK: return LiabilityCheckTx;
+    case TVIEW_EFPLIABCHECK: return OELiabilityCheckTx;
     case TVIEW_LIABADJUST: return TypeOfAdjustment(line.GetLiabAdjustType());
-    case TVIEW_CARRYOVER: return CarryOverTx;
-    case TVIEW_PRIORPMT: return PriorPaymentTx;
-    case TVIEW_REFUNDCHECK: return RefundTx;
+    case TVIEW_CARRYOVER: return OECarryOverTx;
+    case TVIEW_PRIORPMT: return OEPriorPaymentTx;
+    case TVIEW_REFUNDCHECK: return OERefundTx;
     }
     Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX payroll txn type to OFX\n");
-    return LiabilityCheckTx;
+    return OELiabilityCheckTx;
 }
 
 TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type) {
@@ -77,17 +67,17 @@ TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type) {
 
 void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line) {
     switch (type) {
-    case CarryOverTx: return SetBeginningBalance(line, LIABADJUST_CARRYOVER);
-    case PriorPaymentTx: return SetBeginningBalance(line, LIABADJUST_PRIORPMT);
-    case LiabilityAdjustmentTx: return SetBeginningBalance(line, LIABADJUST_ADJUST);
-    case LiabilityCheckTx: line.SetHasPayItem(line.GetPayItem().IsValid()); return;
-    case RefundTx:
+    case OECarryOverTx: return SetBeginningBalance(line, LIABADJUST_CARRYOVER);
+    case OEPriorPaymentTx: return SetBeginningBalance(line, LIABADJUST_PRIORPMT);
+    case OELiabilityAdjustmentTx: return SetBeginningBalance(line, LIABADJUST_ADJUST);
+    case OELiabilityCheckTx: line.SetHasPayItem(line.GetPayItem().IsValid()); return;
+    case OERefundTx:
         line.SetLiabAdjustType(LIABADJUST_REFUND);
         line.SetHasPayItem(1);
         return;
-    case DirectDepositNoticeTx:
-    case DirectDepositNoticeTx + 1: return;
-    case TransferTx:
+    case OEDirectDepositTx:
+    case OEOtherDirectDepositTx: return;
+    case OETransferTx:
         line.SetHasPayItem(0);
         line.SetCleared(0);
         return;
@@ -169,7 +159,7 @@ bool VXPayrollTxAddOfx(const TransTag& trans, OEPayrollTx& into) {
     WriteOwnLine(*own, ownIsPayItem, write);
     write.Number<&OEPayrollTx::SetCleared>(own->GetCleared());
     write.Date<&OEPayrollTx::SetDatePayPeriodEnd>(own->GetThruDate());
-    write.Flag<&OEPayrollTx::SetVoid>([&] { return WendraIsVoid(&trans, 7); });
+    write.Flag<&OEPayrollTx::SetVoid>([&] { return WendraIsVoid(&trans, VoidEverything); });
     write.Flag<&OEPayrollTx::SetOnService>(own->GetOnService());
     return true;
 }

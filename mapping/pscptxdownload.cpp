@@ -32,13 +32,12 @@
 
 namespace {
 
-enum : OEPayrollTxType { LiabilityCheckTx = 3, FirstDepositTx = 5, LastDepositTx = 6, TransferTx = 7 };
-
 void Complain(const char* text) { Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(text); }
 
 bool IsDeposit(const OEPayrollTx& from) {
     const OEPayrollTxType type = from.GetPayrollTxType();
-    return from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) && (type == FirstDepositTx || type == LastDepositTx);
+    return from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) &&
+           (type == OEDirectDepositTx || type == OEOtherDirectDepositTx);
 }
 
 // Sets the name when the service's number or name stands for somebody.
@@ -148,10 +147,10 @@ bool FillLine(const OEPayrollTx& transaction, const OETxLine& from, Part part, b
 bool IsAccrual(const OEPayrollTx& from) {
     if (!from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE)) return false;
     switch (from.GetPayrollTxType()) {
-    case 0: return TypeIsAccrual(LIABADJUST_CARRYOVER);
-    case 1: return TypeIsAccrual(LIABADJUST_PRIORPMT);
-    case 2: return TypeIsAccrual(LIABADJUST_ADJUST);
-    case 4: return TypeIsAccrual(LIABADJUST_REFUND);
+    case OECarryOverTx: return TypeIsAccrual(LIABADJUST_CARRYOVER);
+    case OEPriorPaymentTx: return TypeIsAccrual(LIABADJUST_PRIORPMT);
+    case OELiabilityAdjustmentTx: return TypeIsAccrual(LIABADJUST_ADJUST);
+    case OERefundTx: return TypeIsAccrual(LIABADJUST_REFUND);
     default: return false;
     }
 }
@@ -200,7 +199,7 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
     if (!FillLines(from, hasAccount, trans)) return false;
     if (from.ValidateTag(OE_ID_HALVPS_DTPAYPDEND))
         own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
-    if (from.GetPayrollTxType() == LiabilityCheckTx && payee) NamePayee(*payee, trans);
+    if (from.GetPayrollTxType() == OELiabilityCheckTx && payee) NamePayee(*payee, trans);
     own.SetOnlineState(ONLINE_SENT);
     own.SetPayrollEverSent(1);
     if (from.ValidateTag(OE_ID_HALVPS_ONSERVICE)) own.SetOnService(from.GetOnService());
@@ -299,7 +298,7 @@ std::optional<std::vector<StoredTx>> FindStored(const OEPayrollTx& from) {
     PayrollTxTargsFromID(lines, id);
     for (const std::uint32_t line : lines) records.push_back(TargNumToMasterNum(line));
     if (reads.Failed()) return std::nullopt;
-    if ((IsDeposit(from) || from.GetPayrollTxType() == TransferTx) && !AddDeposits(id, records)) return std::nullopt;
+    if ((IsDeposit(from) || from.GetPayrollTxType() == OETransferTx) && !AddDeposits(id, records)) return std::nullopt;
     for (const std::uint32_t record : records) {
         TargType own;
         if (!own.ReadFromMaster(record)) return std::nullopt;

@@ -236,7 +236,7 @@ bool OfxDirectDepositAccountToVX(const OEDirectDepositAccount& from, DirDepAcctT
         if (bank->ValidateTag(OE_ID_ACCTID)) SetField(to.accountNumber, accountNumber);
         if (bank->ValidateTag(OE_ID_ACCTTYPE)) {
             const std::uint16_t kind = bank->GetAccountType();
-            to.kind = kind == 1 || kind == 2 ? static_cast<std::int16_t>(kind) : -1;
+            to.kind = kind == DepositToChecking || kind == DepositToSavings ? static_cast<std::int16_t>(kind) : -1;
         }
     }
     if (from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) SetField(to.name, ReadOfxText(from.GetAccountName()));

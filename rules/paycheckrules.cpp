@@ -135,7 +135,7 @@ TextId VoidWarning(TEditTag* edit, DateType32* date) {
 }
 
 bool UserRefusesVoid(TEditTag* edit) {
-    if (!DoRestrictionsApply(5, 0)) return false;
+    if (!DoRestrictionsApply(RestrictIfEitherActive, false)) return false;
     DateType32 date;
     const TextId warning = VoidWarning(edit, &date);
     return warning && !IsConfirmed(form::ConfirmVoid::Id, warning, date);
@@ -148,9 +148,10 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
                                     std::uint8_t orDirectDeposit) {
     std::int32_t result = 0;
     // A rule that may ask for a confirmation sets the flag, and it stays set when that rule has no objection.
-    bool needsConfirmation = DoRestrictionsApply(8, orDirectDeposit) || DoRestrictionsApply(16, orDirectDeposit);
+    bool needsConfirmation = DoRestrictionsApply(RestrictIfNoService, orDirectDeposit) ||
+                             DoRestrictionsApply(RestrictIfDirectDepositOnly, orDirectDeposit);
     if (needsConfirmation && YearIsCondensed(newDate)) result = DATE_CONDENSED_WITHOUT_SERVICE;
-    if (isNew && DoRestrictionsApply(1, orDirectDeposit)) {
+    if (isNew && DoRestrictionsApply(RestrictIfActive, orDirectDeposit)) {
         result = CheckCutoff(newDate, limitIsToday != 0);
         if (result < 0) needsConfirmation = MayBeOverridden(result);
         if (result < 0 && show) result = Tell(result);

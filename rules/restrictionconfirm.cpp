@@ -10,7 +10,7 @@ namespace {
 std::string ConfirmText(std::int32_t list, std::int32_t entry, DateType32 date) {
     const std::string format = ResourceText(GetVXPInstance(), list, entry);
     const std::string funding = Util::FormatText("%d federal banking day(s)", GetFundingModelFromDB());
-    return Util::FormatText(format.c_str(), DateToString(date, 2), funding);
+    return Util::FormatText(format.c_str(), DateToString(date, FourDigitYear), funding);
 }
 
 } // namespace

@@ -49,7 +49,7 @@ bool IsAnswer(const char* typed, std::uint32_t challenge) {
 
 void KeepAgent(const std::string& agent) {
     constexpr char name[] = "AGENT.AUDIT.REPORTING.LOGIN";
-    const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), 2).str();
+    const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
     if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
     Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s : %s", name, record);
 }
@@ -67,10 +67,12 @@ std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit
     const ReadWatch reads; // a service record that cannot be read lifts no restriction
     const auto asks = [mask](std::int16_t kind) { return (mask & kind) != 0; };
     const bool apply =
-        (asks(1) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
-        (asks(2) && TaxServiceIsPending()) || (asks(4) && asks(1) && DirectDepositIsActive()) ||
-        (asks(4) && asks(2) && DirectDepositIsPending()) || (asks(8) && NoServiceIsInUse()) ||
-        (asks(16) && HasDirectDepositOnly());
+        (asks(RestrictIfActive) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
+        (asks(RestrictIfPending) && TaxServiceIsPending()) ||
+        (asks(RestrictDirectDepositToo) && asks(RestrictIfActive) && DirectDepositIsActive()) ||
+        (asks(RestrictDirectDepositToo) && asks(RestrictIfPending) && DirectDepositIsPending()) ||
+        (asks(RestrictIfNoService) && NoServiceIsInUse()) ||
+        (asks(RestrictIfDirectDepositOnly) && HasDirectDepositOnly());
     return apply || reads.Failed();
 }
 

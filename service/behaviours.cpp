@@ -116,15 +116,14 @@ std::uint8_t COnlineFeatureSendStatus::m_srkV2 = 0;
 std::uint8_t COnlineFeatureSendStatus::m_signInFailed = 0;
 
 void COnlineFeatureSendStatus::Init() {
-    constexpr std::int32_t payrollSends = 41;
-    constexpr std::int32_t vendorPayments = 16;
     const auto allowed = [](std::int32_t feature, std::int32_t action) {
         return FeaturePermissionAvailable(feature, action, false);
     };
     m_signInFailed = 0;
     m_cloudV2 = m_srkV2 = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
-    m_showDD = allowed(payrollSends, 0);
-    m_showDD4V = allowed(vendorPayments, 1) && allowed(vendorPayments, 3) && allowed(vendorPayments, 5) &&
-                 allowed(vendorPayments, 9) && IsFeatureAvailable(FeatureDD4V);
-    m_showCloud = allowed(payrollSends, 0) && m_cloudV2;
+    m_showDD = allowed(ProgramFeature::Payroll, 0);
+    m_showDD4V = allowed(ProgramFeature::VendorPayments, 1) && allowed(ProgramFeature::VendorPayments, 3) &&
+                 allowed(ProgramFeature::VendorPayments, 5) && allowed(ProgramFeature::VendorPayments, 9) &&
+                 IsFeatureAvailable(FeatureDD4V);
+    m_showCloud = allowed(ProgramFeature::Payroll, 0) && m_cloudV2;
 }

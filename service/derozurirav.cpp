@@ -199,7 +199,7 @@ ESGServiceInfoTag& ESGService::GetInfo() { return const_cast<ESGServiceInfoTag&>
 std::int32_t ESGService::Load() {
     const std::int32_t number = GetRecNum();
     m_hasData = m_ServicesList.Read(number) == Stored::Found;
-    if (!m_hasData) return serviceFailed;
+    if (!m_hasData) return E_FAIL;
     SetInfo(*m_ServicesList.Find(number));
     m_isDirty = false;
     m_isNew = false;
@@ -312,9 +312,9 @@ std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
 std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const {
     if (index == -1 || !feature) {
         Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
-    if (index < 0 || index >= GetNumFeatures()) return serviceFailed;
+    if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
     *feature = FromEntry(GetInfo().features.Entries()[static_cast<std::size_t>(index)]);
     return 0;
 }
@@ -322,10 +322,10 @@ std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature
 std::int32_t ESGService::GetFeatureCode(std::int32_t index, char* code) const {
     if (index == -1 || !code) {
         Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
     ESGServiceFeature feature;
-    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     std::strcpy(code, feature.featureCode);
     return 0;
 }
@@ -343,10 +343,10 @@ std::int32_t ESGService::GetFeatureStatus(std::int32_t index) const {
 std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& status) const {
     if (index == -1) {
         Util::Ops::Verify("index!=-1", PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
     ESGServiceFeature feature;
-    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     status = feature.featureStatus;
     return 0;
 }
@@ -366,9 +366,9 @@ std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
 std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeature* feature) {
     if (index == -1 || !feature) {
         Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
-    if (index < 0 || index >= GetNumFeatures()) return serviceFailed;
+    if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
     GetInfo().features.Entries()[static_cast<std::size_t>(index)] = ToEntry(*feature);
     m_isDirty = true;
     return 0;
@@ -377,10 +377,10 @@ std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeatu
 std::int32_t ESGService::UpdateFeatureCode(std::int32_t index, const char* code) {
     if (index == -1 || !code) {
         Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
     ESGServiceFeature feature;
-    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     CopyText(feature.featureCode, code);
     return UpdateFeature(index, &feature);
 }
@@ -391,10 +391,10 @@ std::int32_t ESGService::UpdateFeatureStatus(std::int32_t index, std::int32_t st
                           "featureStatus==ESG_FS_VERIFIED || featureStatus==ESG_FS_ACTIVE || "
                           "featureStatus==ESG_FS_TERMINATED)",
                           PLACE);
-        return serviceFailed;
+        return E_FAIL;
     }
     ESGServiceFeature feature;
-    if (GetFeatureByIndex(index, &feature) != 0) return serviceFailed;
+    if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     feature.featureStatus = status;
     return UpdateFeature(index, &feature);
 }
@@ -491,7 +491,7 @@ std::int32_t ClassicPayrollService::AddSurchargeOrder(DateType32 date) {
         added = info.surcharges.Append(month);
         if (added) info.responseStatusTime = static_cast<std::int32_t>(GetVXRealSystemTime());
     });
-    return result == 0 && !added ? serviceFailed : result;
+    return result == 0 && !added ? E_FAIL : result;
 }
 
 std::uint8_t ClassicPayrollService::WasSurchargePaid(DateType32 date) const {

@@ -148,20 +148,18 @@ bool HasFeatureBeenAvailable(FSFeature feature) {
 }
 
 bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted) {
-    constexpr PSServiceType taxService = 1;
-    constexpr PSServiceType directDeposit = 2;
-    constexpr PSServiceType both = 7;
-    constexpr PSServiceStatus active = 1 << ESG_FS_ACTIVE;
     const auto accepts = [&](std::int32_t status) {
         return status >= ESG_FS_INACTIVE && status <= ESG_FS_VERIFIED && (accepted >> status & 1) != 0;
     };
-    const auto taxServiceHolds = [&] { return (services & taxService) != 0 && accepts(StatusOf("TFP")); };
+    const auto taxServiceHolds = [&] { return (services & PSTaxService) != 0 && accepts(StatusOf("TFP")); };
     const auto directDepositHolds = [&] {
-        if ((services & directDeposit) == 0) return false;
+        if ((services & PSDirectDeposit) == 0) return false;
         const std::int32_t status = StatusOf("DD");
-        return accepts(status) || (status == ESG_FS_VERIFIED && accepted == active); // verified is as good as active
+        return accepts(status) ||
+               (status == ESG_FS_VERIFIED && accepted == PSServiceActive); // verified is as good as active
     };
-    return services == both ? taxServiceHolds() && directDepositHolds() : taxServiceHolds() || directDepositHolds();
+    return services == PSBothServices ? taxServiceHolds() && directDepositHolds()
+                                      : taxServiceHolds() || directDepositHolds();
 }
 
 Util::TString GetCodeFromFeature(FSFeature feature) { return Code(feature); }

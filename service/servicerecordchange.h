@@ -16,5 +16,5 @@ bool ChangeServiceRecord(Edit edit) {
 inline std::int32_t SetFeature(ClassicPayrollService& record, const char* code, std::int32_t status) {
     std::int32_t index = record.GetIndexByFeatureCode(code);
     if (index < 0) index = record.AddFeature(code, ESG_FS_INACTIVE) - 1;
-    return index < 0 ? serviceFailed : record.UpdateFeatureStatus(index, status); // which refuses unknown ones
+    return index < 0 ? E_FAIL : record.UpdateFeatureStatus(index, status); // which refuses unknown ones
 }

@@ -3,15 +3,15 @@
 // pending or active.
 #include "service/fsfeatures.h"
 
-inline bool TaxServiceIsActive() { return PSTestServiceStatus(1, 4); }
-inline bool TaxServiceIsPending() { return PSTestServiceStatus(1, 18); }
-inline bool TaxServiceIsInUse() { return PSTestServiceStatus(1, 22); }
-inline bool TaxServiceIsOff() { return PSTestServiceStatus(1, 9); }
-inline bool DirectDepositIsActive() { return PSTestServiceStatus(2, 4); } // verified will do
-inline bool DirectDepositIsPending() { return PSTestServiceStatus(2, 18); }
-inline bool DirectDepositIsInUse() { return PSTestServiceStatus(2, 22); }
-inline bool BothServicesAreActive() { return PSTestServiceStatus(7, 4); }
-inline bool AnyServiceIsActive() { return PSTestServiceStatus(3, 4); }
-inline bool AnyServiceIsInUse() { return PSTestServiceStatus(3, 22); }
-inline bool NoServiceIsInUse() { return PSTestServiceStatus(7, 9); }
+inline bool TaxServiceIsActive() { return PSTestServiceStatus(PSTaxService, PSServiceActive); }
+inline bool TaxServiceIsPending() { return PSTestServiceStatus(PSTaxService, PSServicePending); }
+inline bool TaxServiceIsInUse() { return PSTestServiceStatus(PSTaxService, PSServiceInUse); }
+inline bool TaxServiceIsOff() { return PSTestServiceStatus(PSTaxService, PSServiceOff); }
+inline bool DirectDepositIsActive() { return PSTestServiceStatus(PSDirectDeposit, PSServiceActive); }
+inline bool DirectDepositIsPending() { return PSTestServiceStatus(PSDirectDeposit, PSServicePending); }
+inline bool DirectDepositIsInUse() { return PSTestServiceStatus(PSDirectDeposit, PSServiceInUse); }
+inline bool BothServicesAreActive() { return PSTestServiceStatus(PSBothServices, PSServiceActive); }
+inline bool AnyServiceIsActive() { return PSTestServiceStatus(PSEitherService, PSServiceActive); }
+inline bool AnyServiceIsInUse() { return PSTestServiceStatus(PSEitherService, PSServiceInUse); }
+inline bool NoServiceIsInUse() { return PSTestServiceStatus(PSBothServices, PSServiceOff); }
 inline bool HasDirectDepositOnly() { return DirectDepositIsInUse() && TaxServiceIsOff(); }

@@ -65,7 +65,7 @@ bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
     const DateType32 lookback = PSGetLastValidServiceDate();
     Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)(
         "Does paycheck date mark it for inclusion in SRK [paycheckDate = %s, lookbackThreshold = %s]",
-        DateToString(date, 2), DateToString(lookback, 2));
+        DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear));
     return date >= lookback;
 }
 

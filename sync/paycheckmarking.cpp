@@ -50,12 +50,13 @@ Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transact
 
 void PaycheckMarking::Log(std::int32_t level, const char* line) const {
     LineAt(level, m_place)(
-        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2), m_purpose.ofMarks);
+        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), FourDigitYear), m_purpose.ofMarks);
 }
 
 void PaycheckMarking::LogNumbered(const char* line) const {
     LineAt(Util::LogInformation, m_place)(
-        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), 2), m_paycheck.GetPayrollServiceID());
+        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), FourDigitYear),
+        m_paycheck.GetPayrollServiceID());
 }
 
 Status PaycheckMarking::Mark(const char* marked, const char* numbered) {

@@ -53,7 +53,7 @@ DateType32 ReportingDate(const CPayrollTransaction& transaction) {
 bool IsPaidByDeposit(CPayrollTransaction& transaction) {
     TEditTag* edit = transaction.GetTEditHandle();
     return transaction.GetView() == TVIEW_PAYCHECK && IsDirectDepositPaycheck(edit) &&
-           !(transaction.GetEditState() == 1 && IsDDPaychFromCancelledPR(edit));
+           !(transaction.GetEditState() == CTransaction::Recorded && IsDDPaychFromCancelledPR(edit));
 }
 
 bool IsMarkingExempt(const CPayrollTransaction* transaction) {
@@ -115,7 +115,8 @@ bool LogTaxLine(const TargType& line, const CCPayItem& item) {
 
 // Of a stored transaction that the service has and the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
-    return DoRestrictionsApply(5, 0) && !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
+    return DoRestrictionsApply(RestrictIfEitherActive, false) &&
+           !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
 }
 bool IsRestrictedOnService(CPayrollTransaction* transaction) {
     return PSRestrictOnServicePayrollTx(StoredRecord(transaction), 0) != 0;
@@ -157,7 +158,8 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
-        if (WendraIsVoid(current, 0) && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
+        if (WendraIsVoid(current, VoidAmountsOnly) && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0)
+            return false;
     }
     if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);
     return true;
@@ -175,7 +177,7 @@ bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {
 }
 
 bool CPayrollServiceHelper::ShouldTakeBack() const {
-    if (m_pTransaction->GetEditState() == 0 || IsUnanswered(*m_pTransaction)) return false;
+    if (m_pTransaction->GetEditState() == CTransaction::NeverRecorded || IsUnanswered(*m_pTransaction)) return false;
     const TransTag* stored = StoredRecord(m_pTransaction);
     const TargType* line = stored ? stored->GetTarget(0) : nullptr;
     const bool wasMarked = line && line->GetReadUnderLock() && line->GetOnlineState() != ONLINE_NOT_TO_SEND;
@@ -256,7 +258,7 @@ std::int32_t CPayrollServiceHelper::TestServiceStatus(PSServiceType type, PSServ
 }
 
 std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds) {
-    if (!DoRestrictionsApply(serviceKinds, 0)) return 0;
+    if (!DoRestrictionsApply(serviceKinds, false)) return 0;
     return CanTransactionBeChangedWithoutRestrictions(m_pTransaction->GetTEditHandle()) ? 0 : RESULT_WAS_SENT;
 }
 
@@ -274,7 +276,7 @@ std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result,
 CPaycheckPayrollServiceHelper::CPaycheckPayrollServiceHelper(CPaycheck* paycheck) : CPayrollServiceHelper(paycheck) {}
 
 std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
-    if (m_pTransaction->GetEditState() != 1) return 0;
+    if (m_pTransaction->GetEditState() != CTransaction::Recorded) return 0;
     const TargType& stored = *StoredRecord(m_pTransaction)->GetTarget(0);
     const DateType32 now = m_pTransaction->GetDate();
     std::uint8_t overridable = 0;
@@ -310,7 +312,7 @@ std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t
 }
 
 std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
-    if (!DoRestrictionsApply(1, 0)) return 0;
+    if (!DoRestrictionsApply(RestrictIfActive, false)) return 0;
     const TransTag* stored = StoredRecord(m_pTransaction);
     const DateType32 before = stored ? stored->GetTarget(0)->GetDate() : DateType32();
     if (before.IsZero() || date.IsZero()) return 0;
@@ -319,7 +321,7 @@ std::int32_t CBeginBalPayrollServiceHelper::ValidateDate(DateType32 date) {
 }
 
 std::int32_t CBeginBalPayrollServiceHelper::IsAfterActiveDate() {
-    if (!DoRestrictionsApply(1, 0)) return 0;
+    if (!DoRestrictionsApply(RestrictIfActive, false)) return 0;
     return m_pTransaction->GetDate().GetYear() >= GetOnTaxServiceDate().GetYear() ? RESULT_AFTER_ACTIVE_DATE : 0;
 }
 

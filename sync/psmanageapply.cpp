@@ -1,5 +1,6 @@
 // Payroll transactions and changed paychecks that the service returns with its answer to an upload.
 #include "exchange/pspalvosession.h"
+#include "exchange/psqueue.h"
 #include "foundation/psids.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/hostbase/locks.h"
@@ -17,9 +18,6 @@
 #include <utility>
 
 namespace {
-
-constexpr PSStatErrCode notLocked = 89;
-enum Phase : std::int32_t { NewTransactions = 11, ChangedPaychecks = 15, ChangedTransactions = 18 };
 
 struct Locks {
     template <class List>
@@ -64,23 +62,23 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     if (all == 0) return PSStatSuccess;
     const ScopedValue downloading(m_bDownloading, 1);
     const auto total = static_cast<std::int32_t>(all);
-    StepDone(ChangedTransactions, 0, total);
+    StepDone(ProgressPhase::UpdatingPayrollTxs, 0, total);
     const ReadWatch reads;
     if (!CPreDownloadDataManager().ProcessOfxPayrollRs(&payroll))
-        return reads.Failed() ? PSStatNotProcessed : notLocked;
+        return reads.Failed() ? PSStatNotProcessed : PSStatRecordsLocked;
     const Locks locks;
     const bool locked = LockAll(payroll, locks);
     if (reads.Failed()) return PSStatNotProcessed;
     if (!locked) {
         // The user has been told who has the record.
         if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay();
-        return notLocked;
+        return PSStatRecordsLocked;
     }
     CommitOnExit transaction;
     if (!transaction) return PSStatStarted;
 
     std::int32_t done = 0;
-    const auto apply = [&](Phase phase, std::uint32_t count, auto applyOne) {
+    const auto apply = [&](std::int32_t phase, std::uint32_t count, auto applyOne) {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!applyOne(i)) return false;
             StepDone(phase, ++done, total);
@@ -91,12 +89,12 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     TransLockList* const transactions = locks.transactions.get();
     bool created = false;
     // What fails keeps only the others of its kind from being applied.
-    bool good = apply(NewTransactions, payroll.GetNumPayrollTx(),
+    bool good = apply(ProgressPhase::ApplyingReply, payroll.GetNumPayrollTx(),
                       [&](auto i) { return OfxPayrollTxToVXTrans(payroll.GetPayrollTx(i), records); });
-    good &= apply(ChangedTransactions, payroll.GetNumPayrollTxMod(), [&](auto i) {
+    good &= apply(ProgressPhase::UpdatingPayrollTxs, payroll.GetNumPayrollTxMod(), [&](auto i) {
         return OfxPayrollTxModToVXTrans(payroll.GetPayrollTxMod(i), transactions, records, created);
     });
-    good &= apply(ChangedPaychecks, payroll.GetNumPayCheckMod(), [&](auto i) {
+    good &= apply(ProgressPhase::UpdatingPaychecks, payroll.GetNumPayCheckMod(), [&](auto i) {
         return OfxPayCheckModToVXTrans(payroll.GetPayCheckMod(i), transactions, records, created);
     });
     return transaction.Commit() && good ? PSStatSuccess : PSStatNotProcessed;

@@ -22,8 +22,6 @@
 
 namespace {
 
-constexpr std::int32_t confirmingRecords = 11; // a phase of the progress texts
-
 // Reports the check; always false.
 bool Failed(const char* check, const Util::SourceContext& place) {
     Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
@@ -68,21 +66,21 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     if (payroll) {
         const PSStatErrCode applied = ApplyPayrollRs(*payroll);
         if (!PSStatusLog::IsStatusOK(applied)) {
-            RecordStatus(7, applied);
+            RecordStatus(PSKindServiceData, applied);
             return applied;
         }
     }
-    RecordStatus(7, PSStatSuccess);
+    RecordStatus(PSKindServiceData, PSStatSuccess);
     const bool confirmed = sent && ConfirmAllSent(*sent);
     bool good = false;
     if (confirmed) {
-        RecordStatus(6, PSStatSuccess);
+        RecordStatus(PSKindPayrollData, PSStatSuccess);
         good = UpdateTokenAndIds(response, true);
         good = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && good;
     }
     good = Finish(message, good) && good;
     const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : good ? PSStatSuccess : PSStatNotProcessed;
-    RecordStatus(confirmed ? 10 : 6, result);
+    RecordStatus(confirmed ? PSKindServiceIDs : PSKindPayrollData, result);
     return result;
 }
 
@@ -94,7 +92,7 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
         if (!serverError) m_surelyNew.clear(); // an unclear answer is no refusal
         good = TakeBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
-        RecordStatus(5, PSStatSuccess);
+        RecordStatus(PSKindConfirmation, PSStatSuccess);
         good = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted);
     }
     return Finish({}, false) && good;
@@ -132,7 +130,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     const auto confirmAll = [&](std::uint32_t count, auto confirmOne) {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!confirmOne(i)) return false;
-            StepDone(confirmingRecords);
+            StepDone(ProgressPhase::ApplyingReply);
         }
         return true;
     };
@@ -226,7 +224,7 @@ bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vect
         if (!lock) return Failed("pTargLock", {HERE});
         auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, m_surelyNew.contains(lock->line));
         if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
-        StepDone(confirmingRecords);
+        StepDone(ProgressPhase::ApplyingReply);
     }
     return true;
 }

@@ -16,7 +16,7 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     const UnansweredPaychecks unanswered = std::exchange(m_unanswered, {}); // unlocked on return
     noService = NoServiceIsInUse();
     if (response->GetPayrollUpdateData()) { // it must come again: nobody applies it
-        RecordStatus(9, PSStatNotProcessed);
+        RecordStatus(PSKindResponses, PSStatNotProcessed);
         return PSStatNotProcessed;
     }
     OEString message;
@@ -35,7 +35,8 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
     const bool good = PSStatusLog::IsStatusOK(result);
     if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem); // its filling renumbers them
     if (!Finish(message, good)) result = PSStatNotProcessed;
-    if (result != PSStatSuccess) RecordStatus(PSStatusLog::IsStatusOK(result) ? 5 : 10, result);
+    if (result != PSStatSuccess)
+        RecordStatus(PSStatusLog::IsStatusOK(result) ? PSKindConfirmation : PSKindServiceIDs, result);
     return result;
 }
 

@@ -31,7 +31,8 @@ std::string TerminationText(TextId ended, const OEString& reason) {
 }
 
 PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
-    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, 11, code, reason.GetText());
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
+        session->SetStatus(PSStepProcessResponses, PSKindServiceStatus, code, reason.GetText());
     return code;
 }
 
@@ -87,12 +88,13 @@ void ShareToken(const OEString& token) {
 } // namespace
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
-    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->SetStatus(7, kind, code);
+    if (PSPalvoSession* const session = PSPalvoSession::_pPaySession)
+        session->SetStatus(PSStepProcessResponses, kind, code);
 }
 
 bool CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
     const bool stateStored = !recovered || GetPPayrollDynPrefs()->SetErrorRecoveryState(0);
-    const bool preferencesStored = PrefsWriteAll(2);
+    const bool preferencesStored = PrefsWriteAll(PrefGroupCompany);
     if (!message.IsEmpty())
         MessageContextContainer({HERE}).InfoMsgO(textlist::Restrictions, std::string(message.View()));
     return stateStored && preferencesStored;

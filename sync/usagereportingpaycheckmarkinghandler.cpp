@@ -39,14 +39,13 @@ std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service
 
 // The send goes on all the same; whoever looks into missing data finds the reason in the log.
 void LogRefusedEmployees(const std::set<std::int32_t>& employees) {
-    constexpr std::int32_t sync = 3, view = 1;
-    if (!DLPEngine::ISDLPApplicableForType(employeeRules, sync, nullptr)) return;
+    if (!DLPEngine::ISDLPApplicableForType(employeeRules, AccessToSync, nullptr)) return;
     const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
     error.Plain("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "
                 "service");
     DLPEngine* const rules = DLPEngine::getInstance();
     for (const std::int32_t employee : employees) {
-        if (!rules || rules->IsAccessAllowed(employeeRules, employee, view)) continue;
+        if (!rules || rules->IsAccessAllowed(employeeRules, employee, AccessToView)) continue;
         error.Plain("DLPError module=payroll entityType=EMPLOYEE error=Atleast one paycheck which needs to be send to "
                     "payroll service is not permitted for this DLP user");
         return;
@@ -105,7 +104,8 @@ bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
     Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)(
         "Does paycheck date mark it for inclusion in usage reporting [paycheckDate = %s, lookbackThreshold = %s, "
         "subscriptionActivationDate = %s]",
-        DateToString(date, 2), DateToString(lookback, 2), DateToString(activation, 2));
+        DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear),
+        DateToString(activation, FourDigitYear));
     return date >= lookback && date >= activation;
 }
 

@@ -39,7 +39,7 @@ std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank =
         account.EditFields().number = "200300400";
         account.EditFields().ePayKind = 1;
     }
-    account.WriteToDisk(1);
+    account.WriteToDisk(WriteNew);
     return account.GetRecNum();
 }
 
@@ -51,7 +51,7 @@ std::int32_t MakeVendor(const char* name, const char* street, const char* city) 
     vendor.EditFields().city = city;
     vendor.EditFields().state = GetStateTypeFromString("NY");
     vendor.EditFields().zip = "12205";
-    vendor.WriteToDisk(1);
+    vendor.WriteToDisk(WriteNew);
     return vendor.GetRecNum();
 }
 
@@ -92,7 +92,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     std::strcpy(contact.phone, "(212) 555-0100");
     std::strcpy(contact.eMail, "office@example.com");
     const bool stored =
-        PrefsWriteAll(2) && payroll.SetServiceBankAccount(bank) &&
+        PrefsWriteAll(PrefGroupCompany) && payroll.SetServiceBankAccount(bank) &&
         payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
         payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
         payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
@@ -118,7 +118,7 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     MakeVendor("Flour & Grain Supply", "5 Dock Road", "Troy");
     CClass department(CClass::newRecord);
     department.SetName("Shop");
-    department.WriteToDisk(1);
+    department.WriteToDisk(WriteNew);
     company.department = department.GetRecNum();
 
     const std::vector<DateType32> dates = PayDates(size);

@@ -54,7 +54,7 @@ void SetRates(const Items& items) {
         CCPayItem item(record);
         item.SetDefaultAmount(amount);
         if (limit > 0) item.SetLimit(BalFromCents(limit));
-        item.WriteToDisk(2);
+        item.WriteToDisk(WriteChanged);
     };
     set(items.socialSecurity, Percent(6, 20000), 168'600'00);
     set(items.socialSecurityCompany, Percent(6, 20000), 168'600'00);

@@ -130,7 +130,7 @@ std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType3
             person.inactive = true;
             employee.SetIsHidden(true);
         }
-        employee.WriteToDisk(1);
+        employee.WriteToDisk(WriteNew);
         person.record = employee.GetRecNum();
         people.push_back(person);
     }

@@ -65,7 +65,7 @@ void Number(const EdListTag* list, std::int16_t view) {
     for (records.First(record); record.IsValid(); records.Next(record)) {
         record.SetPayrollServiceID();
         record.SetToSend(1);
-        record.WriteToDisk(2);
+        record.WriteToDisk(WriteChanged);
     }
 }
 

@@ -14,10 +14,6 @@
 namespace host {
 namespace {
 
-using ItemType = COnlineSendManager::ItemType;
-constexpr ItemType payrollUpdate{1};
-constexpr ItemType payrollData{2};
-
 class SendCenter final : public COnlinePayroll {
 public:
     explicit SendCenter(std::function<void(const SendReport::Text&)> show = {}) : m_show(std::move(show)) {}
@@ -25,7 +21,7 @@ public:
     // Asks the user nothing.
     bool HasPayroll() {
         if (!AddQueueItems(nullptr)) return true; // not known to be empty; the send reports the failure
-        const auto waits = SummaryOf(payrollData);
+        const auto waits = SummaryOf(COnlineSendManager::PayrollData);
         return waits && (waits->GetNewPaycheckCount() != 0 || waits->GetVoidedPaycheckCount() != 0 ||
                          waits->GetModifiedPaycheckCount() != 0 || waits->GetDeletedPaycheckCount() != 0 ||
                          waits->HasOtherChanges());
@@ -33,14 +29,14 @@ public:
 
     SendReport Run() {
         if (!Init(0)) return {.heldBack = IsTooLate() ? HeldBack::TooLate : HeldBack::NotPrepared};
-        for (const ItemType type : {payrollUpdate, payrollData}) {
+        for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
             if (!SummaryOf(type)) continue; // it has nothing to tell
             const std::string summary = GetRequestSummary(type);
             Add(m_report.requests, {summary, GetRequestDetail(type)});
         }
-        EnableRequest(payrollData, true);
+        EnableRequest(COnlineSendManager::PayrollData, true);
         const bool good = GoOnline();
-        m_report.sent = good && !GetItemOfType(payrollData); // an answered request leaves the queue
+        m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // an answered request leaves the queue
         m_report.status = GetStatusLog().GetErrorCode();
         m_report.message = GetStatusLog().GetMessage();
         m_report.mustClose = GetForcefullyCloseSendCenter();
@@ -65,7 +61,8 @@ private:
     }
 
     bool IsTooLate() const {
-        const auto waits = std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(payrollData));
+        const auto waits =
+            std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));
         return waits && (waits->HasLateDirectDeposit() || waits->HasDirectDepositBeforeWarningCutoff() ||
                          waits->HasTaxesBeforeWarningCutoff());
     }

@@ -23,7 +23,7 @@ struct SendReport {
     };
     bool sent = false; // the service has the payroll data
     HeldBack heldBack = HeldBack::No;
-    std::int32_t status = 0; // of the exchange: 1 and 2 are good, 0 = it did not begin
+    std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
     std::string message;     // what the status says to the user
     std::vector<Text> requests;
     std::vector<Text> responses;

@@ -22,8 +22,6 @@ namespace {
 
 constexpr const char* gatewayStatus = "Halvern-VOZ-Status";
 constexpr std::uint32_t longestRequest = 512u << 20;
-constexpr std::uint16_t severe = 2;
-constexpr std::uint16_t applied = 1;
 constexpr const char* checkSignOn = "Check the user ID and the PIN, and try again.";
 
 std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
@@ -61,7 +59,7 @@ std::unique_ptr<OEBuffer> TextOf(const WebRequest& request) {
 OEStatus* StatusOf(Code code, const std::string& message = {}) {
     auto* const status = new OEStatus;
     status->SetCode(static_cast<std::int32_t>(code));
-    status->SetSeverity(code == Code::Good ? 0 : severe);
+    status->SetSeverity(code == Code::Good ? OESeverityInfo : OESeverityError);
     if (!message.empty()) status->SetMessage(message);
     return status;
 }
@@ -172,9 +170,8 @@ private:
 
     // A status that was never set counts as subscribed, as it does for the withdrawals.
     bool MayHave(std::string_view service) {
-        constexpr std::uint16_t no = 0, ended = 3;
         const auto [mode, changed] = m_account->GetMode(service);
-        return changed == 0 || (mode != no && mode != ended);
+        return changed == 0 || (mode != OEModeNone && mode != OEModeTerminated);
     }
 
     OETransRs* Enrol(const OETransRq& asked) {
@@ -189,8 +186,8 @@ private:
         Account::RollbackOnExit change(*m_account);
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
-        if (wish->GetTaxService()) m_account->SetMode("tax service", applied);
-        if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", applied);
+        if (wish->GetTaxService()) m_account->SetMode("tax service", OEModeApplied);
+        if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", OEModeApplied);
         change.Commit();
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(m_userId);
@@ -329,16 +326,14 @@ private:
     }
 
     bool DepositsHaveEnded() {
-        constexpr std::uint16_t none = 0, terminated = 3;
         const auto [mode, changed] = m_account->GetMode("direct deposit");
-        return changed != 0 && (mode == none || mode == terminated);
+        return changed != 0 && (mode == OEModeNone || mode == OEModeTerminated);
     }
 
     // Unless it was told otherwise. Companies that only want their deposits made send no taxes.
     bool PaysTaxes() {
-        constexpr std::uint16_t active = 2;
         const auto [mode, changed] = m_account->GetMode("tax service");
-        return changed == 0 || mode == active;
+        return changed == 0 || mode == OEModeActive;
     }
 
     // A changed paycheck that doesn't bring its date has that of its run.

@@ -80,14 +80,13 @@ Judge::Payer Judge::PayerOf(const OEDataObj& line) {
 }
 
 void Judge::LookAtPaycheck(const OEDataObj& paycheck) {
-    constexpr std::int64_t openingBalance = 1;
     DemandPerson(paycheck);
     if (DayOf(paycheck, OE_ID_HALVPS_DTTX).empty())
         throw Refusal(Code::BadDate, Named(Kind::Paycheck, paycheck) + " has no date.", advice::correctRecord);
     const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
-    if (!type || *type > openingBalance)
+    if (!type || *type > OEOpeningBalancePayCheck)
         throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has an unknown type.", advice::programFault);
-    if (*type != openingBalance) LookAtSum(paycheck);
+    if (*type != OEOpeningBalancePayCheck) LookAtSum(paycheck);
 }
 
 // Wages, deductions, employee-paid taxes and deposits make the net pay.
@@ -113,8 +112,7 @@ void Judge::LookAtSum(const OEDataObj& paycheck) {
 }
 
 void Judge::LookAtTransaction(const OEDataObj& transaction) {
-    constexpr std::int64_t lastType = 7;
-    if (const auto type = NumberOf(transaction, OE_ID_HALVPS_PAYROLLTXTYPE); type && *type > lastType)
+    if (const auto type = NumberOf(transaction, OE_ID_HALVPS_PAYROLLTXTYPE); type && *type > OETransferTx)
         throw Refusal(
             Code::General, Named(Kind::Transaction, transaction) + " has an unknown type.", advice::programFault);
     if (!ValueOf(transaction, OE_ID_HALVPS_EMPID).empty()) DemandPerson(transaction);

@@ -1,6 +1,7 @@
 #pragma once
 // What the service refuses, and why. A request is taken whole or not at all.
 #include "app/service/account.h"
+#include "host/ofxmodel/codes.h"
 
 #include <cstdint>
 #include <stdexcept>
@@ -9,13 +10,13 @@
 
 // Codes of the exchange's statuses.
 enum class Code : std::int32_t {
-    Good = 0,
-    General = 2000,
-    BadAccount = 2001,
-    UnknownRecord = 2018,
-    BadDate = 2020,
-    OutOfDate = 6501,
-    BadSignOn = 15500,
+    Good = OEStatusSuccess,
+    General = OEStatusGeneralError,
+    BadAccount = OEStatusInvalidAccount,
+    UnknownRecord = OEStatusUnknownRecord,
+    BadDate = OEStatusInvalidDate,
+    OutOfDate = OEStatusOutOfDate,
+    BadSignOn = OEStatusInvalidSignOn,
 };
 
 // What the user can do about a refusal, where several refusals have the same remedy.

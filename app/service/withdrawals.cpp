@@ -7,18 +7,16 @@ namespace {
 
 // Names that the company knows.
 constexpr const char* payee = "Halvern Payroll Service";
-constexpr std::uint16_t liabilityCheck = 3;
 
 OEPayrollAmount Dollars(std::int64_t cents) { return OEPayrollAmount(0, OEPrecisionInteger(cents, 2)); }
 
 } // namespace
 
 Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) const {
-    constexpr std::int64_t openingBalance = 1;
     Dues dues;
     const bool isPaid =
         ValueOf(paycheck, OE_ID_HALVPS_ONSERVICE) == "Y" && ValueOf(paycheck, OE_ID_HALVPS_VOID) != "Y" &&
-        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != openingBalance;
+        NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE) != OEOpeningBalancePayCheck;
     if (!isPaid) return dues; // by the company alone, or not at all
     const auto add = [&dues](const OEDataObj& line, std::int64_t sign) {
         dues[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
@@ -58,7 +56,7 @@ void Withdrawals::Book(Account& account) const {
         }
         const std::int64_t id = account.NextId(Kind::Transaction);
         transaction.SetPayrollTxID(std::to_string(id));
-        transaction.SetPayrollTxType(liabilityCheck);
+        transaction.SetPayrollTxType(OELiabilityCheckTx);
         transaction.SetOnService(true);
         transaction.SetDateTx(day.date);
         transaction.SetName(payee);

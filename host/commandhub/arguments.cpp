@@ -64,7 +64,9 @@ void CArguments::PutInt(const Util::TString& name, std::int32_t value) { PutStri
 
 void CArguments::PutBool(const Util::TString& name, bool value) { PutString(name, value ? "true" : "false"); }
 
-void CArguments::PutDate(const Util::TString& name, DateType32 value) { PutString(name, DateToString(value, 2)); }
+void CArguments::PutDate(const Util::TString& name, DateType32 value) {
+    PutString(name, DateToString(value, FourDigitYear));
+}
 
 bool CArguments::GetString(const Util::TString& name, Util::TString* out) const {
     const std::string* value = Find(name);

@@ -25,7 +25,7 @@ public:
     CArguments arguments;
 };
 
-// What the command answers; 0x80004005 when there is none of that name or its constrictors refuse it.
+// What the command answers; E_FAIL when there is none of that name or its constrictors refuse it.
 std::int32_t ExecuteCommand(const CCommandAndArgs& command);
 std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command);
 // Started by the user from a page or menu: refused while a modal form is open, unless the command allows it.

@@ -135,7 +135,7 @@ CPayrollDynPrefs* GetPPayrollDynPrefs() {
 
 void HidePreferences(bool hide) { hidden = hide; }
 
-bool PrefsWriteAll(std::int32_t group) { return group != 2 || TheseFields().Write(); }
+bool PrefsWriteAll(std::int32_t group) { return group != PrefGroupCompany || TheseFields().Write(); }
 
 bool PayrollIsIntegrated() {
     const PrefsTag* preferences = PrefGetPrefHandle();

@@ -66,8 +66,11 @@ public:
 PrefsTag* PrefGetPrefHandle();
 PrefsTag* GetPreferences();
 
-// Group 2 writes what was set on PrefsTag; the others hold nothing that is not written yet. False = a field was not
-// stored; it reads as the file has it again.
+enum PrefReadTag : std::int32_t {
+    PrefGroupCompany = 2, // the fields that were set on PrefsTag
+    PrefGroupOnline = 7,  // written after an exchange; holds nothing that is not stored yet
+};
+// False = a field was not stored; it has the file's value again.
 bool PrefsWriteAll(std::int32_t group);
 
 // For tests: from now on the functions that give a preferences object answer null, or give it again.

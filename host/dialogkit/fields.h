@@ -41,7 +41,7 @@ std::string ShowValue(const T& value) {
     if constexpr (std::same_as<T, BalType>) {
         return ShowAmount(value);
     } else if constexpr (std::same_as<T, DateType32>) {
-        return DateToString(value, 2);
+        return DateToString(value, FourDigitYear);
     } else if constexpr (RecordObject<T>) {
         return value.IsValid() ? value.GetQualifiedName().str() : std::string();
     } else if constexpr (std::integral<T>) {

@@ -143,7 +143,7 @@ bool LockTEditForEditing(TEditTag* edit, const void*) { return edit && edit->Loc
 
 std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag&) {
     if (const std::int32_t refused = TakeRefusal("PreValidateTrans"); refused != 0) return refused;
-    if (!edit || edit->GetView() == 0 || edit->GetTrans()->GetMaster()->GetDate().IsZero()) return operationFailed;
+    if (!edit || edit->GetView() == 0 || edit->GetTrans()->GetMaster()->GetDate().IsZero()) return E_FAIL;
     return 0;
 }
 

@@ -81,6 +81,7 @@ DateType32 FirstDateOfCalYear(DateType32 date);
 // Monday to Friday without the federal holidays; one on a Sunday is kept on Monday, one on a Saturday not moved.
 bool DateIsBusinessDay(DateType32 date);
 
+enum YearFormat : std::int32_t { FourDigitYear = 2 };
 // "MM/DD/YYYY", "" for the zero date. Every year format has four digits: stored texts must read back.
 Util::TString DateToString(DateType32 date, std::int32_t yearFormat);
 void FormatDate(char* out, DateType32 date, std::int32_t format); // the same text; takes 11 bytes

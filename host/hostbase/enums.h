@@ -8,6 +8,9 @@ using W2TrackingTypeType = std::int32_t;
 using PaymentMethod = std::int32_t; // 0 undefined, 1 card
 using OTLResponseStatusTag = std::int32_t;
 
+// The kind of a bank account that is paid by direct deposit.
+enum DepositAccountKind : std::int16_t { DepositToChecking = 1, DepositToSavings = 2 };
+
 namespace VxEnumerations {
 using StateType = std::int32_t;   // see states.h
 using CountryType = std::int32_t; // 0 = the home country

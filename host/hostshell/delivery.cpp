@@ -91,7 +91,7 @@ std::int32_t DeliveryService::InstallPackage(const std::string& path, const std:
         return foreignPackage;
     }
     // A full disk or the like: the package stays and can be tried again.
-    if (const std::uint32_t error = PutInPlace(package->files)) return static_cast<std::int32_t>(0x80070000u + error);
+    if (const std::uint32_t error = PutInPlace(package->files)) return ResultFromError(error);
     Forget(path);
     SetValue(channel, "Edition", package->edition);
     SetValue(channel, "FetchAll", "");

@@ -3,6 +3,7 @@
 // file, a package; nothing is installed without a good signature. The objects below are made for one call each; what
 // is known of the channels is kept in "Channels.ini" in the application's own folder.
 #include "host/corekit/tstring.h"
+#include "host/windows/results.h"
 
 #include <cstdint>
 #include <functional>
@@ -15,7 +16,7 @@
 // The state behind all of them. Statuses are negative for failures.
 class DeliveryService {
 public:
-    static constexpr std::int32_t foreignPackage = static_cast<std::int32_t>(0x80070000u + 15299);
+    static constexpr std::int32_t foreignPackage = ResultFromError(ErrorForeignPackage);
 
     // Checks a package for this channel and puts its files in place, below the application's own folder; then, or
     // when it is refused, the package is deleted and no longer pending.

@@ -25,7 +25,7 @@ std::int32_t Begin(const std::string& operation, const std::string& argument = "
 }
 
 std::int32_t Give(const std::string& value, char* text, std::int32_t size) {
-    if (!text || size <= 0) return static_cast<std::int32_t>(0x80070057u);
+    if (!text || size <= 0) return E_INVALIDARG;
     std::snprintf(text, static_cast<std::size_t>(size), "%s", value.c_str());
     return 0;
 }
@@ -120,7 +120,7 @@ std::int32_t DeliverySystemServiceManager::CancelUpdates() { return Begin("Cance
 std::int32_t DeliverySystemServiceManager::UpdateNow(const Util::TString& command) {
     if (const std::int32_t status = Begin("UpdateNow", command)) return status;
     const std::string text = command;
-    if (text.rfind(importCommand, 0) != 0) return static_cast<std::int32_t>(0x80070057u);
+    if (text.rfind(importCommand, 0) != 0) return E_INVALIDARG;
     ++DeliveryService::GetWork().imports;
     MessageQueue::Post([channel = text.substr(sizeof importCommand - 1)] { Import(channel); });
     return 0;

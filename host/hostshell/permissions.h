@@ -7,6 +7,19 @@
 
 #pragma GCC visibility push(default)
 
+// Program features, named after what the library asks them for. The action numbers are the host's own and have no
+// names.
+namespace ProgramFeature {
+enum : std::int32_t {
+    VendorPayments = 16,
+    PayrollSetup = 31,
+    Reminders = 33,
+    Employees = 37,
+    Payroll = 41,
+    ServiceSignUp = 75,
+};
+} // namespace ProgramFeature
+
 // `tell` = the user asked for the action and may hear why it is refused.
 bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool tell);
 

@@ -85,6 +85,6 @@ bool CTargChange::EndWithoutRippleOnAccnts() {
 
 std::int32_t CTargChange::ExecuteChangeUnit(TargLock* held, std::unique_ptr<TargChangeUnit> unit) {
     LineChange change;
-    if (!held || !unit || !change.Read(held->line, held->view)) return operationFailed;
-    return unit->Execute(&change.line) && change.Store() ? 0 : operationFailed;
+    if (!held || !unit || !change.Read(held->line, held->view)) return E_FAIL;
+    return unit->Execute(&change.line) && change.Store() ? 0 : E_FAIL;
 }

@@ -173,5 +173,5 @@ void RewriteFUTA(std::int16_t credit) {
     const WriteLockGuard lock(item);
     if (!lock) return;
     item.SetFUTA_Credit(credit != 0);
-    item.WriteToDisk(2);
+    item.WriteToDisk(WriteChanged);
 }

@@ -69,7 +69,7 @@ void CWorkersCompCode::DumpRateHistory() const {
     const auto trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
     trace("%s", GetName());
     for (std::int16_t i = 0; i < count; ++i) {
-        trace("\t%s\t%s", Money2Str(entries[i].rate, 0), DateToString(entries[i].start, 2));
+        trace("\t%s\t%s", Money2Str(entries[i].rate, 0), DateToString(entries[i].start, FourDigitYear));
     }
 }
 

@@ -7,10 +7,57 @@ using OETagID = std::uint32_t; // the number of an element; OE_ID_... in tags.h
 
 using OEFederalTaxPaymentFrequency = std::uint16_t;
 using OEFederalTax = std::uint16_t;
-using OEPayrollTxType = std::uint16_t;
 using OEPayrollItemSpecialType = std::uint16_t;
 using OEStateTax = std::uint16_t;
 using OETaxFormLine = std::uint16_t;
+
+using OEPayrollTxType = std::uint16_t;
+enum : OEPayrollTxType {
+    OECarryOverTx = 0,
+    OEPriorPaymentTx = 1,
+    OELiabilityAdjustmentTx = 2,
+    OELiabilityCheckTx = 3,
+    OERefundTx = 4,
+    OEDirectDepositTx = 5,
+    OEOtherDirectDepositTx = 6, // treated like OEDirectDepositTx
+    OETransferTx = 7,
+};
+
+enum OEPayCheckType : std::uint16_t { OERegularPayCheck = 0, OEOpeningBalancePayCheck = 1 };
+
+// The state of a company's direct deposit or tax service.
+enum OEServiceMode : std::uint16_t {
+    OEModeNone = 0,
+    OEModeApplied = 1,
+    OEModeActive = 2,
+    OEModeTerminated = 3,
+    OEModeVerified = 4,
+};
+
+// The severity and the code of a response's status.
+enum OESeverity : std::uint16_t { OESeverityInfo = 0, OESeverityWarning = 1, OESeverityError = 2 };
+enum OEStatusCode : std::int32_t {
+    OEStatusSuccess = 0,
+    OEStatusEnrollmentRefused = 3,
+    OEStatusSignOnRefused = 101,
+    OEStatusGeneralError = 2000,
+    OEStatusInvalidAccount = 2001,
+    OEStatusAccountError = 2002,
+    OEStatusAccountNotFound = 2003,
+    OEStatusAccountClosed = 2004,
+    OEStatusAccountNotAuthorized = 2005,
+    OEStatusDateTooEarly = 2014,
+    OEStatusDateTooLate = 2015,
+    OEStatusAlreadyPaid = 2016,
+    OEStatusAlreadyCancelled = 2017,
+    OEStatusUnknownRecord = 2018,
+    OEStatusInvalidDate = 2020,
+    OEStatusVersionTooOld = 2021,
+    OEStatusOutOfDate = 6501,
+    OEStatusInvalidSignOn = 15500,
+    OEStatusUserIDInUse = 15501,
+    OEStatusPinLocked = 15502,
+};
 
 using OEBuildStatus = std::int32_t;
 enum : OEBuildStatus {

@@ -21,7 +21,7 @@ OEFileRs* OEFactory::NewFileRs() { return Refused("NewFileRs") ? nullptr : new O
 
 bool OEPayrollTx::IsDirectDepositTx() const {
     const OEPayrollTxType type = GetPayrollTxType();
-    return type == 5 || type == 6;
+    return type == OEDirectDepositTx || type == OEOtherDirectDepositTx;
 }
 
 bool OEPayrollTx::IsOrdinaryTx() const { return !IsDirectDepositTx(); }

@@ -24,7 +24,7 @@ std::int32_t CLiabilityCheck::GetTransactionByEfpServerId(std::uint32_t filingId
     return 0;
 } catch (const StoreError& error) {
     ReportFailedRead(error);
-    return operationFailed;
+    return E_FAIL;
 }
 
 const TargType* CLiabilityCheck::GetPaymentLine(std::int32_t index) {

@@ -10,7 +10,6 @@
 #include "host/storehost/failedreads.h"
 
 namespace {
-constexpr std::int32_t noSuchClass = static_cast<std::int32_t>(0x80004002);
 
 bool okToCreateBlankCheck = false;
 
@@ -33,10 +32,10 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
     TransRecord head;
     head.view = view;
     try {
-        if (trans != 0 && !TransTable().Load(trans, head)) return operationFailed;
+        if (trans != 0 && !TransTable().Load(trans, head)) return E_FAIL;
     } catch (const StoreError& error) {
         ReportFailedRead(error);
-        return operationFailed;
+        return E_FAIL;
     }
     const auto make = [&](auto made) {
         using Made = typename decltype(made)::type;
@@ -70,12 +69,12 @@ CTransaction::~CTransaction() = default;
 
 std::int32_t CTransaction::Load(std::uint32_t trans) {
     if (trans == 0) return 0;
-    if (!m_edit->Fill(trans) || m_edit->Current().GetNumTargets() < 0 || !Accepts(Head())) return operationFailed;
+    if (!m_edit->Fill(trans) || m_edit->Current().GetNumTargets() < 0 || !Accepts(Head())) return E_FAIL;
     Loaded(true);
     return 0;
 }
 
-std::int32_t CTransaction::GetEditState() const { return m_edit->GetStoredTrans() ? 1 : 0; }
+std::int32_t CTransaction::GetEditState() const { return m_edit->GetStoredTrans() ? Recorded : NeverRecorded; }
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
     Bring();
@@ -94,14 +93,14 @@ void CTransaction::ReleaseWriteLock() { m_edit->Unlock(); }
 
 std::int32_t CTransaction::Save() {
     const WriteLockGuard lock(*this);
-    if (!lock) return operationFailed;
+    if (!lock) return E_FAIL;
     const bool stored = Prepare() && !PutsMoneyIntoVoid() && m_edit->Store();
     if (stored) {
         if (m_voiding) m_onRollback.Add([this] { m_voiding = true; });
         m_voiding = false;
         Loaded(true);
     }
-    return stored ? 0 : operationFailed;
+    return stored ? 0 : E_FAIL;
 }
 
 bool CTransaction::PutsMoneyIntoVoid() {
@@ -110,7 +109,7 @@ bool CTransaction::PutsMoneyIntoVoid() {
            HasMoney(*m_edit->GetTrans());
 }
 
-std::int32_t CTransaction::Delete() { return m_edit->Remove() ? 0 : operationFailed; }
+std::int32_t CTransaction::Delete() { return m_edit->Remove() ? 0 : E_FAIL; }
 
 void CTransaction::ClearAmounts() {
     TransTag& trans = m_edit->Current();
@@ -132,7 +131,7 @@ std::int32_t CTransaction::Void() {
     return 0;
 }
 
-std::int32_t CTransaction::IsClass(const char*) const { return noSuchClass; }
+std::int32_t CTransaction::IsClass(const char*) const { return E_NOINTERFACE; }
 
 std::int32_t CTransaction::GetNumLines() { return m_edit->GetTrans()->GetNumTargets() + 1; }
 

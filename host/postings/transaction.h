@@ -24,7 +24,8 @@ public:
     CTransaction(const CTransaction&) = delete;
     CTransaction& operator=(const CTransaction&) = delete;
 
-    std::int32_t GetEditState() const; // 0 never recorded, 1 recorded
+    enum EditState : std::int32_t { NeverRecorded = 0, Recorded = 1 };
+    std::int32_t GetEditState() const;
     // Reads the stored record again; what was set on the object stays. A new transaction always gets it.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
     bool HoldsWriteLock() const { return m_edit->IsLocked(); }
@@ -38,7 +39,7 @@ public:
 
     TEditTag* GetTEditHandle() { return m_edit.get(); }
     TXNConfirm& GetConfirm() { return *m_confirm; }
-    // 0 when the object is of that class, else 0x80004002.
+    // 0 when the object is of that class, else E_NOINTERFACE.
     virtual std::int32_t IsClass(const char* name) const;
 
     std::int32_t GetNumLines();            // counts line 0

@@ -232,7 +232,9 @@ bool CAbstractEdListElement::WriteToDisk(std::int32_t) {
     return Attempt([&] { return m_record == newRecord ? StoreNew() : StoreChanges(); });
 }
 
-bool CAbstractEdListElement::Save(void*, std::int32_t, void*) { return WriteToDisk(m_record == newRecord ? 1 : 2); }
+bool CAbstractEdListElement::Save(void*, std::int32_t, void*) {
+    return WriteToDisk(m_record == newRecord ? WriteNew : WriteChanged);
+}
 
 bool CAbstractEdListElement::StoreNew() {
     RollbackOnExit transaction;

@@ -39,6 +39,9 @@ class Status;
 
 struct ChangeCallback; // setters accept one; no record has anybody to call
 
+// The flag of WriteToDisk. The host also takes 3 for a changed record.
+enum WriteFlag : std::int32_t { WriteNew = 1, WriteChanged = 2 };
+
 class CAbstractEdListElement {
 public:
     static constexpr std::int32_t newRecord = 0x7FFFFFFE; // replaced by the real number when saved
@@ -75,7 +78,7 @@ public:
     bool AcquireUseLock(LockReturnInfoType* info = nullptr) { return AcquireWriteLock(info); }
     bool HoldsWriteLock() const { return m_locked; }
 
-    bool WriteToDisk(std::int32_t flag); // 1 new, 2 and 3 changed
+    bool WriteToDisk(std::int32_t flag); // a WriteFlag
     bool Save(void* form = nullptr, std::int32_t flags = 0, void* data = nullptr);
     // Under its parents, which are made when missing.
     bool SaveQualifiedName(Util::TextView fullName, std::int16_t type);

@@ -16,6 +16,9 @@ struct AccessRules {
     bool available = true; // getInstance answers null when not
 };
 
+// What the records are wanted for: the `use` argument below.
+enum AccessUse : std::int32_t { AccessToView = 1, AccessToSync = 3 };
+
 class DLPEngine {
 public:
     static bool ISDLPApplicableForType(std::int32_t listType, std::int32_t use, Util::TString* reason);

@@ -8,6 +8,7 @@
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
+#include "host/windows/results.h"
 #include "host/windows/screen.h"
 
 #include <strings.h>
@@ -18,8 +19,6 @@
 namespace {
 
 constexpr std::size_t longestPin = 25;
-
-enum DownloadCode : std::uint32_t { refused = 411, cancelled = 1223, noConnection = 12029 };
 
 struct State {
     bool diallingConnects = false;
@@ -33,8 +32,6 @@ State& Session() {
     static State state;
     return state;
 }
-
-std::int32_t Failure(std::uint32_t code) { return static_cast<std::int32_t>(0x80070000u + code); }
 
 void TellNoConnection() {
     MessageBoxA("There is no connection to the internet. Check your connection, then try again.",
@@ -69,22 +66,23 @@ HttpReply Fetch(const std::string& host, const std::string& channel, const std::
 // Keeps the package in the download folder until it is installed.
 std::int32_t Install(const std::string& channel, const std::string& package) {
     const std::string folder = DeliveryService::DownloadFolder();
-    if (FileAttributes(folder.c_str()) == noAttributes && !CreateFolder(folder.c_str())) return Failure(GetLastError());
+    if (FileAttributes(folder.c_str()) == noAttributes && !CreateFolder(folder.c_str()))
+        return ResultFromError(GetLastError());
     const std::string path = folder + '\\' + channel + ".package";
     std::ofstream out(NativePath(path.c_str()), std::ios::binary | std::ios::trunc);
     out.write(package.data(), static_cast<std::streamsize>(package.size()));
     out.close();
-    if (!out) return Failure(ErrorDiskFull);
+    if (!out) return ResultFromError(ErrorDiskFull);
     DeliveryService::AddPending(path, channel);
     return DeliveryService::InstallPackage(path, channel);
 }
 
 std::int32_t Download(const std::string& host, const std::string& channel, const std::string& title) {
     const HttpReply reply = Fetch(host, channel, title);
-    if (reply.failure == HttpCancelled) return Failure(cancelled);
-    if (reply.failure == HttpTransport && reply.status == 0) return Failure(noConnection);
+    if (reply.failure == HttpCancelled) return ResultFromError(ErrorCancelled);
+    if (reply.failure == HttpTransport && reply.status == 0) return ResultFromError(ErrorNoConnection);
     if (reply.failure == HttpReplied && reply.status == 200) return Install(channel, reply.body);
-    if (reply.failure != HttpReplied || reply.status != 204) return Failure(refused);
+    if (reply.failure != HttpReplied || reply.status != 204) return ResultFromError(ErrorDownloadRefused);
     DeliveryService::SetUpdatedToday(channel); // nothing newer
     return 0;
 }
@@ -124,9 +122,9 @@ std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TSt
                                   const Util::TString& label2, const Util::TString&) {
     Session().downloads.push_back(channels);
     if (Session().downloadResult) return *Session().downloadResult;
-    if (!InternetGetConnectedState()) return Failure(noConnection);
+    if (!InternetGetConnectedState()) return ResultFromError(ErrorNoConnection);
     const auto host = ReadSetting(GetVXDataIniFileName(), "Addresses", "UpdateHost");
-    if (!host || host->empty()) return Failure(refused);
+    if (!host || host->empty()) return ResultFromError(ErrorDownloadRefused);
     const Util::TString& title = label1.IsEmpty() ? label2 : label1;
     for (const std::string& channel : Split(channels))
         if (const std::int32_t status = Download(*host, channel, title); status < 0) return status;

@@ -23,7 +23,7 @@ Util::TString GetPINSignature(); // a secret
 void SetPINSignature(const std::string& signature);
 
 // Fetches and installs what is new in these channels, named with "~" between them, while the user waits. A failure is
-// 0x80070000 and a code: 1223 the user cancelled, 12029 no connection, 411 refused, 15299 a foreign package.
+// ResultFromError of a SystemErrorCode or of a file error.
 std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TString& label1,
                                   const Util::TString& label2, const Util::TString& label3);
 

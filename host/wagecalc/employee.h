@@ -24,7 +24,7 @@ struct DirDepAcctTag {
     char name[32] = {};
     char routingNumber[10] = {};
     char accountNumber[27] = {};
-    std::int16_t kind = 0; // 1 checking, 2 savings
+    std::int16_t kind = 0; // a DepositAccountKind
     BalType amount;
 };
 

@@ -5,7 +5,7 @@
 #include "host/wagecalc/employee.h"
 
 namespace {
-Util::TString Text(DateType32 date) { return DateToString(date, 2); }
+Util::TString Text(DateType32 date) { return DateToString(date, FourDigitYear); }
 Util::TString Text(TimeType hours) { return hours.HasValue() ? TimeToString(hours) : Util::TString(); }
 Util::TString Text(BalType amount) { return amount.HasValue() ? Money2Str(amount) : Util::TString(); }
 } // namespace

@@ -77,7 +77,7 @@ struct PaystubDirectDepositLineItem {
     Util::TString bankName;
     Util::TString routingNumber;
     Util::TString accountNumber;  // only its last four digits
-    std::int16_t accountType = 0; // 1 checking, 2 savings
+    std::int16_t accountType = 0; // a DepositAccountKind
 };
 
 struct PaystubPaidTimeOffLineItem {

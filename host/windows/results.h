@@ -15,14 +15,24 @@ using HRESULT = std::int32_t;
 inline constexpr HRESULT S_OK = 0;
 inline constexpr HRESULT S_FALSE = 1;
 inline constexpr HRESULT E_NOTIMPL = static_cast<HRESULT>(0x80004001u);
+inline constexpr HRESULT E_NOINTERFACE = static_cast<HRESULT>(0x80004002u);
 inline constexpr HRESULT E_POINTER = static_cast<HRESULT>(0x80004003u);
+inline constexpr HRESULT E_ABORT = static_cast<HRESULT>(0x80004004u);
 inline constexpr HRESULT E_FAIL = static_cast<HRESULT>(0x80004005u);
 inline constexpr HRESULT E_INVALIDARG = static_cast<HRESULT>(0x80070057u);
 inline constexpr HRESULT E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000Eu);
 
 constexpr bool SUCCEEDED(HRESULT result) { return result >= 0; }
 constexpr bool FAILED(HRESULT result) { return result < 0; }
-// The low half; 1223 there = the user cancelled.
+
+// A system error code is kept in the low half of a failure.
+enum SystemErrorCode : std::uint16_t {
+    ErrorDownloadRefused = 411,
+    ErrorCancelled = 1223,
+    ErrorNoConnection = 12029,
+    ErrorForeignPackage = 15299,
+};
+constexpr HRESULT ResultFromError(std::uint32_t code) { return static_cast<HRESULT>(0x80070000u + code); }
 constexpr std::int32_t HRESULT_CODE(HRESULT result) { return result & 0xFFFF; }
 
 // A failed call of an outside object. Its message goes into log lines only.

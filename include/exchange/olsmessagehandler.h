@@ -5,31 +5,92 @@
 // A parameter is the address of a variable of the sender, which the handler reads or writes its answer to:
 //
 //     const Util::TString server = ..., here = ...;
-//     COLSMessage message(17);
-//     message.AddParam(1, &server);
-//     message.AddParam(2, &here);
+//     COLSMessage message(OLSMessage::TimeMismatch);
+//     message.AddParam(OLSParam::ServerTime, &server);
+//     message.AddParam(OLSParam::LocalTime, &here);
 //     const bool confirmed = handler->HandleMessage(&message) != nullptr;
-//
-//  1 the balance is too low         1 balance, 2 account, 3 needed: TString
-//  2 payments are too old           1 CPayrollDataRequestSummary
-//  4 paychecks of an earlier quarter
-//  5 late vendor payments and more  1 cut-off: DateType32; the answer is not null when the user confirms, as in 6, 7
-//  6 late vendor payments           1 cut-off: DateType32
-//  7 late payroll                   1 taxes, 2 direct deposit: uint8; 3 earliest paycheck: DateType32
-//  8 there is no queue
-//  9 the download failed            1 low half of its result: int16
-// 10 no liability account           1 CAccnt to fill, which is also the answer
-// 11 the Send Center must close     1 uint8
-// 12 vendor payments were answered  1 title, 2 report: TString
-// 13 get payroll updates now        1 result: int32, written
-// 14 a response has come in         1 group, 2 detail: uint32; 3 index: int16; 4 ask for the next index: uint8, written
-// 15 the PIN                        1 buffer, 2 its length without the end: uint32; 3 given: uint8, written
-// 16 settings of the progress form  1 hidden: uint8, 2 for how many seconds: int64; both written
-// 17 the clock is wrong             1 the service's time, 2 this computer's: TString; not null = set it
 #include "api.h"
 
 #include <cstdint>
 #include <map>
+
+// Message IDs. Each is named after the operation of COLSMessageHandler that handles it.
+namespace OLSMessage {
+enum : std::uint32_t {
+    WarnInsufficientFunds = 1,
+    WarnRestrictedPayments = 2, // some payments are too old to be sent
+    WarnPrevQtrPayments = 4,
+    WarnLateVendorPayment = 5,   // payroll is late too; the handler returns non-null if the user confirms
+    WarnLateVendorDDPayment = 6, // the handler returns non-null if the user confirms
+    WarnLatePayroll = 7,         // the handler returns non-null if the user confirms
+    CantCreatePayrollQueue = 8,
+    UpdatePayrollInstructMsg = 9, // the download of payroll updates failed
+    PromptForLiability = 10,      // the handler returns the account if the user chose one
+    ForceCloseSendCenter = 11,
+    RecordVendorResponse = 12,
+    LaunchForegroundDownload = 13,
+    ResponseDataChanged = 14,
+    GetPin = 15,
+    GetProgressDialogSettings = 16,
+    TimeMismatch = 17, // the handler returns non-null if the clock may be set
+};
+} // namespace OLSMessage
+
+// Parameter numbers by message, with the type of the sender's variable. The handler writes those marked "out".
+namespace OLSParam {
+enum : std::int32_t {
+    // WarnInsufficientFunds
+    Balance = 1,      // TString
+    AccountName = 2,  // TString
+    AmountNeeded = 3, // TString
+
+    // WarnRestrictedPayments
+    RequestSummary = 1, // CPayrollDataRequestSummary
+
+    // WarnLateVendorPayment, WarnLateVendorDDPayment
+    CutoffDate = 1, // DateType32
+
+    // WarnLatePayroll
+    TaxesLate = 1,         // uint8
+    DirectDepositLate = 2, // uint8
+    EarliestLateDate = 3,  // DateType32
+
+    // UpdatePayrollInstructMsg
+    DownloadError = 1, // int16, the low half of the result
+
+    // PromptForLiability
+    LiabilityAccount = 1, // CAccnt, out
+
+    // ForceCloseSendCenter
+    MustClose = 1, // uint8
+
+    // RecordVendorResponse
+    VendorTitle = 1,  // TString
+    VendorReport = 2, // TString
+
+    // LaunchForegroundDownload
+    DownloadResult = 1, // int32, out
+
+    // ResponseDataChanged
+    ResponseGroup = 1,  // uint32
+    ResponseDetail = 2, // uint32
+    ResponseIndex = 3,  // int16
+    WantsNextIndex = 4, // uint8, out
+
+    // GetPin
+    PinBuffer = 1, // char array, out
+    PinLimit = 2,  // uint32, the length without the terminator
+    PinGiven = 3,  // uint8, out
+
+    // GetProgressDialogSettings
+    ProgressHidden = 1, // uint8, out
+    HiddenSeconds = 2,  // int64, out
+
+    // TimeMismatch
+    ServerTime = 1, // TString
+    LocalTime = 2,  // TString
+};
+} // namespace OLSParam
 
 class PAYROLL_API COLSMessage {
 public:

@@ -4,10 +4,10 @@
 // goes to the message handler of whoever started it (see olsmessagehandler.h).
 //
 //     COnlineSendManager manager(&handler, DefaultTransfer);
-//     manager.AddItemType(COnlineSendManager::ItemType(1));
-//     manager.AddItemType(COnlineSendManager::ItemType(2));
+//     manager.AddItemType(COnlineSendManager::PayrollUpdate);
+//     manager.AddItemType(COnlineSendManager::PayrollData);
 //     if (!manager.Init(false, true)) return false; // nothing may be sent
-//     manager.EnableRequest(COnlineSendManager::ItemType(2), true);
+//     manager.EnableRequest(COnlineSendManager::PayrollData, true);
 //     PSStatusLog log;
 //     return manager.GoOnline(log);
 #include "exchange/transfertype.h"
@@ -29,8 +29,20 @@ class TString;
 
 class COnlineSendManager {
 public:
-    // 1 payroll update, 2 payroll data, 10 usage data, 12 sign-on check. 5, 6, 7, 9 and 11 name details of a response.
-    enum ItemType : std::int32_t {};
+    enum ItemType : std::int32_t {
+        // Requests
+        PayrollUpdate = 1,
+        PayrollData = 2,
+        UsageData = 10,
+        SignOnCheck = 12,
+
+        // Details of a response
+        DirectDepositTxs = 5,
+        TaxServiceStatus = 6,
+        DirectDepositStatus = 7,
+        TaxRateUpdates = 9,
+        ServerWarning = 11,
+    };
 
     COnlineSendManager(COLSMessageHandler* handler, PayrollServiceTransferType type); // the handler may be null
     ~COnlineSendManager();

@@ -10,7 +10,7 @@ public:
     // `request` has the report of what was sent; it must live as long as this. Null = there is none.
     explicit CPayrollDataResponseFormatter(const CWendraDataFormatter* request) : m_request(request ? request : this) {}
 
-    // Items 2 payroll data, 6 tax service, 7 direct deposit, each with index 0; "" for all others.
+    // Items PayrollData, TaxServiceStatus and DirectDepositStatus, each with index 0; "" for all others.
     std::string GetResponseDetail(std::int32_t item, std::int32_t index) override;
     std::string GetResponseSummary(std::int32_t item, std::int32_t index) override;
 

@@ -6,7 +6,7 @@ class OEWarning;
 
 class PAYROLL_API PayrollDataWarningResponseFormatter : public CWendraDataFormatter {
 public:
-    // Its body and its title, for item 11 with index 0; "" for all others.
+    // Its body and its title, for item ServerWarning with index 0; "" for all others.
     std::string GetResponseDetail(std::int32_t item, std::int32_t index) override;
     std::string GetResponseSummary(std::int32_t item, std::int32_t index) override;
 

@@ -36,7 +36,7 @@ public:
 
 protected:
     COfxPayrollQueueItem(COfxPayrollQueue& queue, PayrollServiceQueueItemType kind);
-    bool UserCancelled(); // leaves code 51 behind
+    bool UserCancelled(); // sets PSStatCancelled
 
     COfxPayrollQueue& m_payrollQueue;
     std::unique_ptr<OEDataObj> m_auxiliary; // for derived items; none of the library's own has one

@@ -30,6 +30,26 @@ class TString;
 }
 struct applyWizardData;
 
+// The phases that the progress form shows. Each number is also the entry of the phase's label in the progress texts.
+namespace ProgressPhase {
+enum : std::int32_t {
+    ReadingReply = 10,
+    ApplyingReply = 11,
+    CollectingRequests = 12,
+    BuildingRequest = 13, // shown without a percentage
+    ReadingPayroll = 14,
+    UpdatingPaychecks = 15,
+    UpdatingPayrollItems = 16,
+    UpdatingEmployees = 17,
+    UpdatingPayrollTxs = 18,
+    UpdatingTimeOff = 19,
+    Finishing = 22,
+};
+} // namespace ProgressPhase
+
+// The download option of an update request. A quiet update shows no error-recovery warnings.
+enum UpdateOption : std::uint8_t { NormalUpdate = 0, QuietUpdate = 1 };
+
 class PAYROLL_API COfxPayrollQueue : public COfxQueue {
 public:
     static COfxPayrollQueue* CreateQueue(PayrollServiceTransferType type); // DefaultTransfer = by the company's service
@@ -97,7 +117,7 @@ public:
     void SetDidStat(bool reported = true) { m_statusReported = reported; } // a failed pass is recorded regardless
     PSStatErrCode GetStatCode() const { return m_pending.code; }
 
-    // --- progress: a phase is an entry of the progress texts
+    // --- progress; `phase` is a ProgressPhase
     void SetProcessingPercent(std::int32_t phase, std::int32_t percent, std::int32_t done, std::int32_t total);
     void UpdateProgressPercentDone(std::int32_t phase, std::int32_t threshold); // one more item is done
 
@@ -132,8 +152,8 @@ private:
 
     struct Status {
         PSStatErrCode code = PSStatStarted;
-        PSStatErrKind kind = 12;
-        PSStatDesc desc = 5;
+        PSStatErrKind kind = PSKindExchange;
+        PSStatDesc desc = PSStepBuildRequest;
     };
     struct Progress {
         std::int32_t percent = 0;
@@ -145,7 +165,7 @@ private:
     };
     static COfxPayrollQueue* m_pQueue;
 
-    bool UserCancelled(); // leaves code 51 behind
+    bool UserCancelled(); // sets PSStatCancelled
     void RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind kind);
     void OnSessionEnded();
     bool ApplyDeveloperSettings();

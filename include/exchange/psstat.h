@@ -2,7 +2,7 @@
 // The status log of one exchange with the payroll service. Each step records there how it went: which step it was,
 // what kind of error, a code, and texts for the user. At the end the session shows what was recorded last.
 //
-//     session->SetStatus(6, 2, code, "", details);
+//     session->SetStatus(PSStepParseReply, PSKindReply, code, "", details);
 //     return PSStatusLog::IsStatusOK(code); // not the answer of SetStatus: that is true for a code that stays
 #include "api.h"
 #include "host/ofxmodel/codes.h"
@@ -10,28 +10,132 @@
 #include <cstdint>
 #include <string>
 
-// The step: 1 opening the connection, 3 posting, 4 reading the reply, 5 building the request, 6 parsing the reply,
-// 7 processing responses, 8 aborting.
-using PSStatDesc = std::int32_t;
+// The step of the exchange that a status belongs to.
+enum PSStatDesc : std::int32_t {
+    PSStepNone = 0,
+    PSStepConnect = 1,
+    PSStepConnected = 2,
+    PSStepPostRequest = 3,
+    PSStepReadReply = 4,
+    PSStepBuildRequest = 5, // also the default of a pass
+    PSStepParseReply = 6,
+    PSStepProcessResponses = 7,
+    PSStepAbort = 8,
+};
 
-// The kind of error: 1 network, 2 reply, 3 request, 4 sign-on, 5 to 7 payroll data, 8 enrolment, 9 responses, 12 a
-// whole pass, 14 gateway.
-using PSStatErrKind = std::int32_t;
+// What an error concerns. The kind chooses the first sentence of the message; 13, 15 and 17 have only a
+// general one, and no name.
+enum PSStatErrKind : std::int32_t {
+    PSKindNone = 0,
+    PSKindNetwork = 1,
+    PSKindReply = 2,
+    PSKindRequest = 3,
+    PSKindSignOn = 4,
+    PSKindConfirmation = 5,
+    PSKindPayrollData = 6, // the data that the company sent
+    PSKindServiceData = 7, // the data that the service sent back
+    PSKindEnrollment = 8,
+    PSKindResponses = 9,
+    PSKindServiceIDs = 10,
+    PSKindServiceStatus = 11,
+    PSKindExchange = 12, // the default of a pass
+    PSKindGateway = 14,
+    PSKindVendorPayments = 16,
+};
 
+// The outcome of a step. It is a plain number, because some codes have a text but no name.
 using PSStatErrCode = std::int32_t;
 enum : PSStatErrCode {
     PSStatNothing = 0,
     PSStatSuccess = 1,
     PSStatSuccessWithText = 2, // stays until the log is cleared
     PSStatStarted = 3,
-    PSStatAborted = 32, // stays likewise
+
+    // Network. The other codes from 4 to 31 stand for network statuses that the host layer does not report.
+    PSStatBadAddress = 8,
+    PSStatNoConnection = 9,
+    PSStatReplyBroken = 13,
+    PSStatServerRefused = 29,
+    PSStatAborted = 32, // stays until the log is cleared
+    PSStatUnknownNetError = 33,
+
+    // Gateway
+    PSStatGatewayRefusedRequest = 34,
+    PSStatGatewayRejectedClient = 35,
     PSStatGatewayError = 36,
+
+    // Parsing the reply
+    PSStatReplyNotOfx = 37,
+    PSStatReplyCutOff = 38,
+    PSStatParseNoMemory = 39,
+    PSStatReplyStrayEndTag = 40,
+    PSStatReplyBadValue = 41,
     PSStatIncompleteReply = 43,
+    PSStatUnknownParseError = 44,
+
+    // Building the request
+    PSStatBuildNoMemory = 45,
+    PSStatBuildUnknownTag = 46,
+    PSStatBuildFailed = 47,
+    PSStatUnknownBuildError = 48,
+
+    // The queue and its items
     PSStatNotProcessed = 49,
+    PSStatFileNotChanged = 50,
     PSStatCancelled = 51,
     PSStatUnexpectedResponse = 52,
     PSStatNoResponse = 53,
     PSStatNotPrepared = 54,
+    PSStatClockNotSet = 55,
+    PSStatDateOutOfTolerance = 56,
+
+    // Refusals by the service
+    PSStatUserIDInUse = 57,
+    PSStatPinLocked = 58,
+    PSStatSignOnRefused = 59,
+    PSStatRequestRefused = 60,
+    PSStatInvalidAccount = 61,
+    PSStatAccountError = 62,
+    PSStatAccountNotFound = 63,
+    PSStatAccountClosed = 64,
+    PSStatAccountNotAuthorized = 65,
+    PSStatDateTooEarly = 66,
+    PSStatDateTooLate = 67,
+    PSStatAlreadyPaid = 68,
+    PSStatAlreadyCancelled = 69,
+    PSStatUnknownRecord = 70,
+    PSStatInvalidDate = 71,
+    PSStatVersionTooOld = 72,
+    PSStatTokenRefused = 73,
+    PSStatRefusal3002 = 74, // named after the OFX status code, which is all that the user is told
+    PSStatRefusal3003 = 75,
+    PSStatRefusal3004 = 76,
+    PSStatRefusal3005 = 77,
+    PSStatRefusal3001 = 78,
+    PSStatNoUserID = 79,
+    PSStatEnrollmentRefused = 80,
+
+    // Applying a download
+    PSStatCompanyInfoNotApplied = 81,
+    PSStatPayrollItemsNotApplied = 82,
+    PSStatEmployeesNotApplied = 83,
+    PSStatPaychecksNotApplied = 84,
+    PSStatTimeOffNotApplied = 85,
+    PSStatPayrollTxsNotApplied = 86,
+    PSStatNamesNotResolved = 87,
+    PSStatNeedsSingleUser = 88,
+    PSStatRecordsLocked = 89,
+
+    // Vendor payments
+    PSStatVendorPaymentsSent = 93,
+    PSStatVendorPaymentsRefused = 94,
+    PSStatVendorPaymentsFailed = 95,
+    PSStatVendorPaymentsNotSaved = 96,
+    PSStatVendorRefusal292 = 97, // named after the number that the user is told
+    PSStatVendorRefusal293 = 98,
+
+    // Sign-on check
+    PSStatPinAccepted = 99,
 };
 
 using PSStatDisplayLevel = std::int32_t;
@@ -73,10 +177,10 @@ public:
 private:
     std::string LogLine(const char* detail) const;
 
-    PSStatDesc m_desc = 0;
-    PSStatErrKind m_kind = 0;
+    PSStatDesc m_desc = PSStepNone;
+    PSStatErrKind m_kind = PSKindNone;
     PSStatErrCode m_code = PSStatNothing;
-    PSStatErrKind m_vendorKind = 0;
+    PSStatErrKind m_vendorKind = PSKindNone;
     PSStatErrCode m_vendorCode = PSStatNothing;
     std::string m_info;
     std::string m_server;

@@ -2,8 +2,8 @@
 // Sends that run without the Send Center: usage data, and the payroll data of companies without direct deposit. They
 // hold the company's payroll lock while they are online, and give up when somebody else has it.
 //
-// Each answers the exchange's status code: 1 and 2 are good. 0 = there was nothing to send, 3 = the send could not
-// start.
+// Each answers the exchange's status code. PSStatNothing = there was nothing to send, PSStatStarted = the send
+// could not start.
 #include "exchange/olsnonuimessagehandler.h"
 #include "exchange/onlinesendmanager.h"
 #include "host/filingbridge/payrolllock.h"

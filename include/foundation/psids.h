@@ -70,7 +70,14 @@ PAYROLL_API bool WendraTargEverAcked(TargType* line);
 PAYROLL_API bool WendraTargEverSent(TargType* line);
 PAYROLL_API bool WendraEmployeeIsNew(CPayrollEmployee& employee);
 PAYROLL_API bool WendraPayrollItemIsNew(CCPayItem& item);
-// Whether all amounts are 0; the flags add 1 wage bases, 2 income subject to tax, 4 tips.
+// What must be zero, besides the amounts, for a transaction to count as void; bits that can be combined.
+enum VoidTest : std::int32_t {
+    VoidAmountsOnly = 0,
+    VoidWageBases = 1,
+    VoidTaxableIncome = 2,
+    VoidTips = 4,
+    VoidEverything = VoidWageBases | VoidTaxableIncome | VoidTips,
+};
 PAYROLL_API bool WendraIsVoid(const TransTag* transaction, std::int32_t flags);
 std::int32_t PSGetTxKind(TViewType view); // a PSTXNTYPE
 

@@ -1,6 +1,6 @@
 #pragma once
 // What the next upload to the payroll service carries. Employees and payroll items have a send mark; a payroll
-// transaction has an online state (1 marked, 2 sent), an on-service flag and remembers whether it was ever sent.
+// transaction has an online state, an on-service flag and remembers whether it was ever sent.
 #include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"

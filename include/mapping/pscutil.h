@@ -75,7 +75,9 @@ W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line);
 constexpr std::uint16_t VXW2TrackingToOfxW2TaxTrackCode(W2TrackingTypeType tracking) {
     return static_cast<std::uint16_t>(tracking);
 }
-constexpr std::uint16_t VXDDAccountTypeToOfx(std::int16_t kind) { return kind == 1 || kind == 2 ? kind : 0; }
+constexpr std::uint16_t VXDDAccountTypeToOfx(std::int16_t kind) {
+    return kind == DepositToChecking || kind == DepositToSavings ? kind : 0;
+}
 
 // --- accounts that are paid to by direct deposit
 

@@ -12,8 +12,18 @@ struct TEditTag;
 // The gate: a company is open, no download is being applied, the restrictions are not suspended.
 bool CanRestrict();
 
-// Whether restrictions of the kinds in the mask apply. 1 the tax service is active, 2 it is pending, 4 adds direct
-// deposit to those two, 8 neither service is in use, 16 direct deposit only. `orDirectDeposit` = 1 widens kind 1.
+// The service states in which a restriction applies; bits that can be combined.
+enum RestrictionMask : std::int16_t {
+    RestrictIfActive = 0x01,         // the tax service is active
+    RestrictIfPending = 0x02,        // the tax service is pending
+    RestrictDirectDepositToo = 0x04, // extends the two above to direct deposit
+    RestrictIfNoService = 0x08,      // neither service is in use
+    RestrictIfDirectDepositOnly = 0x10,
+    RestrictIfEitherActive = RestrictIfActive | RestrictDirectDepositToo,
+};
+
+// Whether the company is in one of the states of a RestrictionMask. With `orDirectDeposit` set to 1, RestrictIfActive
+// also holds for active direct deposit.
 PAYROLL_API std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit);
 PAYROLL_API std::uint8_t CanTransactionBeChangedWithoutRestrictions(TEditTag* edit);
 PAYROLL_API std::uint8_t IsFederalEmployerIDRestricted();

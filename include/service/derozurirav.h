@@ -9,12 +9,13 @@
 //     const bool written = record->Write() == 0;
 //     record->Unlock(); // or when the object goes
 //
-// Results are 0 or one of the codes below, but for the few that answer a count or an index.
+// Results are 0, E_FAIL or one of the codes below, but for the few that answer a count or an index.
 #include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
 #include "host/hostbase/locks.h"
+#include "host/windows/results.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 
@@ -24,7 +25,6 @@
 inline constexpr std::int32_t serviceNotLocked = static_cast<std::int32_t>(0x80040500);
 inline constexpr std::int32_t serviceInUse = static_cast<std::int32_t>(0x80040603);
 inline constexpr std::int32_t serviceNotWritten = static_cast<std::int32_t>(0x80040505);
-inline constexpr std::int32_t serviceFailed = static_cast<std::int32_t>(0x80004005);
 
 struct ESGServiceInfoTag;
 

@@ -73,10 +73,27 @@ PAYROLL_API bool IsFeatureAvailable(const Util::TString& code); // may be used n
 PAYROLL_API bool IsFeatureAvailable(FSFeature feature);
 PAYROLL_API bool HasFeatureBeenAvailable(FSFeature feature); // ever, as far as it was recorded
 
-// Services to ask about, as a set of bits: 1 the tax service, 2 direct deposit, 3 either of them, 7 both.
-using PSServiceType = std::int32_t;
-// Statuses to accept: bit n stands for status n. 1 no, 2 applied for, 4 active, 16 verified; 18, 20, 22 = several.
-using PSServiceStatus = std::int32_t;
+// The services to test.
+enum PSServiceType : std::int32_t {
+    PSTaxService = 1,
+    PSDirectDeposit = 2,
+    PSEitherService = PSTaxService | PSDirectDeposit,
+    PSBothServices = PSEitherService | 4,
+};
+
+// The statuses to accept, one bit for each feature status.
+enum PSServiceStatus : std::int32_t {
+    PSServiceInactive = 1 << ESG_FS_INACTIVE,
+    PSServiceApplied = 1 << ESG_FS_APPLIED_FOR,
+    PSServiceActive = 1 << ESG_FS_ACTIVE, // on its own it also accepts a verified direct deposit
+    PSServiceTerminated = 1 << ESG_FS_TERMINATED,
+    PSServiceVerified = 1 << ESG_FS_VERIFIED,
+    PSServiceOff = PSServiceInactive | PSServiceTerminated,
+    PSServicePending = PSServiceApplied | PSServiceVerified,
+    PSServiceActiveOrVerified = PSServiceActive | PSServiceVerified,
+    PSServiceInUse = PSServicePending | PSServiceActive,
+};
+
 PAYROLL_API bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted);
 
 // Such a feature has no status of its own: it is active wherever it is included.

@@ -21,7 +21,7 @@ struct PaycheckUsageTransRecNum {
 class PAYROLL_API IPaycheckOnlineData {
 public:
     virtual ~IPaycheckOnlineData() = default;
-    // Those of a kind whose online state is `sendState`, 1 = marked to be sent.
+    // Those of a kind whose online state is `sendState`, an OnlineStateType.
     virtual Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,
                                             std::uint32_t sendState) = 0;
     virtual Util::Status GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) = 0; // payroll-service IDs

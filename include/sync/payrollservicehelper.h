@@ -26,7 +26,7 @@ class CPayrollTransaction;
 class TransTag;
 
 // Codes of the hooks, besides E_FAIL; those of a paycheck's date stand in include/rules/paycheckrules.h.
-inline constexpr HRESULT RESULT_NOT_PREPARED = static_cast<HRESULT>(0x80004004u);
+inline constexpr HRESULT RESULT_NOT_PREPARED = E_ABORT;
 inline constexpr HRESULT RESULT_VOID_REFUSED = static_cast<HRESULT>(0x80041020u);
 inline constexpr HRESULT RESULT_ITEM_ON_SERVICE = static_cast<HRESULT>(0x8004104Du);
 inline constexpr HRESULT RESULT_TRANSACTION_ON_SERVICE = static_cast<HRESULT>(0x80041081u);
@@ -57,7 +57,7 @@ public:
     virtual std::int32_t TestServiceStatus(PSServiceType type, PSServiceStatus status);
     // True = there is a text for that result; otherwise the buffer stays as it is. It takes 256 bytes.
     virtual std::uint8_t GetErrorStringForResult(std::int32_t result, char* text);
-    virtual std::int32_t TransactionWasSent(std::int16_t serviceKinds); // see DoRestrictionsApply
+    virtual std::int32_t TransactionWasSent(std::int16_t serviceKinds); // a RestrictionMask
 
     // Whether the company preferences hold a whole legal address.
     static bool ValidateLegalInformation();

@@ -38,7 +38,7 @@ public:
     bool AddOfxUploadData(OEPayrollRq* request);
     // Just before the post, since its answer may get lost. False = nothing was marked, and nothing may be sent.
     bool MarkUploadDataPending();
-    // What the service has taken; 1 and 2 are good. `serverError` = it has refused the request.
+    // What the service has taken; test the code with IsStatusOK. `serverError` = it has refused the request.
     PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll, bool accepted,
                                     bool serverError);
     bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
@@ -46,7 +46,7 @@ public:
     // --- download
     // Call just before an update request is posted; the locks last until its reply is applied. False = do not post.
     bool LockUnansweredPaychecks() { return m_unanswered.Lock(); }
-    // Applies what the service sends back; 1 and 2 are good. `noService` = neither service is in use.
+    // Applies what the service sends back; test the code with IsStatusOK. `noService` = neither service is in use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
 
     // --- what every answer may bring

@@ -7,6 +7,6 @@
 
 PAYROLL_API bool IsChannelDownloadSkipped(); // a developer's switch
 
-// Fetches and installs what is new in these channels, named with "~" between them. A failure is negative, with 1223 in
-// its low half when the user cancelled.
+// Fetches and installs what is new in these channels, named with "~" between them. A failure is negative, with
+// ErrorCancelled in its low half when the user cancelled.
 PAYROLL_API std::int32_t DownloadChannelInForeground(const Util::TString& channels);

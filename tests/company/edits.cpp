@@ -245,7 +245,7 @@ TEST_F(Edits, NothingSlipsPastTheServiceWhileItsRecordCannotBeRead) {
     ESGService::ResetServicesCache();
     EmptyFeatureCaches();
     Refuse(StoreOperation::Read, {.table = "raw", .record = 1000}, -1);
-    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+    EXPECT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
     EXPECT_FALSE(host::DeleteTransaction(*Open(sent)));
     EXPECT_FALSE(host::VoidTransaction(*Open(sent)));
     EXPECT_FALSE(host::SaveTransaction(*host::CopyPaycheck(sent)));

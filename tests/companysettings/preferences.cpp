@@ -41,9 +41,9 @@ TEST_F(Preferences, CompanyFieldsReachTheFileWithWriteAll) {
     EXPECT_EQ(company.GetLegalName(), "Example Ltd");
     EXPECT_EQ(InFile("LegalName"), "");
 
-    PrefsWriteAll(7);
+    PrefsWriteAll(PrefGroupOnline);
     EXPECT_EQ(InFile("LegalName"), "");
-    EXPECT_TRUE(PrefsWriteAll(2));
+    EXPECT_TRUE(PrefsWriteAll(PrefGroupCompany));
     EXPECT_EQ(InFile("LegalName"), "Example Ltd");
     EXPECT_EQ(company.GetTaxAmtLiabQ3(), BalFromCents(12345));
 }
@@ -52,7 +52,7 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
     company.SetLegalName("Old");
     company.SetLegalCity("Old Town");
     company.SetLegalState(9);
-    PrefsWriteAll(2);
+    PrefsWriteAll(PrefGroupCompany);
 
     company.SetLegalName("Mine");
     company.SetLegalState(9); // set to what it is, and still meant
@@ -60,16 +60,16 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
     EXPECT_EQ(company.GetLegalCity(), "New Town");
     EXPECT_EQ(company.GetLegalName(), "Mine");
 
-    PrefsWriteAll(2);
+    PrefsWriteAll(PrefGroupCompany);
     EXPECT_EQ(InFile("LegalName || '/' || LegalCity || '/' || LegalState"), "Mine/New Town/9");
 }
 
 TEST_F(Preferences, ABusyFileOrAFailedCommitIsReported) {
     for (const StoreOperation operation : {StoreOperation::Begin, StoreOperation::End}) {
         Refuse(operation, {}, -1);
-        EXPECT_TRUE(PrefsWriteAll(2)); // nothing was set
+        EXPECT_TRUE(PrefsWriteAll(PrefGroupCompany)); // nothing was set
         company.SetLegalName("Example Ltd");
-        EXPECT_FALSE(PrefsWriteAll(2));
+        EXPECT_FALSE(PrefsWriteAll(PrefGroupCompany));
         EXPECT_FALSE(payroll.SetServerNextPayCheckID(5));
         EXPECT_FALSE(payroll.SetWcSetupStatus(1, false));
         ClearRefusals();
@@ -81,7 +81,7 @@ TEST_F(Preferences, AFieldThatCannotBeWrittenReadsAsBefore) {
     company.SetWcTrackWorkersComp(1);
     company.SetWcPromptToAssignCode(1);
     Refuse(StoreOperation::Write, {.table = "WcTrackWorkersComp"});
-    EXPECT_FALSE(PrefsWriteAll(2));
+    EXPECT_FALSE(PrefsWriteAll(PrefGroupCompany));
     EXPECT_EQ(company.GetWcTrackWorkersComp(), 0);
     EXPECT_EQ(company.GetWcPromptToAssignCode(), 1);
 
@@ -179,7 +179,7 @@ TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
     EmpTemplate newEmployee;
     newEmployee.subjectToFUTA = 0;
     company.CopyToEmpTemplate(newEmployee);
-    PrefsWriteAll(2);
+    PrefsWriteAll(PrefGroupCompany);
     EXPECT_EQ(company.GetAddressLines()[3], "Springfield");
     company.CopyFromEmpTemplate(newEmployee = {});
     EXPECT_EQ(newEmployee.subjectToFUTA, 0);

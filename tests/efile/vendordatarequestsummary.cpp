@@ -19,7 +19,7 @@ public:
         host::CompanyIsOpen();
         m_mill = CName(CName::newRecord);
         m_mill.SetName("Flour Mill");
-        EXPECT_TRUE(m_mill.WriteToDisk(1));
+        EXPECT_TRUE(m_mill.WriteToDisk(WriteNew));
     }
     std::uint32_t Pay(std::int32_t days, std::int64_t cents, std::int32_t status = 0,
                       std::int32_t recordKind = RECKIND_CHECK) {

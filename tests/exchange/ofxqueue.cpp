@@ -2,6 +2,7 @@
 #include "exchange/ofxqueue.h"
 
 #include "exchange/ofxtransport.h"
+#include "exchange/queueitemtype.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/ofxmodel/ofxmodel.h"
@@ -114,13 +115,13 @@ public:
     }
     void ActivateNextPendingRequest() override {
         m_heard.push_back("next");
-        ActivateFirstPendingItemOfKinds({2, 5});
+        ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
     }
     OETagID MsgIDToMsgSetID(OETagID request) override {
         return request == OE_ID_SONRQ ? COfxQueue::MsgIDToMsgSetID(request) : OE_ID_HALVPS_PAYROLLMSGSRQV1;
     }
     bool AddSignOnQueueItem() override {
-        if (!GetItem(0) || GetItem(0)->GetKind() != 4) Add(4, REQUEST_ACTIVE, OE_ID_SONRQ);
+        if (!GetItem(0) || GetItem(0)->GetKind() != SignOnQueueItem) Add(SignOnQueueItem, REQUEST_ACTIVE, OE_ID_SONRQ);
         return true;
     }
     std::int16_t GetRequestSessionTimeout(std::int16_t timeout) override { return timeout; }
@@ -171,8 +172,8 @@ public:
 };
 
 TEST_F(OfxQueue, PassesGoOnWhileRequestsAreActive) {
-    queue->Add(1);
-    queue->Add(2, REQUEST_PENDING);
+    queue->Add(UpdateQueueItem);
+    queue->Add(DataQueueItem, REQUEST_PENDING);
     queue->Add(7, REQUEST_INACTIVE);
     queue->server.replies = {Reply(update), Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
@@ -188,9 +189,9 @@ TEST_F(OfxQueue, PassesGoOnWhileRequestsAreActive) {
 }
 
 TEST_F(OfxQueue, WhatIsNotActiveIsNotSent) {
-    queue->Add(2, REQUEST_PENDING);
+    queue->Add(DataQueueItem, REQUEST_PENDING);
     EXPECT_FALSE(queue->SendRequest());
-    queue->Add(1);
+    queue->Add(UpdateQueueItem);
     queue->stops = true; // nothing follows a good pass
     queue->server.replies = {Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
@@ -210,7 +211,7 @@ TEST_F(OfxQueue, RepliesThatCannotBeUsedFail) {
     };
     for (const std::string& reply : replies) {
         queue = std::make_unique<Queue>(heard);
-        queue->Add(1);
+        queue->Add(UpdateQueueItem);
         queue->server.replies = {reply};
         EXPECT_FALSE(queue->SendRequest()) << reply;
         EXPECT_EQ(queue->server.requests.size(), 1u);
@@ -230,7 +231,7 @@ TEST_F(OfxQueue, RequestsStayWithTheirItemsWhenBuildingFails) {
     };
     for (const auto& fault : faults) {
         queue = std::make_unique<Queue>(heard);
-        Item& item = queue->Add(1);
+        Item& item = queue->Add(UpdateQueueItem);
         queue->AddSignOnQueueItem();
         fault();
         EXPECT_FALSE(queue->BuildRequestBuffer());
@@ -243,16 +244,16 @@ TEST_F(OfxQueue, TheSignOnComesFirst) {
     const auto add = [&](std::int32_t kind, OETagID type) {
         return queue->BuildAndAddItem(std::make_unique<Item>(*queue, kind, heard, type));
     };
-    EXPECT_EQ(add(1, OE_ID_HALVPS_PAYROLLUPDATERQ), 0u);
-    EXPECT_EQ(add(2, OE_ID_HALVPS_PAYROLLUPDATERQ), 1u);
-    EXPECT_EQ(add(4, OE_ID_SONRQ), 0u);
-    EXPECT_EQ(add(5, OE_ID_HALVPS_PAYROLLUPDATERQ), 3u);
-    EXPECT_EQ(queue->GetItem(1)->GetKind(), 1);
+    EXPECT_EQ(add(UpdateQueueItem, OE_ID_HALVPS_PAYROLLUPDATERQ), 0u);
+    EXPECT_EQ(add(DataQueueItem, OE_ID_HALVPS_PAYROLLUPDATERQ), 1u);
+    EXPECT_EQ(add(SignOnQueueItem, OE_ID_SONRQ), 0u);
+    EXPECT_EQ(add(UsageDataQueueItem, OE_ID_HALVPS_PAYROLLUPDATERQ), 3u);
+    EXPECT_EQ(queue->GetItem(1)->GetKind(), UpdateQueueItem);
     EXPECT_FALSE(queue->GetItem(4));
 }
 
 TEST_F(OfxQueue, AnItemThatCannotBeBuiltIsDropped) {
-    auto item = std::make_unique<Item>(*queue, 1, heard);
+    auto item = std::make_unique<Item>(*queue, UpdateQueueItem, heard);
     item->good = false;
     EXPECT_EQ(queue->BuildAndAddItem(std::move(item)), COfxQueue::noIndex);
     EXPECT_EQ(Heard(), (Words{"gone1"}));
@@ -260,14 +261,14 @@ TEST_F(OfxQueue, AnItemThatCannotBeBuiltIsDropped) {
 }
 
 TEST_F(OfxQueue, AFailureEndsThePass) {
-    queue->Add(1);
-    queue->Add(2, REQUEST_PENDING).good = false;
+    queue->Add(UpdateQueueItem);
+    queue->Add(DataQueueItem, REQUEST_PENDING).good = false;
     EXPECT_FALSE(queue->SendRequest());
     EXPECT_TRUE(queue->server.requests.empty());
 
     queue = std::make_unique<Queue>(heard);
-    queue->Add(1).good = false;
-    queue->Add(2, REQUEST_PENDING);
+    queue->Add(UpdateQueueItem).good = false;
+    queue->Add(DataQueueItem, REQUEST_PENDING);
     queue->server.replies = {Reply(update)};
     Heard();
     EXPECT_FALSE(queue->SendRequest());
@@ -275,7 +276,7 @@ TEST_F(OfxQueue, AFailureEndsThePass) {
 }
 
 TEST_F(OfxQueue, ASecondTrySignsOnAgain) {
-    Item& item = queue->Add(1);
+    Item& item = queue->Add(UpdateQueueItem);
     EXPECT_FALSE(queue->SendRequest()); // there is no reply
     item.SetState(REQUEST_ACTIVE);
     queue->server.replies = {Reply(update)};
@@ -285,8 +286,8 @@ TEST_F(OfxQueue, ASecondTrySignsOnAgain) {
 
 // A changed record builds requests again, but never one that is being filled, nor one that has been sent.
 TEST_F(OfxQueue, ChangedRecordsRefreshRequests) {
-    queue->Add(1);
-    Item& data = queue->Add(2, REQUEST_PENDING);
+    queue->Add(UpdateQueueItem);
+    Item& data = queue->Add(DataQueueItem, REQUEST_PENDING);
     Change();
     EXPECT_EQ(Heard(), (Words{"refreshed1", "refreshed2"}));
 
@@ -300,15 +301,15 @@ TEST_F(OfxQueue, ChangedRecordsRefreshRequests) {
 
 // A rebuilt request has a new ID, which the reply to the posted one would not match.
 TEST_F(OfxQueue, ARequestThatAwaitsItsResponseIsNotRebuilt) {
-    queue->Add(1, REQUEST_WAITING);
-    queue->Add(2, REQUEST_PENDING);
+    queue->Add(UpdateQueueItem, REQUEST_WAITING);
+    queue->Add(DataQueueItem, REQUEST_PENDING);
     Change();
     EXPECT_EQ(Heard(), (Words{"refreshed2"}));
 }
 
 TEST_F(OfxQueue, ChangesWhileResponsesAreAppliedWaitForTheLastOne) {
-    queue->Add(1).fills = Change;
-    queue->Add(2, REQUEST_PENDING);
+    queue->Add(UpdateQueueItem).fills = Change;
+    queue->Add(DataQueueItem, REQUEST_PENDING);
     queue->stops = true;
     queue->server.replies = {Reply(update)};
     EXPECT_TRUE(queue->SendRequest());

@@ -88,9 +88,12 @@ TEST_F(OfxTransport, RefusedRequestsAreGatewayErrors) {
         const char* info;
     };
     const Case cases[] = {
-        {"Halvern-VOZ-Status: 912345\r\n", 34, "912345"}, {"Halvern-VOZ-Status: 400000\r\n", 35, "400000"},
-        {"Halvern-VOZ-Status: 77\r\n", 36, "77"},         {"Halvern-VOZ-Status: 0\r\n", 36, "0"},
-        {"Halvern-VOZ-Status: busy\r\n", 36, "busy"},     {"", 36, ""},
+        {"Halvern-VOZ-Status: 912345\r\n", PSStatGatewayRefusedRequest, "912345"},
+        {"Halvern-VOZ-Status: 400000\r\n", PSStatGatewayRejectedClient, "400000"},
+        {"Halvern-VOZ-Status: 77\r\n", PSStatGatewayError, "77"},
+        {"Halvern-VOZ-Status: 0\r\n", PSStatGatewayError, "0"},
+        {"Halvern-VOZ-Status: busy\r\n", PSStatGatewayError, "busy"},
+        {"", PSStatGatewayError, ""},
     };
     const char* header = "";
     HttpsServer server([&](const HttpsServer::Request&, HttpsServer::Wire& wire) {
@@ -103,7 +106,7 @@ TEST_F(OfxTransport, RefusedRequestsAreGatewayErrors) {
         EXPECT_FALSE(Post(server.Url()));
         const PSStatusLog& status = session.GetPayStatusObj();
         EXPECT_EQ(status.GetErrorCode(), one.code) << header;
-        EXPECT_EQ(status.GetErrorKind(), 14);
+        EXPECT_EQ(status.GetErrorKind(), PSKindGateway);
         EXPECT_EQ(status.GetInfoString(), one.info);
         EXPECT_TRUE(compress); // only a reply changes it
     }
@@ -114,8 +117,8 @@ TEST_F(OfxTransport, ALostConnectionFails) {
         wire.Send("HTTP/1.1 200 X\r\nContent-Length: 100\r\nConnection: close\r\n\r\n<OFX>half");
     });
     EXPECT_FALSE(Post(server.Url()));
-    EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), 13);
-    EXPECT_EQ(session.GetPayStatusObj().GetStatusDescription(), 4);
+    EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), PSStatReplyBroken);
+    EXPECT_EQ(session.GetPayStatusObj().GetStatusDescription(), PSStepReadReply);
     EXPECT_EQ(reply->GetLength(), 0u);
 
     HttpClient::Reset(); // nobody vouches for the server any more
@@ -131,7 +134,7 @@ TEST_F(OfxTransport, ALostConnectionFails) {
 TEST_F(OfxTransport, AFailureCountsAlsoAfterAStatusThatIsKept) {
     for (const PSStatErrCode kept : {PSStatSuccessWithText, PSStatAborted}) {
         session.ClearStatus();
-        session.SetStatus(7, 9, kept);
+        session.SetStatus(PSStepProcessResponses, PSKindResponses, kept);
         ASSERT_TRUE(manager.GetNetAccess());
         EXPECT_FALSE(manager.ValidNetStatusAfterSend(manager.GetNetRequest(), OENetNoConnection));
         EXPECT_FALSE(manager.ValidNetStatusAfterReply(OENetReplyBroken));
@@ -263,7 +266,7 @@ TEST_F(OfxCopies, AFileCanAnswerInsteadOfTheService) {
     EXPECT_TRUE(manager.MaybeGetResponseFileName());
     desk.AnswerText("Couldn't open local OFX response file:\n   [RS.OFX]");
     EXPECT_FALSE(Post("https://nowhere.invalid/"));
-    EXPECT_EQ(session.GetPayStatusObj().GetErrorKind(), 9);
+    EXPECT_EQ(session.GetPayStatusObj().GetErrorKind(), PSKindResponses);
     WriteFile("RS.OFX", std::string(25000, '<'));
     EXPECT_TRUE(Post("https://nowhere.invalid/"));
     EXPECT_EQ(reply->GetLength(), 25000u);

@@ -61,7 +61,7 @@ TEST_F(OnlineMessages, EachIsToldInTheLog) {
     const std::uint8_t yes = 1, no = 0;
     const std::uint32_t group = 2;
     struct Case {
-        std::uint32_t id;
+        std::uint32_t id; // as a number, because handlers of the host rely on the values
         std::vector<const void*> parameters;
         const char* line;
     };
@@ -101,32 +101,38 @@ TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
     };
     for (const auto& [handler, hidden, delay, mayMendClock] :
          {Case{nonDD, false, 0, true}, Case{usage, true, 5, false}, Case{usageWithErrors, true, 5, true}}) {
-        for (const std::uint32_t id : {1u, 2u, 4u, 5u, 6u, 7u, 8u, 9u, 10u, 11u, 12u}) {
+        for (const std::uint32_t id :
+             {OLSMessage::WarnInsufficientFunds, OLSMessage::WarnRestrictedPayments, OLSMessage::WarnPrevQtrPayments,
+              OLSMessage::WarnLateVendorPayment, OLSMessage::WarnLateVendorDDPayment, OLSMessage::WarnLatePayroll,
+              OLSMessage::CantCreatePayrollQueue, OLSMessage::UpdatePayrollInstructMsg, OLSMessage::PromptForLiability,
+              OLSMessage::ForceCloseSendCenter, OLSMessage::RecordVendorResponse}) {
             COLSMessage message(id);
-            EXPECT_EQ(handler.HandleMessage(&message) != nullptr, id >= 5 && id <= 7) << id;
+            EXPECT_EQ(handler.HandleMessage(&message) != nullptr,
+                      id >= OLSMessage::WarnLateVendorPayment && id <= OLSMessage::WarnLatePayroll)
+                << id;
         }
         char pin[26] = "4711";
         std::uint8_t flag = 0;
-        COLSMessage askPin(15);
-        askPin.AddParam(1, &pin[0]);
-        askPin.AddParam(3, &flag);
+        COLSMessage askPin(OLSMessage::GetPin);
+        askPin.AddParam(OLSParam::PinBuffer, &pin[0]);
+        askPin.AddParam(OLSParam::PinGiven, &flag);
         handler.HandleMessage(&askPin);
         EXPECT_STREQ(pin, "");
         EXPECT_EQ(flag, 1);
 
         std::int64_t seconds = 99;
-        COLSMessage settings(16);
-        settings.AddParam(1, &flag);
-        settings.AddParam(2, &seconds);
+        COLSMessage settings(OLSMessage::GetProgressDialogSettings);
+        settings.AddParam(OLSParam::ProgressHidden, &flag);
+        settings.AddParam(OLSParam::HiddenSeconds, &seconds);
         handler.HandleMessage(&settings);
         EXPECT_EQ(flag, hidden);
         EXPECT_EQ(seconds, delay);
 
         std::int32_t result = 99;
-        COLSMessage download(13), response(14);
-        download.AddParam(1, &result);
+        COLSMessage download(OLSMessage::LaunchForegroundDownload), response(OLSMessage::ResponseDataChanged);
+        download.AddParam(OLSParam::DownloadResult, &result);
         flag = 1;
-        response.AddParam(4, &flag);
+        response.AddParam(OLSParam::WantsNextIndex, &flag);
         handler.HandleMessage(&download);
         handler.HandleMessage(&response);
         EXPECT_EQ(result, 0);
@@ -134,9 +140,9 @@ TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
         EXPECT_TRUE(desk.boxes.empty());
 
         const Util::TString there = "noon", here = "midnight";
-        COLSMessage clock(17);
-        clock.AddParam(1, &there);
-        clock.AddParam(2, &here);
+        COLSMessage clock(OLSMessage::TimeMismatch);
+        clock.AddParam(OLSParam::ServerTime, &there);
+        clock.AddParam(OLSParam::LocalTime, &here);
         if (mayMendClock) desk.AnswerText("service: noon\nTime of this computer: midnight", "Yes");
         EXPECT_EQ(handler.HandleMessage(&clock) != nullptr, mayMendClock);
         desk.boxes.clear();
@@ -145,9 +151,9 @@ TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
 
 TEST_F(OnlineMessages, ATimeThatIsTooLongIsRefused) {
     const Util::TString there = std::string(1024, 'x'), here = "midnight";
-    COLSMessage message(17);
-    message.AddParam(1, &there);
-    message.AddParam(2, &here);
+    COLSMessage message(OLSMessage::TimeMismatch);
+    message.AddParam(OLSParam::ServerTime, &there);
+    message.AddParam(OLSParam::LocalTime, &here);
     EXPECT_EQ(COLSUIMessageHandler().HandleMessage(&message), nullptr);
     EXPECT_EQ(log.checks, std::vector<std::string>{"_tcslen(message) < sizeof(message)"});
 }
@@ -180,8 +186,8 @@ TEST_F(OnlineMessages, ThePinFitsItsPlace) {
 
 TEST_F(OnlineMessages, AFailedDownloadIsExplained) {
     const std::int16_t code = 12029;
-    COLSMessage message(9);
-    message.AddParam(1, &code);
+    COLSMessage message(OLSMessage::UpdatePayrollInstructMsg);
+    message.AddParam(OLSParam::DownloadError, &code);
     desk.AnswerText("Vexley could not get the payroll update (error 12029).");
     EXPECT_EQ(COLSUIMessageHandler().HandleMessage(&message), nullptr);
 }
@@ -198,11 +204,11 @@ TEST_F(OnlineMessagesOfABakery, TheSendCenterHearsOfResponses) {
     const std::uint8_t yes = 1;
     std::int16_t index = 0;
     std::uint8_t more = 0;
-    COLSMessage response(14);
-    response.AddParam(1, &group);
-    response.AddParam(2, &detail);
-    response.AddParam(3, &index);
-    response.AddParam(4, &more);
+    COLSMessage response(OLSMessage::ResponseDataChanged);
+    response.AddParam(OLSParam::ResponseGroup, &group);
+    response.AddParam(OLSParam::ResponseDetail, &detail);
+    response.AddParam(OLSParam::ResponseIndex, &index);
+    response.AddParam(OLSParam::WantsNextIndex, &more);
     handler.HandleMessage(&response);
     EXPECT_EQ(more, 1);
     index = 1;
@@ -210,10 +216,10 @@ TEST_F(OnlineMessagesOfABakery, TheSendCenterHearsOfResponses) {
     EXPECT_EQ(more, 0);
 
     const Util::TString title = "Confirmation", report = "3 payments";
-    COLSMessage vendors(12), close(11);
-    vendors.AddParam(1, &title);
-    vendors.AddParam(2, &report);
-    close.AddParam(1, &yes);
+    COLSMessage vendors(OLSMessage::RecordVendorResponse), close(OLSMessage::ForceCloseSendCenter);
+    vendors.AddParam(OLSParam::VendorTitle, &title);
+    vendors.AddParam(OLSParam::VendorReport, &report);
+    close.AddParam(OLSParam::MustClose, &yes);
     handler.HandleMessage(&vendors);
     handler.HandleMessage(&close);
     EXPECT_EQ(center.heard, "2/7/0 2/7/1 Confirmation: 3 payments");
@@ -236,15 +242,15 @@ TEST_F(OnlineMessagesOfABakery, PaymentsThatAreTooOldAreListed) {
     std::vector<std::string> cells;
     desk.OnForm(form::PaymentsTooOld::Id, [&](FormDriver& form) {
         EXPECT_TRUE(
-            form.Text(form::PaymentsTooOld::Title).find(DateToString(summary.GetDirectDepositCutoffDate(), 2).str()) !=
-            std::string::npos);
+            form.Text(form::PaymentsTooOld::Title)
+                .find(DateToString(summary.GetDirectDepositCutoffDate(), FourDigitYear).str()) != std::string::npos);
         EXPECT_EQ(form.Rows(form::PaymentsTooOld::Table), std::ssize(summary.GetLateDirectDepositLines()));
         for (std::int32_t column = 0; column < form.Columns(form::PaymentsTooOld::Table); ++column)
             cells.push_back(form.Cell(form::PaymentsTooOld::Table, 0, column));
         form.Press(FormButton::Ok);
     });
-    COLSMessage message(2);
-    message.AddParam(1, &summary);
+    COLSMessage message(OLSMessage::WarnRestrictedPayments);
+    message.AddParam(OLSParam::RequestSummary, &summary);
     EXPECT_EQ(COLSUIMessageHandler().HandleMessage(&message), nullptr);
     const SummaryLine& line = summary.GetLateDirectDepositLines().front();
     EXPECT_EQ(cells, (std::vector<std::string>{line.date, "Employee", line.name, line.amount}));

@@ -14,6 +14,7 @@
 #include "host/ledgerentries/account.h"
 #include "host/storehost/refuse.h"
 #include "host/windows/machine.h"
+#include "host/windows/results.h"
 #include "service/behaviours.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -26,7 +27,10 @@
 namespace {
 
 using ItemType = COnlineSendManager::ItemType;
-constexpr ItemType payrollUpdate{1}, payrollData{2}, usageData{10}, signOnCheck{12};
+using enum COnlineSendManager::ItemType;
+
+// The host passes the item types as numbers.
+static_assert(PayrollUpdate == 1 && PayrollData == 2 && UsageData == 10 && SignOnCheck == 12);
 
 // Keeps what was asked, and answers as the test wants; without an answer null.
 class Recorder : public COLSMessageHandler {
@@ -48,15 +52,15 @@ public:
         SetConnected(true);
         desk.AllowBoxes();
         desk.OnPage([](PageDriver& page) { page.Close(); }); // help about connections
-        handler.answers[15] = [](COLSMessage& message) -> void* {
-            std::strcpy(message.GetParam<char>(1), "4711");
-            SetAnswer<std::uint8_t>(message, 3, 1);
+        handler.answers[OLSMessage::GetPin] = [](COLSMessage& message) -> void* {
+            std::strcpy(message.GetParam<char>(OLSParam::PinBuffer), "4711");
+            SetAnswer<std::uint8_t>(message, OLSParam::PinGiven, 1);
             return nullptr;
         };
     }
     ~SendManager() override { ClearRefusals(); }
 
-    std::unique_ptr<COnlineSendManager> Make(const std::vector<ItemType>& types = {payrollUpdate, payrollData}) {
+    std::unique_ptr<COnlineSendManager> Make(const std::vector<ItemType>& types = {PayrollUpdate, PayrollData}) {
         auto manager = std::make_unique<COnlineSendManager>(&handler, DefaultTransfer);
         for (const ItemType type : types) manager->AddItemType(type);
         return manager;
@@ -78,10 +82,10 @@ TEST_F(SendManager, ItemsAreQueuedOncePerKind) {
         Kinds kinds;
     };
     const Case cases[] = {
-        {{payrollData, payrollData}, {DataQueueItem}},
-        {{payrollUpdate, signOnCheck}, {UpdateQueueItem, UpdateQueueItem}},
-        {{signOnCheck, payrollUpdate}, {UpdateQueueItem}},
-        {{ItemType{3}, ItemType{7}}, {}},
+        {{PayrollData, PayrollData}, {DataQueueItem}},
+        {{PayrollUpdate, SignOnCheck}, {UpdateQueueItem, UpdateQueueItem}},
+        {{SignOnCheck, PayrollUpdate}, {UpdateQueueItem}},
+        {{ItemType{3}, DirectDepositStatus}, {}},
     };
     for (const Case& one : cases) {
         const auto manager = Make(one.types);
@@ -92,14 +96,14 @@ TEST_F(SendManager, ItemsAreQueuedOncePerKind) {
 
 TEST_F(SendManager, EnabledItemsWaitOrGoAtOnce) {
     const auto manager = Make();
-    manager->EnableRequest(payrollData, true); // not there yet
+    manager->EnableRequest(PayrollData, true); // not there yet
     ASSERT_TRUE(manager->Init(false, false));
-    manager->EnableRequest(payrollData, true);
-    manager->EnableRequest(payrollUpdate, true);
-    EXPECT_EQ(manager->GetItemOfType(payrollData)->GetState(), REQUEST_PENDING);
-    EXPECT_EQ(manager->GetItemOfType(payrollUpdate)->GetState(), REQUEST_ACTIVE);
-    manager->EnableRequest(payrollData, false);
-    EXPECT_EQ(manager->GetItemOfType(payrollData)->GetState(), REQUEST_INACTIVE);
+    manager->EnableRequest(PayrollData, true);
+    manager->EnableRequest(PayrollUpdate, true);
+    EXPECT_EQ(manager->GetItemOfType(PayrollData)->GetState(), REQUEST_PENDING);
+    EXPECT_EQ(manager->GetItemOfType(PayrollUpdate)->GetState(), REQUEST_ACTIVE);
+    manager->EnableRequest(PayrollData, false);
+    EXPECT_EQ(manager->GetItemOfType(PayrollData)->GetState(), REQUEST_INACTIVE);
 }
 
 TEST_F(SendManager, ASecondOneLeavesTheQueueOfTheFirst) {
@@ -107,12 +111,12 @@ TEST_F(SendManager, ASecondOneLeavesTheQueueOfTheFirst) {
     ASSERT_TRUE(first->Init(false, false));
     {
         const auto second = Make();
-        EXPECT_EQ(handler.asked, std::vector<std::uint32_t>{8});
+        EXPECT_EQ(handler.asked, std::vector<std::uint32_t>{OLSMessage::CantCreatePayrollQueue});
         EXPECT_FALSE(second->Init(false, true));
         PSStatusLog status;
         EXPECT_FALSE(second->GoOnline(status));
     }
-    EXPECT_NE(first->GetItemOfType(payrollData), nullptr);
+    EXPECT_NE(first->GetItemOfType(PayrollData), nullptr);
     EXPECT_EQ(COfxPayrollQueue::GetQueue()->GetSendManager(), first.get());
 }
 
@@ -139,12 +143,12 @@ TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
     };
 
     CAccnt another(record);
-    handler.answers[10] = [&](COLSMessage&) { return &another; };
+    handler.answers[OLSMessage::PromptForLiability] = [&](COLSMessage&) { return &another; };
     EXPECT_FALSE(Make()->Init(false, true));
     EXPECT_EQ(stored(), 0);
-    handler.answers[10] = [&](COLSMessage& message) -> void* {
-        message.GetParam<CAccnt>(1)->SetRecNum(record);
-        return message.GetParam(1);
+    handler.answers[OLSMessage::PromptForLiability] = [&](COLSMessage& message) -> void* {
+        message.GetParam<CAccnt>(OLSParam::LiabilityAccount)->SetRecNum(record);
+        return message.GetParam(OLSParam::LiabilityAccount);
     };
     EXPECT_TRUE(Make()->Init(false, true));
     EXPECT_EQ(stored(), record);
@@ -162,10 +166,11 @@ TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
     CAccnt savings(CAccnt::newRecord);
     savings.SetName("Savings");
     savings.SetType(BankAccount);
-    ASSERT_TRUE(savings.WriteToDisk(1));
+    ASSERT_TRUE(savings.WriteToDisk(WriteNew));
     std::vector<std::string> texts;
-    handler.answers[1] = [&](COLSMessage& message) -> void* {
-        for (const std::int32_t n : {1, 2, 3}) texts.push_back(message.GetParam<const Util::TString>(n)->str());
+    handler.answers[OLSMessage::WarnInsufficientFunds] = [&](COLSMessage& message) -> void* {
+        for (const std::int32_t n : {OLSParam::Balance, OLSParam::AccountName, OLSParam::AmountNeeded})
+            texts.push_back(message.GetParam<const Util::TString>(n)->str());
         return nullptr;
     };
     EXPECT_TRUE(Make()->Init(false, true)); // the bakery's own account has enough
@@ -174,7 +179,7 @@ TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
     GetPPayrollDynPrefs()->SetServiceLiabAccnt(savings, nullptr);
     const auto manager = Make();
     EXPECT_TRUE(manager->Init(false, true));
-    const auto summary = std::static_pointer_cast<CPayrollDataRequestSummary>(manager->GetRequestSummary(payrollData));
+    const auto summary = std::static_pointer_cast<CPayrollDataRequestSummary>(manager->GetRequestSummary(PayrollData));
     const BalType needed =
         BalAdd(BalAdd(summary->GetDirectDepositTotal(), summary->GetTaxTotal()), summary->GetTaxAdjustmentTotal());
     EXPECT_EQ(texts, (std::vector<std::string>{"0.00", "Savings", Money2Str(needed).str()}));
@@ -187,15 +192,15 @@ TEST_F(SendManager, LatePayrollGoesOnlyWhenConfirmed) {
     StandStill(payday);
     DateType32 told;
     bool confirm = true;
-    handler.answers[7] = [&](COLSMessage& message) -> void* {
-        EXPECT_EQ(*message.GetParam<const std::uint8_t>(1), 1);
-        EXPECT_EQ(*message.GetParam<const std::uint8_t>(2), 1);
-        told = *message.GetParam<const DateType32>(3);
+    handler.answers[OLSMessage::WarnLatePayroll] = [&](COLSMessage& message) -> void* {
+        EXPECT_EQ(*message.GetParam<const std::uint8_t>(OLSParam::TaxesLate), 1);
+        EXPECT_EQ(*message.GetParam<const std::uint8_t>(OLSParam::DirectDepositLate), 1);
+        told = *message.GetParam<const DateType32>(OLSParam::EarliestLateDate);
         return confirm ? &message : nullptr;
     };
     EXPECT_TRUE(Make()->Init(false, true));
     EXPECT_EQ(told, payday);
-    EXPECT_EQ(handler.asked, Asked{7});
+    EXPECT_EQ(handler.asked, Asked{OLSMessage::WarnLatePayroll});
     confirm = false;
     EXPECT_FALSE(Make()->Init(false, true));
     handler.asked.clear();
@@ -205,7 +210,7 @@ TEST_F(SendManager, LatePayrollGoesOnlyWhenConfirmed) {
     StandStill(DateAdd(payday, 8));
     handler.asked.clear();
     EXPECT_FALSE(Make()->Init(false, true));
-    EXPECT_EQ(handler.asked, Asked{2});
+    EXPECT_EQ(handler.asked, Asked{OLSMessage::WarnRestrictedPayments});
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
 }
 
@@ -215,26 +220,30 @@ TEST_F(SendManager, TheUpdateFollowsAGoodSendOnly) {
         std::vector<std::uint32_t> asked;
         bool logged;
     };
-    const std::vector<std::uint32_t> sent = {15, 16, 13}, told = {15, 16, 13, 9};
-    for (const Case& one : {Case{0, sent, true}, Case{static_cast<std::int32_t>(0x80070000u | 1223), sent, false},
-                            Case{static_cast<std::int32_t>(0x80070000u | 12029), told, false}}) {
-        handler.answers[13] = [&](COLSMessage& message) -> void* {
-            SetAnswer(message, 1, one.result);
+    const std::vector<std::uint32_t> sent = {OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings,
+                                             OLSMessage::LaunchForegroundDownload},
+                                     told = {OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings,
+                                             OLSMessage::LaunchForegroundDownload,
+                                             OLSMessage::UpdatePayrollInstructMsg};
+    for (const Case& one : {Case{0, sent, true}, Case{ResultFromError(ErrorCancelled), sent, false},
+                            Case{ResultFromError(ErrorNoConnection), told, false}}) {
+        handler.answers[OLSMessage::LaunchForegroundDownload] = [&](COLSMessage& message) -> void* {
+            SetAnswer(message, OLSParam::DownloadResult, one.result);
             return nullptr;
         };
-        handler.answers[9] = [](COLSMessage& message) -> void* {
-            EXPECT_EQ(*message.GetParam<const std::int16_t>(1), 12029);
+        handler.answers[OLSMessage::UpdatePayrollInstructMsg] = [](COLSMessage& message) -> void* {
+            EXPECT_EQ(*message.GetParam<const std::int16_t>(OLSParam::DownloadError), ErrorNoConnection);
             return nullptr;
         };
         const auto manager = Make();
         ASSERT_TRUE(manager->Init(false, false));
-        manager->EnableRequest(payrollData, true);
+        manager->EnableRequest(PayrollData, true);
         handler.asked.clear();
         log.lines.clear();
         PSStatusLog status;
         EXPECT_TRUE(manager->GoOnline(status));
         EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
-        std::erase(handler.asked, 14u); // responses, one by one
+        std::erase(handler.asked, OLSMessage::ResponseDataChanged); // responses, one by one
         EXPECT_EQ(handler.asked, one.asked);
         EXPECT_EQ(log.Has("Payroll Update completed successfully."), one.logged);
     }
@@ -244,7 +253,7 @@ TEST_F(SendManager, TheUpdateFollowsAGoodSendOnly) {
     handler.asked.clear();
     PSStatusLog status;
     EXPECT_FALSE(manager->GoOnline(status));
-    EXPECT_EQ(handler.asked, (std::vector<std::uint32_t>{15, 16}));
+    EXPECT_EQ(handler.asked, (std::vector<std::uint32_t>{OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings}));
 }
 
 struct Center final : COnlinePayroll {
@@ -254,12 +263,12 @@ struct Center final : COnlinePayroll {
 
 TEST_F(SendManager, TextsWithoutASummary) {
     Center center(&handler);
-    EXPECT_STREQ(center.GetRequestSummary(payrollData), "Nothing to show.");
-    EXPECT_STREQ(center.GetRequestSummary(payrollData, SummaryLinePaychecks), "Nothing to show.");
-    EXPECT_STREQ(center.GetRequestSummary(payrollData, SummaryLineFunds), "");
-    EXPECT_STREQ(center.GetRequestDetail(payrollData), "Nothing to show.");
-    EXPECT_STREQ(center.GetResponseSummary(usageData, usageData, 0), "GetResponseSummary(?)");
-    EXPECT_STREQ(center.GetResponseDetail(usageData, usageData, 0), "GetResponseDetail(?)");
+    EXPECT_STREQ(center.GetRequestSummary(PayrollData), "Nothing to show.");
+    EXPECT_STREQ(center.GetRequestSummary(PayrollData, SummaryLinePaychecks), "Nothing to show.");
+    EXPECT_STREQ(center.GetRequestSummary(PayrollData, SummaryLineFunds), "");
+    EXPECT_STREQ(center.GetRequestDetail(PayrollData), "Nothing to show.");
+    EXPECT_STREQ(center.GetResponseSummary(UsageData, UsageData, 0), "GetResponseSummary(?)");
+    EXPECT_STREQ(center.GetResponseDetail(UsageData, UsageData, 0), "GetResponseDetail(?)");
 }
 
 TEST_F(SendManager, ACopySharesTheSend) {
@@ -267,9 +276,9 @@ TEST_F(SendManager, ACopySharesTheSend) {
     ASSERT_TRUE(first->Init(true));
     const auto copy = std::make_unique<Center>(*first);
     first.reset();
-    EXPECT_NE(copy->GetItemOfType(payrollData), nullptr);
+    EXPECT_NE(copy->GetItemOfType(PayrollData), nullptr);
     copy->ClearQueue();
-    EXPECT_EQ(copy->GetItemOfType(payrollData), nullptr);
+    EXPECT_EQ(copy->GetItemOfType(PayrollData), nullptr);
     EXPECT_TRUE(copy->Init(true));
 }
 

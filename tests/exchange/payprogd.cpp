@@ -45,12 +45,12 @@ TEST_F(ProgressTest, TheExchangeRunsInTheForm) {
     EXPECT_EQ(runs, 1);
     EXPECT_TRUE(OpenForms().empty());
     EXPECT_EQ(session.GetFormWin(), nullptr);
-    EXPECT_EQ(AnimationStates(), (std::vector<std::int32_t>{1, 5}));
+    EXPECT_EQ(AnimationStates(), (std::vector<std::int32_t>{AnimationStart, AnimationEnded}));
 }
 
 TEST_F(ProgressTest, NoWayLeavesTheFormOpen) {
     Session throwing([](Session& s) -> bool {
-        s.SetStatus(4, 1, PSStatSuccess); // the reply has come
+        s.SetStatus(PSStepReadReply, PSKindNetwork, PSStatSuccess); // the reply has come
         throw std::runtime_error("out of luck");
     });
     EXPECT_FALSE(throwing.StartStatusDialog(false));
@@ -152,7 +152,7 @@ TEST_F(ProgressTest, NothingGoesOverAnUnsafeConnection) {
     OETestHooks::Get().init = OENetNoConnection;
     Session session;
     EXPECT_EQ(session.InitConnection(), nullptr);
-    EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), 9);
+    EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), PSStatNoConnection);
 }
 
 TEST_F(ProgressTest, ACopyOwnsNothing) {
@@ -170,7 +170,7 @@ TEST_F(ProgressTest, ACopyOwnsNothing) {
 TEST_F(ProgressTest, OldPaychecksAreSentOnce) {
     const auto after = [](PSStatErrCode code, const char* before) {
         DBPreferences::SetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", before);
-        Session session([code](Session& s) { return s.SetStatus(7, 9, code); });
+        Session session([code](Session& s) { return s.SetStatus(PSStepProcessResponses, PSKindResponses, code); });
         session.StartStatusDialog(false);
         std::string stored;
         DBPreferences::GetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", stored);

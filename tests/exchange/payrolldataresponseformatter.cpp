@@ -2,6 +2,7 @@
 #include "exchange/payrolldataresponseformatter.h"
 
 #include "app/example/example.h"
+#include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/objects.h"
@@ -21,7 +22,7 @@ public:
         if (directDeposit) line->SetIsDirectDeposit(true);
         transaction->AppendTxLine(line);
     }
-    std::string Report(std::int32_t item = 2, std::int32_t index = 0) {
+    std::string Report(std::int32_t item = COnlineSendManager::PayrollData, std::int32_t index = 0) {
         CPayrollDataResponseFormatter formatter(nullptr);
         formatter.SetSummary(summary);
         return formatter.GetResponseDetail(item, index);
@@ -50,9 +51,9 @@ TEST_F(Confirmation, TellsWhatWillBeWithdrawn) {
               "to be withdrawn from Checking.\n\n");
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     EXPECT_EQ(Report().find("Taxes"), std::string::npos);
-    EXPECT_EQ(Report(2, 1), "");
-    EXPECT_EQ(Report(6), "");
-    EXPECT_EQ(Report(11), "");
+    EXPECT_EQ(Report(COnlineSendManager::PayrollData, 1), "");
+    EXPECT_EQ(Report(COnlineSendManager::TaxServiceStatus), "");
+    EXPECT_EQ(Report(COnlineSendManager::ServerWarning), "");
 }
 
 } // namespace

@@ -66,20 +66,25 @@ TEST_F(PayrollLevels, EachLevelHasItsElements) {
 
 TEST_F(PayrollLevels, RequestAndTransferChooseTheLevel) {
     const struct {
-        std::int32_t item, transfer;
+        PayrollServiceQueueItemType item;
+        PayrollServiceTransferType transfer;
         const char* line;
     } cases[] = {
-        {2, 1, "PS Queue Item Type = Data Item; PS Transfer Type = Direct Deposit; Level = Direct Deposit"},
-        {2, 2, "PS Queue Item Type = Data Item; PS Transfer Type = Ostrel; Level = Ostrel"},
-        {2, 3, "PS Queue Item Type = Data Item; PS Transfer Type = Balance File; Level = Balance File"},
-        {2, 4, "PS Queue Item Type = Data Item; PS Transfer Type = Cloud; Level = Cloud"},
-        {2, 5, "PS Queue Item Type = Data Item; PS Transfer Type = Default; Level = Ostrel"},
-        {5, 1, "PS Queue Item Type = Usage Data Item; PS Transfer Type = Direct Deposit; Level = Usage Data"},
-        {4, 3, "PS Queue Item Type = Unknown; PS Transfer Type = Balance File; Level = Ostrel"},
+        {DataQueueItem, DirectDepositTransfer,
+         "PS Queue Item Type = Data Item; PS Transfer Type = Direct Deposit; Level = Direct Deposit"},
+        {DataQueueItem, OstrelTransfer, "PS Queue Item Type = Data Item; PS Transfer Type = Ostrel; Level = Ostrel"},
+        {DataQueueItem, BalanceFileTransfer,
+         "PS Queue Item Type = Data Item; PS Transfer Type = Balance File; Level = Balance File"},
+        {DataQueueItem, CloudTransfer, "PS Queue Item Type = Data Item; PS Transfer Type = Cloud; Level = Cloud"},
+        {DataQueueItem, BackgroundTransfer,
+         "PS Queue Item Type = Data Item; PS Transfer Type = Default; Level = Ostrel"},
+        {UsageDataQueueItem, DirectDepositTransfer,
+         "PS Queue Item Type = Usage Data Item; PS Transfer Type = Direct Deposit; Level = Usage Data"},
+        {SignOnQueueItem, BalanceFileTransfer,
+         "PS Queue Item Type = Unknown; PS Transfer Type = Balance File; Level = Ostrel"},
     };
     for (const auto& one : cases) {
-        const Handler handler(
-            static_cast<PayrollServiceQueueItemType>(one.item), static_cast<PayrollServiceTransferType>(one.transfer));
+        const Handler handler(one.item, one.transfer);
         EXPECT_EQ(log.lines.back().text, std::string("PAYROLL_LEVEL: ") + one.line);
         EXPECT_EQ(log.lines.back().level, 1);
     }

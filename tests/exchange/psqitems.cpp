@@ -71,7 +71,7 @@ public:
 TEST_F(QueueItems, OnlyPayrollRequestsAreAskedWhetherTheySync) {
     constexpr char failed[] =
         "Cannot Continue--check for OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag) failed.";
-    EXPECT_TRUE(queue->GetItem(queue->AddPayrollUpdateQueueItem(0))->IsSyncRequest());
+    EXPECT_TRUE(queue->GetItem(queue->AddPayrollUpdateQueueItem(NormalUpdate))->IsSyncRequest());
     EXPECT_FALSE(log.Has(failed));
     ASSERT_TRUE(queue->AddSignOnQueueItem());
     EXPECT_FALSE(queue->GetPayrollSignOnQueueItem()->IsSyncRequest());
@@ -115,15 +115,15 @@ TEST_F(QueueItems, SignOnIsJudgedByItsStatus) {
         std::int64_t clock;
         PSStatErrCode code;
     } cases[] = {
-        {{0}, now, 1},   {{0}, now - 1790, 1},
-        {{1}, now, 59},  {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
-        {{-1}, now, 49}, {{7}, now, 1},
+        {{0}, now, PSStatSuccess},       {{0}, now - 1790, PSStatSuccess},
+        {{1}, now, PSStatSignOnRefused}, {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
+        {{-1}, now, PSStatNotProcessed}, {{7}, now, PSStatSuccess},
     };
     for (const auto& [judged, clock, code] : cases) {
         SCOPED_TRACE(judged.severity);
         ForgetStatus();
         Answered<CPayrollSignOnQueueItem> item(*queue);
-        EXPECT_EQ(item.Answer(SignOnAnswer(clock, judged).get()), code == 1);
+        EXPECT_EQ(item.Answer(SignOnAnswer(clock, judged).get()), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
         EXPECT_EQ(session->GetPayStatusObj().GetServerString(), judged.message);
     }
@@ -141,8 +141,9 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
         std::int16_t toleratedDays;
         PSStatErrCode code;
     } cases[] = {
-        {1800, nullptr, -1, 1},    {-1801, "No", -1, 55},    {1801, "Yes", -1, 1},
-        {5 * 86400, "Yes", -1, 1}, {3 * 86400, "Yes", 3, 1}, {-4 * 86400, "Yes", 3, 56},
+        {1800, nullptr, -1, PSStatSuccess},   {-1801, "No", -1, PSStatClockNotSet},
+        {1801, "Yes", -1, PSStatSuccess},     {5 * 86400, "Yes", -1, PSStatSuccess},
+        {3 * 86400, "Yes", 3, PSStatSuccess}, {-4 * 86400, "Yes", 3, PSStatDateOutOfTolerance},
     };
     for (const auto& [ahead, answer, toleratedDays, code] : cases) {
         SCOPED_TRACE(ahead);
@@ -154,9 +155,9 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
         if (answer) desk.AnswerText("2024", answer);
         if (isSet) desk.Answer(text::ClockWasSet);
         Answered<CPayrollSignOnQueueItem> item(*queue);
-        EXPECT_EQ(item.Answer(SignOnAnswer(now + ahead).get()), code == 1);
+        EXPECT_EQ(item.Answer(SignOnAnswer(now + ahead).get()), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
-        EXPECT_EQ(IsSignOnDateOutOfTolerance(), code == 56);
+        EXPECT_EQ(IsSignOnDateOutOfTolerance(), code == PSStatDateOutOfTolerance);
         EXPECT_EQ(Clock::Seconds(), isSet ? now + ahead : now);
     }
     SetSignOnDateTolerance(-1, 0);
@@ -177,13 +178,13 @@ TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
         Judged judged;
         PSStatErrCode code;
     } cases[] = {
-        {"__OFX_EMPTY_STRING__", {0}, 79},
-        {"^@~*", {0}, 79},
-        {"12345678901234567890123456789012", {0}, 79}, // 32 characters don't fit
-        {"555", {2, 3}, 80},
-        {"555", {2}, 80},
+        {"__OFX_EMPTY_STRING__", {0}, PSStatNoUserID},
+        {"^@~*", {0}, PSStatNoUserID},
+        {"12345678901234567890123456789012", {0}, PSStatNoUserID}, // 32 characters don't fit
+        {"555", {2, 3}, PSStatEnrollmentRefused},
+        {"555", {2}, PSStatEnrollmentRefused},
         {"555", {1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
-        {"1234567890123456789012345678901", {0}, 1},
+        {"1234567890123456789012345678901", {0}, PSStatSuccess},
     };
     for (const auto& [id, judged, code] : cases) {
         SCOPED_TRACE(id);
@@ -196,9 +197,9 @@ TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
         Answered<CPayrollEnrollQueueItem> item(*queue, nullptr);
         ASSERT_TRUE(item.BuildRequest());
         EXPECT_TRUE(item.MatchRequest(&response));
-        EXPECT_EQ(item.Answer(&response), code == 1);
+        EXPECT_EQ(item.Answer(&response), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
-        EXPECT_STREQ(CachedClassicServiceRecord()->GetEsWendraUserID(), code == 1 ? id : "100200301");
+        EXPECT_STREQ(CachedClassicServiceRecord()->GetEsWendraUserID(), code == PSStatSuccess ? id : "100200301");
     }
 }
 
@@ -222,7 +223,7 @@ TEST_F(QueueItems, UpdateTakesATokenAndHandsItOn) {
     EXPECT_FALSE(item.As<OESyncRq>().GetRejectIfMissing());
     ASSERT_TRUE(item.MatchRequest(&response));
     EXPECT_TRUE(item.Answer(&response));
-    EXPECT_EQ(queue->GetStatCode(), 1);
+    EXPECT_EQ(queue->GetStatCode(), PSStatSuccess);
     EXPECT_EQ(dataRequest.GetToken(), "42");
 }
 
@@ -240,8 +241,8 @@ TEST_F(QueueItems, RefusedTokenFailsTheUpdateAndStillShowsWhatItBrought) {
         summary = item.GetResponseSummary();
         EXPECT_EQ(static_cast<CPayrollUpdateResponseSummary&>(*summary).GetUpdateResponse(), &response);
     }
-    EXPECT_EQ(Recorded(), 73);
-    EXPECT_EQ(queue->GetStatCode(), 49);
+    EXPECT_EQ(Recorded(), PSStatTokenRefused);
+    EXPECT_EQ(queue->GetStatCode(), PSStatNotProcessed);
     EXPECT_EQ(summary->GetDeletedEmployeeCount(), 1);
     EXPECT_EQ(static_cast<CPayrollUpdateResponseSummary&>(*summary).GetUpdateResponse(), nullptr);
 }
@@ -276,9 +277,9 @@ TEST_F(QueueItems, DataTakesTheAnswerToItsOwnRequest) {
 }
 
 TEST_F(QueueItems, RefusedDataFails) {
-    for (const auto& [judged, code] :
-         {std::pair{Judged{2, -1, "No"}, 60}, std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
-          std::pair{Judged{-1}, 49}}) {
+    for (const auto& [judged, code] : {std::pair{Judged{2, -1, "No"}, PSStatErrCode{PSStatRequestRefused}},
+                                       std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
+                                       std::pair{Judged{-1}, PSStatErrCode{PSStatNotProcessed}}}) {
         SCOPED_TRACE(code);
         ForgetStatus();
         DataItem item(*queue, false, false, false, NullDate, true);
@@ -324,7 +325,7 @@ TEST_F(QueueItems, EveryFillingStartsWithANewRequest) {
     const std::unique_ptr<OERequest> request(OEDataObj::GetFactory()->NewRequest());
     EXPECT_FALSE(item.AddRequestToMessageSet(request.get()));
     EXPECT_EQ(request->GetNumMessageSet(), 0u);
-    EXPECT_EQ(queue->GetStatCode(), 54);
+    EXPECT_EQ(queue->GetStatCode(), PSStatNotPrepared);
     EXPECT_FALSE(item.PrepareRequestData());
 }
 
@@ -334,7 +335,7 @@ TEST_F(QueueItems, AnUnansweredOrCancelledItemFailsThePass) {
     EXPECT_TRUE(item.CheckResponseReceived());
     item.SetState(REQUEST_WAITING);
     EXPECT_FALSE(item.CheckResponseReceived());
-    EXPECT_EQ(queue->GetStatCode(), 53);
+    EXPECT_EQ(queue->GetStatCode(), PSStatNoResponse);
 }
 
 } // namespace

@@ -41,7 +41,7 @@ public:
     // An update, then the payroll data, as most sends go.
     bool Send() {
         const QueueGuard queue(DefaultTransfer);
-        queue->AddPayrollUpdateQueueItem(0);
+        queue->AddPayrollUpdateQueueItem(NormalUpdate);
         COfxQueueItem* const data = queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate));
         data->SetState(REQUEST_PENDING);
         return queue->PSSessionSendRequest(status);
@@ -114,32 +114,33 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
     };
     const auto body = [](std::string text) { return [=](OETestReply& reply, std::size_t) { reply.body = {text}; }; };
     const Case cases[] = {
-        {"no connection", 36, 1, [](OETestReply& reply, std::size_t) { reply.noConnection = true; }},
-        {"gateway refuses", 34, 1, refused("900001")},
-        {"gateway rejects the client", 35, 1, refused("400001")},
-        {"gateway says nothing", 36, 1, refused("what?")},
-        {"breaks off", 13, 1, [](OETestReply& reply, std::size_t) { reply.breaksOff = true; }},
-        {"empty", 37, 1, body("")},
-        {"a web page", 37, 1, body("<html><body>Down for maintenance</body></html>")},
-        {"cut off", 38, 1, body("<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>0")},
-        {"two answers", 52, 1,
+        {"no connection", PSStatGatewayError, 1, [](OETestReply& reply, std::size_t) { reply.noConnection = true; }},
+        {"gateway refuses", PSStatGatewayRefusedRequest, 1, refused("900001")},
+        {"gateway rejects the client", PSStatGatewayRejectedClient, 1, refused("400001")},
+        {"gateway says nothing", PSStatGatewayError, 1, refused("what?")},
+        {"breaks off", PSStatReplyBroken, 1, [](OETestReply& reply, std::size_t) { reply.breaksOff = true; }},
+        {"empty", PSStatReplyNotOfx, 1, body("")},
+        {"a web page", PSStatReplyNotOfx, 1, body("<html><body>Down for maintenance</body></html>")},
+        {"cut off", PSStatReplyCutOff, 1, body("<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>0")},
+        {"two answers", PSStatUnexpectedResponse, 1,
          [](OETestReply& reply, std::size_t) { reply.body.push_back(reply.body.front().substr(17)); }},
-        {"no next IDs", 43, 1, replace(1, "<PAYCHKNEXTID>400", "")},
-        {"wrong PIN", 59, 1, replace(1, "<CODE>0<SEVERITY>0", "<CODE>15500<SEVERITY>2")},
-        {"no answer to the update", 53, 1,
+        {"no next IDs", PSStatIncompleteReply, 1, replace(1, "<PAYCHKNEXTID>400", "")},
+        {"wrong PIN", PSStatSignOnRefused, 1, replace(1, "<CODE>0<SEVERITY>0", "<CODE>15500<SEVERITY>2")},
+        {"no answer to the update", PSStatNoResponse, 1,
          [](OETestReply& reply, std::size_t) {
              std::string& text = reply.body.front();
              text.erase(text.find("<PAYROLLMSGSRSV1>"), text.find("</OFX>") - text.find("<PAYROLLMSGSRSV1>"));
          }},
-        {"token -1", 73, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
-        {"changes that nobody applies yet", 49, 1,
+        {"token -1", PSStatTokenRefused, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
+        {"changes that nobody applies yet", PSStatNotProcessed, 1,
          replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
-        {"data refused", 60, 2,
+        {"data refused", PSStatRequestRefused, 2,
          replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
-        {"data changed by the service", 49, 2, replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
-        {"data answered to another request", 53, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
-        {"no connection for the data", 36, 2, [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; },
-         "21"},
+        {"data changed by the service", PSStatNotProcessed, 2,
+         replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
+        {"data answered to another request", PSStatNoResponse, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
+        {"no connection for the data", PSStatGatewayError, 2,
+         [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},
     };
     desk.AllowBoxes();
     for (const Case& one : cases) {
@@ -247,7 +248,7 @@ TEST_F(SendTest, TheRequestManagerEndsWithItsSession) {
     }
 }
 
-// The status log keeps code 2 and returns true for every later status.
+// The status log keeps PSStatSuccessWithText and returns true for every later status.
 TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
     using Hooks = OETestHooks;
     const struct {
@@ -263,10 +264,10 @@ TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
         SCOPED_TRACE(one.step);
         Hooks::Get().posts.clear();
         const QueueGuard queue(DefaultTransfer);
-        queue->AddPayrollUpdateQueueItem(0);
+        queue->AddPayrollUpdateQueueItem(NormalUpdate);
         {
             PSPalvoSession session(queue.Get());
-            session.SetStatus(7, 9, PSStatSuccessWithText);
+            session.SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccessWithText);
             one.fail(Hooks::Get());
             EXPECT_FALSE(queue->SendRequest());
         }

@@ -19,49 +19,52 @@ public:
 TEST_F(StatusLog, WhatEndsAnExchangeStays) {
     for (const PSStatErrCode last : {PSStatSuccessWithText, PSStatAborted}) {
         status.Clear();
-        EXPECT_EQ(status.SetStatus(7, 9, last, "kept", "details"), last == PSStatSuccessWithText);
-        EXPECT_TRUE(status.SetStatus(4, 1, 9, "other", "more", "value"));
+        EXPECT_EQ(status.SetStatus(PSStepProcessResponses, PSKindResponses, last, "kept", "details"),
+                  last == PSStatSuccessWithText);
+        EXPECT_TRUE(status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatNoConnection, "other", "more", "value"));
         EXPECT_EQ(status.GetErrorCode(), last);
-        EXPECT_EQ(status.GetStatusDescription(), 7);
-        EXPECT_EQ(status.GetErrorKind(), 9);
+        EXPECT_EQ(status.GetStatusDescription(), PSStepProcessResponses);
+        EXPECT_EQ(status.GetErrorKind(), PSKindResponses);
         EXPECT_EQ(status.GetInfoString(), "kept");
         EXPECT_EQ(status.GetServerString(), "details");
     }
     status.EnableLogging(true);
     status.Clear();
     EXPECT_TRUE(status.GetEnableLogging());
-    EXPECT_FALSE(status.SetStatus(4, 1, 9));
-    EXPECT_TRUE(status.SetStatus(4, 1, 1));
+    EXPECT_FALSE(status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatNoConnection));
+    EXPECT_TRUE(status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatSuccess));
 }
 
 TEST_F(StatusLog, TextsAreKeptReplacedOrGathered) {
-    status.SetStatus(7, 6, 60, "why", "first");
-    status.SetStatus(7, 6, 60, "", "first"); // told twice
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "why", "first");
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", "first"); // told twice
     EXPECT_EQ(status.GetInfoString(), "why");
     EXPECT_EQ(status.GetServerString(), "first");
-    status.SetStatus(7, 6, 60, nullptr, "second");
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, nullptr, "second");
     EXPECT_EQ(status.GetInfoString(), "");
     EXPECT_EQ(status.GetServerString(), "first\nsecond");
 
     status.Clear();
-    status.SetStatus(7, 6, 60, std::string(1200, 'i').c_str(), std::string(2996, 's').c_str());
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, std::string(1200, 'i').c_str(),
+                     std::string(2996, 's').c_str());
     EXPECT_EQ(status.GetInfoString().size(), 1000u);
-    status.SetStatus(7, 6, 60, "", "abcdef");
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", "abcdef");
     EXPECT_EQ(status.GetServerString(), std::string(2996, 's') + "\nabc");
     status.Clear();
-    status.SetStatus(7, 6, 60, "", std::string(2997, 's').c_str());
-    status.SetStatus(7, 6, 60, "", "abc");
+    status.SetStatus(
+        PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", std::string(2997, 's').c_str());
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", "abc");
     EXPECT_EQ(status.GetServerString().size(), 2997u);
 }
 
 TEST_F(StatusLog, EachStatusIsALineInTheLog) {
-    status.SetStatus(4, 1, 9); // logging is off
+    status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatNoConnection); // logging is off
     EXPECT_TRUE(log.lines.empty());
     status.Clear();
     status.EnableLogging(true);
-    status.SetStatus(4, 1, 9, "info 100%s", "detail");
-    status.SetStatus(7, 12, 90); // a code without a text of its own
-    status.SetStatus(0, 0, 0, nullptr);
+    status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatNoConnection, "info 100%s", "detail");
+    status.SetStatus(PSStepProcessResponses, PSKindExchange, 90); // a code without a text of its own
+    status.SetStatus(PSStepNone, PSKindNone, PSStatNothing, nullptr);
     ASSERT_EQ(log.lines.size(), 3u);
     EXPECT_TRUE(log.lines[0].text.starts_with("\n\nOnline Payroll Session: ["));
     EXPECT_EQ(log.lines[1].text, "Payroll exchange: receiving the reply, network: no connection (network status 8), "
@@ -70,7 +73,7 @@ TEST_F(StatusLog, EachStatusIsALineInTheLog) {
 }
 
 TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
-    status.SetStatus(7, 6, 60, "Info", "Server", "Value %1");
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "Info", "Server", "Value %1");
     desk.AnswerText("Your payroll data was not accepted.\n\nThe payroll service could not use your request.\n\nInfo\n\n"
                     "Server\n\nValue %1");
     status.ShowStatusMessage();
@@ -81,7 +84,7 @@ TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
     // Good news and a cancel are shown only when everything is.
     for (const PSStatErrCode code : {PSStatSuccess, PSStatCancelled, PSStatAborted}) {
         status.Clear();
-        status.SetStatus(7, 9, code);
+        status.SetStatus(PSStepProcessResponses, PSKindResponses, code);
         status.SetMsgDisplayLevel(PSShowErrors);
         status.ShowStatusMessage();
         status.SetMsgDisplayLevel(PSShowAll);
@@ -91,7 +94,7 @@ TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
     }
     EXPECT_EQ(desk.boxes.size(), 4u);
     status.Clear();
-    status.SetStatus(7, 9, PSStatSuccessWithText); // there is no text
+    status.SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccessWithText); // there is no text
     status.ShowStatusMessage();
     EXPECT_EQ(desk.boxes.size(), 4u);
 }
@@ -99,9 +102,9 @@ TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
 TEST_F(StatusLog, GatewayErrorsOfferHelp) {
     std::vector<CommandRun> commands;
     WatchCommands(&commands);
-    for (const PSStatErrCode code : {34, 35, 36}) {
+    for (const PSStatErrCode code : {PSStatGatewayRefusedRequest, PSStatGatewayRejectedClient, PSStatGatewayError}) {
         status.Clear();
-        status.SetStatus(4, 14, code, "912345", "Server");
+        status.SetStatus(PSStepReadReply, PSKindGateway, code, "912345", "Server");
         desk.Answer(text::CannotConnect, code == 35 ? "Close" : "Get Help");
         status.ShowStatusMessage();
     }
@@ -113,12 +116,12 @@ TEST_F(StatusLog, GatewayErrorsOfferHelp) {
 
 TEST_F(StatusLog, VendorPaymentsHaveTheirOwnMessage) {
     status.ShowDD4VStatusMessage();
-    status.SetDD4VStatus(16, 93);
+    status.SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);
     desk.AnswerText("Your vendor payments were sent.");
     status.ShowDD4VStatusMessage();
     status.SetMsgDisplayLevel(PSShowErrors);
     status.ShowDD4VStatusMessage();
-    status.SetDD4VStatus(16, 94);
+    status.SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsRefused);
     desk.AnswerText("The payroll service did not accept your vendor payments.");
     status.ShowDD4VStatusMessage();
     EXPECT_EQ(desk.boxes.size(), 2u);
@@ -144,7 +147,7 @@ class StatusOfABakery : public BakeryTest {};
 
 TEST_F(StatusOfABakery, AGoodPinHasItsOwnMessage) {
     PSStatusLog status;
-    status.SetStatus(7, 9, PSStatSuccess);
+    status.SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccess);
     {
         const QueueGuard queue(PinCheckTransfer);
         ASSERT_TRUE(queue);

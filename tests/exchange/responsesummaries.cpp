@@ -54,7 +54,7 @@ TEST_F(ResponseSummaries, ARepeatedWithdrawalCountsOnce) {
         auto* const withdrawal = new OEPayrollTx;
         response.AppendPayrollTx(withdrawal);
         withdrawal->SetPayrollTxID(id);
-        withdrawal->SetPayrollTxType(3);
+        withdrawal->SetPayrollTxType(OELiabilityCheckTx);
         withdrawal->SetOnService(true);
         withdrawal->SetDateTx(VXDateToOfxPayrollDateTime(date));
         withdrawal->AppendTxLine(new OETxLine);

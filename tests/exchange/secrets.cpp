@@ -57,7 +57,7 @@ public:
 
     void Send() {
         const QueueGuard queue(DefaultTransfer);
-        queue->AddPayrollUpdateQueueItem(0);
+        queue->AddPayrollUpdateQueueItem(NormalUpdate);
         queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
         PSStatusLog status;
         queue->PSSessionSendRequest(status);

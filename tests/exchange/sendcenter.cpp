@@ -146,7 +146,7 @@ TEST_F(SendCenterTest, AnotherTryMendsAFailedOne) {
     service.dataStatus = "<CODE>2000<SEVERITY>2";
     const host::SendReport refused = host::SendPayroll();
     EXPECT_FALSE(refused.sent);
-    EXPECT_EQ(refused.status, 60);
+    EXPECT_EQ(refused.status, PSStatRequestRefused);
     EXPECT_FALSE(refused.message.empty());
     EXPECT_GT(PayrollStatus::GetPaychecksMarkedToSend(), 0);
     service.dataStatus = "<CODE>0<SEVERITY>0";

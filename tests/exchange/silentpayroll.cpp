@@ -43,7 +43,7 @@ TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
 
     service.dataStatus = "<CODE>2000<SEVERITY>2";
     log.lines.clear();
-    EXPECT_EQ(RunSilentNonDDPayrollSend(), 60);
+    EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatRequestRefused);
     EXPECT_FALSE(log.Has("sent sucessfully"));
 }
 

@@ -69,7 +69,7 @@ public:
         for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
             ASSERT_TRUE(employee.AcquireWriteLock());
             change(employee);
-            ASSERT_TRUE(employee.WriteToDisk(2));
+            ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
             employee.ReleaseWriteLock();
         }
     }

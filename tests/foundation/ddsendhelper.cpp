@@ -40,7 +40,7 @@ protected:
         EdListViewIter all(GetNameListPtr(), 3, 0);
         for (all.First(employee); employee.IsValid(); all.Next(employee)) {
             employee.SetToSend(0);
-            ASSERT_TRUE(employee.WriteToDisk(2));
+            ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
         }
     }
 };
@@ -95,7 +95,7 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
     employee.SetTel1("(212) 555-0199");
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 1);
     ASSERT_EQ(TrackingLines::All().size(), 1u);
@@ -117,11 +117,11 @@ TEST_F(DirectDepositSend, MarkingGoesOnWithoutTheTrackingLibrary) {
     CCPayItem item(1); // items are marked, and tracked, before the employees
     item.SetToSend(0);
     item.SetName("Renamed");
-    ASSERT_TRUE(item.WriteToDisk(2));
+    ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
     employee.SetTel1("(212) 555-0199");
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
 
     TrackingLines::Register(false);
     DDSendHelper::ForceMarkPayrollEntities();

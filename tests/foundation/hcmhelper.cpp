@@ -120,7 +120,7 @@ TEST_F(Provider, OnlyActiveEmployeesMustBeComplete) {
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
         employee.SetIsHidden(true);
-        employee.WriteToDisk(2);
+        employee.WriteToDisk(WriteChanged);
     }
     EXPECT_FALSE(HcmHelper::IsEmployeeInfoMissing());
 }

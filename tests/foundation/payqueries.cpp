@@ -69,7 +69,7 @@ TEST_F(PayrollQuestions, PayrollDatesSpanAllKinds) {
 
     CCPayItem item(CCPayItem::newRecord);
     item.SetName("Bonus");
-    ASSERT_TRUE(item.WriteToDisk(1));
+    ASSERT_TRUE(item.WriteToDisk(WriteNew));
     TransTag other; // a transaction that is no payroll one and names a payroll item
     other.AddTarget().SetDate({1, 1, 2023});
     other.AddTarget().SetPayItem(item);
@@ -97,12 +97,12 @@ TEST_F(PayrollQuestions, ServiceItemsNeedALiabilityAccount) {
     EXPECT_FALSE(AnyPayrollItemsExist());
     CAccnt account(CAccnt::newRecord);
     account.SetName("Payroll Liabilities");
-    ASSERT_TRUE(account.WriteToDisk(1));
+    ASSERT_TRUE(account.WriteToDisk(WriteNew));
     EXPECT_EQ(PSIsOnServiceTaxItem(CCPayItem(), 0), 0);
     CCPayItem item(CCPayItem::newRecord);
     item.SetName("Medicare");
     item.SetOnPayrollService(1);
-    ASSERT_TRUE(item.WriteToDisk(1));
+    ASSERT_TRUE(item.WriteToDisk(WriteNew));
     EXPECT_TRUE(AnyPayrollItemsExist());
     EXPECT_EQ(PSIsOnServiceTaxItem(item, 0), 0);
     item.SetLiabilityAccount(account);

@@ -189,7 +189,7 @@ void PutItemsOnService(bool on) {
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) {
         item.SetOnPayrollService(on);
-        item.WriteToDisk(2);
+        item.WriteToDisk(WriteChanged);
     }
 }
 

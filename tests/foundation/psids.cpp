@@ -55,7 +55,7 @@ protected:
         CPayrollEmployee employee(Employee(number));
         employee.SetPayrollServiceID(id);
         employee.SetToSend(toSend);
-        ASSERT_TRUE(employee.WriteToDisk(2));
+        ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     }
     static void LockElsewhere(std::int32_t number) {
         Refuse(
@@ -116,7 +116,7 @@ TEST_F(ServiceIDs, PayrollItemsKeepTheirNumbers) {
     {
         CCPayItem item(1);
         item.SetToSend(0);
-        ASSERT_TRUE(item.WriteToDisk(2));
+        ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     }
     EXPECT_TRUE(PayrollItemAssignPSIDs(false, false));
     EXPECT_EQ(marked().size(), count - 1);
@@ -268,7 +268,7 @@ TEST_F(ServiceIDs, PayrollItemsWithTheSameNumberAreOnlyReported) {
     for (const auto& [record, id] : {std::pair<std::int32_t, std::int16_t>{3, 2}, {4, -1}}) {
         CCPayItem item(record);
         item.SetPayrollServiceID(id);
-        ASSERT_TRUE(item.WriteToDisk(2));
+        ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     }
     EXPECT_TRUE(PSVerifyEdListItemWendraIDs(payItemList, true));
     EXPECT_EQ(CCPayItem(3).GetPayrollServiceID(), 2);
@@ -384,18 +384,18 @@ TEST_F(ServiceIDs, VoidMeansWithoutAmounts) {
     TransTag trans;
     trans.AddTarget().Head().view = TVIEW_PAYCHECK;
     TargType& line = trans.AddTarget();
-    EXPECT_TRUE(WendraIsVoid(&trans, 7));
+    EXPECT_TRUE(WendraIsVoid(&trans, VoidEverything));
     line.SetTipsWageBase(BalFromCents(1));
-    EXPECT_TRUE(WendraIsVoid(&trans, 3));
-    EXPECT_FALSE(WendraIsVoid(&trans, 4));
+    EXPECT_TRUE(WendraIsVoid(&trans, VoidWageBases | VoidTaxableIncome));
+    EXPECT_FALSE(WendraIsVoid(&trans, VoidTips));
     line.SetIncomeSubjectToTax(BalFromCents(1));
-    EXPECT_TRUE(WendraIsVoid(&trans, 1));
-    EXPECT_FALSE(WendraIsVoid(&trans, 2));
+    EXPECT_TRUE(WendraIsVoid(&trans, VoidWageBases));
+    EXPECT_FALSE(WendraIsVoid(&trans, VoidTaxableIncome));
     line.SetAllAmounts(BalFromCents(-1));
-    EXPECT_FALSE(WendraIsVoid(&trans, 0));
+    EXPECT_FALSE(WendraIsVoid(&trans, VoidAmountsOnly));
     line.SetAllAmounts(BalFromCents(0));
     trans.GetTarget(0)->Head().view = TVIEW_DEPOSIT;
-    EXPECT_FALSE(WendraIsVoid(&trans, 0));
+    EXPECT_FALSE(WendraIsVoid(&trans, VoidAmountsOnly));
 }
 
 TEST_F(ServiceIDs, DevelopersSwitchesNeedTheTestMode) {

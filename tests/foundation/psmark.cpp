@@ -141,7 +141,7 @@ TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
     Counters().SetLocalNextEmployeeID(2);
     CCPayItem item(2);
     item.SetPayrollServiceID(-7);
-    ASSERT_TRUE(item.WriteToDisk(2));
+    ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     EXPECT_EQ(verify(true), 2);
     EXPECT_EQ(verify(false), 0);
 }
@@ -305,8 +305,8 @@ TEST_F(SendMarks, AnEditedRecordIsMarkedWhileAServiceIsActive) {
         return employee.GetToSend() + item.GetToSend();
     };
     EXPECT_EQ(mark(), 2);
-    EXPECT_TRUE(PSShouldMarkToSend(1));
-    EXPECT_FALSE(PSShouldMarkToSend(2));
+    EXPECT_TRUE(PSShouldMarkToSend(PSTaxService));
+    EXPECT_FALSE(PSShouldMarkToSend(PSDirectDeposit));
     {
         const Download download;
         EXPECT_EQ(mark(), 0);
@@ -428,7 +428,7 @@ TEST_F(SendMarks, TheTypeTellsWhoMadeATransaction) {
         EXPECT_EQ(PSIsTxFromService(&transaction), type >= 3) << type;
     }
     transaction.SetOnService(false);
-    transaction.SetPayrollTxType(4);
+    transaction.SetPayrollTxType(OERefundTx);
     EXPECT_FALSE(PSIsTxFromService(&transaction));
     transaction.SetPayrollTxType(8);
     desk.AllowBoxes();

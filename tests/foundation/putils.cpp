@@ -157,17 +157,17 @@ using PayrollSwitch = GarageTest;
 
 TEST_F(PayrollSwitch, TurnsPayrollOnUnlessSomethingForbidsIt) {
     GetPreferences()->SetPayrollSetting(0);
-    PrefsWriteAll(2);
+    PrefsWriteAll(PrefGroupCompany);
     GetApplicationState().multiUser = true;
     TurnOnPayrollPrefIfNecessary();
     EXPECT_FALSE(PayrollIsIntegrated());
     desk.Answer(text::TurnOnPayrollInSingleUserMode);
     ShowMUMessageIfNecessary();
     GetApplicationState().multiUser = false;
-    SetLaunchApproval(41, false);
+    SetLaunchApproval(ProgramFeature::Payroll, false);
     TurnOnPayrollPrefIfNecessary();
     EXPECT_FALSE(PayrollIsIntegrated());
-    SetLaunchApproval(41, true);
+    SetLaunchApproval(ProgramFeature::Payroll, true);
     TurnOnPayrollPrefIfNecessary();
     EXPECT_TRUE(PayrollIsIntegrated());
     ShowMUMessageIfNecessary(); // nothing to tell any more

@@ -54,14 +54,14 @@ TEST(Dates, BusinessDaysLeaveOutFederalHolidays) {
         D(2024, 6, 19),  D(2024, 7, 4),   D(2024, 9, 2),   D(2024, 10, 14),
         D(2024, 11, 11), D(2024, 11, 28), D(2024, 12, 25), D(2023, 1, 2) /* a Sunday's, kept on Monday */,
         D(2024, 3, 2)};
-    for (DateType32 date : off) EXPECT_FALSE(DateIsBusinessDay(date)) << DateToString(date, 2).c_str();
+    for (DateType32 date : off) EXPECT_FALSE(DateIsBusinessDay(date)) << DateToString(date, FourDigitYear).c_str();
     EXPECT_TRUE(DateIsBusinessDay(D(2021, 7, 2))); // the 4th was a Sunday, the 5th is off
     EXPECT_TRUE(DateIsBusinessDay(D(2020, 7, 3))); // one on a Saturday is not moved
 }
 
 TEST(Dates, TextsReadBack) {
-    EXPECT_EQ(DateToString(D(2024, 3, 7), 2), "03/07/2024");
-    EXPECT_EQ(DateToString(NullDate, 2), "");
+    EXPECT_EQ(DateToString(D(2024, 3, 7), FourDigitYear), "03/07/2024");
+    EXPECT_EQ(DateToString(NullDate, FourDigitYear), "");
     EXPECT_EQ(DMDateType(D(2024, 3, 7)).GetString(), "2024-03-07");
     char text[11];
     FormatDate(text, D(2024, 3, 7), 10);
@@ -101,7 +101,7 @@ TEST_F(ClockTimes, LocalAndUniversalDaysDiffer) {
 TEST_F(ClockTimes, TextsReadBack) {
     EXPECT_EQ(GetVXSystemTimeString(), "20240702033015.000");
     EXPECT_EQ(SystemTimeAndTimeTConverter::timestamp(GetVXSystemTimeString()), GetVXSystemTime());
-    EXPECT_EQ(DateAndTimeToString(GetVXSystemTime(), 2), "07/01/2024 23:30:15");
+    EXPECT_EQ(DateAndTimeToString(GetVXSystemTime(), FourDigitYear), "07/01/2024 23:30:15");
     for (const char* bad : {"", "2024", "20240732033015.000", "20240702243015.000", "2024070203301x.000"}) {
         EXPECT_EQ(SystemTimeAndTimeTConverter::timestamp(bad), 0u) << bad;
     }

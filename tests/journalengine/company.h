@@ -97,7 +97,7 @@ private:
     }
     template <class Element>
     static std::uint32_t Store(Element& element) {
-        EXPECT_TRUE(element.WriteToDisk(1));
+        EXPECT_TRUE(element.WriteToDisk(WriteNew));
         return static_cast<std::uint32_t>(element.GetRecNum());
     }
 };

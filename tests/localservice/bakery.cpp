@@ -91,7 +91,7 @@ void SendEverything(Levels::PayrollLevel level) {
     const std::uint32_t transactions = data->GetNumPayrollTx();
     const Reply reply = company.SendData(data);
     ASSERT_EQ(reply.web.status, 200) << reply.web.message;
-    ASSERT_EQ(reply.Data().GetSeverity(), 0) << reply.Data().GetMessage().GetText();
+    ASSERT_EQ(reply.Data().GetSeverity(), OESeverityInfo) << reply.Data().GetMessage().GetText();
     const ServiceHoldings holdings = service.Holdings(company.userId);
     EXPECT_GT(holdings.paychecks.size(), 10u);
     EXPECT_EQ(holdings.NetPay(), net);

@@ -61,7 +61,8 @@ public:
     // Takes the data over. The new token is kept only when the data was taken.
     Reply SendData(OEPayrollRq* data) {
         Reply reply = Send(*File(data));
-        if (reply.parsed == OEParseGood && reply.Payroll() && reply.Data().GetSeverity() == 0) token = reply.Token();
+        if (reply.parsed == OEParseGood && reply.Payroll() && reply.Data().GetSeverity() == OESeverityInfo)
+            token = reply.Token();
         return reply;
     }
 

@@ -20,14 +20,14 @@ protected:
 
 TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
     const Reply first = m_company.Update();
-    ASSERT_EQ(first.SignOn().GetSeverity(), 0);
+    ASSERT_EQ(first.SignOn().GetSeverity(), OESeverityInfo);
     EXPECT_EQ(first.Update().GetPayCheckNextID(), "1");
     EXPECT_FALSE(first.Update().GetPayrollUpdateData());
     EXPECT_TRUE(m_company.packs);
 
     const std::string before = m_company.token;
     const Reply taken = m_company.SendData(Payroll(3));
-    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+    ASSERT_EQ(taken.Data().GetSeverity(), OESeverityInfo) << taken.Data().GetMessage().GetText();
     EXPECT_GT(std::stoi(m_company.token), std::stoi(before));
     EXPECT_EQ(taken.Update().GetPayCheckNextID(), "4");
     EXPECT_EQ(taken.Update().GetPayrollItemNextID(), "17");
@@ -72,7 +72,7 @@ TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
     OEPayrollRq* const again = Payroll(2);
     again->GetPayrollRun(0)->GetPayCheck(1)->SetPayCheckID("3");
     const Reply taken = m_company.SendData(again);
-    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+    ASSERT_EQ(taken.Data().GetSeverity(), OESeverityInfo) << taken.Data().GetMessage().GetText();
     const ServiceHoldings holdings = m_service.Holdings(m_company.userId);
     EXPECT_EQ(holdings.paychecks.size(), 2u);
     EXPECT_FALSE(holdings.Paycheck(2));
@@ -86,7 +86,7 @@ TEST_F(LocalServiceTest, NamesTheCompanysOwnRecordsWhenToldTo) {
     m_company.SendData(Payroll(2));
     m_company.token = before; // as if the confirmation had been lost
     m_service.NameOwnRecords(true);
-    EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), 2); // it has to look first
+    EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), OESeverityError); // it has to look first
     const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
     ASSERT_TRUE(data);
@@ -105,7 +105,8 @@ TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
     change.SetEmployeeID("2");
     change.SetInactive(true);
     m_service.Change(m_company.userId, change);
-    EXPECT_EQ(m_company.SendData(new OEPayrollRq).Data().GetSeverity(), 2); // the change waits for the company
+    EXPECT_EQ(
+        m_company.SendData(new OEPayrollRq).Data().GetSeverity(), OESeverityError); // the change waits for the company
 
     const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
@@ -115,7 +116,7 @@ TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
     EXPECT_EQ(data->GetEmployeeMod(0)->GetVXUniqueID(), "4c5d1f0e-0000-4000-8000-100000000002");
     EXPECT_EQ(data->GetEmployeeMod(0)->GetAddrInfo()->GetCity(), "Springdale"); // the rest is as it was
     EXPECT_EQ(data->GetNumPayCheckMod(), 0u);
-    EXPECT_EQ(m_company.SendData(new OEPayrollRq).Data().GetSeverity(), 0);
+    EXPECT_EQ(m_company.SendData(new OEPayrollRq).Data().GetSeverity(), OESeverityInfo);
 
     m_service.SetServices(m_company.userId, LocalService::Status::Active, LocalService::Status::Terminated);
     const Reply status = m_company.Update();
@@ -148,7 +149,7 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     data->AppendPaycheckDelID("2");
     data->AppendPaycheckDelID("^@~*");
     const Reply taken = m_company.SendData(data);
-    ASSERT_EQ(taken.Data().GetSeverity(), 0) << taken.Data().GetMessage().GetText();
+    ASSERT_EQ(taken.Data().GetSeverity(), OESeverityInfo) << taken.Data().GetMessage().GetText();
 
     const ServiceHoldings holdings = m_service.Holdings(m_company.userId);
     EXPECT_EQ(holdings.deleted.paychecks, std::vector<std::int64_t>{2});
@@ -209,14 +210,14 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
         OEPayrollRq* const data = Payroll(2);
         one.spoil(*data, *data->GetPayrollRun(0));
         const Reply reply = m_company.SendData(data);
-        EXPECT_EQ(reply.Data().GetSeverity(), 2);
+        EXPECT_EQ(reply.Data().GetSeverity(), OESeverityError);
         EXPECT_EQ(reply.Data().GetCode(), one.code) << reply.Data().GetMessage().GetText();
         EXPECT_EQ(reply.Update().GetPayCheckNextID(), "1");
     }
     EXPECT_TRUE(m_service.Holdings(m_company.userId).people.empty());
 
     m_company.token = "9999";
-    EXPECT_EQ(m_company.SendData(Payroll(1)).Data().GetSeverity(), 2); // a token that it never gave
+    EXPECT_EQ(m_company.SendData(Payroll(1)).Data().GetSeverity(), OESeverityError); // a token that it never gave
 }
 
 // A company without direct deposit doesn't tell the deposits of its earlier paychecks.
@@ -242,10 +243,10 @@ TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {
     m_company.pin = "other123";
     const Reply refused = m_company.Update();
     EXPECT_EQ(refused.SignOn().GetCode(), 15500);
-    EXPECT_EQ(refused.SignOn().GetSeverity(), 2);
+    EXPECT_EQ(refused.SignOn().GetSeverity(), OESeverityError);
     EXPECT_FALSE(refused.Payroll());
     m_service.SetPin(m_company.userId, "other123");
-    EXPECT_EQ(m_company.Update().SignOn().GetSeverity(), 0);
+    EXPECT_EQ(m_company.Update().SignOn().GetSeverity(), OESeverityInfo);
 
     Company stranger(m_service, "../300400500");
     EXPECT_EQ(stranger.Update().SignOn().GetCode(), 15500);
@@ -297,7 +298,7 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     ASSERT_TRUE(reply.Payroll());
     const OETransRs& answer = *reply.Payroll()->GetTrans(0);
     EXPECT_EQ(answer.GetTransUserID(), "one");
-    EXPECT_EQ(answer.GetStatus()->GetSeverity(), 0);
+    EXPECT_EQ(answer.GetStatus()->GetSeverity(), OESeverityInfo);
     fresh.userId = static_cast<OEPayrollEnrollRs*>(answer.GetActualResponse())->GetUserID().GetText();
     EXPECT_EQ(m_service.Holdings(fresh.userId).legalName, "Bakery & Sons");
     const Reply update = fresh.Update();

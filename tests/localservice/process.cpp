@@ -102,11 +102,11 @@ TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
     for (const Case& one : cases) {
         SCOPED_TRACE(one.name);
         service.Misbehave(one.name, 1, LocalService::Pass::Update);
-        EXPECT_EQ(company.SendData(new OEPayrollRq).Data().GetSeverity(), 0); // another pass
+        EXPECT_EQ(company.SendData(new OEPayrollRq).Data().GetSeverity(), OESeverityInfo); // another pass
         const bool timesOut = one.name == std::string_view("silence");
         const auto request = company.File(nullptr);
         EXPECT_TRUE(one.shows(timesOut ? company.Send(*request, shortTimeout) : company.Send(*request)));
-        EXPECT_EQ(company.Update().SignOn().GetSeverity(), 0);
+        EXPECT_EQ(company.Update().SignOn().GetSeverity(), OESeverityInfo);
     }
     service.Misbehave("silence", 5);
     service.Behave();

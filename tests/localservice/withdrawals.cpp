@@ -15,7 +15,7 @@ public:
         m_reply = m_company.SendData(data);
         std::vector<const OEPayrollTx*> told;
         if (m_reply.parsed != OEParseGood) return told;
-        EXPECT_EQ(m_reply.Data().GetSeverity(), 0) << m_reply.Data().GetMessage().GetText();
+        EXPECT_EQ(m_reply.Data().GetSeverity(), OESeverityInfo) << m_reply.Data().GetMessage().GetText();
         const auto& payroll = static_cast<const OEPayrollRs&>(*m_reply.Update().GetTrans(0)->GetActualResponse());
         for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) told.push_back(payroll.GetPayrollTx(i));
         return told;

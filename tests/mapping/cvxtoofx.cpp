@@ -130,7 +130,7 @@ CCPayItem AddItem(const char* name, std::int16_t type, std::int16_t serviceID, s
     item.SetSpecial(special);
     item.SetIsEmployeeRec(type != ContributionItem);
     item.SetPayrollServiceID(serviceID);
-    EXPECT_TRUE(item.WriteToDisk(1));
+    EXPECT_TRUE(item.WriteToDisk(WriteNew));
     return item;
 }
 
@@ -138,7 +138,7 @@ template <class Element>
 Element Add(const char* name) {
     Element element(Element::newRecord);
     element.SetName(name);
-    EXPECT_TRUE(element.WriteToDisk(1));
+    EXPECT_TRUE(element.WriteToDisk(WriteNew));
     return element;
 }
 

@@ -65,7 +65,7 @@ TEST_F(DownloadLocks, WhatATransactionNames) {
     CCPayItem item;
     item.FindSpecialPayItem(SocialSecurityCompany); // on two accounts
     item.SetPayrollServiceID(44);
-    ASSERT_TRUE(item.WriteToDisk(2));
+    ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     OEPayrollTx from;
     from.SetAccountName("Checking");
     const auto addLine = [&from] {

@@ -26,7 +26,7 @@ TEST_F(PreDownload, ReservedNamesOfAccounts) {
         CAccnt account = CAccnt::FindSpecial(kind);
         ASSERT_TRUE(account.IsValid());
         account.SetName("Our " + account.GetName().str());
-        ASSERT_TRUE(account.WriteToDisk(2));
+        ASSERT_TRUE(account.WriteToDisk(WriteChanged));
     }
     const std::string expenses = "Payroll Expenses", asset = "Payroll Service Customer Asset";
     const struct {
@@ -111,7 +111,7 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
     employee.SetPayrollServiceID(5);
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     const std::string name = employee.GetName().str();
     CName vendor(CAbstractEdListElement::newRecord);
     ASSERT_TRUE(vendor.SaveQualifiedName("Town Mill", VendorName));
@@ -139,7 +139,7 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
 
 TEST_F(PreUpdate, ChangesForEverybodyNeedTheFileForThemselves) {
     PrefGetPrefHandle()->SetUseClasses(0);
-    PrefsWriteAll(2);
+    PrefsWriteAll(PrefGroupCompany);
     auto* const payroll = new OEPayroll;
     payroll->SetClass("Shop");
     AddEmployee("70", "Somebody New").SetPayroll(payroll);

@@ -71,7 +71,7 @@ protected:
         prefs.SetStrtZip("S5");
         prefs.SetTaxAmtLiabQ3(BalFromCents(30303));
         prefs.SetTaxAmtLiabQ4(refBalEmptyDollar);
-        PrefsWriteAll(2);
+        PrefsWriteAll(PrefGroupCompany);
         CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
         payroll.SetPrincipalFirstName("P1"), payroll.SetPrincipalLastName("P2");
         payroll.SetPrincipalMidIni("P3"), payroll.SetPrincipalTitle("P4");

@@ -96,7 +96,7 @@ public:
         Record record;
         for (all.First(record); record.IsValid(); all.Next(record)) {
             record.SetPayrollServiceID();
-            record.WriteToDisk(2);
+            record.WriteToDisk(WriteChanged);
         }
     }
 
@@ -124,7 +124,7 @@ public:
         auto* const withdrawal = new OEPayrollTx;
         withdrawal->SetType(OE_ID_HALVPS_PAYROLLTX);
         withdrawal->SetPayrollTxID("700");
-        withdrawal->SetPayrollTxType(3);
+        withdrawal->SetPayrollTxType(OELiabilityCheckTx);
         withdrawal->SetOnService(true);
         withdrawal->SetDateTx(VXDateToOfxPayrollDateTime({6, 5, 2026}));
         withdrawal->SetName("Halvern Payroll Service");
@@ -263,11 +263,11 @@ TEST_F(Withdrawal, AnotherTypeOrDateIsAnotherTransaction) {
     ASSERT_TRUE(ApplyChanged(Unchanged));
     for (int time = 0; time < 2; ++time) {
         ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetDateTx(VXDateToOfxPayrollDateTime({6, 19, 2026})); }));
-        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(4); }));
-        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(5); }));
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(OERefundTx); }));
+        ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxType(OEDirectDepositTx); }));
         EXPECT_EQ(Booked(), 4u);
     }
-    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(5), tx.SetMemo("the deposit"); }));
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(OEDirectDepositTx), tx.SetMemo("the deposit"); }));
     EXPECT_EQ(Stored().GetTarget(0)->GetView(), TVIEW_LIABCHECK);
     EXPECT_EQ(Stored().GetTarget(0)->GetDate(), DateType32(6, 5, 2026));
 }
@@ -275,7 +275,7 @@ TEST_F(Withdrawal, AnotherTypeOrDateIsAnotherTransaction) {
 TEST_F(Withdrawal, IsFoundByAModificationOfAnyType) {
     ASSERT_TRUE(ApplyChanged(Unchanged));
     const std::uint32_t record = Stored().GetMaster()->GetRecNum();
-    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(7); }));
+    ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(OETransferTx); }));
     EXPECT_EQ(Booked(), 1u);
     EXPECT_EQ(Transactions("view = 26 AND payrollServiceID = 700"), std::vector{record});
 }
@@ -287,7 +287,7 @@ TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
         ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetName("Town Treasurer"); }));
         ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetEmployeeID("32000"); })); // nobody has it
         EXPECT_EQ(Stored().GetTarget(0)->GetName().GetRecNum(), vendor.GetRecNum());
-        ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetPayrollTxType(3), tx.SetName(marker); }));
+        ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetPayrollTxType(OELiabilityCheckTx), tx.SetName(marker); }));
         const TransTag trans = Stored();
         for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i)
             EXPECT_FALSE(trans.GetTarget(i)->GetName().IsValid()) << i;
@@ -296,7 +296,7 @@ TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
 
 // A look-up that failed would book the transaction a second time, or without one of its payroll items or accounts.
 TEST_F(Withdrawal, AFailedReadChangesNothing) {
-    for (const OEPayrollTxType type : {3, 5}) {
+    for (const OEPayrollTxType type : {OELiabilityCheckTx, OEDirectDepositTx}) {
         const auto apply = [&] {
             return ApplyChanged([&](OEPayrollTx& tx) { tx.SetPayrollTxType(type), tx.SetName("^@~*"); });
         };
@@ -314,7 +314,7 @@ TEST_F(Withdrawal, AFailedReadChangesNothing) {
     }
     FailQuery(QueryFailure::Fails);
     EXPECT_FALSE(Modify([](OEPayrollTx& tx) {
-        tx.SetPayrollTxType(2);
+        tx.SetPayrollTxType(OELiabilityAdjustmentTx);
         tx.SetDateTx(VXDateToOfxPayrollDateTime({6, 5, 2026}));
     }));
     EXPECT_FALSE(created);
@@ -327,7 +327,7 @@ TEST_F(BakeryDownload, AReturnedDepositGoesBackToTheServiceAccount) {
     const auto add = [&answer](std::int64_t cents) {
         auto* const deposit = new OEPayrollTxMod;
         deposit->SetPayrollTxID("55");
-        deposit->SetPayrollTxType(5);
+        deposit->SetPayrollTxType(OEDirectDepositTx);
         deposit->SetDateTx(VXDateToOfxPayrollDateTime({6, 9, 2026}));
         deposit->SetEmployeeName("Pat Lee");
         deposit->SetMemo("not shown");

@@ -20,7 +20,7 @@ protected:
         all.Next(unnumbered);
         numbered.SetPayrollServiceID(30005);
         unnumbered.SetPayrollServiceID(0);
-        ASSERT_TRUE(numbered.WriteToDisk(2) && unnumbered.WriteToDisk(2));
+        ASSERT_TRUE(numbered.WriteToDisk(WriteChanged) && unnumbered.WriteToDisk(WriteChanged));
 
         // Cut to 16 bits, 95541 and -35531 are 30005, and 65536 is 0.
         for (const char* nobody : {"0", "^@~*", "text", "95541", "-35531", "65536", "4294997301", "30006"}) {

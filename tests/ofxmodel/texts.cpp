@@ -145,7 +145,7 @@ TEST_F(OfxTexts, AStandardSignOnResponseIsRead) {
     const Parsed parsed(text);
     ASSERT_EQ(parsed.status, OEParseGood);
     const OESignOnRs& signOn = *parsed.file.GetResponse(0)->GetMessageSet(0)->GetSignOnRs();
-    EXPECT_EQ(signOn.GetStatus()->GetSeverity(), 2);
+    EXPECT_EQ(signOn.GetStatus()->GetSeverity(), OESeverityError);
     EXPECT_EQ(signOn.GetLanguage(), "ENG");
 }
 

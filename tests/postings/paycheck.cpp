@@ -44,11 +44,11 @@ struct Checks : Company {
 
 TEST_F(Checks, NewPaycheckIsBookedByThePairRule) {
     std::unique_ptr<CPaycheck> check = New(may);
-    EXPECT_EQ(check->GetEditState(), 0);
+    EXPECT_EQ(check->GetEditState(), CTransaction::NeverRecorded);
     EXPECT_EQ(check->GetAmount(), BalFromCents(-65'000)); // before it is saved
     EXPECT_EQ(check->GetNetAmount(), BalFromCents(65'000));
     ASSERT_EQ(check->Save(), 0);
-    EXPECT_EQ(check->GetEditState(), 1);
+    EXPECT_EQ(check->GetEditState(), CTransaction::Recorded);
     EXPECT_FALSE(check->HoldsWriteLock());
 
     const TransTag stored = ReadStored(check->GetRecNum());
@@ -298,7 +298,7 @@ TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
         changed->ReleaseWriteLock();
     }
     EXPECT_EQ(made->GetRecNum(), 0u);
-    EXPECT_EQ(made->GetEditState(), 0);
+    EXPECT_EQ(made->GetEditState(), CTransaction::NeverRecorded);
     EXPECT_TRUE(HeldLocks().empty());
     const auto later = New(DateType32(6, 15, 2025)); // takes the numbers that were given back
     ASSERT_EQ(later->Save(), 0);

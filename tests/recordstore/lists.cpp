@@ -144,7 +144,7 @@ TEST_F(Lists, RecordsCanBeWrittenAndDeletedDuringAWalk) {
         seen.push_back(thing.GetName());
         ASSERT_TRUE(thing.AcquireWriteLock());
         thing.SetColor("red");
-        ASSERT_TRUE(thing.WriteToDisk(2));
+        ASSERT_TRUE(thing.WriteToDisk(WriteChanged));
         if (thing.GetRecNum() == 1) Thing(2).DeleteElement();
         if (thing.GetRecNum() == 3) thing.DeleteElement();
     }
@@ -159,7 +159,7 @@ TEST_F(Lists, ADeletedRecordKeepsItsNameButIsFoundNoMore) {
     EXPECT_FALSE(thing.IsValid());
     EXPECT_EQ(thing.GetName(), "old");
     EXPECT_FALSE(thing.AcquireWriteLock());
-    EXPECT_FALSE(thing.WriteToDisk(2));
+    EXPECT_FALSE(thing.WriteToDisk(WriteChanged));
     EXPECT_FALSE(Thing().StringToItem("old"));
     EXPECT_GT(Make("old"), record); // the name is free, the number is not
 }
@@ -171,8 +171,8 @@ TEST_F(Lists, NobodysChangeIsLost) {
     mine.SetColor("red");
     theirs.SetName("b");
     locked.SetIsHidden(true);
-    ASSERT_TRUE(mine.WriteToDisk(2));
-    ASSERT_TRUE(theirs.WriteToDisk(2));
+    ASSERT_TRUE(mine.WriteToDisk(WriteChanged));
+    ASSERT_TRUE(theirs.WriteToDisk(WriteChanged));
     ASSERT_TRUE(locked.AcquireWriteLock());
     EXPECT_EQ(locked.GetName(), "b");
     EXPECT_EQ(locked.Color(), "red");
@@ -292,7 +292,7 @@ TEST_F(Lists, StampsFollowCreationAndWrites) {
     EXPECT_EQ(thing.GetTimeStamp(), 1'600'000'000);
     EXPECT_EQ(thing.GetListID(), "1-1600000000");
     const std::int64_t first = thing.GetModTimeStamp();
-    ASSERT_TRUE(thing.WriteToDisk(2));
+    ASSERT_TRUE(thing.WriteToDisk(WriteChanged));
     EXPECT_GT(Thing(record).GetModTimeStamp(), first); // within one second too
     EXPECT_EQ(Thing(record).GetTimeStamp(), 1'600'000'000);
     EXPECT_EQ(Thing(Thing::newRecord).GetListID(), "");
@@ -306,9 +306,9 @@ TEST_F(Lists, ARecordOfTwoTablesIsStoredWholeOrNotAtAll) {
     tool.SetWeight(4);
     tool.SetColor("red");
     Refuse(StoreOperation::Write, {.table = "tool"});
-    EXPECT_FALSE(tool.WriteToDisk(2));
+    EXPECT_FALSE(tool.WriteToDisk(WriteChanged));
     EXPECT_EQ(Thing(record).Color(), "");
-    EXPECT_TRUE(tool.WriteToDisk(2)); // what failed is still to be written
+    EXPECT_TRUE(tool.WriteToDisk(WriteChanged)); // what failed is still to be written
     EXPECT_EQ(Thing(record).Color(), "red");
     EXPECT_EQ(Tool(record).Weight(), 4);
 
@@ -329,7 +329,7 @@ TEST_F(Lists, AFurtherTableOnlyTakesItsOwnKind) {
     Tool axe(3);
     EXPECT_EQ(axe.Weight(), 7);
     axe.SetWeight(9);
-    ASSERT_TRUE(axe.WriteToDisk(2));
+    ASSERT_TRUE(axe.WriteToDisk(WriteChanged));
     EXPECT_EQ(Tool(3).Weight(), 9);
     EXPECT_TRUE(Tool(2) == Thing(2));
     EXPECT_FALSE(Tool(2) == Thing(3));
@@ -367,7 +367,7 @@ TEST_F(Lists, ANewRecordIsLockedUnderTheNumberItGets) {
     EXPECT_FALSE(thing.GetExportableID(id).Succeeded());
     EXPECT_EQ(id, 77);
     thing.SetName("a");
-    ASSERT_TRUE(thing.WriteToDisk(1));
+    ASSERT_TRUE(thing.WriteToDisk(WriteNew));
     ASSERT_EQ(HeldLocks().size(), 1u);
     EXPECT_EQ(HeldLocks()[0], (LockThing{LockKind::ListElement, thingList, 1}));
     EXPECT_TRUE(thing.IsValid());
@@ -428,7 +428,7 @@ TEST_F(Lists, EveryWriteIsAnnounced) {
     } listener;
     ListTests::CountWrites();
     Thing thing(Make("a"));
-    thing.WriteToDisk(2);
+    thing.WriteToDisk(WriteChanged);
     thing.DeleteElement();
     EXPECT_EQ(listener.types, (std::vector{thingList, thingList, thingList}));
     EXPECT_EQ(ListTests::Writes(thingList, 1), 3);

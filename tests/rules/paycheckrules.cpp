@@ -38,11 +38,11 @@ public:
         RunSql("UPDATE trans SET onlineState = 2, payrollEverSent = 1, payrollServiceID = 5 WHERE view = 20");
         GetPPayrollDynPrefs()->SetServerNextPayCheckID(6);
     }
-    static std::uint32_t New(DateType32 date, bool show = false) {
-        return static_cast<std::uint32_t>(PSRestrictPaycheckDate({}, date, nullptr, show, 1, 0, 1));
+    static HRESULT New(DateType32 date, bool show = false) {
+        return PSRestrictPaycheckDate({}, date, nullptr, show, 1, 0, 1);
     }
-    static std::uint32_t Moved(DateType32 from, DateType32 to) {
-        return static_cast<std::uint32_t>(PSRestrictPaycheckDate(from, to, nullptr, 0, 0, 0, 0));
+    static HRESULT Moved(DateType32 from, DateType32 to) {
+        return PSRestrictPaycheckDate(from, to, nullptr, 0, 0, 0, 0);
     }
     static std::uint32_t Newest(TViewType view) {
         Statement find("SELECT max(rec) FROM trans WHERE view = ?");
@@ -58,16 +58,25 @@ public:
 
 } // namespace
 
+// The host tells these results apart by their values.
+static_assert(DATE_MOVES_INTO_SERVICE == static_cast<HRESULT>(0x80041066u));
+static_assert(DATE_MOVES_QUARTER == static_cast<HRESULT>(0x80041067u));
+static_assert(DATE_QUARTER_UNACKNOWLEDGED == static_cast<HRESULT>(0x8004106Au));
+static_assert(DATE_FIRST_OF_QUARTER == static_cast<HRESULT>(0x8004106Bu));
+static_assert(DATE_LATE == static_cast<HRESULT>(0x8004106Cu));
+static_assert(DATE_LATE_BEFORE_SERVICE == static_cast<HRESULT>(0x8004106Du));
+static_assert(DATE_CONDENSED_WITHOUT_SERVICE == static_cast<HRESULT>(0x800410BBu));
+
 TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
     Services(true, true);
     ServiceHasAll();
-    EXPECT_EQ(New({3, 16, 2026}), 0u); // two business days on
-    EXPECT_EQ(New({3, 13, 2026}), 0x8004106Cu);
-    EXPECT_EQ(New({12, 31, 2025}), 0x8004106Du);
-    EXPECT_EQ(New({3, 13, 2026}, true), 0u);           // approved without a question
+    EXPECT_EQ(New({3, 16, 2026}), S_OK); // two business days on
+    EXPECT_EQ(New({3, 13, 2026}), DATE_LATE);
+    EXPECT_EQ(New({12, 31, 2025}), DATE_LATE_BEFORE_SERVICE);
+    EXPECT_EQ(New({3, 13, 2026}, true), S_OK);         // approved without a question
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon
-    EXPECT_EQ(New({3, 16, 2026}), 0x8004106Cu);
-    EXPECT_EQ(New({3, 17, 2026}), 0u);
+    EXPECT_EQ(New({3, 16, 2026}), DATE_LATE);
+    EXPECT_EQ(New({3, 17, 2026}), S_OK);
 
     // The tax service alone has no way past it.
     Services(true, false);
@@ -80,9 +89,9 @@ TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
 
 TEST_F(PaycheckRules, ALateDepositIsAllowedOnlyWhileTheTaxServiceIsOff) {
     Services(false, true);
-    EXPECT_EQ(New({3, 13, 2026}, true), 0u);
+    EXPECT_EQ(New({3, 13, 2026}, true), S_OK);
     SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
-    EXPECT_EQ(New({3, 13, 2026}, true), 0x8004106Cu);
+    EXPECT_EQ(New({3, 13, 2026}, true), DATE_LATE);
 }
 
 TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
@@ -111,28 +120,28 @@ TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
 
 TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     Services(true, true);
-    EXPECT_EQ(New({4, 2, 2026}), 0x8004106Bu); // nothing was sent yet
+    EXPECT_EQ(New({4, 2, 2026}), DATE_FIRST_OF_QUARTER); // nothing was sent yet
     desk.Answer(text::FirstPaycheckOfQuarter, "Yes");
-    EXPECT_EQ(New({4, 2, 2026}, true), 0u);
+    EXPECT_EQ(New({4, 2, 2026}, true), S_OK);
     desk.Answer(text::FirstPaycheckOfQuarter, "No");
-    EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Bu);
+    EXPECT_EQ(New({4, 2, 2026}, true), DATE_FIRST_OF_QUARTER);
 
     ServiceHasAll();
     RunSql(
         "UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
     desk.AnswerMessage(message::LastQuarterNotConfirmed);
-    EXPECT_EQ(New({4, 2, 2026}, true), 0x8004106Au);
+    EXPECT_EQ(New({4, 2, 2026}, true), DATE_QUARTER_UNACKNOWLEDGED);
 
-    EXPECT_EQ(Moved({3, 19, 2026}, {3, 31, 2026}), 0u);
-    EXPECT_EQ(Moved({3, 19, 2026}, {4, 1, 2026}), 0x80041067u);
-    EXPECT_EQ(Moved({12, 31, 2025}, {1, 2, 2026}), 0x80041066u);
+    EXPECT_EQ(Moved({3, 19, 2026}, {3, 31, 2026}), S_OK);
+    EXPECT_EQ(Moved({3, 19, 2026}, {4, 1, 2026}), DATE_MOVES_QUARTER);
+    EXPECT_EQ(Moved({12, 31, 2025}, {1, 2, 2026}), DATE_MOVES_INTO_SERVICE);
 }
 
 TEST_F(PaycheckRules, CondensedYearsStayAsTheyAre) {
     Services(false, false);
     PrefGetPrefHandle()->SetLatestPayCondenseDate({6, 30, 2025});
-    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2025}), 0x800410BBu);
-    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2026}), 0u);
+    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2025}), DATE_CONDENSED_WITHOUT_SERVICE);
+    EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2026}), S_OK);
     EXPECT_EQ(PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE), 0);
 
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(2, 1, 2026));

@@ -70,8 +70,8 @@ TEST_F(Restrictions, ApplyByServiceState) {
         SetStates(taxService, directDeposit);
         std::string found;
         for (const std::int16_t mask : {1, 2, 3, 4, 5, 6, 8, 16})
-            if (DoRestrictionsApply(mask, 0)) found += std::to_string(mask) + " ";
-        if (DoRestrictionsApply(1, 1)) found += "w";
+            if (DoRestrictionsApply(mask, false)) found += std::to_string(mask) + " ";
+        if (DoRestrictionsApply(RestrictIfActive, true)) found += "w";
         EXPECT_EQ(found, masks) << taxService << " " << directDeposit;
         EXPECT_EQ(IsFederalEmployerIDRestricted() != 0, masks != "8 ");
     }
@@ -81,9 +81,9 @@ TEST_F(Restrictions, RestWhileADownloadIsApplied) {
     SetStates(2, 2);
     {
         const Download download;
-        EXPECT_FALSE(DoRestrictionsApply(1, 0));
+        EXPECT_FALSE(DoRestrictionsApply(RestrictIfActive, false));
     }
-    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+    EXPECT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
 }
 
 TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
@@ -116,7 +116,7 @@ TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
 
 TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
     SetStates(2, 2);
-    ASSERT_TRUE(DoRestrictionsApply(1, 0));
+    ASSERT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
     OnChallenge(
         form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Right);
     SetRandomBytes(std::string("\x07\0\0\0", 4));
@@ -124,7 +124,7 @@ TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
     EXPECT_EQ(shown, "Enter the answer for 7:");
     EXPECT_TRUE(Manager::IsSuspended());
     EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
-    EXPECT_FALSE(DoRestrictionsApply(1, 0));
+    EXPECT_FALSE(DoRestrictionsApply(RestrictIfActive, false));
     EXPECT_FALSE(IsFederalEmployerIDRestricted());
 
     OnChallenge(
@@ -136,7 +136,7 @@ TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
         form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Right);
     Manager::AttemptSuspensionLimitedRestrictions();
     EXPECT_TRUE(Manager::IsSuspendedLimitedRestrictions());
-    EXPECT_TRUE(DoRestrictionsApply(1, 0));
+    EXPECT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
     desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     Manager::AttemptSuspensionLimitedRestrictions();
     EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
@@ -179,7 +179,7 @@ TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
     });
     PSAuditPasswordManager::LoginToAuditReporting();
     const std::string record =
-        "100%s:" + std::string(39, '7') + "|" + DateAndTimeToString(GetVXRealSystemTime(), 2).str();
+        "100%s:" + std::string(39, '7') + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
     EXPECT_EQ(kept(), record);
     EXPECT_TRUE(log.Has("AGENT.AUDIT.REPORTING.LOGIN : " + record));
 }

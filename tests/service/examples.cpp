@@ -30,7 +30,7 @@ std::set<DateType32> Waiting() {
 
 TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
     example::GiveServices();
-    EXPECT_TRUE(PSTestServiceStatus(7, 4));
+    EXPECT_TRUE(PSTestServiceStatus(PSBothServices, PSServiceActive));
     EXPECT_TRUE(IsFeatureActivated(FeatureTFP));
     const std::vector<DateType32> dates = example::PayDates({});
     EXPECT_EQ(GetOnTaxServiceDate(), IncDate(dates[dates.size() - 2]));
@@ -47,6 +47,6 @@ TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
 TEST_F(GarageTest, UploadsToTheCloud) {
     example::GiveServices();
     EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
-    EXPECT_FALSE(PSTestServiceStatus(3, 22));
+    EXPECT_FALSE(PSTestServiceStatus(PSEitherService, PSServiceInUse));
     EXPECT_TRUE(log.checks.empty());
 }

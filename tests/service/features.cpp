@@ -118,6 +118,11 @@ TEST_F(Features, AreFixedInASampleCompany) {
     EXPECT_TRUE(IsCompanySample());
 }
 
+// The host passes these masks as numbers.
+static_assert(PSTaxService == 1 && PSDirectDeposit == 2 && PSEitherService == 3 && PSBothServices == 7);
+static_assert(PSServiceApplied == 2 && PSServiceActive == 4 && PSServiceOff == 9 && PSServicePending == 18 &&
+              PSServiceInUse == 22);
+
 TEST_F(Features, TestServicesAgainstAMask) {
     struct {
         std::int32_t taxService, directDeposit;
@@ -125,9 +130,16 @@ TEST_F(Features, TestServicesAgainstAMask) {
         PSServiceStatus accepted;
         bool holds;
     } const cases[] = {
-        {4, 4, 2, 4, true}, // verified direct deposit counts as active
-        {4, 4, 1, 4, false}, {4, 4, 2, 2, false}, {0, 4, 2, 22, true}, {0, 2, 3, 4, true},
-        {0, 2, 7, 4, false}, {2, 2, 7, 4, true},  {3, 0, 1, 9, true},  {1, 0, 2, 18, false},
+        {ESG_FS_VERIFIED, ESG_FS_VERIFIED, PSDirectDeposit, PSServiceActive,
+         true}, // verified direct deposit counts as active
+        {ESG_FS_VERIFIED, ESG_FS_VERIFIED, PSTaxService, PSServiceActive, false},
+        {ESG_FS_VERIFIED, ESG_FS_VERIFIED, PSDirectDeposit, PSServiceApplied, false},
+        {ESG_FS_INACTIVE, ESG_FS_VERIFIED, PSDirectDeposit, PSServiceInUse, true},
+        {ESG_FS_INACTIVE, ESG_FS_ACTIVE, PSEitherService, PSServiceActive, true},
+        {ESG_FS_INACTIVE, ESG_FS_ACTIVE, PSBothServices, PSServiceActive, false},
+        {ESG_FS_ACTIVE, ESG_FS_ACTIVE, PSBothServices, PSServiceActive, true},
+        {ESG_FS_TERMINATED, ESG_FS_INACTIVE, PSTaxService, PSServiceOff, true},
+        {ESG_FS_APPLIED_FOR, ESG_FS_INACTIVE, PSDirectDeposit, PSServicePending, false},
     };
     for (const auto& one : cases) {
         SetFeatureStatus(FeatureTFP, one.taxService);
@@ -234,11 +246,11 @@ TEST_F(Features, EndOfDirectDepositForgetsTheService) {
 TEST_F(Features, EndOfTheTaxServiceEmptiesTheRecord) {
     SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
     PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
-    ASSERT_TRUE(PSTestServiceStatus(7, 4));
+    ASSERT_TRUE(PSTestServiceStatus(PSBothServices, PSServiceActive));
     PSOnStatusChange(FeatureTFP, ESG_FS_TERMINATED, 0);
     EXPECT_EQ(CachedClassicServiceRecord()->GetNumFeatures(), 0);
     EXPECT_EQ(CachedClassicServiceRecord()->GetServiceType(), CWendraAppNum::SERVICE_NONE);
-    EXPECT_FALSE(PSTestServiceStatus(3, 22));
+    EXPECT_FALSE(PSTestServiceStatus(PSEitherService, PSServiceInUse));
     EXPECT_TRUE(log.checks.empty());
     EXPECT_TRUE(HeldLocks().empty());
 }
@@ -327,7 +339,7 @@ TEST_F(Features, DecideWhatTheSendCenterShows) {
     EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
     EXPECT_TRUE(COnlineFeatureSendStatus::GetShowCloudInSendCenter());
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDD4VInSendCenter());
-    SetPermission(41, 0, false);
+    SetPermission(ProgramFeature::Payroll, 0, false);
     COnlineFeatureSendStatus::Init();
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowCloudInSendCenter());

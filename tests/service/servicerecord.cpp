@@ -124,7 +124,7 @@ TEST_F(ServiceRecord, ThatCannotBeReadIsNeverOverwritten) {
     EXPECT_EQ(record->SetCpAllowManualCalc(1), serviceNotLocked);
     EXPECT_EQ(record->Write(), serviceNotLocked);
     LockReturnInfoType lock;
-    EXPECT_EQ(record->AcquireLock(&lock), serviceFailed);
+    EXPECT_EQ(record->AcquireLock(&lock), E_FAIL);
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(IsFeatureActivated(FeatureDD));
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
@@ -215,7 +215,7 @@ TEST_F(ServiceRecord, ListsFeatures) {
     EXPECT_EQ(record->AddFeature("ABCDEFGHIJKLMN", 1), 1);
     EXPECT_EQ(record->AddFeature("DD", 2), 2);
     EXPECT_EQ(record->GetIndexByFeatureCode("abcdefghij"), 0);
-    EXPECT_EQ(record->UpdateFeatureStatus(0, 5), serviceFailed);
+    EXPECT_EQ(record->UpdateFeatureStatus(0, 5), E_FAIL);
     EXPECT_EQ(record->UpdateFeatureStatus(0, 4), 0);
     EXPECT_EQ(record->UpdateFeatureCode(1, "USAGEREPORTS"), 0);
     EXPECT_EQ(record->GetFeatureStatus(0), 4);
@@ -223,8 +223,8 @@ TEST_F(ServiceRecord, ListsFeatures) {
     EXPECT_EQ(record->GetFeatureStatus(1), 2);
     for (const std::int32_t outside : {-2, -1, 2}) {
         std::int32_t status = 9;
-        EXPECT_EQ(record->GetFeatureStatus(outside, status), serviceFailed);
-        EXPECT_EQ(record->UpdateFeatureStatus(outside, 1), serviceFailed);
+        EXPECT_EQ(record->GetFeatureStatus(outside, status), E_FAIL);
+        EXPECT_EQ(record->UpdateFeatureStatus(outside, 1), E_FAIL);
         EXPECT_EQ(record->GetFeatureStatus(outside), 0);
         EXPECT_TRUE(record->GetFeatureCode(outside).IsEmpty());
     }

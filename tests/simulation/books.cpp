@@ -1,6 +1,7 @@
 #include "tests/simulation/books.h"
 
 #include "app/host/localservice.h"
+#include "host/ofxmodel/codes.h"
 
 #include <sqlite3.h>
 #include <algorithm>
@@ -143,8 +144,7 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings) {
     const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all) {
         for (const auto& one : all) {
             // Of a void the service hears only that it is one.
-            constexpr std::uint16_t liabilityCheck = 3;
-            const bool isPayment = &all == &holdings.transactions && one.type == liabilityCheck;
+            const bool isPayment = &all == &holdings.transactions && one.type == OELiabilityCheckTx;
             Entry entry(Head(kind, one.id, isPayment ? "" : one.uniqueId, one.person, one.date,
                              one.voided ? 0 : one.cents, one.voided));
             for (const auto& line : one.lines) entry.Line(line.item, one.voided ? 0 : line.cents);

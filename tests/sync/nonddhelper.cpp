@@ -135,7 +135,7 @@ TEST_F(NonDD, OneLineTellsWhatTheCompanyIsLike) {
     const char* numbers[] = {"123-45-6789", "123456789", "222-22-2222", "---", ""}; // the last two have no digit
     for (std::size_t i = 0; i < people.size(); ++i) {
         people[i].SetTaxID(numbers[i]);
-        ASSERT_TRUE(people[i].WriteToDisk(2));
+        ASSERT_TRUE(people[i].WriteToDisk(WriteChanged));
     }
     Set("EnabledOnce");
     helper.TrackForTargetBaseIdentification();

@@ -12,6 +12,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "rules/restrictiongate.h"
 #include "sync/markingrules.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -217,7 +218,7 @@ TEST_F(Hooks, DeletingWhatTheServiceHas) {
     const auto paid = Open<CLiabilityCheck>(payment);
     CLiabilityCheckPayrollServiceHelper helper(paid.get());
     EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_ITEM_ON_SERVICE);
-    EXPECT_EQ(helper.TransactionWasSent(1), RESULT_WAS_SENT);
+    EXPECT_EQ(helper.TransactionWasSent(RestrictIfActive), RESULT_WAS_SENT);
 
     // Once it has gone, the service is told; when it can't be, the deletion fails.
     Refuse(StoreOperation::Write, {}, -1);

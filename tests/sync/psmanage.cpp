@@ -68,7 +68,7 @@ public:
         status.Clear();
         {
             const QueueGuard queue(DefaultTransfer);
-            queue->AddPayrollUpdateQueueItem(0);
+            queue->AddPayrollUpdateQueueItem(NormalUpdate);
             queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
             good = queue->PSSessionSendRequest(status);
         }
@@ -461,7 +461,7 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     all.First(left);
     left.AcquireWriteLock();
     left.SetReleaseDate({1, 5, 2024});
-    left.WriteToDisk(2);
+    left.WriteToDisk(WriteChanged);
     left.ReleaseWriteLock();
     all.Next(bad);
     std::set<std::int32_t> invalid{left.GetRecNum()};

@@ -91,11 +91,12 @@ TEST_F(ServiceAnswerTest, DirectDepositModes) {
         const char* message;
     };
     const Case cases[] = {
-        {1, 1, ESG_FS_ACTIVE, ""}, // already further
-        {4, 1, ESG_FS_VERIFIED, ""},
-        {9, 49, ESG_FS_VERIFIED, ""},
-        {3, 1, ESG_FS_TERMINATED, "Your direct deposit service has ended.\nReason: Unpaid\n\n"},
-        {1, 1, ESG_FS_APPLIED_FOR, ""},
+        {OEModeApplied, PSStatSuccess, ESG_FS_ACTIVE, ""}, // already further
+        {OEModeVerified, PSStatSuccess, ESG_FS_VERIFIED, ""},
+        {9, PSStatNotProcessed, ESG_FS_VERIFIED, ""},
+        {OEModeTerminated, PSStatSuccess, ESG_FS_TERMINATED,
+         "Your direct deposit service has ended.\nReason: Unpaid\n\n"},
+        {OEModeApplied, PSStatSuccess, ESG_FS_APPLIED_FOR, ""},
     };
     for (const Case& one : cases) {
         OEDirectDepositStatus status;
@@ -110,7 +111,7 @@ TEST_F(ServiceAnswerTest, DirectDepositModes) {
 
 TEST_F(ServiceAnswerTest, TheTaxServiceStartsOnItsDay) {
     OETaxServiceStatus status;
-    status.SetTaxServiceMode(2);
+    status.SetTaxServiceMode(OEModeActive);
     OEPayrollDateTime day;
     day.SetDate(2024, 7, 1);
     status.SetDateActive(day);

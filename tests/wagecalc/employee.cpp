@@ -70,7 +70,7 @@ TEST_F(EmployeeTest, KeepsEveryKindOfField) {
     std::copy_n("012345678901", 10, account.routingNumber); // fills its field
     employee.SetDirDepAcct(0, account);
     employee.SetHrJobTitle("Baker");
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
 
     const CPayrollEmployee stored(ann);
     EXPECT_EQ(stored.GetHireDate(), CreateDate(3, 1, 2020));
@@ -107,9 +107,9 @@ TEST_F(EmployeeTest, TwoObjectsOfOneEmployeeKeepEachOthersChanges) {
     mine.SetPayPeriod(52);
     std::copy_n("Bob", 4, static_cast<char*>(theirs.GetHrData()) + 36); // emergency name 1
     theirs.SetStateWorked(ohio);
-    ASSERT_TRUE(theirs.WriteToDisk(2));
+    ASSERT_TRUE(theirs.WriteToDisk(WriteChanged));
     ASSERT_TRUE(mine.AcquireWriteLock());
-    ASSERT_TRUE(mine.WriteToDisk(2));
+    ASSERT_TRUE(mine.WriteToDisk(WriteChanged));
 
     const CPayrollEmployee stored(ann);
     EXPECT_EQ(stored.GetHrJobTitle(), "Baker");
@@ -126,7 +126,7 @@ TEST_F(EmployeeTest, QueriesSeeTheSameRows) {
     employee.SetToSend(1);
     employee.SetBirthDate(CreateDate(5, 17, 1980));
     employee.SetIsHidden(true);
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     CName vendor(CName::newRecord);
     vendor.SetName("Vendor");
     vendor.SetType(VendorName);
@@ -204,7 +204,7 @@ TEST_F(EmployeeTest, PayPeriodsEndWhereTheyShould) {
         employee.SetPayPeriod(c.periods);
         DateType32 begin, end;
         employee.CalcPayPeriodBegin(c.end, begin, end);
-        EXPECT_EQ(begin, c.begin) << c.periods << " " << DateToString(c.end, 2).str();
+        EXPECT_EQ(begin, c.begin) << c.periods << " " << DateToString(c.end, FourDigitYear).str();
         EXPECT_EQ(end, c.end);
     }
 }

@@ -54,7 +54,7 @@ TEST_F(PaystubTest, LinesStandInTheirSectionsAndAddUp) {
     const CCPayItem tax = AddItem("Federal Withholding", FederalTaxItem);
     CCPayItem pension = AddItem("Pension", DeductionItem);
     pension.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(tax.GetRecNum())}};
-    ASSERT_TRUE(pension.WriteToDisk(2));
+    ASSERT_TRUE(pension.WriteToDisk(WriteChanged));
     CCalcPayItem& salary = AddLine(0, AddItem("Salary", SalaryItem), 100'000, 200'000);
     salary.hours = {40 * 3600, 0};
     AddLine(13, pension, -5'000, -10'000);
@@ -114,7 +114,7 @@ TEST_F(PaystubTest, EmployeeAndCompanyAreShownWithoutTheirSecrets) {
     employee.SetTaxID("123-45-6789");
     employee.SetFedFilingStatus(3);
     employee.SetVacationAccrued({7200, 0});
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     paycheck->SetMemo("Well done");
     EXPECT_FALSE(ExportablePaystubImpl(paycheck.get()).IsValid()); // never recorded
     EXPECT_FALSE(ExportablePaystubImpl(nullptr).IsValid());

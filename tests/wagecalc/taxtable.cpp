@@ -110,7 +110,7 @@ TEST_F(TaxTableTest, StatesOfEmployees) {
     CPayrollEmployee employee(ann);
     employee.SetStateLived(ohio);
     employee.SetStateWorked(indiana);
-    ASSERT_TRUE(employee.WriteToDisk(2));
+    ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     AddEmployee("Bob Example");
     VxEnumerations::StateType states[53];
     std::int16_t count = 0;
@@ -123,7 +123,7 @@ TEST_F(TaxTableTest, StatesOfEmployees) {
 TEST_F(TaxTableTest, AnEmployeesTextsBelongToTheLaw) {
     CCPayItem county = AddItem("County Tax", OtherTaxItem);
     county.SetLocality(12);
-    ASSERT_TRUE(county.WriteToDisk(2));
+    ASSERT_TRUE(county.WriteToDisk(WriteChanged));
     CPayrollEmployee employee(ann);
     employee.SetFederalMisc2("1");
     employee.SetStateMisc1("30 hours");
