@@ -60,7 +60,7 @@ const Command& Find(const Words& words) {
 
 // Tells the user and the log why the step has ended.
 int Fail(const std::string& why) {
-    Log(Util::LogError, why);
+    LogShownText(Util::LogError, why);
     Terminal().EndLine();
     std::cerr << why << "\n";
     return 1;

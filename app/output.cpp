@@ -1,5 +1,6 @@
 #include "app/output.h"
 
+#include "host/corekit/log.h"
 #include "host/windows/results.h"
 
 #include <unistd.h>
@@ -85,7 +86,6 @@ void ClearLine() {
     WriteAll(STDERR_FILENO, "\r\033[K");
 }
 
-void Log(Util::LogLevel level, const std::string& text) {
-    constexpr std::int32_t eventType = 5;
-    Util::GetOps().MessageFunctor(level, eventType, HERE).Plain(TextFilter().Pass(text));
+void LogShownText(Util::LogLevel level, const std::string& text, Log::Place place) {
+    Log::Plain(level, TextFilter().Pass(text), place);
 }

@@ -22,5 +22,5 @@ void FilterOutput();
 // Erases the terminal's current line on stderr: the only escape code that gets past the filter.
 void ClearLine();
 
-// Notes in the log what the user was told.
-void Log(Util::LogLevel level, const std::string& text);
+// Logs a text that the user was shown, without its control characters.
+void LogShownText(Util::LogLevel level, const std::string& text, Log::Place place = {});

@@ -119,7 +119,7 @@ std::int32_t TerminalDesk::Message(const Box& box) {
     if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
     const std::string text = WithConnectionProblem(box.text);
     std::cout << text << "\n";
-    if (box.kind != BoxKind::Information) Log(Util::LogWarning, text);
+    if (box.kind != BoxKind::Information) LogShownText(Util::LogWarning, text);
     if (box.buttons.size() < 2) return 0;
     return CanAsk() ? AskForButton(box) : AnswerFor(box);
 }

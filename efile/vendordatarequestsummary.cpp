@@ -22,12 +22,12 @@ void VendorDataRequestSummary::CalculateVendorRequestTotals() {
     DQEWrapper checks;
     PrepareQueryForDD4VChecks(checks);
     if (checks.DoQuery().Succeeded()) AddPayments(checks);
-    else Util::Ops::Verify("(dqeChecks.DoQuery()).Succeeded()", HERE);
+    else Log::CheckFailed("(dqeChecks.DoQuery()).Succeeded()");
 
     DQEWrapper billPayments;
     PrepareQueryForDD4VBillPaymentChecks(billPayments);
     if (billPayments.DoQuery().Succeeded()) AddPayments(billPayments);
-    else Util::Ops::Verify("(dqeBillChecks.DoQuery()).Succeeded()", HERE);
+    else Log::CheckFailed("(dqeBillChecks.DoQuery()).Succeeded()");
 }
 
 void VendorDataRequestSummary::AddPayments(DQEWrapper& query) {

@@ -1,17 +1,9 @@
 #pragma once
 // What the requests of an exchange share: judging and recording what came back.
 #include "exchange/psstat.h"
-#include "host/corekit/log.h"
-#include "host/corekit/sourcecontext.h"
 #include "host/ofxmodel/string.h"
 
 class OEStatus;
-
-// Reports a failed check and logs it as fatal.
-inline void CannotContinue(const char* check, const Util::SourceContext& place) {
-    Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
-    Util::Ops::Message(Util::LogFatal, 5, place)("Cannot Continue--check for %s failed.", check);
-}
 
 // The status when it can be judged, else null, which is reported.
 const OEStatus* UsableStatus(const OEStatus* status);

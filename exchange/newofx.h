@@ -5,17 +5,16 @@
 //     auto wage = NEW_OFX(Wage); // a std::unique_ptr<OEWage>, from OEFactory::NewWage
 //     if (!wage) return nullptr;
 #include "host/corekit/log.h"
-#include "host/corekit/sourcecontext.h"
 #include "host/ofxmodel/objects.h"
 
 #include <memory>
 
 // Call this directly only where the failed check has a text of its own.
 template <class Object>
-std::unique_ptr<Object> NewOfx(Object* (OEFactory::*create)(), const char* check, const Util::SourceContext& place) {
+std::unique_ptr<Object> NewOfx(Object* (OEFactory::*create)(), const char* check, Log::Place place = {}) {
     OEFactory* const factory = OEDataObj::GetFactory();
     std::unique_ptr<Object> object(factory ? (factory->*create)() : nullptr);
-    if (!object) Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+    if (!object) Log::CheckFailed(check, place);
     return object;
 }
 
@@ -23,6 +22,5 @@ std::unique_ptr<Object> NewOfx(Object* (OEFactory::*create)(), const char* check
 #define NEW_OFX_NAMED(Kind, Name)                                                                           \
     NewOfx(&OEFactory::New##Kind,                                                                           \
            OEDataObj::GetFactory() ? "((pOfxFactory) && ((pOfx" #Name "=pOfxFactory->New" #Kind "()) !=0))" \
-                                   : "((pOfxFactory = OEDataObj::GetFactory())!=0)",                        \
-           {HERE})
+                                   : "((pOfxFactory = OEDataObj::GetFactory())!=0)")
 #define NEW_OFX(Kind) NEW_OFX_NAMED(Kind, Kind)

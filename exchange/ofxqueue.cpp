@@ -108,18 +108,18 @@ bool COfxQueueItem::AddRequestToMessageSet(OERequest* request) {
 
 OEMessageSetRq* COfxQueueItem::GetRequestMessageSet(OERequest* request) {
     if (!m_pOfxRequest) {
-        Util::Ops::Verify("m_pOfxRequest != OE_NULL", HERE);
+        Log::CheckFailed("m_pOfxRequest != OE_NULL");
         return nullptr;
     }
     if (m_pOfxRequest->GetType() == OE_ID_UNKNOWN) {
-        Util::Ops::Verify("m_pOfxRequest->GetType() != OE_ID_UNKNOWN", HERE);
+        Log::CheckFailed("m_pOfxRequest->GetType() != OE_ID_UNKNOWN");
         return nullptr;
     }
     const OETagID tag = m_queue.MsgIDToMsgSetID(m_pOfxRequest->GetType());
     if (OEMessageSetRq* const there = request->FindMessageSet(tag)) return there;
 
     OEMessageSetRq* const made =
-        NewOfx(&OEFactory::NewMessageSetRq, "((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))", {HERE})
+        NewOfx(&OEFactory::NewMessageSetRq, "((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))")
             .release();
     if (!made) return nullptr;
     made->SetTag(tag);
@@ -133,7 +133,7 @@ void COfxQueueItem::Dump(std::int16_t index) {
         "Queue Item  " + std::to_string(index) + "  " + OEUtility::ObjectToString(m_pOfxRequest.get()).GetText() +
         "   m_state:" + states[m_state] + "  \n";
     line.resize(std::min<std::size_t>(line.size(), 1000));
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", line);
+    Log::Plain(Util::LogTrace, line);
 }
 
 // --- the list
@@ -146,8 +146,7 @@ COfxQueue::COfxQueue(CompareFunction compare)
     : m_compare(compare),
       m_notifier(std::make_unique<COfxQueueEdListChanged>(*this)),
       m_parseLoggingWas(OEParseLogger::IsOn()) {
-    if (SendPayrollErrorLogging())
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Send Payroll: OESDK Error Logging Enabled\n");
+    if (SendPayrollErrorLogging()) Log::Trace("Send Payroll: OESDK Error Logging Enabled\n");
     else OEParseLogger::SetOn(false);
 }
 
@@ -189,7 +188,7 @@ void COfxQueue::MarkItemsOfKind(std::int32_t kind) {
 }
 
 void COfxQueue::Dump() {
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s", GetDumpName().View());
+    Log::Plain(Util::LogTrace, GetDumpName().View());
     std::int16_t index = 0;
     for (const auto& item : m_items) item->Dump(++index);
 }
@@ -247,14 +246,14 @@ std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
     // A sign-on that a failed send left behind doesn't travel again, and may hold a wrong PIN.
     std::erase_if(m_items, [](const auto& item) { return item->m_state == REQUEST_WAITING && IsSignOn(*item); });
     if (!AddSignOnQueueItem()) {
-        Util::Ops::Verify("AddSignOnQueueItem()", HERE);
+        Log::CheckFailed("AddSignOnQueueItem()");
         return nullptr;
     }
     const RequestFile file(
-        NewOfx(&OEFactory::NewFileRq, "((pFactory) && ((pOfxFileRq=pFactory->NewFileRq()) !=0))", {HERE}).release());
+        NewOfx(&OEFactory::NewFileRq, "((pFactory) && ((pOfxFileRq=pFactory->NewFileRq()) !=0))").release());
     if (!file) return nullptr;
     OERequest* const request =
-        NewOfx(&OEFactory::NewRequest, "((pFactory) && ((pOfxRequest=pFactory->NewRequest()) !=0))", {HERE}).release();
+        NewOfx(&OEFactory::NewRequest, "((pFactory) && ((pOfxRequest=pFactory->NewRequest()) !=0))").release();
     if (!request) return nullptr;
     file->AppendRequest(request);
     return BuildRequestMsgSetWrappers(request) ? CreateBuffer(file.get()) : nullptr;
@@ -301,7 +300,7 @@ std::int16_t COfxQueue::GetDefaultLongTimeout() { return PayrollStatus::GetDataX
 bool COfxQueue::ProcessResponseBuffer(OEBuffer* reply) {
     OESimpleParser parser;
     if (!SendPayrollErrorLogging()) parser.SetLogging(false);
-    const auto file = NewOfx(&OEFactory::NewFileRs, "((pFactory) && ((pOfxFileRs=pFactory->NewFileRs()) !=0))", {HERE});
+    const auto file = NewOfx(&OEFactory::NewFileRs, "((pFactory) && ((pOfxFileRs=pFactory->NewFileRs()) !=0))");
     if (!file) return false;
     SetReplyHeaders(*file);
     const OEParseStatus status = parser.Parse(reply, file.get());
@@ -315,7 +314,7 @@ bool COfxQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus s
     message = readable ? OEString() : OEUtility::ObjectToString(parser->GetFailingObject());
     if (SendPayrollErrorLogging()) {
         for (std::uint32_t i = 0; i < parser->GetNumException(); ++i)
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("%s", Described(*parser->GetException(i)));
+            Log::Plain(Util::LogError, Described(*parser->GetException(i)));
     }
     return status == OEParseGood;
 }

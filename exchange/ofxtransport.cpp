@@ -170,8 +170,7 @@ std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffe
     std::unique_ptr<OEBuffer> packed = COfxHttpRequestManager::CompressRequest(request);
     if (!packed) return nullptr;
     const std::uint32_t before = request->GetLength(), after = packed->GetLength();
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "PS_INFO: Compressed request, old length = %ld, new length = %ld.\n", before, after);
+    Log::Trace("PS_INFO: Compressed request, old length = %ld, new length = %ld.\n", before, after);
     if (PSDebugFlag("DebugShowCompression", false)) {
         VXInfoMsgO({HERE}, Util::FormatText(
                                "Compressed request - original length = %ld, compressed length = %ld.", before, after));

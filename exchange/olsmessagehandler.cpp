@@ -99,7 +99,7 @@ void* COLSMessageHandler::HandleMessage(COLSMessage* message) {
 }
 
 void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
-    Util::Ops::Message(Util::LogTrace, 6, {HERE}).Plain(message ? Described(*message) : "NULL message");
+    Log::Plain(Util::LogTrace, message ? Described(*message) : "NULL message");
 }
 
 void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const {
@@ -107,7 +107,7 @@ void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const
     const std::string text = ParamString(ResourceText(text::ClockQuestion), TextOf(*message, OLSParam::ServerTime),
                                          TextOf(*message, OLSParam::LocalTime));
     if (text.size() >= limit) {
-        Util::Ops::Verify("_tcslen(message) < sizeof(message)", HERE);
+        Log::CheckFailed("_tcslen(message) < sizeof(message)");
         return nullptr;
     }
     return ConfirmMsgO({HERE}, text::ServiceCaption, text) ? message : nullptr;

@@ -49,7 +49,7 @@ void* COLSNonDDMessageHandler::HandleGetProgressDialogSettings(COLSMessage* mess
 }
 
 void* COLSDataUsageMessageHandler::HandleCantCreatePayrollQueue(COLSMessage* message) {
-    Util::Ops::Message(Util::LogFatal, 5, {HERE})("Cannot Continue -- Creation of COfxPayrollQueue failed.");
+    Log::Fatal("Cannot Continue -- Creation of COfxPayrollQueue failed.");
     return LogOnly(message);
 }
 

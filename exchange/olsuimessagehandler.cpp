@@ -130,7 +130,7 @@ void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
 }
 
 void* COLSUIMessageHandler::HandleCantCreatePayrollQueue(COLSMessage*) {
-    Util::Ops::Message(Util::LogFatal, 5, {HERE})("Cannot Continue -- Creation of COfxPayrollQueue failed.");
+    Log::Fatal("Cannot Continue -- Creation of COfxPayrollQueue failed.");
     return nullptr;
 }
 

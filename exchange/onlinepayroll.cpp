@@ -18,7 +18,7 @@ namespace {
 Util::TString NothingToShow() { return ResourceText(text::NothingToShow); }
 
 std::shared_ptr<COnlineSendManager> StartManager(COLSMessageHandler* handler) {
-    Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing COnlinePayroll");
+    Log::Detail("PAYROLL_LEVEL: Constructing COnlinePayroll");
     auto manager = std::make_shared<COnlineSendManager>(handler, DefaultTransfer);
     manager->AddItemType(COnlineSendManager::PayrollUpdate);
     manager->AddItemType(COnlineSendManager::PayrollData);

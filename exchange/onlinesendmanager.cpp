@@ -42,10 +42,6 @@ std::optional<std::int32_t> KindOf(ItemType type) {
 bool ShowsDirectDeposit() { return COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(); }
 bool ShowsVendorPayments() { return COnlineFeatureSendStatus::GetShowDD4VInSendCenter(); }
 
-void LogDetail(const char* line, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogDetail, 5, place)("%s", line);
-}
-
 DateType32 EarliestPaycheck(const CPayrollDataRequestSummary& summary) {
     if (const auto& dates = summary.GetDirectDepositDates(); !dates.empty()) return *dates.begin();
     if (const auto& dates = summary.GetNonDirectDepositDates(); !dates.empty()) return *dates.begin();
@@ -65,13 +61,13 @@ COnlineSendManager::~COnlineSendManager() { DeleteQueue(); }
 
 bool COnlineSendManager::AssignServiceIDs() {
     if (SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() && !PayrollItemAssignPSIDs(false, false)) {
-        LogDetail("Failed to set PSID on  payroll service items!", {HERE});
+        Log::Detail("Failed to set PSID on  payroll service items!");
         return false;
     }
     if (ShouldAssignEmployeePSIDs() && !EmployeeManagement::CreateUsageReportingPaycheckMarkingHandler()
                                             ->ScanAndUpdateAllEmployeePSIDS()
                                             .Succeeded()) {
-        LogDetail("Failed to set PSID on employees!", {HERE});
+        Log::Detail("Failed to set PSID on employees!");
         return false;
     }
     return true;
@@ -84,7 +80,7 @@ bool COnlineSendManager::ClearAndInitQueue() {
     m_pSendQueue = COfxPayrollQueue::CreateQueue(m_type);
     if (!m_pSendQueue) {
         COLSMessage message(OLSMessage::CantCreatePayrollQueue);
-        if (!Util::Ops::Verify("m_pSendQueue", HERE) && m_handler) m_handler->HandleMessage(&message);
+        if (!Log::CheckFailed("m_pSendQueue") && m_handler) m_handler->HandleMessage(&message);
         return false;
     }
     m_type = COfxPayrollQueue::GetTransferType();
@@ -270,7 +266,7 @@ bool COnlineSendManager::RunExchange(PSStatusLog& log) {
     if (!m_pSendQueue->PSSessionSendRequest(log)) return false;
     for (const auto& item : m_pSendQueue->GetItems()) {
         if (item->GetState() == REQUEST_ACTIVE &&
-            !Util::Ops::Verify("pQueueItem->m_state != COfxQueueItem::REQUEST_ACTIVE", HERE))
+            !Log::CheckFailed("pQueueItem->m_state != COfxQueueItem::REQUEST_ACTIVE"))
             break;
     }
     return true;
@@ -282,8 +278,7 @@ std::int32_t COnlineSendManager::GetPayrollUpdate() {
     COLSMessage message(OLSMessage::LaunchForegroundDownload);
     message.AddParam(OLSParam::DownloadResult, &result);
     m_handler->HandleMessage(&message);
-    if (result >= 0)
-        Util::Ops::Message(Util::LogTrace, 6, {HERE})("Payroll Update completed successfully. Channel: Patch~Payroll");
+    if (result >= 0) Log::Trace("Payroll Update completed successfully. Channel: Patch~Payroll");
     return result;
 }
 

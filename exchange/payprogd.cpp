@@ -24,9 +24,8 @@ namespace {
 constexpr char agentName[] = "payrollwebexchange.dll";
 
 void OFXConnLogCallback(const char* message, std::int32_t severity, const char* area) {
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "[%s] %s [SEV%d %s]\n", GetDateTimeStamp(), message ? message : "(no message)", severity,
-        area ? area : "(no area)");
+    Log::Trace("[%s] %s [SEV%d %s]\n", GetDateTimeStamp(), message ? message : "(no message)", severity,
+               area ? area : "(no area)");
 }
 
 // Developers may try another name.

@@ -44,7 +44,7 @@ public:
             m_rules &&
             !m_rules->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), AccessToView);
         if (hidden && !m_told) {
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+            Log::Error(
                 "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
                 "payroll service is not permitted for this DLP user");
         }

@@ -65,7 +65,7 @@ const char* NameOf(Level level) {
 }
 
 void LogLevelUsed(PayrollServiceQueueItemType item, PayrollServiceTransferType transfer, Level level) {
-    Util::GetOps().MessageFunctor(1, 5, HERE)(
+    Log::Detail(
         "PAYROLL_LEVEL: PS Queue Item Type = %s; PS Transfer Type = %s; Level = %s%s", NameOf(item), NameOf(transfer),
         NameOf(level), SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() ? " + CLOUD" : "");
 }

@@ -1,6 +1,5 @@
 // The progress form of an online session: its own protocol, its label, its bar, and the exchange that runs in it.
 #include "exchange/payprogd.h"
-#include "foundation/unexpected.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/form.h"
@@ -30,8 +29,7 @@ void NoteHistoricalPaychecksSent() {
     Util::TString sent;
     if (!DBPreferences::GetCompanyDBPreference(preference, sent).Succeeded() || sent != "FALSE") return;
     DBPreferences::SetCompanyDBPreference(preference, "TRUE");
-    Util::GetOps().MessageFunctor(
-        Util::LogTrace, 6, HERE)("StartStatusDialog: Historical Paychecks sent successfully to PSP.");
+    Log::Trace("StartStatusDialog: Historical Paychecks sent successfully to PSP.");
 }
 
 } // namespace
@@ -65,7 +63,7 @@ std::int64_t PSConnectionFormProc(FormWinTag* form, FormEventType event, FormObj
                                   std::int64_t) {
     PSSessionBase* const session = PSSessionBase::_pSessionBase;
     if (!session || !session->m_formData) {
-        Util::Ops::Verify("_pSessionBase", HERE);
+        Log::CheckFailed("_pSessionBase");
         return 0;
     }
     PSConnectionFormData& data = *session->m_formData;
@@ -120,12 +118,12 @@ void PSSessionBase::RunInForm() {
     ForceRedraw();
     CA_SetAnimationState(m_animation, AnimationStart);
     // Whatever happens in there, the form must close, and a step that went well before must not be all that is told.
-    bool ended = false;
-    LogExceptions("RunSession", {HERE}, [&] {
+    try {
         m_formData->runResult = RunSession();
-        ended = true;
-    });
-    if (!ended) SetStatus(PSStepProcessResponses, PSKindExchange, PSStatNotProcessed);
+    } catch (...) {
+        Log::UnexpectedError("RunSession");
+        SetStatus(PSStepProcessResponses, PSKindExchange, PSStatNotProcessed);
+    }
     if (m_connection) m_connection->EndConnection();
     SetEndTransDesc();
     CA_SetAnimationState(m_animation, AnimationEnded);

@@ -30,8 +30,8 @@ namespace {
 OEString ServiceToken() { return TextOrNoValue(GetPPayrollDynPrefs()->GetWendraToken().c_str()); }
 
 std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
-    auto request = NewOfx(
-        &OEFactory::NewSyncRq, "((pOfxFactory) && ((pOfxPayrollUpdateRq=pOfxFactory->NewSyncRq()) !=0))", {HERE});
+    auto request =
+        NewOfx(&OEFactory::NewSyncRq, "((pOfxFactory) && ((pOfxPayrollUpdateRq=pOfxFactory->NewSyncRq()) !=0))");
     if (!request) return nullptr;
     request->SetType(OE_ID_HALVPS_PAYROLLUPDATERQ);
     request->SetToken(ServiceToken());
@@ -39,9 +39,7 @@ std::unique_ptr<OESyncRq> NewSyncRequest(bool rejectIfMissing) {
     return request;
 }
 
-void TraceResponse(const char* line) {
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(line, DateAndTimeToString(GetVXSystemTime(), 0));
-}
+void TraceWithTime(Log::Format format) { Log::Trace(format, DateAndTimeToString(GetVXSystemTime(), 0)); }
 
 // Null when the response is of another type.
 OEPayrollUpdateRs* AsUpdateResponse(OEDataObj* response) {
@@ -83,14 +81,14 @@ bool CPayrollUpdateQueueItem::ValidateResponse() const {
         : !response->ValidateTag(OE_ID_TOKEN)
             ? "pPayrollUpdateRs->ValidateTag(OE_ID_TOKEN)"
             : nullptr;
-    if (failed) Util::Ops::Verify(failed, HERE);
+    if (failed) Log::CheckFailed(failed);
     else if (!(response->GetToken() == "-1")) return true;
     RecordResponse(PSKindResponses, failed ? PSStatNotProcessed : PSStatTokenRefused);
     return false;
 }
 
 bool CPayrollUpdateQueueItem::ProcessResponse() {
-    TraceResponse("PS_INFO: Processing response to update request...\t[%s]\n");
+    TraceWithTime("PS_INFO: Processing response to update request...\t[%s]\n");
     OEPayrollUpdateRs* const response = AsUpdateResponse(m_pOfxResponse);
     PSStatErrCode code = PSStatNotProcessed;
     bool noService = false;
@@ -137,15 +135,15 @@ bool CPayrollDataQueueItem::BuildRequest() { return BuildWrapper(); }
 bool CPayrollDataQueueItem::BuildWrapper() {
     auto sync = NewSyncRequest(true);
     if (!sync) return false;
-    auto transaction = NewOfx(
-        &OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    auto transaction =
+        NewOfx(&OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollTransRq=pOfxFactory->NewTransRq()) !=0))");
     if (!transaction) return false;
-    auto payroll = NewOfx(
-        &OEFactory::NewPayrollRq, "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))", {HERE});
+    auto payroll =
+        NewOfx(&OEFactory::NewPayrollRq, "((pOfxFactory) && ((pOfxPayrollRq=pOfxFactory->NewPayrollRq()) !=0))");
     if (!payroll) return false;
     OEString id;
     if (!OEUtility::GenerateTransactionID(id)) {
-        Util::Ops::Verify("(OEUtility::GenerateTransactionID(transUserID))", HERE);
+        Log::CheckFailed("(OEUtility::GenerateTransactionID(transUserID))");
         return false;
     }
     transaction->SetType(OE_ID_HALVPS_PAYROLLTRNRQ);
@@ -238,10 +236,9 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
     const OEPayrollUpdateRs* const response = GetUpdateResponse();
     const OETransRs* const transaction = response ? response->GetTrans(0) : nullptr;
     if (!transaction) {
-        Util::Ops::Verify(!m_pOfxResponse ? "pOfxPayrollUpdateRs"
-                          : !response     ? "pOfxPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
-                                          : "pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS",
-                          HERE);
+        Log::CheckFailed(!m_pOfxResponse ? "pOfxPayrollUpdateRs"
+                         : !response     ? "pOfxPayrollUpdateRs->GetType() == OE_ID_HALVPS_PAYROLLUPDATERS"
+                                         : "pOfxPayrollTransRs->GetType() == OE_ID_HALVPS_PAYROLLTRNRS");
         return RecordResponse(PSKindPayrollData, PSStatNotProcessed);
     }
     const OEStatus* const status = UsableStatus(transaction->GetStatus());
@@ -256,7 +253,7 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
     }
     OEDataObj* const payroll = transaction->GetActualResponse();
     if (payroll && payroll->GetType() != OE_ID_HALVPS_PAYROLLRS) {
-        Util::Ops::Verify("m_pOfxPayrollRs->GetType() == OE_ID_HALVPS_PAYROLLRS", HERE);
+        Log::CheckFailed("m_pOfxPayrollRs->GetType() == OE_ID_HALVPS_PAYROLLRS");
         return RecordResponse(PSKindPayrollData, PSStatNotProcessed, StatusMessage(status));
     }
     m_pOfxPayrollRs = static_cast<OEPayrollRs*>(payroll);
@@ -264,7 +261,7 @@ bool CPayrollDataQueueItem::ValidateResponse(bool& serverError) {
 }
 
 bool CPayrollDataQueueItem::ProcessResponse() {
-    TraceResponse("PS_INFO: Processing response to data request...\t[%s]\n");
+    TraceWithTime("PS_INFO: Processing response to data request...\t[%s]\n");
     bool serverError = false;
     const bool valid = ValidateResponse(serverError);
     OEPayrollUpdateRs* const response = GetUpdateResponse();
@@ -293,8 +290,8 @@ std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetResponseSummary() 
 void CPayrollDataQueueItem::SetTesting(const OEString& value) {
     OECompanyInfoMod* company = m_pOfxPayrollRq->GetCompanyInfoMod();
     if (!company) {
-        auto made = NewOfx(&OEFactory::NewCompanyInfoMod,
-                           "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))", {HERE});
+        auto made = NewOfx(
+            &OEFactory::NewCompanyInfoMod, "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))");
         if (!made) return;
         company = made.release();
         m_pOfxPayrollRq->SetCompanyInfoMod(company);

@@ -86,8 +86,8 @@ bool AskToSetClock(const COfxPayrollQueue& queue, const Util::TString& serverTim
 } // namespace
 
 const OEStatus* UsableStatus(const OEStatus* status) {
-    if (!status) Util::Ops::Verify("pStatus", HERE);
-    else if (!status->ValidateTag(OE_ID_SEVERITY)) Util::Ops::Verify("pStatus->ValidateTag(OE_ID_SEVERITY)", HERE);
+    if (!status) Log::CheckFailed("pStatus");
+    else if (!status->ValidateTag(OE_ID_SEVERITY)) Log::CheckFailed("pStatus->ValidateTag(OE_ID_SEVERITY)");
     else return status;
     return nullptr;
 }
@@ -122,7 +122,7 @@ bool COfxPayrollQueueItem::CheckResponseReceived() {
 bool COfxPayrollQueueItem::IsSyncRequest() {
     const OETagID tag = m_pOfxRequest ? m_pOfxRequest->GetType() : OE_ID_UNKNOWN;
     if (m_queue.MsgIDToMsgSetID(tag) != OE_ID_HALVPS_PAYROLLMSGSRQV1)
-        CannotContinue("OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag)", {HERE});
+        Log::CannotContinue("OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag)");
     return tag == OE_ID_HALVPS_PAYROLLUPDATERQ;
 }
 
@@ -142,7 +142,7 @@ bool IsSignOnDateOutOfTolerance() { return outOfTolerance; }
 
 bool CPayrollSignOnQueueItem::BuildRequest() {
     if (!OEDataObj::GetFactory()) {
-        Util::Ops::Verify("((pOfxFactory = OEDataObj::GetFactory())!=0)", HERE);
+        Log::CheckFailed("((pOfxFactory = OEDataObj::GetFactory())!=0)");
         return false;
     }
     auto request = std::make_unique<PayrollSignOnRq>();
@@ -176,7 +176,7 @@ bool CPayrollSignOnQueueItem::MatchRequest(const OEDataObj* response) { return r
 bool CPayrollSignOnQueueItem::ProcessResponse() {
     outOfTolerance = false;
     if (!m_pOfxResponse || m_pOfxResponse->GetType() != OE_ID_SONRS) {
-        Util::Ops::Verify(m_pOfxResponse ? "pSignOnRs->GetType() == OE_ID_SONRS" : "pSignOnRs", HERE);
+        Log::CheckFailed(m_pOfxResponse ? "pSignOnRs->GetType() == OE_ID_SONRS" : "pSignOnRs");
         return RecordResponse(PSKindSignOn, PSStatNotProcessed);
     }
     const auto& response = static_cast<const OESignOnRs&>(*m_pOfxResponse);
@@ -217,15 +217,15 @@ PSStatErrCode CPayrollSignOnQueueItem::SetClock(const OESignOnRs& response) {
 // --- enrolment
 
 bool CPayrollEnrollQueueItem::BuildRequest() {
-    auto transaction = NewOfx(
-        &OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollEnrollTrnRq=pOfxFactory->NewTransRq()) !=0))", {HERE});
+    auto transaction =
+        NewOfx(&OEFactory::NewTransRq, "((pOfxFactory) && ((pOfxPayrollEnrollTrnRq=pOfxFactory->NewTransRq()) !=0))");
     if (!transaction) return false;
     auto enrolment = NewOfx(&OEFactory::NewPayrollEnrollRq,
-                            "((pOfxFactory) && ((pOfxPayrollEnrollRq=pOfxFactory->NewPayrollEnrollRq()) !=0))", {HERE});
+                            "((pOfxFactory) && ((pOfxPayrollEnrollRq=pOfxFactory->NewPayrollEnrollRq()) !=0))");
     if (!enrolment) return false;
     OEString id;
     if (!OEUtility::GenerateTransactionID(id)) {
-        Util::Ops::Verify("(OEUtility::GenerateTransactionID (transUserID))", HERE);
+        Log::CheckFailed("(OEUtility::GenerateTransactionID (transUserID))");
         return false;
     }
     enrolment->SetTaxService(TaxServiceIsInUse());
@@ -248,7 +248,7 @@ bool CPayrollEnrollQueueItem::MatchRequest(const OEDataObj* response) {
 
 bool CPayrollEnrollQueueItem::ProcessResponse() {
     if (!m_pOfxResponse) {
-        Util::Ops::Verify("m_pOfxResponse", HERE);
+        Log::CheckFailed("m_pOfxResponse");
         return RecordResponse(PSKindEnrollment, PSStatNotProcessed);
     }
     const auto& response = static_cast<const OETransRs&>(*m_pOfxResponse);
@@ -263,7 +263,7 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     const OEDataObj* const enrolment = response.GetActualResponse();
     if (!enrolment || enrolment->GetType() != OE_ID_HALVPS_PAYROLLENROLLRS ||
         !enrolment->ValidateTag(OE_ID_HALVPS_SERVICEUSERID)) {
-        Util::Ops::Verify("pOfxPayrollEnrollRs", HERE);
+        Log::CheckFailed("pOfxPayrollEnrollRs");
         return RecordResponse(PSKindEnrollment, PSStatNotProcessed, StatusMessage(status));
     }
     const OEString userID = static_cast<const OEPayrollEnrollRs*>(enrolment)->GetUserID();
@@ -273,7 +273,7 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     CopyText(text, sizeof text, userID.View());
     if (!ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); }) ||
         !SetDefaultServerIDs(false)) {
-        Util::Ops::Verify("FALSE", HERE);
+        Log::CheckFailed("FALSE");
         return false;
     }
     return RecordResponse(PSKindEnrollment, PSStatSuccess, StatusMessage(status));

@@ -63,7 +63,7 @@ std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32
 
 COfxPayrollQueue* COfxPayrollQueue::CreateQueue(PayrollServiceTransferType type) {
     if (m_pQueue) {
-        CannotContinue("m_pQueue==0", {HERE});
+        Log::CannotContinue("m_pQueue==0");
         return nullptr;
     }
     const ReadWatch reads;
@@ -181,7 +181,7 @@ OETagID COfxPayrollQueue::MsgIDToMsgSetID(OETagID request) {
     if (const OETagID set = COfxQueue::MsgIDToMsgSetID(request)) return set;
     if (request == OE_ID_HALVPS_PAYROLLENROLLTRNRQ || request == OE_ID_HALVPS_PAYROLLUPDATERQ)
         return OE_ID_HALVPS_PAYROLLMSGSRQV1;
-    CannotContinue("0", {HERE});
+    Log::CannotContinue("0");
     return OE_ID_UNKNOWN;
 }
 
@@ -201,7 +201,7 @@ void COfxPayrollQueue::RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind ki
 
 bool COfxPayrollQueue::SendRequest() {
     if (!Session()) {
-        Util::Ops::Verify("_pPaySession", HERE);
+        Log::CheckFailed("_pPaySession");
         return false;
     }
     m_pending = {};
@@ -275,7 +275,7 @@ bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) 
     const PSStatErrCode code = PSStatusLog::MapOEBuildToPSStat(status);
     Session()->SetStatus(PSStepBuildRequest, PSKindRequest, code);
     if (PSStatusLog::IsStatusOK(code)) return true;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Problem building OFX request buffer.\n");
+    Log::Error("PS_ERROR: Problem building OFX request buffer.\n");
     return false;
 }
 

@@ -36,7 +36,7 @@ bool StoreUserId(const std::string& userId) {
     char text[32];
     CopyText(text, sizeof text, userId);
     if (ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); })) return true;
-    Util::Ops::Verify("FALSE", HERE);
+    Log::CheckFailed("FALSE");
     return false;
 }
 

@@ -89,14 +89,6 @@ std::string StepUpPage() { // "" when no host is set
     return host.empty() ? "" : "https://" + host + "/http.halvern/KYBMFA/RunPayrollKYBMFA.html?";
 }
 
-void LogFailure(const char* line, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogError, 5, place)("%s", line);
-}
-
-void LogStep(const char* line, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogTrace, 6, place)("%s", line);
-}
-
 } // namespace
 
 // --- one session
@@ -123,7 +115,7 @@ bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
 
 bool COfxPayrollQueue::IsEmptyForSend() const {
     if (GetItems().empty()) return true;
-    return Util::Ops::Verify("this->GetQueueItemCount() == 0", HERE);
+    return Log::CheckFailed("this->GetQueueItemCount() == 0");
 }
 
 bool COfxPayrollQueue::PSSendEnrollRequest(applyWizardData* data) {
@@ -147,7 +139,7 @@ bool COfxPayrollQueue::PSSendUpdateAndDataRequests(bool warnDates, bool warnTota
 bool COfxPayrollQueue::PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     if (!IsEmptyForSend()) return false;
     if (AddPayrollUpdateQueueItem(QuietUpdate) == noIndex) {
-        Util::Ops::Verify("item != ULISTITEMID_NULL", HERE);
+        Log::CheckFailed("item != ULISTITEMID_NULL");
         return false;
     }
     if (quiet) m_serviceManager->m_bUpdateFlag1 = 1;
@@ -164,14 +156,14 @@ void COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log
     try {
         shown = OpenPluginForKYBMFAAfterPayrollRunHelper(log);
     } catch (...) {
-        LogFailure("OpenPluginForKYBMFAAfterPayrollRunHelper is throwing exception.", {HERE});
+        Log::Error("OpenPluginForKYBMFAAfterPayrollRunHelper is throwing exception.");
     }
     showStepUp = false;
     if (shown || log->GetErrorCode() != PSStatSuccess || TakesPartInNonDDSync()) return;
     // The status message leaves this to us while users sign in with several factors, and has told it otherwise.
     if (log->GetMsgDisplayLevel() < PSShowAll || !PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
     VXInfoMsgO({HERE}, ResourceText(text::ExchangeComplete));
-    LogStep("Condition to show the MFA plugin didn't satisfy.", {HERE});
+    Log::Trace("Condition to show the MFA plugin didn't satisfy.");
 }
 
 bool COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRunHelper(const PSStatusLog* log) {
@@ -186,14 +178,14 @@ bool COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRunHelper(const PSStatusLo
         CallBridge<bool(Util::TString, Util::TString, _bstr_t, _bstr_t, bool)>(
             "performPluginStepUp", [&](const auto& entry) { launched = entry(stepUpFlow, name, page, context, flag); });
     } catch (...) {
-        LogFailure("OpenPluginForKYBMFAAfterPayrollRun: Error occured in function.", {HERE});
+        Log::Error("OpenPluginForKYBMFAAfterPayrollRun: Error occured in function.");
         return false;
     }
     if (launched) {
         TrackPayrollEvent(stepUpCategory, "PayrollKYBMFA: Successfully launched the KYB MFA plugin");
         TrackPayrollEvent(stepUpCategory, "TRUE");
     } else {
-        LogStep("OpenPluginForKYBMFAAfterPayrollRun: performPluginStepUp call returned false.", {HERE});
+        Log::Trace("OpenPluginForKYBMFAAfterPayrollRun: performPluginStepUp call returned false.");
     }
     return launched;
 }
@@ -204,7 +196,7 @@ void PayrollKYBMFA::InitializeShowMFAForTrxType(PayrollServiceTransferType type)
         if (!CheckIfTheRunPayrollWithKYBMFAIsEnabled() || type != DirectDepositTransfer) return;
         showStepUp = ExistPaychecksToSend() || OverridePaycheckExistence();
     } catch (...) {
-        LogFailure("Exception occured in PayrollKYBMFA::InitializeShowMFAForTrxType", {HERE});
+        Log::Error("Exception occured in PayrollKYBMFA::InitializeShowMFAForTrxType");
     }
 }
 
@@ -212,7 +204,7 @@ bool PayrollKYBMFA::CheckIfTheRunPayrollWithKYBMFAIsEnabled() {
     try {
         return PayrollStatus::CheckIfPayrollKYBMFAIsEnabled() && IsStepUpValueOn("ENABLED");
     } catch (...) {
-        LogFailure("CheckIfTheRunPayrollWithKYBMFAIsEnabled from payrollKYBMFA failed to execute.", {HERE});
+        Log::Error("CheckIfTheRunPayrollWithKYBMFAIsEnabled from payrollKYBMFA failed to execute.");
         return false;
     }
 }
@@ -221,7 +213,7 @@ bool PayrollKYBMFA::OverridePaycheckExistence() {
     try {
         return IsStepUpValueOn("OVERRIDEPAYCHECKEXISTENCE");
     } catch (...) {
-        LogFailure("OverridePaycheckExistence from payrollKYBMFA failed to execute.", {HERE});
+        Log::Error("OverridePaycheckExistence from payrollKYBMFA failed to execute.");
         return false;
     }
 }
@@ -236,11 +228,11 @@ bool PayrollKYBMFA::GetPlugInContextForPayroll(_bstr_t& page, _bstr_t& plugIn, b
                               stepUpFlow, "", "Halvern.dvn.vexley-win-us", flag);
             });
     } catch (...) {
-        LogFailure("GetPlugInContextForPayroll: failed to execute", {HERE});
+        Log::Error("GetPlugInContextForPayroll: failed to execute");
         return false;
     }
     if (found && page.length() == 0) page = StepUpPage();
     if (found && page.length() != 0) return true;
-    LogStep("No Plugin Context available for Payroll", {HERE});
+    Log::Trace("No Plugin Context available for Payroll");
     return false;
 }

@@ -61,9 +61,8 @@ void PSStatusLog::Clear() {
 bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info,
                             const char* detail, const char* param) {
     constexpr std::int32_t serverLimit = 3000;
-    const Util::Ops::Message trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
     if (m_logging && m_code == PSStatNothing)
-        trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
+        Log::Trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
     if (m_code == PSStatSuccessWithText || m_code == PSStatAborted) return true;
 
     m_desc = desc;
@@ -76,7 +75,7 @@ bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode c
         m_server = CutToWidth(m_server + (m_server.empty() ? "" : "\n") + detail, serverLimit);
 
     if (m_logging) {
-        if (const std::string line = LogLine(detail); !line.empty()) trace("%s", line + "\n");
+        if (const std::string line = LogLine(detail); !line.empty()) Log::Trace("%s\n", line);
     }
     return IsStatusOK(code);
 }

@@ -21,24 +21,22 @@ using EmployeeManagement::PaycheckOnlineData;
 
 namespace {
 
-void LogStep(const char* format, const char* whose) { Util::Ops::Message(Util::LogTrace, 6, {HERE})(format, whose); }
-
 bool CanStart(const char* whose) {
     if (MultiInstanceSupport::IsMIMode() && MultiInstanceSupport::IsMyInstanceRestricted()) {
-        LogStep("Silent Payroll Send failed%s because we can only perform Payroll operations in the first running "
-                "instance of Vexley.",
-                whose);
+        Log::Trace("Silent Payroll Send failed%s because we can only perform Payroll operations in the first running "
+                   "instance of Vexley.",
+                   whose);
         return false;
     }
     if (InternetGetConnectedState()) return true;
-    LogStep("Silent Payroll Send failed%s because there is not an active internet connection.", whose);
+    Log::Trace("Silent Payroll Send failed%s because there is not an active internet connection.", whose);
     return false;
 }
 
 bool TakeLock(VXPLock& lock, const char* whose) {
     LockReturnInfoType info{0, -1, nullptr};
     if (lock.LockFeature(&info, false)) return true;
-    LogStep("Silent Payroll Send failed%s because the Payroll feature is already locked", whose);
+    Log::Trace("Silent Payroll Send failed%s because the Payroll feature is already locked", whose);
     return false;
 }
 
@@ -88,7 +86,7 @@ CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bo
       m_manager(m_handler.get(), BackgroundTransfer),
       m_usageDataOnly(usageDataOnly),
       m_hasData(HasDataToSend()) {
-    Util::Ops::Message(Util::LogDetail, 5, {HERE})("PAYROLL_LEVEL: Constructing CSilentPayroll");
+    Log::Detail("PAYROLL_LEVEL: Constructing CSilentPayroll");
     m_manager.SetUseUsageDataTimeout(useUsageDataTimeouts);
     if (!m_hasData) return;
     m_manager.AddItemType(COnlineSendManager::PayrollUpdate);
@@ -133,7 +131,7 @@ bool CSilentNonDDPayroll::GoOnline(PSStatusLog& log) {
     NonDDProxyEntitiesProcessor().UpdateState();
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
         "PAYROLL_NONDD", "SEND_GOONLINE", NonDDStateHelper::GetInstance().GetAccessPoint(), "UPDATE_STATE");
-    LogStep("%s", "SilentNonDDPayroll: Updating state");
-    LogStep("%s", "CSilentNonDDPayroll: Non DD data sent sucessfully");
+    Log::Trace("SilentNonDDPayroll: Updating state");
+    Log::Trace("CSilentNonDDPayroll: Non DD data sent sucessfully");
     return true;
 }

@@ -16,8 +16,7 @@ Util::TString PayrollStatus::GetCompanyPSID() {
     try {
         CallBridge<const char*()>("GetPSID", [&](const auto& entry) { id = entry(); });
     } catch (...) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "GetCompanyPSID: Failed to get PsId. GetLastError - %d", GetLastError());
+        Log::Error("GetCompanyPSID: Failed to get PsId. GetLastError - %d", GetLastError());
     }
     return id;
 }
@@ -28,8 +27,7 @@ Util::TString PayrollStatus::GetOAuth2HeaderString() {
         CallBridge<std::string(const char*, bool)>(
             "GetOAuth2Header", [&](const auto& entry) { header = entry(nullptr, false); });
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "GetOAuth2Header::Exception while getting the OAuth2 header. Exception: %s", error.what());
+        Log::Error("GetOAuth2Header::Exception while getting the OAuth2 header. Exception: %s", error.what());
     }
     header.erase(header.find_last_not_of("\r\n") + 1); // it may come with its line end
     return header;
@@ -40,8 +38,7 @@ bool PayrollStatus::RefreshOAuth2Header() {
     try {
         CallBridge<bool()>("RefreshOAuth2Header", [&](const auto& entry) { refreshed = entry(); });
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "RefreshOAuth2Header: Error while refreshing OAuth2 token. Exception: %s", error.what());
+        Log::Error("RefreshOAuth2Header: Error while refreshing OAuth2 token. Exception: %s", error.what());
     }
     return refreshed;
 }
@@ -50,8 +47,7 @@ bool PayrollStatus::IsUserMmaOrCAOfRealm(Util::TString& realmId) {
     try {
         return AskRealmRole("IsUserAdminOfRealm", realmId);
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "IsUserMmaOrCAOfRealm: Error while calling IsUserMmaOrCAOfRealm. Exception: %s", error.what());
+        Log::Error("IsUserMmaOrCAOfRealm: Error while calling IsUserMmaOrCAOfRealm. Exception: %s", error.what());
     }
     return false;
 }
@@ -62,8 +58,7 @@ bool PayrollStatus::CheckIfPayrollKYBMFAIsEnabled() {
     try {
         CallBridge<bool()>("CheckIfPayrollKYBMFAIsEnabled", [&](const auto& entry) { enabled = entry(); });
     } catch (...) {
-        Util::GetOps().MessageFunctor(
-            Util::LogError, 5, HERE)("CheckIfPayrollKYBMFAIsEnabled: Error occured in function.");
+        Log::Error("CheckIfPayrollKYBMFAIsEnabled: Error occured in function.");
     }
     return enabled;
 }

@@ -31,8 +31,6 @@ std::string SignInPage() {
 
 bool IsSignedIn() { return !PayrollStatus::GetOAuth2HeaderString().IsEmpty(); }
 
-void LogSignIn(const char* text) { Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(text); }
-
 // Hands every employee to `use` until that answers false. Hide 1 leaves out the inactive ones.
 template <class Use>
 void WalkEmployees(std::int32_t hide, Use use) {
@@ -73,7 +71,7 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
         if (url.IsEmpty()) url = SignInPage();
         if (IsSignedIn()) return true;
         if (!IsSecureAddress(url)) {
-            LogSignIn("HCM::Duduruzur::The sign-in page has no https address");
+            Log::Error("HCM::Duduruzur::The sign-in page has no https address");
             return false;
         }
         bool signedIn = false;
@@ -82,12 +80,11 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
                 launch(GetCurrentWindow(), true, source, url);
                 signedIn = IsSignedIn();
             });
-        if (call == LibraryCall::NoLibrary) LogSignIn("HCM::Duduruzur::Failed in loading cloudgate.dll");
-        if (call == LibraryCall::NoEntry) LogSignIn("HCM::Duduruzur::Failed in getting LaunchKYBWindow function ptr");
+        if (call == LibraryCall::NoLibrary) Log::Error("HCM::Duduruzur::Failed in loading cloudgate.dll");
+        if (call == LibraryCall::NoEntry) Log::Error("HCM::Duduruzur::Failed in getting LaunchKYBWindow function ptr");
         return signedIn;
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "HCM::Duduruzur::Error in LaunchKYBWindow.Error:%s", error.what());
+        Log::Error("HCM::Duduruzur::Error in LaunchKYBWindow.Error:%s", error.what());
     }
     return false;
 }
@@ -113,8 +110,7 @@ std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
         if (!paychecks.DoQuery().Succeeded()) return 0;
         for (bool row = paychecks.First(); row; row = paychecks.Next()) marked += paychecks.GetInt(0);
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PayrollStatus::GetPaychecksMarkedToSend encountered exception: %s", error.what());
+        Log::Error("PayrollStatus::GetPaychecksMarkedToSend encountered exception: %s", error.what());
         PayrollQuickLogToSplunkAndDataLake("GET_PAYCHECKS_COUNT", "", "", "Exception_GetPaychecksMarkedToSend");
     }
     return marked;

@@ -5,7 +5,6 @@
 #include "foundation/payrolltracking.h"
 #include "foundation/psids.h"
 #include "foundation/putils.h"
-#include "foundation/unexpected.h"
 #include "host/corekit/log.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
@@ -64,7 +63,7 @@ bool DDSendHelper::IsDDSendAvailable() {
 
 bool DDSendHelper::IsFeatureEnableInTVQ() {
     if (KillSwitchHelper::getInstance().IsFeatureEnabled("DDSend", "TVQDisabled")) {
-        Util::GetOps().MessageFunctor(1, 5, HERE)("DDSend Experimentation is disabled through DCE");
+        Log::Detail("DDSend Experimentation is disabled through DCE");
         return true;
     }
     std::string experiment;
@@ -75,11 +74,21 @@ bool DDSendHelper::IsFeatureEnableInTVQ() {
 }
 
 void DDSendHelper::ForceMarkPayrollEntities() {
-    if (IsDDSendAvailable()) LogExceptions("ForceMarkPayrollEntities", {HERE}, MarkAfterLastSend);
+    if (!IsDDSendAvailable()) return;
+    try {
+        MarkAfterLastSend();
+    } catch (...) {
+        Log::UnexpectedError("ForceMarkPayrollEntities");
+    }
 }
 
 void DDSendHelper::UpdateTimestampOnPayrollSend() {
-    if (IsDDSendAvailable()) LogExceptions("UpdateTimestampOnPayrollSend", {HERE}, RememberSend);
+    if (!IsDDSendAvailable()) return;
+    try {
+        RememberSend();
+    } catch (...) {
+        Log::UnexpectedError("UpdateTimestampOnPayrollSend");
+    }
 }
 
 void DDSendHelper::TrackOperation(Util::TString operation, Util::TString parameters) {

@@ -35,8 +35,6 @@ constexpr char featureCode[] = "GUIDELINE";
 constexpr char statusPreference[] = "GUIDELINE401KSTATUS";
 constexpr char unassignedPreference[] = "HCM_UNASSIGNED_ON_TERMINATION";
 
-Util::Ops::Message Trace(const Util::SourceContext& place) { return {Util::LogTrace, 6, place}; }
-
 bool IsSwitchOn(const char* section, const char* key) {
     return KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled(section, key);
 }
@@ -78,7 +76,7 @@ bool HcmHelper::m_bIsUserLoggedInToKYB = false;
 
 bool HcmHelper::IsHcmAvailable() {
     if (VexleyValidator().IsFileSample()) {
-        Trace({HERE})("HCM is not enabled for Sample Company file");
+        Log::Trace("HCM is not enabled for Sample Company file");
         return false;
     }
     if (!IsSwitchOn("Hcm", "EnabledV2")) return false;
@@ -92,7 +90,7 @@ bool HcmHelper::IsGuidelineEnabled() {
     try {
         WritePreference("GUIDELINE401KENABLED", enabled ? "T" : "F");
     } catch (const std::exception& error) {
-        Trace({HERE})("Unable to write GUIDELINE_401K_ENABLED pref. Exeption:  %s", error.what());
+        Log::Trace("Unable to write GUIDELINE_401K_ENABLED pref. Exeption:  %s", error.what());
     }
     return enabled;
 }
@@ -103,7 +101,7 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
         const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
         LockReturnInfoType lock;
         if (record->AcquireLock(&lock) < 0) {
-            Trace({HERE})("Unable to acquire lock on ESG services. lockRet = %d", lock.lockStatus);
+            Log::Trace("Unable to acquire lock on ESG services. lockRet = %d", lock.lockStatus);
             return GUIDELINE_NONE;
         }
         const std::int32_t index = record->GetIndexByFeatureCode(featureCode);
@@ -114,9 +112,9 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
         if (status == GUIDELINE_NONE && PreferenceIs(statusPreference, "1")) return GUIDELINE_STARTED;
         WritePreference(statusPreference, Util::FormatText("%d", status));
     } catch (const std::exception& error) {
-        Trace({HERE})("Error while getting Duduruzur Pref from ESG Services. Exception: %s", error.what());
+        Log::Trace("Error while getting Duduruzur Pref from ESG Services. Exception: %s", error.what());
     } catch (...) {
-        Trace({HERE})("Error while getting Duduruzur Pref from ESG Services.");
+        Log::Trace("Error while getting Duduruzur Pref from ESG Services.");
     }
     return status;
 }
@@ -153,7 +151,7 @@ bool HcmHelper::IsGuidelineUserAdmin() {
         return CurrentUserIsOwner() || (!PayrollStatus::GetRealmID().IsEmpty() &&
                                         FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 1, false));
     } catch (const std::exception& error) {
-        Trace({HERE})("Error while getting Duduruzur Admin status. Exception: %s", error.what());
+        Log::Trace("Error while getting Duduruzur Admin status. Exception: %s", error.what());
     }
     return false;
 }

@@ -33,8 +33,8 @@ constexpr VendorPayments vendorPayments[] = {
     {PrepareQueryForDD4VBillPaymentChecks, DQE::TXNBchTransaction_id, RECKIND_BILLPMTCHECK},
 };
 
-void Select(DQEWrapper& dqe, ColumnId column, const char* check) {
-    if (!dqe.SetSelect(column).Succeeded()) Util::Ops::Verify(check, HERE);
+void Select(DQEWrapper& dqe, ColumnId column, const char* check, Log::Place place = {}) {
+    if (!dqe.SetSelect(column).Succeeded()) Log::CheckFailed(check, place);
 }
 
 // Marked for direct deposit, and neither sent nor given up.

@@ -31,7 +31,7 @@ void SendOrDrop(Send send) noexcept {
         try {
             send();
         } catch (const std::exception& error) {
-            Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("Tracking line dropped: %s", error.what());
+            Log::Trace("Tracking line dropped: %s", error.what());
         }
     } catch (...) {
     }

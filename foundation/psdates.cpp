@@ -92,7 +92,7 @@ bool IsItBeyond5pmPST() {
 DateType32 GetCutoffDateForWarning(std::int16_t businessDays) {
     DateType32 date = GetSystemDateInPST();
     if (businessDays < 0) {
-        Util::Ops::Verify("dayOffset >= 0", HERE);
+        Log::CheckFailed("dayOffset >= 0");
         return date;
     }
     if (IsItBeyond5pmPST()) date = DateAdd(date, 1);

@@ -35,12 +35,12 @@ void PSSetDebugUserID() {
     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
     LockReturnInfoType lock;
     if (!record || record->AcquireLock(&lock) != 0) {
-        Util::Ops::Verify("record->AcquireLock(&lock) == 0", HERE);
+        Log::CheckFailed("record->AcquireLock(&lock) == 0");
         return;
     }
     if (record->GetEsWendraUserID()[0]) return;
     char id[32] = {};
     ReadSwitch("DebugWendraUserID", "KZ-qofrgv").copy(id, 29);
     record->SetEsWendraUserID(id);
-    if (record->Write() != 0) Util::Ops::Verify("record->Write() == 0", HERE);
+    if (record->Write() != 0) Log::CheckFailed("record->Write() == 0");
 }

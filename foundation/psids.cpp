@@ -4,7 +4,6 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/recordchange.h"
-#include "foundation/unexpected.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
@@ -68,8 +67,7 @@ RecordChange Apply(const Change& change) {
         if (change.id == Change::ID::New) {
             record.SetPayrollServiceID();
             if (record.GetPayrollServiceID() == 0) {
-                Util::GetOps().MessageFunctor(4, 5, HERE)(
-                    "PS_ERROR: no payroll-service ID for %s %d", List::name, change.record);
+                Log::Error("PS_ERROR: no payroll-service ID for %s %d", List::name, change.record);
                 return false;
             }
         }
@@ -90,7 +88,7 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
         return {Change::ID::Keep, modified && !record.GetToSend() ? Mark(true) : std::nullopt};
     };
     std::int32_t marked = 0;
-    LogExceptions(operation, {HERE}, [&] {
+    try {
         for (const Change& change : PlanChanges<List>(decide)) {
             const RecordChange result = Apply<List>(change);
             if (result == RecordChange::NotStarted) break;
@@ -99,7 +97,9 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
             }
             if (result == RecordChange::Done && change.mark) ++marked;
         }
-    });
+    } catch (...) {
+        Log::UnexpectedError(operation);
+    }
     return all.Commit() ? marked : 0;
 }
 
@@ -112,8 +112,7 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
     const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
     const bool markInactive = PayrollStatus::GetMarkInactiveEmployees();
     const bool markReleased = PayrollStatus::GetMarkReleasedEmployees();
-    Util::GetOps().MessageFunctor(0, 6, HERE)(
-        "Renumber/assign new employee ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
+    Log::Trace("Renumber/assign new employee ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
     const auto isToSend = [&](const CPayrollEmployee& employee) {
         const bool hidden = employee.GetIsHidden(), released = VXPEmpHasBeenReleased(employee);
         return (!hidden && !released && markActive) || (hidden && markInactive) || (released && markReleased);
@@ -136,8 +135,7 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
     CommitOnExit all;
     if (!all) return false;
     const bool renumber = PayItems::IsFirstID();
-    Util::GetOps().MessageFunctor(0, 6, HERE)(
-        "Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
+    Log::Trace("Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
     const auto decide = [&](const CCPayItem& item) -> Change {
         if (clearAll) return {Change::ID::None, Mark(false)};
         const bool keeps = !renumber && item.GetPayrollServiceID() != 0;
@@ -170,8 +168,7 @@ bool SetDefaultServerIDs(bool forceInit) {
     RollbackOnExit all;
     if (!all) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    Util::GetOps().MessageFunctor(0, 6, HERE)(
-        "Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d", INITIAL_ID_VALUE, forceInit);
+    Log::Trace("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d", INITIAL_ID_VALUE, forceInit);
 #define RESET(Counter) \
     if ((forceInit || counters.Get##Counter() == 0) && !counters.Set##Counter(INITIAL_ID_VALUE)) return false
     RESET(LocalNextPayrollItemID);

@@ -158,7 +158,7 @@ bool PSVerifyFixEmployee(std::int32_t record, bool renumber) {
     const auto change = [&] {
         if (!PayrollServiceDownloadingData()) employee.SetToSend(1);
         if (!renumber) return true;
-        Util::GetOps().MessageFunctor(0, 6, HERE)("Renumbering employee ID verify/rebuild ...");
+        Log::Trace("Renumbering employee ID verify/rebuild ...");
         employee.SetPayrollServiceID();
         // The service knows the paychecks by the employee's ID.
         return employee.GetPayrollServiceID() != 0 &&

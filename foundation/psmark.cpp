@@ -73,7 +73,7 @@ bool MarkSentTransactionsWith(const CCPayItem& item, bool allDates) {
     if (!Collect(query, lines)) return false;
     for (const FoundLine& line : lines) {
         if (MarkPayrollServiceTx(line.record, line.view, false)) continue;
-        Util::Ops::Verify("MarkTargetToSend(pTargInfo->recnum, pTargInfo->view, FALSE)", HERE);
+        Log::CheckFailed("MarkTargetToSend(pTargInfo->recnum, pTargInfo->view, FALSE)");
         return false;
     }
     return true;
@@ -117,7 +117,7 @@ bool TakeNewID(TargType& line) {
     const std::uint32_t id = PSGetTxKind(line.GetView()) == PSTXN_PAYCHECK ? counters.IncLocalNextPayCheckID()
                                                                            : counters.IncLocalNextPayrollTxID();
     if (id == 0) {
-        Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: no payroll-service ID for line %lu", line.GetRecNum());
+        Log::Error("PS_ERROR: no payroll-service ID for line %lu", line.GetRecNum());
         return false;
     }
     line.SetPayrollServiceID(id);
@@ -163,8 +163,7 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
 }
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
-    Util::GetOps().MessageFunctor(0, 6, HERE)(
-        "ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
+    Log::Trace("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
     CommitOnExit all;
     if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
         return false;
@@ -237,7 +236,7 @@ void PSChangeServiceAccount(CAccnt& account) {
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
     if (!liability.IsValid() || liability != account) return;
     if (account.GetQualifiedNameNoANum() != account.GetStoredVersion().GetQualifiedNameNoANum()) {
-        if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1)) Util::Ops::Verify("SetWendraSendCompanyInfo(1)", HERE);
+        if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1)) Log::CheckFailed("SetWendraSendCompanyInfo(1)");
     }
 }
 

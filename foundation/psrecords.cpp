@@ -87,7 +87,7 @@ void CreatePayrollServiceVendor() {
     if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // it is there already
     const ListLockHolder list(EdListLockList(GetNameListPtr()));
     if (!list || !vendor.Save()) {
-        Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: the payroll service's name was not added to the names");
+        Log::Error("PS_ERROR: the payroll service's name was not added to the names");
     }
 }
 
@@ -102,7 +102,7 @@ std::int16_t CreateStateTaxes(CLogFile*, PayItemTypeType* types, VxEnumerations:
     for (const PayItemTypeType* type = types ? types : allTypes; *type != -1; ++type) {
         const std::optional<TaxCategory> category = CategoryOf(*type);
         if (!category) {
-            Util::Ops::Verify("FALSE", HERE);
+            Log::CheckFailed("FALSE");
             continue;
         }
         for (std::int32_t i = 0; i < table->CountLaws(*category, jurisdiction); ++i) {

@@ -3,7 +3,6 @@
 #include "foundation/cloudbridge.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/unexpected.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/factories.h"
@@ -169,8 +168,7 @@ std::uint8_t CheckRealmUnhealthy() {
         CallLibrary<std::uint8_t()>(
             "tenancy.DLL", "CheckForLegacyRealm", [&](const auto& check) { unhealthy = check(); });
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "CheckRealmUnhealthy: Error while calling CheckForLegacyRealm. Exception: %s", error.what());
+        Log::Error("CheckRealmUnhealthy: Error while calling CheckForLegacyRealm. Exception: %s", error.what());
     }
     return unhealthy;
 }
@@ -215,8 +213,11 @@ Picture GetCustomOrDefaultImage() {
     static Util::DeferredProxy<Outkit_FunctionsInterface> outkit(
         "Outkit_FunctionsInterface", Util::outkitFactory, Util::outkitLibrary, new Util::ArgumentPacket0P<void>);
     Picture picture = 0;
-    LogExceptions(
-        "GetCustomOrDefaultImage", {HERE}, [&] { picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1); });
+    try {
+        picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1);
+    } catch (...) {
+        Log::UnexpectedError("GetCustomOrDefaultImage");
+    }
     return picture ? picture : GetImageFromResource(payrollImage);
 }
 
@@ -243,7 +244,7 @@ std::uint8_t HrWarnEmployeeLeaveDates(DateType32 first, DateType32 second) {
 
 bool ShouldHrGuideButtonsBeEnabled(CName* name) {
     if (name) return name->IsNotNew() == 1;
-    Util::Ops::Verify("pName", HERE);
+    Log::CheckFailed("pName");
     return false;
 }
 
@@ -269,5 +270,5 @@ void TurnOnPayrollPrefIfNecessary() {
         PrefCloseAllWindows(1, 0);
     }
     preferences->SetPayrollSetting(payrollOn);
-    if (!VXPayChangePreference(1, nullptr, false)) Util::Ops::Verify("VXPayChangePreference(1, NULL, FALSE)", HERE);
+    if (!VXPayChangePreference(1, nullptr, false)) Log::CheckFailed("VXPayChangePreference(1, NULL, FALSE)");
 }

@@ -109,7 +109,7 @@ bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
 bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
     const QueueGuard queue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
     if (!queue) {
-        Util::Ops::Verify("pOfxPayrollQueue", HERE);
+        Log::CheckFailed("pOfxPayrollQueue");
         return false;
     }
     return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);

@@ -114,9 +114,8 @@ std::int32_t CVXTransToOfxPayCheck::AddSalaryLines() {
         const FieldWriter write(*salaryLine);
         WriteItemAndAmount(write, *line);
         if (salaryLine->GetPayrollItemID() == "0") {
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-                "PS_ERROR: Invalid Salary item on Paycheck with Payroll Service ID %u\n",
-                m_pTrans->GetPayrollServiceID());
+            Log::Error("PS_ERROR: Invalid Salary item on Paycheck with Payroll Service ID %u\n",
+                       m_pTrans->GetPayrollServiceID());
             return *m_pStatus = E_FAIL;
         }
         WriteYearToDate(write, *line);
@@ -190,7 +189,7 @@ bool CVXTransToOfxPayCheck::AddAdjustmentLine(CCalcPayItem* line) {
 bool CVXTransToOfxPayCheck::AddTaxLine(CCalcPayItem* line) {
     std::unique_ptr<OETaxLine> pOfxTaxLine = CalcPayItemToOfxTaxLine(line);
     if (!pOfxTaxLine) {
-        Util::Ops::Verify("pOfxTaxLine", HERE);
+        Log::CheckFailed("pOfxTaxLine");
         return false;
     }
     FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendTaxLine>(std::move(pOfxTaxLine));

@@ -150,7 +150,7 @@ bool Resolve(const char* ofxName, const Resolution<Record>& how) {
     const bool settled = record.IsValid() || how.suggest(name, record);
     if (reads.Failed()) return false;
     if (!settled) PickRecord(how, name, record);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(how.trace, name, record.GetQualifiedName());
+    Log::Trace(how.trace, name, record.GetQualifiedName());
     how.dictionary.Add(unwrapped, record.IsValid() ? record.GetRecNum() : 0);
     return true;
 }

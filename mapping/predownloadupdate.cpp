@@ -113,14 +113,16 @@ bool OfxUpdateDataUsesClasses(const OEPayrollUpdateData* data) {
 }
 
 bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data) {
-    if (!employee->ValidateTag(OE_ID_HALVPS_EMPID))
-        return Util::Ops::Verify("pOfxEmployeeMod->ValidateTag (OE_ID_HALVPS_EMPID)", HERE) && false;
+    if (!employee->ValidateTag(OE_ID_HALVPS_EMPID)) {
+        Log::CheckFailed("pOfxEmployeeMod->ValidateTag (OE_ID_HALVPS_EMPID)");
+        return false;
+    }
     CPayrollEmployee known;
     if (!VXWendraEmpIDToEmp(known, employee->GetEmployeeID())) return false;
     const std::string name = FullName(*employee);
     if (name.empty()) {
         if (known.IsValid()) return true;
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Cannot recover employee without name\n");
+        Log::Error("PS_ERROR: Cannot recover employee without name\n");
         return false;
     }
     const ReadWatch reads;

@@ -18,10 +18,9 @@ using Writer = FieldWriter<OEEmployee>;
 
 // --- codes
 
-std::uint16_t Lookup(const OfxPair* table, std::int32_t value, std::uint16_t byDefault, const char* complaint) {
+std::uint16_t Lookup(const OfxPair* table, std::int32_t value, std::uint16_t byDefault, Log::Format error) {
     std::uint16_t result = 0;
-    if (!LookupPairTable(true, table, value, byDefault, result))
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(complaint);
+    if (!LookupPairTable(true, table, value, byDefault, result)) Log::Error(error);
     return result;
 }
 
@@ -290,7 +289,7 @@ bool AddCustomFields(const CPayrollEmployee& employee, const Writer& write) {
         const Util::TString label = definitions.GetNameCustomDictLabel(index);
         if (label.IsEmpty()) break;
         if (!OfxEmployeeAddCustomField(label, employee.GetCustomFieldValue(index), write)) {
-            Util::Ops::Verify("OfxEmployeeAddCustomField(fieldLabel, fieldData, pOfxEmployee)", HERE);
+            Log::CheckFailed("OfxEmployeeAddCustomField(fieldLabel, fieldData, pOfxEmployee)");
             return false;
         }
         any = true;
@@ -350,7 +349,7 @@ bool AddPayData(const CPayrollEmployee& employee, const Writer& write) {
     };
     for (const auto& step : steps) {
         if (step.add(employee, write)) continue;
-        Util::Ops::Verify(step.check, HERE);
+        Log::CheckFailed(step.check);
         return false;
     }
     return true;

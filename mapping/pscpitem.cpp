@@ -21,8 +21,7 @@ OEPayrollItemSpecialType VXSpecialPayItemTypeToOfxPayrollItemSpecialType(VxEnume
     constexpr OEPayrollItemSpecialType unknown = 14;
     OEPayrollItemSpecialType result = unknown;
     if (!LookupPairTable(true, ofxSpecialPayItemTypes, special, unknown, result))
-        Util::GetOps().MessageFunctor(
-            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX special pay item type to OFX\n");
+        Log::Error("PS_ERROR: Cannot convert VX special pay item type to OFX\n");
     return result;
 }
 
@@ -32,8 +31,7 @@ OEStateTax VXPayItemToOfxStateTax(const CPayItem& item) {
     case StateUnemploymentItem: return item.GetIsEmployeeRec() ? 2 : 1;
     case StateDisabilityItem: return item.GetIsEmployeeRec() ? 4 : 3;
     }
-    Util::GetOps().MessageFunctor(
-        Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX state tax code.\n");
+    Log::Error("PS_ERROR: VX could not recognize the OFX state tax code.\n");
     return 0;
 }
 

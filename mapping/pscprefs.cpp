@@ -24,9 +24,9 @@ using Writer = FieldWriter<OECompanyInfo>;
 
 // --- the bank account and the contact, the same from both sources
 
-bool IsTooLong(Util::TextView number, std::size_t most, const char* complaint) {
+bool IsTooLong(Util::TextView number, std::size_t most, Log::Format error) {
     if (number.size() <= most) return false;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(complaint, std::string(number.substr(number.size() - 4)));
+    Log::Error(error, std::string(number.substr(number.size() - 4)));
     return true;
 }
 
@@ -164,8 +164,7 @@ OEFederalTaxPaymentFrequency VXApplyWizardDataToOfxFederalTaxPaymentFrequency(co
     constexpr OEFederalTaxPaymentFrequency unknown = 4;
     OEFederalTaxPaymentFrequency result = unknown;
     if (!LookupPairTable(true, ofxFederalTaxPaymentFrequencies, data.taxPaymentFrequency, unknown, result))
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: Could not convert apply wizard federal tax payment frequency to OFX.\n");
+        Log::Error("PS_ERROR: Could not convert apply wizard federal tax payment frequency to OFX.\n");
     return result;
 }
 

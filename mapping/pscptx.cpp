@@ -20,10 +20,7 @@
 
 namespace {
 
-void ComplainAboutType() {
-    Util::GetOps().MessageFunctor(
-        Util::LogError, 5, HERE)("PS_ERROR: VX could not recognize the OFX payroll txn type.\n");
-}
+constexpr char unknownTypeError[] = "PS_ERROR: VX could not recognize the OFX payroll txn type.\n";
 
 OEPayrollTxType TypeOfAdjustment(LiabAdjustTypeType type) {
     switch (type) {
@@ -53,7 +50,7 @@ OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line) {
     case TVIEW_PRIORPMT: return OEPriorPaymentTx;
     case TVIEW_REFUNDCHECK: return OERefundTx;
     }
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX payroll txn type to OFX\n");
+    Log::Error("PS_ERROR: Cannot convert VX payroll txn type to OFX\n");
     return OELiabilityCheckTx;
 }
 
@@ -61,7 +58,7 @@ TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type) {
     constexpr TViewType views[] = {TVIEW_CARRYOVER,   TVIEW_PRIORPMT, TVIEW_LIABADJUST, TVIEW_LIABCHECK,
                                    TVIEW_REFUNDCHECK, TVIEW_DEPOSIT,  TVIEW_DEPOSIT,    TVIEW_TRANSFER};
     if (type < std::size(views)) return views[type];
-    ComplainAboutType();
+    Log::Error(unknownTypeError);
     return 0;
 }
 
@@ -82,7 +79,7 @@ void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line) {
         line.SetCleared(0);
         return;
     }
-    ComplainAboutType();
+    Log::Error(unknownTypeError);
 }
 
 // --- upload

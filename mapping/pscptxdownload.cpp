@@ -32,8 +32,6 @@
 
 namespace {
 
-void Complain(const char* text) { Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(text); }
-
 bool IsDeposit(const OEPayrollTx& from) {
     const OEPayrollTxType type = from.GetPayrollTxType();
     return from.ValidateTag(OE_ID_HALVPS_PAYROLLTXTYPE) &&
@@ -100,7 +98,7 @@ bool FillLineAccount(const OETxLine& from, Part part, bool useItemAccounts, Targ
         return true;
     }
     if (!from.ValidateTag(OE_ID_HALVPS_ACCTNAME)) {
-        Complain("AccountName tag is not valid");
+        Log::Error("AccountName tag is not valid");
         return false;
     }
     CAccnt account;
@@ -213,13 +211,13 @@ namespace {
 // The caller holds locks on what it told to lock; the host's own locks decide.
 void CheckAccountLock(const TargType& own, const EdListInternalLockList& records) {
     const CAccnt account = own.GetAccount();
-    if (account.IsValid() && !records.GetLockForItem(account)) Complain("Failed to get lock on Account");
+    if (account.IsValid() && !records.GetLockForItem(account)) Log::Error("Failed to get lock on Account");
 }
 
 // No transaction of the company's own may get the same ID later. False = the next ID could not be stored.
 bool RaiseNextID(std::uint32_t id) {
     if (id == std::numeric_limits<std::uint32_t>::max()) {
-        Complain("PS_ERROR: The ID of the payroll txn leaves no next ID.\n");
+        Log::Error("PS_ERROR: The ID of the payroll txn leaves no next ID.\n");
         return false;
     }
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
@@ -231,7 +229,7 @@ bool LinesAddUp(const TransTag& trans) {
     const TargType& own = *trans.GetTarget(0);
     if (own.GetView() != TVIEW_LIABCHECK || (trans.GetNumTargets() == 0 && !own.GetOnService())) return true;
     if (!BalSubtract(own.GetAmount(), BalancingAmount(trans)).IsNonZero()) return true;
-    Complain("PS_ERROR: The lines of the payroll txn don't add up to its amount.\n");
+    Log::Error("PS_ERROR: The lines of the payroll txn don't add up to its amount.\n");
     return false;
 }
 
@@ -329,11 +327,11 @@ bool Change(const OEPayrollTx& from, std::uint32_t stored, const EdListInternalL
     const TEditHolder edit(AllocTEdit());
     if (!edit || !FillTEditBuffer(stored, edit.get(), TEditTag::existingTrans)) return false;
     if (!LockTEditForEditing(edit.get())) {
-        Complain("PS_ERROR: Failed to lock transaction for editing.\n");
+        Log::Error("PS_ERROR: Failed to lock transaction for editing.\n");
         return false;
     }
     if (OfxPayrollTxFillVXTEdit(&from, edit.get()) && Record(*edit, records)) return true;
-    Complain("PS_ERROR: Failed to record transaction.\n");
+    Log::Error("PS_ERROR: Failed to record transaction.\n");
     return false;
 }
 
@@ -359,7 +357,7 @@ bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockLis
 bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions,
                               EdListInternalLockList* records, bool& created) {
     const std::uint32_t id = OfxTransactionID(change->GetPayrollTxID());
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("PS_INFO: Updating VX payroll txn with id = %d\n", id);
+    Log::Trace("PS_INFO: Updating VX payroll txn with id = %d\n", id);
     return AllOrNothing([&] {
         const auto stored = FindStored(*change);
         if (!stored) return false;
@@ -369,8 +367,7 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
         }
         const std::uint32_t record = ChooseModified(*stored, IdentityOf(*change));
         if (!transactions->GetLockForTrans(record)) {
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-                "Failed to get lock on transaction, recnum=%ld", record);
+            Log::Error("Failed to get lock on transaction, recnum=%ld", record);
         }
         return Change(*change, record, *records);
     });

@@ -167,8 +167,7 @@ OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking) {
     if (tracking >= firstInStep && tracking <= lastInStep) return static_cast<OETaxFormLine>(tracking - stepBetween);
     OETaxFormLine line = 0;
     if (!LookupPairTable(true, taxFormLines, tracking, 0, line))
-        Util::GetOps().MessageFunctor(
-            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
+        Log::Error("PS_ERROR: Cannot convert VX w2 tracking type to OFX TAXFORMLINE\n");
     return line;
 }
 
@@ -176,8 +175,7 @@ W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line) {
     if (line >= firstInStep - stepBetween && line <= lastInStep - stepBetween) return line + stepBetween;
     std::uint16_t tracking = 0;
     if (!LookupPairTable(false, taxFormLines, line, 0, tracking))
-        Util::GetOps().MessageFunctor(
-            Util::LogError, 5, HERE)("PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
+        Log::Error("PS_ERROR: Cannot convert OFX TAXFORMLINE to VX w2 tracking type.\n");
     return tracking;
 }
 

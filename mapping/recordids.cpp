@@ -24,9 +24,9 @@ bool FindRecord(CAbstractEdListElement& element, ColumnId record, ColumnId servi
     return !reads.Failed();
 }
 
-std::int32_t NumberOf(const OEString& id, const char* complaint) {
+std::int32_t NumberOf(const OEString& id, Log::Format error) {
     if (!IsOfxMarker(id)) return OfxStringToLong(id);
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(complaint);
+    Log::Error(error);
     return 0;
 }
 
@@ -34,8 +34,7 @@ std::int32_t NumberOf(const OEString& id, const char* complaint) {
 
 bool VXWendraPayItemIDToPayItem(CCPayItem& item, std::int32_t id) {
     const bool searched = FindRecord(item, ColumnId(0x1000483), ColumnId(0x1000095), id);
-    if (!item.IsValid())
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: Couldn't find payroll item %d\n", id);
+    if (!item.IsValid()) Log::Error("PS_ERROR: Couldn't find payroll item %d\n", id);
     return searched;
 }
 

@@ -51,7 +51,7 @@ void KeepAgent(const std::string& agent) {
     constexpr char name[] = "AGENT.AUDIT.REPORTING.LOGIN";
     const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
     if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("%s : %s", name, record);
+    Log::Trace("%s : %s", name, record);
 }
 
 } // namespace

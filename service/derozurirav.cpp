@@ -18,9 +18,6 @@
 #include <string>
 #include <utility>
 
-// The log knows this file by its old name.
-#define PLACE "esgservices", __LINE__, __func__, __PRETTY_FUNCTION__
-
 namespace {
 
 constexpr std::int32_t companyData = 1;
@@ -49,9 +46,14 @@ bool AreEqual(ESGServiceInfoTag a, ESGServiceInfoTag b) {
     return DataDictRecordBuffer(&a, dictionary).Pack() == DataDictRecordBuffer(&b, dictionary).Pack();
 }
 
-void TellStatus(const char* format, const Util::SourceContext& place) {
-    const Util::Ops::Message trace(Util::LogTrace, 6, place);
-    trace(format, Util::GetStatusHistory().GetLastStatus().GetStatusMessage());
+// The caller's place. The log knows this file by its old name.
+Log::Place Here(Log::Place place = {}) {
+    place.file = "esgservices";
+    return place;
+}
+
+void TraceLastStatus(Log::Format format) {
+    Log::Trace(format, Util::GetStatusHistory().GetLastStatus().GetStatusMessage());
 }
 
 template <std::size_t size>
@@ -150,7 +152,7 @@ private:
 ESGService::DEROzuriravList ESGService::m_ServicesList;
 
 std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
-    TellStatus("DEROzuriravList::WriteService CurrentStatus:%s", {PLACE});
+    TraceLastStatus({"DEROzuriravList::WriteService CurrentStatus:%s", Here()});
     if (!record.IsLocked()) return serviceNotLocked;
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
@@ -158,9 +160,9 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     RollbackOnExit transaction;
     // A new record has no lock. Another user may have been first.
     if (!transaction || (!record.m_lock.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
-    TellStatus("DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", {PLACE});
+    TraceLastStatus({"DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", Here()});
     if (!WriteImage(number, record.GetInfo()) || !transaction.Commit()) return serviceNotWritten;
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, PLACE)("DEROzuriravList::WriteService DBRecord Write succeeded");
+    Log::Trace({"DEROzuriravList::WriteService DBRecord Write succeeded", Here()});
     Keep(number, record.GetInfo());
     record.SetDirty(false);
     return 0;
@@ -302,7 +304,7 @@ std::int32_t ESGService::AddFeature(const char* code, std::int32_t status) {
 
 std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
     if (!feature) {
-        Util::Ops::Verify("serviceFeature!=NULL", PLACE);
+        Log::CheckFailed("serviceFeature!=NULL", Here());
         return -1;
     }
     m_isDirty = true;
@@ -311,7 +313,7 @@ std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
 
 std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const {
     if (index == -1 || !feature) {
-        Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
+        Log::CheckFailed("index!=-1 && serviceFeature!=NULL", Here());
         return E_FAIL;
     }
     if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
@@ -321,7 +323,7 @@ std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature
 
 std::int32_t ESGService::GetFeatureCode(std::int32_t index, char* code) const {
     if (index == -1 || !code) {
-        Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
+        Log::CheckFailed("index!=-1 && featureCode!=NULL", Here());
         return E_FAIL;
     }
     ESGServiceFeature feature;
@@ -342,7 +344,7 @@ std::int32_t ESGService::GetFeatureStatus(std::int32_t index) const {
 
 std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& status) const {
     if (index == -1) {
-        Util::Ops::Verify("index!=-1", PLACE);
+        Log::CheckFailed("index!=-1", Here());
         return E_FAIL;
     }
     ESGServiceFeature feature;
@@ -353,7 +355,7 @@ std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& stat
 
 std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
     if (!code) {
-        Util::Ops::Verify("featureCode!=NULL", PLACE);
+        Log::CheckFailed("featureCode!=NULL", Here());
         return -1;
     }
     const std::span<const FeatureEntry> features = GetInfo().features.Entries();
@@ -365,7 +367,7 @@ std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
 
 std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeature* feature) {
     if (index == -1 || !feature) {
-        Util::Ops::Verify("index!=-1 && serviceFeature!=NULL", PLACE);
+        Log::CheckFailed("index!=-1 && serviceFeature!=NULL", Here());
         return E_FAIL;
     }
     if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
@@ -376,7 +378,7 @@ std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeatu
 
 std::int32_t ESGService::UpdateFeatureCode(std::int32_t index, const char* code) {
     if (index == -1 || !code) {
-        Util::Ops::Verify("index!=-1 && featureCode!=NULL", PLACE);
+        Log::CheckFailed("index!=-1 && featureCode!=NULL", Here());
         return E_FAIL;
     }
     ESGServiceFeature feature;
@@ -387,10 +389,10 @@ std::int32_t ESGService::UpdateFeatureCode(std::int32_t index, const char* code)
 
 std::int32_t ESGService::UpdateFeatureStatus(std::int32_t index, std::int32_t status) {
     if (index == -1 || status < ESG_FS_INACTIVE || status > ESG_FS_VERIFIED) {
-        Util::Ops::Verify("index!=-1 && (featureStatus==ESG_FS_INACTIVE || featureStatus==ESG_FS_APPLIED_FOR || "
-                          "featureStatus==ESG_FS_VERIFIED || featureStatus==ESG_FS_ACTIVE || "
-                          "featureStatus==ESG_FS_TERMINATED)",
-                          PLACE);
+        Log::CheckFailed("index!=-1 && (featureStatus==ESG_FS_INACTIVE || featureStatus==ESG_FS_APPLIED_FOR || "
+                         "featureStatus==ESG_FS_VERIFIED || featureStatus==ESG_FS_ACTIVE || "
+                         "featureStatus==ESG_FS_TERMINATED)",
+                         Here());
         return E_FAIL;
     }
     ESGServiceFeature feature;

@@ -22,14 +22,15 @@
 
 namespace {
 
-void Report(const char* check, const char* function = "PSOnStatusChange", std::int32_t line = __builtin_LINE()) {
-    Util::Ops::Verify(check, "fsfeatures", line, function, "");
+// The caller's place, under the names by which the log knows this file and its operations.
+Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {}) {
+    return Util::SourceContext("fsfeatures", caller.line, function, "");
 }
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 
 void ForgetTheServicesAnswers() {
-    if (!ResetTokenAndServerNextIDs()) Report("ResetTokenAndServerNextIDs()");
+    if (!ResetTokenAndServerNextIDs()) Log::CheckFailed("ResetTokenAndServerNextIDs()", Here());
 }
 
 void DirectDepositEnds() {
@@ -38,19 +39,22 @@ void DirectDepositEnds() {
 }
 
 void DirectDepositBegins(bool initialise) {
-    if (!SetDefaultServerIDs(false)) Report("SetDefaultServerIDs(FALSE)");
+    if (!SetDefaultServerIDs(false)) Log::CheckFailed("SetDefaultServerIDs(FALSE)", Here());
     if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
     if (initialise) PSSetDebugUserID();
-    if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0)) Report("SetWendraSendCompanyInfo(FALSE)");
+    if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0))
+        Log::CheckFailed("SetWendraSendCompanyInfo(FALSE)", Here());
     CreatePayrollServiceVendor();
 }
 
 void TaxServiceBegins(bool initialise) {
-    if (!SetDefaultServerIDs(false)) Report("SetDefaultServerIDs(FALSE)");
+    if (!SetDefaultServerIDs(false)) Log::CheckFailed("SetDefaultServerIDs(FALSE)", Here());
     if (!initialise) return;
     PSSetDebugUserID();
-    if (!GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime())) Report("SetWendraDtActive(GetVXSystemTime())");
-    if (!MarkPayrollServiceItems(GetSystemDate(), false)) Report("MarkPayrollServiceItems(GetSystemDate(),FALSE)");
+    if (!GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime()))
+        Log::CheckFailed("SetWendraDtActive(GetVXSystemTime())", Here());
+    if (!MarkPayrollServiceItems(GetSystemDate(), false))
+        Log::CheckFailed("MarkPayrollServiceItems(GetSystemDate(),FALSE)", Here());
     VXWarnMsgO({HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
 }
 
@@ -63,14 +67,15 @@ void TaxServiceEnds() {
     if (ChangeServiceRecord(reset)) {
         ESGService::ResetServicesCache();
     } else {
-        Report("FALSE");
+        Log::CheckFailed("FALSE", Here());
     }
     const auto clear = [](ClassicPayrollService&) {
         ForgetTheServicesAnswers();
-        if (!MarkPayrollServiceItems(GetSystemDate(), true)) Report("MarkPayrollServiceItems(GetSystemDate(),TRUE)");
+        if (!MarkPayrollServiceItems(GetSystemDate(), true))
+            Log::CheckFailed("MarkPayrollServiceItems(GetSystemDate(),TRUE)", Here());
         return 0;
     };
-    if (!ChangeServiceRecord(clear)) Report("FALSE");
+    if (!ChangeServiceRecord(clear)) Log::CheckFailed("FALSE", Here());
 }
 
 void StatusHasChanged(FSFeature feature, std::int32_t status, bool initialise) {
@@ -110,7 +115,7 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
         std::ranges::copy(WithFeatures(record.GetEsFeatureUsageFlag(), available), now);
         return record.SetEsFeatureUsageFlag(now);
     };
-    if (!ChangeServiceRecord(set)) Report("false", "SetHasFeaturesBeenAvailable");
+    if (!ChangeServiceRecord(set)) Log::CheckFailed("false", Here("SetHasFeaturesBeenAvailable"));
 }
 
 } // namespace
@@ -120,11 +125,17 @@ void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t in
     if (code.IsEmpty()) return;
     const ReadWatch reads;
     const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    if (reads.Failed()) return Report("FALSE"); // what follows from the change depends on the old status
+    if (reads.Failed()) { // what follows from the change depends on the old status
+        Log::CheckFailed("FALSE", Here());
+        return;
+    }
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
-    if (!ChangeServiceRecord(store)) return Report("FALSE");
+    if (!ChangeServiceRecord(store)) {
+        Log::CheckFailed("FALSE", Here());
+        return;
+    }
     if (newStatus == oldStatus) return;
     const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
     if (feature == FeatureDD && IsOff(newStatus) && wasOn) DirectDepositEnds();

@@ -79,7 +79,7 @@ void HandleAdminPasswordReset() { ClearPinResetKeys(true); }
 std::uint8_t HasEverAddedVendorBankInfo() {
     DQEWrapper accounts;
     if (!accounts.SetSelect(DQE::EDLVbaVendor_bank_account_id).Succeeded()) {
-        Util::Ops::Verify("dqe.SetSelect(DQE::EDLVbaVendor_bank_account_id).Succeeded()", HERE);
+        Log::CheckFailed("dqe.SetSelect(DQE::EDLVbaVendor_bank_account_id).Succeeded()");
         return false;
     }
     accounts.SetExistsOnly();

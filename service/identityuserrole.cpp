@@ -3,20 +3,15 @@
 #include "foundation/cloudbridge.h"
 #include "host/corekit/log.h"
 
-#include <exception>
-
 namespace {
 
 // `question` is how the log names it.
 bool AskRole(const char* entry, const char* question, const Util::TString& realm) {
-    const Util::Ops::Message error(Util::LogError, 5, {HERE});
     try {
         return AskRealmRole(entry, realm);
-    } catch (const std::exception& exception) {
-        error("IdentityUserRole::%s - Error while checking user %s given realm=%s with exception=%s", entry, question,
-              realm, exception.what());
     } catch (...) {
-        error("IdentityUserRole::%s - Error while checking user %s given realm=%s", entry, question, realm);
+        Log::Exception("IdentityUserRole::%s - Error while checking user %s given realm=%s with exception=%s",
+                       "IdentityUserRole::%s - Error while checking user %s given realm=%s", entry, question, realm);
     }
     return false;
 }
@@ -30,14 +25,11 @@ IdentityUserRole& IdentityUserRole::GetInstance() {
 
 Util::TString IdentityUserRole::GetIAMUserId() const {
     constexpr char failed[] = "IdentityUserRole::GetIAMUserId - Error while checking user id if user is hydrated";
-    const Util::Ops::Message error(Util::LogError, 5, {HERE});
     Util::TString id;
     try {
         CallBridge<const char*()>("GetIAMUserId", [&](const auto& entry) { id = entry(); });
-    } catch (const std::exception& exception) {
-        error("%s exception=%s", failed, exception.what());
     } catch (...) {
-        error("%s", failed);
+        Log::Exception("%s exception=%s", "%s", failed);
     }
     return id;
 }

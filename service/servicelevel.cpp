@@ -33,7 +33,7 @@ public:
         using EmployeeManagement::ServicesGuide;
         if (!ServicesGuide::IsFeatureIncluded(change->oldLevel, FeatureUSAGERPT)) return;
         if (ServicesGuide::IsFeatureIncluded(change->newLevel, FeatureUSAGERPT)) return;
-        if (!ResetTokenAndServerNextIDs()) Util::Ops::Verify("ResetTokenAndServerNextIDs()", HERE);
+        if (!ResetTokenAndServerNextIDs()) Log::CheckFailed("ResetTokenAndServerNextIDs()");
     }
 };
 

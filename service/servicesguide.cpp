@@ -101,7 +101,7 @@ CatalogueText Ask(const ServiceLevel& level, const char* key) {
 CatalogueText AskName(const ServiceLevel& level, const char* key) {
     const CatalogueText answer = Ask(level, key);
     if (answer.code == CatalogueUnsigned || level.IsValid()) return answer;
-    Util::Ops::Verify("service.GetType() != SERVICE_NONE", HERE);
+    Log::CheckFailed("service.GetType() != SERVICE_NONE");
     return {};
 }
 
@@ -158,8 +158,7 @@ std::string AskDDepositUrl(const char* key, const char* name) {
         if (ServicesGuide::ReadServicesGuideValue(section, key, url) && isNewServer) url += "?" + apiKey;
         if (url.GetLength() > longest) url.Empty();
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "ServicesGuide::%s:Exception while getting the URL. Exception: %s", name, error.what());
+        Log::Error("ServicesGuide::%s:Exception while getting the URL. Exception: %s", name, error.what());
     }
     const Util::TString realm = PayrollStatus::GetRealmID();
     TrackAction("PAYROLL_DDPAYMENT", "DDPAYMENTSERVICE", "SERVER_TYPE",
@@ -364,7 +363,7 @@ std::uint32_t ServicesGuide::GetESGNonDDFrequency() {
     const CatalogueText answer = Ask("NonDDSend", "DataSendFrequency");
     if (answer.code != CatalogueFound) return 10;
     const std::int32_t frequency = ToNumber(answer.text);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("ESGService: Non DD frequency set to %d\n", frequency);
+    Log::Trace("ESGService: Non DD frequency set to %d\n", frequency);
     return static_cast<std::uint32_t>(frequency);
 }
 
@@ -377,37 +376,34 @@ bool ServicesGuide::GetGatewayEmpUrl(Util::TString& url) {
     if (!IsESGFileSigned()) return false;
     try {
         const bool found = ReadServicesGuideValue("DDPayrollService", "DDEmpPayUrl", url);
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("GetGatewayEmpUrl: SUCCESSFUL=%d", found);
+        Log::Trace("GetGatewayEmpUrl: SUCCESSFUL=%d", found);
         return found;
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "ServicesGuide::GetGatewayEmpUrl: Exception while getting the URL: %s", error.what());
+        Log::Error("ServicesGuide::GetGatewayEmpUrl: Exception while getting the URL: %s", error.what());
         return false;
     }
 }
 
 bool ServicesGuide::GetApiKeyFromAuthTokenStore(Util::TString& key) {
-    const auto trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
-    const auto fail = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
     try {
         Util::TString token;
         if (!SimpleAuthTokenStore::GetInstance().GetSimpleAuthToken("PayrollService", token)) {
-            fail("ServicesGuide: GetApiKeyFromTokenStore: Unable to fetch simple auth token from token store.");
+            Log::Error("ServicesGuide: GetApiKeyFromTokenStore: Unable to fetch simple auth token from token store.");
             return false;
         }
-        trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully fetched simple auth token from token store");
+        Log::Trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully fetched simple auth token from token store");
         std::vector<Util::TString> words;
         token.Tokenize(" ", words);
         if (words.size() != 2) {
-            fail("ServicesGuide: GetApiKeyFromTokenStore: Unable to tokenize api key");
+            Log::Error("ServicesGuide: GetApiKeyFromTokenStore: Unable to tokenize api key");
             return false;
         }
-        trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully tokenized and extracted api key");
+        Log::Trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully tokenized and extracted api key");
         key = words[1];
         return true;
     } catch (const std::exception& error) {
-        fail("ServicesGuide: GetApiKeyFromTokenStore:Exception while getting the auth token. Exception: %s",
-             error.what());
+        Log::Error("ServicesGuide: GetApiKeyFromTokenStore:Exception while getting the auth token. Exception: %s",
+                   error.what());
         return false;
     }
 }

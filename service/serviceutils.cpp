@@ -52,7 +52,7 @@ void ProcessFundingModel(const Util::TString& model) {
 
 bool GetNamedValue(const char* text, const char* name, char* value, std::int32_t size) {
     if (!text || !name || !value) {
-        Util::Ops::Verify("buf != NULL && name != NULL && value != NULL", HERE);
+        Log::CheckFailed("buf != NULL && name != NULL && value != NULL");
         return false;
     }
     std::string_view rest = text;

@@ -3,6 +3,7 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/psdates.h"
+#include "host/corekit/log.h"
 #include "sync/nonddhelper.h"
 #include "sync/paycheckmarking.h"
 
@@ -17,7 +18,7 @@ namespace {
 
 constexpr MarkingPurpose purpose{"cloud upload", "cloud upload"};
 
-Status CreateNoActionRequiredResult(const Util::SourceContext& place) {
+Status CreateNoActionRequiredResult(Log::Place place = {}) {
     return AnswerAndLog(
         Status::NoActionRequired, "Current feature status does not demand that paychecks be sent.", place);
 }
@@ -28,7 +29,7 @@ void TrackNotMarked(const char* eventType) {
     TrackPayrollEvent(payrollCategory, event + "_Mark_For_Cloud, Status=NotMarked");
 }
 
-Status WrongDate(const char* eventType, const Util::SourceContext& place) {
+Status WrongDate(const char* eventType, Log::Place place = {}) {
     TrackNotMarked(eventType);
     return AnswerAndLog(
         Status::NothingToDo,
@@ -63,9 +64,8 @@ bool Handler::MustTrack() const { return m_markAlways || m_subscriptionBehaviors
 bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
     if (!PayrollStatus::IsOTSFixAvailable()) return true;
     const DateType32 lookback = PSGetLastValidServiceDate();
-    Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)(
-        "Does paycheck date mark it for inclusion in SRK [paycheckDate = %s, lookbackThreshold = %s]",
-        DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear));
+    Log::Detail("Does paycheck date mark it for inclusion in SRK [paycheckDate = %s, lookbackThreshold = %s]",
+                DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear));
     return date >= lookback;
 }
 
@@ -86,34 +86,34 @@ Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
 }
 
 Status Handler::ProcessNewPaycheck(IPayrollTransaction& paycheck) {
-    if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
-    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("NewPC", {HERE});
-    return PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE})
+    if (!MustTrack()) return CreateNoActionRequiredResult();
+    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("NewPC");
+    return PaycheckMarking(paycheck, *m_serverPreferences, purpose)
         .Mark(
             " --> New paycheck for %s on %s marked to be sent for %s.", " --> New paycheck for %s on %s has PSID %lu.");
 }
 
 Status Handler::ProcessExistingPaycheck(IPayrollTransaction& paycheck) {
-    if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
-    PaycheckMarking marking(paycheck, *m_serverPreferences, purpose, {HERE});
-    marking.Log(Util::LogDetail, "Checking if existing paycheck for %s on %s should be marked for %s...");
-    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("EditPC", {HERE});
+    if (!MustTrack()) return CreateNoActionRequiredResult();
+    PaycheckMarking marking(paycheck, *m_serverPreferences, purpose);
+    marking.LogPaycheck(Util::LogDetail, "Checking if existing paycheck for %s on %s should be marked for %s...");
+    if (!PaycheckDateConformsToRules(paycheck.GetDate())) return WrongDate("EditPC");
     return marking.Mark(" --> Existing paycheck for %s on %s marked to be sent for %s.",
                         " --> Existing paycheck for %s on %s has PSID %lu.");
 }
 
 // After a reset of what the service has confirmed it may know the paycheck all the same.
 Status Handler::ProcessPaycheckAsMod(IPayrollTransaction& paycheck) {
-    if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
+    if (!MustTrack()) return CreateNoActionRequiredResult();
     paycheck.SetSendAsModification(true);
-    PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE})
-        .Log(Util::LogInformation, " --> New paycheck for %s on %s marked to be sent for %s.");
+    PaycheckMarking(paycheck, *m_serverPreferences, purpose)
+        .LogPaycheck(Util::LogInformation, " --> New paycheck for %s on %s marked to be sent for %s.");
     return Status::Done;
 }
 
 Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
-    if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
-    return PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE}).MarkVoided([&] {
+    if (!MustTrack()) return CreateNoActionRequiredResult();
+    return PaycheckMarking(paycheck, *m_serverPreferences, purpose).MarkVoided([&] {
         const bool conforms = PaycheckDateConformsToRules(paycheck.GetDate());
         if (!conforms) TrackNotMarked("VoidedPC");
         return conforms;
@@ -138,21 +138,22 @@ Status Handler::UnmarkSavedPaycheck(IPayrollTransaction& paycheck) {
         return Answer(Status::NothingToDo, "Paycheck was sent without an answer; it stays marked to be sent.");
     }
     paycheck.SetOnlineState(paycheck.IsEverAccepted() ? ONLINE_SENT : ONLINE_NOT_TO_SEND);
-    PaycheckMarking(paycheck, *m_serverPreferences, purpose, {HERE})
-        .Log(Util::LogInformation, " --> Existing paycheck for %s on %s un-marked and will not be sent for %s.");
+    PaycheckMarking(paycheck, *m_serverPreferences, purpose)
+        .LogPaycheck(
+            Util::LogInformation, " --> Existing paycheck for %s on %s un-marked and will not be sent for %s.");
     return Status::Done;
 }
 
 // --- deleted
 
 Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
-    if (!MustTrack()) return CreateNoActionRequiredResult({HERE});
+    if (!MustTrack()) return CreateNoActionRequiredResult();
     if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
     if (!paycheck.IsEverAccepted()) {
-        return AnswerAndLog(Status::NothingToDo,
-                            "No cloud tracking required; paycheck was never accepted by the payroll server.", {HERE});
+        return AnswerAndLog(
+            Status::NothingToDo, "No cloud tracking required; paycheck was never accepted by the payroll server.");
     }
-    const PaycheckMarking marking(paycheck, *m_serverPreferences, purpose, {HERE});
+    const PaycheckMarking marking(paycheck, *m_serverPreferences, purpose);
     Status recorded = marking.RecordDeleted(*m_deletedItemsLog, Util::LogError);
     if (recorded.Succeeded()) {
         recorded.SetMessage("Deleted paycheck with WendraTxnId=%psid% was successfully tracked for cloud upload.");

@@ -40,8 +40,7 @@ bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPrefer
     if (paycheck.GetViewType() != TVIEW_PAYCHECK || paycheck.IsDraft()) return true;
     const std::uint32_t id = preferences.IncrementNextPaycheckServiceID(); // no other user gets the same
     if (id == 0) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: no payroll-service ID for paycheck %lu", paycheck.GetRecNum());
+        Log::Error("PS_ERROR: no payroll-service ID for paycheck %lu", paycheck.GetRecNum());
         return false;
     }
     paycheck.SetPayrollServiceID(id);

@@ -4,7 +4,6 @@
 #include "foundation/payqueries.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/unexpected.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
@@ -40,8 +39,6 @@ bool PreferenceIsSet(const char* name) {
     return DBPreferences::GetCompanyDBPreference(name, value).Succeeded() && value == "1";
 }
 
-void Trace(const char* text) { Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(text); }
-
 void TrackCheck(const char* outcome) {
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
         "PAYROLL_NONDD", "FEATURE_CHECK", NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
@@ -71,13 +68,15 @@ bool IsEmployeeCountBeyondThreshold() {
 
 bool IsFeatureDisabledForLegacy() {
     bool disabled = true;
-    LogExceptionsAs("NonDDHelper::IsFeatureDisabledForLegacy encountered exception: %s",
-                    " NonDDHelper::IsFeatureDisabledForLegacy encountered exception", {HERE}, [&] {
-                        disabled = !IsOn("LegacyEnabled") && !IsFeatureActivated(FeatureUSAGERPT);
-                        if (disabled) {
-                            Trace("IsFeatureDisabledForLegacy: Non DD feature is disabled for this legacy company");
-                        }
-                    });
+    try {
+        disabled = !IsOn("LegacyEnabled") && !IsFeatureActivated(FeatureUSAGERPT);
+        if (disabled) {
+            Log::Trace("IsFeatureDisabledForLegacy: Non DD feature is disabled for this legacy company");
+        }
+    } catch (...) {
+        Log::Exception("NonDDHelper::IsFeatureDisabledForLegacy encountered exception: %s",
+                       " NonDDHelper::IsFeatureDisabledForLegacy encountered exception");
+    }
     return disabled;
 }
 
@@ -87,7 +86,7 @@ bool IsFeatureDisabledInTVQ() {
     if (experiment.empty()) experiment = "122805";
     const TVQExperimentHelper& experiments = TVQExperimentHelper::getInstance();
     if (!experiments.IsFeatureAvailableInTvq(experiment, experiments.getValue(0))) return true;
-    Trace("IsFeatureDisabledInTVQ: Non DD feature is enabled for this company");
+    Log::Trace("IsFeatureDisabledInTVQ: Non DD feature is enabled for this company");
     TrackCheck("TVQ_ENABLED");
     return false;
 }
@@ -192,30 +191,33 @@ NonDDHelper& NonDDHelper::GetInstance() {
 }
 
 bool NonDDHelper::GetNonDDEligibilityStatus() const {
-    bool is = false;
-    LogExceptionsAs("NonDDHelper::GetNonDDEligibilityStatus encountered exception: %s",
-                    " NonDDHelper::GetNonDDEligibilityStatus encountered exception", {HERE}, [&] {
-                        if (!IsOn("EnabledV2")) return;
-                        std::string decided;
-                        const ReadWatch reads;
-                        if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded() && !reads.Failed()) {
-                            SetNonDDEligibilityStatus();
-                        }
-                        is = PreferenceIsSet(eligible);
-                    });
-    return is;
+    try {
+        if (!IsOn("EnabledV2")) return false;
+        std::string decided;
+        const ReadWatch reads;
+        if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded() && !reads.Failed()) {
+            SetNonDDEligibilityStatus();
+        }
+        return PreferenceIsSet(eligible);
+    } catch (...) {
+        Log::Exception("NonDDHelper::GetNonDDEligibilityStatus encountered exception: %s",
+                       " NonDDHelper::GetNonDDEligibilityStatus encountered exception");
+    }
+    return false;
 }
 
 void NonDDHelper::SetNonDDEligibilityStatus() const {
-    LogEncountered("NonDDHelper::SetNonDDEligibilityStatus", {HERE}, [] {
+    try {
         if (!IsOn("EnabledV2")) return;
         const ReadWatch reads;
         const Verdict verdict = Judge();
         if (reads.Failed()) return; // the verdict is stored for good
-        Trace(verdict.line);
+        Log::Plain(Util::LogTrace, verdict.line);
         if (verdict.outcome) TrackCheck(verdict.outcome);
         DBPreferences::SetCompanyDBPreference(eligible, verdict.eligible ? "1" : "0");
-    });
+    } catch (...) {
+        Log::EncounteredException("NonDDHelper::SetNonDDEligibilityStatus");
+    }
 }
 
 std::string NonDDHelper::OAuth2HeaderForUser() const {
@@ -230,28 +232,28 @@ std::string NonDDHelper::OAuth2HeaderForUser() const {
             header = entry(user.c_str(), GetCurrentUser().IsAccountant());
         });
     } catch (const std::exception& error) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "NonDDHelper::IsUserLoggedIn: Exception occurred : %s", error.what());
+        Log::Error("NonDDHelper::IsUserLoggedIn: Exception occurred : %s", error.what());
     }
     header.erase(header.find_last_not_of("\r\n") + 1); // whoever sends it ends the line
     return header;
 }
 
 void NonDDHelper::TrackForTargetBaseIdentification() const {
-    LogExceptionsAs(
-        "NonDDHelper::TrackForTargetBaseIdentification: Exception occurred : %s",
-        "NonDDHelper::TrackForTargetBaseIdentification encountered exception", {HERE}, [] {
-            if (!IsCompanyEligibleForNonDDTracking()) return;
-            const bool once = KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled("NonDD", "EnabledOnce");
-            if (once && PreferenceIsSet(tracked)) return;
-            SendTrackingEvent(
-                payrollCategory, "NonDDTargetBase", "CreatingPaychecks", "CREATE_PAYCHECKS", DescribeCompany());
-            if (once) DBPreferences::SetCompanyDBPreference(tracked, "1");
-        });
+    try {
+        if (!IsCompanyEligibleForNonDDTracking()) return;
+        const bool once = KillSwitchHelper::getInstance().IsFeatureKeyExistAndEnabled("NonDD", "EnabledOnce");
+        if (once && PreferenceIsSet(tracked)) return;
+        SendTrackingEvent(
+            payrollCategory, "NonDDTargetBase", "CreatingPaychecks", "CREATE_PAYCHECKS", DescribeCompany());
+        if (once) DBPreferences::SetCompanyDBPreference(tracked, "1");
+    } catch (...) {
+        Log::Exception("NonDDHelper::TrackForTargetBaseIdentification: Exception occurred : %s",
+                       "NonDDHelper::TrackForTargetBaseIdentification encountered exception");
+    }
 }
 
 void NonDDHelper::UserRoleBasedTracking() const {
-    LogEncountered("NonDDHelper::UserRoleBasedTracking", {HERE}, [] {
+    try {
         if (!KillSwitchHelper::getInstance().IsFeatureEnabled("Tracking", "RoleTracking")) return;
         const Util::TString realm = PayrollStatus::GetRealmID();
         const bool hydrated = !IdentityUserRole::GetInstance().GetIAMUserId().IsEmpty();
@@ -261,5 +263,7 @@ void NonDDHelper::UserRoleBasedTracking() const {
             YesNo(IsFeatureActivated(FeatureUSAGERPT)), hydrated ? "True" : "False");
         if (hydrated) text += Util::FormatText("ROLE=%s", RoleIn(realm));
         PayrollStatus::PayrollQuickLogToSplunkAndDataLake("ROLE_TRACKING", "AFTER_PAYCHECK_CREATE", "ON_CLOSE", text);
-    });
+    } catch (...) {
+        Log::EncounteredException("NonDDHelper::UserRoleBasedTracking");
+    }
 }

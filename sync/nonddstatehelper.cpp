@@ -1,7 +1,6 @@
 #include "sync/nonddstatehelper.h"
 
 #include "foundation/payrollstatus.h"
-#include "foundation/unexpected.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
@@ -37,14 +36,16 @@ std::int32_t DefaultThreshold(const std::string& accessPoint) {
 }
 
 // A whole number without a sign; none for anything else.
-std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* operation) {
+std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* operation, Log::Place place = {}) {
     std::optional<std::int32_t> threshold;
-    LogEncountered(operation, {HERE}, [&] {
+    try {
         const std::string value = KillSwitchHelper::getInstance().GetKeyValueFromIniOrDCE("NonDD", key);
-        if (value.find_first_not_of("0123456789") != value.npos) return;
+        if (value.find_first_not_of("0123456789") != value.npos) return std::nullopt;
         std::int32_t number = 0;
         if (std::from_chars(value.data(), value.data() + value.size(), number).ec == std::errc()) threshold = number;
-    });
+    } catch (...) {
+        Log::EncounteredException(operation, place);
+    }
     return threshold;
 }
 
@@ -57,42 +58,45 @@ NonDDStateHelper& NonDDStateHelper::GetInstance() {
 
 NonDDState NonDDStateHelper::GetNonDDState() {
     NonDDState state = NOT_STARTED;
-    LogEncountered("NonDDStateHelper::GetNonDDState", {HERE}, [&] {
+    try {
         std::string name;
-        if (!DBPreferences::GetCompanyDBPreference(statePreference, name).Succeeded()) return;
+        if (!DBPreferences::GetCompanyDBPreference(statePreference, name).Succeeded()) return NOT_STARTED;
         state = StateOf(name);
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-            "NonDDStateHelper::GetNonDDState: current state = %s", name);
-    });
+        Log::Trace("NonDDStateHelper::GetNonDDState: current state = %s", name);
+    } catch (...) {
+        Log::EncounteredException("NonDDStateHelper::GetNonDDState");
+    }
     return state;
 }
 
 void NonDDStateHelper::SetNonDDState(NonDDState state) {
-    LogEncountered("NonDDStateHelper::SetNonDDState", {HERE}, [&] {
+    try {
         const std::string name = NameOf(state);
         DBPreferences::SetCompanyDBPreference(statePreference, name);
         Track(m_accessPoint, "NonDDState=" + name);
-        Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-            "NonDDStateHelper::SetNonDDState: setting state to %s", name);
-    });
+        Log::Trace("NonDDStateHelper::SetNonDDState: setting state to %s", name);
+    } catch (...) {
+        Log::EncounteredException("NonDDStateHelper::SetNonDDState");
+    }
 }
 
 void NonDDStateHelper::Reset(bool allEmployeesMarked) {
-    LogEncountered("NonDDStateHelper::Reset", {HERE}, [&] {
+    try {
         if (!allEmployeesMarked) SetNonDDState(NOT_STARTED);
         const char* last = allEmployeesMarked ? allRecordsMarked : "";
         DBPreferences::SetCompanyDBPreference("NON_DD_ACTIVE_EMPLOYEES_RECNUM", last);
         DBPreferences::SetCompanyDBPreference("NON_DD_INACTIVE_EMPLOYEES_RECNUM", last);
         DBPreferences::SetCompanyDBPreference("NON_DD_PAYCHECK_START_TIMESTAMP", "");
-    });
+    } catch (...) {
+        Log::EncounteredException("NonDDStateHelper::Reset");
+    }
 }
 
 std::uint32_t NonDDStateHelper::GetEmployeeMarkingThreshold() const {
     const auto threshold =
         SwitchedThreshold("EmployeeMarkingThreshold", "NonDDStateHelper::GetEmployeeMarkingThreshold");
     if (!threshold) return static_cast<std::uint32_t>(DefaultThreshold(m_accessPoint));
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", *threshold);
+    Log::Trace("NonDDStateHelper::GetEmployeeMarkingThreshold: Employee Marking Threshold set to %d.", *threshold);
     return static_cast<std::uint32_t>(*threshold);
 }
 
@@ -104,5 +108,5 @@ std::int32_t NonDDStateHelper::GetPaycheckMarkingThreshold() const {
 void NonDDStateHelper::SetAccessPoint(Util::TString accessPoint) {
     m_accessPoint = accessPoint.str();
     Track(m_accessPoint, "ACCESS_POINT_SET");
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("NonDDStateHelper: trigger point set to %s", m_accessPoint);
+    Log::Trace("NonDDStateHelper: trigger point set to %s", m_accessPoint);
 }

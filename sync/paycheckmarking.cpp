@@ -1,14 +1,13 @@
 #include "sync/paycheckmarking.h"
 
 #include "host/corekit/format.h"
+#include "host/corekit/log.h"
 
 using Util::Status;
 
 namespace {
 
 constexpr auto voidedNumbered = " --> Voided paycheck for %s on %s now has the following PSID %lu.";
-
-Util::Ops::Message LineAt(std::int32_t level, const Util::SourceContext& place) { return {level, 5, place}; }
 
 Status WithNumber(Status status, const char* name, std::int64_t number) {
     status.SetAttribute(name, number);
@@ -23,8 +22,8 @@ Status Answer(std::int32_t code, const char* message) {
     return status;
 }
 
-Status AnswerAndLog(std::int32_t code, const char* message, const Util::SourceContext& place, std::int32_t level) {
-    LineAt(level, place).Plain(message);
+Status AnswerAndLog(std::int32_t code, const char* message, Log::Place place, Util::LogLevel level) {
+    Log::Plain(level, message, place);
     return Answer(code, message);
 }
 
@@ -48,15 +47,14 @@ Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transact
                       "view", transaction.GetViewType());
 }
 
-void PaycheckMarking::Log(std::int32_t level, const char* line) const {
-    LineAt(level, m_place)(
-        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), FourDigitYear), m_purpose.ofMarks);
+void PaycheckMarking::LogPaycheck(Util::LogLevel level, const char* line) const {
+    Log::Write(level, {line, m_place}, m_paycheck.GetPayee().GetName(),
+               DateToString(m_paycheck.GetDate(), FourDigitYear), m_purpose.ofMarks);
 }
 
 void PaycheckMarking::LogNumbered(const char* line) const {
-    LineAt(Util::LogInformation, m_place)(
-        line, m_paycheck.GetPayee().GetName(), DateToString(m_paycheck.GetDate(), FourDigitYear),
-        m_paycheck.GetPayrollServiceID());
+    Log::Information({line, m_place}, m_paycheck.GetPayee().GetName(),
+                     DateToString(m_paycheck.GetDate(), FourDigitYear), m_paycheck.GetPayrollServiceID());
 }
 
 Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
@@ -65,7 +63,7 @@ Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
         return Answer(Status::Failure, "No payroll-service ID could be given.");
     }
     m_paycheck.SetOnlineState(ONLINE_TO_SEND);
-    Log(Util::LogInformation, marked);
+    LogPaycheck(Util::LogInformation, marked);
     LogNumbered(numbered);
     return Status::Done;
 }
@@ -76,7 +74,7 @@ Status PaycheckMarking::MarkVoided(const std::function<bool()>& dateConforms) {
             Status::Failure, "No old transaction data is available. It is required to process the voided paycheck.",
             m_place, Util::LogError);
     }
-    Log(Util::LogDetail, "Checking if voided paycheck for %s on %s should be marked for %s...");
+    LogPaycheck(Util::LogDetail, "Checking if voided paycheck for %s on %s should be marked for %s...");
     if (!dateConforms()) {
         return AnswerAndLog(Status::NothingToDo,
                             "Paycheck being voided has date that does not conform to business rules; it does not need "
@@ -90,7 +88,8 @@ Status PaycheckMarking::MarkVoidedByOldState() {
     const OnlineStateType before = m_paycheck.GetOldOnlineState();
     if (before == ONLINE_TO_SEND && !m_paycheck.WasOldEverSent()) {
         m_paycheck.SetOnlineState(ONLINE_NOT_TO_SEND);
-        Log(Util::LogInformation, " --> Voided paycheck for %s on %s unmarked for %s because it was never sent.");
+        LogPaycheck(
+            Util::LogInformation, " --> Voided paycheck for %s on %s unmarked for %s because it was never sent.");
         if (AssignPaycheckServiceID(m_paycheck, m_preferences)) LogNumbered(voidedNumbered);
         return Answer(
             Status::Done, "Voided paycheck unmarked for sending because it was never sent in the first place.");
@@ -111,15 +110,15 @@ Status PaycheckMarking::MarkVoidedByOldState() {
 }
 
 Status PaycheckMarking::RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems,
-                                      std::int32_t onFailure) const {
+                                      Util::LogLevel onFailure) const {
     const std::uint32_t id = m_paycheck.GetPayrollServiceID();
-    LineAt(Util::LogDetail, m_place)("Recording deletion of paycheck with WendraidTxId=%lu", id);
+    Log::Detail({"Recording deletion of paycheck with WendraidTxId=%lu", m_place}, id);
     if (deletedItems.AppendPaycheck(id)) {
-        LineAt(Util::LogDetail, m_place)(
-            "Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", id, m_purpose.ofMarks);
+        Log::Detail(
+            {"Deleted paycheck with WendraTxnId=%lu was successfully tracked for %s.", m_place}, id, m_purpose.ofMarks);
         return Status::Done;
     }
-    LineAt(onFailure, m_place)("An error occured while recording deletion of paycheck with WendraTxnId=%lu", id);
+    Log::Write(onFailure, {"An error occured while recording deletion of paycheck with WendraTxnId=%lu", m_place}, id);
     return WithNumber(Answer(Status::Failure, "An error occured while recording deletion of paycheck with "
                                               "WendraTxnId=%psid%"),
                       "psid", id);

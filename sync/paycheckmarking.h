@@ -2,7 +2,6 @@
 // What the marking handlers do alike. They differ in what they mark paychecks for, which their lines say.
 #include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
-#include "host/corekit/sourcecontext.h"
 #include "host/corekit/status.h"
 #include "sync/markingrules.h"
 
@@ -12,8 +11,8 @@
 
 // An answer whose message says why.
 Util::Status Answer(std::int32_t code, const char* message);
-Util::Status AnswerAndLog(std::int32_t code, const char* message, const Util::SourceContext& place,
-                          std::int32_t level = Util::LogDetail);
+Util::Status AnswerAndLog(std::int32_t code, const char* message, Log::Place place = {},
+                          Util::LogLevel level = Util::LogDetail);
 
 // What keeps a transaction from being marked or unmarked at all; none = go on.
 std::optional<Util::Status> WhyNotMarkable(const EmployeeManagement::IPayrollTransaction& transaction);
@@ -29,11 +28,11 @@ class PaycheckMarking {
 public:
     PaycheckMarking(EmployeeManagement::IPayrollTransaction& paycheck,
                     EmployeeManagement::IPayrollServerPreferences& preferences, const MarkingPurpose& purpose,
-                    const Util::SourceContext& place)
+                    Log::Place place = {})
         : m_paycheck(paycheck), m_preferences(preferences), m_purpose(purpose), m_place(place) {}
 
     // Writes a line about the paycheck. Its first "%s" is the payee, the second the date, the third the purpose.
-    void Log(std::int32_t level, const char* line) const;
+    void LogPaycheck(Util::LogLevel level, const char* line) const;
 
     // It is to be sent, with an ID. The lines say so.
     Util::Status Mark(const char* marked, const char* numbered);
@@ -41,7 +40,7 @@ public:
     Util::Status MarkVoided(const std::function<bool()>& dateConforms);
 
     // The service is told that the paycheck is gone. `onFailure` is the level of that line.
-    Util::Status RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems, std::int32_t onFailure) const;
+    Util::Status RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems, Util::LogLevel onFailure) const;
 
 private:
     Util::Status MarkVoidedByOldState();
@@ -50,5 +49,5 @@ private:
     EmployeeManagement::IPayrollTransaction& m_paycheck;
     EmployeeManagement::IPayrollServerPreferences& m_preferences;
     const MarkingPurpose& m_purpose;
-    Util::SourceContext m_place;
+    Log::Place m_place;
 };

@@ -40,12 +40,11 @@ std::optional<std::uint32_t> NumberIn(DQE::IDBRow& row, std::int32_t column) {
 
 // False at a row that says nothing.
 bool ReadRows(DQE::IDBResultSet& rows, std::vector<PaycheckUsageTransRecNum>& paychecks) {
-    const Util::Ops::Message detail = Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE);
     for (DQE::IDBRow* row = rows.First(); row; row = rows.Next()) {
         const auto master = NumberIn(*row, 0), line = NumberIn(*row, 1);
         if (!master || !line) return false;
         paychecks.push_back({*master, *line});
-        detail("Found Paycheck (MasterRecNum=%d), (TargRecNum=%d)", *master, *line);
+        Log::Detail("Found Paycheck (MasterRecNum=%d), (TargRecNum=%d)", *master, *line);
     }
     return true;
 }
@@ -77,7 +76,7 @@ Util::Status PaycheckOnlineData::ProcessQuery(DQE::IDBDynamicCannedQuery* query,
     status = paychecks.empty() ? Util::Status::NothingToDo : Util::Status::Done;
     status.SetMessage(paychecks.empty() ? "Did not find any paychecks"
                                         : "Found a total of " + std::to_string(paychecks.size()) + " paychecks");
-    Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)("%s", status.GetStatusMessage());
+    Log::Plain(Util::LogDetail, status.GetStatusMessage());
     return status;
 }
 

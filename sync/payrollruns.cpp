@@ -62,7 +62,7 @@ bool CPayrollRunDataManager::InitOfxPayrollRuns() {
     for (const PendingTxEntry& pending : m_uploadDataInfo.m_pToSendPaychecks) {
         TargType targ;
         if (targ.Read(pending.targRecNum, 0, pending.view) && AddOfxPaycheck(targ)) continue;
-        Util::Ops::Verify("AddOfxPaycheck (targ)", HERE);
+        Log::CheckFailed("AddOfxPaycheck (targ)");
         return false;
     }
     return true;
@@ -148,6 +148,6 @@ bool CPayrollRunDataManager::AddDisburseAdvices() {
     const bool wanted = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
                         m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);
     if (!wanted || IsDisburseAdviceDisabled()) return true;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: the upload would lack its disburse advice\n");
+    Log::Error("PS_ERROR: the upload would lack its disburse advice\n");
     return false;
 }

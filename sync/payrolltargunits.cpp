@@ -15,7 +15,7 @@ bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
     }
     if (WendraTargEverAcked(line) || (line->GetPayrollEverSent() == SentUnanswered && !m_surelyNew)) return true;
     line->SetPayrollEverSent(NeverSent);
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
+    Log::Error(
         "PS_INFO: Reversing txn (src targ num = %d) ever-sent state to FALSE after receiving server error status.\n",
         line->GetSourceTargNum());
     return true;

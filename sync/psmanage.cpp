@@ -96,9 +96,8 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
 
 // All or nothing: what left without its mark could be deleted here as never sent, and be paid all the same.
 bool CPayrollServiceManager::MarkUploadDataPending() {
-    const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
     const auto failed = [&](const PendingTxEntry& entry) {
-        error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
+        Log::Error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
         return false;
     };
     const auto markTransaction = [&](const PendingTxEntry& entry) {
@@ -115,7 +114,7 @@ bool CPayrollServiceManager::MarkUploadDataPending() {
         return true;
     }
     all.Rollback();
-    error("PS_ERROR: the transactions that are to be sent could not be marked\n");
+    Log::Error("PS_ERROR: the transactions that are to be sent could not be marked\n");
     return false;
 }
 

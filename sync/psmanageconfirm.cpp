@@ -22,12 +22,6 @@
 
 namespace {
 
-// Reports the check; always false.
-bool Failed(const char* check, const Util::SourceContext& place) {
-    Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
-    return false;
-}
-
 // Some special items exist in every company, even when the service knows them under another number.
 bool ExistsInEveryCompany(std::int16_t special) {
     return (special >= MedicareCompany && special <= FederalUnemployment) || special == AdvanceEarnedIncomeCredit ||
@@ -35,9 +29,8 @@ bool ExistsInEveryCompany(std::int16_t special) {
 }
 
 template <class Element>
-void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, const char* line) {
-    if (locks.GetLockForItem(record)) return;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(line, record.GetRecNum());
+void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, Log::Format error) {
+    if (!locks.GetLockForItem(record)) Log::Error(error, record.GetRecNum());
 }
 
 template <class Element>
@@ -148,10 +141,16 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
 }
 
 bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
-    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID)) return Failed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)", {HERE});
+    if (!sent.ValidateTag(OE_ID_HALVPS_EMPID)) {
+        Log::CheckFailed("pOfxEmployee->ValidateTag (OE_ID_HALVPS_EMPID)");
+        return false;
+    }
     CPayrollEmployee employee;
     VXWendraEmpIDToEmp(employee, sent.GetEmployeeID());
-    if (!employee.IsValid()) return Failed("cEmp.IsValid()", {HERE});
+    if (!employee.IsValid()) {
+        Log::CheckFailed("cEmp.IsValid()");
+        return false;
+    }
     ReportMissingLock(
         *m_uploadDataInfo.m_pToSendEdListItemLocks, employee, "Failed to get lock on Employee, recnum=%d");
     return ClearToSend(employee) == RecordChange::Done;
@@ -159,8 +158,10 @@ bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
 
 // An item that stays marked is only sent once more.
 bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
-    if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID))
-        return Failed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)", {HERE});
+    if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID)) {
+        Log::CheckFailed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)");
+        return false;
+    }
     CCPayItem item;
     if (!VXWendraPayItemIDToPayItem(item, sent.GetPayrollItemID())) return false;
     if (!item.IsValid()) {
@@ -168,12 +169,14 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
         std::uint16_t special = 0;
         LookupPairTable(false, ofxSpecialPayItemTypes, sent.GetPayrollItemSpecialType(), 0, special);
         if (!ExistsInEveryCompany(static_cast<std::int16_t>(special))) {
-            Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-                "PS_ERROR: the payroll item of special type %d that was sent is not there", special);
+            Log::Error("PS_ERROR: the payroll item of special type %d that was sent is not there", special);
             return true;
         }
         item.FindSpecialPayItem(static_cast<std::int16_t>(special));
-        if (!item.IsValid()) return Failed("cPayItem.IsValid()", {HERE});
+        if (!item.IsValid()) {
+            Log::CheckFailed("cPayItem.IsValid()");
+            return false;
+        }
     }
     ReportMissingLock(
         *m_uploadDataInfo.m_pToSendEdListItemLocks, item, "Failed to get lock on Payroll Item, recnum=%d");
@@ -215,13 +218,19 @@ bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vect
     const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
     for (const std::uint32_t id : ids) {
         const auto ofId = std::ranges::equal_range(lines, id, {}, &LineOfID::id);
-        if (ofId.empty()) return Failed("numTargets > 0", {HERE});
+        if (ofId.empty()) {
+            Log::CheckFailed("numTargets > 0");
+            return false;
+        }
         TargLock* lock = nullptr; // two transactions may have one ID
         for (const LineOfID& found : ofId) {
             lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(found.line);
             if (lock) break;
         }
-        if (!lock) return Failed("pTargLock", {HERE});
+        if (!lock) {
+            Log::CheckFailed("pTargLock");
+            return false;
+        }
         auto mark = std::make_unique<MarkPayrollTargAsSentUnit>(accepted, m_surelyNew.contains(lock->line));
         if (CTargChange::ExecuteChangeUnit(lock, std::move(mark)) != 0) return false;
         StepDone(ProgressPhase::ApplyingReply);

@@ -36,10 +36,6 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
     return code;
 }
 
-void LogError(const char* line, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogError, 5, place)("%s", line);
-}
-
 // The day travels as midnight UTC; the company file counts from local midnight.
 std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
     std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
@@ -118,7 +114,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
 
     const std::uint16_t mode = status->GetDirectDepositMode();
     if (mode > ESG_FS_VERIFIED) {
-        LogError("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n", {HERE});
+        Log::Error("PS_ERROR: VX could not recognize the OFX direct deposit mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
     const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
@@ -133,7 +129,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
 
     const std::uint16_t mode = status->GetTaxServiceMode();
     if (mode > ESG_FS_VERIFIED) {
-        LogError("PS_ERROR: VX could not recognize the OFX tax service mode.\n", {HERE});
+        Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
     PSOnStatusChange(FeatureTFP, mode, 0);
@@ -141,7 +137,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
     if (mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
         if (day.IsEmpty()) {
-            Util::Ops::Verify("!ofxDt.IsEmpty()", HERE);
+            Log::CheckFailed("!ofxDt.IsEmpty()");
             return Recorded(PSStatNotProcessed, reason);
         }
         if (!GetPPayrollDynPrefs()->SetWendraDtActive(LocalMidnight(day))) return Recorded(PSStatNotProcessed, reason);
@@ -169,9 +165,8 @@ bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool
     }
     const OEString token = response->GetToken();
     if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee, ids.payCheck,
-        ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
+    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee,
+               ids.payCheck, ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
     if (!transaction.Commit()) return false;
     if (IsRealToken(token)) ShareToken(token); // only now: the shared file must never be ahead of the company file
     return true;

@@ -30,9 +30,9 @@ namespace {
 // An object that lacks something is left out. False = it could not be made.
 template <class Object>
 bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::unique_ptr<Object> object,
-            const char* check, const Util::SourceContext& place) {
+            const char* check, Log::Place place = {}) {
     if (!object) {
-        Util::Ops::Verify(check, place.file, place.line, place.function, place.signature);
+        Log::CheckFailed(check, place);
         return false;
     }
     if (object->AllRequiredPresent()) (request.*append)(object.release());
@@ -41,24 +41,22 @@ bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::uni
 
 bool AddEmployee(OEPayrollRq& request, CPayrollEmployee& employee, bool whole, bool withAddress) {
     if (whole && WendraEmployeeIsNew(employee))
-        return Append(request, &OEPayrollRq::AppendEmployee, VXEmployeeToOfxEmployee(employee), "pOfxEmployee", {HERE});
+        return Append(request, &OEPayrollRq::AppendEmployee, VXEmployeeToOfxEmployee(employee), "pOfxEmployee");
     return Append(request, &OEPayrollRq::AppendEmployeeMod,
-                  VXEmployeeToOfxEmployeeMod(employee, !whole, whole || withAddress), "pOfxEmployeeMod", {HERE});
+                  VXEmployeeToOfxEmployeeMod(employee, !whole, whole || withAddress), "pOfxEmployeeMod");
 }
 
 bool AddItem(OEPayrollRq& request, CCPayItem item) {
     if (WendraPayrollItemIsNew(item))
-        return Append(
-            request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item), "pOfxPayrollItem", {HERE});
-    return Append(request, &OEPayrollRq::AppendPayrollItemMod, VXPayrollItemToOfxPayrollItemMod(item),
-                  "pOfxPayrollItemMod", {HERE});
+        return Append(request, &OEPayrollRq::AppendPayrollItem, VXPayrollItemToOfxPayrollItem(item), "pOfxPayrollItem");
+    return Append(
+        request, &OEPayrollRq::AppendPayrollItemMod, VXPayrollItemToOfxPayrollItemMod(item), "pOfxPayrollItemMod");
 }
 
 bool AddTransaction(OEPayrollRq& request, TransTag& trans) {
     if (WendraTargEverAcked(trans.GetTargetByIndex(0)))
-        return Append(
-            request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(&trans), "pOfxPayrollTxMod", {HERE});
-    return Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(&trans), "pOfxPayrollTx", {HERE});
+        return Append(request, &OEPayrollRq::AppendPayrollTxMod, VXTransToOfxPayrollTxMod(&trans), "pOfxPayrollTxMod");
+    return Append(request, &OEPayrollRq::AppendPayrollTx, VXTransToOfxPayrollTx(&trans), "pOfxPayrollTx");
 }
 
 bool HasContent(const OECompanyInfoMod& company) { return company.AllRequiredPresent() && company.AnyValidPresent(); }
@@ -67,13 +65,14 @@ void Count(const char* name, std::size_t count) { PerformanceDataMonitor::AddDat
 
 // --- what the service must forget
 
-using Log = CWendraDeletedItemsLog;
+using DeletedItems = CWendraDeletedItemsLog;
 
 template <auto Setter, class Id>
-void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id (Log::*first)(), Id (Log::*next)()) {
+void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id (DeletedItems::*first)(),
+                Id (DeletedItems::*next)()) {
     const StepTiming timing(step);
     const FieldWriter write(request);
-    Log log;
+    DeletedItems log;
     std::size_t count = 0;
     for (Id id = (log.*first)(); id != 0; id = (log.*next)()) {
         write.template Text<Setter>(id);
@@ -83,16 +82,16 @@ void AddDeleted(OEPayrollRq& request, const char* step, const char* counted, Id 
 }
 
 void AddOfxDeletedRecords(OEPayrollRq& request) {
-    AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(
-        request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx", &Log::FirstEmp, &Log::NextEmp);
+    AddDeleted<&OEPayrollRq::AppendEmployeeDelID>(request, "AddingOfDeletedEmployees_Ofx", "noOfDeletedEmployees_Ofx",
+                                                  &DeletedItems::FirstEmp, &DeletedItems::NextEmp);
     AddDeleted<&OEPayrollRq::AppendPayrollItemDelID>(
-        request, "AddingOfDeletedPayrollItems_Ofx", "noOfDeletedPayrollItems_Ofx", &Log::FirstPayItem,
-        &Log::NextPayItem);
+        request, "AddingOfDeletedPayrollItems_Ofx", "noOfDeletedPayrollItems_Ofx", &DeletedItems::FirstPayItem,
+        &DeletedItems::NextPayItem);
     AddDeleted<&OEPayrollRq::AppendPayrollTxDelID>(
-        request, "AddingOfDeletedPayrollTransactions_Ofx", "noOfDeletedPayrollTransactions_Ofx", &Log::FirstPayrollTx,
-        &Log::NextPayrollTx);
-    AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(
-        request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx", &Log::FirstPaycheck, &Log::NextPaycheck);
+        request, "AddingOfDeletedPayrollTransactions_Ofx", "noOfDeletedPayrollTransactions_Ofx",
+        &DeletedItems::FirstPayrollTx, &DeletedItems::NextPayrollTx);
+    AddDeleted<&OEPayrollRq::AppendPaycheckDelID>(request, "AddingOfDeletedPaychecks_Ofx", "noOfDeletedPayChecks_Ofx",
+                                                  &DeletedItems::FirstPaycheck, &DeletedItems::NextPaycheck);
 }
 
 // Whatever the level.

@@ -34,7 +34,7 @@ bool UnansweredPaychecks::Lock() {
     for (const ColumnId column : {line, view, transaction}) query.SetSelect(column);
     query.SetStatement(everSent, SelectOp::Equal, SentUnanswered);
     if (!query.DoQuery().Succeeded()) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("PS_ERROR: the query for unanswered paychecks failed\n");
+        Log::Error("PS_ERROR: the query for unanswered paychecks failed\n");
         return false;
     }
     for (bool row = query.First(); row; row = query.Next()) {
@@ -47,8 +47,7 @@ bool UnansweredPaychecks::Lock() {
 
 UnansweredPaychecks::Outcome UnansweredPaychecks::ResetThoseNotReceived(std::uint32_t nextId) const {
     const auto failure = [](const TargLock& lock) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "PS_ERROR: the unanswered paycheck with recnum=%ld could not be read or saved\n", lock.line);
+        Log::Error("PS_ERROR: the unanswered paycheck with recnum=%ld could not be read or saved\n", lock.line);
         return Outcome{.failed = true};
     };
     const DateType32 oldestSendable = OldestSendableDepositDate();

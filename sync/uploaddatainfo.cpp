@@ -19,15 +19,15 @@ namespace {
 
 // Tells the log and the user; always false.
 template <class Record>
-bool Refused(const char* line, Record record, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogError, 5, place)(line, record);
+bool Refused(Log::Format error, Record record) {
+    Log::Error(error, record);
     MU_WendraOnlineLockFailMsg().ShowMessage();
     return false;
 }
 
 // Logs the failure; always false.
-bool QueryFailed(const char* records, const Util::SourceContext& place) {
-    Util::Ops::Message(Util::LogError, 5, place)("PS_ERROR: the query for the %s to send failed\n", records);
+bool QueryFailed(const char* records, Log::Place place = {}) {
+    Log::Error({"PS_ERROR: the query for the %s to send failed\n", place}, records);
     return false;
 }
 
@@ -64,7 +64,7 @@ bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
         m_pToSendPayItems.push_back(record);
         LockReturnInfoType info;
         if (!m_pToSendEdListItemLocks->Add(&info, items, static_cast<std::uint32_t>(record)))
-            return Refused("Failed to acquire on Payroll Item, recnum=%d", record, {HERE});
+            return Refused("Failed to acquire on Payroll Item, recnum=%d", record);
     }
     return true;
 }
@@ -83,7 +83,7 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     query.SetStatement(serviceId, SelectOp::NotEqual, 0);
     query.SetStatement(effectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
     query.SetSorting(serviceId, 1);
-    if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions", {HERE});
+    if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions");
     for (bool row = query.First(); row; row = query.Next()) {
         if (!AcquireOneToSendPayrollTransactionLock(
                 {query.GetUnsignedLong(0), query.GetInt(1), query.GetTransPtrType(2), query.GetDateType(3)})) {
@@ -98,7 +98,7 @@ bool CUploadDataInfo::AcquireToSendPaycheckLocks() {
     std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
     const Util::Status found =
         PaycheckOnlineData().GetPaycheckRecNums(paychecks, PaycheckOnlineData::RegularAndVoided, ONLINE_TO_SEND);
-    if (!found.Succeeded()) return QueryFailed("paychecks", {HERE});
+    if (!found.Succeeded()) return QueryFailed("paychecks");
     for (const auto& paycheck : paychecks) {
         if (!AcquireOneToSendPayrollTransactionLock(
                 {paycheck.targRecNum, TVIEW_PAYCHECK, paycheck.masterRecNum, DateType32()})) {
@@ -114,7 +114,7 @@ bool CUploadDataInfo::AcquireOneToSendPayrollTransactionLock(const PendingTxEntr
     (IsPaycheck(entry.view) ? m_pToSendPaychecks : m_pToSendPayrollTxs).push_back(entry);
     LockReturnInfoType info;
     if (!m_pToSendTargLocks->Add(&info, entry.targRecNum, -2, entry.view, entry.transRecNum))
-        return Refused("Failed to acquire lock on Transaction, recnum=%ld", entry.targRecNum, {HERE});
+        return Refused("Failed to acquire lock on Transaction, recnum=%ld", entry.targRecNum);
     if (IsPaycheck(entry.view)) NotePaycheck(entry);
     return true;
 }
@@ -131,7 +131,7 @@ void CUploadDataInfo::NotePaycheck(const PendingTxEntry& entry) {
 
 void CUploadDataInfo::SetEmpPending(const CName& employee) {
     if (employee.GetType() != EmployeeName) {
-        Util::Ops::Verify("emp.GetType() == NTYPE_EMPLOYEE", HERE);
+        Log::CheckFailed("emp.GetType() == NTYPE_EMPLOYEE");
         return;
     }
     if (m_pendingEmployees.insert(employee.GetRecNum()).second) m_pToSendEmployees.push_back(employee.GetRecNum());
@@ -148,7 +148,7 @@ bool CUploadDataInfo::AcquireToSendEmployeeLocks() {
     for (const std::int32_t record : m_pToSendEmployees) {
         LockReturnInfoType info;
         if (!m_pToSendEdListItemLocks->Add(&info, names, static_cast<std::uint32_t>(record)))
-            return Refused("Failed to acquire lock on Employee, recnum=%d", record, {HERE});
+            return Refused("Failed to acquire lock on Employee, recnum=%d", record);
     }
     return true;
 }

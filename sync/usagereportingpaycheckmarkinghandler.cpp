@@ -2,6 +2,7 @@
 
 #include "foundation/psmark.h"
 #include "foundation/recordchange.h"
+#include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "host/storehost/transactionguards.h"
@@ -22,13 +23,13 @@ namespace {
 constexpr MarkingPurpose purpose{"usage reporting purposes", "usage reporting"};
 constexpr std::int32_t employeeRules = 2; // the list type in the rules on who may see what
 
-Status CreateNoActionRequiredResult(const Util::SourceContext& place) {
+Status CreateNoActionRequiredResult(Log::Place place = {}) {
     return AnswerAndLog(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
 }
 
 // What keeps a paycheck from being marked whatever its date; none = go on.
 std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service,
-                                     const IPayrollSubscription& subscription, const Util::SourceContext& place) {
+                                     const IPayrollSubscription& subscription, Log::Place place = {}) {
     if (!service.MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult(place);
     if (LegalDate(subscription.GetUsageDataSubscriptionActivationDate(), 0, 0)) return {};
     return AnswerAndLog(Status::IllegalActivationDate,
@@ -40,14 +41,13 @@ std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service
 // The send goes on all the same; whoever looks into missing data finds the reason in the log.
 void LogRefusedEmployees(const std::set<std::int32_t>& employees) {
     if (!DLPEngine::ISDLPApplicableForType(employeeRules, AccessToSync, nullptr)) return;
-    const Util::Ops::Message error = Util::GetOps().MessageFunctor(Util::LogError, 5, HERE);
-    error.Plain("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "
-                "service");
+    Log::Error("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "
+               "service");
     DLPEngine* const rules = DLPEngine::getInstance();
     for (const std::int32_t employee : employees) {
         if (!rules || rules->IsAccessAllowed(employeeRules, employee, AccessToView)) continue;
-        error.Plain("DLPError module=payroll entityType=EMPLOYEE error=Atleast one paycheck which needs to be send to "
-                    "payroll service is not permitted for this DLP user");
+        Log::Error("DLPError module=payroll entityType=EMPLOYEE error=Atleast one paycheck which needs to be send to "
+                   "payroll service is not permitted for this DLP user");
         return;
     }
 }
@@ -101,7 +101,7 @@ std::unique_ptr<Handler> CreateUsageReportingPaycheckMarkingHandler() {
 bool Handler::PaycheckDateConformsToRules(DateType32 date) const {
     const DateType32 activation = m_pSubscription->GetUsageDataSubscriptionActivationDate();
     const DateType32 lookback = SameDayLastYear(m_today);
-    Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)(
+    Log::Detail(
         "Does paycheck date mark it for inclusion in usage reporting [paycheckDate = %s, lookbackThreshold = %s, "
         "subscriptionActivationDate = %s]",
         DateToString(date, FourDigitYear), DateToString(lookback, FourDigitYear),
@@ -134,35 +134,34 @@ Status Handler::ProcessNewPaycheck(IPayrollTransaction& paycheck) {
     constexpr Lines lines{"Checking if new paycheck for %s on %s should be marked for %s...",
                           " --> New paycheck for %s on %s marked to be sent for %s.",
                           " --> New paycheck for %s on %s now has the following PSID %lu."};
-    return MarkWithinReportedTime(paycheck, lines, {HERE});
+    return MarkWithinReportedTime(paycheck, lines);
 }
 
 Status Handler::ProcessEditedPaycheck(IPayrollTransaction& paycheck) {
     constexpr Lines lines{"Checking if edited paycheck for %s on %s should be marked for %s...",
                           " --> Edited paycheck for %s on %s marked to be sent for %s.",
                           " --> Edited paycheck for %s on %s now has the following PSID %lu."};
-    return MarkWithinReportedTime(paycheck, lines, {HERE});
+    return MarkWithinReportedTime(paycheck, lines);
 }
 
-Status Handler::MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines,
-                                       const Util::SourceContext& place) {
+Status Handler::MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines, Log::Place place) {
     if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription, place)) return *refused;
     PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, place);
-    marking.Log(Util::LogDetail, lines.checking);
+    marking.LogPaycheck(Util::LogDetail, lines.checking);
     if (!PaycheckDateConformsToRules(paycheck.GetDate())) return Status::NothingToDo;
     return marking.Mark(lines.marked, lines.numbered);
 }
 
 Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
-    if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription, {HERE})) return *refused;
-    PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, {HERE});
+    if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription)) return *refused;
+    PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose);
     return marking.MarkVoided([&] { return PaycheckDateConformsToRules(paycheck.GetDate()); });
 }
 
 // --- deleted
 
 Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
-    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult({HERE});
+    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult();
     if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
     if (paycheck.HasDirectDepositTarget()) {
         return Answer(Status::NoActionRequired,
@@ -170,21 +169,19 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
                       "Direct Deposit targets");
     }
     if (!paycheck.IsEverAccepted()) {
-        return AnswerAndLog(
-            Status::NothingToDo, "No usage-based tracking required; paycheck was never accepted by the payroll server.",
-            {HERE});
+        return AnswerAndLog(Status::NothingToDo,
+                            "No usage-based tracking required; paycheck was never accepted by the payroll server.");
     }
-    const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose, {HERE});
+    const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose);
     return marking.RecordDeleted(*m_pDeletedItemsLog, Util::LogDetail);
 }
 
 // --- employees
 
 Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
-    if (employee.GetPayrollServiceID() == 0) Util::GetOps().MessageFunctor(0, 6, HERE)("Assign employee ID ...");
+    if (employee.GetPayrollServiceID() == 0) Log::Trace("Assign employee ID ...");
     const RecordChange change = MarkEmployee(employee, toSend);
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)(
-        "Wendra ID for %s is %d", employee.GetName(), employee.GetPayrollServiceID());
+    Log::Trace("Wendra ID for %s is %d", employee.GetName(), employee.GetPayrollServiceID());
     switch (change) {
     case RecordChange::Done: return Status::Done;
     case RecordChange::InUse: return Answer(Status::Failure, "Failed to aquire lock");

@@ -24,10 +24,10 @@ std::optional<std::string> SendRequest(const Util::TString& url) {
     const LibraryCall call =
         CallBridge<Send>("SendRequest", [&](const auto& send) { result = send(url, "", "", "GET", reply); });
     if (call == LibraryCall::NoLibrary) return {};
-    Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE)("BankAccountChangeUpdateToPSP: cloudgate dll is loaded");
+    Log::Trace("BankAccountChangeUpdateToPSP: cloudgate dll is loaded");
     if (call == LibraryCall::NoEntry) return {};
     if (result == 0) return reply.str();
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("BankAccountUpdate: Failed to Get Session Id from Kount");
+    Log::Error("BankAccountUpdate: Failed to Get Session Id from Kount");
     return {};
 }
 
@@ -37,8 +37,7 @@ void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
         const boost::property_tree::ptree tree = json::Read(response);
         if (!tree.empty()) id = tree.get<std::string>("kount_session");
     } catch (const std::exception& exception) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "Failed to parse kount response: %d bytes. Exception: %s", response.size(), exception.what());
+        Log::Error("Failed to parse kount response: %d bytes. Exception: %s", response.size(), exception.what());
     }
 }
 
@@ -55,8 +54,7 @@ void RiskEngineService::GetKountSessionId(Util::TString& id) {
         const std::string address = Util::FormatText("%s?m=%s&k=%s", url, merchant, GetDeviceId());
         if (const std::optional<std::string> response = SendRequest(address)) ParseResponseToSessionId(*response, id);
     } catch (const std::exception& exception) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "Failed to Get Risk Session Id. Exception: %s", exception.what());
+        Log::Error("Failed to Get Risk Session Id. Exception: %s", exception.what());
     }
 }
 

@@ -490,7 +490,7 @@ WebReply::Delivery DeliveryOf(Fault fault) {
 }
 
 // No secrets: a company's user ID, what it wanted and what became of it.
-void Log(const Exchange& service, const std::string& who, Pass pass, const std::string& outcome) {
+void LogRequest(const Exchange& service, const std::string& who, Pass pass, const std::string& outcome) {
     const std::time_t now = std::time(nullptr) + service.clockAhead;
     char time[32];
     std::strftime(time, sizeof time, "%F %T", std::localtime(&now));
@@ -514,19 +514,19 @@ WebReply Exchange::Answer(const WebRequest& web) {
     OEFileRq request;
     const OEParseStatus parsed = text ? OESimpleParser().Parse(text.get(), &request) : OEParseNoOfx;
     if ((parsed != OEParseGood && parsed != OEParseUnknownLeft) || request.GetNumberOfRequest() != 1) {
-        Log(*this, "", pass, "not a readable request");
+        LogRequest(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
     Talk talk(*this, fault, web.namesUser);
     try {
         OEFileRs reply;
         talk.Answer(request, reply);
-        Log(*this, talk.Who(), pass, talk.Outcome());
+        LogRequest(*this, talk.Who(), pass, talk.Outcome());
         return {.headers = {{"Halvern-VOZ-Compression", "2"}},
                 .body = Written(reply, fault),
                 .delivery = DeliveryOf(fault)};
     } catch (const std::exception& error) {
-        Log(*this, talk.Who(), pass, error.what());
+        LogRequest(*this, talk.Who(), pass, error.what());
         return Refused(500, nullptr);
     }
 }

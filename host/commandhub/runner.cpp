@@ -24,8 +24,8 @@ State& Hub() {
     return state;
 }
 
-std::int32_t Refuse(const Util::TString& name, const char* why) {
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Command %s %s", name, why);
+std::int32_t Refuse(const Util::TString& name, const char* why, Log::Place place = {}) {
+    Log::Error({"Command %s %s", place}, name, why);
     return E_FAIL;
 }
 

@@ -1,7 +1,5 @@
 #include "host/companysettings/records.h"
 
-#include "host/corekit/log.h"
-
 namespace {
 std::vector<Field> TemplateFields() {
     using T = EmpTemplate;
@@ -67,8 +65,4 @@ const SingleRecord<PayrollRecord>& PayrollPrefs() {
     static const RecordTable<PayrollRecord> table("payroll_preferences", PayrollFields());
     static const SingleRecord<PayrollRecord> record(table);
     return record;
-}
-
-void TellNotWritten(const char* table, const char* reason) {
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The company's %s were not written: %s", table, reason);
 }

@@ -1,13 +1,11 @@
 #pragma once
 // A record of which a company has exactly one. Its members are read from the file and written to it one at a time,
 // so that two users who change different ones don't undo each other's work.
+#include "host/corekit/log.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/transactionguards.h"
 
 #include <exception>
-
-// For the log: what was not written, and why.
-void TellNotWritten(const char* table, const char* reason);
 
 template <class T>
 class SingleRecord {
@@ -31,14 +29,16 @@ public:
         try {
             RollbackOnExit transaction;
             if (transaction && Store(change) && transaction.Commit()) return true;
-            TellNotWritten(m_table.Core().Name(), "refused");
+            Log::Error(notWritten, m_table.Core().Name(), "refused");
         } catch (const std::exception& e) {
-            TellNotWritten(m_table.Core().Name(), e.what());
+            Log::Error(notWritten, m_table.Core().Name(), e.what());
         }
         return false;
     }
 
 private:
+    static constexpr const char* notWritten = "The company's %s were not written: %s";
+
     template <class Change>
     bool Store(Change& change) const {
         T before;

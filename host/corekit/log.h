@@ -1,109 +1,141 @@
 #pragma once
-// The log, and checks that report themselves there:
+// Logging and checks. Every call records the file, line and function of its caller.
 //
-//     Util::GetOps().MessageFunctor(4, 5, HERE)("PS_ERROR: %ld records", count);
-//     if (!buffer && !Util::Ops::Verify("buffer != NULL", HERE)) return false;
+//     Log::Error("PS_ERROR: Couldn't find payroll item %d\n", id);
+//     Log::Plain(Util::LogTrace, reply); // text from outside is never a format
+//     if (!queue) {
+//         Log::CheckFailed("pQueue != NULL");
+//         return false;
+//     }
+//     try {
+//         ...
+//     } catch (...) {
+//         Log::Exception("Sending failed: %s", "Sending failed");
+//     }
 //
-// Lines go to the sinks that are there; without one nothing is formatted.
-#include "host/corekit/format.h"
-#include "host/corekit/sourcecontext.h"
-#include "host/corekit/tstring.h"
+// Formats are those of Util::FormatText. A helper that logs for its caller takes the format as a Log::Format, or has a
+// last parameter `Log::Place place = {}` and passes it on: `Log::Error({"%s is locked", place}, name)`.
+#include "host/corekit/ops.h"
 
 #include <cstdint>
-#include <functional>
-#include <string>
-#include <vector>
+#include <exception>
+#include <source_location>
 
 #pragma GCC visibility push(default)
 
-namespace Util {
+namespace Log {
 
-enum LogLevel : std::int32_t {
-    LogTrace = 0,
-    LogDetail = 1,
-    LogInformation = 2,
-    LogWarning = 3,
-    LogError = 4,
-    LogSevere = 5,
-    LogFatal = 6,
+// The place that a log line reports. A default-constructed one is the place where it was constructed.
+struct Place : Util::SourceContext {
+    Place(std::source_location caller = std::source_location::current())
+        : SourceContext(caller.file_name(), static_cast<std::int32_t>(caller.line()), "", caller.function_name()) {}
+    Place(const Util::SourceContext& context) : SourceContext(context) {}
 };
 
-struct LogLine {
-    std::int32_t level = 0;
-    std::int32_t eventType = 0; // 6 with level 0, 5 with all others
-    std::string file;           // the source file's bare name, "payrollwizard"
-    std::int32_t line = 0;
-    std::string function; // with its class, when the signature tells it
-    std::string text;     // as it was written, blanks and line ends included
-    std::string check;    // the expression, when Verify reported one
+// A format and the place where it was written.
+struct Format {
+    Format(const char* text, Place place = {}) : text(text), place(place) {}
+
+    const char* text;
+    Place place;
 };
 
-class Ops {
-public:
-    class Message {
-    public:
-        Message(std::int32_t level, std::int32_t eventType, const SourceContext& place)
-            : m_level(level), m_eventType(eventType), m_place(place) {}
-        template <class... Arguments>
-        void operator()(const char* format, const Arguments&... arguments) const {
-            if (IsHeard()) Write(FormatText(format, arguments...));
-        }
-        // Texts from outside, which are never a format.
-        void Plain(TextView text) const {
-            if (IsHeard()) Write(std::string(text));
-        }
+namespace Internal {
 
-    private:
-        static bool IsHeard();
-        void Write(std::string text) const;
+inline Util::Ops::Message Line(Util::LogLevel level, const Place& place) {
+    const std::int32_t eventType = level == Util::LogTrace ? Util::TraceEventType : Util::LogEventType;
+    return Util::GetOps().MessageFunctor(level, eventType, place.file, place.line, place.function, place.signature);
+}
 
-        std::int32_t m_level;
-        std::int32_t m_eventType;
-        SourceContext m_place;
-    };
+} // namespace Internal
 
-    Message MessageFunctor(std::int32_t level, std::int32_t eventType, const char* file, std::int32_t line,
-                           const char* function, const char* signature) {
-        return {level, eventType, SourceContext(file, line, function, signature)};
+// --- lines
+
+// For a level that is known only at run time.
+template <class... Arguments>
+void Write(Util::LogLevel level, Format format, const Arguments&... arguments) {
+    Internal::Line(level, format.place)(format.text, arguments...);
+}
+
+template <class... Arguments>
+void Trace(Format format, const Arguments&... arguments) {
+    Write(Util::LogTrace, format, arguments...);
+}
+
+template <class... Arguments>
+void Detail(Format format, const Arguments&... arguments) {
+    Write(Util::LogDetail, format, arguments...);
+}
+
+template <class... Arguments>
+void Information(Format format, const Arguments&... arguments) {
+    Write(Util::LogInformation, format, arguments...);
+}
+
+template <class... Arguments>
+void Warning(Format format, const Arguments&... arguments) {
+    Write(Util::LogWarning, format, arguments...);
+}
+
+template <class... Arguments>
+void Error(Format format, const Arguments&... arguments) {
+    Write(Util::LogError, format, arguments...);
+}
+
+template <class... Arguments>
+void Severe(Format format, const Arguments&... arguments) {
+    Write(Util::LogSevere, format, arguments...);
+}
+
+// Only logs; the program goes on.
+template <class... Arguments>
+void Fatal(Format format, const Arguments&... arguments) {
+    Write(Util::LogFatal, format, arguments...);
+}
+
+// Logs the text as it is: a "%" in it has no meaning.
+inline void Plain(Util::LogLevel level, Util::TextView text, Place place = {}) {
+    Internal::Line(level, place).Plain(text);
+}
+
+// --- checks
+
+// Reports that the expression was false. Returns whether the host wants the caller to go on, which is false unless a
+// test has set it.
+inline bool CheckFailed(const char* expression, Place place = {}) {
+    return Util::Ops::Verify(expression, place.file, place.line, place.function, place.signature);
+}
+
+// Reports a failed check and also logs it at the fatal level.
+inline void CannotContinue(const char* expression, Place place = {}) {
+    CheckFailed(expression, place);
+    Fatal({"Cannot Continue--check for %s failed.", place}, expression);
+}
+
+// --- exceptions; call these inside a catch block
+
+// Logs the exception that is being handled as an error. A std::exception is logged with `format`, which gets its what()
+// after the arguments. Any other exception is logged with `otherFormat`, which gets only the arguments.
+template <class... Arguments>
+void Exception(Format format, const char* otherFormat, const Arguments&... arguments) {
+    try {
+        throw;
+    } catch (const std::exception& exception) {
+        Error(format, arguments..., exception.what());
+    } catch (...) {
+        Error({otherFormat, format.place}, arguments...);
     }
+}
 
-    // Reports a check that failed; false = give up.
-    static bool Verify(const char* expression, const char* file, std::int32_t line, const char* function,
-                       const char* signature);
-    static void SetVerifyAnswer(bool goOn); // for tests; false unless set
-};
+// Exception() with the two wordings that many operations share.
+inline void UnexpectedError(const char* operation, Place place = {}) {
+    Exception({"%s: Unexpected Error. Exception: %s", place}, "%s: Unexpected Error. ", operation);
+}
 
-Ops& GetOps();
+inline void EncounteredException(const char* operation, Place place = {}) {
+    Exception({"%s encountered exception: %s", place}, "%s encountered exception", operation);
+}
 
-// Gets every line while it lives.
-class LogSink {
-public:
-    explicit LogSink(std::function<void(const LogLine&)> take);
-    ~LogSink();
-    LogSink(const LogSink&) = delete;
-    LogSink& operator=(const LogSink&) = delete;
-
-private:
-    std::int64_t m_number;
-};
-
-// For tests: keeps the lines that were written while it lives.
-class LogCapture {
-public:
-    std::vector<LogLine> lines;
-    std::vector<std::string> checks; // expressions that Verify reported
-
-    bool Has(std::string_view part) const; // whether a line holds that text
-    std::int64_t Count(std::int32_t level) const;
-
-private:
-    LogSink m_sink{[this](const LogLine& line) { Take(line); }};
-    void Take(const LogLine& line);
-};
-
-// Appends every line from that level up to a file of this real path; "" ends it. False = it cannot be opened.
-bool LogToFile(const std::string& path, std::int32_t level = LogTrace);
-
-} // namespace Util
+} // namespace Log
 
 #pragma GCC visibility pop

@@ -1,6 +1,7 @@
 #pragma once
 // Where in the program something was said: it goes with every log line, check, message box and error report.
-// HERE stands for the four arguments that such calls take: file, line, function and its signature.
+// HERE expands to file, line, function and signature, for message boxes and error reports. The functions of
+// host/corekit/log.h find their caller's place themselves.
 #include <cstdint>
 
 #define HERE __FILE__, __LINE__, __func__, __PRETTY_FUNCTION__

@@ -85,8 +85,7 @@ void LocalOps::ReportStatus(const Status& status) const {
     GetStatusHistory().SetLastStatus(status);
     if (status.Succeeded()) return;
     const TString message = status.GetStatusMessage();
-    GetOps().MessageFunctor(LogError, 5, m_place.file, m_place.line, m_place.function, m_place.signature)(
-        message.IsEmpty() ? "Status %d" : "Status %d: %s", status.GetCode(), message);
+    Log::Error({message.IsEmpty() ? "Status %d" : "Status %d: %s", m_place}, status.GetCode(), message);
 }
 
 } // namespace Util

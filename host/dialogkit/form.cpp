@@ -115,7 +115,7 @@ std::shared_ptr<FormWinTag> OpenForm(Module module, std::int16_t number, FormPro
     const FormDef& def = ResourceForm(module, number);
     if (!def || Refused()[number] > 0) {
         if (def) --Refused()[number];
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Form %d cannot be made", number);
+        Log::Error("Form %d cannot be made", number);
         return nullptr;
     }
     LastClosed().reset();
@@ -149,7 +149,7 @@ std::int16_t RunModal(const std::shared_ptr<FormWinTag>& form, void* data, bool 
     ObjectsDriver<FormDriver> driver(*form);
     GetDesk().Form(driver);
     if (!form->IsOpen()) return form->answer;
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("The desk left form %d open", form->def.number);
+    Log::Error("The desk left form %d open", form->def.number);
     form->Close(FormButton::Cancel);
     return form->answer;
 }

@@ -212,8 +212,7 @@ void WizardFrame::Run() {
         FrameDriver driver(*this);
         GetDesk().Wizard(driver);
         if (!window->IsOpen() || m_shown != before) continue;
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)(
-            "The desk left wizard %d at pane %d", window->def.number, pane);
+        Log::Error("The desk left wizard %d at pane %d", window->def.number, pane);
         window->Close(0);
     }
 }
@@ -222,7 +221,7 @@ void WizardFrame::Show(std::int16_t number) {
     if (!window->IsOpen()) return;
     const PaneDef* def = window->def.Pane(number);
     if (!def) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Wizard %d has no pane %d", window->def.number, number);
+        Log::Error("Wizard %d has no pane %d", window->def.number, number);
         return;
     }
     ++m_shown;
@@ -302,7 +301,7 @@ void CWizardIF::SetWizardTitle(const std::string& title) {
 void Wizard(Module module, std::int16_t form, Window owner, CWizardIF* wizard, const WizardFields& fields) {
     const FormDef& def = ResourceForm(module, form);
     if (!wizard || def.panes.empty()) {
-        Util::GetOps().MessageFunctor(Util::LogError, 5, HERE)("Wizard %d cannot be made", form);
+        Log::Error("Wizard %d cannot be made", form);
         return;
     }
     WizardFrame(def, owner, *wizard, fields).Run();

@@ -18,10 +18,7 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
     constexpr std::size_t mostKept = 1000;
     if (Reported().size() < mostKept) Reported().push_back(error);
     const std::string text = Util::FormatText("Error %d (%d, %d)", error.error, error.detail, error.number);
-    Util::GetOps()
-        .MessageFunctor(
-            error.fatal ? Util::LogFatal : Util::LogError, 5, where.file, where.line, where.function, where.signature)
-        .Plain(text);
+    Log::Plain(error.fatal ? Util::LogFatal : Util::LogError, text, where);
     if (!show) return;
     Box box;
     box.kind = BoxKind::Stop;

@@ -66,10 +66,9 @@ void CWorkersCompCode::DumpRateHistory() const {
     EffectiveRate* entries = nullptr;
     const std::int16_t count = history.DupRateHistory(entries);
     const std::unique_ptr<EffectiveRate[]> owned(entries);
-    const auto trace = Util::GetOps().MessageFunctor(Util::LogTrace, 6, HERE);
-    trace("%s", GetName());
+    Log::Plain(Util::LogTrace, GetName());
     for (std::int16_t i = 0; i < count; ++i) {
-        trace("\t%s\t%s", Money2Str(entries[i].rate, 0), DateToString(entries[i].start, FourDigitYear));
+        Log::Trace("\t%s\t%s", Money2Str(entries[i].rate, 0), DateToString(entries[i].start, FourDigitYear));
     }
 }
 

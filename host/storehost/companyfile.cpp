@@ -341,7 +341,7 @@ std::string CompanyFile::GuidOf(const std::string& path) {
 
 void CompanyFile::Report(const StoreError& error) {
     LastSentence() = error.what();
-    Util::GetOps().MessageFunctor(Util::LogError, 5, HERE).Plain(error.what());
+    Log::Plain(Util::LogError, error.what());
 }
 
 const std::string& CompanyFile::LastError() { return LastSentence(); }

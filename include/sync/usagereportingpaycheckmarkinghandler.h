@@ -3,7 +3,7 @@
 // the day on which the reporting began. Also gives employees their numbers at the service.
 #include "api.h"
 #include "foundation/deletedlogs.h"
-#include "host/corekit/sourcecontext.h"
+#include "host/corekit/log.h"
 #include "host/corekit/status.h"
 #include "host/hostbase/dates.h"
 #include "service/behaviours.h"
@@ -38,8 +38,7 @@ protected:
 
 private:
     struct Lines; // what the log says of a marked paycheck
-    Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines,
-                                        const Util::SourceContext& place);
+    Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines, Log::Place place = {});
 
     std::unique_ptr<IPayrollSubscription> m_pSubscription;
     std::unique_ptr<ISubscriptionDrivenBehaviors> m_pSubscriptionBehaviors;

@@ -37,6 +37,79 @@ TEST(Log, KeepsLinesWithTheirPlace) {
     EXPECT_EQ(log.lines[1].function, "PSOnStatusChange");
 }
 
+namespace {
+
+struct Sender {
+    // Returns the line of its first call.
+    std::int32_t Send() const {
+        const std::int32_t first = __LINE__ + 1;
+        Log::Trace("%d of %s", 7, std::string("nine"));
+        Log::Plain(Util::LogWarning, "100%s");
+        Log::CheckFailed("pQueue != NULL");
+        Refuse("the %s");
+        [] { Log::Detail("in a lambda"); }();
+        return first;
+    }
+    static void Refuse(Log::Format format) { Log::Error(format, "reason"); }
+};
+
+} // namespace
+
+TEST(Log, RecordsTheCallersPlace) {
+    const Util::LogCapture log;
+    std::int32_t number = Sender().Send();
+    std::vector<std::string> lines;
+    for (const Util::LogLine& line : log.lines) {
+        EXPECT_EQ(line.file, "reports");
+        EXPECT_EQ(line.line, number++);
+        EXPECT_EQ(line.function, "Sender::Send");
+        lines.push_back(Util::FormatText("%d %d %s", line.level, line.eventType, line.text));
+    }
+    EXPECT_THAT(lines, ElementsAre("0 6 7 of nine", "3 5 100%s", "4 5 Check failed: pQueue != NULL", "4 5 the reason",
+                                   "1 5 in a lambda"));
+}
+
+TEST(Log, FindsTheFunctionNameInTheSignaturesOfBothCompilers) {
+    const struct {
+        const char* gcc;
+        const char* clang;
+        const char* name;
+    } cases[] = {
+        {"const char* N::{anonymous}::Name()", "const char *N::(anonymous namespace)::Name()", "N::Name"},
+        {"{anonymous}::Queue::~Queue()", "(anonymous namespace)::Queue::~Queue()", "Queue::~Queue"},
+        {"{anonymous}::Send()::<lambda(int)>",
+         "auto (anonymous namespace)::Send()::(anonymous class)::operator()(int) const", "Send"},
+        {"std::map<T, int> Queue::Count(T) const [with T = int]", "std::map<T, int> Queue::Count(T) const [T = int]",
+         "Queue::Count"},
+        {"Key& Key::operator<<(int)", "Key &Key::operator<<(int)", "Key::operator<<"},
+        {"char* Key::operator()(int)", "char *Key::operator()(int)", "Key::operator()"},
+    };
+    for (const auto& one : cases) {
+        for (const char* signature : {one.gcc, one.clang}) {
+            const Util::LogCapture log;
+            Log::Plain(Util::LogTrace, "", Util::SourceContext("queue.cpp", 1, "", signature));
+            EXPECT_EQ(log.lines.at(0).function, one.name) << signature;
+        }
+    }
+}
+
+TEST(Log, WordsAnExceptionByItsKind) {
+    const Util::LogCapture log;
+    const auto fail = [](const auto& thrown) {
+        try {
+            throw thrown;
+        } catch (...) {
+            Log::UnexpectedError("Send");
+        }
+    };
+    fail(std::runtime_error("100%s full"));
+    fail(7);
+    ASSERT_EQ(log.Count(Util::LogError), 2);
+    EXPECT_EQ(log.lines[0].text, "Send: Unexpected Error. Exception: 100%s full");
+    EXPECT_EQ(log.lines[1].text, "Send: Unexpected Error. ");
+    for (const Util::LogLine& line : log.lines) EXPECT_EQ(line.file, "reports");
+}
+
 TEST(Log, SinksMayComeAndGoWhileALineIsTold) {
     std::int32_t told = 0;
     auto second = std::make_unique<Util::LogSink>([&told](const Util::LogLine&) { ++told; });

@@ -79,7 +79,7 @@ public:
     std::int16_t skipped = 0;
 };
 
-using Log = std::vector<std::string>;
+using Calls = std::vector<std::string>;
 
 TEST(WizardFrame, AsksInItsOrder) {
     ScriptedDesk desk;
@@ -90,22 +90,24 @@ TEST(WizardFrame, AsksInItsOrder) {
     desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
         switch (step++) {
         case 0:
-            EXPECT_EQ(wizard.Take(), (Log{"setup", "form 0", "neighbours 0 300", "pane 0", "created 200", "pane 148"}));
+            EXPECT_EQ(
+                wizard.Take(), (Calls{"setup", "form 0", "neighbours 0 300", "pane 0", "created 200", "pane 148"}));
             EXPECT_FALSE(frame.CanBack());
             EXPECT_EQ(frame.Text(wc::Authority), "CA board");
             EXPECT_EQ(frame.Text(PaneTitleObject), "Tax Authority");
             EXPECT_FALSE(frame.Type(wc::Authority, "bad"));
             EXPECT_TRUE(frame.Type(wc::Authority, "lo@ng")); // the wizard swallows that key
             EXPECT_EQ(frame.Text(wc::Authority), "made longer");
-            EXPECT_EQ(wizard.Take(), (Log{"field 200 201", "field 200 201", "pane 15", "changed 201"}));
+            EXPECT_EQ(wizard.Take(), (Calls{"field 200 201", "field 200 201", "pane 15", "changed 201"}));
             wizard.refuse = true;
             EXPECT_FALSE(frame.Next());
             EXPECT_FALSE(frame.Cancel());
             wizard.refuse = false;
             wizard.Take();
             EXPECT_TRUE(frame.Next());
-            EXPECT_EQ(wizard.Take(),
-                      (Log{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300", "pane 148"}));
+            EXPECT_EQ(
+                wizard.Take(),
+                (Calls{"validate 200", "next 200 300", "neighbours 200 400", "pane 0", "created 300", "pane 148"}));
             return;
         case 1:
             EXPECT_EQ(frame.Pane(), wc::CodesPane);
@@ -119,7 +121,7 @@ TEST(WizardFrame, AsksInItsOrder) {
             EXPECT_TRUE(frame.Choose(wc::UseNoFactor, 0));
             EXPECT_EQ(uses, 0);
             EXPECT_FALSE(frame.IsTicked(wc::UseFactor));
-            EXPECT_EQ(wizard.Take(), (Log{"pane 13", "click 400 402", "changed 402"}));
+            EXPECT_EQ(wizard.Take(), (Calls{"pane 13", "click 400 402", "changed 402"}));
             wizard.DoNext(wc::CodesPane);
             return;
         case 4:
@@ -134,8 +136,8 @@ TEST(WizardFrame, AsksInItsOrder) {
             EXPECT_FALSE(frame.CloseBox());
             wizard.keepOpen = false;
             EXPECT_TRUE(frame.Finish());
-            EXPECT_EQ(wizard.Take(), (Log{"validate 900", "finish 900", "form 58", "form 58", "validate 900",
-                                          "finish 900", "form 58", "form 5", "form 29"}));
+            EXPECT_EQ(wizard.Take(), (Calls{"validate 900", "finish 900", "form 58", "form 58", "validate 900",
+                                            "finish 900", "form 58", "form 5", "form 29"}));
         }
     });
     Wizard(Module::Payroll, wc::Id, 0, &wizard,

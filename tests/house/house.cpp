@@ -91,6 +91,18 @@ TEST(House, NoLong) {
     }
 }
 
+// Code that calls the log facility itself has to name the event type and its own place, and gets them wrong.
+TEST(House, CodeLogsThroughTheLogHeader) {
+    for (const fs::path& path : Sources(code, {".h", ".cpp", ".inc"})) {
+        const std::string name = path.lexically_relative(top).string();
+        if (name == "host/corekit/log.h" || name.starts_with("host/corekit/ops.")) continue;
+        const std::string text = Bare(Read(path));
+        for (const char* word : {"GetOps", "Ops"}) {
+            for (const std::string& line : LinesWith(text, word)) ADD_FAILURE() << name << ": " << line;
+        }
+    }
+}
+
 // The layer stands below the library and is included by it, never the other way round.
 TEST(House, TheLayerKnowsNothingOfTheLibrary) {
     for (const fs::path& path : Sources({"host"}, {".h", ".cpp"})) {

@@ -1,4 +1,4 @@
-#include "host/corekit/log.h"
+#include "host/corekit/ops.h"
 
 #include "host/windows/clock.h"
 
@@ -21,7 +21,7 @@ struct State {
     std::unique_ptr<LogSink> file;
 };
 
-State& Log() {
+State& TheState() {
     static State& state = *new State; // static objects write lines until the very end
     return state;
 }
@@ -35,34 +35,46 @@ std::string BareName(std::string_view file) {
     return std::string(file.substr(0, file.rfind('.')));
 }
 
-// "bool Wizard::Pane::Leave(int)" names Wizard::Pane::Leave.
+// Removes the marks that g++ and clang put into a signature for unnamed namespaces and classes.
+std::string WithoutUnnamedScopes(std::string signature) {
+    for (const std::string_view scope : {"{anonymous}::", "(anonymous namespace)::", "(anonymous class)::"}) {
+        for (std::size_t at = 0; (at = signature.find(scope, at)) != signature.npos;) signature.erase(at, scope.size());
+    }
+    return signature;
+}
+
+// "bool Wizard::Pane::Leave(int)" names Wizard::Pane::Leave. A lambda's signature names the function around it.
 std::string NameIn(std::string_view signature) {
     std::int32_t depth = 0;
     std::size_t start = 0;
     for (std::size_t i = 0; i < signature.size(); ++i) {
         const char letter = signature[i];
+        const std::string_view name = signature.substr(start, i - start);
+        if (depth == 0 && (name == std::string_view("operator") || name.ends_with("::operator"))) {
+            // The operator's symbol may itself be a bracket.
+            return std::string(signature.substr(start, signature.find('(', i + 1) - start));
+        }
         if (letter == '<') ++depth;
         else if (letter == '>') --depth;
         else if (depth > 0) continue;
-        else if (letter == '(') return std::string(signature.substr(start, i - start));
+        else if (letter == '(') return std::string(name);
         else if (letter == ' ' || letter == '*' || letter == '&') start = i + 1;
     }
     return {};
 }
 
+// The qualified name from the signature, unless the place names another function.
 std::string FunctionAt(const SourceContext& place) {
-    const std::string function = place.function;
-    std::string whole = NameIn(place.signature);
-    constexpr std::string_view hidden = "{anonymous}::";
-    if (whole.starts_with(hidden)) whole.erase(0, hidden.size());
-    return whole.ends_with("::" + function) || function == "operator()" ? whole : function;
+    const std::string given = place.function;
+    const std::string qualified = NameIn(WithoutUnnamedScopes(place.signature));
+    return given.empty() || given == "operator()" || qualified.ends_with("::" + given) ? qualified : given;
 }
 
 void Send(const LogLine& line) {
-    const std::lock_guard lock(Log().guard);
-    const auto sinks = Log().sinks; // one may go while it is told
+    const std::lock_guard lock(TheState().guard);
+    const auto sinks = TheState().sinks; // one may go while it is told
     for (const auto& [number, take] : sinks)
-        if (Log().sinks.contains(number)) take(line);
+        if (TheState().sinks.contains(number)) take(line);
 }
 
 LogLine LineAt(std::int32_t level, std::int32_t eventType, const SourceContext& place, std::string text) {
@@ -79,7 +91,7 @@ bool Ops::Verify(const char* expression, const char* file, std::int32_t line, co
                  const char* signature) {
     if (sinkCount > 0) {
         const std::string check = expression ? expression : "";
-        LogLine report = LineAt(LogError, 5, {file, line, function, signature}, "Check failed: " + check);
+        LogLine report = LineAt(LogError, LogEventType, {file, line, function, signature}, "Check failed: " + check);
         report.check = check;
         Send(report);
     }
@@ -94,15 +106,15 @@ Ops& GetOps() {
 }
 
 LogSink::LogSink(std::function<void(const LogLine&)> take) {
-    const std::lock_guard lock(Log().guard);
-    m_number = ++Log().last;
-    Log().sinks.emplace(m_number, std::move(take));
+    const std::lock_guard lock(TheState().guard);
+    m_number = ++TheState().last;
+    TheState().sinks.emplace(m_number, std::move(take));
     ++sinkCount;
 }
 
 LogSink::~LogSink() {
-    const std::lock_guard lock(Log().guard);
-    Log().sinks.erase(m_number);
+    const std::lock_guard lock(TheState().guard);
+    TheState().sinks.erase(m_number);
     --sinkCount;
 }
 
@@ -121,8 +133,8 @@ std::int64_t LogCapture::Count(std::int32_t level) const {
 }
 
 bool LogToFile(const std::string& path, std::int32_t level) {
-    const std::lock_guard lock(Log().guard);
-    Log().file.reset();
+    const std::lock_guard lock(TheState().guard);
+    TheState().file.reset();
     if (path.empty()) return true;
     const std::int32_t number = open(path.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
     if (number < 0) return false;
@@ -130,7 +142,7 @@ bool LogToFile(const std::string& path, std::int32_t level) {
         close(*open);
         delete open;
     });
-    Log().file = std::make_unique<LogSink>([file, level](const LogLine& line) {
+    TheState().file = std::make_unique<LogSink>([file, level](const LogLine& line) {
         if (line.level < level) return;
         const SystemTime now = GetSystemTime();
         const std::string text = FormatText(

@@ -1,0 +1,108 @@
+#pragma once
+// The host's log facility. Code logs and checks through host/corekit/log.h, which calls it.
+// Each line goes to all current sinks; without a sink nothing is formatted.
+#include "host/corekit/format.h"
+#include "host/corekit/sourcecontext.h"
+#include "host/corekit/tstring.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+#pragma GCC visibility push(default)
+
+namespace Util {
+
+enum LogLevel : std::int32_t {
+    LogTrace = 0,
+    LogDetail = 1,
+    LogInformation = 2,
+    LogWarning = 3,
+    LogError = 4,
+    LogSevere = 5,
+    LogFatal = 6,
+};
+
+constexpr std::int32_t LogEventType = 5;   // of every level but LogTrace
+constexpr std::int32_t TraceEventType = 6; // of LogTrace
+
+struct LogLine {
+    std::int32_t level = 0;
+    std::int32_t eventType = 0;
+    std::string file; // the source file's bare name, "payrollwizard"
+    std::int32_t line = 0;
+    std::string function; // with its class, when the signature tells it
+    std::string text;     // as it was written, blanks and line ends included
+    std::string check;    // the expression, when Verify reported one
+};
+
+class Ops {
+public:
+    class Message {
+    public:
+        Message(std::int32_t level, std::int32_t eventType, const SourceContext& place)
+            : m_level(level), m_eventType(eventType), m_place(place) {}
+        template <class... Arguments>
+        void operator()(const char* format, const Arguments&... arguments) const {
+            if (IsHeard()) Write(FormatText(format, arguments...));
+        }
+        // Texts from outside, which are never a format.
+        void Plain(TextView text) const {
+            if (IsHeard()) Write(std::string(text));
+        }
+
+    private:
+        static bool IsHeard();
+        void Write(std::string text) const;
+
+        std::int32_t m_level;
+        std::int32_t m_eventType;
+        SourceContext m_place;
+    };
+
+    Message MessageFunctor(std::int32_t level, std::int32_t eventType, const char* file, std::int32_t line,
+                           const char* function, const char* signature) {
+        return {level, eventType, SourceContext(file, line, function, signature)};
+    }
+
+    // Reports a check that failed; false = give up.
+    static bool Verify(const char* expression, const char* file, std::int32_t line, const char* function,
+                       const char* signature);
+    static void SetVerifyAnswer(bool goOn); // for tests; false unless set
+};
+
+Ops& GetOps();
+
+// Gets every line while it lives.
+class LogSink {
+public:
+    explicit LogSink(std::function<void(const LogLine&)> take);
+    ~LogSink();
+    LogSink(const LogSink&) = delete;
+    LogSink& operator=(const LogSink&) = delete;
+
+private:
+    std::int64_t m_number;
+};
+
+// For tests: keeps the lines that were written while it lives.
+class LogCapture {
+public:
+    std::vector<LogLine> lines;
+    std::vector<std::string> checks; // expressions that Verify reported
+
+    bool Has(std::string_view part) const; // whether a line holds that text
+    std::int64_t Count(std::int32_t level) const;
+
+private:
+    LogSink m_sink{[this](const LogLine& line) { Take(line); }};
+    void Take(const LogLine& line);
+};
+
+// Appends every line from that level up to a file of this real path; "" ends it. False = it cannot be opened.
+bool LogToFile(const std::string& path, std::int32_t level = LogTrace);
+
+} // namespace Util
+
+#pragma GCC visibility pop
