@@ -73,7 +73,7 @@ host::EditResult PayByCheck(std::uint32_t record) {
         if (trans.GetTarget(i)->GetPayItem().IsDirDep()) trans.DeleteOne(i);
     }
     paycheck->GetAccountLine().SetAllAmounts(BalancingAmount(trans));
-    paycheck->GetAccountLine().SetCleared(0);
+    paycheck->GetAccountLine().SetCleared(LINE_NOT_CLEARED);
     paycheck->SetToBePrinted(true);
     return host::SaveTransaction(*paycheck);
 }

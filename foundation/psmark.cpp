@@ -225,7 +225,7 @@ bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
         if (isNew) stored.SetOnService(false);
         if ((isNew || renumber) && !TakeNewID(stored)) return false;
         stored.SetOnlineState(ONLINE_TO_SEND);
-        if (renumber) stored.SetPayrollEverSent(0);
+        if (renumber) stored.SetPayrollEverSent(NeverSent);
         return true;
     });
 }

@@ -34,7 +34,7 @@ OEPayrollTxType TypeOfAdjustment(LiabAdjustTypeType type) {
 
 void SetBeginningBalance(TargType& line, LiabAdjustTypeType type) {
     line.SetIsBeginBal(1);
-    line.SetCleared(2);
+    line.SetCleared(LINE_CLEARED);
     line.SetLiabAdjustType(type);
     line.SetHasPayItem(1);
 }
@@ -76,7 +76,7 @@ void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line) {
     case OEOtherDirectDepositTx: return;
     case OETransferTx:
         line.SetHasPayItem(0);
-        line.SetCleared(0);
+        line.SetCleared(LINE_NOT_CLEARED);
         return;
     }
     Log::Error(unknownTypeError);

@@ -199,7 +199,7 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
         own.SetThruDate(OfxPayrollDateTimeToVXDate(from.GetDatePayPeriodEnd()));
     if (from.GetPayrollTxType() == OELiabilityCheckTx && payee) NamePayee(*payee, trans);
     own.SetOnlineState(ONLINE_SENT);
-    own.SetPayrollEverSent(1);
+    own.SetPayrollEverSent(EverSent);
     if (from.ValidateTag(OE_ID_HALVPS_ONSERVICE)) own.SetOnService(from.GetOnService());
     return !reads.Failed();
 }

@@ -31,7 +31,6 @@ namespace {
 
 // Cleared states of the transaction's own line
 constexpr std::int8_t notCleared = 0;
-constexpr std::int8_t clearedByService = 2;
 
 TransTag* StoredRecord(CPayrollTransaction* transaction) { return transaction->GetTEditHandle()->GetStoredTrans(); }
 
@@ -70,7 +69,7 @@ void CleanMemo(CPayrollTransaction& transaction) {
 }
 
 void ShowAsDeposit(CPayrollTransaction& transaction) {
-    transaction.GetAccountLine().SetCleared(clearedByService);
+    transaction.GetAccountLine().SetCleared(LINE_CLEARED);
     const char* memo = transaction.GetMemo();
     if (!memo || *memo == '\0') transaction.SetMemo(DepositMemo().c_str());
 }
@@ -205,7 +204,7 @@ std::int32_t CPayrollServiceHelper::SaveVoidInfo() {
 
 std::int32_t CPayrollServiceHelper::FillInTxn(TransTag*) {
     m_pTransaction->SetPayrollServiceID(0);
-    m_pTransaction->SetPayrollEverSent(0);
+    m_pTransaction->SetPayrollEverSent(NeverSent);
     m_pTransaction->SetOnService(false);
     return 0;
 }

@@ -197,7 +197,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
         TargType& line = i == 0 ? *to.GetTarget(0) : to.AddTarget();
         line = *from.GetTarget(i);
         line.SetRecNum(0);
-        line.SetCleared(0);
+        line.SetCleared(LINE_NOT_CLEARED);
         line.SetReconcileDate(NullDate);
         line.Fields().ytdBefore = BalType(); // worked out when it is saved
     }

@@ -25,6 +25,9 @@ enum : std::int32_t { RECKIND_CHECK = 3, RECKIND_BILLPMTCHECK = 14 };
 using OnlineStateType = std::int32_t;
 enum : OnlineStateType { ONLINE_NOT_TO_SEND = 0, ONLINE_TO_SEND = 1, ONLINE_SENT = 2 };
 
+// The cleared mark of a line.
+enum : std::int8_t { LINE_NOT_CLEARED = 0, LINE_CLEARED = 2 };
+
 using LiabAdjustTypeType = std::int32_t;
 enum : LiabAdjustTypeType {
     LIABADJUST_PRIORPMT = 0,

@@ -2,7 +2,7 @@
 // Operations that are called but not built yet, and what they answer until then. Whoever builds one takes its line out.
 //
 // COfxPayrollQueue::AddPayrollUsageDataQueueItem   no such request can be made     exchange/psqueue.cpp
-// CPayrollServiceManager::UpdateVXData             changes are refused, code 49    sync/psmanagedownload.cpp
+// CPayrollServiceManager::UpdateVXData             changes are not processed       sync/psmanagedownload.cpp
 // DifferentOfxCompanyInfoModToVXPrefs              everything differs              include/mapping/pscprefs.h
 // OfxPayCheckModToVXTrans                          not applied                     include/mapping/pscpchk.h
 // CPayrollUpdateResponseFormatter                  an update has no report         exchange/formatterfactory.cpp

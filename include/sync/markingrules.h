@@ -16,7 +16,7 @@ enum class RecordChange : std::uint8_t;
 
 namespace EmployeeManagement {
 
-// Codes: 0 done, 3 nothing to do, 20000 the service doesn't ask for it; negative = it could not be processed.
+// A handler returns Done, NothingToDo, NoActionRequired (the service doesn't ask for the paycheck) or a failure.
 class PAYROLL_API IPaycheckMarkingHandler {
 public:
     virtual ~IPaycheckMarkingHandler() = default;

@@ -17,7 +17,7 @@ struct PaycheckUsageTransRecNum {
     std::uint32_t targRecNum = 0;   // its own line
 };
 
-// All answers succeed: with 0 when something was found, with 3 when there is nothing.
+// The queries return Done when they found something, and NothingToDo when they found nothing.
 class PAYROLL_API IPaycheckOnlineData {
 public:
     virtual ~IPaycheckOnlineData() = default;

@@ -21,7 +21,7 @@ public:
                                          std::unique_ptr<IDeletedItemsLog> deletedItems,
                                          std::unique_ptr<IPayrollServerPreferences> preferences, DateType32 today);
 
-    // Besides the codes of every handler: -20002 the activation date is none.
+    // These two also return IllegalActivationDate.
     Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
 
