@@ -24,14 +24,12 @@ struct Command {
 };
 
 std::span<const Command> Commands();
+// The words with the name of their step in front.
+Words WithStep(Words words);
+// The command that the first word names. Throws UsageError for an unknown one.
+const Command& FindCommand(const Words& words);
 
 class TerminalDesk;
 TerminalDesk& Terminal(); // the desk of this program
 
-int ShowCompany(const Words& arguments);
-int ShowStatus(const Words& arguments);
-int ChangeFeature(const Words& arguments);
-int SendNewest(const Words& arguments);
-int WritePayroll(const Words& arguments);
-int UpdateFromService(const Words& arguments);
 int ResetState(const Words& arguments);

@@ -1,7 +1,7 @@
 #include "app/deposits.h"
 
 #include "app/paycheckquery.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/writelockguard.h"

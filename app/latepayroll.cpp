@@ -4,7 +4,7 @@
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/journalengine/views.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/transactionguards.h"

@@ -1,5 +1,7 @@
 // A new payroll, written as the application writes one: everybody who was paid last time and still works here gets a
 // paycheck for the next pay period. It is written whole or not at all, and only when no other payroll waits.
+#include "app/pay.h"
+
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/deposits.h"

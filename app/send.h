@@ -1,5 +1,7 @@
 #pragma once
 // Sending what waits in the open company. Both functions first write a late payroll anew, and say how the send went.
+#include "app/commands.h"
+
 #include <string>
 
 class Connection;
@@ -9,3 +11,7 @@ int SendWaiting(const Connection& connection, const std::string& company);
 
 // Before a new payroll. False = a payroll still waits, or the company file is older than what the service has.
 bool SendEarlierPayroll();
+
+// The steps "send" and "update".
+int SendNewest(const Words& arguments);
+int UpdateFromService(const Words& arguments);

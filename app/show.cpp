@@ -1,4 +1,6 @@
 // Shows a company as its owner would want to see it: who works there, what is paid, the last payroll.
+#include "app/show.h"
+
 #include "app/commands.h"
 #include "app/paydates.h"
 #include "app/state.h"

@@ -2,6 +2,7 @@
 
 #include "app/commands.h"
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "host/corekit/log.h"

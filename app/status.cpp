@@ -1,8 +1,9 @@
 // What the company has subscribed to, what follows from it, and what waits to be sent.
+#include "app/status.h"
+
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/state.h"
-#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
@@ -10,6 +11,7 @@
 #include "host/storehost/companyfile.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 #include "service/servicesguide.h"

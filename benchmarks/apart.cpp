@@ -1,5 +1,6 @@
 #include "benchmarks/apart.h"
 
+#include "host/storehost/companyfile.h"
 #include "host/storehost/database.h"
 
 #include <malloc.h>

@@ -2,6 +2,7 @@
 #include "benchmarks/limits.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/host.h"
 #include "service/fsfeatures.h"
 

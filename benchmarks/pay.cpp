@@ -1,5 +1,6 @@
 // One more payroll at the end of a year, written as the program writes it: paycheck by paycheck with all rules and
 // marks, inside one host transaction.
+#include "app/example/services.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "benchmarks/apart.h"

@@ -1,5 +1,6 @@
 // A company's whole payroll year goes to the local payroll service in one exchange: from the Send Center's report over
 // HTTPS to the confirmation.
+#include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "app/host/localservice.h"

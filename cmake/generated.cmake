@@ -1,7 +1,7 @@
 # Tables under tools/ are made into C++ data by the scripts beside them; each script writes one file.
-# house_generate(OUTPUT SCRIPT INPUT...); the inputs lie beside the script.
+# generate_file(OUTPUT SCRIPT INPUT...); the inputs lie beside the script.
 set(GENERATED_FILES)
-function(house_generate output script)
+function(generate_file output script)
   list(TRANSFORM ARGN PREPEND ${CMAKE_SOURCE_DIR}/tools/ OUTPUT_VARIABLE inputs)
   add_custom_command(OUTPUT ${GENERATED}/${output}
     COMMAND ${Python3_EXECUTABLE} ${CMAKE_SOURCE_DIR}/tools/${script} ${ARGN} ${GENERATED}/${output}

@@ -4,7 +4,8 @@
 #include "exchange/payprogd.h"
 #include "foundation/addresses.h"
 #include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
+#include "foundation/psdebug.h"
+#include "foundation/supportmodes.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/memory.h"
@@ -16,7 +17,6 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
 #include "resources/forms.h"
-#include "rules/restrictiongate.h"
 #include "service/servicesguide.h"
 #include "sync/nonddhelper.h"
 
@@ -221,7 +221,7 @@ bool COfxPayrollHttpRequestManager::ReadLocalReply(OEBuffer& reply) {
 bool COfxPayrollHttpRequestManager::MaybeGetResponseFileName() {
     m_useLocalFile = PSDebugFlag("DebugOFXResponseFileLocal", false);
     m_localFile.clear();
-    if (PSRestrictionsPasswordManager::IsQATest()) {
+    if (GetSupportModes().qaTest) {
         m_localFile = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
         m_localFile.resize(std::min<std::size_t>(m_localFile.size(), 255));
         if (m_localFile == "ASK" && !(m_useLocalFile = AskForReplyFile(m_localFile))) m_localFile.clear();

@@ -6,6 +6,7 @@
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
 #include "foundation/payrollstatus.h"
+#include "foundation/psdebug.h"
 #include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"

@@ -1,6 +1,7 @@
 #include "exchange/payprogd.h"
 
 #include "foundation/putils.h"
+#include "foundation/supportmodes.h"
 #include "host/corekit/folders.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
@@ -12,7 +13,6 @@
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
 #include "resources/texts/progress.h"
-#include "rules/restrictiongate.h"
 
 #include <string>
 #include <utility>
@@ -30,7 +30,7 @@ void OFXConnLogCallback(const char* message, std::int32_t severity, const char* 
 
 // Developers may try another name.
 std::string AgentName() {
-    if (!PSRestrictionsPasswordManager::IsQATest()) return agentName;
+    if (!GetSupportModes().qaTest) return agentName;
     return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugServerAgent")
         .value_or(agentName)
         .substr(0, 255);

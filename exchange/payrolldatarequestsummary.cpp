@@ -5,7 +5,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/depositcutoff.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"

@@ -2,10 +2,10 @@
 
 #include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldatawarningsummary.h"
+#include "foundation/ofxtext.h"
 #include "host/corekit/text.h"
 #include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
-#include "mapping/pscutil.h"
 #include "resources/texts/service.h"
 
 namespace {

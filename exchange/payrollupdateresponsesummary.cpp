@@ -2,9 +2,9 @@
 
 #include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
-#include "foundation/psids.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
 #include "host/ofxmodel/objects.h"
-#include "mapping/pscutil.h"
 
 void CPayrollUpdateResponseSummary::SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response) {
     m_data = data;

@@ -3,6 +3,7 @@
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/form.h"
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/messages.h"
 #include "host/ofxmodel/network.h"

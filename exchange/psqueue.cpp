@@ -1,12 +1,13 @@
 #include "exchange/psqueue.h"
 
-#include "exchange/exchangeitems.h"
 #include "exchange/ofxtransport.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/pspalvosession.h"
+#include "exchange/psqdataitems.h"
 #include "exchange/psqitems.h"
+#include "exchange/queueguard.h"
 #include "foundation/payrollstatus.h"
-#include "foundation/psids.h"
+#include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -389,4 +390,13 @@ std::int32_t COfxPayrollQueue::GetDefaultTimeout() {
 std::int16_t COfxPayrollQueue::GetDefaultLongTimeout() {
     return m_usageDataTimeout ? PayrollStatus::GetUsageDataXferTimeoutInSeconds()
                               : PayrollStatus::GetDataXferTimeoutInSeconds();
+}
+
+bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
+    const QueueGuard queue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
+    if (!queue) {
+        Log::CheckFailed("pOfxPayrollQueue");
+        return false;
+    }
+    return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
 }

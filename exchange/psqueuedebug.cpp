@@ -1,12 +1,15 @@
 // What developers can change about a send, in the section "PayrollService" of the data settings file, and their two
 // looks at a request and a reply without a send.
+#include "exchange/psqueuedebug.h"
+
 #include "exchange/ofxcopies.h"
 #include "exchange/ofxtransport.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqitems.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
-#include "foundation/psids.h"
+#include "foundation/psdebug.h"
+#include "foundation/supportmodes.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/payrolllock.h"
@@ -14,7 +17,6 @@
 #include "host/hostbase/texts.h"
 #include "host/small/remotesession.h"
 #include "host/wagecalc/payrolltransaction.h"
-#include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "service/servicerecordchange.h"
 
@@ -60,7 +62,7 @@ bool COfxPayrollQueue::ApplyDeveloperSettings() {
             return false;
         }
         m_developerSettingsConfirmed = true;
-        PSRestrictionsPasswordManager::SetQATest();
+        GetSupportModes().qaTest = true;
     }
     if (!url.empty()) m_serverUrl = url;
     if (!userId.empty() && !StoreUserId(userId)) return false;
@@ -106,4 +108,11 @@ void COfxPayrollQueue::TestUpdateResponse() {
     OEBuffer reply;
     bool compress = false;
     if (manager->LoadReplyBuffer("unused", request, &reply, 0, compress)) queue->ProcessResponseBuffer(&reply);
+}
+
+bool DebugIgnoreServerIDs() {
+    const std::string value = DebugSetting("DebugIgnoreServerIDs");
+    if (!value.starts_with('Y') && value != "AUTO") return false;
+    const COfxPayrollQueue* queue = COfxPayrollQueue::GetQueue();
+    return queue && queue->UsingLocalRSFile();
 }

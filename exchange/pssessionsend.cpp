@@ -8,7 +8,7 @@
 #include "foundation/cloudbridge.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
-#include "foundation/psmark.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"

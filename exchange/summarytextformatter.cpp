@@ -2,12 +2,12 @@
 
 #include "efile/vendordatarequestsummary.h"
 #include "exchange/summarydata.h"
+#include "foundation/ofxtext.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/working.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
-#include "mapping/pscutil.h"
 #include "resources/texts/working.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"

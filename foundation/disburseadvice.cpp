@@ -1,8 +1,8 @@
 #include "foundation/disburseadvice.h"
 
+#include "foundation/ofxtext.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
-#include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 
 bool GetPayItemFromOfxTxLine(const OETxLine* line, CCPayItem& item) {

@@ -1,7 +1,7 @@
 #include "foundation/psdates.h"
 
 #include "foundation/payqueries.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/log.h"

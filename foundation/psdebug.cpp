@@ -1,10 +1,10 @@
 // Switches of the developers, in the data settings file. They bend the rules of IDs and exchanges in a test setting.
-#include "exchange/psqueue.h"
-#include "foundation/psids.h"
+#include "foundation/psdebug.h"
+
+#include "foundation/supportmodes.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/product.h"
-#include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 
 #include <memory>
@@ -19,19 +19,12 @@ std::string ReadSwitch(const char* key, const char* whenAbsent) {
 } // namespace
 
 bool PSDebugFlag(const char* key, bool whenAbsent) {
-    if (!PSRestrictionsPasswordManager::IsQATest()) return whenAbsent;
+    if (!GetSupportModes().qaTest) return whenAbsent;
     return ReadSwitch(key, whenAbsent ? "Y" : "N").starts_with('Y');
 }
 
-bool DebugIgnoreServerIDs() {
-    const std::string value = ReadSwitch("DebugIgnoreServerIDs", "");
-    if (!value.starts_with('Y') && value != "AUTO") return false;
-    const COfxPayrollQueue* queue = COfxPayrollQueue::GetQueue();
-    return queue && queue->UsingLocalRSFile();
-}
-
 void PSSetDebugUserID() {
-    if (!PSRestrictionsPasswordManager::IsQATest()) return;
+    if (!GetSupportModes().qaTest) return;
     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
     LockReturnInfoType lock;
     if (!record || record->AcquireLock(&lock) != 0) {

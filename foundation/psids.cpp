@@ -3,6 +3,7 @@
 
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"

@@ -1,7 +1,8 @@
 // The settings file that all copies of a company share. Each copy leaves there how far it has come with the payroll
 // service; a copy that finds somebody ahead of itself is out of date.
+#include "foundation/psidshared.h"
+
 #include "foundation/hcmhelper.h"
-#include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"

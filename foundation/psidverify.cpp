@@ -1,5 +1,7 @@
 // The verification of payroll-service IDs, and the repair of what can be repaired.
-#include "foundation/psids.h"
+#include "foundation/psidverify.h"
+
+#include "foundation/psidqueries.h"
 #include "foundation/psmark.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"

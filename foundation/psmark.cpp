@@ -2,8 +2,11 @@
 #include "foundation/psmark.h"
 
 #include "foundation/ddsendhelper.h"
+#include "foundation/psidqueries.h"
 #include "foundation/psids.h"
 #include "foundation/recordchange.h"
+#include "foundation/supportmodes.h"
+#include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/desk/desk.h"
@@ -17,10 +20,8 @@
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
 #include "resources/texts/working.h"
-#include "rules/restrictiongate.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
-#include "sync/markingrules.h"
 #include "sync/nonddhelper.h"
 
 #include <vector>
@@ -241,8 +242,8 @@ void PSChangeServiceAccount(CAccnt& account) {
 }
 
 void CheckForMod() {
-    if (!GetDesk().SupportKeyHeld() || !PSRestrictionsPasswordManager::IsSuspended()) return;
+    if (!GetDesk().SupportKeyHeld() || !GetSupportModes().restrictionsSuspended) return;
     if (!DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true").Succeeded()) return;
     SetOnlinePayrollServiceInfoReset(true);
-    PSRestrictionsPasswordManager::Unsuspend();
+    GetSupportModes().restrictionsSuspended = false;
 }

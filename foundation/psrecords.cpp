@@ -1,4 +1,6 @@
 // Records that the payroll service needs in the company's lists: its own name, and an item for each state tax.
+#include "foundation/psrecords.h"
+
 #include "foundation/psmark.h"
 #include "foundation/recordchange.h"
 #include "host/corekit/log.h"

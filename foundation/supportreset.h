@@ -12,3 +12,8 @@ inline bool SupportResetIsInEffect() {
     DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
     return reset == "true" || reads.Failed();
 }
+
+// After a support reset: the service's confirmations don't count any more. The company file keeps the same under
+// "OnlinePayrollServiceInfoReset"; whoever changes one changes both.
+bool GetOnlinePayrollServiceInfoReset();
+void SetOnlinePayrollServiceInfoReset(bool reset);

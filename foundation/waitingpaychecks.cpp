@@ -1,20 +1,15 @@
-// Paychecks that wait to be sent, and the exchange that a download of them needs.
-#include "exchange/payrolllevelhandler.h"
-#include "exchange/psqueue.h"
-#include "exchange/queueguard.h"
+#include "foundation/waitingpaychecks.h"
+
 #include "foundation/psdates.h"
-#include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/format.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
-#include "host/hostbase/errors.h"
 #include "host/hostbase/product.h"
 #include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
-#include "host/ofxmodel/objects.h"
 #include "host/wageassets/resources.h"
 #include "resources/messages.h"
 #include "resources/texts/paychecks.h"
@@ -86,31 +81,4 @@ bool PromptPendingPaychecks() {
         return false;
     ExecuteCommandDelayed(CCommandAndArgs("vxw:update_service"));
     return true;
-}
-
-bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
-    constexpr OETagID switches = 1222, fromService = 1235;
-    const CPayrollLevelHandler level(
-        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
-    if (level.FindPayrollField(switches, fromService, true)) return true;
-    switch (transaction->GetPayrollTxType()) {
-    case OECarryOverTx:
-    case OEPriorPaymentTx:
-    case OELiabilityAdjustmentTx: return false;
-    case OELiabilityCheckTx:
-    case OERefundTx: return transaction->GetOnService();
-    case OEDirectDepositTx:
-    case OEOtherDirectDepositTx:
-    case OETransferTx: return true;
-    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, 1); return false;
-    }
-}
-
-bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery) {
-    const QueueGuard queue(disasterRecovery ? OstrelTransfer : DefaultTransfer);
-    if (!queue) {
-        Log::CheckFailed("pOfxPayrollQueue");
-        return false;
-    }
-    return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
 }

@@ -9,6 +9,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/paystub.h"
 #include "host/windows/results.h"
+#include "mapping/fieldwriter.h"
 #include "mapping/paystubinfo.h"
 #include "service/servicestates.h"
 

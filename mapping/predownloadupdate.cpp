@@ -1,4 +1,6 @@
 // The walk over what has changed at the payroll service.
+#include "mapping/predownloadupdate.h"
+
 #include "exchange/pspalvosession.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"

@@ -1,7 +1,7 @@
 // Payroll transactions on their way to the payroll service.
 #include "mapping/pscptx.h"
 
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/journalengine/transtag.h"

@@ -1,12 +1,17 @@
 // Payroll transactions on their way from the payroll service into the company file.
+#include "mapping/pscptxdownload.h"
+
+#include "exchange/payrolllevelhandler.h"
+#include "exchange/psqueue.h"
 #include "foundation/checkedreads.h"
 #include "foundation/disburseadvice.h"
-#include "foundation/psids.h"
-#include "foundation/psmark.h"
+#include "foundation/psdebug.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/paylines.h"
 #include "host/entryeditor/tedit.h"
+#include "host/hostbase/errors.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/texts.h"
@@ -21,7 +26,6 @@
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
 #include "resources/texts/service.h"
-#include "sync/payrolltargunits.h"
 
 #include <algorithm>
 #include <limits>
@@ -371,4 +375,22 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
         }
         return Change(*change, record, *records);
     });
+}
+
+bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
+    constexpr OETagID switches = 1222, fromService = 1235;
+    const CPayrollLevelHandler level(
+        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    if (level.FindPayrollField(switches, fromService, true)) return true;
+    switch (transaction->GetPayrollTxType()) {
+    case OECarryOverTx:
+    case OEPriorPaymentTx:
+    case OELiabilityAdjustmentTx: return false;
+    case OELiabilityCheckTx:
+    case OERefundTx: return transaction->GetOnService();
+    case OEDirectDepositTx:
+    case OEOtherDirectDepositTx:
+    case OETransferTx: return true;
+    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, 1); return false;
+    }
 }

@@ -1,5 +1,6 @@
 #include "rules/restrictionconfirm.h"
 
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/waiting.h"
 #include "host/wageassets/resources.h"
 #include "resources/forms.h"

@@ -1,7 +1,8 @@
 #include "rules/restrictiongate.h"
 
 #include "foundation/accesslock.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
+#include "foundation/supportmodes.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/entryeditor/tedit.h"
@@ -92,13 +93,23 @@ std::uint8_t IsFederalEmployerIDRestricted() {
 
 // --- suspending the restrictions
 
-bool PSRestrictionsPasswordManager::m_suspended = false;
-bool PSRestrictionsPasswordManager::m_limitedSuspended = false;
-bool PSRestrictionsPasswordManager::m_qaTest = false;
 std::uint32_t PSRestrictionsPasswordManager::m_challenge = 0;
 
-void PSRestrictionsPasswordManager::AttemptSuspension() { m_suspended = SuspensionUI(); }
-void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() { m_limitedSuspended = SuspensionUI(); }
+bool PSRestrictionsPasswordManager::IsSuspended() { return GetSupportModes().restrictionsSuspended; }
+bool PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions() {
+    return GetSupportModes().limitedRestrictionsSuspended;
+}
+void PSRestrictionsPasswordManager::Unsuspend() { GetSupportModes().restrictionsSuspended = false; }
+void PSRestrictionsPasswordManager::UnsuspendLimitedRestrictions() {
+    GetSupportModes().limitedRestrictionsSuspended = false;
+}
+bool PSRestrictionsPasswordManager::IsQATest() { return GetSupportModes().qaTest; }
+void PSRestrictionsPasswordManager::SetQATest() { GetSupportModes().qaTest = true; }
+
+void PSRestrictionsPasswordManager::AttemptSuspension() { GetSupportModes().restrictionsSuspended = SuspensionUI(); }
+void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() {
+    GetSupportModes().limitedRestrictionsSuspended = SuspensionUI();
+}
 
 std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
     char answer[8] = "";

@@ -8,7 +8,6 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/application.h"
-#include "host/storehost/takebacks.h"
 #include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
 

@@ -1,19 +1,13 @@
 #include "sync/markingrules.h"
 
 #include "foundation/recordchange.h"
+#include "foundation/supportreset.h"
 #include "host/corekit/log.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 
 using EmployeeManagement::IPayrollServerPreferences;
 using EmployeeManagement::IPayrollTransaction;
-
-namespace {
-bool infoReset = false;
-}
-
-bool GetOnlinePayrollServiceInfoReset() { return infoReset; }
-void SetOnlinePayrollServiceInfoReset(bool reset) { infoReset = reset; }
 
 namespace EmployeeManagement {
 

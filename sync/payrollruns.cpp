@@ -3,7 +3,7 @@
 #include "exchange/psqueue.h"
 #include "foundation/performancemonitor.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"

@@ -5,7 +5,8 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
+#include "foundation/supportmodes.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/texts.h"
@@ -40,7 +41,7 @@ bool IsUnanswered(const CPayrollTransaction& transaction) { return transaction.G
 
 // The service may have paid an unanswered paycheck, and could not be told of its deletion. It can only be voided.
 bool MustAwaitAnswer(const CPayrollTransaction& transaction) {
-    return IsUnanswered(transaction) && !PSRestrictionsPasswordManager::IsSuspended() &&
+    return IsUnanswered(transaction) && !GetSupportModes().restrictionsSuspended &&
            EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
 }
 

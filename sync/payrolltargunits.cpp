@@ -1,11 +1,8 @@
 #include "sync/payrolltargunits.h"
 
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
-
-#include <cstdlib>
-#include <limits>
 
 bool MarkPayrollTargAsSentUnit::Execute(TargType* line) {
     if (m_accepted) {
@@ -40,9 +37,4 @@ bool SetPayrollTargServiceIDUnit::Execute(TargType* line) {
                        : counters.IncLocalNextPayrollTxID();
     if (id != 0) line->SetPayrollServiceID(id);
     return id != 0;
-}
-
-std::uint32_t OfxTransactionID(const OEString& text) {
-    const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
-    return id > std::numeric_limits<std::uint32_t>::max() ? 0 : static_cast<std::uint32_t>(id);
 }

@@ -2,7 +2,8 @@
 
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
+#include "exchange/psqueuedebug.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/filingbridge/compliance.h"

@@ -1,7 +1,8 @@
 // Payroll transactions and changed paychecks that the service returns with its answer to an upload.
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/targtype.h"
@@ -11,7 +12,7 @@
 #include "mapping/downloadlocks.h"
 #include "mapping/predownload.h"
 #include "mapping/pscpchk.h"
-#include "mapping/pscptx.h"
+#include "mapping/pscptxdownload.h"
 #include "sync/payrolltargunits.h"
 #include "sync/psmanage.h"
 

@@ -2,8 +2,10 @@
 // stays marked, and goes as new again.
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
-#include "foundation/psids.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
+#include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/ledgerentries/payitem.h"

@@ -1,6 +1,7 @@
 // What the service sends back when it is asked for an update.
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
+#include "exchange/psqueuedebug.h"
+#include "foundation/ofxtext.h"
 #include "foundation/supportreset.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/transactionguards.h"

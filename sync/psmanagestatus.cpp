@@ -1,7 +1,9 @@
 // What every answer of the payroll service may bring along: the state of the company's two services, the next IDs, and
 // the token that says up to which change the company file has come.
 #include "exchange/pspalvosession.h"
-#include "foundation/psids.h"
+#include "exchange/psqueuedebug.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -14,6 +16,7 @@
 #include "resources/texts/restrictions.h"
 #include "resources/texts/service.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
 #include "sync/psmanage.h"

@@ -1,9 +1,10 @@
 // Building the upload: everything that the company file has marked for the payroll service, in the order in which the
 // service reads it.
 #include "foundation/deletedlogs.h"
+#include "foundation/ofxtext.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/performancemonitor.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"

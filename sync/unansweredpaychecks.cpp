@@ -1,7 +1,7 @@
 #include "sync/unansweredpaychecks.h"
 
 #include "foundation/depositcutoff.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"

@@ -3,7 +3,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/lockmessages.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/transactions.h"

@@ -1,7 +1,7 @@
 #include "sync/usagereportingpaycheckmarkinghandler.h"
 
-#include "foundation/psmark.h"
 #include "foundation/recordchange.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"

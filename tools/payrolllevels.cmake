@@ -1,1 +1,1 @@
-house_generate(exchange/payrolllevels.inc make_levels.py payrolllevels.txt)
+generate_file(exchange/payrolllevels.inc make_levels.py payrolllevels.txt)

@@ -25,11 +25,6 @@ struct Size {
 void MakeBakery(const std::string& path, const Size& size = {});
 void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
 
-// Gives the open company what it has subscribed to; needs the payroll library. The bakery is paid by direct deposit and
-// leaves its taxes to the service since the day after its last old payroll, so only the newest one waits to be sent.
-// The garage uploads its payroll to the cloud.
-void GiveServices();
-
 // The pay dates of a size, oldest first.
 std::vector<DateType32> PayDates(const Size& size);
 

@@ -1,4 +1,6 @@
 // The payroll items of the example companies: one or more of every type.
+#include "app/example/items.h"
+
 #include "app/example/people.h"
 
 #include "host/hostbase/states.h"

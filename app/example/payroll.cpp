@@ -1,8 +1,11 @@
 // Paychecks of the example companies, worked out to the cent, and the payments that settle what they left owing.
+#include "app/example/payroll.h"
+
 #include "app/example/people.h"
 
 #include "app/example/example.h"
 #include "host/entryeditor/paylines.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/storehost/error.h"

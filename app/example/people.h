@@ -43,11 +43,7 @@ struct Company {
     std::int32_t department = 0;                       // class of the paychecks
 };
 
-Items MakeItems(const Accounts& accounts, const Company& company);
 std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType32 first, DateType32 newest,
                                const Items& items);
-
-// Paychecks on each date, the payments of what they left owing, an opening balance, an adjustment and a refund.
-void MakePayroll(const Company& company, const std::vector<DateType32>& dates);
 
 } // namespace example

@@ -1,4 +1,6 @@
 // What the example companies have subscribed to. Apart from how they are made, since this needs the payroll library.
+#include "app/example/services.h"
+
 #include "app/example/example.h"
 
 #include "host/companysettings/dynamicprefs.h"
@@ -11,6 +13,7 @@
 #include "host/storehost/error.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 
 #include <cstring>

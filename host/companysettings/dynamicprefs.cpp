@@ -84,6 +84,7 @@ COMPANY_TEXT(PsTaxFormPhone, PsTaxFormPhone)
         return WriteField(PayrollPrefs(), #Name, &PayrollRecord::Name, NumberOf(value));    \
     }
 #include "host/companysettings/payrollfields.inc"
+#include "host/companysettings/prefs.h"
 #undef VALUE
 #undef COUNTER
 #undef TEXT
@@ -110,4 +111,14 @@ std::uint32_t CPayrollDynPrefs::GetWcSetupStatus() const { return PayrollPrefs()
 bool CPayrollDynPrefs::SetWcSetupStatus(std::uint32_t flags, bool) {
     if (IsRefused(StoreOperation::Write, {.table = "WcSetupStatus"})) return false;
     return PayrollPrefs().Write([&](PayrollRecord& record) { record.WcSetupStatus |= flags; });
+}
+
+CDynamicPrefs* GetPDynPrefs() {
+    static CDynamicPrefs preferences;
+    return PreferencesAreHidden() ? nullptr : &preferences;
+}
+
+CPayrollDynPrefs* GetPPayrollDynPrefs() {
+    static CPayrollDynPrefs preferences;
+    return PreferencesAreHidden() ? nullptr : &preferences;
 }

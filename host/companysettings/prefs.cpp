@@ -123,17 +123,8 @@ PrefsTag* PrefGetPrefHandle() {
 
 PrefsTag* GetPreferences() { return PrefGetPrefHandle(); }
 
-CDynamicPrefs* GetPDynPrefs() {
-    static CDynamicPrefs preferences;
-    return hidden ? nullptr : &preferences;
-}
-
-CPayrollDynPrefs* GetPPayrollDynPrefs() {
-    static CPayrollDynPrefs preferences;
-    return hidden ? nullptr : &preferences;
-}
-
 void HidePreferences(bool hide) { hidden = hide; }
+bool PreferencesAreHidden() { return hidden; }
 
 bool PrefsWriteAll(std::int32_t group) { return group != PrefGroupCompany || TheseFields().Write(); }
 

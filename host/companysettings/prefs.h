@@ -75,6 +75,7 @@ bool PrefsWriteAll(std::int32_t group);
 
 // For tests: from now on the functions that give a preferences object answer null, or give it again.
 void HidePreferences(bool hide);
+bool PreferencesAreHidden();
 
 // --- payroll on and off, currency
 

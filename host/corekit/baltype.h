@@ -83,4 +83,10 @@ void BalStore(BalType amount, std::uint8_t* at);
 BalType BalLoad(const std::uint8_t* at);
 BalType BalLoadOld(const std::uint8_t* at); // old files: the flags and five bytes of cents
 
+struct TimeType;
+
+// Hours as a quantity and back, exact to the second; no value is an empty amount.
+BalType TimeType2BalType(TimeType time);
+TimeType BalType2TimeType(BalType hours);
+
 #pragma GCC visibility pop

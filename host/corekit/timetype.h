@@ -14,8 +14,4 @@ struct TimeType {
     constexpr bool operator==(const TimeType&) const = default;
 };
 
-// Hours as a quantity and back, exact to the second; no value is an empty amount.
-BalType TimeType2BalType(TimeType time);
-TimeType BalType2TimeType(BalType hours);
-
 #pragma GCC visibility pop

@@ -21,9 +21,6 @@
 
 namespace Util {
 
-void* TStringAllocatorMemAllocate(std::uint64_t& size); // exactly that size; throws std::bad_alloc
-void TStringAllocatorMemRelease(void* block, std::uint64_t size);
-
 // Any text as an argument, without a copy.
 class TextView : public std::string_view {
 public:

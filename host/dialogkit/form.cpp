@@ -6,6 +6,7 @@
 #include "host/desk/desk.h"
 #include "host/dialogkit/drive.h"
 #include "host/dialogkit/messages.h"
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
 #include "host/dialogkit/waiting.h"
 #include "host/wageassets/resources.h"
@@ -310,24 +311,6 @@ void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t for
 void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t, std::int32_t, Module) {
     if (!manager || !manager->window.IsOpen()) return;
     if (FormObjTag* ok = manager->Find(FormButton::Ok)) manager->Press(*ok);
-}
-
-Window WMFrontWindow() {
-    for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form)
-        if ((*form)->visible) return (*form)->window;
-    return 0;
-}
-
-Window WMFrontWindow(Rect& where) {
-    const Size whole = DesktopSize(); // forms are centred, half as wide and high as the desktop
-    where = {whole.width / 4, whole.height / 4, whole.width * 3 / 4, whole.height * 3 / 4};
-    return WMFrontWindow();
-}
-
-void WaitForWindowsToClose() {
-    const std::vector<std::shared_ptr<FormWinTag>> open = OpenForms();
-    for (const auto& form : open)
-        if (form->closing) form->Finish();
 }
 
 void RefuseForm(std::int16_t form, std::int32_t times) { Refused()[form] = times; }

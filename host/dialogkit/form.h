@@ -11,14 +11,11 @@
 #include <functional>
 #include <string>
 
-class CWizardIF;
-
 #pragma GCC visibility push(default)
 
 struct FormWinTag; // an open form
 struct FormMgrTag; // its objects; in a wizard those of the pane that is shown
 struct FormObjTag; // one of them
-struct TableTag;
 
 using FormEventType = std::int32_t;
 namespace FormEvent {
@@ -85,46 +82,7 @@ inline constexpr std::int32_t PercentageFormat = 256;                   // all o
 void FormWinSetObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, bool on);
 void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, std::int16_t = 1);
 
-FormObjTag* FormMgrGetObjHandle(FormMgrTag* manager, std::int16_t object);
-void FormMgrAddObjFormat(FormMgrTag* manager, std::int16_t object, std::int32_t format, std::int16_t = 1);
-void FormMgrInval(FormMgrTag* manager);
-CWizardIF* FormMgrGetDataHandle(FormMgrTag* manager); // the wizard, null for a plain form
 void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t list, std::int32_t entry, Module module);
-FormWinTag* FormMgrGetFormWin(FormMgrTag* manager);
-
-// An object by its handle, or by its form or manager and number: ObjShow({form, 102}). A missing one takes everything
-// and reads as empty; ObjExists tells it apart.
-class ObjectPlace {
-public:
-    ObjectPlace(FormObjTag* object) : object(object) {}
-    ObjectPlace(FormWinTag* form, std::int16_t number) : object(FormWinGetObjHandle(form, number)) {}
-    ObjectPlace(FormMgrTag* manager, std::int16_t number) : object(FormMgrGetObjHandle(manager, number)) {}
-    FormObjTag* object;
-};
-
-bool ObjExists(ObjectPlace place);
-std::string ObjText(ObjectPlace place, std::int32_t limit = INT32_MAX);
-void ObjSetText(ObjectPlace place, const std::string& text);
-void ObjShow(ObjectPlace place);
-void ObjHide(ObjectPlace place);
-void ObjEnable(ObjectPlace place);
-void ObjDisable(ObjectPlace place);
-bool ObjIsShown(ObjectPlace place);
-bool ObjIsEnabled(ObjectPlace place);
-void ObjRefresh(ObjectPlace place); // takes the bound value again
-void ObjSelect(ObjectPlace place);
-std::int32_t ObjSelectedRow(ObjectPlace place); // of a list; -1 = none
-void ObjMove(ObjectPlace place, std::int32_t left, std::int32_t top);
-Rect ObjBounds(ObjectPlace place);
-void ObjSetColor(ObjectPlace place, std::int32_t color);
-void ObjSetFont(ObjectPlace place, std::int32_t font);
-void ObjSetPicture(ObjectPlace place, std::uint32_t picture);
-void ObjClick(ObjectPlace place);
-
-namespace ObjectMessage {
-enum : std::int32_t { ReadStyle = 13, WriteStyle = 14, SetProgress = 18 };
-}
-std::int64_t ObjMessage(ObjectPlace place, std::int32_t number, std::int64_t value);
 
 // For tests: the next form of this number cannot be made.
 void RefuseForm(std::int16_t form, std::int32_t times = 1);

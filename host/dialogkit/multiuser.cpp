@@ -1,4 +1,4 @@
-#include "host/dialogkit/delayed.h"
+#include "host/dialogkit/multiuser.h"
 
 #include "host/desk/desk.h"
 #include "host/dialogkit/messages.h"
@@ -27,14 +27,4 @@ void MU_Message::ShowMessage() {
     box.caption = FindResourceText(module, resourceGroup, title).value_or("");
     CreateMessageStr(box.text);
     GetDesk().Message(box);
-}
-
-std::int32_t DelayedMultiUserMsg::ProcessMsg() {
-    if (m_message) m_message->ShowMessage();
-    return 0;
-}
-
-std::int32_t DelayedWarnMsg::ProcessMsg() {
-    WarnMsgO({}, m_module, m_list, m_entry);
-    return 0;
 }

@@ -1,4 +1,6 @@
 // Objects of forms: their texts, state and the values behind them.
+#include "host/dialogkit/objects.h"
+
 #include "host/dialogkit/openform.h"
 
 #include <algorithm>

@@ -1,6 +1,7 @@
 #include "host/dialogkit/picklists.h"
 
 #include "host/hostbase/texts.h"
+#include "host/wageassets/resources.h"
 
 #include <algorithm>
 

@@ -1,5 +1,6 @@
 #include "host/dialogkit/table.h"
 
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
 
 #include <algorithm>

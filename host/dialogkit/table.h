@@ -7,6 +7,7 @@
 // end FreeBuffer.
 #include "host/dialogkit/fields.h"
 #include "host/dialogkit/form.h"
+#include "host/dialogkit/objects.h"
 
 #include <cstdint>
 #include <functional>

@@ -1,5 +1,9 @@
 #include "host/dialogkit/waiting.h"
 
+#include "host/desk/desk.h"
+#include "host/dialogkit/openform.h"
+#include "host/windows/screen.h"
+
 namespace {
 
 std::int32_t openColors = 0;
@@ -26,3 +30,21 @@ std::string GetDefFontName() { return "Arial"; }
 Font GetKolvaFontBold() { return 1; }
 
 std::int32_t OpenColors() { return openColors; }
+
+Window WMFrontWindow() {
+    for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form)
+        if ((*form)->visible) return (*form)->window;
+    return 0;
+}
+
+Window WMFrontWindow(Rect& where) {
+    const Size whole = DesktopSize(); // forms are centred, half as wide and high as the desktop
+    where = {whole.width / 4, whole.height / 4, whole.width * 3 / 4, whole.height * 3 / 4};
+    return WMFrontWindow();
+}
+
+void WaitForWindowsToClose() {
+    const std::vector<std::shared_ptr<FormWinTag>> open = OpenForms();
+    for (const auto& form : open)
+        if (form->closing) form->Finish();
+}

@@ -5,6 +5,7 @@
 #include "host/dialogkit/drive.h"
 #include "host/dialogkit/openform.h"
 #include "host/wageassets/forms.h"
+#include "host/wageassets/resources.h"
 
 #include <algorithm>
 #include <cstring>

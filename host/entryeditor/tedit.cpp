@@ -3,6 +3,7 @@
 #include "host/entryeditor/paylines.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/faults.h"
+#include "host/journalengine/store.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/storehost/failedreads.h"
 

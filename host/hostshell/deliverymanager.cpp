@@ -1,4 +1,6 @@
 // The calls to the delivery service.
+#include "host/hostshell/deliverymanager.h"
+
 #include "host/corekit/folders.h"
 #include "host/hostshell/delivery.h"
 #include "host/hostshell/package.h"

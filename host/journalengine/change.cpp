@@ -3,6 +3,7 @@
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/faults.h"
+#include "host/journalengine/store.h"
 
 #include <algorithm>
 

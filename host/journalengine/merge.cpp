@@ -1,6 +1,7 @@
 // Transactions follow when two list records are merged.
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"

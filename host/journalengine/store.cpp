@@ -1,4 +1,6 @@
 // Writing transactions. All changes of header and line rows pass through here.
+#include "host/journalengine/store.h"
+
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/transtag.h"

@@ -241,11 +241,6 @@ public:
     std::int32_t CanMerge(const CCPayItem& into) const; // 0 = can
 };
 
-// Afterwards special item 13, or all special items, exist; existing ones stay.
-void SetStartupDDItem();
-void SetStartupPayItem(std::int32_t = 0);
-void RewriteFUTA(std::int16_t credit); // the credit flag of the federal unemployment item
-
 EdListTag* GetPayItemListPtr();
 
 bool PayItemIsSick(const CCPayItem& item);

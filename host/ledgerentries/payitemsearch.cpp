@@ -1,4 +1,6 @@
 // Finding payroll items, and what is completed on them before they are stored.
+#include "host/ledgerentries/payitemsearch.h"
+
 #include "host/hostbase/writelockguard.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/taxability.h"

@@ -1,14 +1,15 @@
+
 #include "host/storehost/companyfile.h"
 
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
 #include "host/storehost/database.h"
 #include "host/storehost/filemgr.h"
-#include "host/storehost/holds.h"
+#include "host/storehost/locks.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/rollback.h"
+#include "host/storehost/schema.h"
 #include "host/storehost/statement.h"
-#include "host/storehost/takebacks.h"
 #include "host/storehost/versions.h"
 #include "host/windows/paths.h"
 

@@ -69,4 +69,14 @@ public:
     explicit PlainTable(const char* sql);
 };
 
+class Database;
+
+// The open file's, or null.
+Database* ActiveDatabase();
+// Throws when none is open.
+Database& OpenDatabase();
+
+// The number of rollbacks in this process. A cache of company data is stale when it has changed.
+std::uint64_t TakeBacks();
+
 #pragma GCC visibility pop

@@ -98,22 +98,5 @@ private:
     std::uint64_t m_readingSince = 0; // the version when the statement began that has been on a row for longest
 };
 
-// The open file's, or null.
-Database* ActiveDatabase();
-// Throws when none is open.
-Database& OpenDatabase();
-
 // What SQLite answered, as a sentence for the user.
 StoreError ErrorOf(sqlite3* handle, int result);
-
-class TableCore;
-
-// The tables, columns and indexes of this program: all of them in a new file, those that an older file lacks, or
-// those of one table that became known late.
-void CreateSchema(Database& database);
-void CopySchema(Database& database); // the same for an empty file in memory, of which tests make thousands
-void CompleteSchema(Database& database);
-void CompleteTable(Database& database, const TableCore& table);
-// Changes whenever they do. A file keeps the mark, so that opening it costs one look-up.
-std::string SchemaMark();
-void SchemaChanged(); // a table has become known, or is gone

@@ -6,10 +6,10 @@
 //
 // Entries never move, and taking or freeing a lock writes one entry only. A process that is killed at any point
 // therefore leaves nothing to repair.
+
 #include "host/storehost/locks.h"
 
 #include "host/storehost/companyfile.h"
-#include "host/storehost/holds.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/users.h"
 

@@ -58,3 +58,8 @@ std::vector<LockThing> HeldLocks();
 std::string LockHolderName(std::int32_t process);
 
 #pragma GCC visibility pop
+
+// CompanyFile calls these when it opens, when it closes, and when its outermost transaction has ended.
+void OpenLockFile(const std::string& companyFile, const std::string& user);
+void CloseLockFile();
+void FreeEndedHolds();

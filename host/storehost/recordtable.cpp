@@ -1,8 +1,10 @@
 #include "host/storehost/recordtable.h"
 
+#include "host/storehost/companyfile.h"
 #include "host/storehost/fieldvalue.h"
 #include "host/storehost/readahead.h"
 #include "host/storehost/rowcolumns.h"
+#include "host/storehost/schema.h"
 
 #include <algorithm>
 

@@ -1,4 +1,6 @@
 // The tables of a company file, made from the field tables. An older file gets what it lacks on opening.
+#include "host/storehost/schema.h"
+
 #include "host/storehost/database.h"
 #include "host/storehost/recordtable.h"
 #include "host/storehost/rowcolumns.h"

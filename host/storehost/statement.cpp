@@ -1,5 +1,6 @@
 #include "host/storehost/statement.h"
 
+#include "host/storehost/companyfile.h"
 #include "host/storehost/database.h"
 
 namespace {

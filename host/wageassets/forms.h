@@ -41,7 +41,4 @@ struct FormDef {
     const PaneDef* Pane(std::int16_t wanted) const;
 };
 
-// An unknown form answers an empty one, which reads as false.
-const FormDef& ResourceForm(Module module, std::int16_t form);
-
 #pragma GCC visibility pop

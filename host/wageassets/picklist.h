@@ -26,7 +26,5 @@ using PickListEntries = std::vector<std::pair<std::int32_t, std::string>>;
 
 // Null when there is no memory.
 PickListTag* NewPickList(const PickListEntries& entries);
-// The entries of a list of the resources; none for an unknown one.
-PickListEntries ResourcePickList(Module module, std::int32_t list);
 
 #pragma GCC visibility pop

@@ -36,4 +36,9 @@ void ResetResourceTexts();
 // For tests: every entry that is asked for from now on is added to `asked`; null = no longer.
 void WatchResourceTexts(std::vector<TextId>* asked);
 
+// An unknown form answers an empty one, which reads as false.
+const FormDef& ResourceForm(Module module, std::int16_t form);
+// The entries of a list of the resources; none for an unknown one.
+PickListEntries ResourcePickList(Module module, std::int32_t list);
+
 #pragma GCC visibility pop

@@ -1,5 +1,6 @@
 // What the folders below ask of the payroll core.
 #include "host/companysettings/dynamicprefs.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/questions.h"

@@ -10,7 +10,7 @@
 //     manager.EnableRequest(COnlineSendManager::PayrollData, true);
 //     PSStatusLog log;
 //     return manager.GoOnline(log);
-#include "exchange/transfertype.h"
+#include "foundation/transfertype.h"
 #include "host/hostbase/dates.h"
 
 #include <cstdint>

@@ -3,7 +3,7 @@
 // data that the request carries. Every upload asks before it writes an element that is not always there.
 #include "api.h"
 #include "exchange/queueitemtype.h"
-#include "exchange/transfertype.h"
+#include "foundation/transfertype.h"
 #include "host/ofxmodel/codes.h"
 
 #include <cstdint>

@@ -12,7 +12,7 @@
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psstat.h"
 #include "exchange/queueitemtype.h"
-#include "exchange/transfertype.h"
+#include "foundation/transfertype.h"
 #include "host/hostbase/dates.h"
 #include "host/ofxmodel/datetime.h"
 
@@ -190,3 +190,6 @@ private:
     Status m_pending;
     Progress m_progress;
 };
+
+// Creates a queue, sends only the update request, and deletes the queue.
+PAYROLL_API bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery);

@@ -3,7 +3,7 @@
 // settings file, the cloud bridge and the open company file. Each call reads its source again, so that an answer
 // follows the state of the moment.
 #include "api.h"
-#include "exchange/transfertype.h"
+#include "foundation/transfertype.h"
 #include "host/corekit/tstring.h"
 
 #include <cstdint>

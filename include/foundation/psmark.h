@@ -8,14 +8,11 @@
 #include "service/fsfeatures.h"
 
 #include <cstdint>
-#include <set>
 
 class CAbstractEdListElement;
 class CAccnt;
 class CCPayItem;
-class CLogFile;
 class CPayrollEmployee;
-class OEPayrollTxMod;
 
 // What clearing takes away.
 enum PayrollClearLevel : std::int32_t {
@@ -43,27 +40,6 @@ bool ResetPayrollServiceTxInfo(DateType32 date); // takes back a first upload th
 bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber);
 bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level);
 
-// --- paychecks that wait
-PAYROLL_API bool ExistPaychecksToSend();
-PAYROLL_API void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees); // adds record numbers
-PAYROLL_API bool ExistPendingPaychecks();
-PAYROLL_API bool PromptPendingPaychecks(); // true = the user chose to update
-
-// --- what the service needs in the company file
-void CreatePayrollServiceVendor(); // the service's own name
-
-// Further tests for the taxes that are made.
-enum CreateStateTaxesType : std::int32_t {
-    AllStateTaxes = 0,
-    AcceptedStateTaxes = 1, // only laws that the tax table accepts
-};
-// The payroll items for a state's taxes, of the types in the list, ended by -1. Answers how many were missing; only
-// with `create` they are made.
-PAYROLL_API std::int16_t CreateStateTaxes(CLogFile* log, PayItemTypeType* types, VxEnumerations::StateType state,
-                                          bool create, CreateStateTaxesType mode);
-
-// --- exchange
-bool PSIsTxFromService(const OEPayrollTxMod* transaction);
-PAYROLL_API bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery);
+// --- support
 // Forgets what the service has confirmed, for a support agent who holds the support key.
 PAYROLL_API void CheckForMod();

@@ -2,9 +2,9 @@
 // Paychecks and opening balances as the payroll service takes them. A converter fills one paycheck of the request from
 // one transaction, with the elements that the payroll level of the exchange sends.
 #include "api.h"
-#include "exchange/transfertype.h"
+#include "foundation/transfertype.h"
 #include "host/corekit/baltype.h"
-#include "mapping/fieldwriter.h"
+#include "mapping/uploadlevel.h"
 
 #include <cstdint>
 #include <memory>

@@ -34,14 +34,14 @@ public:
     static void AttemptSuspension();
     static void AttemptSuspensionLimitedRestrictions();
 
-    static bool IsSuspended() { return m_suspended; }
-    static bool IsSuspendedLimitedRestrictions() { return m_limitedSuspended; }
-    static void Unsuspend() { m_suspended = false; }
-    static void UnsuspendLimitedRestrictions() { m_limitedSuspended = false; }
+    static bool IsSuspended();
+    static bool IsSuspendedLimitedRestrictions();
+    static void Unsuspend();
+    static void UnsuspendLimitedRestrictions();
 
     // The developers' switches count only while this is on. It stays on until the program ends.
-    static bool IsQATest() { return m_qaTest; }
-    static void SetQATest() { m_qaTest = true; }
+    static bool IsQATest();
+    static void SetQATest();
 
     static std::int64_t FormProc(FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number,
                                  std::int64_t a, std::int64_t b);
@@ -49,9 +49,6 @@ public:
 private:
     static std::uint8_t SuspensionUI();
 
-    static bool m_suspended;
-    static bool m_limitedSuspended;
-    static bool m_qaTest;
     static std::uint32_t m_challenge; // last shown
 };
 

@@ -99,11 +99,6 @@ PAYROLL_API bool PSTestServiceStatus(PSServiceType services, PSServiceStatus acc
 // Such a feature has no status of its own: it is active wherever it is included.
 bool IsOfflineFeature(const Util::TString& code);
 
-// Stores a new status and does what follows from it. `initialise` = the service starts anew for this company.
-PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise);
-// Records the features that are available now. False when the catalogue lists none for the company's service.
-PAYROLL_API bool UpdateFeaturesBeenAvailable();
-
 PAYROLL_API Util::TString GetCodeFromFeature(FSFeature feature);     // "DD"; "" for an unknown one
 PAYROLL_API FSFeature GetFeatureFromCode(const Util::TString& code); // in any letter case; -1 for an unknown one
 PAYROLL_API std::int32_t GetFeatureStatusFromText(const Util::TString& text); // "ACTIVE" ... gives 0 to 4, or -1

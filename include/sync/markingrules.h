@@ -54,11 +54,6 @@ public:
 
 std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscription();
 
-// After a support reset: the service's confirmations don't count any more. The company file keeps the same under
-// "OnlinePayrollServiceInfoReset"; whoever changes one changes both.
-bool GetOnlinePayrollServiceInfoReset();
-void SetOnlinePayrollServiceInfoReset(bool reset);
-
 // --- rules of all handlers
 
 bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck); // to the service

@@ -25,7 +25,7 @@ class CPaycheck;
 class CPayrollTransaction;
 class TransTag;
 
-// Codes of the hooks, besides E_FAIL; those of a paycheck's date stand in include/rules/paycheckrules.h.
+// Codes of the hooks, besides E_FAIL; those of a paycheck's date stand in rules/paycheckrules.h.
 inline constexpr HRESULT RESULT_NOT_PREPARED = E_ABORT;
 inline constexpr HRESULT RESULT_VOID_REFUSED = static_cast<HRESULT>(0x80041020u);
 inline constexpr HRESULT RESULT_ITEM_ON_SERVICE = static_cast<HRESULT>(0x8004104Du);

@@ -1,6 +1,7 @@
 // Work on one employee costs the same in a large company as in a small one. The cost is counted in steps of SQLite's
 // virtual machine, which do not depend on the machine.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "foundation/psmark.h"

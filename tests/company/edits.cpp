@@ -2,6 +2,7 @@
 #include "app/host/edits.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/host.h"
 #include "foundation/deletedlogs.h"
 #include "host/companysettings/dynamicprefs.h"

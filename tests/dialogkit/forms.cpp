@@ -1,6 +1,7 @@
 #include "resources/forms.h"
 #include "host/desk/scripted.h"
 #include "host/dialogkit/form.h"
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostshell/messages.h"
 #include "host/windows/messagequeue.h"

@@ -4,6 +4,7 @@
 #include "host/dialogkit/table.h"
 
 #include "host/corekit/memory.h"
+#include "host/dialogkit/objects.h"
 #include "resources/forms.h"
 #include "resources/picklists.h"
 

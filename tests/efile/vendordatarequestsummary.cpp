@@ -2,6 +2,7 @@
 
 #include "app/host/host.h"
 #include "host/hostbase/query.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
 #include "host/storehost/companyfile.h"

@@ -1,5 +1,6 @@
 // Edit buffers, in the order in which a download uses them.
 #include "host/entryeditor/tedit.h"
+#include "host/journalengine/store.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "tests/journalengine/company.h"
 

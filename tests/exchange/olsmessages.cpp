@@ -1,5 +1,6 @@
 // What each handler answers to the questions of an exchange, and what of it stands in the log.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/olsnonuimessagehandler.h"
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/onlinepayroll.h"

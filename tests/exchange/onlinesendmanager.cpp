@@ -2,6 +2,7 @@
 #include "exchange/onlinesendmanager.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "efile/vendordatarequestsummary.h"
 #include "exchange/olsmessagehandler.h"
 #include "exchange/onlinepayroll.h"

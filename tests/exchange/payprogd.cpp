@@ -1,6 +1,7 @@
 // An online session and its progress form.
 #include "exchange/payprogd.h"
 
+#include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
 #include "host/ofxmodel/network.h"
 #include "host/ofxmodel/testhooks.h"

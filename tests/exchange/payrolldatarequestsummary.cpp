@@ -1,11 +1,13 @@
 #include "exchange/payrolldatarequestsummary.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"

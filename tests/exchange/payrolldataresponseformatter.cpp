@@ -2,6 +2,7 @@
 #include "exchange/payrolldataresponseformatter.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/onlinesendmanager.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "host/ledgerentries/account.h"

@@ -2,10 +2,12 @@
 #include "exchange/psqitems.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolldatawarningsummary.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/pspalvosession.h"
+#include "exchange/psqdataitems.h"
 #include "exchange/psqueue.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/payloads.h"

@@ -2,6 +2,7 @@
 #include "exchange/psqueue.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/queueguard.h"
 #include "foundation/payrollstatus.h"

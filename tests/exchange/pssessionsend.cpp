@@ -2,6 +2,7 @@
 #include "exchange/pssessionsend.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
 #include "host/commandhub/runner.h"

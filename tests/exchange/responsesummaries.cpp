@@ -1,5 +1,6 @@
 // What a reply of the payroll service adds up to.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolldataresponsesummary.h"
 #include "exchange/payrollupdateresponsesummary.h"
 #include "exchange/psqueue.h"

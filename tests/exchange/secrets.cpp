@@ -1,6 +1,7 @@
 // PIN, tax IDs, bank accounts and sign-ins go to the service alone: whatever happens on the way, nobody reads one in
 // the log, on the screen, in a tracking line or in a file.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
 #include "host/companysettings/dynamicprefs.h"

@@ -2,6 +2,7 @@
 #include "app/host/sendcenter.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/payrollstatus.h"

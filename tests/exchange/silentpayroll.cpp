@@ -2,6 +2,7 @@
 #include "exchange/silentpayroll.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "exchange/psstat.h"
 #include "foundation/deletedlogs.h"

@@ -1,5 +1,6 @@
 // What the Send Center says about a request: its lines and its report.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/formatterfactory.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"

@@ -4,6 +4,7 @@
 #include "host/commandhub/runner.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/lists.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/payitem.h"

@@ -6,6 +6,7 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/targtype.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"

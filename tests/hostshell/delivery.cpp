@@ -1,5 +1,6 @@
 #include "host/hostshell/delivery.h"
 
+#include "host/hostshell/deliverymanager.h"
 #include "host/windows/clock.h"
 #include "host/windows/messagequeue.h"
 #include "tests/hostshell/packages.h"

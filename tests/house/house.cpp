@@ -1,9 +1,9 @@
 // Rules of the house that no compiler checks.
+#include "tests/house/sources.h"
+
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <fstream>
-#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -11,26 +11,6 @@
 namespace {
 
 namespace fs = std::filesystem;
-
-const fs::path top = SOURCE_FOLDER;
-
-std::vector<fs::path> Sources(const std::vector<std::string>& folders, const std::set<std::string>& endings) {
-    std::vector<fs::path> found;
-    for (const std::string& folder : folders) {
-        if (!fs::exists(top / folder)) continue;
-        for (const auto& entry : fs::recursive_directory_iterator(top / folder)) {
-            if (entry.is_regular_file() && endings.contains(entry.path().extension())) found.push_back(entry.path());
-        }
-    }
-    EXPECT_FALSE(found.empty()) << "no sources in " << top;
-    return found;
-}
-
-std::string Read(const fs::path& path) {
-    std::ostringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
 
 // The code without comments, texts and characters; line ends stay.
 std::string Bare(const std::string& code) {
@@ -74,16 +54,13 @@ std::vector<std::string> LinesWith(const std::string& code, const std::string& w
     return lines;
 }
 
-const std::vector<std::string> code = {"include", "host",    "foundation", "service",     "exchange", "mapping", "sync",
-                                       "updates", "wizards", "efile",      "webservices", "rules",    "app"};
-
 } // namespace
 
 // A long has 64 bits here and had 32 where files and partners come from. Only calls of the C and HTTP libraries, which
 // ask for one, may name it.
 TEST(House, NoLong) {
-    for (const fs::path& path : Sources(code, {".h", ".cpp", ".inc"})) {
-        const std::string name = path.lexically_relative(top).string();
+    for (const fs::path& path : Sources(LibraryAnd({"host", "app", "examples"}))) {
+        const std::string name = NameOf(path);
         if (name == "host/corekit/format.cpp" || name == "host/windows/http.cpp") continue;
         for (const std::string& line : LinesWith(Bare(Read(path)), "long")) {
             ADD_FAILURE() << name << ": " << line;
@@ -93,23 +70,12 @@ TEST(House, NoLong) {
 
 // Code that calls the log facility itself has to name the event type and its own place, and gets them wrong.
 TEST(House, CodeLogsThroughTheLogHeader) {
-    for (const fs::path& path : Sources(code, {".h", ".cpp", ".inc"})) {
-        const std::string name = path.lexically_relative(top).string();
+    for (const fs::path& path : Sources(LibraryAnd({"host", "app", "examples"}))) {
+        const std::string name = NameOf(path);
         if (name == "host/corekit/log.h" || name.starts_with("host/corekit/ops.")) continue;
         const std::string text = Bare(Read(path));
         for (const char* word : {"GetOps", "Ops"}) {
             for (const std::string& line : LinesWith(text, word)) ADD_FAILURE() << name << ": " << line;
-        }
-    }
-}
-
-// The layer stands below the library and is included by it, never the other way round.
-TEST(House, TheLayerKnowsNothingOfTheLibrary) {
-    for (const fs::path& path : Sources({"host"}, {".h", ".cpp"})) {
-        const std::string text = Read(path);
-        for (const char* folder : {"include/", "foundation/", "service/", "exchange/", "mapping/", "sync/", "app/"}) {
-            EXPECT_EQ(text.find(std::string("#include \"") + folder), std::string::npos)
-                << path.lexically_relative(top).string() << " includes " << folder;
         }
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 // A company file in memory with one employee and the payroll items that a paycheck needs.
 #include "host/journalengine/faults.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"

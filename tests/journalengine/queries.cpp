@@ -1,6 +1,7 @@
 // Transactions as queries and lists see them.
 #include "host/hostbase/query.h"
 #include "host/journalengine/lists.h"
+#include "host/journalengine/store.h"
 #include "tests/journalengine/company.h"
 
 namespace {

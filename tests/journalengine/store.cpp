@@ -1,4 +1,5 @@
 // Writing, reading and deleting transactions.
+#include "host/journalengine/store.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
 #include "host/storehost/transactionguards.h"

@@ -1,5 +1,6 @@
 #include "tests/ledgerentries/fixture.h"
 
+#include "host/ledgerentries/payitemsearch.h"
 #include "host/ledgerentries/taxability.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"

@@ -1,5 +1,6 @@
 // Whole example companies, as the library converts them, are taken by the local service to the cent.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolllevelhandler.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"

@@ -1,6 +1,7 @@
 #include "mapping/cvxtoofx.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolllevelhandler.h"
 #include "foundation/psids.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -9,6 +10,7 @@
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/ofxmodel/sample.h"

@@ -1,5 +1,6 @@
 #include "mapping/pscptx.h"
 
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/ledgerentries.h"
 #include "host/ofxmodel/testhooks.h"

@@ -1,9 +1,11 @@
 // Payroll transactions that come from the payroll service.
-#include "foundation/psids.h"
+#include "mapping/pscptxdownload.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/locks.h"
 #include "host/hostbase/query.h"
+#include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"

@@ -1,5 +1,6 @@
 #include "mapping/pscutil.h"
 
+#include "foundation/ofxtext.h"
 #include "host/ledgerentries/account.h"
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/wagecalc/employee.h"

@@ -1,6 +1,7 @@
 // What the payroll service has received after a first good send, over the network and with everything that lies on the
 // way, is what the company file holds, field by field.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "app/host/localservice.h"

@@ -4,6 +4,7 @@
 #include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/change.h"
+#include "host/journalengine/store.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/check.h"
 #include "host/postings/liability.h"

@@ -1,6 +1,7 @@
 // What the program does towards the library beside its steps, and its desk.
 #include "app/host/host.h"
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/statuswatch.h"
 #include "app/output.h"
 #include "app/terminaldesk.h"
@@ -12,6 +13,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "resources/forms.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 

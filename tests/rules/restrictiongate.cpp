@@ -9,6 +9,7 @@
 #include "host/wagecalc/payrolltransaction.h"
 #include "host/windows/crypto.h"
 #include "resources/forms.h"
+#include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"

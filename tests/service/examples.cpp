@@ -2,9 +2,11 @@
 #include "tests/fixture/fixture.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "foundation/psdates.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "foundation/psmark.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"

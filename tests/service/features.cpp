@@ -15,6 +15,7 @@
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
+#include "service/featurestatuschange.h"
 #include "service/flexsubs.h"
 #include "service/servicerecordchange.h"
 #include "service/servicesguidefile.h"

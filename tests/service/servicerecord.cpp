@@ -6,6 +6,7 @@
 #include "host/storehost/refuse.h"
 #include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
+#include "service/featurestatuschange.h"
 #include "service/flexsubs.h"
 #include "tests/fixture/fixture.h"
 

@@ -1,6 +1,7 @@
 #include "tests/simulation/user.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "host/storehost/companyfile.h"

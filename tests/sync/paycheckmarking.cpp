@@ -1,7 +1,10 @@
 // Which paychecks the marking handlers have sent, over a transaction of the test's own.
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "foundation/psdates.h"
 #include "foundation/psmark.h"
+#include "foundation/supportreset.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
 #include "host/small/accessguard.h"

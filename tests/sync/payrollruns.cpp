@@ -1,6 +1,7 @@
 #include "sync/payrollruns.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolllevelhandler.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"

@@ -3,7 +3,8 @@
 #include "sync/payrollservicehelper.h"
 
 #include "foundation/deletedlogs.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
+#include "foundation/supportreset.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"

@@ -2,6 +2,7 @@
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/payrolllevelhandler.h"
 #include "exchange/psqueue.h"

@@ -2,8 +2,9 @@
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
+#include "app/example/services.h"
 #include "exchange/psqueue.h"
-#include "foundation/psids.h"
+#include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/refuse.h"

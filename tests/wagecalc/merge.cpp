@@ -1,3 +1,4 @@
+#include "host/journalengine/store.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "tests/wagecalc/company.h"

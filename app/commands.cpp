@@ -1,0 +1,80 @@
+#include "app/commands.h"
+
+#include "app/pay.h"
+#include "app/send.h"
+#include "app/show.h"
+#include "app/state.h"
+#include "app/status.h"
+#include "app/terminaldesk.h"
+#include "host/storehost/companyfile.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <iostream>
+
+namespace {
+
+int Help(const Words&) {
+    std::cout << "./run [step] [company]\n\n";
+    for (const Command& command : Commands()) {
+        std::printf(
+            "  %-8s %-22s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
+    }
+    std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
+                 "\nEnvironment variables\n"
+                 "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
+                 "  PAYROLL_TODAY    the day that is taken for today, as YYYY-MM-DD\n"
+                 "  PAYROLL_SERVICE  the https address of a payroll service; the local one unless set\n";
+    return 0;
+}
+
+constexpr Command commands[] = {
+    {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
+    {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
+    {"update", "[company]", "connects, asks for the PIN and gets the service's news", UpdateFromService},
+    {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
+    {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
+    {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
+    {"reset", "", "throws away what was kept, so that the examples start anew", ResetState},
+    {"help", "", "this list; also --help and -h", Help},
+};
+
+} // namespace
+
+std::span<const Command> Commands() { return commands; }
+
+std::runtime_error ReadFailure(const std::string& what) {
+    const std::string& why = CompanyFile::LastError();
+    return std::runtime_error(what + " could not be read from the company file. " +
+                              (why.empty() ? "Try again; if it fails again, restore a backup copy." : why));
+}
+
+TerminalDesk& Terminal() {
+    static TerminalDesk desk;
+    return desk;
+}
+
+int ResetState(const Words& arguments) {
+    if (!arguments.empty()) throw UsageError("reset takes no arguments.");
+    state::Reset();
+    std::cout << "The examples start anew.\n";
+    return 0;
+}
+
+Words WithStep(Words words) {
+    if (std::ranges::any_of(words, [](const std::string& word) { return word == "--help" || word == "-h"; })) {
+        return {"help"};
+    }
+    if (words.empty() || (words.size() == 1 && state::IsCompany(words.front()))) {
+        words.insert(words.begin(), std::ranges::find_if(commands, &Command::main)->name);
+    }
+    return words;
+}
+
+const Command& FindCommand(const Words& words) {
+    const auto found = std::ranges::find(commands, words.front(), &Command::name);
+    if (found == std::end(commands)) {
+        throw UsageError("There is no step \"" + words.front() + "\". ./run help lists them.");
+    }
+    return *found;
+}

@@ -1,0 +1,162 @@
+#include "app/example/example.h"
+
+#include "app/example/items.h"
+#include "app/example/payroll.h"
+#include "app/example/people.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
+#include "host/hostbase/states.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/smallrecords.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/transactionguards.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace example {
+namespace {
+
+struct Profile {
+    const char* name;
+    const char* legalName;
+    const char* employerId;
+    const char* street;
+    const char* bank;
+};
+
+constexpr Profile bakery{
+    "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank"};
+constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings"};
+
+std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
+    CAccnt account(CAccnt::newRecord);
+    account.SetName(name);
+    account.SetType(type);
+    if (bank[0] != '\0') {
+        account.EditFields().bankName = bank;
+        account.EditFields().routingNumber = "021000021";
+        account.EditFields().number = "200300400";
+        account.EditFields().ePayKind = 1;
+    }
+    account.WriteToDisk(WriteNew);
+    return account.GetRecNum();
+}
+
+std::int32_t MakeVendor(const char* name, const char* street, const char* city) {
+    CName vendor(CName::newRecord);
+    vendor.SetName(name);
+    vendor.SetType(VendorName);
+    vendor.EditFields().street1 = street;
+    vendor.EditFields().city = city;
+    vendor.EditFields().state = GetStateTypeFromString("NY");
+    vendor.EditFields().zip = "12205";
+    vendor.WriteToDisk(WriteNew);
+    return vendor.GetRecNum();
+}
+
+void SetPreferences(const Profile& profile, const Accounts& accounts) {
+    PrefsTag& prefs = *PrefGetPrefHandle();
+    const auto state = GetStateTypeFromString("NY");
+    prefs.SetPayrollSetting(2);
+    prefs.SetCompanyName(profile.name);
+    prefs.SetLegalName(profile.legalName);
+    prefs.SetEmpID(profile.employerId);
+    prefs.SetLegalAddr1(profile.street);
+    prefs.SetLegalCity("New York");
+    prefs.SetLegalState(state);
+    prefs.SetLegalZip("10013");
+    prefs.SetMailAddr1(profile.street);
+    prefs.SetMailCity("New York");
+    prefs.SetMailState(state);
+    prefs.SetMailZip("10013");
+    prefs.SetStrtAddrEnabled(1);
+    prefs.SetAddr1(profile.street);
+    prefs.SetCity("New York");
+    prefs.SetState(state);
+    prefs.SetZip("10013");
+    prefs.SetPhoneNum("(212) 555-0100");
+    prefs.SetUseClasses(1);
+    prefs.SetWarnDupCheck(1);
+
+    CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
+    CoPayAcct bank;
+    std::strcpy(bank.bankName, profile.bank);
+    std::memcpy(bank.routingNumber, "021000021", 9);
+    std::strcpy(bank.accountNumber, "200300400");
+    AContact contact;
+    std::strcpy(contact.text, "Rosa Albers");
+    std::strcpy(contact.firstName, "Rosa");
+    std::strcpy(contact.lastName, "Albers");
+    std::strcpy(contact.title, "Owner");
+    std::strcpy(contact.phone, "(212) 555-0100");
+    std::strcpy(contact.eMail, "office@example.com");
+    const bool stored =
+        PrefsWriteAll(PrefGroupCompany) && payroll.SetServiceBankAccount(bank) &&
+        payroll.SetServiceLiabAccnt(CAccnt(accounts.bank), nullptr) && payroll.SetContact(contact) &&
+        payroll.SetPrincipalName("Rosa Albers") && payroll.SetPrincipalFirstName("Rosa") &&
+        payroll.SetPrincipalLastName("Albers") && payroll.SetPrincipalTitle("Owner") &&
+        payroll.SetTaxPaymentFrequency(2) && GetPDynPrefs()->SetEmailAddress("office@example.com");
+    if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
+}
+
+// All in one host transaction: a company that could not be written whole isn't there at all.
+void Fill(const Profile& profile, bool directDeposit, const Size& size) {
+    RollbackOnExit transaction;
+    Company company;
+    company.accounts = {
+        .bank = MakeAccount("Checking", BankAccount, profile.bank),
+        .expenses = CAccnt::FindSpecial(PayrollExpenses).GetRecNum(),
+        .liabilities = CAccnt::FindSpecial(PayrollLiabilities).GetRecNum(),
+        .depositLiabilities = CAccnt::FindSpecial(DirectDepositLiabilities).GetRecNum(),
+        .equity = CAccnt::FindSpecial(OpeningBalances).GetRecNum(),
+    };
+    SetPreferences(profile, company.accounts);
+    company.treasury = MakeVendor("Federal Treasury", "1 Revenue Plaza", "Albany");
+    company.state = MakeVendor("State Tax Office", "8 Capitol Road", "Albany");
+    company.insurer = MakeVendor("Old Oak Insurance", "70 Harbor Street", "Troy");
+    MakeVendor("Flour & Grain Supply", "5 Dock Road", "Troy");
+    CClass department(CClass::newRecord);
+    department.SetName("Shop");
+    department.WriteToDisk(WriteNew);
+    company.department = department.GetRecNum();
+
+    const std::vector<DateType32> dates = PayDates(size);
+    const DateType32 newest = dates.empty() ? GetSystemDate() : dates.back();
+    company.items = MakeItems(company.accounts, company);
+    company.people =
+        MakePeople(size.employees, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
+    MakePayroll(company, dates);
+    if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
+}
+
+} // namespace
+
+std::vector<DateType32> PayDates(const Size& size) {
+    std::vector<DateType32> dates;
+    const bool given = !size.newest.IsZero();
+    DateType32 newest = given ? size.newest : DateAdd(GetSystemDate(), 7);
+    while (!given && !DateIsBusinessDay(newest)) newest = IncDate(newest);
+    for (std::int32_t i = size.payDates - 1; i >= 0; --i) {
+        DateType32 date = DateSub(newest, payPeriodDays * i);
+        while (!given && !DateIsBusinessDay(date)) date = DateSub(date, 1);
+        dates.push_back(date);
+    }
+    return dates;
+}
+
+void MakeBakery(const std::string& path, const Size& size) {
+    CompanyFile::Create(path, "Rosa");
+    StoreUser({.name = "Rosa", .owner = true, .admin = true});
+    Fill(bakery, true, size);
+}
+
+void MakeGarage(const std::string& path, const Size& size) {
+    CompanyFile::Create(path, "Rosa");
+    StoreUser({.name = "Rosa", .owner = true, .admin = true});
+    Fill(garage, false, size);
+}
+
+} // namespace example

@@ -1,0 +1,5 @@
+#pragma once
+// The step that writes a new payroll and sends it.
+#include "app/commands.h"
+
+int WritePayroll(const Words& arguments);

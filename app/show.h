@@ -1,0 +1,5 @@
+#pragma once
+// The step that shows a company.
+#include "app/commands.h"
+
+int ShowCompany(const Words& arguments);

@@ -1,0 +1,36 @@
+# `cmake --install` gives libpayroll, libhost, their headers and the CMake package "payroll".
+# All headers go below include/payroll/, so that a host includes them by the same names as our own code does.
+include(GNUInstallDirs)
+include(CMakePackageConfigHelpers)
+
+set(header_folder ${CMAKE_INSTALL_INCLUDEDIR}/payroll)
+set(package_folder ${CMAKE_INSTALL_LIBDIR}/cmake/payroll)
+
+foreach(name host payroll)
+  set_target_properties(lib${name} PROPERTIES EXPORT_NAME ${name} INSTALL_RPATH $ORIGIN
+    VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR})
+  target_compile_features(lib${name} INTERFACE cxx_std_20)
+endforeach()
+install(TARGETS libhost libpayroll EXPORT payroll INCLUDES DESTINATION ${header_folder})
+
+install(DIRECTORY include/ DESTINATION ${header_folder} PATTERN internal EXCLUDE)
+
+# The host layer's headers, except those for tests and those that only their own folder includes.
+set(test_headers "scripted|testing|testhooks|faults")
+set(internal_headers "descriptor|drive|openform|schema|setter|singlerecord")
+install(DIRECTORY host DESTINATION ${header_folder} FILES_MATCHING PATTERN *.h PATTERN *.inc
+  REGEX "/(${test_headers}|${internal_headers})\\.h$" EXCLUDE)
+
+# The generated headers, and the generated tables that installed headers include.
+install(DIRECTORY ${GENERATED}/resources DESTINATION ${header_folder} FILES_MATCHING PATTERN *.h)
+foreach(file ${GENERATED_FILES})
+  if(file MATCHES "\\.h$|/ofxmodel/(objects|settertags)\\.inc$")
+    file(RELATIVE_PATH name ${GENERATED} ${file})
+    get_filename_component(folder ${name} DIRECTORY)
+    install(FILES ${file} DESTINATION ${header_folder}/${folder})
+  endif()
+endforeach()
+
+install(EXPORT payroll NAMESPACE payroll:: FILE payroll-targets.cmake DESTINATION ${package_folder})
+write_basic_package_version_file(payroll-config-version.cmake COMPATIBILITY SameMajorVersion)
+install(FILES cmake/payroll-config.cmake ${CMAKE_BINARY_DIR}/payroll-config-version.cmake DESTINATION ${package_folder})

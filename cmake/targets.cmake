@@ -1,0 +1,38 @@
+# Two precompiled headers serve all targets: one for the code, one for the tests.
+set(STANDARD_HEADERS <algorithm> <array> <charconv> <chrono> <cstdint> <cstring> <filesystem> <fstream> <functional>
+  <map> <memory> <optional> <set> <span> <stdexcept> <string> <string_view> <unordered_map> <utility> <vector>)
+
+function(add_precompiled_header name)
+  file(CONFIGURE OUTPUT ${GENERATED}/${name}.cpp CONTENT "")
+  add_library(${name} OBJECT ${GENERATED}/${name}.cpp)
+  target_link_libraries(${name} PRIVATE build_settings)
+  target_precompile_headers(${name} PRIVATE ${ARGN})
+  set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ON)
+endfunction()
+
+if(PRECOMPILE)
+  add_precompiled_header(precompiled_code ${STANDARD_HEADERS})
+  add_precompiled_header(precompiled_tests ${STANDARD_HEADERS} <gtest/gtest.h> <gmock/gmock.h>)
+endif()
+
+# add_object_library(NAME GLOB...): one object library from the files that match, nothing when none does.
+function(add_object_library name)
+  set(files)
+  foreach(pattern ${ARGN})
+    file(GLOB found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${pattern})
+    list(APPEND files ${found})
+  endforeach()
+  if(NOT files)
+    return()
+  endif()
+  add_library(${name} OBJECT ${files})
+  target_link_libraries(${name} PUBLIC build_settings)
+  if(TARGET generated_data)
+    add_dependencies(${name} generated_data)
+  endif()
+  if(PRECOMPILE AND ARGV1 MATCHES "^tests/")
+    target_precompile_headers(${name} REUSE_FROM precompiled_tests)
+  elseif(PRECOMPILE)
+    target_precompile_headers(${name} REUSE_FROM precompiled_code)
+  endif()
+endfunction()

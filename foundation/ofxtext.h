@@ -1,0 +1,23 @@
+#pragma once
+// Texts in OFX elements. A text without a value is sent as a marker, and leading and trailing blanks are protected,
+// because the parser would drop them.
+#include "host/corekit/tstring.h"
+#include "host/ofxmodel/string.h"
+
+#include <cstdint>
+
+inline constexpr char ofxNoValue[] = "^@~*";
+inline constexpr char ofxEmptyText[] = "__OFX_EMPTY_STRING__"; // only ever received
+inline bool IsOfxMarker(const OEString& text) { return text == ofxNoValue || text == ofxEmptyText; }
+
+OEString VXStringToOfxString(Util::TextView text);
+OEString UnwrapOfxString(const OEString& text);
+// What an element stands for: "" for both markers, else the text without its protection.
+OEString ReadOfxText(const OEString& text);
+// What an element gets: the marker when there is nothing to send.
+OEString TextOrNoValue(Util::TextView text);
+
+std::int32_t OfxStringToLong(const OEString& text); // the number at its start, 0 when there is none
+
+// The number by which the exchange names a transaction; 0 = none.
+std::uint32_t OfxTransactionID(const OEString& text);

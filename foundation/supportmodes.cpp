@@ -1,0 +1,6 @@
+#include "foundation/supportmodes.h"
+
+SupportModes& GetSupportModes() {
+    static SupportModes modes;
+    return modes;
+}

@@ -1,3 +1,0 @@
-#pragma once
-// Everything of this folder.
-#include "host/mainframe/printpaystub.h"

@@ -1,0 +1,54 @@
+#pragma once
+// Queries about service IDs: which transaction has an ID, and what the service already knows.
+#include "api.h"
+#include "host/journalengine/views.h"
+
+#include <cstdint>
+#include <vector>
+
+class CCPayItem;
+class CPayrollEmployee;
+class TargType;
+class TransTag;
+
+// --- the transaction's own line with that ID; 0 = none
+std::uint32_t PayCheckTargFromID(std::uint32_t id, TViewType* view = nullptr);
+std::uint32_t PayrollTxTargFromID(std::uint32_t id, TViewType* view = nullptr);
+void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
+void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
+// The same for many IDs in one question, sorted by ID.
+struct LineOfID {
+    std::uint32_t id = 0;
+    std::uint32_t line = 0;
+};
+std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids);
+
+// --- what the service knows
+// Values of a transaction's ever-sent mark.
+enum : std::uint8_t {
+    NeverSent = 0,
+    EverSent = 1,
+    // A paycheck from its first post until the service has answered. The service may have it, so edits treat it as
+    // sent. It may not, whatever its next ID says, so it goes as new again: a modification would never be paid.
+    SentUnanswered = 2,
+};
+PAYROLL_API bool WendraIDEverAcked(TViewType view, std::uint32_t id);
+bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent); // of a row of a query
+PAYROLL_API bool WendraTargEverAcked(TargType* line);
+PAYROLL_API bool WendraTargEverSent(TargType* line);
+PAYROLL_API bool WendraEmployeeIsNew(CPayrollEmployee& employee);
+PAYROLL_API bool WendraPayrollItemIsNew(CCPayItem& item);
+// What must be zero, besides the amounts, for a transaction to count as void; bits that can be combined.
+enum VoidTest : std::int32_t {
+    VoidAmountsOnly = 0,
+    VoidWageBases = 1,
+    VoidTaxableIncome = 2,
+    VoidTips = 4,
+    VoidEverything = VoidWageBases | VoidTaxableIncome | VoidTips,
+};
+PAYROLL_API bool WendraIsVoid(const TransTag* transaction, std::int32_t flags);
+std::int32_t PSGetTxKind(TViewType view); // a PSTXNTYPE
+
+// --- the exchange that is under way
+PAYROLL_API bool PayrollServiceDownloadingData(); // what it changes needs no marks
+bool PayrollServiceInDisasterRecovery();

@@ -1,0 +1,11 @@
+#pragma once
+// The settings file that all copies of a company share. Through it, a copy notices that it is out of date.
+#include "api.h"
+
+#include <cstdint>
+
+std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std::int32_t size); // characters read
+bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value);
+void PSWriteLocalNextIDs();
+PAYROLL_API bool IsPSTokenOutOfSynch();
+PAYROLL_API void PSWarnOutOfSyncToken();

@@ -1,0 +1,54 @@
+#pragma once
+// The payroll runs of an upload: one for each date on which somebody is paid, with the paychecks of that date and the
+// advice of what goes to the employees' bank accounts. A paycheck that the service has already travels as a
+// modification.
+//
+//     if (!CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) return false;
+#include "host/corekit/baltype.h"
+#include "host/hostbase/dates.h"
+#include "mapping/fieldwriter.h"
+#include "mapping/uploadlevel.h"
+#include "sync/disburseadvice.h"
+
+#include <cstdint>
+#include <map>
+
+class CCalcPayrollTransaction;
+class CPaycheck;
+class CUploadDataInfo;
+class OEPayCheck;
+class OEPayrollRq;
+class OEPayrollRun;
+class TargType;
+
+// Lives while one request is filled, which owns all that is made.
+class CPayrollRunDataManager {
+public:
+    // `status` gets a negative code when a paycheck must keep the whole upload from being sent.
+    CPayrollRunDataManager(OEPayrollRq& request, const CUploadDataInfo& upload, std::int32_t& status);
+
+    bool AddOfxPayrollRun(); // all of them; false = something could not be built, and nothing may be sent
+
+private:
+    struct Run {
+        OEPayrollRun* run = nullptr; // the request's
+        BalType deposited;           // what its advice sums up to
+    };
+
+    bool InitOfxPayrollRuns();
+    bool AddOfxPaycheck(TargType& target);
+    bool VXPaycheckToOfxPaycheckMod(CCalcPayrollTransaction& trans);
+    bool VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& trans, TargType& target);
+    bool Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification);
+    bool AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck);
+    bool AddDisburseAdvices();
+    Run* GetOrCreateOfxPayrollRunByDate(DateType32 date); // null when none could be made
+
+    UploadLevel m_level; // asked once for all paychecks
+    CDisburseAdvice m_disburseAdvice;
+    OEPayrollRq& m_request;
+    const CUploadDataInfo& m_uploadDataInfo;
+    bool m_bSkipDirectDeposit = false; // in modifications
+    std::int32_t& m_status;
+    std::map<DateType32, Run> m_runs;
+};

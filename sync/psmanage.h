@@ -1,0 +1,131 @@
+#pragma once
+// The synchronisation with the payroll service during one exchange: what the upload carries, what the service has
+// taken of it, and what comes back into the company file. Lives as long as the payroll queue that owns it.
+#include "exchange/psstat.h"
+#include "host/hostbase/dates.h"
+#include "host/journalengine/change.h"
+#include "host/ofxmodel/string.h"
+#include "host/wagecalc/compliance.h"
+#include "mapping/uploadlevel.h"
+#include "sync/unansweredpaychecks.h"
+#include "sync/uploaddatainfo.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+class COfxPayrollQueue;
+class CPayrollEmployee;
+class OEDirectDepositStatus;
+class OEEmployee;
+class OEPayrollItem;
+class OEPayrollRq;
+class OEPayrollRs;
+class OEPayrollUpdateRs;
+class OETaxServiceStatus;
+
+class CPayrollServiceManager {
+public:
+    explicit CPayrollServiceManager(COfxPayrollQueue* queue);
+    CPayrollServiceManager(const CPayrollServiceManager&) = delete;
+    CPayrollServiceManager& operator=(const CPayrollServiceManager&) = delete;
+
+    // --- upload
+    // Fills the request and locks what it sends. False = something could not be had or converted, and nothing may be
+    // sent.
+    bool AddOfxUploadData(OEPayrollRq* request);
+    // Just before the post, since its answer may get lost. False = nothing was marked, and nothing may be sent.
+    bool MarkUploadDataPending();
+    // What the service has taken; test the code with IsStatusOK. `serverError` = it has refused the request.
+    PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll, bool accepted,
+                                    bool serverError);
+    bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
+
+    // --- download
+    // Call just before an update request is posted; the locks last until its reply is applied. False = do not post.
+    bool LockUnansweredPaychecks() { return m_unanswered.Lock(); }
+    // Applies what the service sends back; test the code with IsStatusOK. `noService` = neither service is in use.
+    PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
+
+    // --- what every answer may bring
+    PSStatErrCode UpdateDirectDepositStatus(const OEDirectDepositStatus* status, OEString& message);
+    PSStatErrCode UpdateTaxServiceStatus(const OETaxServiceStatus* status, OEString& message);
+    bool UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds);
+
+    // What the compliance rules asked about an employee who is sent; null = nothing was kept.
+    const std::vector<VXComplianceItemSettingGroup>* FindEmployeeComplianceSettings(
+        const CPayrollEmployee& employee) const;
+
+    // Options of the upload, set by the payroll data item.
+    std::uint8_t m_bDataItemFlag1 = 0;
+    std::uint8_t m_bDataItemFlag2 = 0;
+    std::uint8_t m_bSendTaxReady = 0;
+    DateType32 m_dtFileQuarterStart;
+    // Options of the send.
+    std::uint8_t m_bUpdateFlag1 = 0;
+    std::uint8_t m_bUpdateFlag2 = 0;
+    std::uint8_t m_bDisasterRecovery = 0;
+    std::int32_t m_hrStatus = 0;     // negative = the upload could not be built
+    std::uint8_t m_bDownloading = 0; // 1 while the service's data is applied to the company file
+    // What a download leaves alone.
+    std::uint8_t m_bSkipPayrollTxs = 0;
+    std::uint8_t m_bSkipPaycheckMods = 0;
+    std::uint8_t m_bSkipCompanyInfo = 0;
+    std::uint8_t m_bSkipEmployees = 0;
+    std::uint8_t m_bSkipPayrollItems = 0;
+
+    std::uint8_t m_bUploadBuilt = 0; // in this exchange
+    CUploadDataInfo m_uploadDataInfo;
+    std::uint8_t m_bAllComplianceSettingsValid = 0;
+
+private:
+    // Upload
+    void ValidateComplianceSettings();
+    bool ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend);
+    std::vector<std::uint32_t> OvertakenPayrollTxs() const;
+    bool RenumberOvertakenPayrollTxs();
+    bool AddOfxEmployees(OEPayrollRq& request, const UploadLevel& level);
+    bool AddOfxPayrollItems(OEPayrollRq& request);
+    bool AddOfxPayrollTxs(OEPayrollRq& request);
+    bool AddOfxCompanyInfo(OEPayrollRq& request, const UploadLevel& level);
+    bool SetTargEverSent(std::uint32_t line, TViewType view, bool everSent);
+    bool SetPaycheckPosted(std::uint32_t line);
+    bool ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change);
+
+    // Confirmation
+    void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
+    bool ConfirmAllSent(const OEPayrollRq& sent);
+    bool TakeBackEverSent(const OEPayrollRq& sent);
+    bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
+    bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
+    bool ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted);
+    bool ConfirmOneEmpSent(const OEEmployee& employee);
+    bool ConfirmOnePayItemSent(const OEPayrollItem& item);
+    PSStatErrCode ApplyPayrollRs(OEPayrollRs& payroll);
+    void StepDone(std::int32_t phase, std::int32_t done = 0, std::int32_t total = 0);
+
+    // Download
+    PSStatErrCode StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response, const UnansweredPaychecks& unanswered);
+
+    // Every answer
+    PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
+    static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
+    // Keeps the payroll preferences, and tells the user what the service has sent besides.
+    static bool Finish(const OEString& message, bool recovered); // false = a preference was not stored
+
+    COfxPayrollQueue* m_pQueue;
+    std::int32_t m_nDone = 0; // records of the response that is being processed
+    std::int32_t m_nTotal = 1;
+    std::map<std::int32_t, std::vector<VXComplianceItemSettingGroup>> m_complianceSettings; // by record number
+    bool m_bComplianceSettingsValidated = false;
+    // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
+    std::uint32_t m_lastDeleted = 0;
+    std::uint32_t m_lastVoided = 0;
+    bool m_paychecksTravel = false;                // before its service starts a company locks them, and sends none
+    std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
+    UnansweredPaychecks m_unanswered;
+};
+
+CPayrollServiceManager* GetActivePayrollServiceManager(); // null while there is no exchange

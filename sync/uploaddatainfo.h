@@ -1,0 +1,61 @@
+#pragma once
+// The records that the upload of an exchange sends, and the locks that keep other users from changing them until the
+// exchange has ended. Both are collected together, before anything is converted.
+#include "host/hostbase/dates.h"
+#include "host/hostbase/locks.h"
+#include "host/journalengine/views.h"
+#include "mapping/uploadlevel.h"
+
+#include <cstdint>
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+class CName;
+class UploadLevel;
+
+struct PendingTxEntry {
+    std::uint32_t targRecNum = 0; // the transaction's own line
+    TViewType view = 0;
+    std::uint32_t transRecNum = 0;
+    DateType32 date; // null when the paycheck queries found it
+};
+
+class CUploadDataInfo {
+public:
+    // Frees what an earlier upload has locked, then collects and locks anew what the level sends. False = a record
+    // could not be had, which the user was told, or there is nothing to send; what is locked stays so.
+    bool Collect(const UploadLevel& level);
+
+    // --- what is sent, in the order in which it was found
+    std::vector<std::int32_t> m_pToSendPayItems;
+    std::vector<std::int32_t> m_pToSendEmployees;    // marked, or named by a pending paycheck
+    std::vector<PendingTxEntry> m_pToSendPaychecks;  // views 20 and 22
+    std::vector<PendingTxEntry> m_pToSendPayrollTxs; // all others
+
+    // The paychecks that the service has never acknowledged.
+    bool m_bHasUnackedPaychecks = false;
+    DateType32 m_dtFirstUnackedPaycheck; // zero when there is none
+    DateType32 m_dtLastUnackedPaycheck;
+
+    std::int16_t m_nMaxEmployeeID = 0; // the largest service ID of all employees
+
+    // --- null before the first upload
+    struct ReleaseLocks {
+        void operator()(auto* locks) const { locks->Release(); }
+    };
+    std::unique_ptr<TargLockList, ReleaseLocks> m_pToSendTargLocks;
+    std::unique_ptr<EdListWriteLockList, ReleaseLocks> m_pToSendEdListItemLocks;
+
+private:
+    void Reset();
+    bool AcquireToSendPayrollItemLocks();
+    bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks);
+    bool AcquireToSendPaycheckLocks();
+    bool AcquireToSendEmployeeLocks();
+    bool AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry);
+    void NotePaycheck(const PendingTxEntry& entry);
+    void SetEmpPending(const CName& employee);
+
+    std::unordered_set<std::int32_t> m_pendingEmployees; // the same as the list
+};

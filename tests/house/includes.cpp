@@ -1,0 +1,137 @@
+// Which file may include which header.
+#include "tests/house/sources.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Headers that are mutual by nature, each with the lower subsystems that may include it. Before adding one, see
+// whether what is needed can simply move down.
+const std::map<std::string, std::set<std::string>> mutualHeaders = {
+    // The foundation's rules depend on the company's service record, whose code is built on the foundation.
+    {"service/behaviours.h", {"foundation"}},
+    {"service/derozurirav.h", {"foundation"}},
+    {"service/flexsubs.h", {"foundation"}},
+    {"service/fsfeatures.h", {"foundation"}},
+    {"service/servicerecordchange.h", {"foundation"}},
+    {"service/servicestates.h", {"foundation"}},
+    {"service/serviceutils.h", {"foundation"}},
+    {"service/validate.h", {"foundation"}},
+
+    // The exchange has the mapping and the sync manager fill its requests and read its responses.
+    {"mapping/pscprefs.h", {"exchange"}},
+    {"mapping/pscptxdownload.h", {"exchange"}},
+    {"mapping/recordids.h", {"foundation"}},
+    {"sync/psmanage.h", {"foundation", "exchange", "mapping"}},
+
+    // Whether and what a company uploads depends on its marking state.
+    {"sync/nonddentitiesprocessor.h", {"exchange"}},
+    {"sync/nonddhelper.h", {"foundation", "service", "exchange"}},
+    {"sync/nonddstatehelper.h", {"exchange"}},
+    {"sync/paycheckonlinedata.h", {"foundation", "exchange"}},
+    {"sync/usagereportingpaycheckmarkinghandler.h", {"exchange"}},
+
+    // Features that take part in a send.
+    {"efile/vendordatarequestsummary.h", {"exchange"}},
+    {"rules/latepayments.h", {"exchange"}},
+    {"updates/updatechannels.h", {"exchange"}},
+    {"updates/updatepayrollinfo.h", {"exchange"}},
+    {"webservices/psppostprocesscontroller.h", {"exchange"}},
+    {"webservices/riskengineservice.h", {"sync"}},
+    {"wizards/applywizarddata.h", {"mapping"}},
+
+    // The save hooks and the eligibility check apply the edit rules.
+    {"rules/employeemandatoryfieldhelper.h", {"sync"}},
+    {"rules/paycheckrules.h", {"sync"}},
+    {"rules/restrictiongate.h", {"sync"}},
+};
+
+struct Include {
+    std::string file;   // "include/sync/nonddhelper.h"
+    std::string header; // as it is written: "service/fsfeatures.h"
+};
+
+std::vector<Include> IncludesIn(const std::vector<std::string>& folders) {
+    std::vector<Include> found;
+    for (const fs::path& path : Sources(folders)) {
+        std::istringstream text(Read(path));
+        for (std::string line; std::getline(text, line);) {
+            if (!line.starts_with("#include")) continue;
+            const std::size_t begin = line.find_first_of("\"<") + 1;
+            found.push_back({NameOf(path), line.substr(begin, line.find_first_of("\">", begin) - begin)});
+        }
+    }
+    return found;
+}
+
+// The first folder of a name; a public header counts for its subsystem.
+std::string FolderOf(std::string_view name) {
+    constexpr std::string_view publicFolder = "include/";
+    if (name.starts_with(publicFolder)) name.remove_prefix(publicFolder.size());
+    return std::string(name.substr(0, name.find('/')));
+}
+
+// The position in `subsystems`; -1 for any other folder.
+std::ptrdiff_t LevelOf(std::string_view name) {
+    const auto found = std::ranges::find(subsystems, FolderOf(name));
+    return found == subsystems.end() ? -1 : found - subsystems.begin();
+}
+
+bool IsPrivate(const std::string& header) {
+    return header.starts_with("internal/") || (LevelOf(header) >= 0 && !fs::exists(top / "include" / header));
+}
+
+bool IsOfProgramOrTests(const std::string& header) {
+    const std::string folder = FolderOf(header);
+    return folder == "app" || folder == "tests" || folder == "benchmarks";
+}
+
+} // namespace
+
+TEST(Includes, NameTheSubsystemAndNoOtherPath) {
+    for (const auto& [file, header] : IncludesIn(LibraryAnd({"host", "app", "examples", "tests", "benchmarks"}))) {
+        EXPECT_FALSE(header.starts_with("include/") || header.starts_with(".")) << file << " includes " << header;
+    }
+}
+
+TEST(Includes, TheHostLayerIncludesNothingOfTheLibrary) {
+    for (const auto& [file, header] : IncludesIn({"host"})) {
+        const bool ofLibrary = LevelOf(header) >= 0 || fs::is_regular_file(top / "include" / header);
+        EXPECT_FALSE(ofLibrary || IsOfProgramOrTests(header)) << file << " includes " << header;
+    }
+}
+
+TEST(Includes, PublicHeadersAndTheProgramIncludeNoPrivateHeader) {
+    for (const auto& [file, header] : IncludesIn({"include", "app", "examples"})) {
+        EXPECT_FALSE(IsPrivate(header)) << file << " includes " << header << ", which is not in include/";
+    }
+}
+
+TEST(Includes, OnlyMutualHeadersAreIncludedFromBelow) {
+    auto unused = mutualHeaders;
+    for (const auto& [file, header] : IncludesIn(LibraryAnd({}))) {
+        EXPECT_FALSE(IsOfProgramOrTests(header)) << file << " includes " << header;
+        if (LevelOf(header) <= LevelOf(file)) continue;
+        const auto mutual = mutualHeaders.find(header);
+        EXPECT_TRUE(mutual != mutualHeaders.end() && mutual->second.contains(FolderOf(file)))
+            << file << " includes " << header << " of a higher subsystem";
+        unused[header].erase(FolderOf(file));
+    }
+    for (const auto& [header, folders] : unused) {
+        for (const std::string& folder : folders) {
+            ADD_FAILURE() << folder << " no longer includes " << header << ": remove it from mutualHeaders";
+        }
+    }
+}
+
+TEST(Includes, OnlyPublicHeadersExport) {
+    for (const fs::path& path : Sources(subsystems)) {
+        EXPECT_EQ(Read(path).find("PAYROLL_API"), std::string::npos) << NameOf(path) << " is not in include/";
+    }
+}
