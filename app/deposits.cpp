@@ -17,8 +17,8 @@ namespace {
 
 // For each date on which the service withdrew money: whether any of it was for deposits.
 std::map<DateType32, bool> Withdrawals(std::int32_t depositItem) {
-    DQEWrapper query = rows::Select(rows::paymentLines, {rows::date, rows::payItem});
-    query.SetStatement(rows::onService, SelectOp::Equal, true);
+    DQEWrapper query = rows::Select(RowKind::LiabilityPaymentLines, {Col::Date, Col::PayItem});
+    query.SetStatement(Col::OnService, SelectOp::Equal, true);
     std::map<DateType32, bool> days;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::int32_t item = query.GetInt(1);
@@ -28,18 +28,18 @@ std::map<DateType32, bool> Withdrawals(std::int32_t depositItem) {
 }
 
 void AddDepositsOf(DateType32 day, std::int32_t depositItem, std::vector<UnpaidDeposit>& deposits) {
-    DQEWrapper query = rows::Select(rows::paycheckLines, {rows::transaction, rows::employee, rows::amount});
-    query.SetStatement(rows::date, SelectOp::Equal, day);
-    query.SetStatement(rows::payItem, SelectOp::Equal, depositItem);
-    query.SetStatement(rows::everSent, SelectOp::Equal, EverSent);
-    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
-    query.SetSorting(rows::transaction, 1);
+    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount});
+    query.SetStatement(Col::Date, SelectOp::Equal, day);
+    query.SetStatement(Col::PayItem, SelectOp::Equal, depositItem);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetSorting(Col::Transaction, DQE::Ascending);
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::uint32_t paycheck = query.GetTransPtrType(0);
         if (deposits.empty() || deposits.back().paycheck != paycheck) {
             deposits.push_back({paycheck, CName(query.GetInt(1)).GetName().str(), day, BalFromCents(0)});
         }
-        deposits.back().amount = BalAdd(deposits.back().amount, BalAbs(query.GetBalType(2, -1)));
+        deposits.back().amount = BalAdd(deposits.back().amount, BalAbs(query.GetBalType(2, DQE::NoStateColumn)));
     }
 }
 

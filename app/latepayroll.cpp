@@ -19,12 +19,12 @@ namespace {
 
 Payrolls LatePayrolls(std::uint8_t everSent) {
     if (!AnyServiceIsInUse()) return {}; // nobody has to be paid in time
-    DQEWrapper query = rows::Select(rows::paychecks, {rows::date, rows::transaction});
-    query.SetStatement(rows::onlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(rows::everSent, SelectOp::Equal, everSent);
-    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date, Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, everSent);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     const auto days = static_cast<std::int16_t>(GetFundingModelFromDB());
-    query.SetStatement(rows::date, SelectOp::Less, GetCutoffDateForWarning(days));
+    query.SetStatement(Col::Date, SelectOp::Less, GetCutoffDateForWarning(days));
     Payrolls late;
     for (bool row = rows::Run(query); row; row = query.Next()) {
         late[query.GetDateType(0)].push_back(query.GetTransPtrType(1));

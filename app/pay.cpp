@@ -35,9 +35,9 @@ struct Written {
 
 // One for each employee. The pay period decides, not the date: a late payroll may have been written anew.
 std::vector<std::uint32_t> LastPaychecks() {
-    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction, rows::employee});
-    query.SetStatement(rows::payPeriodEnd, SelectOp::Equal, NewestPayPeriodEnd());
-    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee});
+    query.SetStatement(Col::PayPeriodEnd, SelectOp::Equal, NewestPayPeriodEnd());
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     std::set<std::int32_t> employees;
     std::vector<std::uint32_t> found;
     for (bool row = rows::Run(query); row; row = query.Next()) {

@@ -8,14 +8,6 @@
 
 namespace rows {
 
-constexpr std::int32_t paychecks = 253;
-constexpr std::int32_t paycheckLines = 254;
-constexpr std::int32_t paymentLines = 250; // of liability checks
-
-// A column has the same number in all of these kinds of rows.
-constexpr ColumnId amount{107}, serviceId{149}, employee{491}, everSent{746}, onService{780}, isVoid{884},
-    onlineState{1080}, payPeriodEnd{1127}, payItem{1155}, date{1784}, transaction{1786};
-
 inline DQEWrapper Select(std::int32_t kind, std::initializer_list<ColumnId> columns) {
     DQEWrapper query;
     query.SetTrans(kind);

@@ -6,13 +6,12 @@
 
 namespace {
 
-constexpr std::int32_t largest = 4; // aggregation
 constexpr std::int32_t daysAhead = 7;
 constexpr std::int32_t daysBetweenPayrolls = 14;
 
 bool HasPayroll(DateType32 day) {
-    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction});
-    query.SetStatement(rows::date, SelectOp::Equal, day);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::Date, SelectOp::Equal, day);
     query.SetExistsOnly();
     return rows::Run(query);
 }
@@ -25,15 +24,15 @@ DateType32 FreeBusinessDayFrom(DateType32 day) {
 } // namespace
 
 DateType32 NewestPayDate() {
-    DQEWrapper query = rows::Select(rows::paychecks, {});
-    query.SetSelect(rows::date, largest);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    query.SetSelect(Col::Date, DQE::Largest);
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 
 DateType32 NewestPayPeriodEnd() {
-    DQEWrapper query = rows::Select(rows::paychecks, {});
-    query.SetSelect(rows::payPeriodEnd, largest);
-    query.SetStatement(rows::isVoid, SelectOp::Equal, false);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    query.SetSelect(Col::PayPeriodEnd, DQE::Largest);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     return rows::Run(query) ? query.GetDateType(0) : DateType32();
 }
 

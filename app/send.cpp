@@ -78,10 +78,10 @@ bool ServiceHasUnknownPaychecks() {
 
 // A paycheck that this file never sent has an ID that the service has used already.
 bool ServiceHasUsedWaitingIds() {
-    DQEWrapper query = rows::Select(rows::paychecks, {rows::transaction});
-    query.SetStatement(rows::onlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(rows::everSent, SelectOp::Equal, NeverSent);
-    query.SetStatement(rows::serviceId, SelectOp::Less, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(Col::ServiceId, SelectOp::Less, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
     query.SetExistsOnly();
     return rows::Run(query);
 }
@@ -165,8 +165,8 @@ void TellNothingWaits(const std::string& company) {
 // Returns whether the newest payroll is one that the service was never meant to get.
 bool TellOfUnmarkedPayroll(const std::string& company) {
     const DateType32 newest = NewestPayDate();
-    DQEWrapper query = rows::Select(rows::paychecks, {rows::serviceId});
-    query.SetStatement(rows::date, SelectOp::Equal, newest);
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});
+    query.SetStatement(Col::Date, SelectOp::Equal, newest);
     std::int32_t count = 0;
     for (bool row = rows::Run(query); row; row = query.Next(), ++count) {
         if (query.GetInt(0) != 0) return false;

@@ -24,7 +24,7 @@ std::string Standing(const CPayrollEmployee& employee) {
 
 void ShowPeople() {
     std::cout << "\nPeople\n";
-    EdListViewIter people(GetNameListPtr(), 3, 0);
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (people.First(employee); employee.IsValid(); people.Next(employee)) {
         std::printf("  %-24s %-18s %s\n", employee.GetName().c_str(), Standing(employee).c_str(),
@@ -43,7 +43,7 @@ const char* KindOf(const CCPayItem& item) {
 
 void ShowItems() {
     std::cout << "\nPayroll items\n";
-    EdListViewIter items(GetPayItemListPtr(), 0, 1);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, HideInactive);
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) {
         std::printf("  %-32s %-18s %s\n", item.GetName().c_str(), KindOf(item),
@@ -60,19 +60,19 @@ void ShowLastPayroll() {
     }
     std::cout << "\nPayroll of " << DateToString(date, FourDigitYear).str() << "\n";
     DQEWrapper query;
-    query.SetTrans(254);
-    query.SetSelect(ColumnId(254 * 65536 + 491));
-    query.SetSelect(ColumnId(254 * 65536 + 1155));
-    query.SetSelect(ColumnId(254 * 65536 + 107));
-    query.SetSelect(ColumnId(254 * 65536 + 110));
-    query.SetSelect(ColumnId(254 * 65536 + 283));
-    query.SetStatement(ColumnId(254 * 65536 + 1784), SelectOp::Equal, date);
+    query.SetTrans(RowKind::PaycheckLines);
+    query.SetSelect(Col::Employee);
+    query.SetSelect(Col::PayItem);
+    query.SetSelect(Col::Amount);
+    query.SetSelect(Col::AmountState);
+    query.SetSelect(Col::CompanyPaidHalf);
+    query.SetStatement(Col::Date, SelectOp::Equal, date);
     if (!Util::Status::Succeeded(query.DoQuery())) throw ReadFailure("The payroll");
 
     const std::int32_t deposit = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
     std::map<std::int32_t, std::pair<BalType, BalType>> people; // net pay, of it by direct deposit
     for (bool more = query.First(); more; more = query.Next()) {
-        if (query.GetInt(4) != 0) continue; // what the company pays on top
+        if (query.GetInt(4) != NotCompanyPaid) continue;
         auto& [net, paid] = people[query.GetListElementIDType(0)];
         const BalType amount = query.GetBalType(2, 3);
         if (query.GetInt(1) == deposit) BalSubtractPtr(&paid, &amount);

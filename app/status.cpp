@@ -8,6 +8,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
 #include "host/storehost/companyfile.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
@@ -82,25 +83,23 @@ void ShowIdentifiers() {
 }
 
 // How many rows of a kind carry that value.
-std::int32_t Count(std::int32_t kind, std::int32_t column, std::int32_t value) {
-    constexpr std::int32_t count = 2;
-    const ColumnId asked(static_cast<std::uint32_t>(kind * 65536 + column));
+std::int32_t Count(std::int32_t kind, ColumnId column, std::int32_t value) {
     DQEWrapper query;
     query.SetTrans(kind);
-    query.SetSelect(asked, count);
-    query.SetStatement(asked, SelectOp::Equal, value);
+    query.SetSelect(column, DQE::Count);
+    query.SetStatement(column, SelectOp::Equal, value);
     if (!query.DoQuery().Succeeded()) throw ReadFailure("What waits to be sent");
     return query.First() ? query.GetInt(0) : 0;
 }
 
 void ShowMarks() {
-    constexpr std::int32_t toSend = 868, onlineState = 1080, marked = 1;
     std::cout << "\nMarked to send\n";
-    std::printf("  %-24s %6d\n", "employees", Count(77, toSend, marked));
-    std::printf("  %-24s %6d\n", "payroll items", Count(256, toSend, marked));
-    std::printf("  %-24s %6d\n", "paychecks", Count(253, onlineState, marked));
-    std::printf(
-        "  %-24s %6d\n", "other transactions", Count(247, onlineState, marked) + Count(249, onlineState, marked));
+    std::printf("  %-24s %6d\n", "employees", Count(RowKind::Employees, Col::ToSend, true));
+    std::printf("  %-24s %6d\n", "payroll items", Count(RowKind::PayItems, Col::ToSend, true));
+    std::printf("  %-24s %6d\n", "paychecks", Count(RowKind::Paychecks, Col::OnlineState, ONLINE_TO_SEND));
+    std::printf("  %-24s %6d\n", "other transactions",
+                Count(RowKind::Adjustments, Col::OnlineState, ONLINE_TO_SEND) +
+                    Count(RowKind::LiabilityPayments, Col::OnlineState, ONLINE_TO_SEND));
 }
 
 std::string CompanyOf(const Words& arguments, std::size_t place) {

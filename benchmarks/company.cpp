@@ -4,6 +4,7 @@
 #include "benchmarks/limits.h"
 
 #include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
 #include "host/ledgerentries/name.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/companyfile.h"
@@ -73,7 +74,7 @@ std::int64_t ReadAll(sqlite3* file, const std::string& sql) {
 void WalkEmployees(benchmark::State& state) {
     const OpenFile open(Large());
     for (auto _ : state) {
-        EdListViewIter people(GetNameListPtr(), 3, 0);
+        EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
         CPayrollEmployee employee;
         std::int64_t sum = 0;
         for (people.First(employee); employee.IsValid(); people.Next(employee)) sum += employee.GetPayPeriod();
@@ -98,7 +99,8 @@ BENCHMARK(PlainEmployees)->Unit(benchmark::kMillisecond)->Repetitions(5);
 DateType32 QuarterStart() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 0); }
 DateType32 QuarterEnd() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 1); }
 
-constexpr std::int32_t lineColumns[] = {1677, 491, 1155, 107, 110, 1887, 667, 1784};
+constexpr ColumnId lineColumns[] = {Col::Line,     Col::Employee,           Col::PayItem, Col::Amount, Col::AmountState,
+                                    Col::WageBase, Col::IncomeSubjectToTax, Col::Date};
 
 std::size_t HeapBytes() {
     const struct mallinfo2 heap = mallinfo2();
@@ -107,10 +109,10 @@ std::size_t HeapBytes() {
 
 DQEWrapper QuarterQuery() {
     DQEWrapper query;
-    query.SetTrans(254);
-    for (const std::int32_t column : lineColumns) query.SetSelect(ColumnId(static_cast<std::uint32_t>(column)));
-    query.SetStatement(ColumnId(1784), SelectOp::AtLeast, QuarterStart());
-    query.SetStatement(ColumnId(1784), SelectOp::AtMost, QuarterEnd());
+    query.SetTrans(RowKind::PaycheckLines);
+    for (const ColumnId column : lineColumns) query.SetSelect(column);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterStart());
+    query.SetStatement(Col::Date, SelectOp::AtMost, QuarterEnd());
     return query;
 }
 
@@ -125,7 +127,8 @@ void WalkQuarter(benchmark::State& state) {
         rows = 0;
         for (bool row = query.First(); row; row = query.Next(), ++rows) {
             sum += query.GetInt(0) + query.GetInt(1) + query.GetInt(2) + query.GetBalType(3, 4).value +
-                   query.GetBalType(5, -1).value + query.GetBalType(6, -1).value + query.GetDateType(7).GetDay();
+                   query.GetBalType(5, DQE::NoStateColumn).value + query.GetBalType(6, DQE::NoStateColumn).value +
+                   query.GetDateType(7).GetDay();
         }
         benchmark::DoNotOptimize(sum);
     }
@@ -144,7 +147,8 @@ void PlainQuarter(benchmark::State& state) {
     const Plain file = OpenPlain(Large());
     const std::string sql =
         "SELECT l.rec, l.employee, l.payItem, l.amount, l.amount_state, l.wageBase, l.incomeSubjectToTax, t.date "
-        "FROM line l JOIN trans t ON t.rec = l.trans WHERE t.view = 20 AND l.position > 0 AND t.date BETWEEN " +
+        "FROM line l JOIN trans t ON t.rec = l.trans WHERE t.view = " +
+        std::to_string(TVIEW_PAYCHECK) + " AND l.position > 0 AND t.date BETWEEN " +
         std::to_string(QuarterStart().Raw()) + " AND " + std::to_string(QuarterEnd().Raw()) + " ORDER BY l.rec";
     for (auto _ : state) {
         const std::int64_t sum = ReadAll(file.get(), sql);

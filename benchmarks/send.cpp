@@ -13,6 +13,8 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/desk/desk.h"
 #include "host/hostbase/clocktime.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
@@ -47,8 +49,9 @@ std::size_t MarkTheYear(DateType32 newYear) {
     GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(newYear, 12, 0, 0));
     SetDefaultServerIDs(true);
     if (!MarkPayrollServiceItems(newYear, false)) throw std::runtime_error("The payroll could not be marked.");
-    RunSql("UPDATE trans SET onService = 1 WHERE view = 20");
-    Statement count("SELECT count(*) FROM trans WHERE view IN (20, 22) AND date >= ?");
+    RunSql("UPDATE trans SET onService = 1 WHERE view = ?", TVIEW_PAYCHECK);
+    Statement count(
+        "SELECT count(*) FROM trans WHERE view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) + " AND date >= ?");
     count.Bind(1, newYear.Raw()).Step();
     return static_cast<std::size_t>(count.Int(0));
 }

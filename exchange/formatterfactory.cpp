@@ -4,6 +4,7 @@
 #include "exchange/payrolldataresponseformatter.h"
 #include "exchange/payrolldatawarningformatter.h"
 #include "exchange/summarydata.h"
+#include "host/small/statereset.h"
 
 #include <array>
 
@@ -32,3 +33,5 @@ CWendraDataFormatter* GetFormatterFor(const std::shared_ptr<CWendraSummaryData>&
 }
 
 void DeleteFormatters() { formatters = {}; }
+
+const StateReset stateReset(DeleteFormatters, StateReset::DestroyObjects);

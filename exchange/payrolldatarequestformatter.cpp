@@ -8,6 +8,7 @@
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/working.h"
+#include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/service.h"
@@ -20,7 +21,6 @@
 namespace {
 
 constexpr std::int32_t amountColumn = 44, nameColumn = 25, depositColumn = 72;
-constexpr std::int32_t employeeList = 2;
 
 std::string Money(BalType amount) { return Money2Str(amount, 0x2000); }
 
@@ -36,13 +36,13 @@ bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOL
 class HiddenEmployees {
 public:
     HiddenEmployees()
-        : m_rules(DLPEngine::ISDLPApplicableForType(employeeList, AccessToSync, nullptr)
-                      ? DLPEngine::getInstance()
-                      : nullptr) {}
+        : m_rules(
+              DLPEngine::ISDLPApplicableForType(nameList, AccessToSync, nullptr) ? DLPEngine::getInstance() : nullptr) {
+    }
     bool Has(const CWendraSummaryData::Entity& employee) {
         const bool hidden =
             m_rules &&
-            !m_rules->IsAccessAllowed(employeeList, static_cast<std::int32_t>(employee.listElement), AccessToView);
+            !m_rules->IsAccessAllowed(nameList, static_cast<std::int32_t>(employee.listElement), AccessToView);
         if (hidden && !m_told) {
             Log::Error(
                 "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "

@@ -13,6 +13,7 @@
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/taxability.h"
 #include "host/storehost/failedreads.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
@@ -37,8 +38,7 @@ struct CPayrollDataRequestSummary::Amounts {
 
 namespace {
 
-constexpr std::int16_t grossPay = 1;     // W-2 tracking
-constexpr std::int16_t lowersTaxes = 12; // special item
+constexpr std::int32_t ownLine = 0, firstDetailLine = 1; // positions in a transaction
 
 bool IsPositive(BalType amount) { return amount.HasValue() && amount.value > 0; }
 
@@ -46,14 +46,15 @@ void AddTo(BalType& total, BalType amount) { total = BalAdd(total, amount); }
 
 DQEWrapper MarkedTransactions() {
     DQEWrapper query;
-    for (const std::int32_t kind : {247, 253, 249}) query.SetTrans(kind);
-    for (const std::uint32_t column : {0x106FA, 0x10709, 0x10095, 0x102EA, 0x106F8, 0x1047F})
-        query.SetSelect(ColumnId(column));
-    constexpr ColumnId onlineState(0x30438), serviceID(0x30095), date(0x1047F);
-    query.SetStatement(onlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(serviceID, SelectOp::NotEqual, 0);
-    query.SetStatement(date, SelectOp::AtLeast, PSGetLastValidServiceDate());
-    query.SetSorting(serviceID, 1);
+    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
+        query.SetTrans(kind);
+    for (const ColumnId column :
+         {Col::Transaction, Col::View, Col::ServiceId, Col::EverSent, Col::Date, Col::EffectiveDate})
+        query.SetSelect(column);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
 }
 
@@ -73,7 +74,18 @@ void ForEachItemLine(const TransTag& transaction, std::int32_t first, Use use) {
 
 using Entities = std::vector<CWendraSummaryData::Entity>;
 
-// Columns of the answer: the record, its name, its ID at the service.
+// The employees or payroll items that are marked to be sent: record number, name and service ID.
+DQEWrapper MarkedRecords(std::int32_t rowKind, ColumnId record) {
+    DQEWrapper query;
+    query.SetTrans(rowKind);
+    for (const ColumnId column : {record, Col::Name, Col::ServiceId}) query.SetSelect(column);
+    query.SetStatement(Col::IsDeleted, SelectOp::Equal, false);
+    query.SetStatement(Col::UnusedListFlag, SelectOp::Equal, false);
+    query.SetStatement(Col::ToSend, SelectOp::Equal, true);
+    return query;
+}
+
+// Runs a query of MarkedRecords and divides its rows by whether the service already knows their IDs.
 bool Divide(DQEWrapper& query, std::int16_t serverNextID, Entities& fresh, Entities& modified) {
     if (!query.DoQuery().Succeeded()) return false;
     for (bool row = query.First(); row; row = query.Next()) {
@@ -159,19 +171,19 @@ void CPayrollDataRequestSummary::AddNewPaycheck(const TransTag& paycheck, DateTy
     ++m_counts.newPaychecks;
     Amounts amounts;
     const bool taxService = TaxServiceIsActive();
-    ForEachItemLine(paycheck, 1, [&](const TargType& line, const CCPayItem& item) {
+    ForEachItemLine(paycheck, firstDetailLine, [&](const TargType& line, const CCPayItem& item) {
         const BalType amount = line.GetAmount();
-        if (item.GetW2Tracking() == grossPay) AddTo(amounts.gross, amount);
+        if (item.GetW2Tracking() == wagesTracking) AddTo(amounts.gross, amount);
         if (item.IsDirDep()) AddTo(amounts.directDeposit, BalAbs(amount));
         if (taxService && item.GetOnPayrollService())
-            AddTo(amounts.taxes, item.GetSpecial() == lowersTaxes ? -BalAbs(amount) : BalAbs(amount));
+            AddTo(amounts.taxes, item.GetSpecial() == AdvanceEarnedIncomeCredit ? -BalAbs(amount) : BalAbs(amount));
     });
     AddTo(m_gross, amounts.gross);
     AddTo(m_directDeposit, amounts.directDeposit);
     AddTo(m_taxes, amounts.taxes);
     if (amounts.directDeposit.IsNonZero()) ++m_counts.directDepositPaychecks;
 
-    const TargType& own = *paycheck.GetTarget(0);
+    const TargType& own = *paycheck.GetTarget(ownLine);
     const std::string payee = own.GetName().GetName();
     CheckDate(payee, date, amounts, own.GetPayrollEverSent() == SentUnanswered);
     if (!m_lateDirectDeposit) {
@@ -203,7 +215,7 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
 }
 
 void CPayrollDataRequestSummary::AddTaxAdjustments(const TransTag& adjustment) {
-    ForEachItemLine(adjustment, 0, [&](const TargType& line, const CCPayItem& item) {
+    ForEachItemLine(adjustment, ownLine, [&](const TargType& line, const CCPayItem& item) {
         if (!item.GetOnPayrollService() || !line.GetAmount().IsNonZero()) return;
         const BalType amount = item.GetIsEmployeeRec() ? -line.GetAmount() : line.GetAmount();
         AddTo(m_taxAdjustment, amount);
@@ -223,12 +235,7 @@ void CPayrollDataRequestSummary::CollectDeletedItems() {
 
 bool CPayrollDataRequestSummary::CollectEmployees() {
     if (m_directDepositTransfer) return true; // sends paychecks only
-    DQEWrapper query;
-    for (const std::uint32_t column : {0x4D01EB, 0x4D0400, 0xE70095}) query.SetSelect(ColumnId(column));
-    query.SetStatement(ColumnId(0x4D01EB), SelectOp::Equal, ColumnId(0xE701EB));
-    query.SetStatement(ColumnId(0x4D02D5), SelectOp::Equal, 0);
-    query.SetStatement(ColumnId(0x4D02D3), SelectOp::Equal, 0);
-    query.SetStatement(ColumnId(0xE70364), SelectOp::Equal, 1);
+    DQEWrapper query = MarkedRecords(RowKind::Employees, Col::Employee);
     if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), m_newEmployees, m_modifiedEmployees))
         return false;
     m_counts.newEmployees = CountOf(m_newEmployees);
@@ -238,11 +245,7 @@ bool CPayrollDataRequestSummary::CollectEmployees() {
 
 bool CPayrollDataRequestSummary::CollectPayrollItems() {
     if (m_directDepositTransfer) return true;
-    DQEWrapper query;
-    for (const std::uint32_t column : {0x1000483, 0x1000400, 0x1000095}) query.SetSelect(ColumnId(column));
-    query.SetStatement(ColumnId(0x10002D5), SelectOp::Equal, 0);
-    query.SetStatement(ColumnId(0x10002D3), SelectOp::Equal, 0);
-    query.SetStatement(ColumnId(0x1000364), SelectOp::Equal, 1);
+    DQEWrapper query = MarkedRecords(RowKind::PayItems, Col::PayItem);
     if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextPayrollItemID(), m_newPayrollItems, m_modifiedPayrollItems))
         return false;
     m_counts.newPayrollItems = CountOf(m_newPayrollItems);

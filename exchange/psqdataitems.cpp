@@ -18,6 +18,7 @@
 #include "host/hostbase/payloads.h"
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
+#include "host/recordstore/lists.h"
 #include "service/behaviours.h"
 #include "sync/nonddhelper.h"
 #include "sync/psmanage.h"
@@ -218,8 +219,7 @@ void CPayrollDataQueueItem::OnDataChanged(std::int32_t kind) {
 }
 
 void CPayrollDataQueueItem::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
-    constexpr std::int32_t names = 2, payrollItems = 18;
-    if (change.listType == names || change.listType == payrollItems) m_dataChanged = true;
+    if (change.listType == nameList || change.listType == payItemList) m_dataChanged = true;
 }
 
 bool CPayrollDataQueueItem::MatchRequest(const OEDataObj* response) {

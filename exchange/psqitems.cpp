@@ -20,6 +20,7 @@
 #include "host/ofxmodel/objects.h"
 #include "host/ofxmodel/utility.h"
 #include "host/small/editioninfo.h"
+#include "host/small/statereset.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/clock.h"
 #include "mapping/pscprefs.h"
@@ -284,3 +285,9 @@ void CPayrollEnrollQueueItem::SetTesting(const OEString& value) {
     const auto* const enrolment = static_cast<const OEPayrollEnrollRq*>(transaction.GetActualTransaction());
     if (enrolment && enrolment->GetCompanyInfo()) enrolment->GetCompanyInfo()->SetTesting(value);
 }
+
+const StateReset stateReset([] {
+    toleratedDays = -1;
+    toleranceExtra = 0;
+    outOfTolerance = false;
+});

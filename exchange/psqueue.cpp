@@ -13,6 +13,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/utility.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/progress.h"
@@ -33,13 +34,14 @@ namespace {
 
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
 
+PayrollServiceTransferType lastType = DefaultTransfer; // used again when the company's service says nothing
+
 PayrollServiceTransferType TypeOfCompany() {
-    static PayrollServiceTransferType last = DefaultTransfer; // when the company's service says nothing
-    if (TaxServiceIsActive()) last = OstrelTransfer;
-    else if (DirectDepositIsInUse()) last = DirectDepositTransfer;
-    else if (TaxServiceIsPending()) last = BalanceFileTransfer;
-    else if (SubscriptionDrivenBehaviors().CanUploadCloudData()) last = CloudTransfer;
-    return last;
+    if (TaxServiceIsActive()) lastType = OstrelTransfer;
+    else if (DirectDepositIsInUse()) lastType = DirectDepositTransfer;
+    else if (TaxServiceIsPending()) lastType = BalanceFileTransfer;
+    else if (SubscriptionDrivenBehaviors().CanUploadCloudData()) lastType = CloudTransfer;
+    return lastType;
 }
 
 std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32_t before) {
@@ -400,3 +402,6 @@ bool PSSendUpdateRequestOnly(bool quiet, bool longTimeout, bool disasterRecovery
     }
     return queue->PSSendUpdateRequestOnly(quiet, longTimeout, disasterRecovery);
 }
+
+const StateReset queueReset(COfxPayrollQueue::DeleteQueue, StateReset::DestroyObjects);
+const StateReset typeReset([] { lastType = DefaultTransfer; });

@@ -17,6 +17,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/switches.h"
 #include "host/small/remotesession.h"
+#include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/status.h"
 #include "service/sessionpin.h"
@@ -236,3 +237,5 @@ bool PayrollKYBMFA::GetPlugInContextForPayroll(_bstr_t& page, _bstr_t& plugIn, b
     Log::Trace("No Plugin Context available for Payroll");
     return false;
 }
+
+const StateReset stateReset([] { showStepUp = false; });

@@ -12,6 +12,7 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/switches.h"
+#include "host/journalengine/views.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
@@ -31,10 +32,10 @@ std::string SignInPage() {
 
 bool IsSignedIn() { return !PayrollStatus::GetOAuth2HeaderString().IsEmpty(); }
 
-// Hands every employee to `use` until that answers false. Hide 1 leaves out the inactive ones.
+// Hands every employee to `use` until that returns false.
 template <class Use>
-void WalkEmployees(std::int32_t hide, Use use) {
-    EdListViewIter employees(EdListTypeToList(nameList), 3, hide);
+void WalkEmployees(EdListHideType hide, Use use) {
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid() && use(employee);) employees.Next(employee);
 }
@@ -91,7 +92,7 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
 
 std::int32_t PayrollStatus::GetEmployeesMarkedToSend() {
     std::int32_t marked = 0;
-    WalkEmployees(0, [&](const CPayrollEmployee& employee) {
+    WalkEmployees(ShowInactive, [&](const CPayrollEmployee& employee) {
         marked += employee.GetToSend() != 0;
         return true;
     });
@@ -99,14 +100,12 @@ std::int32_t PayrollStatus::GetEmployeesMarkedToSend() {
 }
 
 std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
-    constexpr ColumnId onlineState{66616};
-    constexpr std::int32_t count = 2;
     std::int32_t marked = 0;
     try {
         DQEWrapper paychecks(true);
-        paychecks.SetTrans(253);
-        paychecks.SetSelect(onlineState, count);
-        paychecks.SetStatement(onlineState, SelectOp::Equal, 1);
+        paychecks.SetTrans(RowKind::Paychecks);
+        paychecks.SetSelect(Col::OnlineState, DQE::Count);
+        paychecks.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
         if (!paychecks.DoQuery().Succeeded()) return 0;
         for (bool row = paychecks.First(); row; row = paychecks.Next()) marked += paychecks.GetInt(0);
     } catch (const std::exception& error) {
@@ -118,7 +117,8 @@ std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
 
 bool PayrollStatus::IsEmployeeListEmpty() {
     bool empty = true;
-    WalkEmployees(1, [&](const CPayrollEmployee& employee) { return empty = VXPEmpHasBeenReleased(employee); });
+    WalkEmployees(
+        HideInactive, [&](const CPayrollEmployee& employee) { return empty = VXPEmpHasBeenReleased(employee); });
     return empty;
 }
 

@@ -14,6 +14,7 @@
 #include "host/hostbase/switches.h"
 #include "host/hostshell/permissions.h"
 #include "host/recordstore/lists.h"
+#include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrollcds.h"
@@ -167,8 +168,8 @@ bool HcmHelper::IsGuidelinePItemOperationBlocked(Util::TString payItemName) {
 
 bool HcmHelper::IsEmployeeInfoMissing() {
     constexpr std::int16_t needed[] = {1035, 1037, 1263, 1083, 1028, 0};
-    EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
-    CPayrollEmployee employee(0, 8);
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
+    CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee))
         if (!employee.CheckForMandatoryFields(needed)) return true;
     return false;
@@ -190,3 +191,8 @@ void UpdateGuidelineStatus() {
     WritePreference(
         "CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL", HasValue(provider, "ForcePayrollValidationDR") ? "F" : "T");
 }
+
+const StateReset stateReset([] {
+    HcmHelper::m_realmID = HcmHelper::m_subscriptionType = HcmHelper::m_ddStatus = Util::TString();
+    HcmHelper::m_bIsUserLoggedInToKYB = false;
+});

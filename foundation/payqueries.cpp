@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr std::int32_t count = 2, smallest = 3, largest = 4;
-
 // Checks and bill payments are kept apart: each has its columns and its kind of record.
 struct VendorPayments {
     void (*prepare)(DQEWrapper&);
@@ -38,11 +36,11 @@ void Select(DQEWrapper& dqe, ColumnId column, const char* check, Log::Place plac
 }
 
 // Marked for direct deposit, and neither sent nor given up.
-void SelectPending(DQEWrapper& query, ColumnId status, ColumnId directDeposit, std::int32_t kind) {
+void SelectPending(DQEWrapper& query, ColumnId status, std::int32_t kind) {
     const auto open = query.SetStatement(
         query.SetStatement(status, SelectOp::Equal, 0), SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 2));
     const auto pending = query.SetStatement(open, SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 3));
-    query.SetStatement(pending, SelectOp::And, query.SetStatement(directDeposit, SelectOp::Equal, 1));
+    query.SetStatement(pending, SelectOp::And, query.SetStatement(Col::IsVendorDeposit, SelectOp::Equal, true));
     query.SetTrans(kind);
 }
 
@@ -60,8 +58,8 @@ bool IsAnyDue(const VendorPayments& payments) {
 
 // The earliest or latest date that a query finds, or the zero date.
 DateType32 FindDate(DQEWrapper& query, ColumnId date, bool latest) {
-    query.SetSelect(date, latest ? largest : smallest);
-    query.SetSorting(date, latest ? 2 : 1);
+    query.SetSelect(date, latest ? DQE::Largest : DQE::Smallest);
+    query.SetSorting(date, latest ? DQE::Descending : DQE::Ascending);
     if (query.DoQuery().Succeeded())
         for (bool row = query.First(); row; row = query.Next())
             if (query.HasValue(0)) return query.GetDateType(0);
@@ -75,13 +73,14 @@ std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
     {
         const CommitOnExit both; // one state of the file for the two questions
         DQEWrapper transactions;
-        for (const std::int32_t kind : {247, 253, 249}) transactions.SetTrans(kind);
-        payroll = FindDate(transactions, ColumnId{66687}, latest);
+        for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
+            transactions.SetTrans(kind);
+        payroll = FindDate(transactions, Col::EffectiveDate, latest);
 
         DQEWrapper lines; // of other transactions that name a payroll item
-        lines.SetTrans(88);
-        lines.SetStatement(ColumnId{132227}, SelectOp::AtLeast, 0);
-        other = FindDate(lines, ColumnId{132856}, latest);
+        lines.SetTrans(RowKind::NonPayrollLines);
+        lines.SetStatement(Col::PayItem, SelectOp::AtLeast, 0);
+        other = FindDate(lines, Col::Date, latest);
     }
     if (payroll.IsZero() && other.IsZero()) return 0;
     if (payroll.IsZero() || other.IsZero()) *out = std::max(payroll, other);
@@ -100,13 +99,13 @@ void NoteFirstLine(TxList* list, std::int32_t message) {
 void PrepareQueryForDD4VChecks(DQEWrapper& dqe) {
     Select(dqe, DQE::TXNCheTransaction_id, "dqe.SetSelect(DQE::TXNCheTransaction_id).Succeeded()");
     Select(dqe, DQE::TXNCheDirect_deposit_status, "dqe.SetSelect(DQE::TXNCheDirect_deposit_status).Succeeded()");
-    SelectPending(dqe, DQE::TXNCheDirect_deposit_status, ColumnId{2622158}, 40);
+    SelectPending(dqe, DQE::TXNCheDirect_deposit_status, RowKind::Checks);
 }
 
 void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& dqe) {
     Select(dqe, DQE::TXNBchTransaction_id, "dqe.SetSelect(DQE::TXNBchTransaction_id).Succeeded()");
     Select(dqe, DQE::TXNBchDirect_deposit_status, "dqe.SetSelect(DQE::TXNBchDirect_deposit_status).Succeeded()");
-    SelectPending(dqe, DQE::TXNBchDirect_deposit_status, ColumnId{1966798}, 30);
+    SelectPending(dqe, DQE::TXNBchDirect_deposit_status, RowKind::BillPaymentChecks);
 }
 
 std::uint8_t ExistPendingDD4VChecks() { return std::ranges::any_of(vendorPayments, IsAnyDue); }
@@ -116,7 +115,7 @@ std::int32_t NumberOfPendingDD4VChecks() {
     for (const VendorPayments& payments : vendorPayments) {
         DQEWrapper query;
         payments.prepare(query);
-        query.SetSelect(payments.transaction, count);
+        query.SetSelect(payments.transaction, DQE::Count);
         if (!query.DoQuery().Succeeded()) continue;
         for (bool row = query.First(); row; row = query.Next()) total += query.GetInt(2);
     }
@@ -147,18 +146,17 @@ bool IsReportedTipsForTax(std::int32_t payItem, std::int32_t taxPayItem) {
 }
 
 BalType GetTipsIncomeSubjectToTax(std::int32_t taxPayItem, std::uint32_t transaction) {
-    constexpr ColumnId payItem{132227}, amount{131179}, amountState{131182}, majorHalf{131355}, master{132858};
     BalType sum;
     DQEWrapper query(true);
-    query.SetTrans(248);
-    query.SetTrans(254);
+    query.SetTrans(RowKind::AdjustmentLines);
+    query.SetTrans(RowKind::PaycheckLines);
     query.SetNesting(false);
-    query.SetSelect(payItem);
-    query.SetSelect(amount);
-    query.SetSelect(amountState);
-    query.SetStatement(master, SelectOp::Equal, transaction);
-    query.SetStatement(payItem, SelectOp::NotEqual, 0);
-    query.SetStatement(majorHalf, SelectOp::NotEqual, 1);
+    query.SetSelect(Col::PayItem);
+    query.SetSelect(Col::Amount);
+    query.SetSelect(Col::AmountState);
+    query.SetStatement(Col::Transaction, SelectOp::Equal, transaction);
+    query.SetStatement(Col::PayItem, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     if (!query.DoQuery().Succeeded()) return sum;
     for (bool row = query.First(); row; row = query.Next()) {
         if (!IsReportedTipsForTax(query.GetListElementIDType(0), taxPayItem)) continue;
@@ -190,13 +188,13 @@ void GetEmployeeCount(std::int32_t& active, std::int32_t& inactive) {
     active = inactive = 0;
     const EdListTag* names = EdListTypeToList(nameList);
     if (!names) return;
-    active = EdListViewIter(names, 3, 1).GetTotal();
-    inactive = EdListViewIter(names, 3, 0).GetTotal() - active;
+    active = EdListViewIter(names, EmployeeView, HideInactive).GetTotal();
+    inactive = EdListViewIter(names, EmployeeView, ShowInactive).GetTotal() - active;
 }
 
 bool AnyPayrollItemsExist() {
     CCPayItem first;
-    EdListViewIter(GetPayItemListPtr(), 0, 0).First(first);
+    EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).First(first);
     return first.IsValid();
 }
 

@@ -3,6 +3,7 @@
 #include "host/corekit/factories.h"
 #include "host/corekit/log.h"
 #include "host/small/eventbeacon.h"
+#include "host/small/statereset.h"
 #include "host/windows/identifiers.h"
 
 #include <exception>
@@ -10,11 +11,12 @@
 
 namespace {
 
+std::string sessionId;
+
 // One for the process. It stays empty when none could be made, and the next line tries again.
 const std::string& SessionId() {
-    static std::string id;
-    if (id.empty()) id = NewUuidText();
-    return id;
+    if (sessionId.empty()) sessionId = NewUuidText();
+    return sessionId;
 }
 
 void SendLine(std::uint32_t category, const std::string& line) {
@@ -59,3 +61,5 @@ void TrackAction(std::string event, std::string userAction, std::string accessPo
 void TrackPayrollEvent(std::uint32_t category, const Util::TString& line) {
     SendOrDrop([&] { SendLine(category, line.str()); });
 }
+
+const StateReset stateReset([] { sessionId.clear(); });

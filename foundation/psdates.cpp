@@ -34,19 +34,14 @@ std::optional<SystemTime> PacificTime() {
     return local;
 }
 
-namespace column {
-constexpr ColumnId serviceId{0x010095}, majorHalf{0x02011B}, everSent{0x0102EA}, onlineState{0x010438},
-    effectiveDate{0x01047F}, payItem{0x020483}, date{0x0106F8}, transaction{0x0106FA}, view{0x010709};
-}
-
 // The lines with a payroll item that count after a date.
 DQEWrapper LinesAfter(DateType32 end) {
     DQEWrapper query;
-    query.SetSelect(column::payItem);
-    query.SetSelect(column::transaction);
-    query.SetSelect(column::view);
-    query.SetStatement(column::effectiveDate, SelectOp::Greater, end);
-    query.SetStatement(column::payItem, SelectOp::AtLeast, 0);
+    query.SetSelect(Col::PayItem);
+    query.SetSelect(Col::Transaction);
+    query.SetSelect(Col::View);
+    query.SetStatement(Col::EffectiveDate, SelectOp::Greater, end);
+    query.SetStatement(Col::PayItem, SelectOp::AtLeast, 0);
     return query;
 }
 
@@ -66,14 +61,13 @@ char ReleaseLetter(std::int32_t kind) { return kind >= 1 && kind <= 4 ? "PABR"[k
 // Paychecks from quarter - 2 on that were marked or sent, the latest first.
 DQEWrapper PaychecksAround(std::int32_t quarter) {
     DQEWrapper query;
-    query.SetTrans(253);
-    for (const ColumnId selected :
-         {column::date, column::view, column::onlineState, column::everSent, column::serviceId})
+    query.SetTrans(RowKind::Paychecks);
+    for (const ColumnId selected : {Col::Date, Col::View, Col::OnlineState, Col::EverSent, Col::ServiceId})
         query.SetSelect(selected);
-    query.SetStatement(column::date, SelectOp::AtLeast, QuarterToDate(quarter - 2, 0));
-    query.SetStatement(column::onlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
-    query.SetSorting(column::date, 2);
-    query.SetSorting(column::everSent, 2);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterToDate(quarter - 2, 0));
+    query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
+    query.SetSorting(Col::Date, DQE::Descending);
+    query.SetSorting(Col::EverSent, DQE::Descending);
     return query;
 }
 
@@ -188,13 +182,13 @@ bool FuturePayrollTxExist(DateType32 date) {
     const WorkingDialog working(text::ScanningTransactions, preferences ? preferences->GetTotTargets() : 0);
 
     DQEWrapper accruals = LinesAfter(end);
-    accruals.SetTrans(248);
-    accruals.SetTrans(254);
-    accruals.SetStatement(column::majorHalf, SelectOp::NotEqual, 1);
+    accruals.SetTrans(RowKind::AdjustmentLines);
+    accruals.SetTrans(RowKind::PaycheckLines);
+    accruals.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     if (FindsServiceTransaction(accruals)) return true;
 
     DQEWrapper payments = LinesAfter(end);
-    payments.SetTrans(250);
+    payments.SetTrans(RowKind::LiabilityPaymentLines);
     return FindsServiceTransaction(payments);
 }
 

@@ -13,19 +13,20 @@
 
 namespace {
 
-constexpr ColumnId lineNumber{67213}, viewType{67337}, serviceId{65685};
-
 bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
 
 // The own lines of transactions with that ID: paychecks, or all other payroll transactions.
 DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
     DQEWrapper query;
-    query.SetTrans(247);
-    query.SetTrans(paychecks ? 253 : 249);
-    query.SetSelect(lineNumber);
-    query.SetSelect(viewType);
-    query.SetStatement(viewType, SelectOp::In, paychecks ? "(20, 22)" : "(21, 30, 23, 31, 32, 28)");
-    query.SetStatement(serviceId, op, id);
+    query.SetTrans(RowKind::Adjustments);
+    query.SetTrans(paychecks ? RowKind::Paychecks : RowKind::LiabilityPayments);
+    query.SetSelect(Col::Line);
+    query.SetSelect(Col::View);
+    query.SetStatement(Col::View, SelectOp::In,
+                       paychecks ? InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK})
+                                 : InList({TVIEW_LIABCHECK, TVIEW_EFPLIABCHECK, TVIEW_LIABADJUST, TVIEW_PRIORPMT,
+                                           TVIEW_REFUNDCHECK, TVIEW_CARRYOVER}));
+    query.SetStatement(Col::ServiceId, op, id);
     return query;
 }
 
@@ -66,8 +67,8 @@ std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32
     for (const std::uint32_t id : ids) list += std::to_string(id) + ',';
     list.back() = ')';
     DQEWrapper lines = LinesWithID(paychecks, SelectOp::In, list);
-    lines.SetSelect(serviceId);
-    lines.SetSorting(serviceId, 1);
+    lines.SetSelect(Col::ServiceId);
+    lines.SetSorting(Col::ServiceId, DQE::Ascending);
     const bool ran = lines.DoQuery().Succeeded();
     for (bool row = ran && lines.First(); row; row = lines.Next())
         found.push_back({lines.GetUnsignedLong(2), lines.GetUnsignedLong(0)});

@@ -20,14 +20,14 @@ namespace {
 struct Employees {
     using Record = CPayrollEmployee;
     static constexpr auto name = "EMPLOYEE";
-    static EdListViewIter All() { return {GetNameListPtr(), 3, 0}; }
+    static EdListViewIter All() { return {GetNameListPtr(), EmployeeView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE; }
 };
 
 struct PayItems {
     using Record = CCPayItem;
     static constexpr auto name = "PITEM";
-    static EdListViewIter All() { return {GetPayItemListPtr(), 0, 0}; }
+    static EdListViewIter All() { return {GetPayItemListPtr(), AllRecordsView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() <= INITIAL_ID_VALUE; }
 };
 

@@ -28,12 +28,6 @@
 
 namespace {
 
-namespace column {
-constexpr ColumnId employee{0x0101EB}, payItem{0x010483}, line{0x01068D}, transaction{0x0106FA}, view{0x010709},
-    date{0x0106F8}, effectiveDate{0x01047F}, serviceId{0x010095}, onService{0x01030C}, onlineState{0x010438},
-    everSent{0x0102EA};
-}
-
 // Lines that are to be changed. They are collected first, so that no query runs over what is being changed.
 struct FoundLine {
     std::uint32_t record;
@@ -50,21 +44,21 @@ bool Collect(DQEWrapper& query, std::vector<FoundLine>& lines) {
 
 // Detail lines with that item, one of each sent transaction. A payment that is on service by itself isn't sent again.
 DQEWrapper SentLinesWith(const CCPayItem& item, bool allDates) {
-    constexpr std::int32_t smallest = 3;
     DQEWrapper query;
-    for (const std::int32_t kind : {248, 250, 254}) query.SetTrans(kind);
-    query.SetSelect(column::line, smallest);
-    query.SetSelect(column::view);
-    query.SetSelect(column::transaction);
-    query.SetStatement(column::payItem, SelectOp::Equal, item.GetRecNum());
-    query.SetStatement(column::onlineState, SelectOp::Equal, ONLINE_SENT);
-    query.SetStatement(column::serviceId, SelectOp::NotEqual, 0);
-    query.SetStatement(query.SetStatement(column::view, SelectOp::NotEqual, TVIEW_LIABCHECK), SelectOp::Or,
-                       query.SetStatement(column::onService, SelectOp::Equal, 0));
+    for (const std::int32_t kind : {RowKind::AdjustmentLines, RowKind::LiabilityPaymentLines, RowKind::PaycheckLines})
+        query.SetTrans(kind);
+    query.SetSelect(Col::Line, DQE::Smallest);
+    query.SetSelect(Col::View);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::PayItem, SelectOp::Equal, item.GetRecNum());
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_SENT);
+    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetStatement(query.SetStatement(Col::View, SelectOp::NotEqual, TVIEW_LIABCHECK), SelectOp::Or,
+                       query.SetStatement(Col::OnService, SelectOp::Equal, 0));
     if (!allDates) {
-        query.SetStatement(column::effectiveDate, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
+        query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, FirstDateOfCalYear(GetSystemDate()));
     }
-    query.SetSorting(column::serviceId, 1);
+    query.SetSorting(Col::ServiceId, DQE::Ascending);
     return query;
 }
 
@@ -84,7 +78,7 @@ bool MarkSentTransactionsWith(const CCPayItem& item, bool allDates) {
 bool MarkEmployeesWith(const CCPayItem& item) {
     std::vector<std::int32_t> employees;
     CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), 3, 0);
+    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         if (employee.PayItemInUse(item) && !employee.GetToSend()) employees.push_back(employee.GetRecNum());
     }
@@ -103,11 +97,12 @@ bool MarkEmployeesWith(const CCPayItem& item) {
 // The own lines of payroll transactions, the earliest first.
 DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
     DQEWrapper query;
-    for (const std::int32_t kind : {247, 249, 253}) query.SetTrans(kind);
-    query.SetSelect(column::line);
-    query.SetSelect(column::view);
-    if (employee) query.SetStatement(column::employee, SelectOp::Equal, employee->GetRecNum());
-    query.SetSorting(column::date, 1);
+    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
+        query.SetTrans(kind);
+    query.SetSelect(Col::Line);
+    query.SetSelect(Col::View);
+    if (employee) query.SetStatement(Col::Employee, SelectOp::Equal, employee->GetRecNum());
+    query.SetSorting(Col::Date, DQE::Ascending);
     return query;
 }
 
@@ -182,7 +177,7 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
     if (!all) return false;
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
-    if (!clearAll) query.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(from));
+    if (!clearAll) query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(from));
     std::vector<FoundLine> lines;
     if (!Collect(query, lines)) return false;
     for (const FoundLine& line : lines) {
@@ -199,12 +194,12 @@ bool ResetPayrollServiceTxInfo(DateType32 date) {
     CommitOnExit all;
     if (!all) return false;
     DQEWrapper paychecks;
-    paychecks.SetTrans(253);
-    paychecks.SetSelect(column::line);
-    paychecks.SetSelect(column::view);
-    paychecks.SetStatement(column::date, SelectOp::AtLeast, FirstDateOfCalYear(date));
+    paychecks.SetTrans(RowKind::Paychecks);
+    paychecks.SetSelect(Col::Line);
+    paychecks.SetSelect(Col::View);
+    paychecks.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(date));
     // A paycheck that the service has or may have keeps its ID: the next download would create it a second time.
-    paychecks.SetStatement(column::everSent, SelectOp::Equal, NeverSent);
+    paychecks.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
     std::vector<FoundLine> lines;
     if (!Collect(paychecks, lines)) return false;
     for (const FoundLine& line : lines) {

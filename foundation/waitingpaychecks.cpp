@@ -62,12 +62,11 @@ void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees) {
 }
 
 bool ExistPendingPaychecks() {
-    constexpr std::int32_t drafts = -9988;
     DQEWrapper query;
-    query.SetTrans(253);
-    query.SetTrans(drafts);
-    query.SetSelect(ColumnId{16582394});
-    query.SetStatement(ColumnId{16581402}, SelectOp::Equal, true);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetTrans(RowKind::WithDrafts);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::IsDraft, SelectOp::Equal, true);
     query.SetExistsOnly();
     return query.DoQuery().Succeeded() && query.ResultExists();
 }

@@ -11,6 +11,7 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/recordstore/lists.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "mapping/predownload.h"
@@ -227,3 +228,5 @@ bool CPreDownloadDataManager::UpdateDictOfxWCCodeNameToVXWCItem(const char* name
                .trace = "PS_INFO: Mapped OFX workers comp code name \"%s\" to VX workers comp code \"%s\"\n",
                .form = codeForm});
 }
+
+const StateReset stateReset(VXPayOFXMapReset);

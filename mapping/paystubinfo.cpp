@@ -2,6 +2,7 @@
 
 #include "host/hostbase/enums.h"
 #include "host/hostbase/money.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 #include <cctype>
@@ -227,3 +228,5 @@ void PaystubInfoBuilder::AddPaidTimeOff(const PaystubPaidTimeOffLineItem& item) 
     FormatValueElement("I.VXUNIQUEID", item.uniqueId);
     FormatValueElement("I.ACCTNAME", item.accountName);
 }
+
+const StateReset stateReset([] { lineEnd = {}; });

@@ -255,7 +255,7 @@ bool AllOrNothing(Work work) {
 
 // What tells transactions with the same ID apart.
 struct Identity {
-    TViewType view = 0;
+    TViewType view = TVIEW_NONE;
     DateType32 date;
     bool onService = false;
 };
@@ -279,12 +279,11 @@ struct StoredTx {
 
 // Deposits and transfers are not among the payroll transactions. False = a read failed.
 bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
-    constexpr ColumnId transaction{0x5806FA}, view{0x580709}, serviceId{0x580095};
     DQEWrapper query;
-    query.SetTrans(88);
-    query.SetSelect(transaction);
-    query.SetStatement(view, SelectOp::In, "(2, 26)");
-    query.SetStatement(serviceId, SelectOp::Equal, id);
+    query.SetTrans(RowKind::NonPayrollLines);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::View, SelectOp::In, InList({TVIEW_DEPOSIT, TVIEW_TRANSFER}));
+    query.SetStatement(Col::ServiceId, SelectOp::Equal, id);
     if (!query.DoQuery().Succeeded()) return false;
     for (bool row = query.First(); row; row = query.Next()) found.push_back(query.GetTransPtrType(0));
     return true;

@@ -12,13 +12,14 @@
 namespace {
 
 // False = the query or the read of the record failed.
-bool FindRecord(CAbstractEdListElement& element, ColumnId record, ColumnId serviceID, std::int32_t id) {
+bool FindRecord(CAbstractEdListElement& element, std::int32_t rowKind, ColumnId record, std::int32_t id) {
     element.SetRecNum(0);
     if (id < 1 || id > std::numeric_limits<std::int16_t>::max()) return true;
     const ReadWatch reads;
     DQEWrapper query;
+    query.SetTrans(rowKind);
     query.SetSelect(record);
-    query.SetStatement(serviceID, SelectOp::Equal, id);
+    query.SetStatement(Col::ServiceId, SelectOp::Equal, id);
     if (!query.DoQuery().Succeeded()) return false;
     if (query.First()) element.SetRecNum(query.GetInt(0));
     return !reads.Failed();
@@ -33,7 +34,7 @@ std::int32_t NumberOf(const OEString& id, Log::Format error) {
 } // namespace
 
 bool VXWendraPayItemIDToPayItem(CCPayItem& item, std::int32_t id) {
-    const bool searched = FindRecord(item, ColumnId(0x1000483), ColumnId(0x1000095), id);
+    const bool searched = FindRecord(item, RowKind::PayItems, Col::PayItem, id);
     if (!item.IsValid()) Log::Error("PS_ERROR: Couldn't find payroll item %d\n", id);
     return searched;
 }
@@ -44,7 +45,7 @@ bool VXWendraPayItemIDToPayItem(CCPayItem& item, const OEString& id) {
 }
 
 bool VXWendraEmpIDToEmp(CPayrollEmployee& employee, std::int32_t id) {
-    return FindRecord(employee, ColumnId(0x4D01EB), ColumnId(0xE70095), id);
+    return FindRecord(employee, RowKind::Employees, Col::Employee, id);
 }
 
 bool VXWendraEmpIDToEmp(CPayrollEmployee& employee, const OEString& id) {

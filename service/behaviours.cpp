@@ -3,6 +3,7 @@
 #include "foundation/hcmhelper.h"
 #include "foundation/payrollstatus.h"
 #include "host/hostshell/permissions.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
@@ -127,3 +128,12 @@ void COnlineFeatureSendStatus::Init() {
                  IsFeatureAvailable(FeatureDD4V);
     m_showCloud = allowed(ProgramFeature::Payroll, 0) && m_cloudV2;
 }
+
+const StateReset stateReset([] {
+    COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
+    COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+    COnlineFeatureSendStatus::SetShowCloudInSendCenter(0);
+    COnlineFeatureSendStatus::SetCloudV2Offered(0);
+    COnlineFeatureSendStatus::SetIsSRKV2Offered(0);
+    COnlineFeatureSendStatus::SetIsSignInFailed(0);
+});

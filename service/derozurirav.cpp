@@ -8,6 +8,7 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/application.h"
+#include "host/small/statereset.h"
 #include "host/storehost/transactionguards.h"
 #include "service/derozuriravimage.h"
 
@@ -572,3 +573,5 @@ const ESGService* CachedServiceRecord(const FSService&, bool create) {
 const ClassicPayrollService* CachedClassicServiceRecord() {
     return CachedService<ClassicPayrollService>::Get().Ask(true);
 }
+
+const StateReset stateReset(ESGService::ResetServicesCache);

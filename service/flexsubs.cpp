@@ -6,6 +6,7 @@
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
+#include "host/small/statereset.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 #include "service/servicestates.h"
@@ -64,10 +65,9 @@ void ClearPinResetKeys(bool fromQuery) {
         for (CUserIterator users; users.Next();) ClearPinResetKey(users.GetID());
         return;
     }
-    constexpr std::int32_t keyPermissions = 117;
     DQEWrapper stored;
-    stored.SetTrans(keyPermissions);
-    stored.SetSelect(ColumnId{7668625});
+    stored.SetTrans(RowKind::KeyPermissions);
+    stored.SetSelect(Col::KeyPermission);
     if (!stored.DoQuery().Succeeded()) return;
     for (bool row = stored.First(); row; row = stored.Next()) {
         if (stored.HasValue(0)) ClearPinResetKey(stored.GetUnsignedLong(0));
@@ -85,3 +85,5 @@ std::uint8_t HasEverAddedVendorBankInfo() {
     accounts.SetExistsOnly();
     return accounts.DoQuery().Succeeded() && accounts.ResultExists();
 }
+
+const StateReset stateReset(CNotifyFlexSubsSvcStatusChangeHandler::Delete, StateReset::DestroyObjects);

@@ -4,6 +4,7 @@
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "service/derozurirav.h"
@@ -169,3 +170,5 @@ FSFeature GetFeatureFromCode(const Util::TString& code) { return static_cast<FSF
 std::int32_t GetFeatureStatusFromText(const Util::TString& text) { return Find(statuses, text); }
 
 Util::TString GetFeatureStatusText(std::int32_t status) { return Entry(statuses, status); }
+
+const StateReset stateReset(EmptyFeatureCaches);

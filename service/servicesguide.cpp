@@ -9,6 +9,7 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/switches.h"
 #include "host/hostshell/tokenstore.h"
+#include "host/small/statereset.h"
 #include "host/windows/clock.h"
 #include "resources/messages.h"
 #include "service/servicesguidefile.h"
@@ -217,15 +218,18 @@ std::string ServicesGuide::GetESGServiceDescription(const ServiceLevel& level) {
 }
 
 // One answer is kept for a moment, whatever level it was asked for.
+namespace {
+FSServiceCat keptCategory = CategoryNone;
+std::int64_t keptAt = -1; // in seconds; -1 = no category is kept
+} // namespace
+
 FSServiceCat ServicesGuide::GetESGServiceCategory(const ServiceLevel& level) {
-    static FSServiceCat kept = CategoryNone;
-    static std::int64_t keptAt = -1;
     if (!level.IsValid() || !IsESGFileSigned()) return CategoryNone;
     const std::int64_t now = Clock::Seconds();
-    if (keptAt >= 0 && now >= keptAt && now < keptAt + 3) return kept;
-    kept = ToCategory(Ask(level, "ServiceCategory").text);
+    if (keptAt >= 0 && now >= keptAt && now < keptAt + 3) return keptCategory;
+    keptCategory = ToCategory(Ask(level, "ServiceCategory").text);
     keptAt = now;
-    return kept;
+    return keptCategory;
 }
 
 std::int32_t ServicesGuide::IsESGServiceExcluded(const ServiceLevel& level, const ServiceLevel& other,
@@ -409,3 +413,5 @@ bool ServicesGuide::GetApiKeyFromAuthTokenStore(Util::TString& key) {
 }
 
 } // namespace EmployeeManagement
+
+const StateReset stateReset([] { EmployeeManagement::keptAt = -1; });

@@ -4,6 +4,7 @@
 #include "host/corekit/inifile.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/files.h"
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 #include "service/servicesguide.h"
 #include "service/signedfile.h"
@@ -124,3 +125,6 @@ Util::TString ServicesGuide::GetFeatureSectionName(FSFeature feature) {
 }
 
 } // namespace EmployeeManagement
+
+const StateReset monitorReset(ServicesGuideFileMonitor::ReleaseMonitor, StateReset::DestroyObjects);
+const StateReset choiceReset(ForgetCatalogueChoice);

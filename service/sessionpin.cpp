@@ -1,5 +1,7 @@
 #include "service/sessionpin.h"
 
+#include "host/small/statereset.h"
+
 #include <utility>
 
 namespace {
@@ -17,3 +19,5 @@ void SetSessionPin(Util::TString pin) {
 }
 
 Util::TString GetSessionPin() { return Pin(); }
+
+const StateReset stateReset([] { SetSessionPin(""); });

@@ -63,7 +63,7 @@ std::int32_t EmployeeLimit() {
 bool IsEmployeeCountBeyondThreshold() {
     if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet("NON_DD_STARTED")) return false;
     const EdListTag* names = EdListTypeToList(nameList);
-    return names && EdListViewIter(names, 3, 0).GetTotal() > EmployeeLimit();
+    return names && EdListViewIter(names, EmployeeView, ShowInactive).GetTotal() > EmployeeLimit();
 }
 
 bool IsFeatureDisabledForLegacy() {
@@ -127,13 +127,13 @@ struct SsnCount {
     std::int32_t unique = 0; // by its digits
 };
 
-SsnCount GetCountOfEmployeesWithSSN(std::int32_t hide) {
+SsnCount GetCountOfEmployeesWithSSN(EdListHideType hide) {
     struct Holders {
         std::int32_t all = 0;
         std::int32_t given = 0; // not empty; without any digit in it, it equals an empty one
     };
     std::map<std::string, Holders> byDigits;
-    EdListViewIter employees(EdListTypeToList(nameList), 3, hide);
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
         const Util::TString number = employee.GetSSNStr();
@@ -152,7 +152,7 @@ SsnCount GetCountOfEmployeesWithSSN(std::int32_t hide) {
 std::int32_t GetCountOfActiveEmployeesWithCompleteProfile() {
     const auto helper = EmployeeMandatoryFieldHelper::GetInstance();
     std::int32_t complete = 0;
-    EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
         complete += helper->GetRequiredFieldsMissingListForEmployee(&employee, NotMandatory).empty();
@@ -164,13 +164,13 @@ std::string DescribeCompany() {
     Util::TString realm = PayrollStatus::GetRealmID();
     std::int32_t active = 0, inactive = 0;
     GetEmployeeCount(active, inactive);
-    const SsnCount all = GetCountOfEmployeesWithSSN(0);
+    const SsnCount all = GetCountOfEmployeesWithSSN(ShowInactive);
     return Util::FormatText(
         "REALMID=%s; PSID=%s; TOTAL_EMPLOYEES=%d; ACTIVE_EMPLOYEES=%d; INACTIVE_EMPLOYEES=%d; EMPLOYEES_WITH_SSN=%d; "
         "EMPLOYEES_WITH_UNIQUE_SSN=%d; ACTIVE_EMPLOYEES_WITH_UNIQUE_SSN=%d; "
         "ACTIVE_EMPLOYEES_WITH_COMPLETE_PROFILE=%d; SRK=%s; ORVANTA=%s; LEGAL_ADDRESS_PRESENT=%s; USER_LOGGED_IN=%s",
         realm.IsEmpty() ? "NoRealm" : realm.c_str(), PayrollStatus::GetCompanyPSID(), active + inactive, active,
-        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(1).unique,
+        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(HideInactive).unique,
         GetCountOfActiveEmployeesWithCompleteProfile(), YesNo(IsFeatureAvailable(FeatureSRK2)),
         YesNo(IsFeatureActivated(FeatureUSAGERPT)), YesNo(CPayrollServiceHelper::ValidateLegalInformation()),
         YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));

@@ -3,6 +3,7 @@
 #include "foundation/payrollstatus.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
+#include "host/small/statereset.h"
 #include "host/storedsettings/dbpreferences.h"
 
 #include <algorithm>
@@ -110,3 +111,5 @@ void NonDDStateHelper::SetAccessPoint(Util::TString accessPoint) {
     Track(m_accessPoint, "ACCESS_POINT_SET");
     Log::Trace("NonDDStateHelper: trigger point set to %s", m_accessPoint);
 }
+
+const StateReset stateReset([] { NonDDStateHelper::GetInstance().SetAccessPoint(""); });

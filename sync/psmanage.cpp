@@ -39,7 +39,7 @@ void CPayrollServiceManager::ValidateComplianceSettings() {
     if (m_bComplianceSettingsValidated) return;
     m_bComplianceSettingsValidated = true;
     m_bAllComplianceSettingsValid = true;
-    EdListViewIter active(EdListTypeToList(nameList), 3, 1);
+    EdListViewIter active(EdListTypeToList(nameList), EmployeeView, HideInactive);
     CPayrollEmployee employee;
     for (active.First(employee); employee.IsValid(); active.Next(employee)) {
         const bool valid = ValidateEmployeeComplianceSettings(employee, employee.GetToSend());

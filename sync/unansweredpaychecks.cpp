@@ -22,17 +22,15 @@ bool PaysByDeposit(const TransTag& paycheck) {
 } // namespace
 
 bool UnansweredPaychecks::Lock() {
-    constexpr std::int32_t paycheckRows = 253, openingBalanceRows = 247;
-    constexpr ColumnId line{0x1068D}, view{0x10709}, transaction{0x106FA}, everSent{0x102EA};
     LockReturnInfoType info;
     m_paychecks.clear();
     m_locks.reset(TargLockList::AcquireLock(&info));
 
     DQEWrapper query;
-    query.SetTrans(paycheckRows);
-    query.SetTrans(openingBalanceRows);
-    for (const ColumnId column : {line, view, transaction}) query.SetSelect(column);
-    query.SetStatement(everSent, SelectOp::Equal, SentUnanswered);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetTrans(RowKind::Adjustments);
+    for (const ColumnId column : {Col::Line, Col::View, Col::Transaction}) query.SetSelect(column);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, SentUnanswered);
     if (!query.DoQuery().Succeeded()) {
         Log::Error("PS_ERROR: the query for unanswered paychecks failed\n");
         return false;

@@ -56,7 +56,7 @@ void CUploadDataInfo::Reset() {
 
 bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
     const EdListTag* const items = GetPayItemListPtr();
-    EdListViewIter all(items, 0, 0);
+    EdListViewIter all(items, AllRecordsView, ShowInactive);
     CCPayItem item;
     for (all.First(item); item.IsValid(); all.Next(item)) {
         if (!item.GetToSend()) continue;
@@ -70,19 +70,17 @@ bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
 }
 
 bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks) {
-    constexpr ColumnId line{0x1068D}, view{0x10709}, serviceId{0x10095}, transaction{0x106FA}, effectiveDate{0x1047F},
-        onlineState{0x30438};
     DQEWrapper query(true);
-    query.SetTrans(253);
+    query.SetTrans(RowKind::Paychecks);
     if (otherThanPaychecks) {
-        query.SetTrans(247);
-        query.SetTrans(249);
+        query.SetTrans(RowKind::Adjustments);
+        query.SetTrans(RowKind::LiabilityPayments);
     }
-    for (const ColumnId column : {line, view, transaction, effectiveDate}) query.SetSelect(column);
-    query.SetStatement(onlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(serviceId, SelectOp::NotEqual, 0);
-    query.SetStatement(effectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
-    query.SetSorting(serviceId, 1);
+    for (const ColumnId column : {Col::Line, Col::View, Col::Transaction, Col::EffectiveDate}) query.SetSelect(column);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    query.SetSorting(Col::ServiceId, DQE::Ascending);
     if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions");
     for (bool row = query.First(); row; row = query.Next()) {
         if (!AcquireOneToSendPayrollTransactionLock(
@@ -139,7 +137,7 @@ void CUploadDataInfo::SetEmpPending(const CName& employee) {
 
 bool CUploadDataInfo::AcquireToSendEmployeeLocks() {
     const EdListTag* const names = EdListTypeToList(nameList);
-    EdListViewIter all(names, 3, 0);
+    EdListViewIter all(names, EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         if (employee.GetToSend()) SetEmpPending(employee);

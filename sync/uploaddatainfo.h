@@ -16,7 +16,7 @@ class UploadLevel;
 
 struct PendingTxEntry {
     std::uint32_t targRecNum = 0; // the transaction's own line
-    TViewType view = 0;
+    TViewType view = TVIEW_NONE;
     std::uint32_t transRecNum = 0;
     DateType32 date; // null when the paycheck queries found it
 };

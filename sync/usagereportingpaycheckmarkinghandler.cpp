@@ -21,7 +21,6 @@ using Util::Status;
 namespace {
 
 constexpr MarkingPurpose purpose{"usage reporting purposes", "usage reporting"};
-constexpr std::int32_t employeeRules = 2; // the list type in the rules on who may see what
 
 Status CreateNoActionRequiredResult(Log::Place place = {}) {
     return AnswerAndLog(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
@@ -40,12 +39,12 @@ std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service
 
 // The send goes on all the same; whoever looks into missing data finds the reason in the log.
 void LogRefusedEmployees(const std::set<std::int32_t>& employees) {
-    if (!DLPEngine::ISDLPApplicableForType(employeeRules, AccessToSync, nullptr)) return;
+    if (!DLPEngine::ISDLPApplicableForType(nameList, AccessToSync, nullptr)) return;
     Log::Error("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "
                "service");
     DLPEngine* const rules = DLPEngine::getInstance();
     for (const std::int32_t employee : employees) {
-        if (!rules || rules->IsAccessAllowed(employeeRules, employee, AccessToView)) continue;
+        if (!rules || rules->IsAccessAllowed(nameList, employee, AccessToView)) continue;
         Log::Error("DLPError module=payroll entityType=EMPLOYEE error=Atleast one paycheck which needs to be send to "
                    "payroll service is not permitted for this DLP user");
         return;
@@ -61,7 +60,7 @@ struct EmployeeToMark {
 std::vector<EmployeeToMark> FindEmployeesToMark(const std::set<std::int32_t>& withPaychecksToSend) {
     std::vector<EmployeeToMark> found;
     CPayrollEmployee employee;
-    EdListViewIter all(GetNameListPtr(), 3, 0);
+    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         const bool toSend = !employee.GetToSend() && withPaychecksToSend.contains(employee.GetRecNum());
         if (toSend || employee.GetPayrollServiceID() == 0) found.push_back({employee.GetRecNum(), toSend});

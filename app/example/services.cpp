@@ -31,9 +31,6 @@ struct Subscription {
 constexpr Subscription full{"4MILL-7781-20", "100200301", 3};
 constexpr Subscription basic{"4LANE-1190-08", "100200302", 1};
 
-constexpr std::int32_t paychecks = 253;
-constexpr ColumnId date{0xFD06F8};
-
 void Subscribe(const Subscription& to) {
     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
     LockReturnInfoType lock;
@@ -52,18 +49,17 @@ void Subscribe(const Subscription& to) {
 
 // The latest date of a paycheck, before another one if that is given.
 DateType32 LatestPayDate(DateType32 before = {}) {
-    constexpr std::int32_t largest = 4;
     DQEWrapper query;
-    query.SetTrans(paychecks);
-    query.SetSelect(date, largest);
-    if (!before.IsZero()) query.SetStatement(date, SelectOp::Less, before);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Date, DQE::Largest);
+    if (!before.IsZero()) query.SetStatement(Col::Date, SelectOp::Less, before);
     return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
 }
 
 // Gives all records of a list their numbers at the service, and has them sent.
 template <class Element>
 void Number(const EdListTag* list, std::int16_t view) {
-    EdListViewIter records(list, view, 0);
+    EdListViewIter records(list, view, ShowInactive);
     Element record;
     for (records.First(record); record.IsValid(); records.Next(record)) {
         record.SetPayrollServiceID();
@@ -85,10 +81,10 @@ bool MarkPaycheck(std::uint32_t line, TViewType view) {
 // As saving them with the service on would have done.
 void MarkPaychecksFrom(DateType32 first) {
     DQEWrapper query;
-    query.SetTrans(paychecks);
-    query.SetSelect(ColumnId{0xFD068D}); // line
-    query.SetSelect(ColumnId{0xFD0709}); // view
-    query.SetStatement(date, SelectOp::AtLeast, first);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Line);
+    query.SetSelect(Col::View);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, first);
     bool marked = query.DoQuery().Succeeded();
     for (bool row = query.First(); marked && row; row = query.Next()) {
         marked = MarkPaycheck(query.GetUnsignedLong(0), query.GetInt(1));
@@ -111,8 +107,8 @@ void GiveServices() {
     if (!GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(first, 12, 0, 0))) {
         throw StoreError(StoreError::Kind::Failed, "The start of the company's tax service could not be stored.");
     }
-    Number<CPayrollEmployee>(GetNameListPtr(), 3);
-    Number<CCPayItem>(GetPayItemListPtr(), 0);
+    Number<CPayrollEmployee>(GetNameListPtr(), EmployeeView);
+    Number<CCPayItem>(GetPayItemListPtr(), AllRecordsView);
     MarkPaychecksFrom(first);
 }
 

@@ -119,17 +119,11 @@ EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     return Finish(edit);
 }
 
-// Own lines and detail lines of accruals, payments and paychecks: a paycheck may have a payee and no pay yet.
-constexpr std::int32_t payrollLines[] = {247, 248, 249, 250, 253, 254};
-constexpr std::int32_t withDrafts = -9988;
-constexpr ColumnId employeeColumn{254 * 65536 + 491};
-constexpr ColumnId payItemColumn{254 * 65536 + 1155};
-
 // Also when that cannot be found out.
 bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
     DQEWrapper query;
-    for (const std::int32_t lines : payrollLines) query.SetTrans(lines);
-    query.SetTrans(withDrafts);
+    query.SetTransForPayroll(); // own lines too: a paycheck may have a payee and no pay yet
+    query.SetTrans(RowKind::WithDrafts);
     query.SetSelect(column);
     query.SetStatement(column, SelectOp::Equal, record.GetRecNum());
     query.SetExistsOnly();
@@ -137,7 +131,7 @@ bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
 }
 
 bool HasEmployees(const CCPayItem& item) {
-    EdListViewIter employees(GetNameListPtr(), 3, 0);
+    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
         if (employee.PayItemInUse(item)) return true;
@@ -221,7 +215,7 @@ EditResult SavePayItem(CCPayItem& item) {
 }
 
 EditResult DeleteEmployee(CPayrollEmployee& employee) {
-    const auto isUsed = [&] { return HasTransactions(employeeColumn, employee); };
+    const auto isUsed = [&] { return HasTransactions(Col::Employee, employee); };
     return DeleteRecord(employee, isUsed, [](std::int16_t id) {
         return !EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddEmployeeToDeletedLog() ||
                CWendraDeletedItemsLog().AppendEmp(id);
@@ -229,7 +223,7 @@ EditResult DeleteEmployee(CPayrollEmployee& employee) {
 }
 
 EditResult DeletePayItem(CCPayItem& item) {
-    const auto isUsed = [&] { return HasTransactions(payItemColumn, item) || HasEmployees(item); };
+    const auto isUsed = [&] { return HasTransactions(Col::PayItem, item) || HasEmployees(item); };
     return DeleteRecord(item, isUsed, [](std::int16_t id) {
         return !EmployeeManagement::SubscriptionDrivenBehaviors().ShouldAddPayItemToDeletedLog() ||
                CWendraDeletedItemsLog().AppendPayItem(id);

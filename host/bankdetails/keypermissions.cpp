@@ -16,8 +16,8 @@ const RecordTable<KeyPermission>& Permissions() {
 
 [[maybe_unused]] const bool known = [] {
     Permissions();
-    RowSource rows{.from = "key_permission k", .record = "k.rec", .kinds = {{117, ""}}};
-    rows.columns[0x391] = {"k.rec", FieldKind::UInt32};
+    RowSource rows{.from = "key_permission k", .record = "k.rec", .kinds = {{RowKind::KeyPermissions, ""}}};
+    rows.Add(Col::KeyPermission, {"k.rec", FieldKind::UInt32});
     RegisterRows(std::move(rows));
     return true;
 }();

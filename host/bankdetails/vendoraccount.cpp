@@ -21,8 +21,8 @@ const RecordTable<VendorAccount>& Accounts() {
 
 [[maybe_unused]] const bool known = [] {
     Accounts();
-    RowSource rows{.from = "vendor_account v", .record = "v.rec", .kinds = {{512, ""}}};
-    rows.columns[0x6FF] = {"v.rec", FieldKind::UInt32};
+    RowSource rows{.from = "vendor_account v", .record = "v.rec", .kinds = {{RowKind::VendorBankAccounts, ""}}};
+    rows.Add(Col::VendorBankAccount, {"v.rec", FieldKind::UInt32});
     RegisterRows(std::move(rows));
     return true;
 }();

@@ -5,6 +5,7 @@
 #include "host/hostbase/codes.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/querysql.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
@@ -15,10 +16,6 @@ namespace DQE {
 
 namespace {
 
-constexpr ColumnId transaction{1786}, ownLine{1677}, employee{491}, createdAt{1760};
-constexpr ColumnId onlineState{1080}, isVoid{884}, serviceId{149}, effectiveDate{1151}, date{1784};
-constexpr ColumnId payItem{1155}, itemSpecial{0x618}; // the second one on payroll items
-
 enum class Deposit : std::uint8_t { Any, Regular, Direct };
 
 struct Test {
@@ -26,11 +23,11 @@ struct Test {
     SelectOp op;
     const char* parameter; // null: compared with 1
 };
-constexpr Test sendState{onlineState, SelectOp::Equal, "paramItemSendState"};
-constexpr Test voidState{isVoid, SelectOp::Equal, "paramItemIsVoid"};
-constexpr Test marked{onlineState, SelectOp::Equal, nullptr};
-constexpr Test validDate{effectiveDate, SelectOp::AtLeast, "lastValidSvcDate"};
-constexpr Test newToService{serviceId, SelectOp::AtLeast, "nextServerPaycheckId"};
+constexpr Test sendState{Col::OnlineState, SelectOp::Equal, "paramItemSendState"};
+constexpr Test voidState{Col::IsVoid, SelectOp::Equal, "paramItemIsVoid"};
+constexpr Test marked{Col::OnlineState, SelectOp::Equal, nullptr};
+constexpr Test validDate{Col::EffectiveDate, SelectOp::AtLeast, "lastValidSvcDate"};
+constexpr Test newToService{Col::ServiceId, SelectOp::AtLeast, "nextServerPaycheckId"};
 
 } // namespace
 
@@ -44,8 +41,7 @@ struct CannedQuery {
 namespace {
 
 const std::vector<CannedQuery>& Queries() {
-    constexpr std::int32_t smallest = 3;
-    const std::vector<QuerySpec::Select> both = {{transaction, 0}, {ownLine, 0}}, one = {{transaction, 0}};
+    const std::vector<QuerySpec::Select> both = {{Col::Transaction}, {Col::Line}}, one = {{Col::Transaction}};
     static const std::vector<CannedQuery> queries = {
         {"RegularOrVoidedPaychecks", both, Deposit::Regular, {sendState, voidState}},
         {"RegularAndVoidPaychecks", both, Deposit::Regular, {sendState}},
@@ -54,13 +50,13 @@ const std::vector<CannedQuery>& Queries() {
         {"AllRegularAndDirectDepositOrVoidedPaychecks", both, Deposit::Any, {sendState, voidState}},
         {"AllPaychecks", both, Deposit::Any, {sendState}},
         {"FindOldestUnsentPaycheck",
-         {{createdAt, smallest}},
+         {{Col::CreatedAt, Smallest}},
          Deposit::Regular,
-         {marked, {createdAt, SelectOp::AtLeast, "svcActiveTms"}}},
+         {marked, {Col::CreatedAt, SelectOp::AtLeast, "svcActiveTms"}}},
         {"ExistsPaychecksToSendForOstrelService", one, Deposit::Any, {marked, validDate, newToService}},
         {"ExistsPaychecksToSendForNonOstrelService", one, Deposit::Direct, {marked, validDate, newToService}},
-        {"EmployeesThatHavePaychecksToSend", {{employee, 0}}, Deposit::Any, {marked, validDate}},
-        {"ResetOnlineState_Paychecks", {}, Deposit::Any, {marked, {date, SelectOp::Less, "paramDateBefore"}}},
+        {"EmployeesThatHavePaychecksToSend", {{Col::Employee}}, Deposit::Any, {marked, validDate}},
+        {"ResetOnlineState_Paychecks", {}, Deposit::Any, {marked, {Col::Date, SelectOp::Less, "paramDateBefore"}}},
     };
     return queries;
 }
@@ -114,27 +110,27 @@ void AddAmong(QuerySpec& spec, ColumnId column, SelectOp op, QuerySpec other) {
 // that few lines are looked at.
 QuerySpec DirectDeposits(const CannedQuery& query, const Parameters& parameters) {
     QuerySpec items;
-    items.kinds = {256};
-    items.selects = {{payItem, 0}};
-    items.conditions = {{SelectOp::Equal, itemSpecial, ValueOf(parameters, depositCode)}};
+    items.kinds = {RowKind::PayItems};
+    items.selects = {{Col::PayItem}};
+    items.conditions = {{SelectOp::Equal, Col::SpecialItem, ValueOf(parameters, depositCode)}};
     QuerySpec lines;
-    lines.kinds = {254};
-    lines.selects = {{transaction, 0}};
+    lines.kinds = {RowKind::PaycheckLines};
+    lines.selects = {{Col::Transaction}};
     AddTests(lines, query, parameters);
-    AddAmong(lines, payItem, SelectOp::In, std::move(items));
+    AddAmong(lines, Col::PayItem, SelectOp::In, std::move(items));
     return lines;
 }
 
 QuerySpec SpecOf(const CannedQuery& query, const Parameters& parameters) {
     QuerySpec spec;
-    spec.kinds = {253};
+    spec.kinds = {RowKind::Paychecks};
     spec.selects = query.gives;
     for (const QuerySpec::Select& select : query.gives) {
-        if (select.aggregation == 0) spec.sorts.push_back({select.column, false});
+        if (select.aggregation == NoAggregation) spec.sorts.push_back({select.column, false});
     }
     AddTests(spec, query, parameters);
     if (query.deposit != Deposit::Any) {
-        AddAmong(spec, transaction, query.deposit == Deposit::Direct ? SelectOp::In : SelectOp::NotIn,
+        AddAmong(spec, Col::Transaction, query.deposit == Deposit::Direct ? SelectOp::In : SelectOp::NotIn,
                  DirectDeposits(query, parameters));
     }
     return spec;
@@ -163,7 +159,7 @@ void KeepEachOnce(std::vector<IDBRow>& rows) {
 
 // The table behind a column of the paychecks' rows, and its name there.
 std::string ColumnOfTable(ColumnId column, std::string& table) {
-    const std::string& from = ::RowsOf({253})->from;
+    const std::string& from = ::RowsOf({RowKind::Paychecks})->from;
     for (const TableCore* core : TableCore::All()) {
         if (from.find(core->Name()) == std::string::npos) continue;
         for (const Field& field : core->Fields()) {
@@ -177,13 +173,13 @@ std::string ColumnOfTable(ColumnId column, std::string& table) {
 
 void ResetOnlineState(const QuerySpec& which) {
     std::string table;
-    const std::string column = ColumnOfTable(onlineState, table);
+    const std::string column = ColumnOfTable(Col::OnlineState, table);
     if (IsRefused(StoreOperation::Write, {.table = table})) {
         throw StoreError(StoreError::Kind::Refused, "The paychecks cannot be changed.");
     }
     QuerySql sql = CompileQuery(which).value();
     std::string changes = '"' + column + "\" = 0";
-    if (const std::string& time = ::RowsOf({253})->changedAt; !time.empty()) {
+    if (const std::string& time = ::RowsOf({RowKind::Paychecks})->changedAt; !time.empty()) {
         changes += ", \"" + time + "\" = max(\"" + time + "\" + 1, ?)";
         sql.values.insert(sql.values.begin(), GetVXSystemTime());
     }
@@ -213,7 +209,7 @@ Util::Status IDBDynamicCannedQuery::Execute() {
         if (fault.fault == CannedFault::RunFails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
         QuerySpec spec = SpecOf(m_query, m_parameters);
         if (m_query.gives.empty()) {
-            spec.selects = {{transaction, 0}};
+            spec.selects = {{Col::Transaction}};
             ResetOnlineState(spec);
             return Util::Status::GetSucceeded();
         }
@@ -249,3 +245,8 @@ std::map<std::string, std::string, std::less<>> LastCannedParameters(const std::
 }
 
 } // namespace DQE
+
+const StateReset stateReset([] {
+    DQE::faults.clear();
+    DQE::lastParameters.clear();
+});

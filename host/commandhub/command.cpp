@@ -1,5 +1,6 @@
 #include "host/commandhub/command.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/results.h"
 
 #include <algorithm>
@@ -69,3 +70,5 @@ VXCommandMap* VXCommands() {
     static VXCommandMap* map = new VXCommandMap;
     return map;
 }
+
+const StateReset stateReset([] { VXCommands()->Clear(); }, StateReset::DestroyObjects);

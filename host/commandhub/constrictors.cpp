@@ -1,5 +1,7 @@
 #include "host/commandhub/constrictors.h"
 
+#include "host/small/statereset.h"
+
 #include <algorithm>
 #include <map>
 #include <memory>
@@ -110,3 +112,6 @@ void ForgetMenuSection(std::int32_t id) { AllSections().known.erase(id); }
 void RefuseConstrictorBindings(bool refuse) { AllSections().refuse = refuse; }
 
 void ResetMenuSections() { AllSections() = {}; }
+
+const StateReset constrictorsReset = StateReset::ToLoadTimeValue(*GetVXConstrictorManager());
+const StateReset sectionsReset(ResetMenuSections);

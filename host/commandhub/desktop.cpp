@@ -1,6 +1,7 @@
 #include "host/commandhub/desktop.h"
 
 #include "host/desk/desk.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 #include <map>
@@ -54,3 +55,5 @@ void ResetDesktopCalls() {
     calls = {};
     Bar().clear();
 }
+
+const StateReset stateReset(ResetDesktopCalls);

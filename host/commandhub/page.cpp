@@ -2,6 +2,7 @@
 
 #include "host/commandhub/runner.h"
 #include "host/desk/desk.h"
+#include "host/small/statereset.h"
 #include "host/windows/messagequeue.h"
 
 #include <cstdlib>
@@ -71,3 +72,5 @@ void CloseCommandPages(const std::string& addressStart) {
     for (const auto& page : OpenPages())
         if (page->Address().starts_with(addressStart)) page->Close();
 }
+
+const StateReset stateReset([] { OpenPages().clear(); }, StateReset::DestroyObjects);

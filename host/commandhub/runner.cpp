@@ -1,6 +1,7 @@
 #include "host/commandhub/runner.h"
 
 #include "host/corekit/log.h"
+#include "host/small/statereset.h"
 #include "host/windows/results.h"
 
 #include <deque>
@@ -102,3 +103,5 @@ void WatchCommands(std::vector<CommandRun>* runs) { Hub().watched = runs; }
 std::vector<CCommandAndArgs> WaitingCommands() { return {Hub().waiting.begin(), Hub().waiting.end()}; }
 
 void ClearWaitingCommands() { Hub().waiting.clear(); }
+
+const StateReset stateReset = StateReset::ToLoadTimeValue(Hub());

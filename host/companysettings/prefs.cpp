@@ -3,6 +3,7 @@
 #include "host/companysettings/records.h"
 #include "host/desk/desk.h"
 #include "host/recordstore/element.h"
+#include "host/small/statereset.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/refuse.h"
 
@@ -150,3 +151,8 @@ bool IsHomeCurrencyUSD() {
 bool AnyWindowsOpenSpecial(std::int32_t) { return !GetDesk().OpenWindows().empty(); }
 
 bool PrefCloseAllWindows(std::int32_t, std::int32_t) { return GetDesk().CloseWindows({}); }
+
+const StateReset stateReset([] {
+    hidden = false;
+    TheseFields().Forget();
+});

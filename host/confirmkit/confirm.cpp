@@ -1,5 +1,7 @@
 #include "host/confirmkit/confirm.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 TXNConfirmUI::Asker theAsker = nullptr;
 }
@@ -11,3 +13,5 @@ std::int32_t TXNConfirmUI::ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChange
 }
 
 void TXNConfirmUI::SetAsker(Asker asker) { theAsker = asker; }
+
+const StateReset stateReset([] { theAsker = nullptr; });

@@ -1,5 +1,7 @@
 #include "host/corekit/factories.h"
 
+#include "host/small/statereset.h"
+
 #include <map>
 
 namespace Util {
@@ -31,3 +33,6 @@ void FactoryRegistrar::Register(const char* factory, const char* library, IFacto
 std::int64_t FactoryRegistrar::Changes() { return changes; }
 
 } // namespace Util
+
+const StateReset factoriesReset = StateReset::ToLoadTimeValue(Util::Factories());
+const StateReset proxiesReset([] { ++Util::changes; });

@@ -1,5 +1,6 @@
 #include "host/corekit/files.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 
 #include <sys/stat.h>
@@ -83,3 +84,5 @@ void RefuseFile(FileOperation operation, std::uint32_t error, std::int32_t times
 }
 
 } // namespace Util
+
+const StateReset stateReset([] { Util::refusals = {}; });

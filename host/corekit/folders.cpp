@@ -1,5 +1,6 @@
 #include "host/corekit/folders.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 
 #include <map>
@@ -41,3 +42,5 @@ void SetFolder(std::int32_t id, const char* folder) {
 }
 
 } // namespace Util
+
+const StateReset stateReset([] { Util::Chosen().clear(); });

@@ -2,6 +2,7 @@
 
 #include "host/corekit/filestamp.h"
 #include "host/corekit/settingstext.h"
+#include "host/small/statereset.h"
 #include "host/windows/descriptor.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
@@ -252,3 +253,9 @@ std::uint32_t _UtilGetProfileString(const char* section, const char* key, const 
 }
 
 void RefuseSettingWrites(std::int32_t times) { refusals = times; }
+
+const StateReset stateReset([] {
+    const std::lock_guard lock(Cache().guard);
+    Cache().files.clear();
+    refusals = 0;
+});

@@ -1,6 +1,7 @@
 #include "host/corekit/memory.h"
 
 #include "host/corekit/tstring.h"
+#include "host/small/statereset.h"
 
 #include <atomic>
 #include <cstdlib>
@@ -71,3 +72,5 @@ void* TStringAllocatorMemAllocate(std::uint64_t& size) {
 void TStringAllocatorMemRelease(void* block, std::uint64_t) { GiveBack(block); }
 
 } // namespace Util
+
+const StateReset stateReset([] { Util::refusals = 0; });

@@ -1,5 +1,6 @@
 #include "host/corekit/ops.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/clock.h"
 
 #include <fcntl.h>
@@ -155,3 +156,8 @@ bool LogToFile(const std::string& path, std::int32_t level) {
 }
 
 } // namespace Util
+
+const StateReset stateReset([] {
+    Util::verifyAnswer = false;
+    Util::TheState().file.reset();
+});

@@ -1,5 +1,7 @@
 #include "host/corekit/remoteconfig.h"
 
+#include "host/small/statereset.h"
+
 #include <algorithm>
 #include <map>
 #include <stdexcept>
@@ -62,3 +64,5 @@ void ClearRemoteValues() {
 void FailRemoteReads(std::int32_t times) { failures = times; }
 
 } // namespace FileSystem
+
+const StateReset stateReset(FileSystem::ClearRemoteValues);

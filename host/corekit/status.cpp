@@ -1,6 +1,7 @@
 #include "host/corekit/status.h"
 
 #include "host/corekit/log.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 #include <string>
@@ -89,3 +90,5 @@ void LocalOps::ReportStatus(const Status& status) const {
 }
 
 } // namespace Util
+
+const StateReset stateReset([] { Util::GetStatusHistory() = {}; });

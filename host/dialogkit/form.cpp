@@ -9,6 +9,7 @@
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
 #include "host/dialogkit/waiting.h"
+#include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/http.h"
 #include "host/windows/messagequeue.h"
@@ -325,3 +326,12 @@ FormWinTag* MakeLooseForm(Module module, std::int16_t number) {
 }
 
 void DeleteLooseForm(FormWinTag* form) { delete form; }
+
+const StateReset stateReset(
+    [] {
+        LastingDrivers().clear();
+        OpenForms().clear();
+        LastClosed().reset();
+        Refused().clear();
+    },
+    StateReset::DestroyObjects);

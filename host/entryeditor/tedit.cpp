@@ -136,7 +136,7 @@ bool FillTEditBuffer(std::uint32_t trans, TEditTag* edit, std::int32_t editType,
     if (editType == TEditTag::existingTrans) return edit->Fill(trans);
     if (trans != 0) return false;
     edit->SetType(editType);
-    if (view != 0) edit->SetView(view);
+    if (view != TVIEW_NONE) edit->SetView(view);
     return true;
 }
 
@@ -144,7 +144,7 @@ bool LockTEditForEditing(TEditTag* edit, const void*) { return edit && edit->Loc
 
 std::int32_t PreValidateTrans(TEditTag* edit, TEditObjIDsTag&) {
     if (const std::int32_t refused = TakeRefusal("PreValidateTrans"); refused != 0) return refused;
-    if (!edit || edit->GetView() == 0 || edit->GetTrans()->GetMaster()->GetDate().IsZero()) return E_FAIL;
+    if (!edit || edit->GetView() == TVIEW_NONE || edit->GetTrans()->GetMaster()->GetDate().IsZero()) return E_FAIL;
     return 0;
 }
 
@@ -181,7 +181,7 @@ bool FinishTransForLiabAdjust(TEditTag* edit, const CAccnt& account, LiabAdjustT
     static constexpr TViewType views[] = {TVIEW_PRIORPMT, TVIEW_REFUNDCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER};
     if (type < LIABADJUST_PRIORPMT || type > LIABADJUST_CARRYOVER) return false;
     TransTag& trans = *edit->GetTrans();
-    if (edit->GetView() == 0) edit->SetView(views[type]);
+    if (edit->GetView() == TVIEW_NONE) edit->SetView(views[type]);
     trans.GetMaster()->SetDate(date);
     TargType& own = *trans.GetTarget(0);
     own.SetThruDate(thru);

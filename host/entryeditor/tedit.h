@@ -77,7 +77,7 @@ using TEditHolder = std::unique_ptr<TEditTag, FreeTEditCall>;
 
 // Edit type 1 reads the transaction, false for a missing one; 0 with record 0 leaves the buffer empty.
 bool FillTEditBuffer(std::uint32_t trans, TEditTag* edit, std::int32_t editType, std::int32_t option = 0,
-                     const CAccnt* account = nullptr, TViewType view = 0, std::int32_t unused = 0);
+                     const CAccnt* account = nullptr, TViewType view = TVIEW_NONE, std::int32_t unused = 0);
 // Before or after the fill. False when held elsewhere.
 bool LockTEditForEditing(TEditTag* edit, const void* form = nullptr);
 

@@ -15,8 +15,8 @@ const PlainTable blobs("CREATE TABLE IF NOT EXISTS blob(rec INTEGER PRIMARY KEY 
                        "name TEXT NOT NULL UNIQUE, bytes BLOB NOT NULL);");
 
 [[maybe_unused]] const bool known = [] {
-    RowSource rows{.from = "blob b", .record = "b.rec", .kinds = {{135, ""}}};
-    rows.columns[0x234] = {"b.name", FieldKind::Text};
+    RowSource rows{.from = "blob b", .record = "b.rec", .kinds = {{RowKind::Blobs, ""}}};
+    rows.Add(Col::BlobName, {"b.name", FieldKind::Text});
     RegisterRows(std::move(rows));
     return true;
 }();

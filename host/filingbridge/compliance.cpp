@@ -1,5 +1,7 @@
 #include "host/filingbridge/compliance.h"
 
+#include "host/small/statereset.h"
+
 #include <utility>
 
 namespace {
@@ -23,3 +25,5 @@ Util::Status ComplianceDataHelper::Validate(const ComplianceRules::Groups& group
 }
 
 void ComplianceDataHelper::SetRules(ComplianceRules rules) { Rules() = std::move(rules); }
+
+const StateReset stateReset([] { Rules() = {}; });

@@ -1,5 +1,7 @@
 #include "host/filingbridge/subscriptionstatus.h"
 
+#include "host/small/statereset.h"
+
 #include <utility>
 
 CSubscriptionStatus* CSubscriptionStatus::GetInstance() {
@@ -11,3 +13,5 @@ void CSubscriptionStatus::Set(std::string type, std::string id) {
     m_type = std::move(type);
     m_id = std::move(id);
 }
+
+const StateReset stateReset([] { *CSubscriptionStatus::GetInstance() = {}; });

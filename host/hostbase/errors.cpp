@@ -2,6 +2,7 @@
 
 #include "host/corekit/log.h"
 #include "host/desk/desk.h"
+#include "host/small/statereset.h"
 
 #include <utility>
 
@@ -42,3 +43,5 @@ void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std
 void MemFailAbort() { Report({outOfMemory, 0, 0, true}, Util::SourceContext(HERE), true); }
 
 std::vector<ReportedError> TakeReportedErrors() { return std::exchange(Reported(), {}); }
+
+const StateReset stateReset([] { Reported().clear(); });

@@ -1,5 +1,7 @@
 #include "host/hostbase/files.h"
 
+#include "host/small/statereset.h"
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -201,3 +203,5 @@ void ResetFileCalls() {
     refusal = {};
     freeSpace.reset();
 }
+
+const StateReset stateReset(ResetFileCalls);

@@ -1,5 +1,7 @@
 #include "host/hostbase/locks.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 std::int32_t retryCount = 3;
 std::int32_t retryDelay = 500;
@@ -50,3 +52,6 @@ TargLock* TargLockList::Add(LockReturnInfoType* info, std::uint32_t line, std::i
 }
 
 TargLock* TargLockList::GetLockForTarg(std::uint32_t line) const { return Find(line); }
+
+const StateReset retryCountReset = StateReset::ToLoadTimeValue(retryCount);
+const StateReset retryDelayReset = StateReset::ToLoadTimeValue(retryDelay);

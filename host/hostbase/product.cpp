@@ -2,6 +2,7 @@
 
 #include "host/corekit/format.h"
 #include "host/corekit/inifile.h"
+#include "host/small/statereset.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/paths.h"
 #include "resources/texts/productnames.h"
@@ -72,3 +73,9 @@ void CAppParameters::Set(const char* stratum) {
     Parameters() = std::make_unique<CAppParameters>();
     Parameters()->m_stratum = stratum;
 }
+
+const StateReset stateReset([] {
+    Version() = {};
+    TrackCode() = Util::TString();
+    Parameters().reset();
+});

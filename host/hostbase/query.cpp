@@ -3,6 +3,7 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/querysql.h"
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 
@@ -12,8 +13,9 @@
 
 namespace {
 
-constexpr std::int32_t withDrafts = -9988;
-constexpr std::int32_t payrollKinds[] = {247, 248, 249, 250, 253, 254};
+constexpr std::int32_t payrollKinds[] = {
+    RowKind::Adjustments,           RowKind::AdjustmentLines, RowKind::LiabilityPayments,
+    RowKind::LiabilityPaymentLines, RowKind::Paychecks,       RowKind::PaycheckLines};
 
 std::uint32_t queriesRun = 0;
 QueryFailure nextFailure = QueryFailure::None;
@@ -54,7 +56,7 @@ DQEWrapper::DQEWrapper(DQEWrapper&&) noexcept = default;
 DQEWrapper& DQEWrapper::operator=(DQEWrapper&&) noexcept = default;
 
 void DQEWrapper::SetTrans(std::int32_t kind) {
-    if (kind == withDrafts) m_impl->asked.drafts = true;
+    if (kind == RowKind::WithDrafts) m_impl->asked.drafts = true;
     else m_impl->asked.kinds.push_back(kind);
 }
 
@@ -80,7 +82,7 @@ DQEWrapper::Statement DQEWrapper::SetStatement(Statement a, SelectOp op, Stateme
 }
 
 void DQEWrapper::SetSorting(ColumnId column, std::int32_t direction) {
-    m_impl->asked.sorts.push_back({column, direction == 2});
+    m_impl->asked.sorts.push_back({column, direction == DQE::Descending});
 }
 
 void DQEWrapper::SetExistsOnly() { m_impl->asked.existsOnly = true; }
@@ -148,9 +150,20 @@ BalType DQEWrapper::GetRate(std::int32_t rate, std::int32_t state, std::int32_t)
     return GetBalType(rate, state);
 }
 
+std::string InList(std::initializer_list<std::int32_t> numbers) {
+    std::string list;
+    for (const std::int32_t number : numbers) list += (list.empty() ? "" : ", ") + std::to_string(number);
+    return "(" + list + ")";
+}
+
 std::uint32_t QueriesRun() { return queriesRun; }
 
 void FailQuery(QueryFailure failure, std::uint32_t skip) {
     nextFailure = failure;
     queriesBeforeFailure = skip;
 }
+
+const StateReset stateReset([] {
+    queriesRun = 0;
+    FailQuery(QueryFailure::None);
+});

@@ -5,9 +5,9 @@
 // finds them equal.
 //
 //     DQEWrapper query;
-//     query.SetTrans(253);
-//     query.SetSelect(ColumnId{0xFD06FA});
-//     query.SetStatement(ColumnId{0x30438}, SelectOp::Equal, 1);
+//     query.SetTrans(RowKind::Paychecks);
+//     query.SetSelect(Col::Transaction);
+//     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
 //     if (query.DoQuery().Succeeded())
 //         for (bool row = query.First(); row; row = query.Next()) Use(query.GetTransPtrType(0));
 //
@@ -16,28 +16,28 @@
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
+#include "host/storehost/columns.h"
 
 #include <concepts>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <type_traits>
 
 #pragma GCC visibility push(default)
 
-// kind of rows * 65536 + column. Only the column counts, the kind is that for which the number was written.
-struct ColumnId {
-    constexpr explicit ColumnId(std::uint32_t value) : value(value) {}
-    constexpr std::int32_t Column() const { return static_cast<std::int32_t>(value & 0xFFFF); }
-    constexpr std::int32_t Kind() const { return static_cast<std::int32_t>(value >> 16); }
-    std::uint32_t value;
-};
+namespace DQE {
+enum AggregationType : std::int32_t { NoAggregation = 0, Count = 2, Smallest = 3, Largest = 4 };
+enum SortDirection : std::int32_t { Ascending = 1, Descending = 2 };
+inline constexpr std::int32_t NoStateColumn = -1; // for GetBalType: an ordinary amount
+} // namespace DQE
 
 enum class SelectOp : std::int32_t {
     And = 2,
     Or = 3,
     In = 4,
-    NotIn = 5, // a list text: "(5, 9, 12)"
+    NotIn = 5, // with a list text: see InList
     Equal = 6,
     NotEqual = 7,
     Greater = 8,
@@ -81,18 +81,18 @@ public:
     DQEWrapper(DQEWrapper&&) noexcept;
     DQEWrapper& operator=(DQEWrapper&&) noexcept;
 
-    // Kinds of rows add up. When none is set, the columns' own kinds are taken. -9988 adds pending paychecks.
+    // Adds a RowKind. A query that sets none takes the kinds that its columns name (see ColumnId::Of).
     void SetTrans(std::int32_t kind);
     void SetTransForPayroll();
     void SetNesting(bool) {}
 
-    // Result columns are numbered from 0 in this order. Aggregations: 2 count, 3 smallest, 4 largest; then the other
-    // selected columns group the rows.
-    Util::Status SetSelect(ColumnId column, std::int32_t aggregation = 0);
+    // Result columns are numbered from 0 in this order. With a DQE::AggregationType, the other selected
+    // columns group the rows.
+    Util::Status SetSelect(ColumnId column, std::int32_t aggregation = DQE::NoAggregation);
     // Conditions that no other one uses must all hold.
     Statement SetStatement(ColumnId column, SelectOp op, const QueryValue& value);
     Statement SetStatement(Statement a, SelectOp op, Statement b); // And, Or
-    void SetSorting(ColumnId column, std::int32_t direction);      // 1 ascending, 2 descending
+    void SetSorting(ColumnId column, std::int32_t direction);      // a DQE::SortDirection
     void SetExistsOnly();                                          // one row at most
 
     // Fails for an unknown kind or column, a bad list text, or without an open file.
@@ -115,7 +115,7 @@ public:
     bool GetBool(std::int32_t column) const { return GetInt(column) != 0; }
     DateType32 GetDateType(std::int32_t column) const { return DateType32::FromRaw(GetUnsignedLong(column)); }
     Util::TString GetText(std::int32_t column) const;
-    // An amount with its state byte from another column; state -1 = an ordinary amount.
+    // An amount with its state byte from another column, or DQE::NoStateColumn.
     BalType GetBalType(std::int32_t amount, std::int32_t state) const;
     BalType GetRate(std::int32_t rate, std::int32_t state, std::int32_t unused) const;
 
@@ -129,12 +129,7 @@ enum class QueryFailure : std::uint8_t { None, Fails, Throws };
 std::uint32_t QueriesRun();
 void FailQuery(QueryFailure failure, std::uint32_t skip = 0);
 
-namespace DQE {
-inline constexpr ColumnId TXNCheTransaction_id{2623226};
-inline constexpr ColumnId TXNCheDirect_deposit_status{2621858};
-inline constexpr ColumnId TXNBchTransaction_id{1967866};
-inline constexpr ColumnId TXNBchDirect_deposit_status{1966498};
-inline constexpr ColumnId EDLVbaVendor_bank_account_id{0x020006FF};
-} // namespace DQE
+// The list text for SelectOp::In and NotIn, and for IN in SQL: "(5, 9, 12)".
+std::string InList(std::initializer_list<std::int32_t> numbers);
 
 #pragma GCC visibility pop

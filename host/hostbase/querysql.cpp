@@ -83,14 +83,14 @@ private:
             const QueryColumn& column = Column(select.column);
             if (!text.empty()) text += ", ";
             switch (select.aggregation) {
-            case 0: text += column.sql; break;
-            case 2: text += "COUNT(" + column.sql + ")"; break;
-            case 3: text += "MIN(" + column.sql + ")"; break;
-            case 4: text += "MAX(" + column.sql + ")"; break;
+            case DQE::NoAggregation: text += column.sql; break;
+            case DQE::Count: text += "COUNT(" + column.sql + ")"; break;
+            case DQE::Smallest: text += "MIN(" + column.sql + ")"; break;
+            case DQE::Largest: text += "MAX(" + column.sql + ")"; break;
             default: throw Refused();
             }
-            m_sql.kinds.push_back(select.aggregation == 2 ? FieldKind::Int32 : column.kind);
-            m_aggregated = m_aggregated || select.aggregation != 0;
+            m_sql.kinds.push_back(select.aggregation == DQE::Count ? FieldKind::Int32 : column.kind);
+            m_aggregated = m_aggregated || select.aggregation != DQE::NoAggregation;
         }
         return text;
     }
@@ -153,7 +153,8 @@ private:
         std::string text;
         if (!m_aggregated) return text;
         for (const QuerySpec::Select& select : m_query.selects) {
-            if (select.aggregation == 0) text += (text.empty() ? " GROUP BY " : ", ") + Column(select.column).sql;
+            if (select.aggregation == DQE::NoAggregation)
+                text += (text.empty() ? " GROUP BY " : ", ") + Column(select.column).sql;
         }
         return text;
     }

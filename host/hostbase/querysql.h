@@ -14,7 +14,7 @@
 struct QuerySpec {
     struct Select {
         ColumnId column;
-        std::int32_t aggregation;
+        std::int32_t aggregation = DQE::NoAggregation;
     };
     struct Condition {
         SelectOp op;

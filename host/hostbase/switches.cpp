@@ -4,6 +4,7 @@
 #include "host/corekit/remoteconfig.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/product.h"
+#include "host/small/statereset.h"
 
 #include <exception>
 
@@ -67,3 +68,5 @@ void TVQExperimentHelper::Clear() {
     m_values.clear();
     m_value = 0;
 }
+
+const StateReset stateReset([] { TVQExperimentHelper::getInstance().Clear(); });

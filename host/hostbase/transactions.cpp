@@ -1,5 +1,6 @@
 #include "host/hostbase/transactions.h"
 
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 
 namespace {
@@ -17,3 +18,5 @@ void TransactionManager::AbortTransaction() {
 bool TransactionManager::AssertOnLocks() { return assertOnLocks; }
 void TransactionManager::DisableLockAssertions() { assertOnLocks = false; }
 void TransactionManager::EnableLockAssertions() { assertOnLocks = true; }
+
+const StateReset stateReset(TransactionManager::EnableLockAssertions);

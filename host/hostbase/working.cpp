@@ -2,6 +2,7 @@
 
 #include "host/desk/desk.h"
 #include "host/hostbase/texts.h"
+#include "host/small/statereset.h"
 #include "host/windows/messagequeue.h"
 
 #include <vector>
@@ -55,3 +56,8 @@ void EndWorking() {
 std::int32_t OpenWorkingDialogs() { return static_cast<std::int32_t>(Dialogs().size()); }
 
 void WatchWorkingDialogs(std::vector<WorkingShown>* ended) { watched = ended; }
+
+const StateReset stateReset([] {
+    Dialogs().clear();
+    watched = nullptr;
+});

@@ -1,5 +1,6 @@
 #include "host/hostshell/application.h"
 
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/users.h"
 #include "host/windows/messagequeue.h"
@@ -55,3 +56,5 @@ std::int32_t VxQuit() {
     MessageQueue::PostQuit();
     return 1;
 }
+
+const StateReset stateReset([] { GetApplicationState() = {}; });

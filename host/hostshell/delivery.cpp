@@ -2,6 +2,7 @@
 
 #include "host/corekit/inifile.h"
 #include "host/hostshell/package.h"
+#include "host/small/statereset.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
 
@@ -171,3 +172,5 @@ Util::TString DeliverySystemChannelMap::MapPatchNameInChannelList(const Util::TS
     }
     return Util::TString(mapped);
 }
+
+const StateReset stateReset(DeliveryService::Reset);

@@ -1,6 +1,7 @@
 #include "host/hostshell/messages.h"
 
 #include "host/corekit/scopedvalue.h"
+#include "host/small/statereset.h"
 #include "host/windows/messagequeue.h"
 
 #include <deque>
@@ -74,3 +75,5 @@ std::vector<AppMsg*> WaitingMessages() {
 void DropMessages() {
     while (!Waiting().empty()) Take(std::shared_ptr(Waiting().front()));
 }
+
+const StateReset stateReset(DropMessages, StateReset::DestroyObjects);

@@ -1,5 +1,7 @@
 #include "host/hostshell/permissions.h"
 
+#include "host/small/statereset.h"
+
 #include <deque>
 #include <set>
 #include <utility>
@@ -47,3 +49,5 @@ void SetLaunchApproval(std::int32_t feature, bool approved) {
 std::vector<PermissionQuestion> PermissionsAsked() { return {Permissions().asked.begin(), Permissions().asked.end()}; }
 
 void ResetPermissions() { Permissions() = {}; }
+
+const StateReset stateReset(ResetPermissions);

@@ -1,5 +1,7 @@
 #include "host/hostshell/tokenstore.h"
 
+#include "host/small/statereset.h"
+
 #include <stdexcept>
 
 SimpleAuthTokenStore& SimpleAuthTokenStore::GetInstance() {
@@ -38,3 +40,5 @@ void SimpleAuthTokenStore::Reset() {
     m_entries.clear();
     m_throws = false;
 }
+
+const StateReset stateReset([] { SimpleAuthTokenStore::GetInstance().Reset(); });

@@ -24,7 +24,7 @@ public:
     CTargChange& operator=(const CTargChange&) = delete;
 
     // Null when the line is missing or its transaction locked elsewhere.
-    TargType* StartExclusiveMode(std::uint32_t line, TViewType view = 0);
+    TargType* StartExclusiveMode(std::uint32_t line, TViewType view = TVIEW_NONE);
     // Stores the line and frees the lock.
     bool EndWithoutRippleOnAccnts();
 

@@ -1,6 +1,7 @@
 #include "host/journalengine/checkpoint.h"
 
 #include "host/recordstore/element.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 
@@ -55,3 +56,5 @@ void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector
 const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() { return TheFindings(); }
 
 void ProblemCheckpoint::ClearFindings() { TheFindings().clear(); }
+
+const StateReset stateReset(ProblemCheckpoint::ClearFindings);

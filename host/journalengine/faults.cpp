@@ -1,5 +1,7 @@
 #include "host/journalengine/faults.h"
 
+#include "host/small/statereset.h"
+
 #include <utility>
 #include <vector>
 
@@ -30,3 +32,5 @@ std::int32_t TakeRefusal(std::string_view operation) {
 std::int32_t OpenBuffers() { return theOpenBuffers; }
 
 void CountBuffer(std::int32_t change) { theOpenBuffers += change; }
+
+const StateReset stateReset(ClearRefusedNext);

@@ -6,7 +6,8 @@
 
 namespace {
 const std::set<TViewType>& PayrollViews() {
-    static const std::set<TViewType> views{20, 21, 22, 23, 28, 30, 31, 32};
+    static const std::set<TViewType> views{TVIEW_PAYCHECK,  TVIEW_LIABCHECK,    TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST,
+                                           TVIEW_CARRYOVER, TVIEW_EFPLIABCHECK, TVIEW_PRIORPMT,      TVIEW_REFUNDCHECK};
     return views;
 }
 

@@ -1,43 +1,48 @@
 #include "host/journalengine/records.h"
 
+#include "host/hostbase/query.h"
 #include "host/ledgerentries/questions.h"
 #include "host/storehost/rows.h"
 #include "host/storehost/statement.h"
 
 namespace {
-constexpr const char* paycheckViews = "t.view = 20";
-constexpr const char* accrualViews = "t.view IN (22, 23, 28)";
-constexpr const char* paymentViews = "t.view IN (21, 30, 31, 32)";
-constexpr const char* payrollViews = "t.view IN (20, 21, 22, 23, 28, 30, 31, 32)";
 constexpr const char* ownLine = "l.position = 0";
 constexpr const char* detailLine = "l.position > 0";
 
 std::string Both(std::string a, const char* b) { return std::move(a) + " AND " + b; }
 
 RowSource TransactionRows() {
+    const std::string paycheckViews = "t.view = " + std::to_string(TVIEW_PAYCHECK);
+    const std::string accrualViews = "t.view IN " + InList({TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER});
+    const std::string paymentViews =
+        "t.view IN " + InList({TVIEW_LIABCHECK, TVIEW_EFPLIABCHECK, TVIEW_PRIORPMT, TVIEW_REFUNDCHECK});
+    const std::string payrollViews =
+        "t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER,
+                               TVIEW_EFPLIABCHECK, TVIEW_PRIORPMT, TVIEW_REFUNDCHECK});
+
     RowSource rows;
     rows.from = "line l JOIN trans t ON t.rec = l.trans";
     rows.record = "l.rec";
     rows.kinds = {
-        {253, Both(paycheckViews, ownLine)},
-        {254, Both(paycheckViews, detailLine)},
-        {247, Both(accrualViews, ownLine)},
-        {248, Both(accrualViews, detailLine)},
-        {249, Both(paymentViews, ownLine)},
-        {250, Both(paymentViews, detailLine)},
-        {20, paycheckViews},
-        {88, Both("NOT " + std::string(payrollViews), detailLine)},
-        {40, Both("t.recordKind = 3", ownLine)},
-        {30, Both("t.recordKind = 14", ownLine)},
+        {RowKind::Paychecks, Both(paycheckViews, ownLine)},
+        {RowKind::PaycheckLines, Both(paycheckViews, detailLine)},
+        {RowKind::Adjustments, Both(accrualViews, ownLine)},
+        {RowKind::AdjustmentLines, Both(accrualViews, detailLine)},
+        {RowKind::LiabilityPayments, Both(paymentViews, ownLine)},
+        {RowKind::LiabilityPaymentLines, Both(paymentViews, detailLine)},
+        {RowKind::PaychecksAndLines, paycheckViews},
+        {RowKind::NonPayrollLines, Both("NOT " + payrollViews, detailLine)},
+        {RowKind::Checks, Both("t.recordKind = " + std::to_string(RECKIND_CHECK), ownLine)},
+        {RowKind::BillPaymentChecks, Both("t.recordKind = " + std::to_string(RECKIND_BILLPMTCHECK), ownLine)},
     };
     rows.Add(TransTable().Core(), "t");
     rows.Add(LineTable().Core(), "l");
-    rows.columns[283] = {"CASE WHEN l.major THEN 1 WHEN l.minor THEN 2 ELSE 0 END", FieldKind::Int32};
-    rows.columns[796] = {"0", FieldKind::UInt8};
-    rows.columns[841] = {"(l.position = 0)", FieldKind::UInt8};
-    rows.columns[1305] = {"0", FieldKind::Int32};
-    rows.columns[1677] = {"l.rec", FieldKind::UInt32};
-    rows.columns[1786] = {"t.rec", FieldKind::UInt32};
+    rows.Add(Col::CompanyPaidHalf, {"CASE WHEN l.major THEN 1 WHEN l.minor THEN 2 ELSE 0 END", FieldKind::Int32});
+    rows.Add(Col::UnusedTransactionFlag, {"0", FieldKind::UInt8});
+    rows.Add(Col::IsOwnLine, {"(l.position = 0)", FieldKind::UInt8});
+    rows.Add(Col::RateUnused, {"0", FieldKind::Int32});
+    rows.Add(Col::Line, {"l.rec", FieldKind::UInt32});
+    rows.Add(Col::Transaction, {"t.rec", FieldKind::UInt32});
     rows.withoutDrafts = "t.isDraft = 0";
     rows.changedAt = "modTime";
     return rows;
@@ -68,35 +73,35 @@ const RecordTable<TransRecord>& TransTable() {
     static const RecordTable<T> table(
         "trans",
         {
-            FieldOf("view", &T::view, 1801),
+            FieldOf("view", &T::view, Col::View),
             FieldOf("recordKind", &T::recordKind),
-            FieldOf("date", &T::date, 1784),
-            FieldOf("payPeriodBegin", &T::payPeriodBegin, 1126),
-            FieldOf("payPeriodEnd", &T::payPeriodEnd, 1127),
+            FieldOf("date", &T::date, Col::Date),
+            FieldOf("payPeriodBegin", &T::payPeriodBegin, Col::PayPeriodBegin),
+            FieldOf("payPeriodEnd", &T::payPeriodEnd, Col::PayPeriodEnd),
             FieldOf("thruDate", &T::thruDate),
-            FieldOf("payrollDate", &T::payrollDate, 1151),
+            FieldOf("payrollDate", &T::payrollDate, Col::EffectiveDate),
             FieldOf("payee", &T::payee).NullWhenZero(),
-            FieldOf("timeStamp", &T::timeStamp, 1760),
+            FieldOf("timeStamp", &T::timeStamp, Col::CreatedAt),
             FieldOf("modTime", &T::modTime),
             FieldOf("document", &T::document),
             FieldOf("toBePrinted", &T::toBePrinted),
-            FieldOf("payrollServiceID", &T::payrollServiceID, 149).NullWhenZero(),
-            FieldOf("onService", &T::onService, 780),
-            FieldOf("onlineState", &T::onlineState, 1080),
-            FieldOf("payrollEverSent", &T::payrollEverSent, 746),
-            FieldOf("isVoid", &T::isVoid, 884),
-            FieldOf("isDraft", &T::isDraft, 794),
+            FieldOf("payrollServiceID", &T::payrollServiceID, Col::ServiceId).NullWhenZero(),
+            FieldOf("onService", &T::onService, Col::OnService),
+            FieldOf("onlineState", &T::onlineState, Col::OnlineState),
+            FieldOf("payrollEverSent", &T::payrollEverSent, Col::EverSent),
+            FieldOf("isVoid", &T::isVoid, Col::IsVoid),
+            FieldOf("isDraft", &T::isDraft, Col::IsDraft),
             FieldOf("cancelledRun", &T::cancelledRun),
             FieldOf("sickAccrued", &T::sickAccrued),
             FieldOf("vacationAccrued", &T::vacationAccrued),
             FieldOf("markingExempt", &T::markingExempt),
             FieldOf("accountNotFound", &T::accountNotFound),
-            FieldOf("vendorDirectDeposit", &T::vendorDirectDeposit, 718),
-            FieldOf("directDepositStatus", &T::directDepositStatus, 418),
-            FieldOf("directDepositGuid", &T::directDepositGuid, 416),
+            FieldOf("vendorDirectDeposit", &T::vendorDirectDeposit, Col::IsVendorDeposit),
+            FieldOf("directDepositStatus", &T::directDepositStatus, Col::VendorDepositStatus),
+            FieldOf("directDepositGuid", &T::directDepositGuid, Col::VendorDepositGuid),
             FieldOf("bankAccountId", &T::bankAccountId),
-            FieldOf("efpServerId", &T::efpServerId, 459),
-            FieldOf("ePayStatus", &T::ePayStatus, 457),
+            FieldOf("efpServerId", &T::efpServerId, Col::EfpServerId),
+            FieldOf("ePayStatus", &T::ePayStatus, Col::EPayStatus),
             FieldOf("ePayAmount", &T::ePayAmount),
             FieldOf("ePayOtherAmount", &T::ePayOtherAmount),
             FieldOf("paymentReasonCode", &T::paymentReasonCode),
@@ -116,9 +121,9 @@ const RecordTable<LineRecord>& LineTable() {
             FieldOf("trans", &L::trans),
             FieldOf("position", &L::position),
             FieldOf("name", &L::name).NullWhenZero(),
-            FieldOf("employee", &L::employee, 491).NullWhenZero(),
+            FieldOf("employee", &L::employee, Col::Employee).NullWhenZero(),
             FieldOf("account", &L::account).NullWhenZero(),
-            FieldOf("payItem", &L::payItem, 1155).NullWhenZero(),
+            FieldOf("payItem", &L::payItem, Col::PayItem).NullWhenZero(),
             FieldOf("major", &L::major),
             FieldOf("minor", &L::minor),
             FieldOf("hasPayItem", &L::hasPayItem),
@@ -126,18 +131,18 @@ const RecordTable<LineRecord>& LineTable() {
             FieldOf("cleared", &L::cleared),
             FieldOf("reconcileDate", &L::reconcileDate),
             FieldOf("liabAdjustType", &L::liabAdjustType),
-            FieldOf("amount", &L::amount, 107).StateQuery(110),
-            FieldOf("wageBase", &L::wageBase, 1887),
-            FieldOf("incomeSubjectToTax", &L::incomeSubjectToTax, 667),
-            FieldOf("tipsWageBase", &L::tipsWageBase, 1761),
-            FieldOf("quantity", &L::quantity, 1295).StateQuery(1300),
-            FieldOf("hours", &L::hours, 657),
-            FieldOf("rate", &L::rate, 1304).StateQuery(1306),
+            FieldOf("amount", &L::amount, Col::Amount).StateQuery(Col::AmountState),
+            FieldOf("wageBase", &L::wageBase, Col::WageBase),
+            FieldOf("incomeSubjectToTax", &L::incomeSubjectToTax, Col::IncomeSubjectToTax),
+            FieldOf("tipsWageBase", &L::tipsWageBase, Col::TipsWageBase),
+            FieldOf("quantity", &L::quantity, Col::Quantity).StateQuery(Col::QuantityState),
+            FieldOf("hours", &L::hours, Col::Hours),
+            FieldOf("rate", &L::rate, Col::Rate).StateQuery(Col::RateState),
             FieldOf("payClass", &L::payClass).NullWhenZero(),
             FieldOf("memo", &L::memo),
             FieldOf("customerJob", &L::customerJob).NullWhenZero(),
             FieldOf("serviceItem", &L::serviceItem).NullWhenZero(),
-            FieldOf("workersCompCode", &L::workersCompCode, 1900).NullWhenZero(),
+            FieldOf("workersCompCode", &L::workersCompCode, Col::WorkersCompCode).NullWhenZero(),
             FieldOf("expensesByJob", &L::expensesByJob),
             FieldOf("ytdBefore", &L::ytdBefore),
             FieldOf("ddAccountName", &L::ddAccountName),

@@ -13,7 +13,7 @@
 #pragma GCC visibility push(default)
 
 struct TransRecord {
-    TViewType view = 0;
+    TViewType view = TVIEW_NONE;
     std::int32_t recordKind = 0;
     DateType32 date;
     DateType32 payPeriodBegin, payPeriodEnd;

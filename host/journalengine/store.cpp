@@ -5,6 +5,7 @@
 #include "host/hostbase/locks.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/name.h"
+#include "host/small/statereset.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
 
@@ -278,3 +279,6 @@ void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
     }
     for (std::int32_t i = 0; i <= mine.GetNumTargets(); ++i) mine.GetTarget(i)->Fields().position = i;
 }
+
+const StateReset lastCheckCallReset = StateReset::ToLoadTimeValue(TheLastCheckCall());
+const StateReset payYearCallReset = StateReset::ToLoadTimeValue(ThePayYearCall());

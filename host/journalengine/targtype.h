@@ -58,16 +58,16 @@ private:
 
 class TargType {
 public:
-    explicit TargType(std::int32_t feature = 1, std::int32_t option = 0, TViewType view = 0);
+    explicit TargType(std::int32_t feature = 1, std::int32_t option = 0, TViewType view = TVIEW_NONE);
     TargType(std::uint32_t line, std::int32_t feature, std::int32_t option, TViewType view);
     TargType(const TargType& other);
     TargType& operator=(const TargType& other);
     ~TargType();
 
     // False when there is no such line; the object then stands on none. The view is a hint, the stored one counts.
-    bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = 0, std::int32_t failSafe = 0);
-    bool ReadFromMaster(std::uint32_t trans, TViewType view = 0); // stands on its line 0
-    bool SetThisTarg(TxList& list);                               // the list's current line
+    bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
+    bool ReadFromMaster(std::uint32_t trans, TViewType view = TVIEW_NONE); // stands on its line 0
+    bool SetThisTarg(TxList& list);                                        // the list's current line
 
     std::uint32_t GetRecNum() const { return m_recNum; }
     std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }
@@ -175,7 +175,7 @@ private:
 };
 
 // The transaction of a line; 0 = no such line.
-std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType view = 0);
+std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType view = TVIEW_NONE);
 bool SourceTargIsVoid(const TargType& line);
 
 #pragma GCC visibility pop

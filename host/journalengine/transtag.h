@@ -25,7 +25,7 @@ public:
 
     // Without a held lock it reads without one. False for a missing record; the buffer is then empty.
     static bool ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock* held = nullptr, std::int32_t option = 0,
-                          TViewType view = 0, std::int32_t failSafe = 0);
+                          TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
 
     // Index of the LAST line, so loops run from 0 to it inclusive; -1 = empty.
     std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(m_lines.size()) - 1; }

@@ -2,6 +2,7 @@
 
 #include "host/ledgerentries/questions.h"
 #include "host/recordstore/lists.h"
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
 
@@ -77,3 +78,5 @@ BalType CAccnt::GetEndingBalance() const {
 }
 
 CAccnt CAccnt::FindSpecial(std::int16_t kind, std::int32_t, std::int32_t, void*) { return CAccnt(SpecialRecord(kind)); }
+
+const StateReset stateReset = StateReset::ToLoadTimeValue(Ask());

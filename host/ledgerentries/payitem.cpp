@@ -4,6 +4,7 @@
 #include "host/ledgerentries/questions.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/rows.h"
 
@@ -15,10 +16,10 @@ namespace {
                   [](std::int32_t record) -> std::unique_ptr<CAbstractEdListElement> {
                       return std::make_unique<CCPayItem>(record);
                   }});
-    RowSource rows{.from = "pay_item p", .record = "p.rec", .kinds = {{256, "p.deleted = 0"}}};
+    RowSource rows{.from = "pay_item p", .record = "p.rec", .kinds = {{RowKind::PayItems, "p.deleted = 0"}}};
     rows.Add(PayItemRecord::Table().Core(), "p");
-    rows.columns[0x483] = {"p.rec", FieldKind::UInt32};
-    rows.columns[0x2D3] = {"0", FieldKind::Int32};
+    rows.Add(Col::PayItem, {"p.rec", FieldKind::UInt32});
+    rows.Add(Col::UnusedListFlag, {"0", FieldKind::Int32});
     RegisterRows(std::move(rows));
     return true;
 }();
@@ -43,14 +44,14 @@ const RecordTable<PayItemRecord>& PayItemRecord::Table() {
         "pay_item",
         ListFields({
             FieldOf("type", &PayItemRecord::type),
-            FieldOf("special", &PayItemRecord::special, 0x618),
+            FieldOf("special", &PayItemRecord::special, Col::SpecialItem),
             FieldOf("detail_type", &PayItemRecord::detailType),
             FieldOf("tax_law", &PayItemRecord::taxLaw),
             FieldOf("state", &PayItemRecord::state),
             FieldOf("locality", &PayItemRecord::locality),
             FieldOf("employee_paid", &PayItemRecord::employeePaid),
-            FieldOf("service_id", &PayItemRecord::serviceId, 0x95).NullWhenZero(),
-            FieldOf("to_send", &PayItemRecord::toSend, 0x364),
+            FieldOf("service_id", &PayItemRecord::serviceId, Col::ServiceId).NullWhenZero(),
+            FieldOf("to_send", &PayItemRecord::toSend, Col::ToSend),
             FieldOf("on_service", &PayItemRecord::onService),
             FieldOf("deposit_frequency", &PayItemRecord::depositFrequency),
             FieldOf("default_amount", &PayItemRecord::defaultAmount),
@@ -205,3 +206,5 @@ bool PayItemIsRegular(const CCPayItem& item) {
 }
 
 EdListTag* GetPayItemListPtr() { return EdListTypeToList(payItemList); }
+
+const StateReset stateReset(LedgerTests::Reset);

@@ -102,7 +102,7 @@ CCPayItem& CCPayItem::FindLocalityPayItem() {
 
 bool CCPayItem::AnyOvertimeItemsExist() {
     CCPayItem item;
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (items.First(item); item.IsValid(); items.Next(item)) {
         if (PayItemIsOvertime(item)) return true;
     }

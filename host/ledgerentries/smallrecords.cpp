@@ -53,7 +53,7 @@ std::int32_t CWorkersCompCode::GetListType() const { return workersCompList; }
 std::int32_t CSalesRep::GetListType() const { return salesRepList; }
 
 bool CWorkersCompCode::GetExemptCode(CWorkersCompCode& out) {
-    EdListViewIter codes(GetWorkersCompCodeListPtr(), 0, 0);
+    EdListViewIter codes(GetWorkersCompCodeListPtr(), AllRecordsView, ShowInactive);
     for (codes.First(out); out.IsValid(); codes.Next(out)) {
         if (out.m_code->exempt) return true;
     }

@@ -15,7 +15,7 @@ void CTaxabilityList::LoadFor(const CCPayItem& item) {
     m_rows.clear();
     const CPayItem stored(item.GetRecNum());
     CCPayItem tax;
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (items.First(tax); tax.IsValid(); items.Next(tax)) {
         if (!tax.IsTax()) continue;
         m_rows.push_back({.item = tax,

@@ -1,5 +1,7 @@
 #include "host/mainframe/printpaystub.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 
 Util::TString& Message() {
@@ -14,3 +16,5 @@ PrintPayStub::~PrintPayStub() = default;
 Util::TString GetPaystubMessageString() { return Message(); }
 
 void SetPaystubMessageString(const Util::TString& message) { Message() = message; }
+
+const StateReset stateReset([] { Message() = Util::TString(); });

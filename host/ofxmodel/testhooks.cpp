@@ -2,6 +2,7 @@
 
 #include "host/ofxmodel/parser.h"
 #include "host/small/squeeze.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 #include <cstring>
@@ -57,3 +58,5 @@ std::unique_ptr<OEFileRq> OETestPost::Request() const {
     if (status != OEParseGood && status != OEParseUnknownLeft) return nullptr;
     return file;
 }
+
+const StateReset stateReset(OETestHooks::Reset);

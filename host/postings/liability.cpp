@@ -1,5 +1,6 @@
 #include "host/postings/liability.h"
 
+#include "host/hostbase/query.h"
 #include "host/journalengine/faults.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
@@ -19,7 +20,9 @@ bool CLiabilityCheck::Accepts(const TransRecord& head) const {
 std::int32_t CLiabilityCheck::GetTransactionByEfpServerId(std::uint32_t filingId, std::uint32_t& trans) try {
     trans = 0;
     if (filingId == 0) return 0; // every ordinary check has none
-    Statement statement("SELECT rec FROM trans WHERE efpServerId = ? AND view IN (21, 30) ORDER BY rec LIMIT 1");
+    static const std::string sql = "SELECT rec FROM trans WHERE efpServerId = ? AND view IN " +
+                                   InList({TVIEW_LIABCHECK, TVIEW_EFPLIABCHECK}) + " ORDER BY rec LIMIT 1";
+    Statement statement(sql);
     if (statement.Bind(1, filingId).Step()) trans = static_cast<std::uint32_t>(statement.Int(0));
     return 0;
 } catch (const StoreError& error) {

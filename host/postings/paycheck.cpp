@@ -1,6 +1,7 @@
 #include "host/postings/paycheck.h"
 
 #include "host/entryeditor/paylines.h"
+#include "host/hostbase/query.h"
 #include "host/journalengine/faults.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/setter.h"
@@ -41,9 +42,13 @@ std::int32_t IndexOf(const TransTag& trans, std::uint32_t key) {
 
 // What the employee had of each payroll item in the year before a paycheck.
 std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::uint32_t self) {
-    Statement statement("SELECT l.payItem, sum(l.amount) FROM trans t CROSS JOIN line l ON l.trans = t.rec "
-                        "WHERE t.payee = ? AND t.payrollDate BETWEEN ? AND ? AND t.rec <> ? AND t.isDraft = 0 "
-                        "AND t.view IN (20, 22, 23, 28) AND l.payItem IS NOT NULL AND l.minor = 0 GROUP BY l.payItem");
+    static const std::string sql =
+        "SELECT l.payItem, sum(l.amount) FROM trans t CROSS JOIN line l ON l.trans = t.rec "
+        "WHERE t.payee = ? AND t.payrollDate BETWEEN ? AND ? AND t.rec <> ? AND t.isDraft = 0 "
+        "AND t.view IN " +
+        InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER}) +
+        " AND l.payItem IS NOT NULL AND l.minor = 0 GROUP BY l.payItem";
+    Statement statement(sql);
     statement.Bind(1, head.payee).Bind(2, BeginningOfYear(head.date).Raw()).Bind(3, head.date.Raw()).Bind(4, self);
     std::map<std::uint32_t, std::int64_t> sums;
     while (statement.Step()) sums[static_cast<std::uint32_t>(statement.Int(0))] = statement.Int(1);

@@ -7,6 +7,7 @@
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
+#include "host/small/statereset.h"
 #include "host/storehost/failedreads.h"
 
 namespace {
@@ -142,3 +143,5 @@ Util::TString CTransaction::GetListID() const { return Util::FormatText("%lu-%lu
 void CPayrollTransaction::SetOkToCreateBlankCheck() { okToCreateBlankCheck = true; }
 void CPayrollTransaction::ResetOkToCreateBlankCheck() { okToCreateBlankCheck = false; }
 bool CPayrollTransaction::GetOkToCreateBlankCheck() { return okToCreateBlankCheck; }
+
+const StateReset stateReset(CPayrollTransaction::ResetOkToCreateBlankCheck);

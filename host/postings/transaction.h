@@ -19,7 +19,8 @@ public:
     // Record 0 starts a new transaction. Makes the class that the stored view asks for; `out` is set exactly when the
     // answer is not negative.
     static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
-                               std::unique_ptr<CTransaction>& out, std::int32_t feature = 1, TViewType view = 0);
+                               std::unique_ptr<CTransaction>& out, std::int32_t feature = 1,
+                               TViewType view = TVIEW_NONE);
     virtual ~CTransaction();
     CTransaction(const CTransaction&) = delete;
     CTransaction& operator=(const CTransaction&) = delete;

@@ -22,7 +22,9 @@ std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEd
 using MoveReferences = std::function<bool(std::int32_t listType, std::uint32_t from, std::uint32_t into)>;
 void OnMerge(MoveReferences move);
 
-// Whether the user may create (action 4) or edit (action 5) payroll items.
+enum ListAction : std::int32_t { ListActionNew = 4, ListActionEdit = 5 };
+
+// Whether the user may create or edit payroll items; `action` is a ListAction.
 bool ListPermissionAvailable(std::int32_t listType, std::int32_t, std::int32_t action, const CCPayItem& item,
                              std::int32_t, std::int32_t);
 

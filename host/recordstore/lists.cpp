@@ -1,6 +1,7 @@
 #include "host/recordstore/lists.h"
 
 #include "host/hostbase/locks.h"
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 
 #include <map>
@@ -29,7 +30,7 @@ const ListKind* KindOf(const EdListTag* list) {
 
 // View 3 of the names are the employees.
 const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hide) {
-    if (type == nameList && view == 3) {
+    if (type == nameList && view == EmployeeView) {
         return hide ? "deleted = 0 AND type = 2 AND hidden = 0" : "deleted = 0 AND type = 2";
     }
     return hide ? "deleted = 0 AND hidden = 0" : "deleted = 0";
@@ -74,7 +75,9 @@ void EdListViewIter::Next(CAbstractEdListElement& element) {
 
 // ---- about a list
 
-std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) { return EdListViewIter(list, view, 1).GetTotal(); }
+std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) {
+    return EdListViewIter(list, view, HideInactive).GetTotal();
+}
 
 std::int32_t EdListGetFileCount(const EdListTag* list) {
     const TableCore* table = ListTable(list);
@@ -119,3 +122,5 @@ EdListLock* EdListLockList(const EdListTag* list, LockReturnInfoType* info) {
 }
 
 void EdListReleaseLockList(EdListLock* lock) { delete lock; }
+
+const StateReset stateReset([] { reportsCount = 0; });

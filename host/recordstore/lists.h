@@ -12,7 +12,7 @@
 // List types. Those that callers know come first.
 enum EdListKind : std::int32_t {
     accountList = 1,
-    nameList = 2,   // view 3: the employees
+    nameList = 2,   // includes the employees
     unusedList = 4, // fetched at start-up, always empty
     payItemList = 18,
     reportsList = 27, // its entry count decides a reports menu
@@ -21,6 +21,13 @@ enum EdListKind : std::int32_t {
     workersCompList = 103,
     salesRepList = 104,
 };
+
+enum EdListView : std::int16_t {
+    AllRecordsView = 0,
+    EmployeeView = 3, // of the name list
+};
+
+enum EdListHideType : std::int32_t { ShowInactive = 0, HideInactive = 1 };
 
 struct ListKind {
     std::int32_t type = 0;
@@ -33,7 +40,7 @@ void RegisterList(const ListKind& kind);
 EdListTag* EdListTypeToList(std::int32_t type);    // null for an unknown type
 const TableCore* ListTable(const EdListTag* list); // of the first part; null without an open file
 
-// Walks a list in ascending record number. View 0 = all records, 3 = employees; hide 1 leaves out inactive ones.
+// Walks a list in ascending record number. `view` is an EdListView, `hide` an EdListHideType.
 // Records may be written, locked or deleted during the walk.
 class EdListViewIter {
 public:

@@ -1,6 +1,7 @@
 #include "host/recordstore/testing.h"
 
 #include "host/recordstore/element.h"
+#include "host/small/statereset.h"
 
 #include <map>
 #include <optional>
@@ -50,3 +51,5 @@ std::int32_t ListTests::Fault(const CAbstractEdListElement& element) {
 void ListTests::Written(const CAbstractEdListElement& element) {
     if (Watching().writes) ++(*Watching().writes)[{element.GetListType(), element.GetRecNum()}];
 }
+
+const StateReset stateReset(ListTests::Reset);

@@ -1,5 +1,7 @@
 #include "host/small/accessguard.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 
 AccessRules& Rules() {
@@ -25,3 +27,5 @@ bool DLPEngine::IsAccessAllowed(std::int32_t listType, std::int32_t record, std:
 }
 
 void DLPEngine::SetRules(AccessRules rules) { Rules() = std::move(rules); }
+
+const StateReset stateReset([] { Rules() = {}; });

@@ -10,7 +10,7 @@
 
 // The records that are refused in one list; with an empty set the rules apply and refuse nothing.
 struct AccessRules {
-    std::int32_t listType = 0; // 2 = employees
+    std::int32_t listType = 0; // an EdListKind; nameList for employees
     std::set<std::int32_t> refused;
     std::string reason;
     bool available = true; // getInstance answers null when not

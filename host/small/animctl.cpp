@@ -1,5 +1,7 @@
 #include "host/small/animctl.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 
 std::vector<std::int32_t>& States() {
@@ -26,3 +28,5 @@ std::int32_t CA_GetAnimationWidth(Window) { return 272; }
 void CA_SetAnimationState(Window, std::int32_t state) { States().push_back(state); }
 
 std::vector<std::int32_t> AnimationStates() { return States(); }
+
+const StateReset stateReset([] { States().clear(); });

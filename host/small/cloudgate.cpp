@@ -2,6 +2,7 @@
 
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"
+#include "host/small/statereset.h"
 #include "host/windows/http.h"
 #include "host/windows/libraries.h"
 #include "host/windows/results.h"
@@ -96,3 +97,5 @@ void CloudGate::Reset() {
     Register(false);
     Gate() = {};
 }
+
+const StateReset stateReset(CloudGate::Reset);

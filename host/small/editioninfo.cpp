@@ -1,6 +1,7 @@
 #include "host/small/editioninfo.h"
 
 #include "host/hostbase/product.h"
+#include "host/small/statereset.h"
 
 namespace {
 
@@ -28,3 +29,5 @@ const ISKUDetails& CActiveSKU::GetDetails() const {
 }
 
 void SetEdition(Edition edition) { Active() = std::move(edition); }
+
+const StateReset stateReset([] { Active() = {}; });

@@ -1,6 +1,7 @@
 #include "host/small/eventbeacon.h"
 
 #include "host/corekit/factories.h"
+#include "host/small/statereset.h"
 
 namespace {
 
@@ -54,3 +55,5 @@ void TrackingLines::Clear() { Tracking().lines.clear(); }
 void TrackingLines::SwitchTracking(bool on) { Tracking().on = on; }
 
 void TrackingLines::HaveReceiver(bool there) { Tracking().there = there; }
+
+const StateReset stateReset([] { Tracking() = {}; });

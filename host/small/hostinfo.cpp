@@ -1,5 +1,6 @@
 #include "host/small/hostinfo.h"
 
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/users.h"
@@ -104,3 +105,5 @@ void GetF2Data(F2Data& out) {
     out.schemaVersion = Util::TString(std::to_string(file->StoredVersion()));
     out.totalNumberOfLoggedUsers = CountUsers();
 }
+
+const StateReset stateReset([] { Info() = {}; });

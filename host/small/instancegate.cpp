@@ -1,5 +1,7 @@
 #include "host/small/instancegate.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 
 constinit bool severalRun = false;
@@ -15,3 +17,5 @@ void MultiInstanceSupport::Set(bool several, bool restricted) {
     severalRun = several;
     isRestricted = restricted;
 }
+
+const StateReset stateReset([] { severalRun = isRestricted = false; });

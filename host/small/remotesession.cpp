@@ -5,6 +5,7 @@
 #include "host/desk/desk.h"
 #include "host/hostbase/product.h"
 #include "host/hostshell/delivery.h"
+#include "host/small/statereset.h"
 #include "host/windows/http.h"
 #include "host/windows/machine.h"
 #include "host/windows/paths.h"
@@ -172,3 +173,5 @@ void ResetRemoteSession() {
     State& session = Session();
     session = {.openSendCenter = std::move(session.openSendCenter), .launchBrowser = std::move(session.launchBrowser)};
 }
+
+const StateReset stateReset([] { Session() = {}; });

@@ -1,5 +1,7 @@
 #include "host/small/squeeze.h"
 
+#include "host/small/statereset.h"
+
 #include <zlib.h>
 #include <algorithm>
 #include <vector>
@@ -64,3 +66,5 @@ VXCompressor* VXCompressionFactory::GetCompressor(std::int32_t kind) {
 void VXCompressionFactory::DeleteCompressor(VXCompressor* compressor) { delete compressor; }
 
 void SetCompressionFault(CompressionFault wanted) { fault = wanted; }
+
+const StateReset stateReset([] { fault = CompressionFault::None; });

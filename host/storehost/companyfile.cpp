@@ -3,6 +3,7 @@
 
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
+#include "host/small/statereset.h"
 #include "host/storehost/database.h"
 #include "host/storehost/filemgr.h"
 #include "host/storehost/locks.h"
@@ -364,3 +365,6 @@ void CompanyFile::OnOldVersion(std::function<void(std::int32_t version)> convert
 void CompanyFile::OnCreate(std::function<void()> fill) { Fillers().push_back(std::move(fill)); }
 
 void CompanyFile::OnIdle(std::function<void()> call) { IdleCalls().push_back(std::move(call)); }
+
+const StateReset fileReset(CompanyFile::Close, StateReset::DestroyObjects);
+const StateReset errorReset([] { LastSentence().clear(); });

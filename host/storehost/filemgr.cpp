@@ -1,5 +1,6 @@
 #include "host/storehost/filemgr.h"
 
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/database.h"
 #include "host/storehost/failedreads.h"
@@ -69,3 +70,5 @@ bool IDBFileMgr::GetFileMetaData(const GlueFSSpecTag& location, FileMetaData& ou
 }
 
 } // namespace DBMgr
+
+const StateReset stateReset([] { DBMgr::TheConnection() = {}; });

@@ -5,7 +5,7 @@
 //     struct ItemRecord { std::string name; BalType rate; DateType32 since; std::vector<Entry> entries; };
 //     const RecordTable<ItemRecord>& Items() {
 //         static const RecordTable<ItemRecord> table("item", {
-//             FieldOf("name", &ItemRecord::name, 0x400),
+//             FieldOf("name", &ItemRecord::name, Col::Name),
 //             FieldOf("rate", &ItemRecord::rate),
 //             FieldOf("since", &ItemRecord::since).NullWhenZero(),
 //             ListFieldOf("entries", &ItemRecord::entries, entryFields),
@@ -17,6 +17,7 @@
 // folder (`const bool known = (Items(), true);`). Record numbers ascend from 1 and are not used again.
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
+#include "host/storehost/columns.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 
@@ -97,9 +98,9 @@ struct Field {
         f.nullWhenZero = true;
         return f;
     }
-    Field StateQuery(std::int32_t number) const {
+    Field StateQuery(ColumnId column) const {
         Field f = *this;
-        f.stateQuery = number;
+        f.stateQuery = column.Column();
         return f;
     }
 };
@@ -134,8 +135,8 @@ std::uint32_t MemberOffset(Member Record::*member) {
 }
 
 template <class Record, class Member>
-Field FieldOf(const char* name, Member Record::*member, std::int32_t query = 0) {
-    return {name,    StoredAs<Member>::kind,      MemberOffset(member), sizeof(Member), query, 0, false,
+Field FieldOf(const char* name, Member Record::*member, ColumnId query = ColumnId(0)) {
+    return {name,    StoredAs<Member>::kind,      MemberOffset(member), sizeof(Member), query.Column(), 0, false,
             nullptr, std::is_same_v<Member, bool>};
 }
 

@@ -1,5 +1,7 @@
 #include "host/storehost/refuse.h"
 
+#include "host/small/statereset.h"
+
 #include <vector>
 
 namespace {
@@ -47,3 +49,5 @@ std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing) {
 }
 
 bool HasRefusals() { return !Refusals().empty(); }
+
+const StateReset stateReset(ClearRefusals);

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #pragma GCC visibility push(default)
@@ -18,13 +19,15 @@ struct QueryColumn {
 struct RowSource {
     std::string from;                            // "line l JOIN trans t ON t.rec = l.trans"
     std::string record;                          // column of the record number, the order of the rows: "l.rec"
-    std::map<std::int32_t, std::string> kinds;   // number of the kind -> its condition, "" = all rows
+    std::map<std::int32_t, std::string> kinds;   // RowKind -> its condition, "" = all rows
     std::map<std::int32_t, QueryColumn> columns; // by column number
     std::string withoutDrafts;                   // condition that holds unless drafts are asked for, or ""
     std::string changedAt;                       // column of a transaction that grows with every write, or ""
 
     // Adds the columns of a table that have a number, under its alias in `from`.
     void Add(const TableCore& table, const std::string& alias);
+    // Adds a column that is no field: the record number, or an expression.
+    void Add(ColumnId column, QueryColumn source) { columns[column.Column()] = std::move(source); }
 };
 
 void RegisterRows(RowSource source);

@@ -1,5 +1,7 @@
 #include "host/wageassets/resourceloader.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 
 constinit bool refused = false;
@@ -17,3 +19,5 @@ void ExternalResourceLoader::Release() {
 }
 
 void ExternalResourceLoader::Refuse(bool refuse) { refused = refuse; }
+
+const StateReset stateReset([] { refused = false; });

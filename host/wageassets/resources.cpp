@@ -2,6 +2,7 @@
 
 #include "host/corekit/resources.h"
 #include "host/corekit/tstring.h"
+#include "host/small/statereset.h"
 
 #include <algorithm>
 #include <array>
@@ -134,3 +135,8 @@ void SetResourceText(const TextId& key, std::optional<std::string> text) { Repla
 void ResetResourceTexts() { Replaced().clear(); }
 
 void WatchResourceTexts(std::vector<TextId>* asked) { watched = asked; }
+
+const StateReset stateReset([] {
+    ResetResourceTexts();
+    watched = nullptr;
+});

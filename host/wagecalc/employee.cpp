@@ -57,9 +57,11 @@ std::vector<Field> EmployeeFields() {
 const bool known = [] {
     RowSource employees{.from = "name n LEFT JOIN employee e ON e.rec = n.rec", .record = "n.rec"};
     const std::string condition = "n.type = 2 AND n.deleted = 0";
-    employees.kinds = {{77, condition}, {225, condition}, {231, condition}};
-    employees.columns[0x1EB] = {"n.rec", FieldKind::UInt32};
-    employees.columns[0x2D3] = {"0", FieldKind::Int32};
+    employees.kinds = {{RowKind::Employees, condition},
+                       {RowKind::EmployeeDetails, condition},
+                       {RowKind::EmployeePayrollInfo, condition}};
+    employees.Add(Col::Employee, {"n.rec", FieldKind::UInt32});
+    employees.Add(Col::UnusedListFlag, {"0", FieldKind::Int32});
     employees.Add(NameRecord::Table().Core(), "n");
     employees.Add(EmployeeRecord::Table().Core(), "e");
     RegisterRows(std::move(employees));
@@ -275,15 +277,14 @@ std::int32_t CPayrollEmployee::GetHrEmergencyRelation2() const { return m_hr.Num
 // ---- paychecks
 
 namespace {
-constexpr ColumnId employeeColumn{0xFD01EB}, dateColumn{0xFD06F8}, transColumn{0xFD06FA}, voidColumn{0xFD0374};
 
 DQEWrapper PaychecksOf(const CPayrollEmployee& employee, DateType32 from, DateType32 to) {
     DQEWrapper query;
-    query.SetTrans(253);
-    query.SetSelect(transColumn);
-    query.SetStatement(employeeColumn, SelectOp::Equal, employee.GetRecNum());
-    query.SetStatement(dateColumn, SelectOp::AtLeast, from);
-    query.SetStatement(dateColumn, SelectOp::AtMost, to);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::Employee, SelectOp::Equal, employee.GetRecNum());
+    query.SetStatement(Col::Date, SelectOp::AtLeast, from);
+    query.SetStatement(Col::Date, SelectOp::AtMost, to);
     return query;
 }
 
@@ -311,7 +312,7 @@ TimeType CPayrollEmployee::CalculateSickAccruedYtd(bool) const {
     TimeType total;
     if (!IsNotNew()) return total;
     DQEWrapper query = PaychecksOf(*this, BeginningOfYear(GetSystemDate()), EndOfYear(GetSystemDate()));
-    query.SetStatement(voidColumn, SelectOp::Equal, 0);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, 0);
     if (!query.DoQuery().Succeeded()) return total;
     for (bool row = query.First(); row; row = query.Next()) {
         TimeType accrued;

@@ -1,5 +1,6 @@
 #include "host/wagecalc/taxtable.h"
 
+#include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
 
@@ -149,3 +150,8 @@ Util::TString CTaxTableSubscriber::GetSubscriberID() { return SubscriberID(); }
 void CTaxTableSubscriber::SetSubscriberID(Util::TextView id) { SubscriberID() = id; }
 
 void CheckForNewTaxes() {} // items are never made from the table by themselves
+
+const StateReset stateReset([] {
+    CTaxTable::Remove();
+    SubscriberID().clear();
+});

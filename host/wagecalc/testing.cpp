@@ -1,5 +1,7 @@
 #include "host/wagecalc/testing.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 struct Answers {
     std::optional<bool> mandatoryFields;
@@ -17,3 +19,5 @@ void WageTests::Reset() { answers = {}; }
 std::optional<bool> WageTests::MandatoryFields() { return answers.mandatoryFields; }
 std::int32_t WageTests::AdjustingTxns() { return answers.adjustingTxns; }
 std::int32_t WageTests::PayrollMenuState() { return answers.payrollMenuState; }
+
+const StateReset stateReset(WageTests::Reset);

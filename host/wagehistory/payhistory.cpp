@@ -9,17 +9,17 @@ const RecordTable<PayHistoryRow>& History() {
     static const RecordTable<PayHistoryRow> table(
         "pay_history",
         {
-            FieldOf("type", &PayHistoryRow::type, 0x480),
-            FieldOf("record", &PayHistoryRow::record, 0x4FA),
-            FieldOf("confirmation_code", &PayHistoryRow::confirmationCode, 0x12F),
-            FieldOf("status", &PayHistoryRow::status, 0x643),
-            FieldOf("status_message", &PayHistoryRow::statusMessage, 0x645),
-            FieldOf("server_timestamp", &PayHistoryRow::serverTimestamp, 0x5A4),
-            FieldOf("submit_method", &PayHistoryRow::submitMethod, 0x660),
-            FieldOf("error_code", &PayHistoryRow::errorCode, 0x218).NullWhenZero(),
-            FieldOf("error_message", &PayHistoryRow::errorMessage, 0x21A),
-            FieldOf("error_help_text", &PayHistoryRow::errorHelpText, 0x219),
-            FieldOf("agency_ack_num", &PayHistoryRow::agencyAckNum, 0x5D),
+            FieldOf("type", &PayHistoryRow::type, Col::HistoryType),
+            FieldOf("record", &PayHistoryRow::record, Col::HistoryRecord),
+            FieldOf("confirmation_code", &PayHistoryRow::confirmationCode, Col::ConfirmationCode),
+            FieldOf("status", &PayHistoryRow::status, Col::HistoryStatus),
+            FieldOf("status_message", &PayHistoryRow::statusMessage, Col::HistoryStatusMessage),
+            FieldOf("server_timestamp", &PayHistoryRow::serverTimestamp, Col::ServerTimestamp),
+            FieldOf("submit_method", &PayHistoryRow::submitMethod, Col::SubmitMethod),
+            FieldOf("error_code", &PayHistoryRow::errorCode, Col::ErrorCode).NullWhenZero(),
+            FieldOf("error_message", &PayHistoryRow::errorMessage, Col::ErrorMessage),
+            FieldOf("error_help_text", &PayHistoryRow::errorHelpText, Col::ErrorHelpText),
+            FieldOf("agency_ack_num", &PayHistoryRow::agencyAckNum, Col::AgencyAckNumber),
             FieldOf("rules_ident", &PayHistoryRow::rulesIdent),
         },
         {"record"});
@@ -27,7 +27,7 @@ const RecordTable<PayHistoryRow>& History() {
 }
 
 [[maybe_unused]] const bool known = [] {
-    RowSource rows{.from = "pay_history h", .record = "h.rec", .kinds = {{251, ""}}};
+    RowSource rows{.from = "pay_history h", .record = "h.rec", .kinds = {{RowKind::PayHistory, ""}}};
     rows.Add(History().Core(), "h");
     RegisterRows(std::move(rows));
     return true;

@@ -1,5 +1,7 @@
 #include "host/windows/alertstore.h"
 
+#include "host/small/statereset.h"
+
 #include <utility>
 
 namespace {
@@ -55,3 +57,5 @@ std::map<std::string, std::string> AlertStore::Values(const char* profile, const
 }
 
 void AlertStore::Reset() { Store() = {}; }
+
+const StateReset stateReset(AlertStore::Reset);

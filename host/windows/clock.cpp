@@ -1,5 +1,7 @@
 #include "host/windows/clock.h"
 
+#include "host/small/statereset.h"
+
 #include <chrono>
 #include <ctime>
 #include <optional>
@@ -159,3 +161,5 @@ bool SystemTimeToTzSpecificLocalTime(const TimeZone& zone, const SystemTime& utc
     local.millisecond = utc.millisecond;
     return true;
 }
+
+const StateReset stateReset(Clock::Reset);

@@ -1,5 +1,7 @@
 #include "host/windows/crypto.h"
 
+#include "host/small/statereset.h"
+
 #include <openssl/evp.h>
 #include <openssl/pem.h>
 #include <openssl/rand.h>
@@ -101,3 +103,5 @@ bool SignatureGood(const std::string& publicKey, const std::string& content, con
            EVP_DigestVerifyInit(digest.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
            EVP_DigestVerify(digest.get(), Bytes(signature), signature.size(), Bytes(content), content.size()) == 1;
 }
+
+const StateReset stateReset([] { ChosenBytes() = {}; });

@@ -1,5 +1,7 @@
 #include "host/windows/html.h"
 
+#include "host/small/statereset.h"
+
 #include <strings.h>
 #include <algorithm>
 #include <array>
@@ -172,3 +174,5 @@ HRESULT HtmlDocument::write(const char* html) {
 std::vector<HtmlElement> HtmlDocument::Elements() const { return HtmlReader(m_source).Read(); }
 
 void HtmlDocument::Fail(bool refuse) { refused = refuse; }
+
+const StateReset stateReset([] { refused = false; });

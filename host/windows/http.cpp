@@ -1,5 +1,6 @@
 #include "host/windows/http.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 
 #include <arpa/inet.h>
@@ -354,3 +355,5 @@ void HttpClient::Reset() {
     Client() = {};
     Client().onWait = onWait;
 }
+
+const StateReset stateReset = StateReset::ToLoadTimeValue(Client());

@@ -1,5 +1,6 @@
 #include "host/windows/identifiers.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/crypto.h"
 
 #include <cstring>
@@ -39,3 +40,5 @@ HRESULT CoCreateGuid(Guid& out) {
 std::string StringFromGUID2(const Guid& guid) { return '{' + Write(guid, "0123456789ABCDEF") + '}'; }
 
 void RefuseGuids(bool refuse) { refused = refuse; }
+
+const StateReset stateReset([] { refused = false; });

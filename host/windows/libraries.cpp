@@ -1,5 +1,6 @@
 #include "host/windows/libraries.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 
 #include <dlfcn.h>
@@ -131,3 +132,5 @@ void LibraryTable::Reset() {
 std::int32_t LibraryTable::Loads(const char* name) { return Sum(name, &Library::loads); }
 
 std::int32_t LibraryTable::Releases(const char* name) { return Sum(name, &Library::releases); }
+
+const StateReset stateReset(LibraryTable::Reset);

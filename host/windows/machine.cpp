@@ -1,6 +1,7 @@
 #include "host/windows/machine.h"
 
 #include "host/desk/desk.h"
+#include "host/small/statereset.h"
 #include "host/windows/paths.h"
 
 #include <algorithm>
@@ -126,3 +127,5 @@ void SetWinExecAnswer(std::optional<std::uint32_t> answer) { Machine().startAnsw
 std::vector<std::string> StartedCommands() { return Machine().started; }
 
 void ResetMachine() { Machine() = {}; }
+
+const StateReset stateReset(ResetMachine);

@@ -1,5 +1,7 @@
 #include "host/windows/messagequeue.h"
 
+#include "host/small/statereset.h"
+
 #include <deque>
 #include <utility>
 
@@ -56,3 +58,5 @@ void MessageQueue::Reset() {
     Queue().taken = {};
     Queue().ends = false;
 }
+
+const StateReset stateReset(MessageQueue::Reset);

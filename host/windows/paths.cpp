@@ -1,5 +1,6 @@
 #include "host/windows/paths.h"
 
+#include "host/small/statereset.h"
 #include "host/windows/descriptor.h"
 
 #include <strings.h>
@@ -274,3 +275,5 @@ std::optional<std::string> ReadWholeFile(const char* path) {
     content.resize(filled);
     return content;
 }
+
+const StateReset stateReset(ResetPaths);

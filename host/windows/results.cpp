@@ -1,5 +1,7 @@
 #include "host/windows/results.h"
 
+#include "host/small/statereset.h"
+
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -104,3 +106,5 @@ void SysFreeString(BSTR text) {
 }
 
 std::int64_t OpenStrings() { return openStrings; }
+
+const StateReset stateReset([] { errorsReturn = false; });

@@ -1,6 +1,7 @@
 #include "host/windows/screen.h"
 
 #include "host/desk/desk.h"
+#include "host/small/statereset.h"
 
 #include <strings.h>
 #include <optional>
@@ -70,3 +71,5 @@ void DestroyIcon(Picture picture) { Screen().pictures.erase(picture); }
 void DeleteObject(Picture picture) { Screen().pictures.erase(picture); }
 
 std::int32_t OpenPictures() { return static_cast<std::int32_t>(Screen().pictures.size()); }
+
+const StateReset stateReset([] { Screen() = {.last = Screen().last}; });

@@ -1,5 +1,7 @@
 #include "host/windows/taxengine.h"
 
+#include "host/small/statereset.h"
+
 namespace {
 constinit TaxEngine* current = nullptr;
 }
@@ -10,3 +12,5 @@ HRESULT CreateTaxEngine(TaxEngine*& out) {
 }
 
 void SetTaxEngine(TaxEngine* engine) { current = engine; }
+
+const StateReset stateReset([] { current = nullptr; });

@@ -1,5 +1,7 @@
 #include "host/windows/xml.h"
 
+#include "host/small/statereset.h"
+
 #include <algorithm>
 #include <pugixml.hpp>
 #include <span>
@@ -131,3 +133,5 @@ std::unique_ptr<XmlDocument> Util::MSXML_XML::CreateDOMDocumentPtr() {
 }
 
 void RefuseXmlDocuments(bool refuse) { refused = refuse; }
+
+const StateReset stateReset([] { refused = false; });

@@ -26,8 +26,8 @@ TEST_F(BankDetails, KeepsTheKeyOfEachUser) {
     EXPECT_TRUE(permission.GetPinResetKey().IsEmpty());
 
     DQEWrapper stored;
-    stored.SetTrans(117);
-    stored.SetSelect(ColumnId{7668625});
+    stored.SetTrans(RowKind::KeyPermissions);
+    stored.SetSelect(Col::KeyPermission);
     ASSERT_TRUE(stored.DoQuery().Succeeded() && stored.First());
     ASSERT_TRUE(permission.Load(stored.GetUnsignedLong(0)).Succeeded());
     EXPECT_EQ(permission.GetPinResetKey(), "a key");

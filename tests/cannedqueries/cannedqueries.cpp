@@ -34,11 +34,11 @@ const RecordTable<Check>& Checks() {
     static const RecordTable<Check> table(
         "canned_check",
         {
-            FieldOf("state", &Check::state, 1080),
-            FieldOf("isVoid", &Check::isVoid, 884),
-            FieldOf("serviceId", &Check::serviceId, 149).NullWhenZero(),
-            FieldOf("date", &Check::date, 1784),
-            FieldOf("createdAt", &Check::createdAt, 1760),
+            FieldOf("state", &Check::state, Col::OnlineState),
+            FieldOf("isVoid", &Check::isVoid, Col::IsVoid),
+            FieldOf("serviceId", &Check::serviceId, Col::ServiceId).NullWhenZero(),
+            FieldOf("date", &Check::date, Col::Date),
+            FieldOf("createdAt", &Check::createdAt, Col::CreatedAt),
             FieldOf("draft", &Check::draft),
         });
     return table;
@@ -49,30 +49,30 @@ const RecordTable<CheckLine>& CheckLines() {
         {
             FieldOf("check", &CheckLine::check),
             FieldOf("position", &CheckLine::position),
-            FieldOf("payItem", &CheckLine::payItem, 1155).NullWhenZero(),
-            FieldOf("employee", &CheckLine::employee, 491).NullWhenZero(),
+            FieldOf("payItem", &CheckLine::payItem, Col::PayItem).NullWhenZero(),
+            FieldOf("employee", &CheckLine::employee, Col::Employee).NullWhenZero(),
         });
     return table;
 }
 const RecordTable<Item>& Items() {
-    static const RecordTable<Item> table("canned_item", {FieldOf("special", &Item::special, 0x618)});
+    static const RecordTable<Item> table("canned_item", {FieldOf("special", &Item::special, Col::SpecialItem)});
     return table;
 }
 
 const bool known = [] {
     RowSource rows{.from = "canned_line l JOIN canned_check c ON c.rec = l.\"check\"", .record = "l.rec"};
-    rows.kinds = {{253, "l.position = 0"}, {254, "l.position > 0"}};
+    rows.kinds = {{RowKind::Paychecks, "l.position = 0"}, {RowKind::PaycheckLines, "l.position > 0"}};
     rows.Add(Checks().Core(), "c");
     rows.Add(CheckLines().Core(), "l");
-    rows.columns[1151] = {"c.date", FieldKind::UInt32};
-    rows.columns[1677] = {"l.rec", FieldKind::UInt32};
-    rows.columns[1786] = {"c.rec", FieldKind::UInt32};
+    rows.Add(Col::EffectiveDate, {"c.date", FieldKind::UInt32});
+    rows.Add(Col::Line, {"l.rec", FieldKind::UInt32});
+    rows.Add(Col::Transaction, {"c.rec", FieldKind::UInt32});
     rows.withoutDrafts = "c.draft = 0";
     RegisterRows(std::move(rows));
 
-    RowSource items{.from = "canned_item i", .record = "i.rec", .kinds = {{256, ""}}};
+    RowSource items{.from = "canned_item i", .record = "i.rec", .kinds = {{RowKind::PayItems, ""}}};
     items.Add(Items().Core(), "i");
-    items.columns[1155] = {"i.rec", FieldKind::UInt32};
+    items.Add(Col::PayItem, {"i.rec", FieldKind::UInt32});
     RegisterRows(std::move(items));
     return true;
 }();

@@ -1,12 +1,12 @@
 #include "host/commandhub/onetime.h"
 #include "host/commandhub/runner.h"
-#include "host/desk/scripted.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/alertstore.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/results.h"
 #include "resources/messages.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 

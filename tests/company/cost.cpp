@@ -81,8 +81,7 @@ public:
 
 private:
     static bool IsOnPaychecks(const CCPayItem& item) {
-        constexpr std::int32_t paycheckLines = 254;
-        constexpr ColumnId payItem{paycheckLines * 65536 + 1155};
+        constexpr ColumnId payItem = Col::PayItem.Of(RowKind::PaycheckLines);
         DQEWrapper query;
         query.SetSelect(payItem);
         query.SetStatement(payItem, SelectOp::Equal, item.GetRecNum());

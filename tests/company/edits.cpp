@@ -208,7 +208,7 @@ TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
     RunSql("UPDATE employee SET toSend = 0");
     RunSql("UPDATE pay_item SET to_send = 0");
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     employee.SetTel1("555-0100");
     EXPECT_TRUE(host::SaveEmployee(employee));
     EXPECT_EQ(Number("SELECT count(*) FROM employee WHERE toSend = 1"), 1);
@@ -227,7 +227,7 @@ TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
     EXPECT_EQ(CWendraDeletedItemsLog().FirstEmp(), next);
 
     CCPayItem item;
-    EdListViewIter(GetPayItemListPtr(), 0, 0).First(item);
+    EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).First(item);
     item.SetName("Weekly wage");
     EXPECT_TRUE(host::SavePayItem(item));
     EXPECT_EQ(CCPayItem(item.GetRecNum()).GetToSend(), 1);
@@ -341,7 +341,7 @@ TEST_F(Edits, AnEditHappensWholeOrNotAtAll) {
         },
         [&] {
             CCPayItem item;
-            EdListViewIter(GetPayItemListPtr(), 0, 0).First(item);
+            EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).First(item);
             item.SetName("Weekly wage");
             return host::SavePayItem(item);
         },

@@ -14,14 +14,12 @@
 
 namespace {
 
-ColumnId Line(std::int32_t column) { return ColumnId(static_cast<std::uint32_t>(254 * 65536 + column)); }
-
 // Every transaction, once.
 std::vector<std::uint32_t> Transactions() {
     DQEWrapper query;
     query.SetTransForPayroll();
-    query.SetSelect(Line(1786));
-    query.SetStatement(Line(841), SelectOp::Equal, true);
+    query.SetSelect(Col::Transaction);
+    query.SetStatement(Col::IsOwnLine, SelectOp::Equal, true);
     EXPECT_TRUE(query.DoQuery().Succeeded());
     std::vector<std::uint32_t> found;
     for (bool row = query.First(); row; row = query.Next()) found.push_back(query.GetTransPtrType(0));
@@ -48,7 +46,7 @@ TEST_F(BakeryTest, EveryTransactionAddsUpToTheCent) {
 
 TEST_F(BakeryTest, HasPeopleAndItemsOfEveryKind) {
     std::int32_t active = 0, inactive = 0, released = 0, deposit = 0, check = 0;
-    EdListViewIter people(GetNameListPtr(), 3, 0);
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (people.First(employee); employee.IsValid(); people.Next(employee)) {
         const bool left = VXPEmpHasBeenReleased(employee);
@@ -59,7 +57,7 @@ TEST_F(BakeryTest, HasPeopleAndItemsOfEveryKind) {
     EXPECT_TRUE(active > 0 && inactive > 0 && released > 0 && deposit > 0 && check > 0);
 
     std::set<std::int16_t> types;
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) types.insert(item.GetPayItemType());
     EXPECT_EQ(types.size(), 13u);
@@ -69,9 +67,9 @@ TEST_F(PayrollTest, NewestPayrollIsAWeekAheadAndTheSizeGrowsThePayroll) {
     StandStill({3, 12, 2026});
     example::MakeBakery(":memory:", {.employees = 20, .payDates = 10});
     DQEWrapper query;
-    query.SetTrans(253);
-    query.SetSelect(Line(1784), 4);
-    query.SetSelect(Line(1786), 2);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Date, DQE::Largest);
+    query.SetSelect(Col::Transaction, DQE::Count);
     ASSERT_TRUE(query.DoQuery().Succeeded());
     ASSERT_TRUE(query.First());
     EXPECT_EQ(query.GetDateType(0), DateType32(3, 19, 2026));

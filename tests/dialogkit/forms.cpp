@@ -1,5 +1,4 @@
 #include "resources/forms.h"
-#include "host/desk/scripted.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/waiting.h"
@@ -7,6 +6,7 @@
 #include "host/windows/messagequeue.h"
 #include "host/windows/screen.h"
 #include "resources/texts/formquestions.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,4 @@
 #include "host/dialogkit/messages.h"
-#include "host/desk/scripted.h"
 #include "host/dialogkit/delayed.h"
 #include "resources/messages.h"
 #include "resources/texts/files.h"
@@ -7,6 +6,7 @@
 #include "resources/texts/service.h"
 #include "resources/texts/status.h"
 #include "resources/texts/warnings.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 

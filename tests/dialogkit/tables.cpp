@@ -1,7 +1,7 @@
-#include "host/desk/scripted.h"
 #include "host/dialogkit/table.h"
 #include "host/windows/messagequeue.h"
 #include "resources/forms.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 

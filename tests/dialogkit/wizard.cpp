@@ -1,5 +1,4 @@
 #include "host/dialogkit/wizard.h"
-#include "host/desk/scripted.h"
 #include "host/dialogkit/picklists.h"
 #include "host/dialogkit/table.h"
 
@@ -7,6 +6,7 @@
 #include "host/dialogkit/objects.h"
 #include "resources/forms.h"
 #include "resources/picklists.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 

@@ -39,7 +39,6 @@ std::string Unpacked(const std::string& packed) {
 class OfxTransport : public BakeryTest {
 public:
     OfxTransport() { HttpClient::TrustAuthority(HttpsServer::AuthorityFile()); }
-    ~OfxTransport() override { SetCompressionFault(CompressionFault::None); }
 
     bool Post(const std::string& url) {
         sent = std::make_unique<OEBuffer>();

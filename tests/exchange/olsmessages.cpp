@@ -16,10 +16,7 @@
 
 namespace {
 
-class OnlineMessages : public PayrollTest {
-public:
-    ~OnlineMessages() override { ResetRemoteSession(); }
-};
+class OnlineMessages : public PayrollTest {};
 
 struct SendCenter final : COnlinePayroll {
     using COnlinePayroll::COnlinePayroll;

@@ -37,10 +37,10 @@ public:
     // The waiting paychecks' own lines, by their number at the service.
     static std::vector<std::uint32_t> Waiting() {
         DQEWrapper query;
-        query.SetTrans(253);
-        query.SetSelect(ColumnId{0x1068D});
-        query.SetStatement(ColumnId{0x10438}, SelectOp::Equal, 1);
-        query.SetSorting(ColumnId{0x10095}, 1);
+        query.SetTrans(RowKind::Paychecks);
+        query.SetSelect(Col::Line);
+        query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+        query.SetSorting(Col::ServiceId, DQE::Ascending);
         std::vector<std::uint32_t> lines;
         const bool ran = query.DoQuery().Succeeded();
         for (bool row = ran && query.First(); row; row = query.Next()) lines.push_back(query.GetUnsignedLong(0));
@@ -132,7 +132,7 @@ TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
 
 TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
     CPayrollEmployee known, fresh;
-    EdListViewIter employees(EdListTypeToList(nameList), 3, 1);
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
     employees.First(known);
     employees.Next(fresh);
     ASSERT_LT(known.GetPayrollServiceID(), fresh.GetPayrollServiceID());

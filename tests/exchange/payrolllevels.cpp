@@ -27,7 +27,6 @@ protected:
             record.SetEsAgreementSubType(1);
         });
     }
-    ~PayrollLevels() override { TVQExperimentHelper::getInstance().Clear(); }
 
     static void Change(const std::function<void(ClassicPayrollService&)>& change) {
         const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());

@@ -35,7 +35,6 @@ public:
             return !pin.empty();
         });
     }
-    ~SendCenterTest() override { ResetRemoteSession(); }
 
     PlayedService service;
     std::string pin = "4711";

@@ -6,6 +6,7 @@
 #include "exchange/psqueue.h"
 #include "exchange/summarytextformatter.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "tests/fixture/fixture.h"
 
@@ -134,7 +135,7 @@ TEST_F(SummaryTexts, NamesThatTheUserMayNotSeeAreLeftOut) {
     const auto& employees = summary->GetNewEmployees();
     ASSERT_GE(employees.size(), 3u);
     const auto record = [&](std::size_t i) { return static_cast<std::int32_t>(employees[i].listElement); };
-    DLPEngine::SetRules({.listType = 2, .refused = {record(0), record(1)}});
+    DLPEngine::SetRules({.listType = nameList, .refused = {record(0), record(1)}});
     GetPPayrollDynPrefs()->SetServerNextEmployeeID(1);
     const std::string report = GetFormatterFor(summary)->GetDetail();
     for (std::size_t i = 0; i < 3; ++i) {

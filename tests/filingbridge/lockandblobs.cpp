@@ -1,10 +1,10 @@
-#include "host/desk/scripted.h"
 #include "host/filingbridge/blobs.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/hostbase/query.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "resources/texts/multiuser.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <gtest/gtest.h>
 
@@ -63,8 +63,8 @@ TEST_F(FilingBridge, KeepsBlobsByName) {
     EXPECT_EQ(room, std::string("y\0b\xFF----", 8)); // no more than there was room for
 
     DQEWrapper paystubs;
-    paystubs.SetSelect(ColumnId{0x870234});
-    paystubs.SetStatement(ColumnId{0x870234}, SelectOp::BeginsWith, "SvcMsg_Paystub_");
+    paystubs.SetSelect(Col::BlobName.Of(RowKind::Blobs));
+    paystubs.SetStatement(Col::BlobName.Of(RowKind::Blobs), SelectOp::BeginsWith, "SvcMsg_Paystub_");
     ASSERT_TRUE(paystubs.DoQuery().Succeeded());
     std::vector<std::string> names;
     for (bool row = paystubs.First(); row; row = paystubs.Next()) names.push_back(paystubs.GetText(0));

@@ -64,7 +64,7 @@ class CompanyState : public GarageTest {
 public:
     template <class Change>
     void ChangeEmployees(Change change) {
-        EdListViewIter employees(EdListTypeToList(nameList), 3, 0);
+        EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, ShowInactive);
         CPayrollEmployee employee;
         for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
             ASSERT_TRUE(employee.AcquireWriteLock());

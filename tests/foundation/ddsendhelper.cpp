@@ -31,13 +31,13 @@ protected:
     static std::int32_t Marked() {
         std::int32_t marked = 0;
         CPayrollEmployee employee;
-        EdListViewIter all(GetNameListPtr(), 3, 0);
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         for (all.First(employee); employee.IsValid(); all.Next(employee)) marked += employee.GetToSend();
         return marked;
     }
     static void SendEverybody() {
         CPayrollEmployee employee;
-        EdListViewIter all(GetNameListPtr(), 3, 0);
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         for (all.First(employee); employee.IsValid(); all.Next(employee)) {
             employee.SetToSend(0);
             ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
@@ -93,7 +93,7 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
 
     StandStill(DateAdd(today, 3));
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     employee.SetTel1("(212) 555-0199");
     ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     DDSendHelper::ForceMarkPayrollEntities();
@@ -119,7 +119,7 @@ TEST_F(DirectDepositSend, MarkingGoesOnWithoutTheTrackingLibrary) {
     item.SetName("Renamed");
     ASSERT_TRUE(item.WriteToDisk(WriteChanged));
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     employee.SetTel1("(212) 555-0199");
     ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
 

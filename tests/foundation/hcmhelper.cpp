@@ -24,7 +24,6 @@ public:
         FileSystem::SetRemoteValue({"Duduruzur", "EnabledV2"}, "1");
         WageTests::SetPayrollMenuState(3);
     }
-    ~Provider() override { WageTests::Reset(); }
 
     static std::string Preference(const char* name) { return GetPreferences()->ReadDBPreferences(name); }
     static void SetPreference(const char* name, const char* value) {
@@ -116,7 +115,7 @@ TEST_F(Provider, OnlyActiveEmployeesMustBeComplete) {
     EXPECT_FALSE(HcmHelper::IsEmployeeInfoMissing());
     WageTests::SetMandatoryFields(false);
     EXPECT_TRUE(HcmHelper::IsEmployeeInfoMissing());
-    EdListViewIter employees(EdListTypeToList(nameList), 3, 0);
+    EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) {
         employee.SetIsHidden(true);

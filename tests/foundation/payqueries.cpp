@@ -116,7 +116,7 @@ using PayrollCompany = GarageTest;
 TEST_F(PayrollCompany, CountsActiveAndInactiveEmployees) {
     std::int32_t active = 0, inactive = 0;
     GetEmployeeCount(active, inactive);
-    const std::int32_t all = EdListViewIter(EdListTypeToList(nameList), 3, 0).GetTotal();
+    const std::int32_t all = EdListViewIter(EdListTypeToList(nameList), EmployeeView, ShowInactive).GetTotal();
     EXPECT_GT(active, 0);
     EXPECT_EQ(active + inactive, all);
     host::CloseCompany();
@@ -143,7 +143,7 @@ using TippedCompany = BakeryTest;
 TEST_F(TippedCompany, TipsCountForTheTaxesTheyAffect) {
     CCPayItem tips, medicare;
     ASSERT_TRUE(tips.StringToItem("Counter Tips"));
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (items.First(medicare); medicare.IsValid() && !(medicare.IsTax() && tips.AffectsTax(medicare.GetRecNum()));)
         items.Next(medicare);
     ASSERT_TRUE(medicare.IsValid());
@@ -154,13 +154,13 @@ TEST_F(TippedCompany, TipsCountForTheTaxesTheyAffect) {
     EXPECT_FALSE(IsReportedTipsForTax(0, tax));
 
     DQEWrapper lines;
-    lines.SetTrans(254);
-    lines.SetSelect(ColumnId{0xFE06FA}); // transaction
-    lines.SetSelect(ColumnId{0xFE006B}); // amount
-    lines.SetStatement(ColumnId{0xFE0483}, SelectOp::Equal, tips.GetRecNum());
+    lines.SetTrans(RowKind::PaycheckLines);
+    lines.SetSelect(Col::Transaction);
+    lines.SetSelect(Col::Amount);
+    lines.SetStatement(Col::PayItem, SelectOp::Equal, tips.GetRecNum());
     ASSERT_TRUE(lines.DoQuery().Succeeded());
     ASSERT_TRUE(lines.First());
-    EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), lines.GetBalType(1, -1));
+    EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), lines.GetBalType(1, DQE::NoStateColumn));
     FailQuery(QueryFailure::Fails);
     EXPECT_EQ(GetTipsIncomeSubjectToTax(tax, lines.GetTransPtrType(0)), BalType());
 }

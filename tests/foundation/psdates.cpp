@@ -92,11 +92,13 @@ TEST_F(ServiceClock, TextsOfVersionAndQuarter) {
 
 TEST_F(ServiceClock, ThroughDateCountsForSomeViews) {
     const DateType32 date(1, 10, 2024), through(12, 31, 2023);
-    for (const TViewType view : {21, 22, 23, 28, 31, 32}) {
+    for (const TViewType view :
+         {TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_CARRYOVER, TVIEW_PRIORPMT, TVIEW_REFUNDCHECK}) {
         EXPECT_EQ(PSGetTargDate(view, date, through), through) << view;
         EXPECT_EQ(PSGetTargDate(view, date, NullDate), date) << view;
     }
-    for (const TViewType view : {20, 30, 0}) EXPECT_EQ(PSGetTargDate(view, date, through), date) << view;
+    for (const TViewType view : {TVIEW_PAYCHECK, TVIEW_EFPLIABCHECK, TVIEW_NONE})
+        EXPECT_EQ(PSGetTargDate(view, date, through), date) << view;
 }
 
 class TaxService : public GarageTest {
@@ -186,7 +188,7 @@ TEST_F(TaxService, QuartersBeforeItsFirstYearAreFree) {
 
 // All payroll items of the company on the service, or none.
 void PutItemsOnService(bool on) {
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     CCPayItem item;
     for (items.First(item); item.IsValid(); items.Next(item)) {
         item.SetOnPayrollService(on);

@@ -36,7 +36,6 @@ using IDs = std::vector<std::int16_t>;
 class ServiceIDs : public BakeryTest {
 protected:
     ServiceIDs() { ProblemCheckpoint::ClearFindings(); }
-    ~ServiceIDs() override { ListTests::Reset(); }
 
     static CPayrollDynPrefs& Counters() { return *GetPPayrollDynPrefs(); }
 
@@ -44,7 +43,7 @@ protected:
     static IDs Employees() {
         IDs ids;
         CPayrollEmployee employee;
-        EdListViewIter all(GetNameListPtr(), 3, 0);
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         for (all.First(employee); employee.IsValid(); all.Next(employee)) {
             const std::int32_t id = employee.GetPayrollServiceID();
             ids.push_back(static_cast<std::int16_t>(employee.GetToSend() ? id : -id));
@@ -53,7 +52,7 @@ protected:
     }
     static std::int32_t Employee(std::int32_t number) {
         CPayrollEmployee employee;
-        EdListViewIter all(GetNameListPtr(), 3, 0);
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         for (all.First(employee); number > 1; --number) all.Next(employee);
         return employee.GetRecNum();
     }
@@ -109,13 +108,14 @@ TEST_F(ServiceIDs, PayrollItemsKeepTheirNumbers) {
     const auto marked = [] {
         std::set<std::int16_t> ids;
         CCPayItem item;
-        EdListViewIter all(GetPayItemListPtr(), 0, 0);
+        EdListViewIter all(GetPayItemListPtr(), AllRecordsView, ShowInactive);
         for (all.First(item); item.IsValid(); all.Next(item)) {
             if (item.GetToSend()) ids.insert(item.GetPayrollServiceID());
         }
         return ids;
     };
-    const auto count = static_cast<std::size_t>(EdListViewIter(GetPayItemListPtr(), 0, 0).GetTotal());
+    const auto count =
+        static_cast<std::size_t>(EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal());
     EXPECT_TRUE(PayrollItemAssignPSIDs(false, false));
     EXPECT_EQ(marked().size(), count);
     EXPECT_EQ(*marked().rbegin(), static_cast<std::int16_t>(count));
@@ -184,7 +184,8 @@ TEST_F(ServiceIDs, OnlyWhatHasChangedIsMarkedAgain) {
     ASSERT_GT(after, before);
     EXPECT_EQ(ModifiedEmployeeAssignPSIDs(after + 10), 0);
     EXPECT_EQ(ModifiedEmployeeAssignPSIDs(before), 7); // the last one has its mark
-    EXPECT_EQ(ModifiedPayrollItemAssignPSIDs(0), EdListViewIter(GetPayItemListPtr(), 0, 0).GetTotal());
+    EXPECT_EQ(ModifiedPayrollItemAssignPSIDs(0),
+              EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal());
 }
 
 TEST_F(ServiceIDs, CountersBehindTheServiceAreFound) {
@@ -340,7 +341,7 @@ TEST_F(ServiceIDs, TransactionsAreFoundByTheirID) {
     const std::uint32_t paycheck = store(TVIEW_PAYCHECK, 4000000001), opening = store(TVIEW_BEGINBALCHECK, 4000000001),
                         payment = store(TVIEW_LIABCHECK, 4000000001), carryOver = store(TVIEW_CARRYOVER, 8);
     store(TVIEW_DEPOSIT, 9);
-    TViewType view = 0;
+    TViewType view = TVIEW_NONE;
     EXPECT_EQ(PayCheckTargFromID(4000000001, &view), paycheck);
     EXPECT_EQ(view, TVIEW_PAYCHECK);
     EXPECT_EQ(PayrollTxTargFromID(4000000001, &view), payment);

@@ -57,9 +57,10 @@ protected:
     // The own lines of all payroll transactions, the earliest first.
     static std::vector<TargType> Transactions() {
         DQEWrapper query;
-        for (const std::int32_t kind : {247, 249, 253}) query.SetTrans(kind);
-        query.SetSelect(ColumnId{67213});
-        query.SetSorting(ColumnId{0x106F8}, 1);
+        for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
+            query.SetTrans(kind);
+        query.SetSelect(Col::Line);
+        query.SetSorting(Col::Date, DQE::Ascending);
         EXPECT_TRUE(query.DoQuery().Succeeded());
         std::vector<TargType> lines;
         for (bool row = query.First(); row; row = query.Next()) lines.emplace_back(query.GetUnsignedLong(0), 1, 0, 0);
@@ -205,7 +206,7 @@ TEST_F(SendMarks, OnlyTheYearIsMarkedAndOnePersonAlone) {
     const std::uint32_t before = Store(TVIEW_PAYCHECK, {12, 31, 2023}, salary),
                         first = Store(TVIEW_EFPLIABCHECK, {1, 1, 2024}, salary);
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, &employee, false, false, ClearEverSent));
     for (const TargType& line : Transactions()) {
         const bool own = line.GetName().GetRecNum() == employee.GetRecNum();
@@ -271,7 +272,7 @@ TEST_F(SendMarks, AChangedPayrollItemIsSentWithAllThatUsesIt) {
     EXPECT_EQ(StateOf(unsent), ONLINE_NOT_TO_SEND);
     EXPECT_EQ(Counters().GetWendraSendFullPaycheckMods(), 1);
     CPayrollEmployee employee;
-    EdListViewIter people(GetNameListPtr(), 3, 0);
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
     for (people.First(employee); employee.IsValid(); people.Next(employee)) {
         EXPECT_EQ(employee.GetToSend() != 0, employee.PayItemInUse(item));
     }
@@ -283,7 +284,7 @@ TEST_F(SendMarks, AnEmployeeInUseKeepsNobodyElseBack) {
     const std::uint32_t paycheck = Store(TVIEW_PAYCHECK, {2, 1, 2024}, item);
     Sent(paycheck, 5);
     CPayrollEmployee owner;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(owner);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(owner);
     Refuse(StoreOperation::Lock,
            {.record = static_cast<std::uint32_t>(owner.GetRecNum()), .lock = LockKind::ListElement, .group = nameList});
     EXPECT_FALSE(PSMarkEmpAndTxForPayItem(item, false));
@@ -299,7 +300,7 @@ TEST_F(SendMarks, AnEmployeeInUseKeepsNobodyElseBack) {
 
 TEST_F(SendMarks, AnEditedRecordIsMarkedWhileAServiceIsActive) {
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     CCPayItem item(1);
     CAccnt account(1);
     const auto mark = [&] {
@@ -381,10 +382,10 @@ TEST_F(SendMarks, SupportForgetsConfirmationsWithTheKeyHeld) {
 }
 
 TEST_F(SendMarks, TheServicesNameIsAddedOnce) {
-    const std::int32_t before = EdListViewIter(GetNameListPtr(), 0, 0).GetTotal();
+    const std::int32_t before = EdListViewIter(GetNameListPtr(), AllRecordsView, ShowInactive).GetTotal();
     CreatePayrollServiceVendor();
     CreatePayrollServiceVendor();
-    EXPECT_EQ(EdListViewIter(GetNameListPtr(), 0, 0).GetTotal(), before + 1);
+    EXPECT_EQ(EdListViewIter(GetNameListPtr(), AllRecordsView, ShowInactive).GetTotal(), before + 1);
     CName service;
     ASSERT_TRUE(service.StringToItem("Halvern Payroll Service"));
     EXPECT_EQ(service.GetType(), VendorName);
@@ -406,7 +407,7 @@ TEST_F(SendMarks, MissingStateTaxesAreMade) {
     table.laws.back().present = false;
     CTaxTable::Fill(table);
 
-    const auto items = [] { return EdListViewIter(GetPayItemListPtr(), 0, 0).GetTotal(); };
+    const auto items = [] { return EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal(); };
     const std::int32_t before = items();
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, 0, true, AllStateTaxes), 0);
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, false, AllStateTaxes), 4);

@@ -86,7 +86,6 @@ TEST(Dates, ComeBackFromAStatus) {
 class ClockTimes : public testing::Test {
 protected:
     void SetUp() override { Clock::Stop(SystemTime{2024, 7, 2, 3, 30, 15}); }
-    void TearDown() override { Clock::Reset(); }
 };
 
 TEST_F(ClockTimes, LocalAndUniversalDaysDiffer) {

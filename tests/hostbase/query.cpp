@@ -27,14 +27,14 @@ const RecordTable<Thing>& Things() {
     static const RecordTable<Thing> table(
         "query_thing",
         {
-            FieldOf("name", &Thing::name, 1),
-            FieldOf("serviceId", &Thing::serviceId, 2).NullWhenZero(),
-            FieldOf("size", &Thing::size, 3),
-            FieldOf("born", &Thing::born, 4).NullWhenZero(),
-            FieldOf("draft", &Thing::draft, 5),
-            FieldOf("amount", &Thing::amount, 6).StateQuery(7),
-            FieldOf("hours", &Thing::hours, 8),
-            FieldOf("wide", &Thing::wide, 10),
+            FieldOf("name", &Thing::name, ColumnId{1}),
+            FieldOf("serviceId", &Thing::serviceId, ColumnId{2}).NullWhenZero(),
+            FieldOf("size", &Thing::size, ColumnId{3}),
+            FieldOf("born", &Thing::born, ColumnId{4}).NullWhenZero(),
+            FieldOf("draft", &Thing::draft, ColumnId{5}),
+            FieldOf("amount", &Thing::amount, ColumnId{6}).StateQuery(ColumnId{7}),
+            FieldOf("hours", &Thing::hours, ColumnId{8}),
+            FieldOf("wide", &Thing::wide, ColumnId{10}),
         });
     return table;
 }
@@ -43,7 +43,7 @@ const bool known = [] {
     RowSource rows{.from = "query_thing q", .record = "q.rec"};
     rows.kinds = {{5001, "q.size < 10"}, {5002, "q.size >= 10"}, {5003, ""}};
     rows.Add(Things().Core(), "q");
-    rows.columns[9] = {"q.rec", FieldKind::UInt32};
+    rows.Add(ColumnId{9}, {"q.rec", FieldKind::UInt32});
     rows.withoutDrafts = "q.draft = 0";
     RegisterRows(std::move(rows));
     return true;
@@ -131,24 +131,24 @@ TEST_F(Query, KindsAddUpAndDraftsAreAskedFor) {
     both.SetTrans(5001);
     EXPECT_EQ(Records(both), (Found{1, 2, 3, 5}));
     drafts.SetTrans(5001);
-    drafts.SetTrans(-9988);
+    drafts.SetTrans(RowKind::WithDrafts);
     EXPECT_EQ(Records(drafts), (Found{1, 3, 4}));
 }
 
 TEST_F(Query, SortsAndKeepsRecordOrderAmongEquals) {
     DQEWrapper down, two;
-    down.SetSorting(size, 2);
+    down.SetSorting(size, DQE::Descending);
     EXPECT_EQ(Records(down), (Found{2, 5, 1, 3}));
-    two.SetSorting(size, 1);
-    two.SetSorting(name, 2);
+    two.SetSorting(size, DQE::Ascending);
+    two.SetSorting(name, DQE::Descending);
     EXPECT_EQ(Records(two), (Found{3, 1, 5, 2}));
 }
 
 TEST_F(Query, CountsByGroups) {
     DQEWrapper query;
-    query.SetSelect(record, 2);
+    query.SetSelect(record, DQE::Count);
     query.SetSelect(size);
-    query.SetSorting(size, 1);
+    query.SetSorting(size, DQE::Ascending);
     ASSERT_TRUE(query.DoQuery().Succeeded());
     Found found;
     for (bool row = query.First(); row; row = query.Next()) {
@@ -159,8 +159,8 @@ TEST_F(Query, CountsByGroups) {
 
     DQEWrapper latest;
     latest.SetTrans(5003);
-    latest.SetSelect(born, 4);
-    latest.SetSorting(born, 2);
+    latest.SetSelect(born, DQE::Largest);
+    latest.SetSorting(born, DQE::Descending);
     ASSERT_TRUE(latest.DoQuery().Succeeded());
     ASSERT_TRUE(latest.First());
     EXPECT_EQ(latest.GetDateType(0), CreateDate(2, 1, 1990));
@@ -183,7 +183,7 @@ TEST_F(Query, ReadsEveryKindOfColumn) {
     EXPECT_EQ(query.GetText(5), "1:00:00");
     ASSERT_TRUE(query.Next());
     EXPECT_TRUE(query.GetBalType(3, 4).IsEmpty());
-    EXPECT_TRUE(query.GetBalType(3, -1).HasValue());
+    EXPECT_TRUE(query.GetBalType(3, DQE::NoStateColumn).HasValue());
     EXPECT_EQ(query.GetText(5), "");
     ASSERT_TRUE(query.Next());
     EXPECT_EQ(query.GetText(0), "c");
@@ -216,7 +216,7 @@ TEST_F(Query, ResultIsACopyOfManyRows) {
         ASSERT_EQ(query.HasValue(2), i % 3 != 0);
         ASSERT_EQ(query.GetUnsignedLong(2), i % 3 ? 4000000000u + i : 0);
         ASSERT_EQ(query.GetInt(3), -i);
-        ASSERT_EQ(query.GetBalType(4, -1).value, std::int64_t{i} << 33);
+        ASSERT_EQ(query.GetBalType(4, DQE::NoStateColumn).value, std::int64_t{i} << 33);
     }
     EXPECT_EQ(i, 10000);
 }

@@ -5,11 +5,11 @@
 #include "tests/journalengine/company.h"
 
 namespace {
-std::vector<std::uint32_t> Lines(std::int32_t kind, std::int32_t column, SelectOp op, const QueryValue& value) {
+std::vector<std::uint32_t> Lines(std::int32_t kind, ColumnId column, SelectOp op, const QueryValue& value) {
     DQEWrapper query;
     query.SetTrans(kind);
-    query.SetSelect(ColumnId{1677});
-    query.SetStatement(ColumnId{static_cast<std::uint32_t>(column)}, op, value);
+    query.SetSelect(Col::Line);
+    query.SetStatement(column, op, value);
     EXPECT_TRUE(query.DoQuery().Succeeded());
     std::vector<std::uint32_t> lines;
     for (bool row = query.First(); row; row = query.Next()) lines.push_back(query.GetUnsignedLong(0));
@@ -41,15 +41,19 @@ struct Rows : Company {
 
 TEST_F(Rows, KindsAndColumns) {
     using Numbers = std::vector<std::uint32_t>;
-    EXPECT_EQ(Lines(253, 1801, SelectOp::Equal, 20), (Numbers{Number(first, 0), Number(second, 0)}));
-    EXPECT_EQ(Lines(253, 149, SelectOp::Is, "NULL"), Numbers{Number(first, 0)});
-    EXPECT_EQ(Lines(253, 1080, SelectOp::Equal, 1), Numbers{Number(second, 0)});
-    EXPECT_EQ(Lines(254, 283, SelectOp::Equal, 2), (Numbers{Number(first, 4), Number(second, 4)}));
-    EXPECT_EQ(Lines(254, 657, SelectOp::Greater, 0), Numbers{Number(first, 1)});
-    EXPECT_EQ(Lines(254, 491, SelectOp::Equal, employee).size(), 8u);
-    EXPECT_EQ(Lines(249, 1151, SelectOp::AtMost, DateType32(3, 31, 2025)), Numbers{Number(payment, 0)});
-    EXPECT_EQ(Lines(249, 1784, SelectOp::AtMost, DateType32(3, 31, 2025)), Numbers{});
-    EXPECT_EQ(Lines(250, 1155, SelectOp::Equal, salary), Numbers{Number(payment, 1)});
+    EXPECT_EQ(Lines(RowKind::Paychecks, Col::View, SelectOp::Equal, TVIEW_PAYCHECK),
+              (Numbers{Number(first, 0), Number(second, 0)}));
+    EXPECT_EQ(Lines(RowKind::Paychecks, Col::ServiceId, SelectOp::Is, "NULL"), Numbers{Number(first, 0)});
+    EXPECT_EQ(Lines(RowKind::Paychecks, Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND), Numbers{Number(second, 0)});
+    EXPECT_EQ(Lines(RowKind::PaycheckLines, Col::CompanyPaidHalf, SelectOp::Equal, MinorHalf),
+              (Numbers{Number(first, 4), Number(second, 4)}));
+    EXPECT_EQ(Lines(RowKind::PaycheckLines, Col::Hours, SelectOp::Greater, 0), Numbers{Number(first, 1)});
+    EXPECT_EQ(Lines(RowKind::PaycheckLines, Col::Employee, SelectOp::Equal, employee).size(), 8u);
+    EXPECT_EQ(Lines(RowKind::LiabilityPayments, Col::EffectiveDate, SelectOp::AtMost, DateType32(3, 31, 2025)),
+              Numbers{Number(payment, 0)});
+    EXPECT_EQ(Lines(RowKind::LiabilityPayments, Col::Date, SelectOp::AtMost, DateType32(3, 31, 2025)), Numbers{});
+    EXPECT_EQ(
+        Lines(RowKind::LiabilityPaymentLines, Col::PayItem, SelectOp::Equal, salary), Numbers{Number(payment, 1)});
 }
 
 TEST_F(Rows, ListInOrderOfServiceIds) {

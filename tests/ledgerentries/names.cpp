@@ -77,9 +77,9 @@ TEST_F(Names, EmployeesAreAViewOfTheNames) {
     CName gone = MakeName("Bob", EmployeeName);
     gone.SetIsHidden(true);
     gone.Save();
-    EXPECT_EQ(EdListViewIter(GetNameListPtr(), 3, 0).GetTotal(), 2);
-    EXPECT_EQ(EdListViewIter(GetNameListPtr(), 3, 1).GetTotal(), 1);
-    EXPECT_EQ(EdListGetTot(GetNameListPtr(), 0), 2);
+    EXPECT_EQ(EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).GetTotal(), 2);
+    EXPECT_EQ(EdListViewIter(GetNameListPtr(), EmployeeView, HideInactive).GetTotal(), 1);
+    EXPECT_EQ(EdListGetTot(GetNameListPtr(), AllRecordsView), 2);
 }
 
 TEST_F(Names, OneNameInTheWholeList) {

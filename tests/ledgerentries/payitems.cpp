@@ -119,10 +119,10 @@ TEST_F(PayItems, GetNoUniqueNameWhileTheListCannotBeRead) {
 
 TEST_F(PayItems, ThatCannotBeReadAreNotCreatedAgain) {
     SetStartupDDItem();
-    const std::int32_t count = EdListGetTot(GetPayItemListPtr(), 0);
+    const std::int32_t count = EdListGetTot(GetPayItemListPtr(), AllRecordsView);
     Refuse(StoreOperation::Read, {.table = "pay_item"});
     SetStartupDDItem();
-    EXPECT_EQ(EdListGetTot(GetPayItemListPtr(), 0), count);
+    EXPECT_EQ(EdListGetTot(GetPayItemListPtr(), AllRecordsView), count);
 }
 
 TEST_F(PayItems, NamesStayUnique) {
@@ -217,14 +217,14 @@ TEST_F(PayItems, TaxabilityIsOneRelation) {
 
 TEST_F(PayItems, WagesAffectEveryTaxByDefault) {
     SetStartupPayItem(0);
-    const std::int32_t count = EdListViewIter(GetPayItemListPtr(), 0, 0).GetTotal();
+    const std::int32_t count = EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal();
     EXPECT_EQ(count, 14);
     for (std::int16_t special = 1; special <= 14; ++special) {
         EXPECT_TRUE(CCPayItem().FindSpecialPayItem(special).IsValid()) << special;
     }
     SetStartupPayItem(0);
     SetStartupDDItem();
-    EXPECT_EQ(EdListViewIter(GetPayItemListPtr(), 0, 0).GetTotal(), count);
+    EXPECT_EQ(EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal(), count);
 
     CCPayItem salary;
     salary.FindSpecialPayItem(SpecialSalary);

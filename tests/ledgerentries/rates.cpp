@@ -9,7 +9,6 @@ namespace {
 class Rates : public Ledger {
 protected:
     Rates() { Clock::Stop(SystemTime{.year = 2021, .month = 6, .day = 15, .hour = 16}); }
-    ~Rates() override { Clock::Reset(); }
 };
 } // namespace
 

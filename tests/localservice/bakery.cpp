@@ -44,11 +44,11 @@ OEPayrollRq* EverythingOf(Levels::PayrollLevel uploadLevel, std::int64_t& net) {
     const UploadLevel level{Levels(uploadLevel)};
     auto* const data = new OEPayrollRq;
     CPayrollEmployee employee;
-    EdListViewIter people(GetNameListPtr(), 3, 0);
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
     for (people.First(employee); employee.IsValid(); people.Next(employee))
         data->AppendEmployee(VXEmployeeToOfxEmployee(employee).release());
     CCPayItem item;
-    EdListViewIter items(GetPayItemListPtr(), 0, 0);
+    EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     for (items.First(item); item.IsValid(); items.Next(item))
         data->AppendPayrollItem(VXPayrollItemToOfxPayrollItem(item).release());
     auto* const run = new OEPayrollRun;

@@ -11,8 +11,6 @@ namespace {
 
 class LocalServiceTest : public testing::Test {
 protected:
-    ~LocalServiceTest() override { HttpClient::Reset(); }
-
     ServiceFolder m_folder;
     LocalService m_service{m_folder.path};
     Company m_company{m_service};

@@ -13,7 +13,6 @@ namespace {
 using namespace std::chrono_literals;
 
 struct ProcessTest : testing::Test {
-    ~ProcessTest() override { HttpClient::Reset(); }
     ServiceFolder folder;
 };
 

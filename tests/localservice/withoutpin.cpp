@@ -46,7 +46,6 @@ OEPayrollRq* Deletion(const char* paycheck) {
 class WithoutPin : public testing::Test {
 protected:
     WithoutPin() { m_stranger.pin = noValue; }
-    ~WithoutPin() override { HttpClient::Reset(); }
 
     // The owner has sent two paychecks.
     void Subscribe(Status directDeposit, Status taxService) {

@@ -375,7 +375,12 @@ Elements Transaction(std::uint32_t record) {
     EXPECT_TRUE(TransTable().Load(record, trans));
     const std::vector<LineRecord> lines = LinesOf(record);
     const LineRecord& own = lines.at(0);
-    const std::map<TViewType, const char*> types{{21, "3"}, {30, "3"}, {28, "0"}, {31, "1"}, {32, "4"}};
+    const std::map<TViewType, const char*> types{
+        {TVIEW_LIABCHECK, "3"},
+        {TVIEW_EFPLIABCHECK, "3"},
+        {TVIEW_CARRYOVER, "0"},
+        {TVIEW_PRIORPMT, "1"},
+        {TVIEW_REFUNDCHECK, "4"}};
     const std::map<std::int32_t, const char*> adjustments{{0, "1"}, {1, "4"}, {2, "2"}, {3, "0"}};
     const bool ownIsItem = own.payItem != 0;
     const bool isVoid = std::ranges::all_of(lines, [](const LineRecord& line) {
@@ -383,7 +388,7 @@ Elements Transaction(std::uint32_t record) {
                IsZero(line.tipsWageBase);
     });
     Elements to{
-        {"PAYROLLTXTYPE", trans.view == 23 ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
+        {"PAYROLLTXTYPE", trans.view == TVIEW_LIABADJUST ? adjustments.at(own.liabAdjustType) : types.at(trans.view)},
         {"PAYROLLTXID", std::to_string(trans.payrollServiceID)},
         {"VXUNIQUEID", std::to_string(record) + "-" + std::to_string(trans.timeStamp)},
         {"CREATETIMESTAMP", std::to_string(trans.timeStamp)},

@@ -109,7 +109,7 @@ public:
 
 TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     CPayrollEmployee employee;
-    EdListViewIter(GetNameListPtr(), 3, 0).First(employee);
+    EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     employee.SetPayrollServiceID(5);
     ASSERT_TRUE(employee.WriteToDisk(WriteChanged));
     const std::string name = employee.GetName().str();

@@ -81,7 +81,6 @@ protected:
         payroll.SetContact(contact);
         SetBank("123456789", "1234567890123456789012", 1);
     }
-    ~CompanyInformation() override { SetLicense({}); }
 
     static void SetBank(const char* routingNumber, const char* accountNumber, std::int16_t type) {
         CoPayAcct account;

@@ -42,8 +42,8 @@ template <class Example>
 class Download : public Example {
 public:
     Download() {
-        Number<CCPayItem>(GetPayItemListPtr(), 0);
-        Number<CPayrollEmployee>(GetNameListPtr(), 3);
+        Number<CCPayItem>(GetPayItemListPtr(), AllRecordsView);
+        Number<CPayrollEmployee>(GetNameListPtr(), EmployeeView);
     }
     ~Download() override {
         records->Release();
@@ -94,7 +94,7 @@ public:
 
     template <class Record>
     static void Number(const EdListTag* list, std::int16_t view) {
-        EdListViewIter all(list, view, 0);
+        EdListViewIter all(list, view, ShowInactive);
         Record record;
         for (all.First(record); record.IsValid(); all.Next(record)) {
             record.SetPayrollServiceID();

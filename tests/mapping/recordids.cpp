@@ -37,10 +37,12 @@ protected:
     }
 };
 
-TEST_F(RecordIds, OfEmployees) { Check<CPayrollEmployee>(EdListViewIter(GetNameListPtr(), 3, 0), VXWendraEmpIDToEmp); }
+TEST_F(RecordIds, OfEmployees) {
+    Check<CPayrollEmployee>(EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive), VXWendraEmpIDToEmp);
+}
 
 TEST_F(RecordIds, OfPayrollItems) {
-    Check<CCPayItem>(EdListViewIter(GetPayItemListPtr(), 0, 0), VXWendraPayItemIDToPayItem);
+    Check<CCPayItem>(EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive), VXWendraPayItemIDToPayItem);
 }
 
 } // namespace

@@ -107,10 +107,10 @@ protected:
         return tool.GetRecNum();
     }
     template <class Element = Thing>
-    static std::vector<std::string> Walk(std::int32_t hide = 0) {
+    static std::vector<std::string> Walk(EdListHideType hide = ShowInactive) {
         std::vector<std::string> names;
         Element element;
-        EdListViewIter list(EdListTypeToList(thingList), 0, hide);
+        EdListViewIter list(EdListTypeToList(thingList), AllRecordsView, hide);
         for (list.First(element); element.IsValid(); list.Next(element)) names.push_back(element.GetName());
         EXPECT_EQ(element.GetRecNum(), 0);
         return names;
@@ -127,10 +127,10 @@ TEST_F(Lists, WalkInOrderOfNumbersAndLeaveOutHiddenAndDeletedOnes) {
     Make("a");
     ASSERT_TRUE(Thing(gone).DeleteElement());
     EXPECT_EQ(Walk(), (Names{"c", "b", "a"}));
-    EXPECT_EQ(Walk(1), (Names{"c", "a"}));
+    EXPECT_EQ(Walk(HideInactive), (Names{"c", "a"}));
     EdListTag* list = EdListTypeToList(thingList);
-    EXPECT_EQ(EdListViewIter(list, 0, 0).GetTotal(), 3);
-    EXPECT_EQ(EdListGetTot(list, 0), 2);
+    EXPECT_EQ(EdListViewIter(list, AllRecordsView, ShowInactive).GetTotal(), 3);
+    EXPECT_EQ(EdListGetTot(list, AllRecordsView), 2);
     EXPECT_EQ(EdListGetFileCount(list), 4);
     EXPECT_EQ(EdListTypeToList(12345), nullptr);
 }
@@ -139,7 +139,7 @@ TEST_F(Lists, RecordsCanBeWrittenAndDeletedDuringAWalk) {
     for (const char* name : {"a", "b", "c", "d"}) Make(name);
     Thing thing;
     Names seen;
-    EdListViewIter list(EdListTypeToList(thingList), 0, 0);
+    EdListViewIter list(EdListTypeToList(thingList), AllRecordsView, ShowInactive);
     for (list.First(thing); thing.IsValid(); list.Next(thing)) {
         seen.push_back(thing.GetName());
         ASSERT_TRUE(thing.AcquireWriteLock());
@@ -439,7 +439,7 @@ TEST(ListsWithoutFile, AreEmpty) {
     ASSERT_NE(list, nullptr);
     Thing thing(4);
     EXPECT_FALSE(thing.IsValid());
-    EdListViewIter walk(list, 0, 0);
+    EdListViewIter walk(list, AllRecordsView, ShowInactive);
     walk.First(thing);
     EXPECT_FALSE(thing.IsValid());
     EXPECT_EQ(walk.GetTotal(), 0);

@@ -1,4 +1,5 @@
 // The services of the example companies, which most tests of sending build on.
+#include "host/journalengine/views.h"
 #include "tests/fixture/fixture.h"
 
 #include "app/example/example.h"
@@ -19,9 +20,9 @@ namespace {
 // The pay dates whose paychecks wait to be sent.
 std::set<DateType32> Waiting() {
     DQEWrapper query;
-    query.SetTrans(253);
-    query.SetSelect(ColumnId{0xFD06F8});
-    query.SetStatement(ColumnId{0xFD0438}, SelectOp::Equal, 1);
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Date);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     EXPECT_TRUE(query.DoQuery().Succeeded());
     std::set<DateType32> dates;
     for (bool row = query.First(); row; row = query.Next()) dates.insert(query.GetDateType(0));
@@ -38,7 +39,7 @@ TEST_F(BakeryTest, SendsItsNewestPayrollFirst) {
     EXPECT_EQ(GetOnTaxServiceDate(), IncDate(dates[dates.size() - 2]));
     EXPECT_EQ(Waiting(), std::set<DateType32>{dates.back()});
     EXPECT_TRUE(ExistPaychecksToSend());
-    EdListViewIter people(GetNameListPtr(), 3, 0);
+    EdListViewIter people(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (people.First(employee); employee.IsValid(); people.Next(employee)) {
         EXPECT_TRUE(WendraEmployeeIsNew(employee) && employee.GetToSend()) << employee.GetRecNum();

@@ -37,8 +37,6 @@ struct Buffer {
 
 class Catalogue : public PayrollTest {
 protected:
-    ~Catalogue() override { SimpleAuthTokenStore::GetInstance().Reset(); }
-
     static std::string Path(const std::string& name) { return AppFolder() + "Components\\Payroll\\" + name; }
     // In one step, as updates replace the files.
     void Put(const std::string& name, const std::string& content) {

@@ -2,7 +2,7 @@
 // What a user does with the company, each by its word and a number that decides the rest: which record, which value.
 // Between two orders he may keep windows open, with what he has changed there and with their locks.
 #include "app/host/edits.h"
-#include "host/desk/scripted.h"
+#include "tests/fixture/scripteddesk.h"
 
 #include <cstdint>
 #include <functional>

@@ -35,14 +35,14 @@ inline const RecordTable<SampleRecord>& Samples() {
     static const RecordTable<SampleRecord> table(
         "sample",
         {
-            FieldOf("name", &SampleRecord::name, 0x400),
+            FieldOf("name", &SampleRecord::name, Col::Name),
             FieldOf("code", &SampleRecord::code).NullWhenZero(),
-            FieldOf("serviceid", &SampleRecord::serviceId, 0x95).NullWhenZero(),
+            FieldOf("serviceid", &SampleRecord::serviceId, Col::ServiceId).NullWhenZero(),
             FieldOf("small", &SampleRecord::small),
             FieldOf("big", &SampleRecord::big),
             FieldOf("colour", &SampleRecord::colour),
             FieldOf("hidden", &SampleRecord::hidden),
-            FieldOf("amount", &SampleRecord::amount, 0x6B).StateQuery(0x6E),
+            FieldOf("amount", &SampleRecord::amount, Col::Amount).StateQuery(Col::AmountState),
             FieldOf("hours", &SampleRecord::hours),
             FieldOf("bits", &SampleRecord::bits),
             ListFieldOf("entries", &SampleRecord::entries,

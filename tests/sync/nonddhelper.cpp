@@ -38,7 +38,6 @@ public:
         NonDDStateHelper::GetInstance().SetAccessPoint("");
         TrackingLines::Clear();
     }
-    ~NonDD() override { NonDDStateHelper::GetInstance().SetAccessPoint(""); }
 
     bool Decide() {
         helper.SetNonDDEligibilityStatus();
@@ -128,7 +127,7 @@ TEST_F(NonDD, TheHeaderIsThatOfTheSignedInUser) {
 
 TEST_F(NonDD, OneLineTellsWhatTheCompanyIsLike) {
     std::vector<CPayrollEmployee> people;
-    EdListViewIter all(GetNameListPtr(), 3, 0);
+    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
     for (all.First(employee); employee.IsValid(); all.Next(employee)) people.push_back(employee);
     ASSERT_EQ(people.size(), 5u);

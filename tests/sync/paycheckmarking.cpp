@@ -85,7 +85,6 @@ void SetActivationDate(DateType32 date) {
 class MarkingTest : public GarageTest {
 public:
     MarkingTest() { StandStill({6, 20, 2024}); }
-    ~MarkingTest() override { SetOnlinePayrollServiceInfoReset(false); }
 
     // The handler owns what it works with; the test keeps a look at it.
     Counter* counter = new Counter;
@@ -315,11 +314,10 @@ TEST_F(BakeryTest, EachReasonToMarkPaychecksHasItsHandler) {
 class EmployeeNumbersTest : public BakeryTest {
 public:
     EmployeeNumbersTest() {
-        EdListViewIter all(GetNameListPtr(), 3, 0);
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         CPayrollEmployee employee;
         for (all.First(employee); employee.IsValid(); all.Next(employee)) employees.push_back(employee.GetRecNum());
     }
-    ~EmployeeNumbersTest() override { ListTests::Reset(); }
 
     static std::int16_t IdOf(std::int32_t employee) { return CPayrollEmployee(employee).GetPayrollServiceID(); }
     static bool IsToSend(std::int32_t employee) { return CPayrollEmployee(employee).GetToSend() != 0; }
@@ -368,7 +366,7 @@ TEST_F(EmployeeNumbersTest, WhoCannotBeWrittenIsNamed) {
 }
 
 TEST_F(EmployeeNumbersTest, ARefusedLookAtAnEmployeeIsLoggedOnly) {
-    DLPEngine::SetRules({.listType = 2, .refused = {employees.begin(), employees.end()}});
+    DLPEngine::SetRules({.listType = nameList, .refused = {employees.begin(), employees.end()}});
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = rec WHERE view = 20").Step();
     EXPECT_EQ(Scan().GetCode(), 0);
     DLPEngine::SetRules({});

@@ -458,7 +458,7 @@ TEST_F(Upload, AFailedQuestionIsNotAnEmptyAnswer) {
 TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     std::int32_t asked = 0;
     CPayrollEmployee bad, left;
-    EdListViewIter all(EdListTypeToList(nameList), 3, 1);
+    EdListViewIter all(EdListTypeToList(nameList), EmployeeView, HideInactive);
     all.First(left);
     left.AcquireWriteLock();
     left.SetReleaseDate({1, 5, 2024});

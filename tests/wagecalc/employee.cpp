@@ -22,12 +22,12 @@ class EmployeeTest : public WageTest {
 protected:
     // Employees that a query finds by one column.
     template <class Value>
-    static std::string Find(std::uint32_t column, SelectOp op, const Value& value) {
+    static std::string Find(ColumnId column, SelectOp op, const Value& value) {
         DQEWrapper query;
-        query.SetTrans(77);
-        query.SetTrans(231);
-        query.SetSelect(ColumnId(0x4D0000 + 0x400));
-        query.SetStatement(ColumnId(0x4D0000 + column), op, value);
+        query.SetTrans(RowKind::Employees);
+        query.SetTrans(RowKind::EmployeePayrollInfo);
+        query.SetSelect(Col::Name);
+        query.SetStatement(column, op, value);
         if (!query.DoQuery().Succeeded()) return "failed";
         std::string names;
         for (bool row = query.First(); row; row = query.Next()) names += query.GetText(0).str() + ";";
@@ -133,15 +133,15 @@ TEST_F(EmployeeTest, QueriesSeeTheSameRows) {
     vendor.SetType(VendorName);
     ASSERT_TRUE(vendor.Save());
 
-    EXPECT_EQ(Find(0x1EB, SelectOp::AtLeast, 0), "Ann Example;Bob Example;");
-    EXPECT_EQ(Find(0x95, SelectOp::Equal, 1), "Bob Example;");
-    EXPECT_EQ(Find(0x95, SelectOp::Is, "NULL"), "Ann Example;");
-    EXPECT_EQ(Find(0xCA, SelectOp::Is, "NULL"), "Ann Example;");
-    EXPECT_EQ(Find(0xCA, SelectOp::Less, CreateDate(1, 1, 2000)), "Bob Example;");
-    EXPECT_EQ(Find(0x364, SelectOp::Equal, 0), "Ann Example;");
-    EXPECT_EQ(Find(0x2FA, SelectOp::Equal, true), "Bob Example;");
+    EXPECT_EQ(Find(Col::Employee, SelectOp::AtLeast, 0), "Ann Example;Bob Example;");
+    EXPECT_EQ(Find(Col::ServiceId, SelectOp::Equal, 1), "Bob Example;");
+    EXPECT_EQ(Find(Col::ServiceId, SelectOp::Is, "NULL"), "Ann Example;");
+    EXPECT_EQ(Find(Col::BirthDate, SelectOp::Is, "NULL"), "Ann Example;");
+    EXPECT_EQ(Find(Col::BirthDate, SelectOp::Less, CreateDate(1, 1, 2000)), "Bob Example;");
+    EXPECT_EQ(Find(Col::ToSend, SelectOp::Equal, 0), "Ann Example;");
+    EXPECT_EQ(Find(Col::IsInactive, SelectOp::Equal, true), "Bob Example;");
 
-    EdListViewIter employees(GetNameListPtr(), 3, 0);
+    EdListViewIter employees(GetNameListPtr(), EmployeeView, ShowInactive);
     EXPECT_EQ(employees.GetTotal(), 2);
     std::string names;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee)) names += employee.GetName().str();

@@ -23,10 +23,10 @@ TEST(PayHistory, AddsARowEachTime) {
     ClearRefusals();
 
     DQEWrapper rows;
-    rows.SetTrans(251);
-    rows.SetSelect(ColumnId{0x643});
-    rows.SetSelect(ColumnId{0x218});
-    rows.SetStatement(ColumnId{0x4FA}, SelectOp::Equal, 31);
+    rows.SetTrans(RowKind::PayHistory);
+    rows.SetSelect(Col::HistoryStatus);
+    rows.SetSelect(Col::ErrorCode);
+    rows.SetStatement(Col::HistoryRecord, SelectOp::Equal, 31);
     ASSERT_TRUE(rows.DoQuery().Succeeded() && rows.First());
     EXPECT_EQ(rows.GetText(0), "VXSent");
     EXPECT_FALSE(rows.HasValue(1));

@@ -24,7 +24,6 @@ public:
                 return result;
             });
     }
-    ~RiskSession() override { SimpleAuthTokenStore::GetInstance().Reset(); }
 
     static std::string Ask() {
         Util::TString id = "none";

@@ -16,7 +16,6 @@ using Asked = HttpsServer::Request;
 class Http : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile())); }
-    void TearDown() override { HttpClient::Reset(); }
 };
 
 HttpsServer::Handler Answering(std::string answer) {
