@@ -1,21 +1,21 @@
-"""Makes the table of payroll levels into C++ data: make_levels.py LEVELS OUTPUT"""
+"""Generates C++ data from the table of payroll levels: make_levels.py LEVELS OUTPUT"""
 import os
 import sys
 
 
 def read_levels(path):
-    """Of each level its aggregates with their elements."""
+    """Returns the aggregates of each level, with their elements."""
     levels, current = {}, None
     for number, line in enumerate(open(path, encoding="utf-8"), 1):
-        words = line.split("#")[0].split()
-        if not words:
+        tokens = line.split("#")[0].split()
+        if not tokens:
             continue
-        if words[0] == "level":
-            current = levels[words[1]] = dict(levels[words[3]]) if len(words) == 4 else {}
+        if tokens[0] == "level":
+            current = levels[tokens[1]] = dict(levels[tokens[3]]) if len(tokens) == 4 else {}
             continue
-        aggregate, *elements = map(int, words)
+        aggregate, *elements = map(int, tokens)
         if len(set(elements)) != len(elements):
-            sys.exit(f"{path}:{number}: an element stands there twice")
+            sys.exit(f"{path}:{number}: an element is listed twice")
         current[aggregate] = elements
     return levels
 

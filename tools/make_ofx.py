@@ -1,4 +1,4 @@
-"""Makes the exchange's objects from their table: make_ofx.py OFXTAGS [PAYSTUBTAGS SGML] OUTPUT
+"""Generates the OFX objects from their table: make_ofx.py OFXTAGS [PAYSTUBTAGS SGML] OUTPUT
 
 The name of OUTPUT says what is written: tags.h, objects.inc (classes), settertags.inc (the element of each setter),
 creators.inc (constructors and factory), dictionary.inc (the tables of writer, parser and required checks),
@@ -16,8 +16,9 @@ TYPES = {"amount": ("const OEPayrollAmount&", "OEPayrollAmount", "PutAmount", "A
          "count": ("std::int32_t", "std::int32_t", "PutNumber", "NumberOf")}
 KINDS = [*TYPES, "texts", "date", "aggregate", "list", "switch"]
 OFX = 2001
-# A message set takes and gives its requests as the queue's items hold them.
-LOOSE = {"OEMessageSetRq"}
+NAME_SLOTS = 1024  # the size of the hash table of element names
+# The accessors of these classes use plain OEDataObj pointers, as the queue's items do.
+UNTYPED_CHILDREN = {"OEMessageSetRq"}
 
 
 def split(cell):
@@ -41,26 +42,26 @@ class Table:
         self.members, self.from_text = {}, set()
         self.leading, self.words = {}, {}
         for number, line in enumerate(open(path, encoding="utf-8"), 1):
-            words = line.split("#")[0].split()
+            tokens = line.split("#")[0].split()
             try:
-                if not words:
+                if not tokens:
                     continue
-                if words[0] == "class":
-                    self.bases[words[1]] = "OEDataObj" if words[2] == "-" else words[2]
-                    self.own_tags[words[1]] = int(words[3])
-                elif words[0] == "new":
-                    self.news.append((words[1], words[2], int(words[3])))
-                elif words[0] == "member":
-                    self.members.setdefault(words[1], []).append(" ".join(words[2:]))
-                elif words[0] == "text":
-                    self.from_text.add(words[1])
-                elif words[0] == "order":
-                    for aggregate in split(words[1]):
-                        self.leading[int(aggregate)] = [int(tag) for tag in split(words[2])]
-                elif words[0] == "words":
-                    self.words[int(words[1])] = list(enumerate(split(words[3]), int(words[2])))
+                if tokens[0] == "class":
+                    self.bases[tokens[1]] = "OEDataObj" if tokens[2] == "-" else tokens[2]
+                    self.own_tags[tokens[1]] = int(tokens[3])
+                elif tokens[0] == "new":
+                    self.news.append((tokens[1], tokens[2], int(tokens[3])))
+                elif tokens[0] == "member":
+                    self.members.setdefault(tokens[1], []).append(" ".join(tokens[2:]))
+                elif tokens[0] == "text":
+                    self.from_text.add(tokens[1])
+                elif tokens[0] == "order":
+                    for aggregate in split(tokens[1]):
+                        self.leading[int(aggregate)] = [int(tag) for tag in split(tokens[2])]
+                elif tokens[0] == "words":
+                    self.words[int(tokens[1])] = list(enumerate(split(tokens[3]), int(tokens[2])))
                 else:
-                    self.rows.append(Row(words))
+                    self.rows.append(Row(tokens))
             except (ValueError, IndexError) as error:
                 sys.exit(f"{path}:{number}: {error}")
         self.elements = {row.tag: row for row in self.rows}
@@ -85,7 +86,7 @@ class Table:
         for row in self.rows:
             for parent in row.parents:
                 if row.tag in self.held.setdefault(parent, {}):
-                    sys.exit(f"element {row.tag} stands twice in {parent}")
+                    sys.exit(f"element {row.tag} is listed twice in {parent}")
                 self.held[parent][row.tag] = row
 
     def own_tag(self, name):
@@ -96,7 +97,7 @@ class Table:
         return self.bases.get(name, "OEDataObj")
 
     def rows_of(self, name):
-        """The rows that a class has accessors for, by tag; a base has what all classes above it share."""
+        """The rows that a class has accessors for, by tag; a base has those that all its subclasses share."""
         derived = [other for other, base in self.bases.items() if base == name]
         if not self.tags[name]:
             shared = [self.rows_of(other) for other in derived]
@@ -115,7 +116,7 @@ class Table:
         return {} if base == "OEDataObj" else self.rows_of(base)
 
     def in_order(self):
-        """Classes so that each stands behind its base and the classes of its elements."""
+        """Orders the classes so that each comes after its base and the classes of its elements."""
         done = ["OEDataObj"]
 
         def place(name):
@@ -173,10 +174,10 @@ def value_accessors(table, row):
 
 
 def child_accessors(name, rows):
-    """Rows with the same accessors: one element, or one place for several."""
+    """Rows with the same accessors: one element, or one slot shared by several."""
     row, tags = rows[0], [str(row.tag) for row in rows]
     child = row.classes[0]
-    if name in LOOSE or any(other.classes != row.classes for other in rows):
+    if name in UNTYPED_CHILDREN or any(other.classes != row.classes for other in rows):
         child = "OEDataObj"
     give, getters, setters = ", ".join(tags), row.getters, row.setters
 
@@ -206,7 +207,7 @@ def child_accessors(name, rows):
 
 
 def own_accessors(table, name):
-    """The rows behind each accessor that the class adds to its base, by setter."""
+    """The rows of each accessor that the class adds to its base, by setter."""
     inherited = table.inherited(name)
     groups = {}
     for tag, row in sorted(table.rows_of(name).items()):
@@ -228,7 +229,7 @@ def write_classes(table, out):
         for line in table.members.get(name, []):
             out.write(f"\n    {line};\n")
         out.write("};\n")
-    out.write("\n// Makes objects; each creator may answer null. What no parent took is the caller's to delete.\n"
+    out.write("\n// Creates objects; each creator may return null. The caller owns an object until a parent takes it.\n"
               "class OEFactory {\npublic:\n    OEFileRq* NewFileRq();\n    OEFileRs* NewFileRs();\n")
     for creator, name, _ in creators(table, order):
         out.write(f"    {name}* {creator}();\n")
@@ -239,7 +240,7 @@ def write_setter_tags(table, out):
     for name in table.in_order():
         for setter, rows in own_accessors(table, name).items():
             if len(rows) > 1:
-                continue  # one place for several elements
+                continue  # one slot shared by several elements
             pointer = f"&{name}::{setter}"
             if setter in table.from_text:  # it has overloads
                 pointer = f"static_cast<void ({name}::*)({TYPES[rows[0].kind][0]})>({pointer})"
@@ -258,27 +259,27 @@ def write_creators(table, out):
         out.write(f"{name}::{name}(OETagID type) : {table.base(name)}(type) {{}}\n{name}::~{name}() = default;\n")
     out.write("\n")
     for creator, name, tag in creators(table, order):
-        made = f"new {name}({tag})" if tag else f"new {name}"
-        out.write(f'{name}* OEFactory::{creator}() {{ return Refused("{creator}") ? nullptr : {made}; }}\n')
+        creation = f"new {name}({tag})" if tag else f"new {name}"
+        out.write(f'{name}* OEFactory::{creator}() {{ return Refused("{creator}") ? nullptr : {creation}; }}\n')
 
 
-def spread(name, factor):
-    """Where a name's place in the table of names is looked for first; the parser counts the same way."""
+def name_hash(name, factor):
+    """The first slot to probe for a name; must match NameHash in host/ofxmodel/dictionary.cpp."""
     size, value = len(name), len(name)
     for at in (0, size // 3, size // 2, size * 2 // 3, size - 1):
         value = (value * factor + ord(name[at])) & 0xFFFFFFFF
-    return (value ^ value >> 15) & 1023
+    return (value ^ value >> 15) % NAME_SLOTS
 
 
 def place_names(names):
-    """The factor with the fewest steps to a name, and the table of places."""
+    """Returns the hash factor with the fewest collisions, and its hash table."""
     best = None
     for factor in range(3, 4001, 2):
-        places, steps = [0] * 1024, 0
+        places, steps = [0] * NAME_SLOTS, 0
         for index, name in names:
-            at = spread(name, factor)
+            at = name_hash(name, factor)
             while places[at]:
-                at, steps = (at + 1) & 1023, steps + 1
+                at, steps = (at + 1) % NAME_SLOTS, steps + 1
             places[at] = index + 1
         if best is None or steps < best[0]:
             best = steps, factor, places
@@ -315,12 +316,12 @@ def write_dictionary(table, out):
         places[tag] = number + 1
         rows = table.held.get(tag, {}).values()
         name = table.class_of[tag]
-        made = "nullptr" if tag == OFX else f"[]() -> OEDataObj* {{ return new {name}({tag}); }}"
+        creation = "nullptr" if tag == OFX else f"[]() -> OEDataObj* {{ return new {name}({tag}); }}"
         leading = f"leading{tag}" if tag in table.leading else "{}"
         out.write(f"    {{{tag}, {classes.index(name)}, {mask(rows, lambda row: True)},\n"
                   f"     {mask(rows, lambda row: row.kind == 'list')},\n"
                   f"     {mask(rows, lambda row: row.required != '-')},\n"
-                  f"     {mask(rows, lambda row: row.required == 'file')}, {made}, {leading}}},\n")
+                  f"     {mask(rows, lambda row: row.required == 'file')}, {creation}, {leading}}},\n")
     out.write("};\n\n")
     of_tag = [0] * len(places)
     for tag, number in index.items():
@@ -352,7 +353,7 @@ def write_grammar(table, stub_path, declaration, out):
         content = ", ".join(row.name + mark for row, mark in zip(rows, marks))
         out.write(f"<!ELEMENT {first.name} - - ({content})>\n")
     stub = [line.split() for line in open(stub_path, encoding="utf-8") if not line.startswith("#")]
-    heads = {words[0] for words in stub}
+    heads = {tokens[0] for tokens in stub}
     for name, *content in stub:
         parts = ", ".join(part if part.endswith("*") else part + "?" for part in content)
         out.write(f"<!ELEMENT {name} - - ({parts})>\n")

@@ -1,4 +1,4 @@
-"""Makes the tables of texts and forms into C++: make_resources.py TEXTS FORMS FOLDER
+"""Generates C++ from the tables of texts and forms: make_resources.py TEXTS FORMS FOLDER
 
 FOLDER gets the data (data.inc) and the headers with a constant for each name; the tables' introductions describe them.
 """
@@ -14,7 +14,7 @@ KINDS = {"label": "Label", "edit": "Edit", "button": "Button", "check": "CheckBo
 
 
 def rows(path, columns):
-    """The rows of a table below its head; bold rows open groups."""
+    """Yields the rows below a table's header; bold rows start groups."""
     for number, line in enumerate(open(path, encoding="utf-8"), 1):
         if not line.startswith("| ") or line.startswith("| No."):
             continue
@@ -126,16 +126,16 @@ class Objects:
         self.items = list(shared)
 
     def add(self, number, what, text, place):
-        words = what.split()
-        if not words or words[0] not in KINDS:
+        tokens = what.split()
+        if not tokens or tokens[0] not in KINDS:
             sys.exit(f"{place}: unknown kind of object: {what}")
-        item = {"number": number, "kind": KINDS[words[0]], "text": text, "value": 0, "room": 0,
-                "closes": "closes" in words, "needs": "needs choice" in what, "hidden": "hidden" in words,
-                "disabled": "disabled" in words}
+        item = {"number": number, "kind": KINDS[tokens[0]], "text": text, "value": 0, "maxLength": 0,
+                "closes": "closes" in tokens, "needs": "needs choice" in what, "hidden": "hidden" in tokens,
+                "disabled": "disabled" in tokens}
         if match := re.search(r"= (-?\d+)", what):
             item["value"] = int(match[1])
         if match := re.search(r"up to (\d+)", what):
-            item["room"] = int(match[1])
+            item["maxLength"] = int(match[1])
         self.items = [known for known in self.items if known["number"] != number] + [item]
 
 
@@ -191,7 +191,7 @@ def write_forms(forms, out):
         start = len(objects)
         for item in items:
             objects.append("    {%d, ObjectKind::%s, %s, %d, %d, %s, %s, %s, %s},\n" % (
-                item["number"], item["kind"], item["text"], item["value"], item["room"], flag(item["closes"]),
+                item["number"], item["kind"], item["text"], item["value"], item["maxLength"], flag(item["closes"]),
                 flag(item["needs"]), flag(item["hidden"]), flag(item["disabled"])))
         return "%d, %d" % (start, len(objects) - start)
 

@@ -9,15 +9,17 @@
 
 namespace {
 
-using Wide = __int128; // products and sums before they are brought back to 64 bits
+using Wide = __int128; // holds products and sums before they are narrowed to 64 bits
 
 constexpr std::int64_t centsInOne = 100;
 constexpr std::int64_t quantitiesInOne = 100000;
+constexpr std::int64_t secondsInHour = 3600;
+constexpr double largestInt64 = 9.2e18; // rounded down
 constexpr Wide numbersInOne = 10000000; // fine enough for the hundredth of a quantity
 
 constexpr std::int64_t UnitOf(BalType amount) { return amount.IsQuantity() ? quantitiesInOne : centsInOne; }
 
-// The number that an amount stands for, whatever it counts; a percentage as its hundredth.
+// The amount's value on a scale common to all kinds; a percentage is divided by 100.
 Wide NumberOf(BalType amount) {
     if (!amount.HasValue()) return 0;
     const Wide number = amount.value * (numbersInOne / UnitOf(amount));
@@ -76,7 +78,7 @@ std::int32_t BalPickyCompare(BalType a, BalType b, std::int32_t) {
     return first == second ? 0 : first < second ? -1 : 1;
 }
 
-// No limit plus something stays no limit: a sum stops at the largest amount.
+// The sum saturates, so adding to BalType_MAX ("no limit") still gives "no limit".
 BalType BalAdd(BalType a, BalType b) {
     if (!b.HasValue()) return a;
     if (!a.HasValue()) return b;
@@ -129,10 +131,10 @@ double Bal2Double(BalType amount) {
 BalType Double2Bal(double value, BalKind kind) {
     const std::uint8_t flags = kind == BalDollar ? 0 : BalType::Quantity;
     const double scaled = value * static_cast<double>(kind == BalDollar ? centsInOne : quantitiesInOne);
-    if (!(std::fabs(scaled) < 9.2e18)) return {static_cast<std::uint8_t>(flags | BalType::NotValid), 0};
-    // 1.005 dollars lie a hair below the half cent that was meant.
-    const double hair = std::min(std::fabs(scaled) * 4 * DBL_EPSILON, 1e-3);
-    return {flags, std::llround(scaled + std::copysign(hair, scaled))};
+    if (!(std::fabs(scaled) < largestInt64)) return {static_cast<std::uint8_t>(flags | BalType::NotValid), 0};
+    // The double 1.005 is slightly below the intended half cent, so a tolerance is added before rounding.
+    const double tolerance = std::min(std::fabs(scaled) * 4 * DBL_EPSILON, 1e-3);
+    return {flags, std::llround(scaled + std::copysign(tolerance, scaled))};
 }
 
 void ExtractBal(BalType amount, std::int64_t& whole, std::uint32_t& fraction, BalKind& kind) {
@@ -162,18 +164,18 @@ BalType BalLoad(const std::uint8_t* at) {
 
 BalType BalLoadOld(const std::uint8_t* at) {
     std::uint64_t digits = 0;
-    std::memcpy(&digits, at + 1, 5);
-    const std::int64_t cents = static_cast<std::int64_t>(digits << 24) >> 24; // with the sign of 40 bits
+    std::memcpy(&digits, at + 1, balOldStoredSize - 1);
+    const std::int64_t cents = static_cast<std::int64_t>(digits << 24) >> 24; // sign-extends from 40 bits
     return {static_cast<std::uint8_t>(at[0] & ~BalType::Quantity), cents};
 }
 
 BalType TimeType2BalType(TimeType time) {
     if (!time.HasValue()) return {BalType::Quantity | BalType::NoValue, 0};
-    return {BalType::Quantity, Clamp(DivideRounded(Wide{time.seconds} * quantitiesInOne, 3600))};
+    return {BalType::Quantity, Clamp(DivideRounded(Wide{time.seconds} * quantitiesInOne, secondsInHour))};
 }
 
 TimeType BalType2TimeType(BalType hours) {
     if (!hours.HasValue()) return {};
-    const Wide seconds = DivideRounded(NumberOf(hours) * 3600, numbersInOne);
+    const Wide seconds = DivideRounded(NumberOf(hours) * secondsInHour, numbersInOne);
     return {static_cast<std::int32_t>(std::clamp<Wide>(seconds, INT32_MIN, INT32_MAX)), 0};
 }

@@ -24,9 +24,9 @@ IFactory* FactoryRegistrar::GetFactory(const char* factory, const char* library)
     return known == Factories().end() ? nullptr : known->second;
 }
 
-void FactoryRegistrar::Register(const char* factory, const char* library, IFactory* maker) {
+void FactoryRegistrar::Register(const char* factory, const char* library, IFactory* instance) {
     ++changes;
-    if (maker) Factories()[NameOf(factory, library)] = maker;
+    if (instance) Factories()[NameOf(factory, library)] = instance;
     else Factories().erase(NameOf(factory, library));
 }
 

@@ -1,6 +1,5 @@
 #pragma once
-// Objects of libraries that may be missing: made by a registered factory on the first call, through a proxy that
-// keeps them.
+// Objects from optional libraries. A proxy creates its object on first use through a registered factory, and owns it.
 #include <cstdint>
 #include <memory>
 #include <stdexcept>
@@ -21,15 +20,16 @@ class ArgumentPacket0P : public ArgumentPacket {}; // carries nothing
 class IFactory {
 public:
     virtual ~IFactory() = default;
-    // A new object of the factory's interface, owned by the caller; may be null.
+    // Returns a new object of the factory's interface, owned by the caller, or null.
     virtual void* Create(ArgumentPacket* packet) = 0;
 };
 
 class FactoryRegistrar {
 public:
     static IFactory* GetFactory(const char* factory, const char* library); // null when not registered
-    // The factory must outlive its registration. Null takes it away, and every proxy asks again.
-    static void Register(const char* factory, const char* library, IFactory* maker);
+    // The factory must outlive its registration. Null unregisters it. After any change, every proxy recreates its
+    // object.
+    static void Register(const char* factory, const char* library, IFactory* instance);
     static std::int64_t Changes(); // grows with each registration
 };
 
@@ -48,15 +48,15 @@ public:
           m_library(std::move(library)),
           m_packet(packet) {}
 
-    // Throws std::runtime_error when there is no object to be had.
+    // Throws std::runtime_error if the object cannot be created.
     T& Get() {
         if (m_object && m_seen == FactoryRegistrar::Changes()) return *m_object;
         if (!m_packet) Fail("Invalid Initialization Argument Packet");
         m_object.reset();
         const std::int64_t now = FactoryRegistrar::Changes();
-        IFactory* maker = FactoryRegistrar::GetFactory(m_factory.c_str(), m_library.c_str());
-        if (!maker) Fail("Internal Factory Error");
-        m_object.reset(static_cast<T*>(maker->Create(m_packet.get())));
+        IFactory* instance = FactoryRegistrar::GetFactory(m_factory.c_str(), m_library.c_str());
+        if (!instance) Fail("Internal Factory Error");
+        m_object.reset(static_cast<T*>(instance->Create(m_packet.get())));
         if (!m_object) Fail("Invalid output from client Factory method");
         m_seen = now;
         return *m_object;

@@ -16,18 +16,18 @@ struct Watched {
 };
 
 std::vector<Watched>& Files() {
-    static auto& files = *new std::vector<Watched>; // listeners end their watch while the process ends
+    static auto& files = *new std::vector<Watched>; // never destroyed: listeners unregister during exit
     return files;
 }
 
-Util::FileStamp Look(const std::string& path) { return Util::FileStamp::At(NativePath(path.c_str()).c_str()); }
+Util::FileStamp StampOf(const std::string& path) { return Util::FileStamp::At(NativePath(path.c_str()).c_str()); }
 
 } // namespace
 
 void FileMonitor::BeginMonitoringFile(const Util::TString& path, FileMonitorListener* listener, bool) {
     if (!listener) return;
     MessageQueue::BeforeEach(Poll);
-    Files().push_back({{path, listener}, Look(path)});
+    Files().push_back({{path, listener}, StampOf(path)});
 }
 
 void FileMonitor::EndMonitoring(FileMonitorListener* listener) {
@@ -37,12 +37,12 @@ void FileMonitor::EndMonitoring(FileMonitorListener* listener) {
 void FileMonitor::Poll() {
     std::vector<Watch> changed;
     for (Watched& file : Files()) {
-        const Util::FileStamp now = Look(file.watch.path);
+        const Util::FileStamp now = StampOf(file.watch.path);
         if (now == file.seen) continue;
         file.seen = now;
         changed.push_back(file.watch);
     }
-    for (const Watch& watch : changed) { // a listener may end others
+    for (const Watch& watch : changed) { // a listener may unregister others
         const bool stillWatched = std::any_of(Files().begin(), Files().end(), [&watch](const Watched& file) {
             return file.watch.listener == watch.listener;
         });

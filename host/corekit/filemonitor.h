@@ -1,5 +1,5 @@
 #pragma once
-// Tells listeners that a file was changed, made, replaced or deleted. The files are looked at on the host's thread,
+// Notifies listeners when a file is changed, created, replaced or deleted. The files are polled on the host's thread
 // before each message.
 #include "host/corekit/tstring.h"
 
@@ -22,7 +22,7 @@ class FileMonitor {
 public:
     // The file need not exist yet.
     static void BeginMonitoringFile(const Util::TString& path, FileMonitorListener* listener, bool unused = true);
-    static void EndMonitoring(FileMonitorListener* listener); // one that isn't watching is fine
+    static void EndMonitoring(FileMonitorListener* listener); // an unregistered listener is ignored
 
     static void Poll();
 

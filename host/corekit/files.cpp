@@ -46,7 +46,7 @@ bool _VXCopyFile(const char* source, const char* target, bool overwrite) {
         if (access(to.c_str(), W_OK) != 0) return Failed(to, errno);
         if (fs::equivalent(from, to, error)) return Failed(to, EBUSY);
     }
-    // The copy takes its place only when it is whole.
+    // The copy is renamed to the target only when it is complete.
     const fs::path fresh = to.string() + ".new";
     fs::copy_file(from, fresh, fs::copy_options::overwrite_existing, error);
     if (!error) fs::rename(fresh, to, error);
@@ -61,7 +61,7 @@ bool _VXSetFileAttributes(const char* path, std::uint32_t attributes) {
     if (IsRefused(FileOperation::Attributes)) return false;
     const fs::path real = NativePath(path);
     struct stat file;
-    if (attributes != 128) return Failed(real, EINVAL);
+    if (attributes != normalFileAttribute) return Failed(real, EINVAL);
     if (stat(real.c_str(), &file) != 0) return Failed(real, errno);
     return chmod(real.c_str(), (file.st_mode & 07777) | S_IWUSR) == 0 || Failed(real, errno);
 }

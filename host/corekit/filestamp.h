@@ -1,5 +1,5 @@
 #pragma once
-// By what one sees that a file was changed or replaced.
+// File metadata that shows whether a file was changed or replaced.
 #include <sys/stat.h>
 #include <cstdint>
 

@@ -19,13 +19,14 @@ public:
 
     static ReDirectFile& GetReDirectFileInstance();
 
-    // With a backslash at the end, or empty. Folders that were not set: the application's own, and the temporary one.
+    // Returns the folder with a trailing backslash, or "". The default is the application's folder, or for Temporary
+    // the temporary folder.
     TString GetDirectoryFromId(std::int32_t id) const;
-    // Nothing is redirected: the path as given.
+    // Returns the path unchanged; nothing is redirected.
     TString GetRedirectedFileWithSourceInfo(const TString& path, const char* file, std::int32_t line) const;
 };
 
-// For the program and for tests; without a folder the usual one again.
+// For the program and for tests. A null folder restores the default.
 void SetFolder(std::int32_t id, const char* folder);
 
 } // namespace Util

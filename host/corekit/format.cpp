@@ -9,11 +9,11 @@ namespace Util {
 
 namespace {
 
-constexpr std::int32_t widest = 65535; // of a field; more is a slip in the format
+constexpr std::int32_t maxWidth = 65535; // a larger field width is a mistake in the format
 
 // One "%..." of a format.
 struct Specifier {
-    std::string_view text; // as it stands there
+    std::string_view text; // as written in the format
     std::string flags;
     std::int32_t width = -1;
     std::int32_t precision = -1;
@@ -25,7 +25,7 @@ struct Specifier {
 
 std::int32_t ReadNumber(const char*& at) {
     std::int32_t number = 0;
-    for (; *at >= '0' && *at <= '9'; ++at) number = std::min(number * 10 + (*at - '0'), widest);
+    for (; *at >= '0' && *at <= '9'; ++at) number = std::min(number * 10 + (*at - '0'), maxWidth);
     return number;
 }
 
@@ -67,31 +67,31 @@ Specifier Read(const char*& at) {
     return found;
 }
 
-bool IsWhole(char conversion) { return conversion && std::strchr("diuxXoc", conversion); }
+bool IsInteger(char conversion) { return conversion && std::strchr("diuxXoc", conversion); }
 bool IsReal(char conversion) { return conversion && std::strchr("eEfFgGaA", conversion); }
 
 template <class Value>
-void Print(std::string& out, const Specifier& how, const char* kind, Value value) {
+void Print(std::string& out, const Specifier& specifier, const char* kind, Value value) {
     char format[32];
-    std::snprintf(format, sizeof format, "%%%.8s*.*%s", how.flags.c_str(), kind);
-    char room[128];
-    const int width = std::max(how.width, 0);
-    const int length = std::snprintf(room, sizeof room, format, width, how.precision, value);
+    std::snprintf(format, sizeof format, "%%%.8s*.*%s", specifier.flags.c_str(), kind);
+    char buffer[128];
+    const int width = std::max(specifier.width, 0);
+    const int length = std::snprintf(buffer, sizeof buffer, format, width, specifier.precision, value);
     if (length < 0) return;
-    if (static_cast<std::size_t>(length) < sizeof room) {
-        out.append(room, static_cast<std::size_t>(length));
+    if (static_cast<std::size_t>(length) < sizeof buffer) {
+        out.append(buffer, static_cast<std::size_t>(length));
         return;
     }
     std::string longer(static_cast<std::size_t>(length) + 1, '\0');
-    std::snprintf(longer.data(), longer.size(), format, width, how.precision, value);
+    std::snprintf(longer.data(), longer.size(), format, width, specifier.precision, value);
     out.append(longer, 0, static_cast<std::size_t>(length));
 }
 
-void PrintText(std::string& out, const Specifier& how, std::string_view text) {
-    const std::size_t gap = how.width > 0 && static_cast<std::size_t>(how.width) > text.size()
-                                ? static_cast<std::size_t>(how.width) - text.size()
+void PrintText(std::string& out, const Specifier& specifier, std::string_view text) {
+    const std::size_t gap = specifier.width > 0 && static_cast<std::size_t>(specifier.width) > text.size()
+                                ? static_cast<std::size_t>(specifier.width) - text.size()
                                 : 0;
-    const bool left = how.flags.find('-') != std::string::npos;
+    const bool left = specifier.flags.find('-') != std::string::npos;
     if (!left) out.append(gap, ' ');
     out += text;
     if (left) out.append(gap, ' ');
@@ -99,12 +99,12 @@ void PrintText(std::string& out, const Specifier& how, std::string_view text) {
 
 std::string_view TextOf(const FormatArgument& argument, std::int32_t precision) {
     if (!argument.text) return "(null)";
-    const std::size_t most = precision < 0 ? std::string_view::npos : static_cast<std::size_t>(precision);
-    if (argument.length >= 0) return {argument.text, std::min(static_cast<std::size_t>(argument.length), most)};
-    return {argument.text, precision < 0 ? std::strlen(argument.text) : strnlen(argument.text, most)};
+    const std::size_t maxLength = precision < 0 ? std::string_view::npos : static_cast<std::size_t>(precision);
+    if (argument.length >= 0) return {argument.text, std::min(static_cast<std::size_t>(argument.length), maxLength)};
+    return {argument.text, precision < 0 ? std::strlen(argument.text) : strnlen(argument.text, maxLength)};
 }
 
-std::int64_t WholeOf(const FormatArgument& argument) {
+std::int64_t IntegerOf(const FormatArgument& argument) {
     if (argument.kind != FormatArgument::Kind::Real) return static_cast<std::int64_t>(argument.number);
     return std::fabs(argument.real) < 9.2e18 ? static_cast<std::int64_t>(argument.real) : 0;
 }
@@ -116,45 +116,45 @@ double RealOf(const FormatArgument& argument) {
                                          : static_cast<double>(argument.number);
 }
 
-void PrintWhole(std::string& out, const Specifier& how, std::int64_t value) {
-    if (how.conversion == 'c') {
-        const char letter = static_cast<char>(value);
-        PrintText(out, how, {&letter, letter ? 1u : 0u});
+void PrintInteger(std::string& out, const Specifier& specifier, std::int64_t value) {
+    if (specifier.conversion == 'c') {
+        const char character = static_cast<char>(value);
+        PrintText(out, specifier, {&character, character ? 1u : 0u});
         return;
     }
-    const std::int32_t unused = 64 - how.bits;
-    const std::string kind = std::string("ll") + how.conversion;
+    const std::int32_t unused = 64 - specifier.bits;
+    const std::string kind = std::string("ll") + specifier.conversion;
     const auto raised = static_cast<std::uint64_t>(value) << unused;
-    if (how.conversion == 'd' || how.conversion == 'i')
-        Print(out, how, kind.c_str(), static_cast<long long>(static_cast<std::int64_t>(raised) >> unused));
-    else Print(out, how, kind.c_str(), static_cast<unsigned long long>(raised >> unused));
+    if (specifier.conversion == 'd' || specifier.conversion == 'i')
+        Print(out, specifier, kind.c_str(), static_cast<long long>(static_cast<std::int64_t>(raised) >> unused));
+    else Print(out, specifier, kind.c_str(), static_cast<unsigned long long>(raised >> unused));
 }
 
-// An argument of another kind than its specifier asks for is written as what it is.
-void Print(std::string& out, const Specifier& how, const FormatArgument& argument) {
+// An argument that does not match its specifier is formatted by its own type.
+void Print(std::string& out, const Specifier& specifier, const FormatArgument& argument) {
     using Kind = FormatArgument::Kind;
-    const char conversion = how.conversion;
+    const char conversion = specifier.conversion;
     if (conversion == 'p') {
         const void* place =
             argument.kind == Kind::Text ? argument.text : reinterpret_cast<const void*>(argument.number);
-        char room[32];
-        std::snprintf(room, sizeof room, "%p", place);
-        PrintText(out, how, room);
+        char buffer[32];
+        std::snprintf(buffer, sizeof buffer, "%p", place);
+        PrintText(out, specifier, buffer);
     } else if (argument.kind == Kind::Text) {
-        PrintText(out, how, TextOf(argument, how.precision));
+        PrintText(out, specifier, TextOf(argument, specifier.precision));
     } else if (IsReal(conversion)) {
         const char kind[] = {conversion, 0};
-        Print(out, how, kind, RealOf(argument));
-    } else if (IsWhole(conversion)) {
-        PrintWhole(out, how, WholeOf(argument));
+        Print(out, specifier, kind, RealOf(argument));
+    } else if (IsInteger(conversion)) {
+        PrintInteger(out, specifier, IntegerOf(argument));
     } else if (argument.kind == Kind::Real) {
-        PrintText(out, how, FormatText("%g", argument.real));
+        PrintText(out, specifier, FormatText("%g", argument.real));
     } else {
-        PrintText(out, how, FormatText(argument.kind == Kind::Signed ? "%I64d" : "%I64u", argument.number));
+        PrintText(out, specifier, FormatText(argument.kind == Kind::Signed ? "%I64d" : "%I64u", argument.number));
     }
 }
 
-// `next(kind of specifier)` answers the next argument; one of kind None when there is none left.
+// `next(specifier)` returns the next argument, or one of kind None when there are no more.
 template <class Next>
 std::string Build(const char* format, Next next) {
     std::string out;
@@ -166,27 +166,27 @@ std::string Build(const char* format, Next next) {
         out.append(at, plain);
         at += plain;
         if (!*at) break;
-        Specifier how = Read(at);
-        if (how.conversion == '%') {
+        Specifier specifier = Read(at);
+        if (specifier.conversion == '%') {
             out += '%';
             continue;
         }
-        const bool known =
-            IsWhole(how.conversion) || IsReal(how.conversion) || (how.conversion && std::strchr("sp", how.conversion));
-        if (!known) { // "%n" among them: nothing is ever written through an argument
-            out += how.text;
+        const bool known = IsInteger(specifier.conversion) || IsReal(specifier.conversion) ||
+                           (specifier.conversion && std::strchr("sp", specifier.conversion));
+        if (!known) { // includes "%n": nothing is ever written through an argument
+            out += specifier.text;
             continue;
         }
-        if (how.widthIsArgument) {
-            const auto width = static_cast<std::int32_t>(WholeOf(next(number)));
-            how.width = std::min(width < 0 ? -std::max(width, -widest) : width, widest);
-            if (width < 0) how.flags += '-';
+        if (specifier.widthIsArgument) {
+            const auto width = static_cast<std::int32_t>(IntegerOf(next(number)));
+            specifier.width = std::min(width < 0 ? -std::max(width, -maxWidth) : width, maxWidth);
+            if (width < 0) specifier.flags += '-';
         }
-        if (how.precisionIsArgument)
-            how.precision = std::clamp(static_cast<std::int32_t>(WholeOf(next(number))), -1, widest);
-        const FormatArgument argument = next(how);
-        if (argument.kind == FormatArgument::Kind::None) out += how.text;
-        else Print(out, how, argument);
+        if (specifier.precisionIsArgument)
+            specifier.precision = std::clamp(static_cast<std::int32_t>(IntegerOf(next(number))), -1, maxWidth);
+        const FormatArgument argument = next(specifier);
+        if (argument.kind == FormatArgument::Kind::None) out += specifier.text;
+        else Print(out, specifier, argument);
     }
     return out;
 }
@@ -207,11 +207,11 @@ char* FormatStringV(const char* format, std::va_list arguments) {
         std::va_list each;
     } list;
     va_copy(list.each, arguments);
-    const std::string text = Build(format, [&list](const Specifier& how) -> FormatArgument {
-        if (how.conversion == 's') return va_arg(list.each, const char*);
-        if (how.conversion == 'p') return static_cast<const void*>(va_arg(list.each, void*));
-        if (IsReal(how.conversion)) return va_arg(list.each, double);
-        if (how.bits == 64) return static_cast<std::int64_t>(va_arg(list.each, long long));
+    const std::string text = Build(format, [&list](const Specifier& specifier) -> FormatArgument {
+        if (specifier.conversion == 's') return va_arg(list.each, const char*);
+        if (specifier.conversion == 'p') return static_cast<const void*>(va_arg(list.each, void*));
+        if (IsReal(specifier.conversion)) return va_arg(list.each, double);
+        if (specifier.bits == 64) return static_cast<std::int64_t>(va_arg(list.each, long long));
         return static_cast<std::int32_t>(va_arg(list.each, int));
     });
     va_end(list.each);

@@ -1,7 +1,7 @@
 #pragma once
-// Formatting after the manner of printf, with the widths that this system's formats were written for: `l` stands for
-// 32 bits, `ll` and `I64` for 64. In the typed forms each number is brought to the width that its specifier names,
-// a text may be of any text type, and nothing is read that was not handed in.
+// printf-style formatting with the integer sizes that this system's formats assume: `l` is 32 bits, `ll` and `I64` are
+// 64. The typed functions convert each number to the size of its specifier, accept any string type, and never read
+// beyond the arguments passed.
 #include "host/corekit/memory.h"
 
 #include <cstdarg>
@@ -60,7 +60,7 @@ std::string FormatText(const char* format, const Arguments&... arguments) {
     return FormatList(format, list, sizeof...(Arguments));
 }
 
-// The same in memory of the memory manager, which also frees it; null = there was no format.
+// Like FormatText, but the caller frees the result with the memory manager. Returns null for a null format.
 template <class... Arguments>
 char* FormatTyped(const char* format, const Arguments&... arguments) {
     return format ? GiveText(FormatText(format, arguments...)) : nullptr;

@@ -12,7 +12,7 @@ void CSimpleAdvisorSite::Unadvise(const CBFunctor0& listener) {
 }
 
 void CSimpleAdvisorSite::AdviseAllExcept(const CBFunctor0& listener) const {
-    const auto all = m_listeners; // a listener may end others
+    const auto all = m_listeners; // a listener may unregister others
     for (const CBFunctor0& each : all)
         if (each != listener && std::find(m_listeners.begin(), m_listeners.end(), each) != m_listeners.end()) each();
 }

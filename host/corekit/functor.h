@@ -1,6 +1,6 @@
 #pragma once
-// A callable without arguments: an object and a member function of it. Two are equal when both agree; one that was
-// made from nothing calls nothing. Sites keep the callables that want to hear of a change.
+// CBFunctor0 binds an object to a member function without arguments. Two are equal if object and function match; a
+// default-constructed one does nothing. An advisor site holds the functors to call after a change.
 #include <array>
 #include <cstdint>
 #include <cstring>

@@ -27,18 +27,20 @@ namespace {
 using Settings = std::shared_ptr<const SettingsText>;
 
 constexpr std::int64_t largestFile = 64 << 20;
-// Two changes within one tick of a file system's clock leave the same time. Only older files are known by it.
+// Two changes within one tick of the file system's clock get the same time stamp, so the stamp is trusted only for
+// files older than this many nanoseconds.
 constexpr std::int64_t coarsestTick = INT64_C(2500000000);
-constexpr std::size_t mostKept = 64;
+constexpr std::int32_t maxReadRetries = 3;
+constexpr std::size_t maxCachedFiles = 64;
 
-struct Kept {
+struct CachedFile {
     Util::FileStamp stamp;
-    bool settled = false; // the stamp alone tells whether it has changed
+    bool settled = false; // the stamp alone shows whether the file has changed
     Settings settings;
 };
 struct State {
     std::mutex guard;
-    std::map<std::string, Kept> files;
+    std::map<std::string, CachedFile> files;
 };
 State& Cache() {
     static State& state = *new State;
@@ -71,7 +73,7 @@ struct Read {
     Util::FileStamp stamp;
 };
 
-// What the file holds; nothing when it cannot be read, and then errno tells why.
+// Returns the file's content, or nullopt with errno set if it cannot be read.
 std::optional<Read> ReadFile(const std::string& path) {
     for (std::int32_t attempt = 0;; ++attempt) {
         const Descriptor file(path.c_str(), O_RDONLY | O_NONBLOCK);
@@ -84,12 +86,12 @@ std::optional<Read> ReadFile(const std::string& path) {
         const auto stamp = Util::FileStamp::Of(now);
         auto content = ReadOnce(file.Number(), now.st_size);
         if (!content || fstat(file.Number(), &now) != 0) return {};
-        const bool isWhole = stamp == Util::FileStamp::Of(now); // else written to meanwhile
-        if (isWhole || attempt == 3) return Read{std::move(*content), stamp};
+        const bool unchanged = stamp == Util::FileStamp::Of(now); // false if the file was written during the read
+        if (unchanged || attempt == maxReadRetries) return Read{std::move(*content), stamp};
     }
 }
 
-// The file as it is now, taken apart; null when it cannot be read.
+// Returns the file's current content, parsed; null if it cannot be read.
 Settings Load(const char* path) {
     const std::string real = NativePath(path).string();
     if (real.empty()) return nullptr;
@@ -105,16 +107,16 @@ Settings Load(const char* path) {
         if (known != files.end()) files.erase(known);
         return nullptr;
     }
-    if (known == files.end() && files.size() >= mostKept) files.clear();
-    Kept& kept = files[real];
-    if (!kept.settings || kept.settings->Content() != file->content)
-        kept.settings = std::make_shared<const SettingsText>(std::move(file->content));
-    kept.stamp = file->stamp;
-    kept.settled = std::max(kept.stamp.written, kept.stamp.changed) + coarsestTick < now;
-    return kept.settings;
+    if (known == files.end() && files.size() >= maxCachedFiles) files.clear();
+    CachedFile& cached = files[real];
+    if (!cached.settings || cached.settings->Content() != file->content)
+        cached.settings = std::make_shared<const SettingsText>(std::move(file->content));
+    cached.stamp = file->stamp;
+    cached.settled = std::max(cached.stamp.written, cached.stamp.changed) + coarsestTick < now;
+    return cached.settings;
 }
 
-std::uint32_t Give(std::string_view text, char* out, std::uint32_t size) {
+std::uint32_t CopyText(std::string_view text, char* out, std::uint32_t size) {
     if (!out || size == 0) return 0;
     const auto length = static_cast<std::uint32_t>(std::min<std::size_t>(text.size(), size - 1));
     text.copy(out, length);
@@ -122,14 +124,14 @@ std::uint32_t Give(std::string_view text, char* out, std::uint32_t size) {
     return length;
 }
 
-// Each name with its zero, and one more behind the last.
+// Copies each name with its terminator, and a second terminator after the last.
 template <class Names>
-std::uint32_t GiveList(const Names& names, const char* defaultValue, char* out, std::uint32_t size) {
+std::uint32_t CopyList(const Names& names, const char* defaultValue, char* out, std::uint32_t size) {
     std::string list;
     for (const auto& name : names) list.append(name).append(1, '\0');
-    if (!out || size < 2) return Give("", out, size);
+    if (!out || size < 2) return CopyText("", out, size);
     if (list.empty()) {
-        const std::uint32_t length = Give(defaultValue ? defaultValue : "", out, size - 1);
+        const std::uint32_t length = CopyText(defaultValue ? defaultValue : "", out, size - 1);
         out[length + 1] = 0;
         return length;
     }
@@ -151,10 +153,10 @@ bool WriteAll(std::int32_t file, std::string_view text) {
     return true;
 }
 
-// Puts a whole new file in the place of the old one, so that no reader and no crash meets half of it.
+// Replaces the file atomically, so that neither a reader nor a crash can see it half written.
 bool Replace(const std::string& path, const std::string& content, const Descriptor& folder) {
     const std::string fresh = path + ".new";
-    unlink(fresh.c_str()); // left by a crash: the folder's lock is ours
+    unlink(fresh.c_str()); // can only be left from a crash, since the folder is locked
     bool done = false;
     {
         const Descriptor file(fresh.c_str(), O_WRONLY | O_CREAT | O_EXCL);
@@ -176,12 +178,12 @@ bool LockFolder(const Descriptor& folder) {
     return true;
 }
 
-// `change` gets the text as it is and answers the new one.
+// `change` takes the current text and returns the new text.
 template <class Change>
 bool Rewrite(const fs::path& named, Change change) {
     std::error_code missing;
-    const fs::path whole = fs::canonical(named, missing); // a link stays one
-    const std::string path = (missing ? fs::absolute(named) : whole).string();
+    const fs::path resolved = fs::canonical(named, missing); // writes through a symbolic link, not over it
+    const std::string path = (missing ? fs::absolute(named) : resolved).string();
     const Descriptor folder(fs::path(path).parent_path().c_str(), O_RDONLY | O_DIRECTORY);
     if (!folder || !LockFolder(folder)) return false;
     const auto file = ReadFile(path);
@@ -205,10 +207,10 @@ std::uint32_t GetPrivateProfileStringA(const char* section, const char* key, con
     if (!section || !key) {
         using Names = std::vector<std::string_view>;
         const Names names = !settings ? Names() : section ? settings->Keys(section) : settings->Sections();
-        return GiveList(names, defaultValue, out, size);
+        return CopyList(names, defaultValue, out, size);
     }
     const std::string_view* value = settings ? settings->Find(section, key) : nullptr;
-    return Give(value ? *value : std::string_view(defaultValue ? defaultValue : ""), out, size);
+    return CopyText(value ? *value : std::string_view(defaultValue ? defaultValue : ""), out, size);
 }
 
 std::uint32_t _UtilGetPrivateProfileString(const char* section, const char* key, const char* defaultValue, char* out,
@@ -248,8 +250,8 @@ bool _UtilWritePrivateProfileString(const char* section, const char* key, const 
 
 std::uint32_t _UtilGetProfileString(const char* section, const char* key, const char* defaultValue, char* out,
                                     std::uint32_t size) {
-    if (!section || key) return Give(defaultValue ? defaultValue : "", out, size);
-    return GiveList(Printers(section), defaultValue, out, size);
+    if (!section || key) return CopyText(defaultValue ? defaultValue : "", out, size);
+    return CopyList(Printers(section), defaultValue, out, size);
 }
 
 void RefuseSettingWrites(std::int32_t times) { refusals = times; }

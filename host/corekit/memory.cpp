@@ -15,13 +15,13 @@ namespace {
 std::atomic<std::int64_t> openBlocks = 0;
 std::atomic<std::int32_t> refusals = 0;
 
-void* Take(std::uint64_t size) {
+void* AllocateBlock(std::uint64_t size) {
     void* block = std::malloc(size ? size : 1);
     if (block) openBlocks.fetch_add(1, std::memory_order_relaxed);
     return block;
 }
 
-void GiveBack(void* block) {
+void FreeBlock(void* block) {
     if (!block) return;
     openBlocks.fetch_sub(1, std::memory_order_relaxed);
     std::free(block);
@@ -30,13 +30,13 @@ void GiveBack(void* block) {
 class MemoryManager final : public IMemoryManager {
 public:
     void* Allocate(std::uint64_t size) override {
-        if (refusals == 0) return Take(size);
+        if (refusals == 0) return AllocateBlock(size);
         if (refusals > 0) --refusals;
         return nullptr;
     }
-    void Free(void* block) override { GiveBack(block); }
+    void Free(void* block) override { FreeBlock(block); }
     bool Resize(void*& block, std::uint64_t size) override {
-        if (!block) return (block = Take(size)) != nullptr;
+        if (!block) return (block = AllocateBlock(size)) != nullptr;
         void* moved = std::realloc(block, size ? size : 1);
         if (!moved) return false;
         block = moved;
@@ -52,7 +52,7 @@ IMemoryManager* GetMemoryManager() {
 }
 
 char* GiveText(std::string_view text) {
-    auto* copy = static_cast<char*>(Take(text.size() + 1));
+    auto* copy = static_cast<char*>(AllocateBlock(text.size() + 1));
     if (!copy) throw std::bad_alloc();
     if (!text.empty()) std::memcpy(copy, text.data(), text.size());
     copy[text.size()] = 0;
@@ -64,12 +64,12 @@ std::int64_t OpenBlocks() { return openBlocks; }
 void RefuseAllocate(std::int32_t times) { refusals = times; }
 
 void* TStringAllocatorMemAllocate(std::uint64_t& size) {
-    void* block = Take(size);
+    void* block = AllocateBlock(size);
     if (!block) throw std::bad_alloc();
     return block;
 }
 
-void TStringAllocatorMemRelease(void* block, std::uint64_t) { GiveBack(block); }
+void TStringAllocatorMemRelease(void* block, std::uint64_t) { FreeBlock(block); }
 
 } // namespace Util
 

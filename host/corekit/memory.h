@@ -1,5 +1,5 @@
 #pragma once
-// The memory that this layer hands out and takes back: formatted texts, blocks of strings, work areas.
+// The host layer's allocator, for formatted texts, string blocks and work areas.
 #include <cstdint>
 #include <string_view>
 
@@ -10,14 +10,14 @@ namespace Util {
 class IMemoryManager {
 public:
     virtual ~IMemoryManager() = default;
-    virtual void* Allocate(std::uint64_t size) = 0;            // null when refused
-    virtual void Free(void* block) = 0;                        // null is fine
-    virtual bool Resize(void*& block, std::uint64_t size) = 0; // false = the block is as it was
+    virtual void* Allocate(std::uint64_t size) = 0;            // null on failure
+    virtual void Free(void* block) = 0;                        // accepts null
+    virtual bool Resize(void*& block, std::uint64_t size) = 0; // on failure the block is unchanged
 };
 
 IMemoryManager* GetMemoryManager(); // never null
 
-// A zero-terminated copy that Free takes back; throws std::bad_alloc. Refusals don't count here.
+// Returns a zero-terminated copy, to be released with Free; throws std::bad_alloc. RefuseAllocate does not affect it.
 char* GiveText(std::string_view text);
 
 // The blocks of TString.
@@ -25,8 +25,8 @@ void* TStringAllocatorMemAllocate(std::uint64_t& size); // exactly that size; th
 void TStringAllocatorMemRelease(void* block, std::uint64_t size);
 
 // For tests.
-std::int64_t OpenBlocks();                    // given out and not freed yet
-void RefuseAllocate(std::int32_t times = -1); // the next `times` calls of Allocate answer null; -1 all, 0 none
+std::int64_t OpenBlocks();                    // allocated and not yet freed
+void RefuseAllocate(std::int32_t times = -1); // the next `times` Allocate calls fail; -1 = all, 0 = none
 
 } // namespace Util
 

@@ -28,7 +28,7 @@ State& TheState() {
 }
 
 std::atomic<std::int32_t> sinkCount = 0;
-std::atomic<bool> verifyAnswer = false;
+std::atomic<bool> verifyResult = false;
 
 // "/home/me/sync/marker.cpp" is "marker".
 std::string BareName(std::string_view file) {
@@ -49,22 +49,22 @@ std::string NameIn(std::string_view signature) {
     std::int32_t depth = 0;
     std::size_t start = 0;
     for (std::size_t i = 0; i < signature.size(); ++i) {
-        const char letter = signature[i];
+        const char character = signature[i];
         const std::string_view name = signature.substr(start, i - start);
         if (depth == 0 && (name == std::string_view("operator") || name.ends_with("::operator"))) {
             // The operator's symbol may itself be a bracket.
             return std::string(signature.substr(start, signature.find('(', i + 1) - start));
         }
-        if (letter == '<') ++depth;
-        else if (letter == '>') --depth;
+        if (character == '<') ++depth;
+        else if (character == '>') --depth;
         else if (depth > 0) continue;
-        else if (letter == '(') return std::string(name);
-        else if (letter == ' ' || letter == '*' || letter == '&') start = i + 1;
+        else if (character == '(') return std::string(name);
+        else if (character == ' ' || character == '*' || character == '&') start = i + 1;
     }
     return {};
 }
 
-// The qualified name from the signature, unless the place names another function.
+// Returns the qualified name from the signature, unless `place` names a different function.
 std::string FunctionAt(const SourceContext& place) {
     const std::string given = place.function;
     const std::string qualified = NameIn(WithoutUnnamedScopes(place.signature));
@@ -73,9 +73,9 @@ std::string FunctionAt(const SourceContext& place) {
 
 void Send(const LogLine& line) {
     const std::lock_guard lock(TheState().guard);
-    const auto sinks = TheState().sinks; // one may go while it is told
-    for (const auto& [number, take] : sinks)
-        if (TheState().sinks.contains(number)) take(line);
+    const auto sinks = TheState().sinks; // a sink may be removed during the calls
+    for (const auto& [number, callback] : sinks)
+        if (TheState().sinks.contains(number)) callback(line);
 }
 
 LogLine LineAt(std::int32_t level, std::int32_t eventType, const SourceContext& place, std::string text) {
@@ -84,7 +84,7 @@ LogLine LineAt(std::int32_t level, std::int32_t eventType, const SourceContext& 
 
 } // namespace
 
-bool Ops::Message::IsHeard() { return sinkCount > 0; }
+bool Ops::Message::HasSinks() { return sinkCount > 0; }
 
 void Ops::Message::Write(std::string text) const { Send(LineAt(m_level, m_eventType, m_place, std::move(text))); }
 
@@ -96,20 +96,20 @@ bool Ops::Verify(const char* expression, const char* file, std::int32_t line, co
         report.check = check;
         Send(report);
     }
-    return verifyAnswer;
+    return verifyResult;
 }
 
-void Ops::SetVerifyAnswer(bool goOn) { verifyAnswer = goOn; }
+void Ops::SetVerifyAnswer(bool goOn) { verifyResult = goOn; }
 
 Ops& GetOps() {
     static Ops ops;
     return ops;
 }
 
-LogSink::LogSink(std::function<void(const LogLine&)> take) {
+LogSink::LogSink(std::function<void(const LogLine&)> callback) {
     const std::lock_guard lock(TheState().guard);
     m_number = ++TheState().last;
-    TheState().sinks.emplace(m_number, std::move(take));
+    TheState().sinks.emplace(m_number, std::move(callback));
     ++sinkCount;
 }
 
@@ -119,7 +119,7 @@ LogSink::~LogSink() {
     --sinkCount;
 }
 
-void LogCapture::Take(const LogLine& line) {
+void LogCapture::Record(const LogLine& line) {
     if (!line.check.empty()) checks.push_back(line.check);
     lines.push_back(line);
 }
@@ -149,7 +149,7 @@ bool LogToFile(const std::string& path, std::int32_t level) {
         const std::string text = FormatText(
             "%04d-%02d-%02d %02d:%02d:%02d.%03d %d %s:%d %s: %s\n", now.year, now.month, now.day, now.hour, now.minute,
             now.second, now.millisecond, line.level, line.file, line.line, line.function, line.text);
-        // One write a line, so that processes can share the file. A full disk stops no work.
+        // Each line is a single write, so that processes can share the file. A failed write (full disk) is ignored.
         [[maybe_unused]] const auto written = write(*file, text.data(), text.size());
     });
     return true;
@@ -158,6 +158,6 @@ bool LogToFile(const std::string& path, std::int32_t level) {
 } // namespace Util
 
 const StateReset stateReset([] {
-    Util::verifyAnswer = false;
+    Util::verifyResult = false;
     Util::TheState().file.reset();
 });

@@ -32,7 +32,7 @@ struct LogLine {
     std::int32_t eventType = 0;
     std::string file; // the source file's bare name, "payrollwizard"
     std::int32_t line = 0;
-    std::string function; // with its class, when the signature tells it
+    std::string function; // with its class, if the signature has one
     std::string text;     // as it was written, blanks and line ends included
     std::string check;    // the expression, when Verify reported one
 };
@@ -45,15 +45,15 @@ public:
             : m_level(level), m_eventType(eventType), m_place(place) {}
         template <class... Arguments>
         void operator()(const char* format, const Arguments&... arguments) const {
-            if (IsHeard()) Write(FormatText(format, arguments...));
+            if (HasSinks()) Write(FormatText(format, arguments...));
         }
-        // Texts from outside, which are never a format.
+        // Logs external text, which must never be used as a format.
         void Plain(TextView text) const {
-            if (IsHeard()) Write(std::string(text));
+            if (HasSinks()) Write(std::string(text));
         }
 
     private:
-        static bool IsHeard();
+        static bool HasSinks();
         void Write(std::string text) const;
 
         std::int32_t m_level;
@@ -66,7 +66,7 @@ public:
         return {level, eventType, SourceContext(file, line, function, signature)};
     }
 
-    // Reports a check that failed; false = give up.
+    // Reports a failed check. Returns false if the caller should give up.
     static bool Verify(const char* expression, const char* file, std::int32_t line, const char* function,
                        const char* signature);
     static void SetVerifyAnswer(bool goOn); // for tests; false unless set
@@ -74,10 +74,10 @@ public:
 
 Ops& GetOps();
 
-// Gets every line while it lives.
+// Receives every log line during its lifetime.
 class LogSink {
 public:
-    explicit LogSink(std::function<void(const LogLine&)> take);
+    explicit LogSink(std::function<void(const LogLine&)> callback);
     ~LogSink();
     LogSink(const LogSink&) = delete;
     LogSink& operator=(const LogSink&) = delete;
@@ -86,21 +86,22 @@ private:
     std::int64_t m_number;
 };
 
-// For tests: keeps the lines that were written while it lives.
+// For tests: records the lines logged during its lifetime.
 class LogCapture {
 public:
     std::vector<LogLine> lines;
     std::vector<std::string> checks; // expressions that Verify reported
 
-    bool Has(std::string_view part) const; // whether a line holds that text
+    bool Has(std::string_view part) const; // whether any line contains this text
     std::int64_t Count(std::int32_t level) const;
 
 private:
-    LogSink m_sink{[this](const LogLine& line) { Take(line); }};
-    void Take(const LogLine& line);
+    LogSink m_sink{[this](const LogLine& line) { Record(line); }};
+    void Record(const LogLine& line);
 };
 
-// Appends every line from that level up to a file of this real path; "" ends it. False = it cannot be opened.
+// Appends every line of at least this level to the file at this native path; "" stops it. Returns false if the file
+// cannot be opened.
 bool LogToFile(const std::string& path, std::int32_t level = LogTrace);
 
 } // namespace Util

@@ -29,7 +29,7 @@ void Read(const Path& path, std::string& out) {
         out = known->second;
         return;
     }
-    // A subsection follows its path directly; it reads as the name of its first key.
+    // In the map a subsection's keys directly follow its path. A subsection reads as the name of its first key.
     const Path& next = known->first;
     if (next.size() > path.size() && std::equal(path.begin(), path.end(), next.begin())) out = next[path.size()];
 }

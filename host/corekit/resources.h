@@ -1,5 +1,5 @@
 #pragma once
-// The numbered texts of the application. They stand in a later folder, which hands over how to read them.
+// The application's numbered texts. They are defined in host/wageassets, which installs the reader.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"
@@ -15,10 +15,12 @@ namespace Util {
 
 class IResourceManager {
 public:
+    static constexpr std::int32_t TextKind = 319; // the only `kind` that callers pass
+
     virtual ~IResourceManager() = default;
-    // A missing entry fails and leaves `out`. The last argument is always 319.
+    // Fails and leaves `out` unchanged if the entry is missing.
     virtual Status LoadString(Status& status, Module module, std::int16_t list, std::int16_t entry, TString& out,
-                              std::int32_t kind = 319) = 0;
+                              std::int32_t kind = TextKind) = 0;
 };
 
 IResourceManager* GetResourceManager();

@@ -23,14 +23,14 @@ bool Same(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
-struct Before {
+struct LessIgnoringCase {
     bool operator()(std::string_view a, std::string_view b) const {
         const int order = strncasecmp(a.data(), b.data(), std::min(a.size(), b.size()));
         return order ? order < 0 : a.size() < b.size();
     }
 };
 
-// A value that would begin or end a line with blanks keeps them in quotes; line ends would begin a new key.
+// Quotes a value with leading or trailing blanks. Line ends become blanks, since they would start a new key.
 std::string Line(std::string_view key, std::string_view value) {
     std::string line(key);
     line += '=';
@@ -38,7 +38,7 @@ std::string Line(std::string_view key, std::string_view value) {
     line += value;
     std::replace_if(
         line.begin() + static_cast<std::ptrdiff_t>(start), line.end(),
-        [](char letter) { return letter == '\n' || letter == '\r'; }, ' ');
+        [](char character) { return character == '\n' || character == '\r'; }, ' ');
     if (Trimmed(std::string_view(line).substr(start)).size() == value.size()) return line;
     return line.insert(start, 1, '"') + '"';
 }
@@ -46,16 +46,16 @@ std::string Line(std::string_view key, std::string_view value) {
 } // namespace
 
 SettingsText::SettingsText(std::string content) : m_content(std::move(content)) {
-    constexpr std::string_view mark = "\xEF\xBB\xBF"; // some editors begin a file with it
-    std::size_t start = m_content.starts_with(mark) ? mark.size() : 0;
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // some editors begin a file with it
+    std::size_t start = m_content.starts_with(byteOrderMark) ? byteOrderMark.size() : 0;
     while (start < m_content.size()) {
         const std::size_t end = std::min(m_content.find('\n', start), m_content.size());
-        Take(start, end > start && m_content[end - 1] == '\r' ? end - 1 : end);
+        ParseLine(start, end > start && m_content[end - 1] == '\r' ? end - 1 : end);
         start = end + 1;
     }
 }
 
-void SettingsText::Take(std::size_t start, std::size_t end) {
+void SettingsText::ParseLine(std::size_t start, std::size_t end) {
     const std::string_view line = Trimmed(std::string_view(m_content).substr(start, end - start));
     if (line.empty()) return;
     if (line[0] == '[') {
@@ -88,7 +88,7 @@ const std::string_view* SettingsText::Find(std::string_view section, std::string
 }
 
 std::vector<std::string_view> SettingsText::Sections() const {
-    std::set<std::string_view, Before> seen;
+    std::set<std::string_view, LessIgnoringCase> seen;
     std::vector<std::string_view> names;
     for (const Section& section : m_sections)
         if (!section.name.empty() && seen.insert(section.name).second) names.push_back(section.name);
@@ -96,7 +96,7 @@ std::vector<std::string_view> SettingsText::Sections() const {
 }
 
 std::vector<std::string_view> SettingsText::Keys(std::string_view section) const {
-    std::set<std::string_view, Before> seen;
+    std::set<std::string_view, LessIgnoringCase> seen;
     std::vector<std::string_view> names;
     if (const Section* found = FindSection(section))
         for (const Entry& entry : found->entries)
@@ -127,7 +127,7 @@ std::string SettingsText::Without(std::string_view section, std::string_view key
     std::string text = m_content;
     const Section* found = FindSection(section);
     if (!found) return text;
-    for (auto entry = found->entries.rbegin(); entry != found->entries.rend(); ++entry) { // doubled ones too
+    for (auto entry = found->entries.rbegin(); entry != found->entries.rend(); ++entry) { // removes duplicates too
         if (!Same(entry->key, Trimmed(key))) continue;
         const std::size_t next = std::min(text.find('\n', entry->end), text.size() - 1) + 1;
         text.erase(entry->start, next - entry->start);

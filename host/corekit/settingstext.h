@@ -1,5 +1,5 @@
 #pragma once
-// The text of a settings file, taken apart into sections and keys, and changed line by line.
+// The text of a settings file, parsed into sections and keys and edited line by line.
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -15,17 +15,17 @@ public:
 
     const std::string& Content() const { return m_content; }
 
-    // Null when it isn't there; the first of doubled ones.
+    // Returns null if the key is missing; of duplicates, the first.
     const std::string_view* Find(std::string_view section, std::string_view key) const;
     // Each name once, in the order of the file.
     std::vector<std::string_view> Sections() const;
     std::vector<std::string_view> Keys(std::string_view section) const;
 
-    // The whole text with one key set or without it. The name must pass CanName.
+    // Both return the whole text, with one key set or removed. The names must pass IsValidName.
     std::string With(std::string_view section, std::string_view key, std::string_view value) const;
     std::string Without(std::string_view section, std::string_view key) const;
 
-    // Whether a section or key of that name would be found again.
+    // Whether a section and key with these names could be read back after writing.
     static bool CanName(std::string_view section, std::string_view key);
 
 private:
@@ -37,11 +37,11 @@ private:
     };
     struct Section {
         std::string_view name;
-        std::size_t end; // where its next key goes: behind its last line that isn't blank
+        std::size_t end; // where a new key is inserted: after the last non-blank line
         std::vector<Entry> entries;
     };
 
-    void Take(std::size_t start, std::size_t end);
+    void ParseLine(std::size_t start, std::size_t end);
     const Section* FindSection(std::string_view name) const;
 
     std::string m_content;

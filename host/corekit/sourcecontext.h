@@ -1,7 +1,7 @@
 #pragma once
-// Where in the program something was said: it goes with every log line, check, message box and error report.
-// HERE expands to file, line, function and signature, for message boxes and error reports. The functions of
-// host/corekit/log.h find their caller's place themselves.
+// A source location, attached to every log line, check, message box and error report. HERE expands to file, line,
+// function and signature, for message boxes and error reports. The functions of host/corekit/log.h find their caller's
+// location themselves.
 #include <cstdint>
 
 #define HERE __FILE__, __LINE__, __func__, __PRETTY_FUNCTION__
@@ -12,7 +12,7 @@ namespace Util {
 
 struct SourceContext {
     constexpr SourceContext() = default;
-    // The texts must stay, as literals do.
+    // The strings are not copied and must outlive this object, as literals do.
     constexpr SourceContext(const char* file, std::int32_t line, const char* function, const char* signature)
         : file(file ? file : ""),
           line(line),

@@ -23,12 +23,12 @@ struct Status::Details {
 
 namespace {
 
-std::string Written(const boost::any& value) {
+std::string ToText(const boost::any& value) {
     if (const auto* number = boost::any_cast<std::int64_t>(&value)) return std::to_string(*number);
     if (const auto* number = boost::any_cast<std::int32_t>(&value)) return std::to_string(*number);
     if (const auto* truth = boost::any_cast<bool>(&value)) return *truth ? "true" : "false";
     if (const auto* text = boost::any_cast<TString>(&value)) return *text;
-    return {}; // what else there may be is for those who asked for it
+    return {}; // other types are available only through GetAttribute
 }
 
 } // namespace
@@ -70,8 +70,8 @@ TString Status::GetStatusMessage() const {
         const std::size_t end = rest.find('%', start + 1);
         if (end == std::string_view::npos) break;
         const boost::any* value = m_details->Find(rest.substr(start + 1, end - start - 1));
-        out += rest.substr(0, value ? start : end); // a lone "%" may stand before the name's own one
-        if (value) out += Written(*value);
+        out += rest.substr(0, value ? start : end); // a lone "%" may precede the one that opens a name
+        if (value) out += ToText(*value);
         rest.remove_prefix(value ? end + 1 : end);
     }
     return TString(out.append(rest));

@@ -1,6 +1,5 @@
 #pragma once
-// The outcome of an operation: a code, and for those who show it a message with named values in it. Codes from 0 up
-// are successes.
+// The outcome of an operation: a code and, for display, a message with named values. Codes from 0 up mean success.
 #include "host/corekit/sourcecontext.h"
 #include "host/corekit/tstring.h"
 
@@ -31,11 +30,11 @@ public:
     std::int32_t GetCode() const { return m_code; }
     void SetCode(std::int32_t code) { m_code = code; }
 
-    // "%name%" in the message stands for the attribute of that name. A message is never a format.
+    // "%name%" in the message is replaced by the attribute of that name. A message is never used as a format.
     void SetMessage(const TString& message);
     TString GetStatusMessage() const;
 
-    // Numbers and enumerations are kept as 64-bit ones, which is how they come back.
+    // Integers and enumerations are stored and returned as std::int64_t.
     void SetAttribute(const char* name, const boost::any& value);
     template <class T>
         requires(!std::same_as<T, boost::any>)
@@ -66,10 +65,10 @@ private:
     Details& OwnDetails();
 
     std::int32_t m_code;
-    std::shared_ptr<Details> m_details; // none for most; copies share them until one is changed
+    std::shared_ptr<Details> m_details; // usually null; copy-on-write
 };
 
-// What was last reported in this process.
+// The last status reported in this process.
 class StatusHistory {
 public:
     Status GetLastStatus() const { return m_last; }
@@ -80,11 +79,11 @@ private:
 };
 StatusHistory& GetStatusHistory();
 
-// Reports outcomes of the operation at that place.
+// Reports the outcomes of an operation with its source location.
 class LocalOps {
 public:
     explicit LocalOps(const SourceContext& place) : m_place(place) {}
-    void ReportStatus(const Status& status) const; // remembers it, and logs a failure
+    void ReportStatus(const Status& status) const; // stores it as the last status, and logs a failure
 
 private:
     SourceContext m_place;

@@ -15,15 +15,15 @@ namespace Util {
 
 namespace {
 
-unsigned char Lower(char letter) {
-    const auto byte = static_cast<unsigned char>(letter);
-    return byte >= 'A' && byte <= 'Z' ? static_cast<unsigned char>(byte + 32) : byte;
+unsigned char Lower(char character) {
+    const auto byte = static_cast<unsigned char>(character);
+    return byte >= 'A' && byte <= 'Z' ? static_cast<unsigned char>(byte - 'A' + 'a') : byte;
 }
 
-bool SameLetter(char a, char b) { return Lower(a) == Lower(b); }
+bool EqualIgnoringCase(char a, char b) { return Lower(a) == Lower(b); }
 
 struct Entity {
-    char letter;
+    char character;
     std::string_view name;
 };
 constexpr std::array<Entity, 5> entities = {{
@@ -34,34 +34,34 @@ constexpr std::array<Entity, 5> entities = {{
     {'\'', "&apos;"},
 }};
 
-std::string Utf8(std::uint32_t letter) {
-    if (letter < 0x80) return {static_cast<char>(letter)};
+std::string Utf8(std::uint32_t character) {
+    if (character < 0x80) return {static_cast<char>(character)};
     std::string text;
-    const int more = letter < 0x800 ? 1 : letter < 0x10000 ? 2 : 3;
+    const int more = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
     static constexpr std::uint8_t leads[] = {0, 0xC0, 0xE0, 0xF0};
-    text += static_cast<char>(leads[more] | (letter >> (6 * more)));
-    for (int rest = more - 1; rest >= 0; --rest) text += static_cast<char>(0x80 | ((letter >> (6 * rest)) & 0x3F));
+    text += static_cast<char>(leads[more] | (character >> (6 * more)));
+    for (int rest = more - 1; rest >= 0; --rest) text += static_cast<char>(0x80 | ((character >> (6 * rest)) & 0x3F));
     return text;
 }
 
-// The letter of "&#65;" or "&#x41;"; nothing when it names none.
-std::optional<std::string> Numbered(std::string_view entity) {
+// Decodes "&#65;" or "&#x41;"; returns nullopt if the entity is not a valid character reference.
+std::optional<std::string> DecodeNumericEntity(std::string_view entity) {
     if (!entity.starts_with("&#")) return {};
     entity.remove_prefix(2);
     entity.remove_suffix(1);
     const bool hex = entity.starts_with('x') || entity.starts_with('X');
     if (hex) entity.remove_prefix(1);
-    std::uint32_t letter = 0;
-    const auto [end, error] = std::from_chars(entity.data(), entity.data() + entity.size(), letter, hex ? 16 : 10);
+    std::uint32_t character = 0;
+    const auto [end, error] = std::from_chars(entity.data(), entity.data() + entity.size(), character, hex ? 16 : 10);
     if (error != std::errc() || end != entity.data() + entity.size()) return {};
-    if (letter == 0 || letter > 0x10FFFF || (letter >= 0xD800 && letter < 0xE000)) return {};
-    return Utf8(letter);
+    if (character == 0 || character > 0x10FFFF || (character >= 0xD800 && character < 0xE000)) return {};
+    return Utf8(character);
 }
 
-std::optional<std::string> Meaning(std::string_view entity) {
+std::optional<std::string> DecodeEntity(std::string_view entity) {
     for (const auto& known : entities)
-        if (known.name == entity) return std::string{known.letter};
-    return Numbered(entity);
+        if (known.name == entity) return std::string{known.character};
+    return DecodeNumericEntity(entity);
 }
 
 } // namespace
@@ -70,7 +70,7 @@ std::int32_t CompareStrings(TextView a, TextView b, std::int32_t mode) {
     if (mode != CaseIgnored) return a.compare(b);
     const std::size_t both = std::min(a.size(), b.size());
     for (std::size_t i = 0; i < both; ++i)
-        if (!SameLetter(a[i], b[i])) return Lower(a[i]) < Lower(b[i]) ? -1 : 1;
+        if (!EqualIgnoringCase(a[i], b[i])) return Lower(a[i]) < Lower(b[i]) ? -1 : 1;
     return a.size() == b.size() ? 0 : a.size() < b.size() ? -1 : 1;
 }
 
@@ -81,7 +81,7 @@ std::int64_t FindString(TextView text, TextView part, std::int64_t start, std::i
         const std::size_t found = text.find(part, from);
         return found == std::string_view::npos ? -1 : static_cast<std::int64_t>(found);
     }
-    const auto found = std::search(text.begin() + from, text.end(), part.begin(), part.end(), SameLetter);
+    const auto found = std::search(text.begin() + from, text.end(), part.begin(), part.end(), EqualIgnoringCase);
     return found == text.end() && !part.empty() ? -1 : found - text.begin();
 }
 
@@ -102,11 +102,11 @@ void TrimRight(char* text) {
 TString EncodeURIComponent(TextView text, std::int32_t rules) {
     static constexpr char digits[] = "0123456789ABCDEF";
     std::string out;
-    for (const char letter : text) {
-        const auto byte = static_cast<unsigned char>(letter);
-        const bool stays = (Lower(letter) >= 'a' && Lower(letter) <= 'z') || (byte >= '0' && byte <= '9') ||
-                           std::strchr("-_.~", letter) || (letter == '+' && rules == 1);
-        if (stays) out += letter;
+    for (const char character : text) {
+        const auto byte = static_cast<unsigned char>(character);
+        const bool unescaped = (Lower(character) >= 'a' && Lower(character) <= 'z') || (byte >= '0' && byte <= '9') ||
+                               std::strchr("-_.~", character) || (character == '+' && rules == UriKeepPlus);
+        if (unescaped) out += character;
         else out.append({'%', digits[byte >> 4], digits[byte & 15]});
     }
     return TString(out);
@@ -114,12 +114,12 @@ TString EncodeURIComponent(TextView text, std::int32_t rules) {
 
 TString XMLEncode(TextView text) {
     std::string out;
-    for (const char letter : text) {
+    for (const char character : text) {
         const auto known = std::find_if(
-            entities.begin(), entities.end(), [letter](const Entity& each) { return each.letter == letter; });
-        const auto byte = static_cast<unsigned char>(letter);
+            entities.begin(), entities.end(), [character](const Entity& each) { return each.character == character; });
+        const auto byte = static_cast<unsigned char>(character);
         if (known != entities.end()) out += known->name;
-        else out += byte < 0x20 && !std::strchr("\t\n\r", letter) ? ' ' : letter;
+        else out += byte < 0x20 && !std::strchr("\t\n\r", character) ? ' ' : character;
     }
     return TString(out);
 }
@@ -133,10 +133,10 @@ TString XMLDecode(TextView text) {
         out += rest.substr(0, plain);
         rest.remove_prefix(plain);
         const std::size_t end = rest.substr(0, longest).find(';');
-        const auto meaning = end == std::string_view::npos ? std::nullopt : Meaning(rest.substr(0, end + 1));
-        if (meaning) out += *meaning;
+        const auto decoded = end == std::string_view::npos ? std::nullopt : DecodeEntity(rest.substr(0, end + 1));
+        if (decoded) out += *decoded;
         else out += rest.substr(0, 1);
-        rest.remove_prefix(std::min(meaning ? end + 1 : 1, rest.size()));
+        rest.remove_prefix(std::min(decoded ? end + 1 : 1, rest.size()));
     }
     return TString(out);
 }

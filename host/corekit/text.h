@@ -14,12 +14,12 @@ namespace Util {
 
 enum CaseSensitivity : std::int32_t { CaseExact = 0, CaseIgnored = 1 };
 
-// Below 0, 0, above 0; a strict order.
+// Returns a negative number, 0 or a positive number, as strcmp does.
 std::int32_t CompareStrings(TextView a, TextView b, std::int32_t mode = CaseExact);
-// The position of the first occurrence from `start` on, or -1.
+// Returns the position of the first occurrence at or after `start`, or -1.
 std::int64_t FindString(TextView text, TextView part, std::int64_t start = 0, std::int32_t mode = CaseExact);
 
-// A field that its text fills has no terminator.
+// Reads a fixed-size field, which has no terminator when it is full.
 template <std::size_t Size>
 TextView FieldText(const char (&field)[Size]) {
     return std::string_view(field, strnlen(field, Size));
@@ -28,12 +28,14 @@ TextView FieldText(const char (&field)[Size]) {
 void TrimLeft(char* text); // in place
 void TrimRight(char* text);
 
-// Letters, digits and "-_.~" stay, all else becomes %XX. Rules 1 leave "+" too, rules 2 encode it.
+enum UriRules : std::int32_t { UriKeepPlus = 1, UriEncodePlus = 2 };
+
+// Encodes everything but letters, digits and "-_.~" as %XX; `rules` decides about "+".
 TString EncodeURIComponent(TextView text, std::int32_t rules);
 TString XMLEncode(TextView text); // for elements and quoted attributes
-TString XMLDecode(TextView text); // the five named and the numeric entities; anything else stays
+TString XMLDecode(TextView text); // the five named and the numeric entities; other text is unchanged
 
-TString Guid(); // a fresh one: 36 characters, lower case, no braces
+TString Guid(); // a new GUID: 36 characters, lower case, no braces
 
 BSTR AllocBSTRFromString(TextView text); // freed with SysFreeString
 char* AllocStringFromBSTR(BSTR wide);    // freed by the memory manager

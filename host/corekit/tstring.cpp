@@ -16,7 +16,7 @@ namespace Util {
 namespace {
 
 struct Header {
-    std::uint16_t holders;
+    std::uint16_t references;
     std::uint8_t flags;
     std::uint8_t overhead;
     std::uint32_t unused;
@@ -27,10 +27,13 @@ struct Header {
 };
 static_assert(sizeof(Header) == 32);
 
+constexpr std::uint8_t alwaysSet = 0x01;
 constexpr std::uint8_t isStatic = 0x08;
 constexpr std::uint32_t guardWord = 0xfdfdfdfd;
 constexpr std::uint64_t overhead = 36;
-constexpr std::uint16_t mostHolders = 0xFFFF;
+constexpr std::uint64_t minCapacity = 32;
+constexpr std::uint64_t pageSize = 4096;
+constexpr std::uint16_t maxReferences = 0xFFFF;
 
 Header& Of(char* text) { return *reinterpret_cast<Header*>(text - sizeof(Header)); }
 
@@ -39,11 +42,11 @@ void CloseBlock(Header& block, std::uint64_t size) {
     std::memcpy(reinterpret_cast<char*>(&block) + size - sizeof guardWord, &guardWord, sizeof guardWord);
 }
 
-// A block of one holder with an empty text.
+// Allocates a block with one reference and an empty text.
 char* NewBlock(std::uint64_t size) {
     auto& block = *static_cast<Header*>(TStringAllocatorMemAllocate(size));
-    block.holders = 1;
-    block.flags = 0x01;
+    block.references = 1;
+    block.flags = alwaysSet;
     block.overhead = overhead;
     block.length = 1;
     block.guard = guardWord;
@@ -55,20 +58,20 @@ char* NewBlock(std::uint64_t size) {
 
 constexpr std::uint64_t RoundUp(std::uint64_t number, std::uint64_t step) { return (number + step - 1) / step * step; }
 
-// The first `length` characters of the text, in a block for `room` of them.
-char* NewText(const char* text, std::uint64_t length, std::uint64_t room) {
-    if (room > INT64_MAX) throw std::bad_alloc();
-    char* copy = NewBlock(RoundUp(room + 1 + overhead, 2));
+// Copies the first `length` characters of the text into a new block with that capacity.
+char* NewText(const char* text, std::uint64_t length, std::uint64_t capacity) {
+    if (capacity > INT64_MAX) throw std::bad_alloc();
+    char* copy = NewBlock(RoundUp(capacity + 1 + overhead, 2));
     std::memcpy(copy, text, length);
     copy[length] = 0;
     Of(copy).length = length + 1;
     return copy;
 }
 
-// Doubling from 32 up to a page, then whole pages, so that repeated appends are cheap.
+// The capacity doubles up to a page and then grows by whole pages, so that repeated appends are cheap.
 std::uint64_t GrowTo(std::uint64_t need) {
-    if (need > 4096) return (need & ~std::uint64_t{4095}) + 4096;
-    std::uint64_t capacity = 32;
+    if (need > pageSize) return (need & ~(pageSize - 1)) + pageSize;
+    std::uint64_t capacity = minCapacity;
     while (capacity < need) capacity *= 2;
     return capacity;
 }
@@ -78,7 +81,7 @@ std::uint64_t GrowTo(std::uint64_t need) {
 constinit char* TString::m_empty = nullptr;
 
 char* TString::MakeEmptyRep() {
-    m_empty = NewBlock(38);
+    m_empty = NewBlock(RoundUp(1 + overhead, 2));
     Of(m_empty).flags |= isStatic;
     return m_empty;
 }
@@ -87,8 +90,8 @@ char* TString::Share(const TString& other) {
     if (!other.m_text) return GetEmptyRep();
     Header& block = Of(other.m_text);
     if (block.flags & isStatic) return other.m_text;
-    if (block.holders == mostHolders) return NewText(other.m_text, other.GetLength(), other.GetLength());
-    ++block.holders;
+    if (block.references == maxReferences) return NewText(other.m_text, other.GetLength(), other.GetLength());
+    ++block.references;
     return other.m_text;
 }
 
@@ -96,8 +99,8 @@ void TString::Drop() noexcept {
     if (!m_text) return;
     Header& block = Of(m_text);
     if (block.flags & isStatic) return;
-    if (block.holders > 1) {
-        --block.holders;
+    if (block.references > 1) {
+        --block.references;
     } else {
         TStringAllocatorMemRelease(&block, block.size);
     }
@@ -132,7 +135,7 @@ TString& TString::operator+=(const TString& other) {
     if (!added) return *this;
     if (!length) return *this = other;
     MakeWritable(false, length + added + 1);
-    std::memcpy(m_text + length, other.m_text, added); // only now: the other may be this one
+    std::memcpy(m_text + length, other.m_text, added); // after MakeWritable, since `other` may be this string
     m_text[length + added] = 0;
     Of(m_text).length = length + added + 1;
     return *this;
@@ -155,18 +158,18 @@ void TString::MakeWritable(bool discard, std::uint64_t need) {
     if (!m_text) m_text = GetEmptyRep();
     Header& old = Of(m_text);
     const bool fixed = old.flags & isStatic;
-    if (fixed || (discard && old.holders > 1)) {
+    if (fixed || (discard && old.references > 1)) {
         char* fresh = NewBlock(RoundUp(std::max<std::uint64_t>(need, 1) + overhead, 2));
         Drop();
         m_text = fresh;
         return;
     }
-    if (old.holders > 1) {
+    if (old.references > 1) {
         const std::uint64_t capacity = RoundUp(GrowTo(std::max(need, old.length)), 16);
         char* fresh = NewBlock(std::max(capacity + overhead, old.size));
         const std::uint64_t size = Of(fresh).size;
         std::memcpy(&Of(fresh), &old, old.size - sizeof guardWord);
-        Of(fresh).holders = 1;
+        Of(fresh).references = 1;
         CloseBlock(Of(fresh), size);
         Drop();
         m_text = fresh;
@@ -235,13 +238,13 @@ void TString::LoadStringA(Module module, std::int16_t list, std::int16_t entry) 
     const LocalOps ops{SourceContext(HERE)};
     Status status;
     TString loaded;
-    status = GetResourceManager()->LoadString(status, module, list, entry, loaded, 319);
+    status = GetResourceManager()->LoadString(status, module, list, entry, loaded);
     if (status.Succeeded()) *this = loaded;
     ops.ReportStatus(status);
 }
 
 std::int64_t TString::Tokenize(const char* delimiters, std::vector<TString>& tokens) const {
-    const TString kept = *this; // the list may hold this very string
+    const TString kept = *this; // `tokens` may contain this string
     const char* set = delimiters ? delimiters : "";
     tokens.clear();
     for (const char* at = kept.c_str() + std::strspn(kept.c_str(), set); *at; at += std::strspn(at, set)) {

@@ -1,10 +1,10 @@
 #pragma once
-// The text type of the host's interfaces: one pointer into a counted block that copies share until one of them is
-// changed. A text ends at its first zero byte; null reads as empty. Strings belong to the host's thread.
+// The string type of the host's interfaces: a pointer into a reference-counted, copy-on-write block. A text ends at its
+// first zero byte; null reads as empty. Strings may be used only on the host's thread.
 //
-// A block: u16 holders, u8 flags (0x01, 0x08 = static: never counted, never freed), u8 overhead 36, 4 bytes
-// unused, u64 length with the terminator, u64 size of the block, u32 guard, 4 bytes unused; the text at 32; a guard
-// at the end.
+// Block layout: u16 reference count, u8 flags (0x01 always, 0x08 = static: never counted or freed), u8 overhead (36), 4
+// bytes unused, u64 length with the terminator, u64 block size, u32 guard, 4 bytes unused; the text at offset 32; a
+// guard at the end.
 #include "host/corekit/format.h"
 #include "host/desk/types.h"
 
@@ -21,7 +21,7 @@
 
 namespace Util {
 
-// Any text as an argument, without a copy.
+// A parameter type that accepts any string without copying it.
 class TextView : public std::string_view {
 public:
     constexpr TextView() = default;
@@ -45,14 +45,14 @@ public:
     TString& operator=(const TString& other);
     TString& operator=(TString&& other) noexcept;
     TString& operator+=(const TString& other);
-    TString& operator+=(const char* text); // may lie inside this string
+    TString& operator+=(const char* text); // may point into this string
     TString& operator+=(const std::string& text) { return *this += text.c_str(); }
 
     const char* c_str() const { return m_text ? m_text : ""; }
     std::uint64_t GetLength() const {
         if (!m_text) return 0;
         std::uint64_t length;
-        std::memcpy(&length, m_text - 24, sizeof length);
+        std::memcpy(&length, m_text - lengthOffset, sizeof length);
         return length ? length - 1 : 0;
     }
     bool IsEmpty() const { return GetLength() == 0; }
@@ -60,21 +60,21 @@ public:
     operator std::string() const { return str(); }
     operator std::string_view() const { return {c_str(), GetLength()}; }
 
-    void Release(); // empty, and the block given back
+    void Release(); // empties the string and releases its block
     void Empty();
     void TrimLeft();
     void TrimRight();
-    // Makes the block this string's own, with room for so many bytes, terminator included.
+    // Unshares the block and gives it a capacity of `need` bytes, terminator included.
     void MakeWritable(bool discard, std::uint64_t need);
-    // Overwrites the characters, whoever shares them, and releases the block. For secrets.
+    // Overwrites the characters, also for strings that share them, and releases the block. For secrets.
     void Wipe();
 
-    // As printf; the arguments may be this string's own text. Without a format the string stays as it is.
+    // Formats like printf; the arguments may be this string's own text. A null format leaves the string unchanged.
     template <class... Arguments>
     void Format(TString format, const Arguments&... arguments) {
         TakeFormatted(FormatTyped(format.c_str(), arguments...));
     }
-    void LoadStringA(Module module, std::int16_t list, std::int16_t entry); // unknown entry: stays as it is
+    void LoadStringA(Module module, std::int16_t list, std::int16_t entry); // no change for an unknown entry
     std::int64_t Tokenize(const char* delimiters, std::vector<TString>& tokens) const;
 
     static char* GetEmptyRep() { return m_empty ? m_empty : MakeEmptyRep(); }
@@ -85,11 +85,13 @@ private:
     void Drop() noexcept;
     void TakeFormatted(char* text);
 
+    static constexpr std::int32_t lengthOffset = 24; // bytes from the block's length field to the text
+
     static char* m_empty;
     char* m_text;
 };
 
-// By unsigned bytes, so that a string can key a map.
+// Strings compare by unsigned bytes and can be map keys.
 template <class T>
 concept Textual = !std::same_as<T, TString> && std::convertible_to<const T&, TextView>;
 inline bool operator==(const TString& a, const TString& b) { return std::string_view(a) == std::string_view(b); }

@@ -8,7 +8,7 @@ class SilentDesk final : public Desk {
 public:
     std::int32_t Message(const Box& box) override { return box.defaultButton; }
     void Form(FormDriver& form) override {
-        // A form may take neither Cancel nor its close box while work runs in it; it then closes by itself.
+        // A busy form may refuse both Cancel and its close box; it then closes by itself.
         if (form.IsOpen() && !form.Press(FormButton::Cancel)) form.CloseBox();
     }
     void Wizard(WizardDriver& wizard) override { wizard.Cancel(); }

@@ -1,6 +1,6 @@
 #pragma once
-// The desk is where the application meets its user. Messages, forms, wizards and pages run their whole course
-// without a window; what would be seen and done goes through the one desk in use: a terminal, or a test's script.
+// The desk is the application's user interface. Messages, forms, wizards and pages run without a window; all their
+// output and input goes through the current desk: a terminal, or a test's script.
 #include "host/desk/drivers.h"
 #include "host/desk/types.h"
 
@@ -16,13 +16,13 @@
 
 enum class BoxKind : std::uint8_t { Information, Warning, Stop, Question, Choice };
 
-// One message box. The desk answers the position of a button in `buttons`.
+// One message box. The desk returns the index of the chosen button in `buttons`.
 struct Box {
     BoxKind kind = BoxKind::Information;
     std::int32_t icon = IconNone;
     Module module = Module::None;
-    std::int32_t list = 0;  // the list of the text, or of numbered messages 0
-    std::int32_t entry = 0; // its entry or message number; 0 for a ready text
+    std::int32_t list = 0;  // the text's list; 0 for a numbered message
+    std::int32_t entry = 0; // the entry or message number; 0 for a literal text
     std::string caption;
     std::string text;
     std::vector<std::string> buttons{"OK"};
@@ -30,10 +30,10 @@ struct Box {
     std::int32_t cancelButton = 0;
     std::string helpTopic;
     bool html = false; // caption and text are HTML
-    std::string place; // where in the program the box comes from
+    std::string place; // the source location that shows the box
 };
 
-// One step of work that shows how far it is.
+// One progress report of a long operation.
 struct Progress {
     std::string caption;
     std::int32_t done = 0;
@@ -50,7 +50,7 @@ struct WindowInfo {
     std::int32_t kind = 0;
 };
 
-// Names and texts that a dialog of another part of the application takes and gives back.
+// Named values passed to and returned from a dialog of another part of the application.
 using Values = std::map<std::string, std::string>;
 
 class Desk {
@@ -58,22 +58,22 @@ public:
     virtual ~Desk() = default;
 
     virtual std::int32_t Message(const Box& box) = 0;
-    // The form is up and idle. A modal one must be closed when this returns; the driver of another stays valid
-    // until it closes.
+    // The form is open and idle. A modal form must be closed when this returns; the driver of a modeless form stays
+    // valid until the form closes.
     virtual void Form(FormDriver& form) = 0;
-    // Running work has changed an open form, or waits for the network. A press from here reaches the form's
-    // procedure before the work goes on; no message runs meanwhile.
+    // Called when running work has changed an open form or waits for the network. A button pressed here reaches the
+    // form's procedure before the work continues; no messages are dispatched meanwhile.
     virtual void Changed(FormDriver& form);
     // Called again for every pane that is shown.
     virtual void Wizard(WizardDriver& wizard) = 0;
     virtual void Page(PageDriver& page) = 0;
-    // One step; false = cancel.
+    // Reports one step. Returns false to cancel the work.
     virtual bool Working(const Progress& progress);
-    // A dialog of another part of the application, by name; false = cancelled.
+    // Runs a dialog of another part of the application, by name. Returns false if the user cancelled.
     virtual bool Dialog(const std::string& name, Values& values) = 0;
     // The other windows of the application.
     virtual std::span<const WindowInfo> OpenWindows();
-    // Closes those of the given kinds, all for an empty set; false = one stayed open.
+    // Closes the windows of the given kinds, or all for an empty set. Returns false if one stayed open.
     virtual bool CloseWindows(const std::set<std::int32_t>& kinds);
     virtual bool SupportKeyHeld();
     // The application shows, moves or redraws one of its windows; a hidden form becomes visible.
@@ -83,15 +83,15 @@ protected:
     virtual void Placed(Window window, std::int32_t show, Rect where);
 };
 
-// For the owner of the open forms: hears of every window that is placed, before the desk does.
+// Sets a callback for the owner of the open forms. It runs for every Place call, before the desk is notified.
 void OnPlace(std::function<void(Window window, std::int32_t show)> call);
 
-// Replaces the desk, null by the silent one, and gives the former one back (null for the silent one). The caller
-// keeps the desk alive while it is in use. The silent desk answers default buttons and cancels all else.
+// Sets the current desk and returns the previous one; null means the silent desk in both cases. The caller keeps the
+// desk alive while it is in use. The silent desk chooses default buttons and cancels everything else.
 Desk* SetDesk(Desk* desk);
 Desk& GetDesk();
 
-// A desk in use as long as this lives.
+// Makes a desk the current one for a scope.
 class DeskInUse {
 public:
     explicit DeskInUse(Desk& desk) : m_former(SetDesk(&desk)) {}

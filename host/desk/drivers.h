@@ -1,6 +1,6 @@
 #pragma once
-// What a desk gets of an open form, wizard or web page: everything a user would see there, and everything a user
-// could do. An action answers false when it has no effect: the object is missing, hidden, disabled or refused it.
+// The desk's view of an open form, wizard or web page: everything a user could see or do there. An action returns false
+// if it has no effect, because the object is missing, hidden or disabled, or refuses it.
 #include "host/desk/types.h"
 
 #include <cstdint>
@@ -45,7 +45,7 @@ public:
     virtual bool IsShown(std::int16_t object) const = 0;
     virtual bool IsEnabled(std::int16_t object) const = 0;
     virtual bool IsTicked(std::int16_t object) const = 0;
-    // Steps done of a progress bar, position of a pick list's choice.
+    // The completed steps of a progress bar, or the selected index of a pick list.
     virtual std::int32_t Value(std::int16_t object) const = 0;
     virtual std::vector<std::string> Choices(std::int16_t object) const = 0;
     virtual std::int32_t Rows(std::int16_t object) const = 0;
@@ -65,7 +65,8 @@ public:
 class WizardDriver : public FormDriver {
 public:
     virtual std::int16_t Pane() const = 0;
-    // Whether Next, Back and Finish are on at this pane, and what the button beside them reads (Leave or Cancel).
+    // Whether Next, Back and Finish are enabled on this pane, and the label of the button beside them (Leave or
+    // Cancel).
     virtual bool CanNext() const = 0;
     virtual bool CanBack() const = 0;
     virtual bool CanFinish() const = 0;
@@ -78,7 +79,7 @@ public:
     virtual bool Finish() = 0;
     virtual bool Cancel() = 0;
     virtual bool Esc() = 0;
-    // A single key in the field that has the focus, or in the wizard when none has it.
+    // Sends one key to the focused field, or to the wizard if no field has the focus.
     virtual bool Key(std::int16_t code) = 0;
 };
 
@@ -95,9 +96,9 @@ public:
     virtual std::map<std::string, std::string> Arguments() const = 0;
     virtual bool IsOpen() const = 0;
 
-    // The page wants to go to another address; false = refused.
+    // The page navigates to another address. Returns false if that is refused.
     virtual bool GoTo(const std::string& url) = 0;
-    // The page has come in; its text as HTML.
+    // Reports that the page has loaded, with its HTML.
     virtual void Ready(const std::string& html) = 0;
     virtual void Close() = 0;
 };

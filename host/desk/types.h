@@ -1,16 +1,16 @@
 #pragma once
-// Plain things that every folder of the layer names: where a resource comes from, a window, a place on the screen.
+// Basic types used throughout the host layer: resource modules, windows and screen geometry.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
 
-// Whose resources a text, form or picture is taken from.
+// The module whose resources contain a text, form or picture.
 enum class Module : std::int32_t { None, Payroll, Main, Lists };
 
 // The number of a window that the desk shows; 0 = none.
 using Window = std::uint32_t;
 
-// The two buttons that most forms have. They are also the answers of a modal form.
+// The two buttons that most forms have. They are also the results of a modal form.
 namespace FormButton {
 inline constexpr std::int16_t Ok = 51;
 inline constexpr std::int16_t Cancel = 52;

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr std::int32_t mostDecimals = 18;
+constexpr std::int32_t maxDecimals = 18;
 
-__int128 Raised(__int128 value, std::int32_t places) {
+__int128 TimesPowerOfTen(__int128 value, std::int32_t places) {
     for (; places > 0; --places) value *= 10;
     return value;
 }
@@ -19,11 +19,11 @@ __int128 Raised(__int128 value, std::int32_t places) {
 } // namespace
 
 OEPayrollAmount::OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction) : m_dollar(true) {
-    const std::int32_t decimals = std::clamp<std::int32_t>(fraction.GetDecimals(), 0, mostDecimals);
-    SetValue(Raised(whole, decimals) + fraction.GetValue(), decimals);
+    const std::int32_t decimals = std::clamp<std::int32_t>(fraction.GetDecimals(), 0, maxDecimals);
+    SetValue(TimesPowerOfTen(whole, decimals) + fraction.GetValue(), decimals);
 }
 
-// Zeros at the end make room first, then the last decimals are rounded away.
+// Rounds away trailing decimals until the value fits in 64 bits, and saturates if it still does not.
 void OEPayrollAmount::SetValue(__int128 value, std::int32_t decimals) {
     const auto fits = [&] { return value <= INT64_MAX && value >= -INT64_MAX; };
     while (decimals > 0 && !fits()) {
@@ -48,23 +48,25 @@ void OEPayrollAmount::Add(const OEPayrollAmount& other) {
         return;
     }
     const std::int32_t decimals = std::max(m_decimals, other.m_decimals);
-    SetValue(Raised(m_value, decimals - m_decimals) + Raised(other.m_value, decimals - other.m_decimals), decimals);
+    SetValue(
+        TimesPowerOfTen(m_value, decimals - m_decimals) + TimesPowerOfTen(other.m_value, decimals - other.m_decimals),
+        decimals);
 }
 
 bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b) {
     if (a.m_empty || b.m_empty) return a.m_empty == b.m_empty;
     const std::int32_t decimals = std::max(a.m_decimals, b.m_decimals);
-    return Raised(a.m_value, decimals - a.m_decimals) == Raised(b.m_value, decimals - b.m_decimals);
+    return TimesPowerOfTen(a.m_value, decimals - a.m_decimals) == TimesPowerOfTen(b.m_value, decimals - b.m_decimals);
 }
 
 OEString OEPayrollAmount::GetText() const {
     if (m_empty) return {};
-    const std::size_t least = m_dollar && !m_percent ? 2 : 0;
+    const std::size_t minPlaces = m_dollar && !m_percent ? 2 : 0;
     std::string digits = std::to_string(std::abs(m_value));
     std::size_t places = static_cast<std::size_t>(m_decimals);
     if (digits.size() <= places) digits.insert(0, places + 1 - digits.size(), '0');
-    for (; places > least && digits.back() == '0'; --places) digits.pop_back();
-    for (; places < least; ++places) digits += '0';
+    for (; places > minPlaces && digits.back() == '0'; --places) digits.pop_back();
+    for (; places < minPlaces; ++places) digits += '0';
     if (places) digits.insert(digits.size() - places, 1, '.');
     if (m_value < 0) digits.insert(0, 1, '-');
     if (m_percent) digits += '%';
@@ -92,7 +94,7 @@ std::optional<OEPayrollAmount> OEPayrollAmount::Read(std::string_view text) {
         if (digit > 9 || digits > (std::uint64_t{INT64_MAX} - digit) / 10) return std::nullopt;
         digits = digits * 10 + digit;
     }
-    if (text.size() == (point < text.size()) || after.size() > mostDecimals) return std::nullopt;
+    if (text.size() == (point < text.size()) || after.size() > maxDecimals) return std::nullopt;
     amount.m_value = negative ? -static_cast<std::int64_t>(digits) : static_cast<std::int64_t>(digits);
     amount.m_decimals = static_cast<std::int16_t>(after.size());
     amount.m_dollar = !amount.m_percent && after.size() <= 2;

@@ -1,6 +1,6 @@
 #pragma once
-// An amount of the exchange: a decimal number that may count dollars or be a percentage. An empty amount is a value
-// too: it says "none", which is not zero.
+// An OFX amount: a decimal number that may be dollars or a percentage. An empty amount is a value too: it means "none",
+// which is not zero.
 #include "host/ofxmodel/string.h"
 
 #include <cstdint>
@@ -22,8 +22,10 @@ private:
 
 class OEPayrollAmount {
 public:
-    explicit OEPayrollAmount(std::int32_t type = 1) : m_dollar(type == 1) {} // zero; 1 = dollars
-    OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);        // their sum, in dollars
+    static constexpr std::int32_t DollarType = 1;
+
+    explicit OEPayrollAmount(std::int32_t type = DollarType) : m_dollar(type == DollarType) {} // zero
+    OEPayrollAmount(std::int64_t whole, OEPrecisionInteger fraction);                          // their sum, in dollars
 
     bool IsEmpty() const { return m_empty; }
     void SetEmpty(bool empty = true) { m_empty = empty; }
@@ -40,13 +42,13 @@ public:
     void Negate();
     void Add(const OEPayrollAmount& other); // an empty amount counts as zero; two empty ones stay empty
 
-    // The same value, whatever the decimals; an empty amount equals only another one.
+    // Compares the values regardless of their decimal places; an empty amount equals only another empty one.
     friend bool operator==(const OEPayrollAmount& a, const OEPayrollAmount& b);
 
     OEString GetText() const; // "12.34", "-0.5", "5.5%", "" when empty
 
-    // "" and the no-value marker read as an empty amount. Counts dollars, unless it is a percentage or has more
-    // than two decimals.
+    // "" and the no-value marker read as an empty amount. The result is in dollars, unless it is a percentage or has
+    // more than two decimals.
     static std::optional<OEPayrollAmount> Read(std::string_view text);
 
 private:

@@ -26,7 +26,7 @@ void OEBuffer::Enlarge(std::uint32_t more) {
 
 void OEBuffer::Append(const void* data, std::uint32_t size) {
     if (!size) return;
-    std::memcpy(Room(size), data, size);
+    std::memcpy(Reserve(size), data, size);
     m_length += size;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Growable bytes: a request on its way out, a reply on its way in.
+// A growable byte buffer for requests and replies.
 #include <cstdint>
 #include <memory>
 #include <string_view>
@@ -13,17 +13,17 @@ public:
     OEBuffer& operator=(const OEBuffer&) = delete;
 
     void Append(const void* data, std::uint32_t size);
-    std::uint32_t Read(std::uint32_t offset, void* out, std::uint32_t size) const; // bytes there were
+    std::uint32_t Read(std::uint32_t offset, void* out, std::uint32_t size) const; // returns the bytes copied
     void RemoveFront(std::uint32_t size);
-    void Replace(const void* data, std::uint32_t size); // the whole content; data may lie in it
+    void Replace(const void* data, std::uint32_t size); // replaces everything; `data` may point into the buffer
 
     char* GetData() { return m_data.get(); }
     const char* GetData() const { return m_data.get(); }
     std::uint32_t GetLength() const { return m_length; }
     std::string_view View() const { return {m_data.get(), m_length}; }
 
-    // Room for so many more bytes at the end; Grow takes over those that were written there.
-    char* Room(std::uint32_t size) {
+    // Reserve returns space for `size` more bytes at the end; Grow then adds the bytes written there to the content.
+    char* Reserve(std::uint32_t size) {
         if (size > m_size - m_length) Enlarge(size);
         return m_data.get() + m_length;
     }

@@ -23,10 +23,10 @@ public:
     bool Write(const OEDataObj& object) {
         const ofx::Element* const element = ofx::FindElement(object.GetType());
         if (!element) return false;
-        char* at = m_out.Room(element->length + 4u);
+        char* at = m_out.Reserve(element->length + 4u);
         Finish(Copy(StartTag(at, *element), m_lineEnd));
         const bool good = WriteContent(object);
-        at = m_out.Room(element->length + 5u);
+        at = m_out.Reserve(element->length + 5u);
         Finish(Copy(Copy(at, {element->endTag, element->length + 3u}), m_lineEnd));
         return good;
     }
@@ -61,7 +61,7 @@ private:
     // A text grows to at most five times its length ("&amp;").
     void WriteValue(const ofx::Element& element, std::string_view text) {
         if (text.size() > UINT32_MAX / 8) throw std::bad_alloc();
-        char* at = StartTag(m_out.Room(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
+        char* at = StartTag(m_out.Reserve(static_cast<std::uint32_t>(text.size()) * 5 + element.length + 4u), element);
         if (m_masked && element.secret) {
             std::memset(at, 'x', text.size());
             at += text.size();
@@ -84,11 +84,11 @@ private:
     }
 
     static char* Escape(char* at, std::string_view text) {
-        for (const char letter : text) {
-            if (letter == '&') at = Copy(at, "&amp;");
-            else if (letter == '<') at = Copy(at, "&lt;");
-            else if (letter == '>') at = Copy(at, "&gt;");
-            else *at++ = letter;
+        for (const char character : text) {
+            if (character == '&') at = Copy(at, "&amp;");
+            else if (character == '<') at = Copy(at, "&lt;");
+            else if (character == '>') at = Copy(at, "&gt;");
+            else *at++ = character;
         }
         return at;
     }
@@ -104,7 +104,7 @@ private:
 
 bool WriteObject(const OEDataObj& object, OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked) {
     Writer writer(out, lineEnd, masked);
-    // Neither a file nor an object that nobody named has a tag of its own.
+    // A file and an object of unknown type have no tag of their own.
     return object.GetType() == OE_ID_UNKNOWN ? writer.WriteContent(object) : writer.Write(object);
 }
 

@@ -25,8 +25,8 @@ public:
     OEPayrollBuilder() : OEBuilder(OELineEndLf, 0) {}
 };
 
-// One object and everything below it, without header lines; masked = secret values as x characters. False when an
-// object below has no known tag; it is left out.
+// Writes an object and its descendants, without header lines. `masked` replaces secret values with x characters. A
+// descendant without a known tag is left out, and the result is then false.
 bool WriteObject(const OEDataObj& object, OEBuffer& out, OEBuildStringCrLfOpt lineEnd, bool masked);
 
 #pragma GCC visibility pop

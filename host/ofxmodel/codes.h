@@ -1,6 +1,5 @@
 #pragma once
-// Coded values and results of the exchange's objects. All are plain numbers, so that values that nobody knows pass
-// through.
+// Codes and results of the OFX objects. All are plain numbers, so that unknown values pass through.
 #include <cstdint>
 
 using OETagID = std::uint32_t; // the number of an element; OE_ID_... in tags.h
@@ -76,25 +75,25 @@ enum : OEParseStatus {
     OEParseStrayEnd = 4,    // an end tag without its start tag
     OEParseBadValue = 5,    // a value that its kind cannot read
     OEParseForced = 6,      // only when a test asks for it
-    OEParseUnknownLeft = 7, // good; elements that nobody knows were left out
+    OEParseUnknownLeft = 7, // success, but unknown elements were skipped
 };
 
 using OENetStatus = std::int32_t;
 enum : OENetStatus {
     OENetGood = 0,
     OENetNoConnection = 8, // or certificate refused, or time-out
-    OENetReplyBroken = 10, // broke off, or too long
+    OENetReplyBroken = 10, // truncated or too long
     OENetBadAddress = 16,  // or not https
     OENetAborted = 26,
-    OENetRefused = 27, // the server answered with another status than 200
+    OENetRefused = 27, // the HTTP status was not 200
 };
 
 using OEOpCode = std::int32_t; // what the connection is doing
 enum : OEOpCode {
     OEOpOpening = 0,
     OEOpConnecting = 1,
-    OEOpSending = 2,   // bytes so far and in all come with it
-    OEOpReceiving = 3, // likewise; in all 0 = unknown
+    OEOpSending = 2,   // comes with the bytes so far and the total
+    OEOpReceiving = 3, // likewise; a total of 0 means unknown
     OEOpWaiting = 4,
     OEOpEnded = 5,
 };

@@ -19,12 +19,12 @@ year_month_day DateOf(std::int64_t clock) { return sys_days(days(DayOf(clock)));
 
 std::int32_t SecondOfDay(std::int64_t clock) { return static_cast<std::int32_t>(clock - DayOf(clock) * daySeconds); }
 
-// Digits of a fixed width; -1 when something else stands there.
+// Parses a run of digits; returns -1 if there is any other character.
 std::int32_t Number(std::string_view text) {
     std::int32_t number = 0;
-    for (const char letter : text) {
-        if (letter < '0' || letter > '9') return -1;
-        number = number * 10 + (letter - '0');
+    for (const char character : text) {
+        if (character < '0' || character > '9') return -1;
+        number = number * 10 + (character - '0');
     }
     return number;
 }

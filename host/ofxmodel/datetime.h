@@ -1,5 +1,5 @@
 #pragma once
-// A day and time of the exchange, as the clock shows it in the time zone that travels with it. It may be empty.
+// An OFX date and time: a local time and the time zone that is sent with it. It may be empty.
 #include "host/ofxmodel/string.h"
 
 #include <cstdint>
@@ -12,7 +12,7 @@ class OEDateTimeBase {
 public:
     void Set(std::int64_t secondsSince1970);                               // UTC
     void SetDate(std::int32_t year, std::int32_t month, std::int32_t day); // at midnight; empty when no such day
-    // The clock stays as it is; GetTimeT moves.
+    // Keeps the local time, so GetTimeT changes.
     void SetTimeZone(const char* name, std::int32_t hours, std::int32_t minutes);
     void SetEmpty() { *this = OEDateTimeBase(); }
 
@@ -31,8 +31,8 @@ public:
     static std::optional<OEDateTimeBase> Read(std::string_view text); // "" and the marker read as empty
 
 private:
-    std::int64_t m_clock = 0;  // seconds since 1970 on that clock
-    std::int32_t m_offset = 0; // minutes that it is ahead of UTC
+    std::int64_t m_clock = 0;  // local time, in seconds since 1970
+    std::int32_t m_offset = 0; // minutes ahead of UTC
     OEString m_zone;
     bool m_empty = true;
 };

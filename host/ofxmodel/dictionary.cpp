@@ -13,8 +13,8 @@ namespace {
 
 static_assert(std::size(elements) <= std::tuple_size_v<Mask> * 64);
 
-// As the generator counts it.
-std::uint32_t PlaceOf(std::string_view name) {
+// Must match name_hash in tools/make_ofx.py.
+std::uint32_t NameHash(std::string_view name) {
     const std::size_t size = name.size();
     std::uint32_t value = static_cast<std::uint32_t>(size);
     for (const std::size_t at : {std::size_t{0}, size / 3, size / 2, size * 2 / 3, size - 1})
@@ -37,8 +37,8 @@ std::string_view Element::NumberFor(std::string_view word) const {
 }
 
 bool Aggregate::Has(const Mask& mask, const Element& element) {
-    const auto place = static_cast<std::uint32_t>(&element - elements);
-    return mask[place / 64] >> place % 64 & 1;
+    const auto index = static_cast<std::uint32_t>(&element - elements);
+    return mask[index / 64] >> index % 64 & 1;
 }
 
 const Element* FindElement(OETagID tag) {
@@ -47,8 +47,8 @@ const Element* FindElement(OETagID tag) {
 
 const Element* FindElement(std::string_view name) {
     if (name.empty()) return nullptr;
-    for (std::uint32_t place = PlaceOf(name); names[place]; place = (place + 1) % std::size(names))
-        if (const Element& element = elements[names[place] - 1]; element.Name() == name) return &element;
+    for (std::uint32_t index = NameHash(name); names[index]; index = (index + 1) % std::size(names))
+        if (const Element& element = elements[names[index] - 1]; element.Name() == name) return &element;
     return nullptr;
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The table of elements as writer, parser and required checks read it. Generated from tools/ofxtags.txt.
+// The element table for the writer, the parser and the checks of required elements. Generated from tools/ofxtags.txt.
 #include "host/ofxmodel/codes.h"
 
 #include <array>
@@ -60,8 +60,8 @@ const Element* FindElement(std::string_view name);
 const Aggregate* FindAggregate(OETagID tag); // null when unknown, or a value
 inline bool SameClass(const Aggregate& a, const Aggregate& b) { return a.type == b.type; }
 
-// Required checks, as a test may have changed them.
+// Checks of required elements; tests can override the table through OETestHooks.
 bool IsRequired(OETagID aggregate, OETagID element);
-bool HasRequired(const OEDataObj& object, Mask Aggregate::*which); // the object's own elements
+bool HasRequired(const OEDataObj& object, Mask Aggregate::*which); // does not check descendants
 
 } // namespace ofx

@@ -1,5 +1,5 @@
 #pragma once
-// A text of the exchange as objects: header values and one request or response for each OFX block.
+// An OFX file as objects: header values and one request or response for each OFX block.
 #include "host/ofxmodel/objects.h"
 
 #include <string>

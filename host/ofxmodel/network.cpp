@@ -10,17 +10,19 @@
 
 namespace {
 
+constexpr std::int32_t failureSeverity = 2; // passed to the log callback
+
 std::atomic<std::int32_t> liveRequests = 0;
 
 OENetStatus StatusOf(const HttpReply& reply) {
     switch (reply.failure) {
-    case HttpReplied: return reply.status == 200 ? OENetGood : OENetRefused;
+    case HttpReplied: return reply.status == HttpStatusOk ? OENetGood : OENetRefused;
     case HttpBadAddress: return OENetBadAddress;
     case HttpCancelled: return OENetAborted;
     default: break;
     }
-    // A body that breaks off after a good status line is told when it is read.
-    if (reply.status == 200) return OENetGood;
+    // A body that is truncated after a good status line is reported by ReadReply.
+    if (reply.status == HttpStatusOk) return OENetGood;
     return reply.status ? OENetRefused : OENetNoConnection;
 }
 
@@ -48,16 +50,16 @@ bool OENetRequest::VerifiesServer() const { return !OETestHooks::Get().notVerify
 
 void OENetRequest::Abort() { m_aborted = true; }
 
-bool OENetRequest::Tell(bool sending, std::uint64_t soFar, std::uint64_t total) {
+bool OENetRequest::Notify(bool sending, std::uint64_t soFar, std::uint64_t total) {
     if (sending) {
-        m_access.Tell(OEOpSending, soFar, total);
+        m_access.Notify(OEOpSending, soFar, total);
         return !m_aborted;
     }
     if (!m_waiting) {
         m_waiting = true;
-        m_access.Tell(OEOpWaiting);
+        m_access.Notify(OEOpWaiting);
     }
-    if (soFar) m_access.Tell(OEOpReceiving, soFar, total);
+    if (soFar) m_access.Notify(OEOpReceiving, soFar, total);
     return !m_aborted;
 }
 
@@ -72,8 +74,9 @@ OENetStatus OENetRequest::Post(const char* url, OEBuffer* body, const char* head
     const std::string content(body ? body->View() : std::string_view());
     if (Recording()) hooks.posts.push_back({address, lines, content, m_timeout, m_access.m_agent});
     if (const auto forced = std::exchange(hooks.post, std::nullopt)) return *forced;
-    m_access.Tell(OEOpConnecting);
-    Outcome outcome = hooks.transport ? Played(address, lines, content) : Exchange(address, lines, content);
+    m_access.Notify(OEOpConnecting);
+    Outcome outcome =
+        hooks.transport ? ExchangeWithTestTransport(address, lines, content) : Exchange(address, lines, content);
     m_reply = std::move(outcome.reply);
     return m_aborted ? OENetAborted : outcome.status;
 }
@@ -83,29 +86,29 @@ OENetRequest::Outcome OENetRequest::Exchange(const std::string& url, const std::
     HttpRequest request{.method = "POST", .url = url, .headers = headers, .body = body};
     if (m_timeout > 0) request.connectLimit = request.standstillLimit = static_cast<std::uint32_t>(m_timeout) * 1000;
     request.progress = [this](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
-        return Tell(phase == HttpPhase::Sending, soFar, total);
+        return Notify(phase == HttpPhase::Sending, soFar, total);
     };
     HttpReply reply = HttpClient::Send(request);
-    if (reply.failure != HttpReplied) m_access.Log(reply.message, 2);
+    if (reply.failure != HttpReplied) m_access.Log(reply.message, failureSeverity);
     return {StatusOf(reply),
             {std::move(reply.headers), std::move(reply.body), reply.failure ? OENetReplyBroken : OENetGood}};
 }
 
-OENetRequest::Outcome OENetRequest::Played(const std::string& url, const std::string& headers,
-                                           const std::string& body) {
-    const OETestReply answer = OETestHooks::Get().transport(url, headers, body);
-    if (answer.noConnection) return {OENetNoConnection, {}};
-    Reply reply{answer.headers, {}, answer.breaksOff ? OENetReplyBroken : OENetGood};
-    bool goOn = Tell(true, body.size(), body.size()) && Tell(false, 0, 0);
+OENetRequest::Outcome OENetRequest::ExchangeWithTestTransport(const std::string& url, const std::string& headers,
+                                                              const std::string& body) {
+    const OETestReply scripted = OETestHooks::Get().transport(url, headers, body);
+    if (scripted.noConnection) return {OENetNoConnection, {}};
+    Reply reply{scripted.headers, {}, scripted.breaksOff ? OENetReplyBroken : OENetGood};
+    bool goOn = Notify(true, body.size(), body.size()) && Notify(false, 0, 0);
     std::uint64_t total = 0;
-    for (const std::string& piece : answer.body) total += piece.size();
-    for (std::size_t at = 0; goOn && at < answer.body.size(); ++at) {
-        reply.body += answer.body[at];
-        goOn = Tell(false, reply.body.size(), total);
-        if (answer.between && at + 1 < answer.body.size()) answer.between(at);
+    for (const std::string& piece : scripted.body) total += piece.size();
+    for (std::size_t at = 0; goOn && at < scripted.body.size(); ++at) {
+        reply.body += scripted.body[at];
+        goOn = Notify(false, reply.body.size(), total);
+        if (scripted.between && at + 1 < scripted.body.size()) scripted.between(at);
         goOn = goOn && !m_aborted;
     }
-    return {answer.status == 200 ? OENetGood : OENetRefused, std::move(reply)};
+    return {scripted.status == HttpStatusOk ? OENetGood : OENetRefused, std::move(reply)};
 }
 
 bool OENetRequest::GetResponseHeader(const char* name, OEString& out) const {
@@ -128,7 +131,7 @@ OENetAccess::OENetAccess() = default;
 OENetAccess::~OENetAccess() = default;
 
 // The void pointers of the callback carry numbers.
-void OENetAccess::Tell(OEOpCode op, std::uint64_t a, std::uint64_t b) const {
+void OENetAccess::Notify(OEOpCode op, std::uint64_t a, std::uint64_t b) const {
     if (Recording()) OETestHooks::Get().operations.push_back(op);
     if (m_session) m_session(op, reinterpret_cast<void*>(a), reinterpret_cast<void*>(b));
 }
@@ -139,7 +142,7 @@ void OENetAccess::Log(const std::string& message, std::int32_t severity) const {
 
 OENetStatus OENetAccess::InitConnection() {
     if (const auto forced = std::exchange(OETestHooks::Get().init, std::nullopt)) return *forced;
-    Tell(OEOpOpening);
+    Notify(OEOpOpening);
     return OENetGood;
 }
 
@@ -153,6 +156,6 @@ void OENetAccess::DeleteNetRequest(OENetRequest* request) {
 }
 
 OENetStatus OENetAccess::EndConnection() {
-    Tell(OEOpEnded);
+    Notify(OEOpEnded);
     return OENetGood;
 }

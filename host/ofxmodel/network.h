@@ -1,5 +1,5 @@
 #pragma once
-// The connection of the exchange: one request object that posts OFX texts over https and hands over the replies.
+// The OFX connection: a request object posts OFX texts over https and returns the replies.
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/string.h"
@@ -20,16 +20,16 @@ public:
     OENetRequest(const OENetRequest&) = delete;
     OENetRequest& operator=(const OENetRequest&) = delete;
 
-    void SetTimeout(std::int16_t seconds) { m_timeout = seconds; } // without a byte moving; 0 = the client's own
+    void SetTimeout(std::int16_t seconds) { m_timeout = seconds; } // idle time; 0 = the HTTP client's default
     void SetMode(std::int32_t mode) { m_mode = mode; }
-    bool IsSecure() const;       // only https is spoken
+    bool IsSecure() const;       // only https is used
     bool VerifiesServer() const; // certificate and host name are checked
 
     OENetStatus Post(const char* url, OEBuffer* body) { return Post(url, body, nullptr); }
     OENetStatus Post(const char* url, OEBuffer* body, const char* headers); // whole lines, each with its line end
     bool GetResponseHeader(const char* name, OEString& out) const;          // also after a refused post
     OENetStatus ReadReply(OEBuffer* out);
-    void Abort(); // the running and every later post and read end
+    void Abort(); // aborts the current and every later post and read
 
 private:
     friend class OENetAccess;
@@ -38,12 +38,12 @@ private:
     struct Reply {
         std::vector<std::pair<std::string, std::string>> headers;
         std::string body;
-        OENetStatus read = OENetGood; // what reading the body gives
+        OENetStatus read = OENetGood; // the result of ReadReply
     };
     struct Outcome;
     Outcome Exchange(const std::string& url, const std::string& headers, const std::string& body);
-    Outcome Played(const std::string& url, const std::string& headers, const std::string& body);
-    bool Tell(bool sending, std::uint64_t soFar, std::uint64_t total); // false once aborted
+    Outcome ExchangeWithTestTransport(const std::string& url, const std::string& headers, const std::string& body);
+    bool Notify(bool sending, std::uint64_t soFar, std::uint64_t total); // false once aborted
 
     OENetAccess& m_access;
     std::int16_t m_timeout = 0;
@@ -56,7 +56,7 @@ private:
 class OENetAccess {
 public:
     OENetAccess();
-    virtual ~OENetAccess(); // deletes requests still there
+    virtual ~OENetAccess(); // deletes the remaining requests
     OENetAccess(const OENetAccess&) = delete;
     OENetAccess& operator=(const OENetAccess&) = delete;
 
@@ -72,7 +72,7 @@ public:
 
 private:
     friend class OENetRequest;
-    void Tell(OEOpCode op, std::uint64_t a = 0, std::uint64_t b = 0) const;
+    void Notify(OEOpCode op, std::uint64_t a = 0, std::uint64_t b = 0) const;
     void Log(const std::string& message, std::int32_t severity) const;
 
     void (*m_log)(const char*, std::int32_t, const char*) = nullptr;

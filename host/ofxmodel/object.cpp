@@ -44,7 +44,7 @@ void AddValue(OEContent& content, OETagID tag, std::string_view text) {
     content.values.insert(ValuesOf(content, tag).end(), value);
 }
 
-// The room of an earlier text is used again when the new one fits.
+// Reuses the space of the previous text if the new one fits.
 OEContent::Value& PutValue(OEContent& content, OETagID tag, std::string_view text) {
     const auto found = ValuesOf(content, tag);
     if (found.empty()) return *content.values.insert(found.end(), NewValue(content, tag, text));
@@ -68,8 +68,8 @@ OEDataObj* TakeChild(OEContent& content, std::uint32_t key, std::uint32_t index)
     return child;
 }
 
-// The place says under which element a child is written, as far as the child's class leaves that open.
-void Name(OEDataObj& child, OETagID tag) {
+// Gives the child the tag under which its parent holds it, unless the child's class does not allow that tag.
+void AssignTag(OEDataObj& child, OETagID tag) {
     const ofx::Aggregate* const own = ofx::FindAggregate(child.GetType());
     const ofx::Aggregate* const place = ofx::FindAggregate(tag);
     if (!own || (place && ofx::SameClass(*own, *place))) child.SetType(tag);
@@ -185,7 +185,7 @@ void OEDataObj::Give(OETagID tag, OEDataObj* child) {
     if (!found.empty() && found.front().object == child) return;
     delete TakeChild(m_content, tag, 0);
     if (!child) return;
-    Name(*child, tag);
+    AssignTag(*child, tag);
     InsertChild(m_content, tag, child);
 }
 
@@ -199,7 +199,7 @@ void OEDataObj::GiveEither(OETagID tag, OETagID other, OEDataObj* child) {
 
 void OEDataObj::Add(OETagID tag, OEDataObj* child) {
     if (!child) return;
-    Name(*child, tag);
+    AssignTag(*child, tag);
     InsertChild(m_content, tag | OEContent::List, child);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Every object of the exchange: an aggregate that keeps its elements by tag, as the texts in which they travel. The
-// classes in objects.h add nothing but accessors with names and types.
+// The base of all OFX objects: an aggregate that stores its elements by tag, in the text form in which they are sent.
+// The classes in objects.h only add named, typed accessors.
 #include "host/ofxmodel/amount.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
@@ -17,17 +17,17 @@
 class OEFactory;
 class OEDataObj;
 
-// What stands in an object: its values by ascending tag, their texts one after the other, then its aggregates and
-// its lists, each by ascending tag.
+// The content of an object: its values by ascending tag, their concatenated texts, then its aggregates and its lists,
+// each by ascending tag.
 struct OEContent {
     struct Value {
         std::uint16_t tag;
-        std::uint16_t plain; // an amount that does not count dollars
+        std::uint16_t plain; // set for an amount that is not in dollars
         std::uint32_t offset;
         std::uint32_t length;
     };
     struct Child {
-        std::uint32_t key; // the tag; lists stand behind the others
+        std::uint32_t key; // the tag, plus List for list entries, which therefore sort last
         OEDataObj* object;
     };
     static constexpr std::uint32_t List = 0x10000;
@@ -50,11 +50,13 @@ public:
 
     OETagID GetType() const { return m_type; } // the element under which the object is written
     void SetType(OETagID type) { m_type = type; }
-    void SetTag(OETagID tag); // a message set's own element; for a transaction request that of what it carries
+    // Sets the tag of a message set, or of the transaction that a transaction request carries.
+    void SetTag(OETagID tag);
 
-    bool ValidateTag(OETagID element) const; // it was set or parsed, whatever its value; a list has an entry
+    // Whether the element was set or parsed, whatever its value; for a list, whether it has an entry.
+    bool ValidateTag(OETagID element) const;
     bool IsTagRequired(OETagID element) const;
-    virtual bool AllRequiredPresent() const; // the object's own elements; children are asked by themselves
+    virtual bool AllRequiredPresent() const; // checks this object only, not its children
     virtual bool AnyValidPresent() const;
 
     const OEContent& GetContent() const { return m_content; }
@@ -69,9 +71,9 @@ protected:
     void PutFlag(OETagID tag, bool flag);
     void PutNumber(OETagID tag, std::int32_t number);
 
-    // What is not there reads as "", empty, false or 0.
+    // A missing element reads as "", empty, false or 0.
     std::uint32_t NumOf(OETagID tag) const;
-    OEString TextOf(OETagID tag, std::uint32_t index = 0) const; // present but empty reads as its marker
+    OEString TextOf(OETagID tag, std::uint32_t index = 0) const; // an empty text reads as ofx::EmptyText
     bool HasText(OETagID tag, const OEString& text) const;       // among the element's texts
     OEString RawOf(OETagID tag) const;
     OEPayrollAmount AmountOf(OETagID tag) const;
@@ -82,7 +84,7 @@ protected:
 
     // The parent owns what it is given. A second Give deletes the earlier child, unless it is the same.
     void Give(OETagID tag, OEDataObj* child);
-    void GiveEither(OETagID tag, OETagID other, OEDataObj* child); // one place for two elements
+    void GiveEither(OETagID tag, OETagID other, OEDataObj* child); // one slot shared by two elements
     void Add(OETagID tag, OEDataObj* child);
     void AddAny(OEDataObj* child); // under its own tag
     OEDataObj* ChildOf(OETagID tag) const;
@@ -92,7 +94,7 @@ protected:
     std::uint32_t NumAny() const { return static_cast<std::uint32_t>(m_content.children.size()); }
     OEDataObj* AnyOf(std::uint32_t index) const;
     OEDataObj* AnyOfType(OETagID type) const;
-    OEDataObj* Take(OETagID tag); // out of this object, alive
+    OEDataObj* Take(OETagID tag); // detaches the child; the caller owns it
     OEDataObj* Take(OETagID tag, std::uint32_t index);
 
 private:

@@ -1,5 +1,5 @@
 #pragma once
-// The objects of the payroll messages, their accessors and the factory that makes them.
+// The objects of the payroll messages, their accessors and their factory.
 #include "host/ofxmodel/object.h"
 
 #pragma GCC visibility push(default)

@@ -56,12 +56,12 @@ bool CanRead(ofx::Kind kind, std::string_view text) {
     }
 }
 
-OEString Shown(const ofx::Element& element, std::string_view value) {
+OEString Masked(const ofx::Element& element, std::string_view value) {
     return OEString(element.secret ? std::string(value.size(), 'x') : std::string(value));
 }
 
-// Aggregates that are open stand on a stack. The values of all of them wait in two lists of which each open
-// aggregate has the part from its own start on; an object gets its values once, when its aggregate ends.
+// Open aggregates are kept on a stack. Their values are collected in m_values and m_texts, where each aggregate owns
+// the part from its own start index on; an object gets its values at once when its aggregate ends.
 class Reader {
 public:
     Reader(std::string_view text, OEFile& file, bool request, std::vector<OEParseException>* notes)
@@ -154,7 +154,7 @@ private:
         m_open.pop_back();
     }
 
-    // Of a value that came twice the last one holds.
+    // If a value occurs twice, the last one wins.
     void SortValues(std::size_t first) {
         const auto from = m_values.begin() + static_cast<std::ptrdiff_t>(first);
         std::stable_sort(from, m_values.end(), [](const auto& a, const auto& b) { return a.tag < b.tag; });
@@ -201,7 +201,7 @@ private:
                   m_open.back().aggregate->tag,
                   {},
                   OEString(element.Name()),
-                  Shown(element, value),
+                  Masked(element, value),
                   static_cast<std::uint32_t>(start)});
             return false;
         }
@@ -213,7 +213,7 @@ private:
         return true;
     }
 
-    // It may hold tags of its own, so it runs to its own end tag; without one it is a value like any other.
+    // A raw value may contain tags, so it runs to its own end tag; without one it is read like any other value.
     void ReadRaw(const ofx::Element& element) {
         const std::size_t own = NextEnd(element.Name());
         const std::size_t offset = m_texts.size();
@@ -247,8 +247,8 @@ private:
         return true;
     }
 
-    // Nobody says whether an unknown element is a value without end tag or an aggregate. It is an aggregate when
-    // another tag follows at once and its own end tag comes before that of the aggregate around it.
+    // An unknown element may be a value without an end tag or an aggregate. It counts as an aggregate if another tag
+    // follows directly and its end tag comes before that of the enclosing aggregate.
     void LeaveOut(const ofx::Element* element, std::string_view name, std::size_t start) {
         m_leftOut = true;
         const std::size_t stop = std::min(m_text.find('<', m_at), m_text.size());
@@ -257,7 +257,7 @@ private:
               m_open.back().aggregate->tag,
               OEString(name),
               {},
-              element ? Shown(*element, value) : OEString(),
+              element ? Masked(*element, value) : OEString(),
               static_cast<std::uint32_t>(start)});
         m_at = stop;
         if (SkipEndTag(name) || !value.empty() || m_bare.contains(name)) return;
@@ -285,14 +285,14 @@ private:
         return true;
     }
 
-    // Where the next end tag of that name starts. Each name is looked for only once in any stretch of the text, and
-    // not for any number of names, so that no input makes this slow.
+    // Returns the position of the next end tag with this name. Results are cached and the number of names is limited,
+    // so that no input makes the search slow.
     std::size_t NextEnd(std::string_view name) {
-        constexpr std::size_t mostNames = 64;
+        constexpr std::size_t maxNames = 64;
         auto known = std::ranges::find(m_ends, name, &std::pair<std::string_view, std::size_t>::first);
         if (known != m_ends.end() && known->second >= m_at) return known->second;
         if (known == m_ends.end()) {
-            if (m_ends.size() == mostNames) return m_text.npos;
+            if (m_ends.size() == maxNames) return m_text.npos;
             known = m_ends.insert(known, {name, 0});
         }
         return known->second = m_text.find("</" + std::string(name) + ">", m_at);

@@ -1,6 +1,6 @@
 #pragma once
-// Reads OFX text into a file of objects, in one pass. Values may have end tags; elements that nobody knows are left
-// out and noted.
+// Parses OFX text into a file of objects, in one pass. Values may have end tags; unknown elements are skipped and
+// noted.
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/file.h"
 
@@ -10,7 +10,7 @@
 
 #pragma GCC visibility push(default)
 
-// Something that the parser did not like; what does not apply is empty, 0 or missing.
+// A problem that the parser found. Fields that do not apply are empty, 0 or nullopt.
 struct OEParseException {
     OEString warning;
     OETagID aggregate = OE_ID_UNKNOWN;
@@ -30,7 +30,7 @@ public:
 class OESimpleParser {
 public:
     static constexpr std::uint32_t SizeLimit = 512u << 20;
-    static constexpr std::uint32_t NoteLimit = 1000; // later ones are counted by nobody
+    static constexpr std::uint32_t NoteLimit = 1000; // later notes are dropped
 
     OEParseStatus Parse(OEBuffer* text, OEFileRs* file);
     OEParseStatus Parse(OEBuffer* text, OEFileRq* file);

@@ -1,5 +1,5 @@
 #pragma once
-// A text of the exchange, with its own copy. The markers that travel in texts are ordinary text here.
+// An OFX string that owns its text. It treats the special markers as ordinary text.
 #include <cstdint>
 #include <string>
 #include <string_view>

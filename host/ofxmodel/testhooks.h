@@ -1,5 +1,5 @@
 #pragma once
-// For tests: everything of this folder that can be refused, forced or read back. The fixture resets it.
+// For tests: the calls of this folder that can be made to fail, overridden or inspected. The fixture resets the hooks.
 #include "host/ofxmodel/codes.h"
 
 #include <cstdint>
@@ -25,39 +25,39 @@ struct OETestPost {
     std::unique_ptr<OEFileRq> Request() const; // null when the body can't be read
 };
 
-// What a transport in place of the network answers.
+// The reply of a test transport that replaces the network.
 struct OETestReply {
     std::int32_t status = 200;
     std::vector<std::pair<std::string, std::string>> headers;
     std::vector<std::string> body;                  // in pieces
     std::function<void(std::size_t piece)> between; // runs after each piece but the last, with its number
     bool breaksOff = false;                         // after the last piece
-    bool noConnection = false;                      // nothing of all this arrives
+    bool noConnection = false;                      // no reply arrives at all
 };
 
 struct OETestHooks {
     bool noFactory = false;
-    std::map<std::string, std::int32_t> refused; // creator, by name: null from this call on, counted from 1
+    std::map<std::string, std::int32_t> refused; // by creator name: the first call (from 1) that returns null
     bool noNetRequest = false;
     bool notSecure = false;
     bool notVerifying = false;
     bool noTransactionID = false;
-    std::string transactionID; // a fixed one
+    std::string transactionID; // if set, used instead of a random ID
 
-    // (aggregate, element) is required or not, whatever the table says.
+    // Overrides the table on whether (aggregate, element) is required.
     std::map<std::pair<OETagID, OETagID>, bool> required;
 
-    // Each holds for the next call only.
+    // Each forces the result of the next call only.
     std::optional<OEBuildStatus> build;
     std::optional<OEParseStatus> parse;
     std::optional<OENetStatus> init;
     std::optional<OENetStatus> post;
     std::optional<OENetStatus> read;
 
-    // In place of the network; gets address, header lines and body.
+    // Replaces the network; takes the URL, the header lines and the body.
     std::function<OETestReply(const std::string&, const std::string&, const std::string&)> transport;
 
-    bool record = false;              // keeps the two lists below; always when there is a transport
+    bool record = false;              // fills the two lists below; implied by a transport
     std::vector<OETestPost> posts;    // also those that failed
     std::vector<OEOpCode> operations; // of the session callback, in order
 

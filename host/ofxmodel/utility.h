@@ -1,5 +1,5 @@
 #pragma once
-// What is asked about whole objects and texts of the exchange.
+// Helper functions on whole OFX objects and texts.
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/codes.h"
 #include "host/ofxmodel/datetime.h"
@@ -16,11 +16,11 @@ class OEFile;
 class OEUtility {
 public:
     static bool GenerateTransactionID(OEString& out); // a new GUID text
-    // Every element without which no file is sent or taken, through the whole tree.
+    // Checks, through the whole tree, the elements that a file needs in order to be sent or accepted.
     static bool AllRequiredPresent(const OEFile* file);
     // The OFX text of an object or a file, secrets as x characters: for logs and messages.
     static OEString ObjectToString(const OEDataObj* object);
-    // Where the first value of an element stands in a built text.
+    // Finds the first value of an element in a built text.
     static bool FindValue(const OEBuffer& text, OETagID element, std::uint32_t& offset, std::uint32_t& length);
 };
 

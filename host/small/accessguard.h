@@ -8,12 +8,12 @@
 
 #pragma GCC visibility push(default)
 
-// The records that are refused in one list; with an empty set the rules apply and refuse nothing.
+// The records that are refused in one list. With an empty set the rules apply but refuse nothing.
 struct AccessRules {
     std::int32_t listType = 0; // an EdListKind; nameList for employees
     std::set<std::int32_t> refused;
     std::string reason;
-    bool available = true; // getInstance answers null when not
+    bool available = true; // if false, getInstance returns null
 };
 
 // What the records are wanted for: the `use` argument below.

@@ -9,9 +9,11 @@ std::vector<std::int32_t>& States() {
     return states;
 }
 
-// Above the numbers that the desk gives to its windows.
+// Control numbers start above the desk's window numbers.
 constexpr Window firstControl = 0x40000000;
 constinit Window lastControl = firstControl;
+
+constexpr std::int32_t animationWidth = 272;
 
 } // namespace
 
@@ -23,7 +25,7 @@ Window CA_CreateAnimationCtl(Window, std::int16_t) {
 void CA_InitAnimationCtlMoved(Window, std::uint32_t, std::int32_t, std::uint32_t, std::int32_t, std::int32_t,
                               std::int32_t) {}
 
-std::int32_t CA_GetAnimationWidth(Window) { return 272; }
+std::int32_t CA_GetAnimationWidth(Window) { return animationWidth; }
 
 void CA_SetAnimationState(Window, std::int32_t state) { States().push_back(state); }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The animation in the progress form. Nothing moves: its states are kept to be read back.
+// The animation in the progress form. Nothing is drawn; its states are only recorded.
 #include "host/desk/types.h"
 
 #include <cstdint>
@@ -21,6 +21,6 @@ enum AnimationState : std::int32_t {
 };
 void CA_SetAnimationState(Window control, std::int32_t state);
 
-std::vector<std::int32_t> AnimationStates(); // since the last control was made
+std::vector<std::int32_t> AnimationStates(); // since the last control was created
 
 #pragma GCC visibility pop

@@ -51,9 +51,9 @@ std::int32_t SendRequest(Util::TString url, Util::TString, Util::TString, Util::
     HttpRequest request;
     request.url = url.str();
     request.method = method.str();
-    const HttpReply answer = HttpClient::Send(request);
-    if (answer.failure != HttpReplied || answer.status != 200) return E_FAIL;
-    reply = Util::TString(answer.body);
+    const HttpReply response = HttpClient::Send(request);
+    if (response.failure != HttpReplied || response.status != HttpStatusOk) return E_FAIL;
+    reply = Util::TString(response.body);
     return 0;
 }
 

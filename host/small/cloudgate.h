@@ -8,7 +8,7 @@
 
 #pragma GCC visibility push(default)
 
-// Roles of a user in a realm; they add up.
+// The roles of a user in a realm, as bit flags.
 enum RealmRole : std::uint32_t {
     RealmMember = 1,
     RealmEmployee = 2,
@@ -18,7 +18,7 @@ enum RealmRole : std::uint32_t {
 
 // The header and the addresses are secrets: never log them.
 struct SignedInUser {
-    std::string userId;    // "" = nobody
+    std::string userId;    // "" if no user is signed in
     std::string header;    // the whole authorization header, without a line end; "" = not signed in
     std::string companyId; // at the payroll service
     std::map<std::string, std::uint32_t> roles; // by realm
@@ -28,14 +28,14 @@ struct SignedInUser {
 class CloudGate {
 public:
     static SignedInUser& User();
-    // Gives a fresh header when the old one has run out; "" = that failed. Without it nothing can be refreshed.
+    // The callback returns a new header when the old one has expired, or "" on failure. Without it every refresh fails.
     static void OnRefresh(std::function<std::string()> refresh);
-    // Shows the sign-in screen and returns when it has closed; a success stands in the user's header then.
+    // The callback shows the sign-in screen and returns when it closes; on success it has set the user's header.
     static void OnSignIn(std::function<void(const std::string& source, const std::string& url)> show);
 
-    // Puts the entries into the table, or takes the library away.
+    // Adds the library's entry points to the LibraryTable, or removes the library.
     static void Register(bool on = true);
-    static void Reset(); // nobody signed in, nothing registered
+    static void Reset(); // signs the user out and unregisters the library
 };
 
 #pragma GCC visibility pop

@@ -1,5 +1,5 @@
 #pragma once
-// The edition of the application that runs, and the features that it has.
+// The running edition of the application and its features.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 #pragma GCC visibility push(default)
 
-// Numbers of the editions that are told apart.
+// The IDs of the editions that get special treatment.
 enum : std::int32_t { zint = 1, zintlimited = 2, sumara = 3, sumaralimited = 4 };
 
 class ISKUDetails {
@@ -16,18 +16,18 @@ public:
     bool HasFeature(const Util::TString& name) const; // "NUN_Corvane" and the like, exact
 };
 
-// A default-built one means the active edition.
+// A default-constructed object refers to the active edition.
 class CActiveSKU {
 public:
     Util::TString GetName() const;        // may be empty
-    Util::TString GetStratumName() const; // as the application was started with
+    Util::TString GetStratumName() const; // from the application's start parameters
     bool IDEquals(std::int32_t id) const;
     const ISKUDetails& GetDetails() const;
 };
 
 struct Edition {
     std::string name;
-    std::int32_t id = 0; // an ordinary one
+    std::int32_t id = 0; // 0 = an ordinary edition
     std::set<std::string> features;
 };
 void SetEdition(Edition edition); // {} = an ordinary edition without a name

@@ -7,31 +7,31 @@ namespace {
 
 struct State {
     std::vector<TrackingLine> lines;
-    std::function<void(const TrackingLine&)> take;
+    std::function<void(const TrackingLine&)> callback;
     bool on = true;
-    bool there = true;
+    bool available = true;
 };
 State& Tracking() {
-    static State& state = *new State; // lines may still come while the process ends
+    static State& state = *new State; // never destroyed: lines may be sent during exit
     return state;
 }
 
-class Keeper final : public EventReceiver {
+class Recorder final : public EventReceiver {
 public:
     bool IsTrackingOn() override { return Tracking().on; }
     void Send(std::int32_t category, const char* line, std::int32_t) override {
         TrackingLine entry{category, line ? line : ""};
-        if (Tracking().take) Tracking().take(entry);
+        if (Tracking().callback) Tracking().callback(entry);
         else Tracking().lines.push_back(std::move(entry));
     }
 };
 
 class Functions final : public Tracking_FunctionsInterface {
 public:
-    EventReceiver* GetEventReceiver() override { return Tracking().there ? &m_keeper : nullptr; }
+    EventReceiver* GetEventReceiver() override { return Tracking().available ? &m_recorder : nullptr; }
 
 private:
-    Keeper m_keeper;
+    Recorder m_recorder;
 };
 
 class Factory final : public Util::IFactory {
@@ -46,7 +46,9 @@ void TrackingLines::Register(bool on) {
     Util::FactoryRegistrar::Register(Util::trackingFactory, Util::trackingLibrary, on ? &factory : nullptr);
 }
 
-void TrackingLines::SendTo(std::function<void(const TrackingLine&)> take) { Tracking().take = std::move(take); }
+void TrackingLines::SendTo(std::function<void(const TrackingLine&)> callback) {
+    Tracking().callback = std::move(callback);
+}
 
 const std::vector<TrackingLine>& TrackingLines::All() { return Tracking().lines; }
 
@@ -54,6 +56,6 @@ void TrackingLines::Clear() { Tracking().lines.clear(); }
 
 void TrackingLines::SwitchTracking(bool on) { Tracking().on = on; }
 
-void TrackingLines::HaveReceiver(bool there) { Tracking().there = there; }
+void TrackingLines::HaveReceiver(bool available) { Tracking().available = available; }
 
 const StateReset stateReset([] { Tracking() = {}; });

@@ -1,6 +1,6 @@
 #pragma once
-// The tracking library: takes lines of usage and diagnostic events. It is reached through a factory; the one made
-// here keeps the lines.
+// The tracking library, which receives usage and diagnostic events as lines. It is created through a factory; this
+// implementation records the lines.
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -12,7 +12,8 @@ class EventReceiver {
 public:
     virtual ~EventReceiver() = default;
     virtual bool IsTrackingOn() = 0;
-    virtual void Send(std::int32_t category, const char* line, std::int32_t) = 0; // the text lives only meanwhile
+    // `line` is valid only during the call
+    virtual void Send(std::int32_t category, const char* line, std::int32_t) = 0;
 };
 
 class Tracking_FunctionsInterface {
@@ -22,23 +23,23 @@ public:
 };
 
 struct TrackingLine {
-    std::int32_t category = 0; // 238 payroll, 242 the identity step-up
+    std::int32_t category = 0; // such as payrollCategory
     std::string text;
 };
 
 class TrackingLines {
 public:
-    // Registers the factory that makes the keeping library, or takes it away.
+    // Registers or unregisters the factory of the recording library.
     static void Register(bool on = true);
-    // Hands each line on instead of keeping it; empty = keeps them again.
-    static void SendTo(std::function<void(const TrackingLine&)> take);
+    // Passes each line to the callback instead of recording it; an empty callback restores the recording.
+    static void SendTo(std::function<void(const TrackingLine&)> callback);
 
     static const std::vector<TrackingLine>& All();
     static void Clear();
 
     // For tests.
-    static void SwitchTracking(bool on);  // on at start
-    static void HaveReceiver(bool there); // there at start
+    static void SwitchTracking(bool on);      // on by default
+    static void HaveReceiver(bool available); // available by default
 };
 
 #pragma GCC visibility pop

@@ -24,7 +24,7 @@ State& Info() {
     return state;
 }
 
-// A figure that cannot be read is worth no failure.
+// A count that cannot be read is 0; the error is reported, but the caller does not fail.
 std::int64_t Count(const std::string& tableAndCondition) {
     try {
         Statement count("SELECT count(*) FROM " + tableAndCondition);
@@ -69,7 +69,7 @@ bool DoBackup(std::int32_t) {
     if (Info().toBackUp.empty() || !CompanyFile::Active()) return false;
     const std::string backup = BackupName(Info().toBackUp);
     const std::filesystem::path real = NativePath(backup.c_str());
-    // The store writes into an empty file that is there; this one is its owner's alone.
+    // VACUUM INTO accepts an existing empty file, so the file is created first, with owner-only access.
     if (!CreateNewFile(backup.c_str()) || chmod(real.c_str(), S_IRUSR | S_IWUSR) != 0) return false;
     try {
         RunSql("VACUUM INTO ?", real.string());

@@ -1,6 +1,6 @@
 #pragma once
-// Facts about the installation and the company file, backups of that file, and the reminders that rest while a wizard
-// runs.
+// Information about the installation and the company file, backups of that file, and the reminders that are suspended
+// while a wizard runs.
 #include "host/corekit/tstring.h"
 #include "host/windows/paths.h"
 
@@ -21,13 +21,13 @@ struct License {
     std::string licenseNumber = "1000-0000-0000-001";
     std::string flavor = "pro";
 };
-void SetLicense(License license); // {} = the usual one
+void SetLicense(License license); // {} restores the default
 
 void DisableReminders();
 void EnableReminders(std::int32_t);
-std::int32_t RemindersDisabled(); // calls that are not balanced yet
+std::int32_t RemindersDisabled(); // DisableReminders calls not yet matched by EnableReminders
 
-// Two steps: which file, then the copy, beside it.
+// A backup takes two steps: BackupCompanyFile selects the file, and DoBackup writes the copy beside it.
 class AuditTrailSave {
 public:
     static void BackupCompanyFile(GlueFSSpecTag* file);
@@ -35,7 +35,7 @@ public:
 bool DoBackup(std::int32_t kind);
 std::vector<std::string> BackupsMade();
 
-// Figures about the company file for the performance lines. What the store does not tell easily stays empty.
+// Statistics of the company file for the performance log. Those that the store cannot easily supply stay empty.
 struct F2Data {
     Util::TString totalAccounts, totalNames, totalEmployees, totalCustomers, totalVendors, totalOtherNames;
     Util::TString lastCondenseRun, lastCondenseAsOfDate, lastCondensePayrollDeleted, lastIntegratedAppsAccessed;
@@ -57,7 +57,7 @@ struct F2Data {
     std::int32_t totalNumberOfLoggedUsers = 0;
     std::int32_t numberOfUses = 0;
     std::int16_t versionHistoryCount = 0;
-    char versionHistoryOfFile[3000] = {}; // texts one after the other, each ended by a zero, and an empty one
+    char versionHistoryOfFile[3000] = {}; // zero-terminated texts, followed by an empty one
 };
 void GetF2Data(F2Data& out);
 

@@ -1,5 +1,5 @@
 #pragma once
-// Whether the program runs more than once, and whether this one is held back because another came first.
+// Whether several instances of the program run, and whether this one is restricted because another started first.
 
 #pragma GCC visibility push(default)
 

@@ -1,5 +1,5 @@
 #pragma once
-// The application's internet connection, which nobody holds open here: ending it is only counted.
+// The application's internet connection. None is kept open here, so disconnecting is only counted.
 #include <cstdint>
 
 #pragma GCC visibility push(default)

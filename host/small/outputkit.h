@@ -1,5 +1,5 @@
 #pragma once
-// The print library, reached through a factory: it knows the picture that goes on paystubs.
+// The print library, created through a factory. It supplies the picture for paystubs.
 #include "host/windows/screen.h"
 
 #include <cstdint>
@@ -8,14 +8,16 @@
 
 class Outkit_FunctionsInterface {
 public:
+    static constexpr std::int32_t PaystubImage = 1; // a `kind` of image
+
     virtual ~Outkit_FunctionsInterface() = default;
-    // The company's own picture or a default one; kind 1 = of paystubs. The caller gives it back.
+    // Returns the company's own picture or a default one. The caller releases it.
     virtual Picture GetCustomOrDefaultImage(Module module, std::int32_t kind) = 0;
 };
 
 class OutputKit {
 public:
-    // Registers the factory that makes the library's object, or takes it away.
+    // Registers or unregisters the library's factory.
     static void Register(bool on = true);
 };
 

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr std::size_t longestPin = 25;
+constexpr std::size_t maxPinLength = 25;
 
 struct State {
     bool diallingConnects = false;
@@ -34,7 +34,7 @@ State& Session() {
     return state;
 }
 
-void TellNoConnection() {
+void ShowNoConnection() {
     MessageBoxA("There is no connection to the internet. Check your connection, then try again.",
                 "No Internet Connection", MessageBoxFlag::None);
 }
@@ -51,8 +51,9 @@ std::vector<std::string> Split(std::string_view list) {
 
 HttpReply Fetch(const std::string& host, const std::string& channel, const std::string& title) {
     HttpRequest request;
-    request.url = "https://" + host + "/channels/" + Util::EncodeURIComponent(channel, 2).str() +
-                  "?edition=" + Util::EncodeURIComponent(DeliveryService::KnownEdition(channel), 2).str();
+    request.url =
+        "https://" + host + "/channels/" + Util::EncodeURIComponent(channel, Util::UriEncodePlus).str() +
+        "?edition=" + Util::EncodeURIComponent(DeliveryService::KnownEdition(channel), Util::UriEncodePlus).str();
     request.progress = [&](HttpPhase, std::uint64_t soFar, std::uint64_t total) {
         Progress progress;
         progress.caption = title;
@@ -82,8 +83,9 @@ std::int32_t Download(const std::string& host, const std::string& channel, const
     const HttpReply reply = Fetch(host, channel, title);
     if (reply.failure == HttpCancelled) return ResultFromError(ErrorCancelled);
     if (reply.failure == HttpTransport && reply.status == 0) return ResultFromError(ErrorNoConnection);
-    if (reply.failure == HttpReplied && reply.status == 200) return Install(channel, reply.body);
-    if (reply.failure != HttpReplied || reply.status != 204) return ResultFromError(ErrorDownloadRefused);
+    if (reply.failure == HttpReplied && reply.status == HttpStatusOk) return Install(channel, reply.body);
+    if (reply.failure != HttpReplied || reply.status != HttpStatusNoContent)
+        return ResultFromError(ErrorDownloadRefused);
     DeliveryService::SetUpdatedToday(channel); // nothing newer
     return 0;
 }
@@ -91,14 +93,14 @@ std::int32_t Download(const std::string& host, const std::string& channel, const
 } // namespace
 
 bool OLPayrollCheckICConnection(std::int32_t dial) {
-    if (InternetGetConnectedState() || dial != 1) return InternetGetConnectedState();
+    if (InternetGetConnectedState() || dial != ConnectIfOffline) return InternetGetConnectedState();
     if (Session().diallingConnects) SetConnected(true);
-    if (!InternetGetConnectedState()) TellNoConnection();
+    if (!InternetGetConnectedState()) ShowNoConnection();
     return InternetGetConnectedState();
 }
 
 bool WarnIfNotConnected() {
-    if (!InternetGetConnectedState()) TellNoConnection();
+    if (!InternetGetConnectedState()) ShowNoConnection();
     return InternetGetConnectedState();
 }
 
@@ -110,7 +112,7 @@ bool OLPayrollGetPin(char* pin, std::int32_t) {
     Values values{{"pin", ""}};
     const bool given = GetDesk().Dialog("pin", values);
     std::string& typed = values["pin"];
-    if (given) std::snprintf(pin, longestPin + 1, "%s", typed.c_str());
+    if (given) std::snprintf(pin, maxPinLength + 1, "%s", typed.c_str());
     explicit_bzero(typed.data(), typed.capacity());
     return given;
 }
@@ -152,7 +154,7 @@ void OLPayrollService(bool, bool) {
     if (Session().openSendCenter) Session().openSendCenter();
 }
 
-// Messages of an update disk: there are none.
+// Would show the messages of an update disk, but there are none.
 void OLPayrollLundaMsgs() {}
 
 void LaunchBrowser(Window, const Util::TString& page, bool, bool, bool) {

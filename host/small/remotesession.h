@@ -12,17 +12,19 @@
 
 #pragma GCC visibility push(default)
 
-// With `dial` 1 also tries to connect, and tells the user when that fails.
+enum DialMode : std::int32_t { CheckConnectionOnly = 0, ConnectIfOffline = 1 };
+
+// Returns whether there is a connection. ConnectIfOffline also tries to connect, and shows a message if that fails.
 bool OLPayrollCheckICConnection(std::int32_t dial);
-bool WarnIfNotConnected(); // tells the user when there is no connection
+bool WarnIfNotConnected(); // shows a message if there is no connection
 bool IsHttpUrl(const Util::TString& url, std::int32_t);
 
-// Asks for the PIN: up to 25 characters and the terminator. False = cancelled. No copy is kept.
+// Prompts for the PIN: up to 25 characters and the terminator. Returns false if the user cancels. No copy is kept.
 bool OLPayrollGetPin(char* pin, std::int32_t);
 Util::TString GetPINSignature(); // a secret
 void SetPINSignature(const std::string& signature);
 
-// Fetches and installs what is new in these channels, named with "~" between them, while the user waits. A failure is
+// Downloads and installs the updates of these channels (separated by "~") while the user waits. A failure is
 // ResultFromError of a SystemErrorCode or of a file error.
 std::int32_t DoForegroundDownload(const Util::TString& channels, const Util::TString& label1,
                                   const Util::TString& label2, const Util::TString& label3);
@@ -33,12 +35,12 @@ void OLPayrollService(bool, bool); // starts an online payroll send: opens the S
 void OLPayrollLundaMsgs();
 void LaunchBrowser(Window parent, const Util::TString& page, bool, bool, bool);
 
-// What the program, or a later folder, does for the two above.
+// The program or a higher host folder sets these handlers for OLPayrollService and LaunchBrowser.
 void OnOpenSendCenter(std::function<void()> open);
 void OnLaunchBrowser(std::function<void(const std::string& page)> show);
 
-// For tests: whether dialling brings a connection; the result of each download, which then fetches nothing; and the
-// channels that were asked for.
+// For tests: whether dialling succeeds; a forced result for each download, which then fetches nothing; and the channels
+// that were requested.
 void SetDialling(bool connects);
 void SetDownloadResult(std::optional<std::int32_t> result);
 std::vector<std::string> DownloadsAsked();

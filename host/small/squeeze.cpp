@@ -14,7 +14,7 @@ constexpr std::int32_t good = 0;
 constexpr std::int32_t failed = -1;
 constexpr std::uint32_t largestBlock = 1u << 20;
 
-// Runs all that `read` gives through one step of zlib. `finish` is what the step gets at the end of the input.
+// Passes all input from `read` through `step` (deflate or inflate). `finish` is the flush mode at the end of the input.
 template <typename Step>
 std::int32_t Run(z_stream& stream, Step step, VXReadFn read, VXWriteFn write, void* context, std::uint32_t blockSize,
                  int finish) {
@@ -31,9 +31,9 @@ std::int32_t Run(z_stream& stream, Step step, VXReadFn read, VXWriteFn write, vo
         stream.next_out = reinterpret_cast<Bytef*>(out.data());
         stream.avail_out = static_cast<uInt>(out.size());
         result = step(&stream, ended ? finish : Z_NO_FLUSH);
-        const auto made = static_cast<std::uint32_t>(out.size() - stream.avail_out);
-        if (made > 0 && !write(context, out.data(), made)) return failed;
-        // No progress is an end only where the input has ended: a stream that was cut.
+        const auto produced = static_cast<std::uint32_t>(out.size() - stream.avail_out);
+        if (produced > 0 && !write(context, out.data(), produced)) return failed;
+        // Z_BUF_ERROR is a failure only after the input has ended, where it means a truncated stream.
         if (result != Z_OK && result != Z_STREAM_END && (result != Z_BUF_ERROR || ended)) return failed;
     }
     return good;
@@ -60,7 +60,7 @@ std::int32_t VXCompressor::Decompress(VXReadFn read, VXWriteFn write, void* cont
 }
 
 VXCompressor* VXCompressionFactory::GetCompressor(std::int32_t kind) {
-    return kind == 1 && fault != CompressionFault::NoCompressor ? new VXCompressor : nullptr;
+    return kind == ZlibKind && fault != CompressionFault::NoCompressor ? new VXCompressor : nullptr;
 }
 
 void VXCompressionFactory::DeleteCompressor(VXCompressor* compressor) { delete compressor; }

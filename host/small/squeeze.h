@@ -1,16 +1,16 @@
 #pragma once
-// The compressor of the exchange's requests. What it writes is one zlib stream.
+// The compressor for OFX requests. Its output is one zlib stream.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
 
-using VXReadFn = std::uint32_t (*)(void* context, char* buffer, std::uint32_t size); // bytes given, 0 at the end
+using VXReadFn = std::uint32_t (*)(void* context, char* buffer, std::uint32_t size); // bytes read, 0 at the end
 using VXWriteFn = bool (*)(void* context, const char* data, std::uint32_t size);     // false stops
 
 class VXCompressor {
 public:
-    // 0 = good; otherwise what was written is worthless. A block is what one read asks for; the work area and the
-    // option are not needed.
+    // Both return 0 on success; otherwise the output must be discarded. `blockSize` is the size of one read; `workArea`
+    // and `option` are unused.
     std::int32_t Compress(VXReadFn read, VXWriteFn write, void* context, void* workArea, std::uint32_t blockSize,
                           std::int32_t option);
     std::int32_t Decompress(VXReadFn read, VXWriteFn write, void* context, void* workArea, std::uint32_t blockSize,
@@ -19,7 +19,9 @@ public:
 
 class VXCompressionFactory {
 public:
-    static VXCompressor* GetCompressor(std::int32_t kind); // kind 1; null for any other
+    static constexpr std::int32_t ZlibKind = 1;
+
+    static VXCompressor* GetCompressor(std::int32_t kind); // null for any kind but ZlibKind
     static void DeleteCompressor(VXCompressor* compressor);
 };
 

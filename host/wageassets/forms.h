@@ -1,5 +1,5 @@
 #pragma once
-// Forms as the resources describe them: their objects and, for wizards, their panes with neighbours.
+// Form definitions from the resources: their objects and, for wizards, their panes and the links between them.
 #include "host/desk/drivers.h"
 #include "host/desk/types.h"
 
@@ -13,17 +13,17 @@ struct ObjectDef {
     std::int16_t number = 0;
     ObjectKind kind = ObjectKind::Label;
     std::string_view text;
-    std::int32_t value = 0;   // what a radio button gives its field
-    std::int32_t room = 0;    // longest text of a field, 0 = any
+    std::int32_t value = 0;   // the value that a radio button gives its field
+    std::int32_t room = 0;    // the maximum text length of a field; 0 = unlimited
     bool closes = false;      // a button that closes the form
-    bool needsChoice = false; // ... and only when every choice of the form is made
+    bool needsChoice = false; // it closes only when every choice of the form is made
     bool hidden = false;      // until the form's procedure shows it
     bool disabled = false;
 };
 
 struct PaneDef {
     std::int16_t number = 0;
-    std::int16_t prev = 0; // 0 = none: Back is off
+    std::int16_t prev = 0; // 0 = none: Back is disabled
     std::int16_t next = 0; // 0 = none: Finish takes the place of Next
     std::string_view title;
     std::span<const ObjectDef> objects;

@@ -16,10 +16,10 @@ std::int32_t ShowNumberedMessage(const NumberedMessage& message) {
     box.text = message.text.empty() ? known.text : message.text;
     box.helpTopic = message.helpTopic;
     box.place = message.place;
-    if (box.text.empty()) return -1;
+    if (box.text.empty()) return noAnswer;
     if (known.answers.empty()) {
         GetDesk().Message(box);
-        return 1;
+        return okAnswer;
     }
     box.buttons.clear();
     for (const auto& [number, label] : known.answers) box.buttons.push_back(label);

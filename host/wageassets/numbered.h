@@ -1,5 +1,5 @@
 #pragma once
-// Messages with a number of their own, shown through the desk with their answers.
+// Numbered messages, shown through the desk with a button for each answer.
 #include "host/desk/types.h"
 
 #include <cstdint>
@@ -15,7 +15,11 @@ struct NumberedMessage {
     std::string place;
 };
 
-// The number of the chosen answer; 1 for a message that offers only OK, -1 for an unknown one without a text.
+inline constexpr std::int32_t okAnswer = 1;
+inline constexpr std::int32_t noAnswer = -1;
+
+// Returns the number of the chosen answer; okAnswer for a message that offers only OK, and noAnswer for an unknown
+// message without a text.
 std::int32_t ShowNumberedMessage(const NumberedMessage& message);
 
 #pragma GCC visibility pop

@@ -10,7 +10,7 @@
 
 #pragma GCC visibility push(default)
 
-// One block of Util::GetMemoryManager, which takes it back. The texts lie behind the items.
+// A single block, to be freed with Util::GetMemoryManager(). The texts are stored after the items.
 struct PickListTag {
     struct Item {
         std::int32_t id;
@@ -24,7 +24,7 @@ struct PickListTag {
 
 using PickListEntries = std::vector<std::pair<std::int32_t, std::string>>;
 
-// Null when there is no memory.
+// Returns null if the allocation fails.
 PickListTag* NewPickList(const PickListEntries& entries);
 
 #pragma GCC visibility pop

@@ -1,19 +1,21 @@
 #pragma once
-// A set of resources that is loaded only while somebody needs it: 8 = the forms of the payroll wizards.
+// A set of resources that is loaded only while it is in use.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
 
 class ExternalResourceLoader {
 public:
+    static constexpr std::int32_t WizardForms = 8; // the set with the forms of the payroll wizards
+
     explicit ExternalResourceLoader(std::int32_t set) : m_set(set) {}
 
-    bool Load(); // in pairs with Release; false = the set cannot be had
+    bool Load(); // pair with Release; returns false if the set is not available
     void Release();
 
     std::int32_t GetSet() const { return m_set; }
     std::int32_t Loads() const { return m_loads; } // not released yet
-    static void Refuse(bool refuse);               // for tests: Load answers false
+    static void Refuse(bool refuse);               // for tests: Load returns false
 
 private:
     std::int32_t m_set;

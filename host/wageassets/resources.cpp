@@ -66,8 +66,8 @@ std::map<TextId, std::optional<std::string>>& Replaced() {
 
 std::vector<TextId>* watched = nullptr;
 
-// The texts of the folder before this one come from here too.
-const bool handedOver = (Util::SetTextReader(FindResourceText), true);
+// Makes these texts available to host/corekit, which cannot depend on this folder.
+const bool readerInstalled = (Util::SetTextReader(FindResourceText), true);
 
 struct BuiltForms {
     std::vector<PaneDef> panes;
@@ -134,7 +134,7 @@ void SetResourceText(const TextId& key, std::optional<std::string> text) { Repla
 
 void ResetResourceTexts() { Replaced().clear(); }
 
-void WatchResourceTexts(std::vector<TextId>* asked) { watched = asked; }
+void WatchResourceTexts(std::vector<TextId>* requested) { watched = requested; }
 
 const StateReset stateReset([] {
     ResetResourceTexts();

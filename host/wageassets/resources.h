@@ -20,25 +20,25 @@ inline Module GetVXWinInstance() { return Module::Main; }
 // A missing entry gives an empty text.
 Util::TString ResourceText(Module module, std::int32_t list, std::int32_t entry);
 inline Util::TString ResourceText(TextId id) { return ResourceText(id.module, id.list, id.entry); }
-// The same as plain text; nothing when the entry is missing.
+// Like ResourceText, but returns nullopt for a missing entry.
 std::optional<std::string> FindResourceText(Module module, std::int32_t list, std::int32_t entry);
 
-// A message with a number of its own; its answers are numbers with a label, none when only OK is offered.
+// A numbered message. Each answer is a number and a button label; there are none if only OK is offered.
 struct ResourceMessage {
     std::string text;
     std::vector<std::pair<std::int32_t, std::string>> answers;
 };
 std::optional<ResourceMessage> FindResourceMessage(Module module, std::int32_t number);
 
-// For tests: other words for an entry, nothing = the entry is missing, and all back to what the table says.
+// For tests: overrides an entry (nullopt makes it missing), and removes all overrides.
 void SetResourceText(const TextId& key, std::optional<std::string> text);
 void ResetResourceTexts();
-// For tests: every entry that is asked for from now on is added to `asked`; null = no longer.
-void WatchResourceTexts(std::vector<TextId>* asked);
+// For tests: appends every entry that is looked up from now on to `requested`; null stops that.
+void WatchResourceTexts(std::vector<TextId>* requested);
 
-// An unknown form answers an empty one, which reads as false.
+// For an unknown form, returns an empty definition, which converts to false.
 const FormDef& ResourceForm(Module module, std::int16_t form);
-// The entries of a list of the resources; none for an unknown one.
+// Returns the entries of a pick list in the resources; none for an unknown list.
 PickListEntries ResourcePickList(Module module, std::int32_t list);
 
 #pragma GCC visibility pop

@@ -1,5 +1,5 @@
 #pragma once
-// The application's alerts, by profile, and the price items that come through the same object.
+// The application's alerts, by profile, and the price items that the same object supplies.
 #include "host/windows/results.h"
 
 #include <cstdint>
@@ -16,7 +16,7 @@ class AlertStore {
 public:
     // An empty profile is the payroll one.
     static void AddAlert(const char* profile, const char* name, std::map<std::string, std::string> values);
-    // Whether one of that name was stored. Raises a _com_error when the store, the profile or the look-up fails.
+    // Whether an alert with this name is stored. Raises a _com_error if the store, the profile or the lookup fails.
     static bool AlertExists(const char* profile, const char* name);
 
     // XML texts whose top element carries the values as attributes: "LateCharge", "AdditionalFee".
@@ -26,8 +26,8 @@ public:
 
     // For tests.
     static void SetItems(std::vector<std::string> items);
-    static void SetConditionEvaluator(bool found); // there at start
-    static void Fail(HRESULT error);               // S_OK = works again
+    static void SetConditionEvaluator(bool found); // found by default
+    static void Fail(HRESULT error);               // S_OK stops the failures
     static std::map<std::string, std::string> Values(const char* profile, const char* name);
     static void Reset();
 };

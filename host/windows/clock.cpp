@@ -14,13 +14,16 @@ using namespace std::chrono;
 struct State {
     std::int64_t offset = 0;               // milliseconds that this process's clock is ahead of the machine's
     std::optional<std::int64_t> stoppedAt; // milliseconds since 1970
-    std::int64_t ticksAhead = 0;           // 100 ns that a stopped clock slept through
+    std::int64_t ticksAhead = 0;           // time slept while stopped, in units of 100 ns
     std::int64_t ticksStopped = 0;
     std::int64_t slept = 0;
     bool refuseSetting = false;
     bool refuseConversion = false;
 };
 constinit State state;
+
+constexpr std::int64_t ticksInMillisecond = 10000;
+constexpr std::int32_t earliestYear = 1601;
 
 std::int64_t MachineMilliseconds() {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
@@ -47,16 +50,17 @@ std::int64_t ToMilliseconds(const SystemTime& time) { return FromSystemTime(time
 bool IsTime(const SystemTime& time) {
     const year_month_day date(
         year(time.year), month(static_cast<unsigned>(time.month)), day(static_cast<unsigned>(time.day)));
-    return time.year >= 1601 && date.ok() && time.hour >= 0 && time.hour < 24 && time.minute >= 0 && time.minute < 60 &&
-           time.second >= 0 && time.second < 60 && time.millisecond >= 0 && time.millisecond < 1000;
+    return time.year >= earliestYear && date.ok() && time.hour >= 0 && time.hour < 24 && time.minute >= 0 &&
+           time.minute < 60 && time.second >= 0 && time.second < 60 && time.millisecond >= 0 && time.millisecond < 1000;
 }
 
-// The moment of a change in a year, in seconds of the local time that holds before it.
+// Returns when the change happens in that year, in seconds of the local time in effect before it.
 std::int64_t ChangeInYear(const ZoneChange& change, std::int32_t inYear) {
     const auto inMonth = year(inYear) / month(static_cast<unsigned>(change.month));
     const weekday on(static_cast<unsigned>(change.weekday));
-    const sys_days date =
-        change.week >= 5 ? sys_days(inMonth / on[last]) : sys_days(inMonth / on[static_cast<unsigned>(change.week)]);
+    const sys_days date = change.week >= ZoneChange::LastWeek
+                              ? sys_days(inMonth / on[last])
+                              : sys_days(inMonth / on[static_cast<unsigned>(change.week)]);
     return duration_cast<seconds>(date.time_since_epoch()).count() + change.hour * 3600;
 }
 
@@ -107,7 +111,7 @@ void Clock::RefuseConversion(bool refuse) { state.refuseConversion = refuse; }
 void Clock::Reset() {
     const std::int64_t ahead = state.ticksAhead;
     state = {};
-    state.ticksAhead = ahead; // running times never turn back
+    state.ticksAhead = ahead; // the tick count never goes backwards
 }
 
 SystemTime ToSystemTime(std::int64_t seconds) { return FromMilliseconds(seconds * 1000); }
@@ -132,7 +136,7 @@ bool SetSystemTime(const SystemTime& utc) {
 
 std::int64_t Ticks100ns() { return (state.stoppedAt ? state.ticksStopped : MachineTicks()) + state.ticksAhead; }
 
-std::uint32_t GetTickCount() { return static_cast<std::uint32_t>(Ticks100ns() / 10000); }
+std::uint32_t GetTickCount() { return static_cast<std::uint32_t>(Ticks100ns() / ticksInMillisecond); }
 
 void Sleep(std::uint32_t milliseconds) {
     state.slept += milliseconds;
@@ -141,16 +145,16 @@ void Sleep(std::uint32_t milliseconds) {
         return;
     }
     *state.stoppedAt += milliseconds;
-    state.ticksAhead += milliseconds * std::int64_t{10000};
+    state.ticksAhead += milliseconds * ticksInMillisecond;
 }
 
 std::int32_t GetTimeZoneInformation() {
     const std::time_t now = Clock::Seconds();
     std::tm local{};
     localtime_r(&now, &local);
-    if (local.tm_isdst > 0) return 2;
+    if (local.tm_isdst > 0) return ZoneInDaylightTime;
     const std::int32_t inYear = local.tm_year + 1900;
-    return HasDaylight(1, inYear) || HasDaylight(7, inYear) ? 1 : 0;
+    return HasDaylight(1, inYear) || HasDaylight(7, inYear) ? ZoneInStandardTime : ZoneWithoutDaylightTime;
 }
 
 bool SystemTimeToTzSpecificLocalTime(const TimeZone& zone, const SystemTime& utc, SystemTime& local) {

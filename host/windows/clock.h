@@ -1,6 +1,6 @@
 #pragma once
-// The one clock of the process. Everything that asks for a time or waits goes through it, so that a test can stop
-// it at any moment; a stopped clock moves only by Sleep and by being set.
+// The clock of the process. All code reads the time and waits through it, so that a test can stop it at any moment; a
+// stopped clock advances only through Sleep or by being set.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
@@ -24,35 +24,39 @@ public:
     // For tests.
     static void Stop(std::int64_t seconds); // at this moment; Sleep no longer waits
     static void Stop(const SystemTime& utc);
-    static std::int64_t Slept();               // milliseconds asked of Sleep so far
-    static void RefuseSetting(bool refuse);    // SetSystemTime answers false
-    static void RefuseConversion(bool refuse); // SystemTimeToTzSpecificLocalTime answers false
-    static void Reset();                       // the machine's time again, nothing refused, nothing slept
+    static std::int64_t Slept();               // total milliseconds passed to Sleep
+    static void RefuseSetting(bool refuse);    // SetSystemTime returns false
+    static void RefuseConversion(bool refuse); // SystemTimeToTzSpecificLocalTime returns false
+    static void Reset();                       // restores the machine's time and clears the above
 };
 
 SystemTime ToSystemTime(std::int64_t seconds);
-std::int64_t FromSystemTime(const SystemTime& utc); // seconds since 1970; days beyond the month's end run on
+std::int64_t FromSystemTime(const SystemTime& utc); // seconds since 1970; excess days roll into the next month
 
 SystemTime GetSystemTime(); // UTC
-// Moves this process's clock, never the machine's. False = refused or no such time.
+// Sets this process's clock, never the machine's. Returns false if that is refused or the time is invalid.
 bool SetSystemTime(const SystemTime& utc);
 
 std::uint32_t GetTickCount();           // milliseconds; differences wrap
-std::int64_t Ticks100ns();              // for running times, in steps of 100 ns
+std::int64_t Ticks100ns();              // for measuring durations, in units of 100 ns
 void Sleep(std::uint32_t milliseconds); // dispatches no messages
 
-// The computer's own zone today: 0 no daylight rule, 1 standard, 2 daylight time.
+enum ZoneState : std::int32_t { ZoneWithoutDaylightTime = 0, ZoneInStandardTime = 1, ZoneInDaylightTime = 2 };
+
+// Returns the current ZoneState of the computer's time zone.
 std::int32_t GetTimeZoneInformation();
 
-// A yearly change of the clocks: the nth weekday of a month (5 = the last), at this hour of local time.
+// A yearly change of the clocks: the nth weekday of a month, at this hour of local time.
 struct ZoneChange {
+    static constexpr std::int32_t LastWeek = 5;
+
     std::int32_t month = 0; // 0 = no change
     std::int32_t week = 0;
     std::int32_t weekday = 0; // 0 = Sunday
     std::int32_t hour = 0;
 };
 
-// Minutes: UTC = local time + bias + the bias of the season.
+// The biases are in minutes: UTC = local time + bias + the bias of the season.
 struct TimeZone {
     std::int32_t bias = 0;
     ZoneChange standard;

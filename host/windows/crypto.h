@@ -6,11 +6,12 @@
 
 #pragma GCC visibility push(default)
 
-std::string RandomBytes(std::uint32_t count);          // from the system's random source
-void SetRandomBytes(std::optional<std::string> bytes); // for tests: given out in turn, over and over; nothing = real
+std::string RandomBytes(std::uint32_t count); // from the system's random source
+// For tests: RandomBytes cycles through these bytes; nullopt restores the real source.
+void SetRandomBytes(std::optional<std::string> bytes);
 
-// AES-256-GCM with a fresh nonce each time. A key of any length will do. Unseal answers nothing for another key or
-// changed bytes.
+// AES-256-GCM with a new nonce each time. The key may have any length. Unseal returns nullopt for a wrong key or
+// modified data.
 std::string Seal(const std::string& key, const std::string& plain);
 std::optional<std::string> Unseal(const std::string& key, const std::string& sealed);
 

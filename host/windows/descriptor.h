@@ -1,5 +1,5 @@
 #pragma once
-// An open file of the system, closed at the end of its scope.
+// A file descriptor that is closed at the end of its scope.
 #include <fcntl.h>
 #include <unistd.h>
 #include <cstdint>
@@ -13,7 +13,7 @@ public:
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
 
-    explicit operator bool() const { return m_number >= 0; } // else errno tells why
+    explicit operator bool() const { return m_number >= 0; } // if false, errno has the reason
     std::int32_t Number() const { return m_number; }
 
 private:

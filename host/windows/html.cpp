@@ -13,18 +13,18 @@ namespace {
 constinit bool refused = false;
 
 // Elements that have no content and no end tag.
-constexpr std::array<std::string_view, 13> alone = {
+constexpr std::array<std::string_view, 13> voidElements = {
     "area", "base", "br", "col", "embed", "hr", "img", "input", "link", "meta", "source", "track", "wbr"};
 
 std::string Lower(std::string_view text) {
     std::string lower(text);
-    for (char& letter : lower) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    for (char& character : lower) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
     return lower;
 }
 
-bool IsBlank(char letter) { return std::isspace(static_cast<unsigned char>(letter)) != 0; }
+bool IsBlank(char character) { return std::isspace(static_cast<unsigned char>(character)) != 0; }
 
-// The named entities of XML, a fixed blank, and numbers; all else stays as it is.
+// Decodes XML's named entities, &nbsp; and numeric references; anything else is left unchanged.
 std::string DecodeEntity(std::string_view name) {
     static constexpr std::pair<std::string_view, std::string_view> named[] = {
         {"amp", "&"}, {"lt", "<"}, {"gt", ">"}, {"quot", "\""}, {"apos", "'"}, {"nbsp", " "}};
@@ -60,7 +60,7 @@ std::string Decode(std::string_view text) {
 
 } // namespace
 
-// Goes through a page once. An element ends with its end tag, or with that of one around it.
+// Parses a page in one pass. An element ends at its own end tag or at that of an enclosing element.
 class HtmlReader {
 public:
     explicit HtmlReader(std::string_view html) : m_rest(html) {}
@@ -82,8 +82,9 @@ private:
         std::size_t begin; // of its text
     };
 
-    static bool IsMarkup(char letter) {
-        return letter == '/' || letter == '!' || letter == '?' || std::isalpha(static_cast<unsigned char>(letter));
+    static bool IsMarkup(char character) {
+        return character == '/' || character == '!' || character == '?' ||
+               std::isalpha(static_cast<unsigned char>(character));
     }
     void Skip(std::size_t count) { m_rest.remove_prefix(std::min(count, m_rest.size())); }
     void SkipPast(std::string_view end) {
@@ -144,8 +145,8 @@ private:
         Skip(1);
         const std::string name = element.m_name;
         m_elements.push_back(std::move(element));
-        if (std::find(alone.begin(), alone.end(), name) != alone.end()) return;
-        if (name == "script" || name == "style") { // its content is no text of the page
+        if (std::find(voidElements.begin(), voidElements.end(), name) != voidElements.end()) return;
+        if (name == "script" || name == "style") { // their content is not page text
             const std::string end = "</" + name;
             while (!m_rest.empty() && strncasecmp(m_rest.data(), end.c_str(), std::min(m_rest.size(), end.size())) != 0)
                 Skip(1);

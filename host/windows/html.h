@@ -16,7 +16,7 @@ class HtmlElement {
 public:
     const std::string& Name() const { return m_name; } // in lower case
     std::optional<std::string> Attribute(const char* name) const;
-    const std::string& InnerText() const { return m_text; } // of the element and all in it
+    const std::string& InnerText() const { return m_text; } // includes the descendants
 
 private:
     friend class HtmlReader;
@@ -27,7 +27,7 @@ private:
 
 class HtmlDocument {
 public:
-    HRESULT write(const char* html);           // what is written adds to what is there
+    HRESULT write(const char* html);           // appends to the document
     std::vector<HtmlElement> Elements() const; // in document order
     const std::string& Source() const { return m_source; }
 

@@ -15,10 +15,10 @@ namespace {
 using namespace std::chrono_literals;
 using SteadyClock = std::chrono::steady_clock;
 
-// Progress is told at least every 100 ms: at the first look after `interval`.
-constexpr auto interval = 50ms;
-constexpr auto look = 40ms;
-constexpr std::size_t longestMessage = 2000;
+// Progress is reported at least every 100 ms: at the first poll after `reportInterval`.
+constexpr auto reportInterval = 50ms;
+constexpr auto pollInterval = 40ms;
+constexpr std::size_t maxMessageLength = 2000;
 
 struct State {
     std::string authorities; // PEM
@@ -43,7 +43,7 @@ HttpReply Failed(HttpFailure failure, std::string message) {
     HttpReply reply;
     reply.failure = failure;
     reply.message = std::move(message);
-    reply.message.resize(std::min(reply.message.size(), longestMessage));
+    reply.message.resize(std::min(reply.message.size(), maxMessageLength));
     return reply;
 }
 
@@ -86,8 +86,8 @@ void Add(Lines& list, const std::string& line) {
     }
 }
 
-// The lines as curl takes them: it drops one without a value unless it ends with ";", and adds some of its own
-// unless they are named without one.
+// Converts header lines for curl, which drops a header without a value unless it ends with ";", and adds its own
+// default headers unless they are listed without a value.
 Lines ForCurl(const std::vector<std::string>& lines) {
     Lines list(nullptr, curl_slist_free_all);
     for (const std::string& line : lines) {
@@ -100,7 +100,7 @@ Lines ForCurl(const std::vector<std::string>& lines) {
     return list;
 }
 
-// One request on its way.
+// One request in progress.
 class Transfer {
 public:
     Transfer(const HttpRequest& request, const std::string& url, const std::string& host)
@@ -136,17 +136,17 @@ private:
         return value;
     }
     bool Report(bool last);
-    bool StandsStill();
+    bool IsIdleTooLong();
     bool GoOn();
     HttpReply Finish(CURLcode result);
-    HttpReply Break(HttpFailure failure, std::string message);
+    HttpReply MakeReply(HttpFailure failure, std::string message);
 
     const HttpRequest& m_request;
     Lines m_lines;
     Handle m_handle;
     Multi m_multi;
     HttpReply m_reply;
-    bool m_headersWhole = false;
+    bool m_headersComplete = false;
     bool m_tooLong = false;
     std::uint64_t m_moved = 0;
     SteadyClock::time_point m_movedAt = SteadyClock::now();
@@ -183,7 +183,7 @@ void Transfer::SetMethod() {
 void Transfer::SetTrust() {
     std::string& authorities = Client().authorities;
     if (authorities.empty()) return;
-    // Ours take the place of the system's file of authorities; its folder still holds them all.
+    // The added authorities replace the system's CA file, so the system's CA folder is set as well.
     curl_blob blob{authorities.data(), authorities.size(), CURL_BLOB_COPY};
     Set(CURLOPT_CAINFO_BLOB, &blob);
     Set(CURLOPT_CAPATH, "/etc/ssl/certs");
@@ -195,10 +195,10 @@ std::size_t Transfer::TakeHeader(char* data, std::size_t, std::size_t size, void
     while (!line.empty() && (line.back() == '\r' || line.back() == '\n')) line.remove_suffix(1);
     if (line.substr(0, 5) == "HTTP/") {
         transfer.m_reply.headers.clear();
-        transfer.m_headersWhole = false;
+        transfer.m_headersComplete = false;
         return size;
     }
-    if (line.empty()) transfer.m_headersWhole = true;
+    if (line.empty()) transfer.m_headersComplete = true;
     const auto colon = line.find(':');
     if (colon == std::string_view::npos) return size;
     const auto value = std::min(line.find_first_not_of(" \t", colon + 1), line.size());
@@ -215,43 +215,43 @@ std::size_t Transfer::TakeBody(char* data, std::size_t, std::size_t size, void* 
     return size;
 }
 
-// Tells the callback where the transfer stands. What it answers to the last report no longer matters: the reply is
-// there, and the server has acted on the request.
+// Reports progress to the callback. The result of the last report is ignored: the reply has arrived, and the server has
+// acted on the request.
 bool Transfer::Report(bool last) {
     const auto now = SteadyClock::now();
     const auto sent = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_UPLOAD_T));
     const auto received = static_cast<std::uint64_t>(Number(CURLINFO_SIZE_DOWNLOAD_T));
     const bool sending = !last && received == 0 && sent < m_request.body.size();
-    const bool turns = !sending && m_phase == HttpPhase::Sending;
+    const bool phaseChanges = !sending && m_phase == HttpPhase::Sending;
     if (sent + received != m_moved) m_movedAt = now;
     m_moved = sent + received;
-    if (!last && !turns && now - m_reportedAt < interval) return true;
+    if (!last && !phaseChanges && now - m_reportedAt < reportInterval) return true;
 
     const auto call = [&](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
         if (Client().onWait) Client().onWait();
         return !m_request.progress || m_request.progress(phase, soFar, total);
     };
     bool goOn = true;
-    if (sending || turns) goOn = call(HttpPhase::Sending, sent, m_request.body.size());
+    if (sending || phaseChanges) goOn = call(HttpPhase::Sending, sent, m_request.body.size());
     if (!sending && goOn) {
         const auto total = std::max<curl_off_t>(0, Number(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T));
         goOn = call(HttpPhase::Receiving, received, static_cast<std::uint64_t>(total));
         m_phase = HttpPhase::Receiving;
     }
     m_reportedAt = SteadyClock::now();
-    m_movedAt += m_reportedAt - now; // the time that a user took is no standstill
+    m_movedAt += m_reportedAt - now; // time spent in the callback does not count as idle
     return goOn;
 }
 
-// While the connection is being made its own limit holds.
-bool Transfer::StandsStill() {
+// The idle limit starts only once connected; until then the connect limit applies.
+bool Transfer::IsIdleTooLong() {
     if (Number(CURLINFO_PRETRANSFER_TIME_T) == 0) m_movedAt = SteadyClock::now();
     return SteadyClock::now() - m_movedAt > std::chrono::milliseconds(m_request.standstillLimit);
 }
 
-HttpReply Transfer::Break(HttpFailure failure, std::string message) {
+HttpReply Transfer::MakeReply(HttpFailure failure, std::string message) {
     HttpReply reply = Failed(failure, std::move(message));
-    if (!m_headersWhole) return reply;
+    if (!m_headersComplete) return reply;
     long status = 0;
     curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
     reply.status = static_cast<std::int32_t>(status);
@@ -260,8 +260,8 @@ HttpReply Transfer::Break(HttpFailure failure, std::string message) {
     return reply;
 }
 
-// The general text of a code: that of the single case names the host. Those that users meet have sentences of ours.
-std::string Sentence(CURLcode result) {
+// Uses curl's generic text, since its detailed one names the host. Errors that users commonly see get our own wording.
+std::string ErrorText(CURLcode result) {
     switch (result) {
     case CURLE_COULDNT_RESOLVE_HOST: return "The server was not found.";
     case CURLE_COULDNT_CONNECT: return "The server does not answer.";
@@ -271,29 +271,29 @@ std::string Sentence(CURLcode result) {
 }
 
 HttpReply Transfer::Finish(CURLcode result) {
-    if (m_tooLong) return Break(HttpTransport, "The reply is too long.");
-    if (result != CURLE_OK) return Break(HttpTransport, Sentence(result));
-    if (!m_headersWhole) return Break(HttpTransport, "The reply broke off.");
+    if (m_tooLong) return MakeReply(HttpTransport, "The reply is too long.");
+    if (result != CURLE_OK) return MakeReply(HttpTransport, ErrorText(result));
+    if (!m_headersComplete) return MakeReply(HttpTransport, "The reply broke off.");
     Report(true);
-    return Break(HttpReplied, "");
+    return MakeReply(HttpReplied, "");
 }
 
 HttpReply Transfer::Run() {
     curl_multi_add_handle(m_multi.get(), m_handle.get());
     for (int running = 1; running;) {
         if (const CURLMcode code = curl_multi_perform(m_multi.get(), &running); code != CURLM_OK)
-            return Break(HttpTransport, curl_multi_strerror(code));
+            return MakeReply(HttpTransport, curl_multi_strerror(code));
         if (!running) break;
-        if (!Report(false)) return Break(HttpCancelled, "The transfer was cancelled.");
-        if (StandsStill()) return Break(HttpTransport, "The time limit was reached.");
-        curl_multi_poll(m_multi.get(), nullptr, 0, static_cast<int>(look.count()), nullptr);
+        if (!Report(false)) return MakeReply(HttpCancelled, "The transfer was cancelled.");
+        if (IsIdleTooLong()) return MakeReply(HttpTransport, "The time limit was reached.");
+        curl_multi_poll(m_multi.get(), nullptr, 0, static_cast<int>(pollInterval.count()), nullptr);
     }
     int left = 0;
     const CURLMsg* message = curl_multi_info_read(m_multi.get(), &left);
     return Finish(message ? message->data.result : CURLE_RECV_ERROR);
 }
 
-HttpReply Ask(const HttpRequest& request) {
+HttpReply Perform(const HttpRequest& request) {
     static const CURLcode ready = curl_global_init(CURL_GLOBAL_DEFAULT);
     State& client = Client();
     if (client.recording) client.sent.push_back(request);
@@ -306,7 +306,7 @@ HttpReply Ask(const HttpRequest& request) {
     if (curl_url_set(address.get(), CURLUPART_URL, request.url.c_str(), CURLU_URLENCODE) != CURLUE_OK ||
         Part(address, CURLUPART_SCHEME) != "https")
         return Failed(HttpBadAddress, "The address is not a secure one.");
-    // A line end inside a value would begin a header line that nobody wrote.
+    // A line end inside a value would inject another header line.
     for (const std::string& line : HeaderLines(request.headers))
         if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
             return Failed(HttpTransport, "A header line holds a line end.");
@@ -322,7 +322,7 @@ std::optional<std::string> HttpReply::Header(std::string_view name) const {
 }
 
 HttpReply HttpClient::Send(const HttpRequest& request) {
-    HttpReply reply = Ask(request);
+    HttpReply reply = Perform(request);
     Client().lastProblem = reply.failure == HttpCancelled ? "" : reply.message;
     return reply;
 }

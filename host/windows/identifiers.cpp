@@ -12,7 +12,7 @@ constinit bool refused = false;
 Guid NewGuid() {
     Guid guid;
     std::memcpy(guid.bytes.data(), RandomBytes(guid.bytes.size()).data(), guid.bytes.size());
-    guid.bytes[6] = (guid.bytes[6] & 0x0F) | 0x40; // a random one, by the usual layout
+    guid.bytes[6] = (guid.bytes[6] & 0x0F) | 0x40; // version 4 (random) and the standard variant
     guid.bytes[8] = (guid.bytes[8] & 0x3F) | 0x80;
     return guid;
 }

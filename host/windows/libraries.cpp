@@ -22,14 +22,14 @@ struct Library {
 
 namespace {
 
-// Libraries are never taken out of the list, since a caller may still hold one.
+// Libraries are never removed from the map, since a caller may still have a pointer to one.
 std::map<std::string, std::unique_ptr<Library>>& All() {
     static auto& libraries = *new std::map<std::string, std::unique_ptr<Library>>;
     return libraries;
 }
 
 std::string Lower(std::string text) {
-    for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    for (char& character : text) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
     return text;
 }
 
@@ -55,7 +55,7 @@ Library& Find(const char* name) {
     return *library;
 }
 
-// Only what lies in the application's own folder or below it may be loaded.
+// Only files in or below the application's folder may be loaded.
 bool StaysInside(const std::string& name) {
     const bool absolute = name.empty() || name[0] == '\\' || name[0] == '/' || name.find(':') != std::string::npos;
     if (absolute) return false;

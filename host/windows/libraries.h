@@ -1,6 +1,6 @@
 #pragma once
-// Libraries loaded at run time by name. A table, filled by the program or a test, comes first; then a shared object
-// of that name in the application's own folder or below it. A missing one is a normal state.
+// Libraries loaded at run time by name. A name is looked up first in a table filled by the program or a test, then as a
+// shared object in or below the application's folder. A missing library is not an error.
 #include <any>
 #include <cstdint>
 #include <functional>
@@ -11,11 +11,11 @@
 
 struct Library;
 
-// The name without regard to case, ".dll" standing for ".so". Null when missing.
+// The name is case-insensitive, and ".dll" means ".so". Returns null if the library is missing.
 Library* LoadLibraryA(const char* name);
 void FreeLibrary(Library* library);
 
-// What stands behind an entry: of the table, or of a shared object, whose signature cannot be checked.
+// An entry point: a function from the table, or an address in a shared object, whose signature cannot be checked.
 struct LibraryEntry {
     const std::any* function = nullptr;
     void* address = nullptr;
@@ -37,7 +37,7 @@ public:
     static void Set(const char* name, const char* entry, std::function<Signature> function) {
         Put(name, entry, std::any(std::move(function)));
     }
-    static void Add(const char* name);    // a library, as yet without entries
+    static void Add(const char* name);    // adds a library without entries
     static void Remove(const char* name); // the whole library
     static void Remove(const char* name, const char* entry);
     static void Reset();
@@ -50,7 +50,7 @@ private:
     static void Put(const char* name, const char* entry, std::any function);
 };
 
-// A library for a scope.
+// Keeps a library loaded for a scope.
 class LoadedLibrary {
 public:
     explicit LoadedLibrary(const char* name) : m_library(LoadLibraryA(name)) {}

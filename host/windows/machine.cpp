@@ -18,7 +18,7 @@ struct State {
     std::map<std::string, std::vector<std::string>> printers;
     std::vector<std::pair<std::string, std::string>> registry; // full key, its default value
     std::map<std::string, std::int32_t> versions;
-    std::optional<std::uint32_t> startAnswer;
+    std::optional<std::uint32_t> startResult;
     std::vector<std::string> started;
 };
 State& Machine() {
@@ -27,7 +27,7 @@ State& Machine() {
 }
 
 std::string Lower(std::string text) {
-    for (char& letter : text) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    for (char& character : text) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
     return text;
 }
 
@@ -43,7 +43,7 @@ MemoryStatus ReadMemory() {
     return memory;
 }
 
-// The last text in quotes is the document; before it stands the program, which may be in quotes too.
+// The document is the last quoted text; the program before it may be quoted too.
 std::string DocumentOf(const std::string& command) {
     const auto end = command.rfind('"');
     if (end == std::string::npos || end == 0) return {};
@@ -113,16 +113,16 @@ void SetProductMajorVersion(const std::string& path, std::int32_t version) {
 std::uint32_t WinExec(const char* command, std::uint32_t) {
     const std::string line = command ? command : "";
     Machine().started.push_back(line);
-    if (Machine().startAnswer) return *Machine().startAnswer;
+    if (Machine().startResult) return *Machine().startResult;
     const std::string document = DocumentOf(line);
-    if (!IsFile(document.c_str())) return 2;
-    if (line.compare(0, 9, "write /p ") == 0 && !HasPrinter()) return 31;
+    if (!IsFile(document.c_str())) return ExecFileNotFound;
+    if (line.compare(0, 9, "write /p ") == 0 && !HasPrinter()) return ExecNoPrinter;
     Values values{{"command", line}, {"path", document}};
     GetDesk().Dialog("show_file", values);
-    return 33;
+    return ExecStarted;
 }
 
-void SetWinExecAnswer(std::optional<std::uint32_t> answer) { Machine().startAnswer = answer; }
+void SetWinExecAnswer(std::optional<std::uint32_t> result) { Machine().startResult = result; }
 
 std::vector<std::string> StartedCommands() { return Machine().started; }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Facts about the computer. Plain data with sensible values that a test can replace.
+// Information about the computer, with defaults that a test can replace.
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -15,7 +15,7 @@ struct MemoryStatus {
     std::uint64_t free = 0;
 };
 MemoryStatus GlobalMemoryStatus();
-void SetMemoryStatus(std::optional<MemoryStatus> memory); // nothing = the machine's own
+void SetMemoryStatus(std::optional<MemoryStatus> memory); // nullopt restores the real values
 
 struct SystemInfo {
     std::uint32_t processors = 1;
@@ -26,19 +26,21 @@ SystemInfo GetSystemInfo();
 std::vector<std::string> Printers(const std::string& list);
 void SetPrinters(const std::string& list, std::vector<std::string> names);
 
-// The registry holds nothing unless it was filled. Keys and names compare without regard to case.
+// The registry is empty until it is filled. Keys and names are case-insensitive.
 std::optional<std::string> RegistryValue(const char* key); // its default value
-std::vector<std::string> RegistrySubkeys(const char* key); // names, in the order they were put
+std::vector<std::string> RegistrySubkeys(const char* key); // names, in insertion order
 void SetRegistryValue(const std::string& key, const std::string& value);
 
-// Of the program file at this path; -1 = unreadable.
+// Returns the major version of the program file at this path, or -1 if it is unreadable.
 std::int32_t ProductMajorVersion(const char* path);
 void SetProductMajorVersion(const std::string& path, std::int32_t version);
 
-// Starts no program: the desk shows the file that the command names. 33 = shown; below 32 = not started: 2 the file
-// is missing, 31 there is no printer.
+// A result below 32 means that nothing was started.
+enum ExecResult : std::uint32_t { ExecFileNotFound = 2, ExecNoPrinter = 31, ExecStarted = 33 };
+
+// Starts no program: the desk shows the file that the command names. Returns an ExecResult.
 std::uint32_t WinExec(const char* command, std::uint32_t show);
-void SetWinExecAnswer(std::optional<std::uint32_t> answer);
+void SetWinExecAnswer(std::optional<std::uint32_t> result);
 std::vector<std::string> StartedCommands();
 
 void ResetMachine();

@@ -11,10 +11,10 @@ struct State {
     std::deque<std::function<void()>> waiting;
     std::function<void()> taken;
     std::function<void()> before;
-    bool ends = false;
+    bool quitting = false;
 };
 
-// Messages outlive static objects: one that nobody ran must not run or vanish while the process ends.
+// The queue is never destroyed, so that pending messages are neither run nor destroyed during exit.
 State& Queue() {
     static State& state = *new State;
     return state;
@@ -24,14 +24,14 @@ State& Queue() {
 
 void MessageQueue::Post(std::function<void()> message) { Queue().waiting.push_back(std::move(message)); }
 
-bool MessageQueue::PeekMessageA() { return Queue().ends || !Queue().waiting.empty(); }
+bool MessageQueue::PeekMessageA() { return Queue().quitting || !Queue().waiting.empty(); }
 
 std::int32_t MessageQueue::GetMessageA() {
     State& queue = Queue();
-    if (queue.waiting.empty()) return queue.ends ? 0 : -1;
+    if (queue.waiting.empty()) return queue.quitting ? Quit : Empty;
     queue.taken = std::move(queue.waiting.front());
     queue.waiting.pop_front();
-    return 1;
+    return Taken;
 }
 
 void MessageQueue::DispatchMessageA() {
@@ -43,20 +43,20 @@ void MessageQueue::DispatchMessageA() {
 
 bool MessageQueue::RunWaiting() {
     while (PeekMessageA()) {
-        if (GetMessageA() <= 0) return false;
+        if (GetMessageA() != Taken) return false;
         DispatchMessageA();
     }
     return true;
 }
 
-void MessageQueue::PostQuit() { Queue().ends = true; }
+void MessageQueue::PostQuit() { Queue().quitting = true; }
 
 void MessageQueue::BeforeEach(std::function<void()> call) { Queue().before = std::move(call); }
 
 void MessageQueue::Reset() {
     Queue().waiting.clear();
     Queue().taken = {};
-    Queue().ends = false;
+    Queue().quitting = false;
 }
 
 const StateReset stateReset(MessageQueue::Reset);

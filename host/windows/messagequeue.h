@@ -8,19 +8,25 @@
 
 class MessageQueue {
 public:
-    static void Post(std::function<void()> message);
-    static bool PeekMessageA(); // whether a message or the end waits
+    // The results of GetMessageA.
+    enum : std::int32_t {
+        Taken = 1,
+        Quit = 0,   // no message is left after PostQuit; this repeats, so that every outer loop ends too
+        Empty = -1, // no message is waiting and, with one thread, none can arrive
+    };
 
-    // Takes the next message: 1 = taken; 0 = none is left and the program ends, which stays so that every outer loop
-    // ends too; -1 = none waits and, with one thread, none can come.
+    static void Post(std::function<void()> message);
+    static bool PeekMessageA(); // whether a message or a quit request is pending
+
+    // Takes the next message from the queue, for DispatchMessageA.
     static std::int32_t GetMessageA();
     static void DispatchMessageA(); // runs the message that was taken
 
-    static bool RunWaiting(); // takes and runs messages until none waits; false = the program ends
+    static bool RunWaiting(); // runs messages until none is left; returns false after PostQuit
     static void PostQuit();   // the program ends once the waiting messages have run
 
     static void BeforeEach(std::function<void()> call); // runs before each message is dispatched; empty = none
-    static void Reset();                                // for tests: no messages, no end
+    static void Reset();                                // for tests: clears the messages and the quit request
 };
 
 #pragma GCC visibility pop

@@ -25,7 +25,7 @@ State& Places() {
     return state;
 }
 
-bool IsSeparator(char letter) { return letter == '\\' || letter == '/'; }
+bool IsSeparator(char character) { return character == '\\' || character == '/'; }
 
 std::vector<std::string> Parts(std::string_view path) {
     std::vector<std::string> parts;
@@ -45,20 +45,21 @@ std::vector<Drive> Table() {
     return {{"C:\\", folder.empty() ? fs::current_path(ignored) : folder}};
 }
 
-std::optional<Drive> FindDrive(char letter) {
+std::optional<Drive> FindDrive(char character) {
     for (Drive& drive : Table())
-        if (std::toupper(static_cast<unsigned char>(drive.root[0])) == std::toupper(static_cast<unsigned char>(letter)))
+        if (std::toupper(static_cast<unsigned char>(drive.root[0])) ==
+            std::toupper(static_cast<unsigned char>(character)))
             return std::move(drive);
     return {};
 }
 
-bool IsThere(const fs::path& path) {
+bool Exists(const fs::path& path) {
     std::error_code ignored;
     return fs::exists(fs::symlink_status(path, ignored));
 }
 
-// The entry of this folder that has the name but for its letter case; the first by spelling when there are several.
-std::optional<std::string> SameName(const fs::path& folder, const std::string& name) {
+// Finds the folder's entry with this name, ignoring case; of several, the one that sorts first.
+std::optional<std::string> FindIgnoringCase(const fs::path& folder, const std::string& name) {
     std::optional<std::string> found;
     std::error_code error;
     for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; !error && entry != end;
@@ -73,24 +74,24 @@ std::optional<std::string> SameName(const fs::path& folder, const std::string& n
 fs::path LookUp(const fs::path& start, const std::vector<std::string>& parts) {
     fs::path literal = start;
     for (const auto& part : parts) literal /= part;
-    if (IsThere(literal)) return literal;
+    if (Exists(literal)) return literal;
     fs::path found = start;
-    bool lost = false;
+    bool missing = false;
     for (const auto& part : parts) {
-        if (!lost && part != ".." && !IsThere(found / part)) {
-            if (const auto name = SameName(found, part)) {
+        if (!missing && part != ".." && !Exists(found / part)) {
+            if (const auto name = FindIgnoringCase(found, part)) {
                 found /= *name;
                 continue;
             }
-            lost = true;
+            missing = true;
         }
         found /= part;
     }
     return found;
 }
 
-// On a drive nothing leads above its root.
-std::vector<std::string> WithoutClimbing(const std::vector<std::string>& parts) {
+// Resolves "..", which never leads above the drive's root.
+std::vector<std::string> ResolveParentParts(const std::vector<std::string>& parts) {
     std::vector<std::string> inside;
     for (const auto& part : parts) {
         if (part != "..") inside.push_back(part);
@@ -104,7 +105,7 @@ std::string WithBackslashes(std::string text) {
     return text;
 }
 
-std::string WithEnd(std::string folder) {
+std::string WithTrailingSeparator(std::string folder) {
     if (!folder.empty() && !IsSeparator(folder.back())) folder += '\\';
     return folder;
 }
@@ -116,7 +117,7 @@ fs::path NativePath(const char* path) {
     if (text.size() >= 2 && text[1] == ':') {
         const auto drive = FindDrive(text[0]);
         if (!drive || !drive->ready) return {};
-        return LookUp(drive->folder, WithoutClimbing(Parts(text.substr(2))));
+        return LookUp(drive->folder, ResolveParentParts(Parts(text.substr(2))));
     }
     return LookUp(!text.empty() && IsSeparator(text[0]) ? "/" : "", Parts(text));
 }
@@ -138,7 +139,7 @@ std::string HostPath(const fs::path& real) {
     return depth ? best : WithBackslashes(whole.string());
 }
 
-std::string AppFolder() { return WithEnd(HostPath(Places().appFolder)); }
+std::string AppFolder() { return WithTrailingSeparator(HostPath(Places().appFolder)); }
 
 void SetAppFolder(const std::string& folder) {
     std::error_code ignored;
@@ -146,7 +147,7 @@ void SetAppFolder(const std::string& folder) {
 }
 
 std::string TempFolder() {
-    if (Places().tempFolder) return WithEnd(*Places().tempFolder);
+    if (Places().tempFolder) return WithTrailingSeparator(*Places().tempFolder);
     const fs::path folder = NativePath("C:\\Temp");
     std::error_code error;
     if (fs::create_directory(folder, error)) fs::permissions(folder, fs::perms::owner_all, error);
@@ -165,12 +166,12 @@ std::optional<std::vector<Drive>> Drives() {
 
 std::uint32_t GetDriveTypeA(const char* root) {
     const auto drive = root && *root ? FindDrive(*root) : std::optional<Drive>();
-    return drive ? drive->type : 1;
+    return drive ? drive->type : DriveMissing;
 }
 
 void SetDrives(std::vector<Drive> drives) {
     std::sort(drives.begin(), drives.end(), [](const Drive& a, const Drive& b) { return a.root < b.root; });
-    for (Drive& drive : drives) drive.root = WithEnd(drive.root);
+    for (Drive& drive : drives) drive.root = WithTrailingSeparator(drive.root);
     Places().drives = std::move(drives);
 }
 
@@ -213,8 +214,8 @@ std::uint32_t FileError(const fs::path& real, int systemError) {
         switch (systemError) {
         case ENOENT: {
             const fs::path folder = real.parent_path();
-            const bool lost = real.empty() || (!folder.empty() && !fs::is_directory(folder, ignored));
-            return lost ? ErrorPathNotFound : ErrorFileNotFound;
+            const bool missing = real.empty() || (!folder.empty() && !fs::is_directory(folder, ignored));
+            return missing ? ErrorPathNotFound : ErrorFileNotFound;
         }
         case ENOTDIR: return ErrorPathNotFound;
         case EACCES:
@@ -235,8 +236,8 @@ std::uint32_t FileError(const fs::path& real, int systemError) {
 
 std::uint32_t FileAttributes(const char* path) {
     const fs::path real = NativePath(path);
-    struct stat facts {};
-    if (stat(real.c_str(), &facts) == 0) return S_ISDIR(facts.st_mode) ? 0x10 : 0x80;
+    struct stat info {};
+    if (stat(real.c_str(), &info) == 0) return S_ISDIR(info.st_mode) ? folderAttribute : normalFileAttribute;
     FileError(real, errno);
     return noAttributes;
 }
@@ -258,15 +259,15 @@ bool CreateFolder(const char* path) {
 std::optional<std::string> ReadWholeFile(const char* path) {
     const fs::path real = NativePath(path);
     const Descriptor file(real.c_str(), O_RDONLY);
-    struct stat facts {};
-    bool good = file && fstat(file.Number(), &facts) == 0;
-    std::string content(static_cast<std::size_t>(facts.st_size) + 1, '\0'); // the next read finds the end at once
+    struct stat info {};
+    bool good = file && fstat(file.Number(), &info) == 0;
+    std::string content(static_cast<std::size_t>(info.st_size) + 1, '\0'); // the spare byte avoids a resize at the end
     std::size_t filled = 0;
     for (ssize_t got = 1; good && got != 0;) {
         got = read(file.Number(), content.data() + filled, content.size() - filled);
         good = got >= 0 || errno == EINTR;
         filled += static_cast<std::size_t>(std::max<ssize_t>(got, 0));
-        if (filled == content.size()) content.resize(2 * filled); // it has grown, or hides its size
+        if (filled == content.size()) content.resize(2 * filled); // the file has grown, or reports no size
     }
     if (!good) {
         FileError(real, errno);

@@ -1,6 +1,6 @@
 #pragma once
-// Paths as the application writes them, "C:\Folder\File.ext" in any letter case, and the files behind them. Only
-// here are they turned into real ones. A path that begins with a separator and no drive is a real absolute path.
+// Application paths ("C:\Folder\File.ext", case-insensitive) and operations on their files. Only this module converts
+// them to native paths. A path that begins with a separator and has no drive is a native absolute path.
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -9,13 +9,13 @@
 
 #pragma GCC visibility push(default)
 
-// The real path. Each part is looked up as written, then without regard to case; what is not there keeps its
-// spelling. Empty for a drive that there is not, so that whatever is done with it fails.
+// Returns the native path. Each part is looked up as written, then ignoring case; a part that does not exist keeps its
+// spelling. An unknown drive gives an empty path, so that every operation on it fails.
 std::filesystem::path NativePath(const char* path);
-// The way back: with backslashes, from the drive that holds it.
+// The inverse of NativePath: a path with backslashes, on the drive that contains the file.
 std::string HostPath(const std::filesystem::path& real);
 
-// The place of a file. A file in memory has no path.
+// The location of a file. An in-memory file has no path.
 class GlueFSSpecTag {
 public:
     GlueFSSpecTag() = default;
@@ -27,12 +27,12 @@ private:
     std::string m_path;
 };
 
-// The application's own folder, with a backslash at the end; "" until the program has set it. Either kind of path
-// will do. Without a drive table of its own the one drive C: is this folder.
+// The application's folder, with a trailing backslash; "" until the program has set it. SetAppFolder takes an
+// application path or a native one. Without a drive table, the only drive, C:, maps to this folder.
 std::string AppFolder();
 void SetAppFolder(const std::string& folder);
 
-// Numbers of failed file operations. A success leaves the last one as it was.
+// Error codes of file operations. A successful operation leaves the last error unchanged.
 enum FileErrorNumber : std::uint32_t {
     ErrorFileNotFound = 2,
     ErrorPathNotFound = 3,
@@ -46,34 +46,38 @@ enum FileErrorNumber : std::uint32_t {
 std::uint32_t GetLastError();
 void SetLastError(std::uint32_t error);
 std::string FormatMessageA(std::uint32_t error);
-// The number for an errno met at this path; also makes it the last error.
+// Converts an errno that occurred at this path to an error code, and sets that as the last error.
 std::uint32_t FileError(const std::filesystem::path& real, int systemError);
 
+inline constexpr std::uint32_t folderAttribute = 0x10;
+inline constexpr std::uint32_t normalFileAttribute = 0x80;
 inline constexpr std::uint32_t noAttributes = 0xFFFFFFFFu;
-// 0x10 folder, 0x80 ordinary file, noAttributes = unreadable, with the last error.
+// Returns one of the constants above. If the path is unreadable, returns noAttributes and sets the last error.
 std::uint32_t FileAttributes(const char* path);
-inline bool IsFile(const char* path) { return (FileAttributes(path) & 0x10) == 0; } // there, and no folder
+inline bool IsFile(const char* path) { return (FileAttributes(path) & folderAttribute) == 0; } // false if missing
 
-bool CreateNewFile(const char* path); // true only when this call made it
+bool CreateNewFile(const char* path); // true only if this call created it
 bool CreateFolder(const char* path);
 std::optional<std::string> ReadWholeFile(const char* path);
-// With a backslash at the end, open to its owner only; "" = there is none.
+// The temporary folder, with a trailing backslash and owner-only access; "" if there is none.
 std::string TempFolder();
 std::string CurrentFolder();
 
+enum DriveType : std::uint32_t { DriveMissing = 1, DriveRemovable = 2, DriveFixed = 3, DriveCdRom = 5 };
+
 struct Drive {
     std::string root;             // "D:\"
-    std::filesystem::path folder; // what stands behind it
-    std::uint32_t type = 3;       // 2 removable, 3 disk, 5 CD-ROM
+    std::filesystem::path folder; // the native folder that it maps to
+    std::uint32_t type = DriveFixed;
     bool ready = true;
 };
-std::optional<std::vector<Drive>> Drives();    // in order of their roots; nothing = the list cannot be read
-std::uint32_t GetDriveTypeA(const char* root); // 1 = no such drive
+std::optional<std::vector<Drive>> Drives();    // sorted by root; nullopt if the list cannot be read
+std::uint32_t GetDriveTypeA(const char* root); // returns a DriveType
 
-// For the program and for tests. An empty table brings back the one drive C:.
+// For the program and for tests. An empty table restores the single drive C:.
 void SetDrives(std::vector<Drive> drives);
 void RefuseDrives(bool refuse);
-void SetTempFolder(std::optional<std::string> folder); // "" = none; nothing = the usual one
+void SetTempFolder(std::optional<std::string> folder); // "" = none; nullopt restores the default
 void ResetPaths();
 
 #pragma GCC visibility pop

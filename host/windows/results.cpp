@@ -12,9 +12,9 @@ namespace {
 constinit std::atomic<std::int64_t> openStrings = 0;
 constinit bool errorsReturn = false;
 
-constexpr char32_t unreadable = 0xFFFD;
+constexpr char32_t replacementCharacter = 0xFFFD;
 
-// Takes the next character off the text; bytes that form none are taken one by one.
+// Removes the next character from the text and returns it; invalid bytes are consumed one at a time.
 char32_t NextCharacter(std::string_view& text) {
     const auto first = static_cast<unsigned char>(text.front());
     const std::size_t length = first < 0x80 ? 1 : first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
@@ -28,7 +28,7 @@ char32_t NextCharacter(std::string_view& text) {
     static constexpr char32_t least[] = {0, 0, 0x80, 0x800, 0x10000};
     good = good && value >= least[length] && value <= 0x10FFFF && (value & ~0x7FFu) != 0xD800;
     text.remove_prefix(good ? length : 1);
-    return good ? value : unreadable;
+    return good ? value : replacementCharacter;
 }
 
 void Append(std::string& text, char32_t value) {
@@ -83,7 +83,7 @@ std::string NarrowText(std::u16string_view text) {
             continue;
         }
         const bool pair = unit < 0xDC00 && at + 1 < text.size() && (text[at + 1] & ~0x3FFu) == 0xDC00;
-        Append(narrow, pair ? 0x10000 + ((unit - 0xD800) << 10) + (text[at + 1] - 0xDC00u) : unreadable);
+        Append(narrow, pair ? 0x10000 + ((unit - 0xD800) << 10) + (text[at + 1] - 0xDC00u) : replacementCharacter);
         at += pair;
     }
     return narrow;

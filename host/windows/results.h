@@ -1,5 +1,5 @@
 #pragma once
-// Results and wide texts of calls that answer in codes: negative = failure.
+// Result codes (negative means failure) and wide strings of COM-style calls.
 #include <strings.h>
 #include <cstdint>
 #include <cstring>
@@ -35,7 +35,7 @@ enum SystemErrorCode : std::uint16_t {
 constexpr HRESULT ResultFromError(std::uint32_t code) { return static_cast<HRESULT>(0x80070000u + code); }
 constexpr std::int32_t HRESULT_CODE(HRESULT result) { return result & 0xFFFF; }
 
-// A failed call of an outside object. Its message goes into log lines only.
+// A failed call to an external object. Its message is only logged.
 class _com_error : public std::exception {
 public:
     explicit _com_error(HRESULT error);
@@ -48,17 +48,17 @@ private:
     std::string m_message;
 };
 
-// Throws a _com_error. A test may let it return; the caller then answers the code.
+// Throws a _com_error. A test can make it return instead; the caller then returns the code.
 void RaiseComError(HRESULT error);
 void LetComErrorsReturn(bool on);
 
-// Wide text is UTF-16, zero-terminated. Who is given a BSTR frees it.
+// Wide text is zero-terminated UTF-16. The receiver of a BSTR frees it.
 using BSTR = char16_t*;
 BSTR SysAllocString(const char16_t* text);
 void SysFreeString(BSTR text);
-std::int64_t OpenStrings(); // given out and not freed yet
+std::int64_t OpenStrings(); // allocated and not yet freed
 
-// Between UTF-8 and UTF-16; what cannot be read becomes U+FFFD.
+// Convert between UTF-8 and UTF-16; invalid input becomes U+FFFD.
 std::u16string WideText(std::string_view text);
 std::string NarrowText(std::u16string_view text);
 

@@ -10,7 +10,7 @@
 namespace {
 
 struct State {
-    std::vector<std::string> asked;
+    std::vector<std::string> closeRequests;
     std::optional<Size> desktop;
     std::set<Picture> pictures;
     Picture last = 0;
@@ -20,7 +20,8 @@ State& Screen() {
     return state;
 }
 
-constexpr std::uint32_t showNormal = 5;
+constexpr std::uint32_t windowColor = 0xF0F0F0;
+constexpr Size defaultDesktop{1280, 1024};
 
 } // namespace
 
@@ -37,27 +38,27 @@ bool CloseOwnedWindow(const char* title) {
     const std::string wanted = title ? title : "";
     for (const WindowInfo& window : GetDesk().OpenWindows()) {
         if (strcasecmp(window.title.c_str(), wanted.c_str()) != 0) continue;
-        Screen().asked.push_back(window.title);
+        Screen().closeRequests.push_back(window.title);
         return GetDesk().CloseWindows({window.kind});
     }
     return false;
 }
 
-std::vector<std::string> WindowsAskedToClose() { return Screen().asked; }
+std::vector<std::string> WindowsAskedToClose() { return Screen().closeRequests; }
 
 void ShowWindow(Window window, std::int32_t show) { GetDesk().Place(window, show, {}); }
 
 void UpdateWindow(Window window) {
-    GetDesk().Place(window, 0, {}); // drawn anew: a hidden one stays hidden
+    GetDesk().Place(window, 0, {}); // only redraws: a hidden window stays hidden
 }
 
 void SetWindowPos(Window window, Rect where, std::uint32_t flags) {
-    GetDesk().Place(window, flags & 0x40 ? showNormal : 0, where);
+    GetDesk().Place(window, flags & showWindowFlag ? showNormal : 0, where);
 }
 
-std::uint32_t GetSysColor(std::int32_t) { return 0xF0F0F0; }
+std::uint32_t GetSysColor(std::int32_t) { return windowColor; }
 
-Size DesktopSize() { return Screen().desktop.value_or(Size{1280, 1024}); }
+Size DesktopSize() { return Screen().desktop.value_or(defaultDesktop); }
 
 void SetDesktopSize(Size size) { Screen().desktop = size == Size{} ? std::nullopt : std::optional(size); }
 

@@ -15,9 +15,12 @@ enum : std::uint32_t { None = 0, Information = 64 };
 // The only button is OK, so it always returns 1.
 std::int32_t MessageBoxA(const char* message, const char* caption, std::uint32_t flags);
 
-// Asks the first open window of that title, in any letter case, to close. False when there is none or it stayed.
+// Asks the first open window with this title (ignoring case) to close. Returns false if there is none or it stays open.
 bool CloseOwnedWindow(const char* title);
 std::vector<std::string> WindowsAskedToClose(); // for tests: the titles, in order
+
+inline constexpr std::int32_t showNormal = 5;         // for ShowWindow
+inline constexpr std::uint32_t showWindowFlag = 0x40; // for SetWindowPos
 
 void ShowWindow(Window window, std::int32_t show);
 void UpdateWindow(Window window);
@@ -25,13 +28,13 @@ void SetWindowPos(Window window, Rect where, std::uint32_t flags);
 
 std::uint32_t GetSysColor(std::int32_t index);
 Size DesktopSize();
-void SetDesktopSize(Size size); // for tests; {} = the usual one
+void SetDesktopSize(Size size); // for tests; {} restores the default
 
-// A picture of the resources; 0 = none. Who loads one gives it back, by either call.
+// A picture from the resources; 0 = none. The caller releases it with DestroyIcon or DeleteObject.
 using Picture = std::uint32_t;
 Picture LoadImageA(Module module, std::int32_t number);
 void DestroyIcon(Picture picture);
 void DeleteObject(Picture picture);
-std::int32_t OpenPictures(); // loaded and not given back yet
+std::int32_t OpenPictures(); // loaded and not yet released
 
 #pragma GCC visibility pop

@@ -1,5 +1,5 @@
 #pragma once
-// An outside tax engine that the paycheck calculation can be compared with. There is none unless one was set.
+// An external tax engine that the paycheck calculation can be compared with. There is none unless one was set.
 #include "host/windows/results.h"
 
 #include <cstdint>
@@ -10,7 +10,7 @@
 enum class TaxParameter : std::int32_t {
     FilingStatus = 2,
     Allowances = 3,
-    ExtraTax = 4, // this and what follows in whole dollars
+    ExtraTax = 4, // this and the following are in whole dollars
     WageBase = 5,
     YearToDateWageBase = 6,
     YearToDateTax = 7,
@@ -47,6 +47,6 @@ public:
 };
 
 HRESULT CreateTaxEngine(TaxEngine*& out); // fails when there is none
-void SetTaxEngine(TaxEngine* engine);     // which stays its owner's
+void SetTaxEngine(TaxEngine* engine);     // does not take ownership
 
 #pragma GCC visibility pop

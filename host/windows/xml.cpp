@@ -18,7 +18,7 @@ void AddText(const pugi::xml_node& node, std::string& text) {
     }
 }
 
-// pugixml takes a second root element and text beside the root; both are no document.
+// pugixml accepts a second root element and text outside the root, but neither is well-formed XML.
 bool HasOneRoot(const pugi::xml_document& document) {
     const auto nodes = document.children();
     const auto elements = std::count_if(
@@ -29,14 +29,14 @@ bool HasOneRoot(const pugi::xml_document& document) {
     return elements == 1 && !text;
 }
 
-// Texts from outside that nest deeper than any document of ours are refused.
-constexpr std::int32_t deepest = 256;
+// External input that nests deeper than any of our documents is refused.
+constexpr std::int32_t maxDepth = 256;
 
 bool IsTooDeep(const pugi::xml_node& root) {
     std::int32_t depth = 1;
     for (pugi::xml_node node = root; node;) {
         if (node.first_child()) {
-            if (++depth > deepest) return true;
+            if (++depth > maxDepth) return true;
             node = node.first_child();
             continue;
         }
@@ -49,7 +49,7 @@ bool IsTooDeep(const pugi::xml_node& root) {
     return false;
 }
 
-// The first element at the end of these steps down from the node.
+// Returns the first element reached by following these child names from the node.
 pugi::xml_node Follow(const pugi::xml_node& node, std::span<const std::string> steps) {
     if (steps.empty()) return node;
     for (const pugi::xml_node& child : node.children(steps[0].c_str()))

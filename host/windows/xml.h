@@ -1,5 +1,5 @@
 #pragma once
-// An XML document to read. No DTD and no outside entity is ever loaded, and no namespace is resolved: names compare
+// A read-only XML document. DTDs and external entities are never loaded, and namespaces are not resolved: names compare
 // as written, prefix included.
 #include "host/windows/results.h"
 
@@ -18,7 +18,7 @@ struct XmlAttribute {
     std::string value;
 };
 
-// An element; empty when nothing matched. Valid as long as its document, and until that loads another text.
+// An element; empty if nothing matched. It is valid until its document is destroyed or loads another text.
 class XmlNode {
 public:
     XmlNode() = default;
@@ -27,10 +27,10 @@ public:
 
     std::string name() const;
     std::string baseName() const; // without prefix
-    std::string text() const;     // of the element and all below it
+    std::string text() const;     // includes the descendants
     std::vector<XmlAttribute> attributes() const;
     std::string attribute(const char* name) const; // "" when absent
-    std::vector<XmlNode> children() const;         // the elements right below
+    std::vector<XmlNode> children() const;         // the direct child elements
 
 private:
     pugi::xml_node_struct* m_node = nullptr;

@@ -28,7 +28,7 @@ protected:
     }
 };
 
-TEST_F(Bridge, KnowsWhoIsSignedIn) {
+TEST_F(Bridge, ReturnsTheSignedInUserAndRefreshesTheHeader) {
     const auto user = Entry<const char*()>("GetIAMUserId");
     const auto header = Entry<std::string(const char*, bool)>("GetOAuth2Header");
     const auto refresh = Entry<bool()>("RefreshOAuth2Header");
@@ -48,23 +48,23 @@ TEST_F(Bridge, KnowsWhoIsSignedIn) {
     EXPECT_EQ(header("", true), "Authorization: new");
 }
 
-TEST_F(Bridge, AnswersRolesByRealm) {
+TEST_F(Bridge, ReturnsRolesByRealm) {
     CloudGate::User().userId = "ann";
     CloudGate::User().roles = {{"r1", RealmMember | RealmCompanyAdmin}, {"r2", RealmEmployee}};
-    const auto ask = [&](const char* entry, const char16_t* realm) {
+    const auto hasRole = [&](const char* entry, const char16_t* realm) {
         BSTR text = SysAllocString(realm);
-        const bool answer = Entry<std::uint8_t(BSTR*)>(entry)(&text) != 0;
+        const bool result = Entry<std::uint8_t(BSTR*)>(entry)(&text) != 0;
         SysFreeString(text);
-        return answer;
+        return result;
     };
-    EXPECT_TRUE(ask("IsUserAdminOfRealm", u"r1"));
-    EXPECT_TRUE(ask("IsUserCompanyAdminOfRealm", u"r1"));
-    EXPECT_FALSE(ask("IsUserMasterAdminOfRealm", u"r1"));
-    EXPECT_FALSE(ask("IsUserAdminOfRealm", u"r2"));
-    EXPECT_TRUE(ask("IsUserEmployeeOfRealm", u"r2"));
-    EXPECT_TRUE(ask("IsUserPartOfRealm", u"r2"));
-    EXPECT_FALSE(ask("IsUserPartOfRealm", u"r3"));
-    EXPECT_FALSE(ask("IsUserPartOfRealm", nullptr));
+    EXPECT_TRUE(hasRole("IsUserAdminOfRealm", u"r1"));
+    EXPECT_TRUE(hasRole("IsUserCompanyAdminOfRealm", u"r1"));
+    EXPECT_FALSE(hasRole("IsUserMasterAdminOfRealm", u"r1"));
+    EXPECT_FALSE(hasRole("IsUserAdminOfRealm", u"r2"));
+    EXPECT_TRUE(hasRole("IsUserEmployeeOfRealm", u"r2"));
+    EXPECT_TRUE(hasRole("IsUserPartOfRealm", u"r2"));
+    EXPECT_FALSE(hasRole("IsUserPartOfRealm", u"r3"));
+    EXPECT_FALSE(hasRole("IsUserPartOfRealm", nullptr));
 }
 
 TEST_F(Bridge, SendsRequestsOverVerifiedHttps) {

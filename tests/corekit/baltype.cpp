@@ -18,7 +18,7 @@ bool Same(BalType a, BalType b) { return a.flags == b.flags && a.value == b.valu
 
 void PrintTo(BalType amount, std::ostream* out) { *out << "flags " << int{amount.flags} << " value " << amount.value; }
 
-TEST(BalType, StatesOfAValue) {
+TEST(BalType, UnsetAndEmptyAmountsCompareAsZero) {
     EXPECT_TRUE(Same(BalType(), {0x20, 0}));
     EXPECT_TRUE(Same(refBalEmptyDollar, {0x30, 0}));
     EXPECT_FALSE(BalType().HasValue());
@@ -107,7 +107,7 @@ TEST(BalType, StoredForms) {
     EXPECT_TRUE(Same(BalLoadOld(old), Dollars(-100)));
 }
 
-TEST(TimeType, EverySecondComesBack) {
+TEST(TimeType, ConversionToHoursAndBackIsExact) {
     for (std::int32_t seconds = -5000; seconds < 200000; seconds += 7) {
         const TimeType time{seconds, 0};
         ASSERT_EQ(BalType2TimeType(TimeType2BalType(time)).seconds, seconds);

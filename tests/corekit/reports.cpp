@@ -12,18 +12,19 @@ using Util::Status;
 namespace Wizard {
 struct Pane {
     bool Leave(std::vector<int>) {
-        Util::GetOps().MessageFunctor(Util::LogDetail, 5, HERE)("PS_INFO: %ld of %s ", std::int64_t{7}, "nine");
+        Util::GetOps().MessageFunctor(Util::LogDetail, Util::LogEventType, HERE)(
+            "PS_INFO: %ld of %s ", std::int64_t{7}, "nine");
         return true;
     }
 };
 } // namespace Wizard
 
 TEST(Log, KeepsLinesWithTheirPlace) {
-    Util::GetOps().MessageFunctor(4, 5, HERE)("before any sink");
+    Util::GetOps().MessageFunctor(Util::LogError, Util::LogEventType, HERE)("before any sink");
     const Util::LogCapture log;
     Wizard::Pane().Leave({});
     Util::GetOps()
-        .MessageFunctor(0, 6, "dir/esgservices.cpp", 12, "PSOnStatusChange", "")
+        .MessageFunctor(Util::LogTrace, Util::TraceEventType, "dir/esgservices.cpp", 12, "PSOnStatusChange", "")
         .Plain("100%s from outside\r\n");
     ASSERT_EQ(log.lines.size(), 2u);
     EXPECT_EQ(log.lines[0].text, "PS_INFO: 7 of nine ");
@@ -93,7 +94,7 @@ TEST(Log, FindsTheFunctionNameInTheSignaturesOfBothCompilers) {
     }
 }
 
-TEST(Log, WordsAnExceptionByItsKind) {
+TEST(Log, FormatsAnExceptionByItsType) {
     const Util::LogCapture log;
     const auto fail = [](const auto& thrown) {
         try {
@@ -110,25 +111,25 @@ TEST(Log, WordsAnExceptionByItsKind) {
     for (const Util::LogLine& line : log.lines) EXPECT_EQ(line.file, "reports");
 }
 
-TEST(Log, SinksMayComeAndGoWhileALineIsTold) {
-    std::int32_t told = 0;
-    auto second = std::make_unique<Util::LogSink>([&told](const Util::LogLine&) { ++told; });
+TEST(Log, ASinkCanBeRemovedWhileALineIsDelivered) {
+    std::int32_t delivered = 0;
+    auto second = std::make_unique<Util::LogSink>([&delivered](const Util::LogLine&) { ++delivered; });
     std::unique_ptr<Util::LogSink> first;
     {
         const Util::LogSink ends([&second](const Util::LogLine&) { second.reset(); });
-        Util::GetOps().MessageFunctor(2, 5, HERE)("x");
-        Util::GetOps().MessageFunctor(2, 5, HERE)("y");
+        Util::GetOps().MessageFunctor(Util::LogInformation, Util::LogEventType, HERE)("x");
+        Util::GetOps().MessageFunctor(Util::LogInformation, Util::LogEventType, HERE)("y");
     }
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(delivered, 1);
 }
 
 TEST(Log, File) {
     const std::string path = "/tmp/corekitlog" + std::to_string(getpid());
     ASSERT_TRUE(Util::LogToFile(path, Util::LogWarning));
-    Util::GetOps().MessageFunctor(2, 5, HERE)("too small");
-    Util::GetOps().MessageFunctor(3, 5, HERE)("tax table is old");
+    Util::GetOps().MessageFunctor(Util::LogInformation, Util::LogEventType, HERE)("too small");
+    Util::GetOps().MessageFunctor(Util::LogWarning, Util::LogEventType, HERE)("tax table is old");
     ASSERT_TRUE(Util::LogToFile(""));
-    Util::GetOps().MessageFunctor(3, 5, HERE)("closed");
+    Util::GetOps().MessageFunctor(Util::LogWarning, Util::LogEventType, HERE)("closed");
     std::stringstream text;
     text << std::ifstream(path).rdbuf();
     std::filesystem::remove(path);
@@ -178,7 +179,7 @@ TEST(Status, Attributes) {
     EXPECT_TRUE(status.GetAttribute("none").empty());
 }
 
-TEST(Status, LastOneReported) {
+TEST(Status, ReportStatusStoresItAndLogsFailures) {
     const Util::LogCapture log;
     const Util::LocalOps ops{Util::SourceContext(HERE)};
     EXPECT_TRUE(Status::GetNotUsed().Succeeded());

@@ -24,8 +24,8 @@ struct Beacon {
     std::int32_t& open;
 };
 struct BeaconFactory : Util::IFactory {
-    void* Create(Util::ArgumentPacket*) override { return answersNull ? nullptr : new Beacon(open); }
-    bool answersNull = false;
+    void* Create(Util::ArgumentPacket*) override { return returnsNull ? nullptr : new Beacon(open); }
+    bool returnsNull = false;
     std::int32_t open = 0;
 };
 using Proxy = Util::DeferredProxy<Beacon>;
@@ -57,17 +57,17 @@ public:
 
 } // namespace
 
-TEST(Factories, ProxyMakesItsObjectOnce) {
+TEST(Factories, ProxyCreatesItsObjectOnce) {
     BeaconFactory factory;
     {
         Proxy proxy("IBeacon", "Make()", "beacon.dll", new Util::ArgumentPacket0P<void>);
         EXPECT_EQ(Failure(proxy), "IBeacon -- Internal Factory Error");
         Util::FactoryRegistrar::Register("Make()", "beacon.dll", &factory);
-        factory.answersNull = true;
+        factory.returnsNull = true;
         EXPECT_EQ(Failure(proxy), "IBeacon -- Invalid output from client Factory method");
-        factory.answersNull = false;
-        const Beacon* made = &proxy.Get();
-        EXPECT_EQ(&proxy.Get(), made);
+        factory.returnsNull = false;
+        const Beacon* created = &proxy.Get();
+        EXPECT_EQ(&proxy.Get(), created);
         EXPECT_EQ(factory.open, 1);
         Util::FactoryRegistrar::Register("Make()", "beacon.dll", nullptr);
         EXPECT_EQ(Failure(proxy), "IBeacon -- Internal Factory Error");
@@ -81,7 +81,7 @@ TEST(Factories, ProxyMakesItsObjectOnce) {
     Util::FactoryRegistrar::Register("Make()", "beacon.dll", nullptr);
 }
 
-TEST(Functors, SiteTellsItsListeners) {
+TEST(Functors, SiteNotifiesItsListeners) {
     struct Field {
         void Changed() {
             ++calls;
@@ -107,7 +107,7 @@ TEST(Functors, SiteTellsItsListeners) {
     EXPECT_EQ(b.calls, 101);
     a.site = &site;
     a.other = &b;
-    site.AdviseAll(); // the first ends the second
+    site.AdviseAll(); // the first listener unregisters the second
     EXPECT_EQ(a.calls, 1);
     EXPECT_EQ(b.calls, 201);
 }
@@ -137,7 +137,7 @@ TEST(RemoteConfig, Tree) {
     FileSystem::ClearRemoteValues();
 }
 
-TEST(Memory, RefusesWhenAsked) {
+TEST(Memory, AllocationFailsOnDemand) {
     const std::int64_t before = Util::OpenBlocks();
     Util::RefuseAllocate(1);
     EXPECT_EQ(Util::GetMemoryManager()->Allocate(5), nullptr);
@@ -147,7 +147,7 @@ TEST(Memory, RefusesWhenAsked) {
     EXPECT_EQ(Util::OpenBlocks(), before);
 }
 
-TEST_F(Folder, Numbers) {
+TEST_F(Folder, FoldersByIdHaveDefaultsAndCanBeSet) {
     const auto& folders = Util::ReDirectFile::GetReDirectFileInstance();
     SetAppFolder("X:\\App");
     EXPECT_EQ(folders.GetDirectoryFromId(0), "X:\\App\\");
@@ -188,7 +188,7 @@ TEST_F(Folder, Copy) {
     EXPECT_EQ(Util::_VXfopen("X:\\b.dat", "r"), nullptr);
 }
 
-TEST_F(Folder, MonitorTellsChanges) {
+TEST_F(Folder, MonitorReportsChanges) {
     struct Listener : FileSystem::FileMonitorListener {
         void FileChanged(const char* path) override { seen.emplace_back(path); }
         std::vector<std::string> seen;

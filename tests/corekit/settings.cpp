@@ -65,7 +65,7 @@ TEST_F(Settings, Reads) {
 
 TEST_F(Settings, ListEndsWithTwoZeros) {
     Put("[a]\nkey=1\n");
-    for (const std::uint32_t size : {4u, 5u}) { // cut, and just fitting
+    for (const std::uint32_t size : {4u, 5u}) { // truncated, and an exact fit
         char out[6];
         std::fill(std::begin(out), std::end(out), '#');
         EXPECT_EQ(GetPrivateProfileStringA("a", nullptr, "", out, size, path.c_str()), size == 4 ? 2u : 4u);
@@ -108,7 +108,7 @@ TEST_F(Settings, DeletesKeys) {
     EXPECT_FALSE(fs::exists(path));
 }
 
-TEST_F(Settings, RefusesWhatItCouldNotReadAgain) {
+TEST_F(Settings, RejectsInvalidNamesAndReportsFailedWrites) {
     Put("[A]\nx=1\n");
     const std::pair<const char*, const char*> cases[] = {
         {"A", "a=b"}, {"A", "a\nb"}, {"A]", "a"}, {"A\n", "a"},   {"A", ";a"},
@@ -136,7 +136,7 @@ TEST_F(Settings, KeepsModeAndLinks) {
     EXPECT_EQ(file.st_mode & 0777, 0640u);
 }
 
-// A value that was written over in place, with the same size and within the same tick of the clock.
+// The value is overwritten in place, with the same size and within the same clock tick.
 TEST_F(Settings, SeesEveryChange) {
     Put("[A]\nx=0\n");
     std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
@@ -160,7 +160,7 @@ TEST_F(Settings, SeesChangesOfAnOldFile) {
     EXPECT_EQ(Get("A", "x"), "(default)");
 }
 
-// Several processes write keys of their own into one file: none is lost, and readers never meet half a file.
+// Several processes write their own keys to one file: none is lost, and readers never see a partial file.
 TEST_F(Settings, ProcessesShareAFile) {
     constexpr std::int32_t processes = 4, keys = 40;
     Put("[A]\nalways=here\n");
@@ -184,11 +184,11 @@ TEST_F(Settings, ProcessesShareAFile) {
     }
     const SettingsText text(Whole());
     EXPECT_EQ(text.Keys("A").size(), 1u + processes * keys);
-    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1); // nothing left beside it
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1); // no temporary file is left
 }
 
-// Damaged and odd files: reading stays in bounds, and what is set is read back with all else as it was.
-TEST(SettingsText, AnyText) {
+// With damaged or unusual files, reading stays in bounds, a written key reads back, and other keys are unchanged.
+TEST(SettingsText, EditsRandomTextWithoutChangingOtherKeys) {
     std::mt19937 random(4);
     const std::string pieces[] = {"[A]", "[", "]", "=",  "x",          "X=1",          "\n",  "\r\n",    ";",
                                   "\"",  "'", " ", "\t", "[b]\ny=2\n", "\xEF\xBB\xBF", "\0"s, "x=\"q\"", "\xFF"};

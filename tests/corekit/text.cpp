@@ -32,11 +32,11 @@ TEST(Format, TextsOfAnyType) {
     EXPECT_EQ(FormatText("%s %s %s %s", "a", std::string("b"), TString("c"), none), "a b c (null)");
     EXPECT_EQ(
         FormatText("[%-6.3s|%6s|%.2s]", "abcdef", "xyz", std::string_view("12345").substr(1)), "[abc   |   xyz|23]");
-    const char unended[] = {'a', 'b', 'c'};
-    EXPECT_EQ(FormatText("%.3s", static_cast<const char*>(unended)), "abc");
+    const char unterminated[] = {'a', 'b', 'c'};
+    EXPECT_EQ(FormatText("%.3s", static_cast<const char*>(unterminated)), "abc");
 }
 
-// Formats come from text tables too: a slip there may not read what isn't there.
+// Formats also come from the text tables, so a wrong format must not read beyond the arguments.
 TEST(Format, WrongFormats) {
     EXPECT_EQ(FormatText("%s and %d", "one"), "one and %d");
     EXPECT_EQ(FormatText("%s", 5), "5");
@@ -47,7 +47,7 @@ TEST(Format, WrongFormats) {
 }
 
 namespace {
-char* Vary(const char* format, ...) {
+char* FormatVariadic(const char* format, ...) {
     std::va_list arguments;
     va_start(arguments, format);
     char* text = Util::FormatStringV(format, arguments);
@@ -57,19 +57,19 @@ char* Vary(const char* format, ...) {
 } // namespace
 
 TEST(Format, ArgumentList) {
-    char* text = Vary("%ld %s %I64d %.1f %*d", std::int32_t{-5}, "x", std::int64_t{1} << 40, 2.5, 3, 7);
+    char* text = FormatVariadic("%ld %s %I64d %.1f %*d", std::int32_t{-5}, "x", std::int64_t{1} << 40, 2.5, 3, 7);
     EXPECT_STREQ(text, "-5 x 1099511627776 2.5   7");
     Util::GetMemoryManager()->Free(text);
-    EXPECT_EQ(Vary(nullptr), nullptr);
+    EXPECT_EQ(FormatVariadic(nullptr), nullptr);
 }
 
 TEST(Text, Compare) {
     EXPECT_EQ(CompareStrings("a", "a"), 0);
     EXPECT_NE(CompareStrings("a", "A"), 0);
-    EXPECT_EQ(CompareStrings("Federal Unemployment", "federal unemployment", 1), 0);
-    EXPECT_LT(CompareStrings("ab", "ABC", 1), 0);
+    EXPECT_EQ(CompareStrings("Federal Unemployment", "federal unemployment", Util::CaseIgnored), 0);
+    EXPECT_LT(CompareStrings("ab", "ABC", Util::CaseIgnored), 0);
     EXPECT_GT(CompareStrings("\xC3", "z"), 0);
-    EXPECT_GT(CompareStrings("\xC3", "z", 1), 0);
+    EXPECT_GT(CompareStrings("\xC3", "z", Util::CaseIgnored), 0);
     EXPECT_EQ(CompareStrings(nullptr, ""), 0);
 }
 
@@ -79,13 +79,13 @@ TEST(Text, Find) {
     EXPECT_EQ(FindString("a%1b%2", "%", 5), -1);
     EXPECT_EQ(FindString("a", "a", 9), -1);
     EXPECT_EQ(FindString("Payroll Service", "SERVICE"), -1);
-    EXPECT_EQ(FindString("Payroll Service", "SERVICE", 0, 1), 8);
-    EXPECT_EQ(FindString("abc", "abcd", 0, 1), -1);
+    EXPECT_EQ(FindString("Payroll Service", "SERVICE", 0, Util::CaseIgnored), 8);
+    EXPECT_EQ(FindString("abc", "abcd", 0, Util::CaseIgnored), -1);
 }
 
 TEST(Text, Encodings) {
-    EXPECT_EQ(Util::EncodeURIComponent("a b+c/\xC3\xA9~", 1), "a%20b+c%2F%C3%A9~");
-    EXPECT_EQ(Util::EncodeURIComponent("a+b", 2), "a%2Bb");
+    EXPECT_EQ(Util::EncodeURIComponent("a b+c/\xC3\xA9~", Util::UriKeepPlus), "a%20b+c%2F%C3%A9~");
+    EXPECT_EQ(Util::EncodeURIComponent("a+b", Util::UriEncodePlus), "a%2Bb");
     EXPECT_EQ(Util::XMLEncode("<a b=\"1\">'&'\x01\n"), "&lt;a b=&quot;1&quot;&gt;&apos;&amp;&apos; \n");
 
     const std::pair<const char*, const char*> cases[] = {

@@ -14,9 +14,9 @@ using Util::TString;
 
 namespace {
 
-// What stands in a string's block, by its fixed layout.
+// The fields of a string's block, read by their fixed offsets.
 struct Block {
-    std::uint16_t holders = 0;
+    std::uint16_t references = 0;
     std::uint8_t flags = 0;
     std::uint8_t overhead = 0;
     std::uint64_t length = 0;
@@ -27,7 +27,7 @@ struct Block {
 Block BlockOf(const TString& text) {
     const char* start = text.c_str() - 32;
     Block block;
-    std::memcpy(&block.holders, start, 2);
+    std::memcpy(&block.references, start, 2);
     std::memcpy(&block.flags, start + 2, 1);
     std::memcpy(&block.overhead, start + 3, 1);
     std::memcpy(&block.length, start + 8, 8);
@@ -41,7 +41,7 @@ Block BlockOf(const TString& text) {
 
 TEST(TString, BlockLayout) {
     const Block block = BlockOf(TString("abcdef", 3));
-    EXPECT_EQ(block.holders, 1);
+    EXPECT_EQ(block.references, 1);
     EXPECT_EQ(block.flags, 1);
     EXPECT_EQ(block.overhead, 36);
     EXPECT_EQ(block.length, 4u);
@@ -63,12 +63,12 @@ TEST(TString, SharesUntilChanged) {
     TString a("payroll");
     TString b = a;
     EXPECT_EQ(a.c_str(), b.c_str());
-    EXPECT_EQ(BlockOf(a).holders, 2);
+    EXPECT_EQ(BlockOf(a).references, 2);
     b += "!";
     EXPECT_EQ(a, "payroll");
     EXPECT_EQ(b, "payroll!");
-    EXPECT_EQ(BlockOf(a).holders, 1);
-    EXPECT_EQ(BlockOf(b).holders, 1);
+    EXPECT_EQ(BlockOf(a).references, 1);
+    EXPECT_EQ(BlockOf(b).references, 1);
     EXPECT_GE(BlockOf(b).size, BlockOf(a).size);
 
     const char* block = a.c_str();
@@ -82,8 +82,8 @@ TEST(TString, SharesUntilChanged) {
     c += a;
     EXPECT_EQ(c.c_str(), a.c_str());
     c.Release();
-    EXPECT_EQ(BlockOf(a).holders, 1);
-    EXPECT_EQ(BlockOf(c).holders, 1);
+    EXPECT_EQ(BlockOf(a).references, 1);
+    EXPECT_EQ(BlockOf(c).references, 1);
     EXPECT_EQ(c.c_str(), TString::GetEmptyRep());
 }
 
@@ -119,14 +119,14 @@ TEST(TString, AppendsItself) {
     EXPECT_EQ(shared, text.str() + "7");
 }
 
-TEST(TString, TooManyHoldersGetACopy) {
+TEST(TString, CopiesWhenTheReferenceCountIsFull) {
     const TString text("abc");
-    std::vector<TString> holders(70000, text);
-    EXPECT_EQ(BlockOf(text).holders, 65535);
-    EXPECT_NE(holders.back().c_str(), text.c_str());
-    EXPECT_EQ(holders.back(), "abc");
-    holders.clear();
-    EXPECT_EQ(BlockOf(text).holders, 1);
+    std::vector<TString> references(70000, text);
+    EXPECT_EQ(BlockOf(text).references, 65535);
+    EXPECT_NE(references.back().c_str(), text.c_str());
+    EXPECT_EQ(references.back(), "abc");
+    references.clear();
+    EXPECT_EQ(BlockOf(text).references, 1);
 }
 
 TEST(TString, Format) {
@@ -165,7 +165,7 @@ TEST(TString, TokenizeAndTrim) {
     EXPECT_TRUE(text.IsEmpty());
 }
 
-TEST(TString, WipeReachesEveryHolder) {
+TEST(TString, WipeAlsoClearsStringsThatShareTheBlock) {
     TString secret("1234-5678");
     const TString other = secret;
     const char* characters = other.c_str();
@@ -202,7 +202,7 @@ TEST(TString, LoadsNumberedTexts) {
 }
 
 // Random changes on a few strings that share blocks, against plain strings.
-TEST(TString, AnyOrderOfChanges) {
+TEST(TString, RandomChangesMatchStdString) {
     TString::GetEmptyRep();
     const std::int64_t blocks = Util::OpenBlocks();
     {

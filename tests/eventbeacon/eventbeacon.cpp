@@ -8,7 +8,7 @@ namespace {
 
 using Proxy = Util::DeferredProxy<Tracking_FunctionsInterface>;
 
-TEST(Tracking, KeepsLinesOfItsFactorysObject) {
+TEST(Tracking, RecordsOrForwardsLinesSentThroughTheProxy) {
     Proxy proxy(
         "Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary, new Util::ArgumentPacket0P<void>);
     EXPECT_THROW(proxy.Get(), std::exception);
@@ -17,10 +17,10 @@ TEST(Tracking, KeepsLinesOfItsFactorysObject) {
     ASSERT_EQ(TrackingLines::All().size(), 1u);
     EXPECT_EQ(TrackingLines::All()[0].category, 238);
     EXPECT_EQ(TrackingLines::All()[0].text, "Event=A");
-    std::string handed;
-    TrackingLines::SendTo([&](const TrackingLine& line) { handed = line.text; });
+    std::string forwarded;
+    TrackingLines::SendTo([&](const TrackingLine& line) { forwarded = line.text; });
     proxy->GetEventReceiver()->Send(242, "Event=B", 0);
-    EXPECT_EQ(handed, "Event=B");
+    EXPECT_EQ(forwarded, "Event=B");
     EXPECT_EQ(TrackingLines::All().size(), 1u);
     TrackingLines::SendTo({});
     TrackingLines::HaveReceiver(false);

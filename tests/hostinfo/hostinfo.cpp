@@ -9,7 +9,7 @@
 
 namespace {
 
-TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
+TEST(HostInfo, BacksUpTheOpenCompanyFileWithOwnerOnlyAccess) {
     const Publisher publisher;
     const ApplicationFolder folder(publisher);
     const std::size_t before = BackupsMade().size();
@@ -22,16 +22,16 @@ TEST(HostInfo, CopiesTheOpenCompanyFileForItsOwnerAlone) {
     CompanyFile::Close();
     ASSERT_EQ(BackupsMade().size(), before + 1);
     const std::string backup = BackupsMade().back();
-    struct stat facts {};
-    ASSERT_EQ(stat(NativePath(backup.c_str()).c_str(), &facts), 0);
-    EXPECT_EQ(facts.st_mode & 0777, 0600u);
+    struct stat info {};
+    ASSERT_EQ(stat(NativePath(backup.c_str()).c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0600u);
     const CompanyFile& copy = CompanyFile::Open(backup);
     EXPECT_EQ(copy.GetProperty("mark"), "kept");
     EXPECT_EQ(copy.Guid(), guid);
     CompanyFile::Close();
 }
 
-TEST(HostInfo, CountsWhatTheStoreHolds) {
+TEST(HostInfo, CountsTheRecordsOfTheOpenFile) {
     F2Data data;
     GetF2Data(data);
     EXPECT_TRUE(data.totalEmployees.IsEmpty());

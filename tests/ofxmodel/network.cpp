@@ -1,4 +1,4 @@
-// The connection: real posts against a server on this computer, and the transport that tests put in its place.
+// The connection: real posts to a local server, and the test transport that replaces the network.
 #include "host/ofxmodel/testhooks.h"
 #include "host/windows/http.h"
 #include "tests/ofxmodel/sample.h"
@@ -10,10 +10,10 @@ namespace {
 
 OENetRequest* running = nullptr;
 bool cancels = false;
-std::vector<OEOpCode> heard;
+std::vector<OEOpCode> operations;
 
-void Hear(OEOpCode op, void*, void*) {
-    if (heard.empty() || heard.back() != op) heard.push_back(op);
+void RecordOperation(OEOpCode op, void*, void*) {
+    if (operations.empty() || operations.back() != op) operations.push_back(op);
     if (cancels && op == OEOpReceiving) running->Abort();
 }
 
@@ -21,10 +21,10 @@ class OfxNetwork : public testing::Test {
 public:
     void SetUp() override {
         ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile()));
-        heard.clear();
+        operations.clear();
         cancels = false;
         access.SetAgentName("exchange");
-        access.SetSessionCallback(Hear);
+        access.SetSessionCallback(RecordOperation);
         ASSERT_EQ(access.InitConnection(), OENetGood);
         running = request = access.NewNetRequest();
         request->SetTimeout(20);
@@ -53,17 +53,17 @@ TEST_F(OfxNetwork, PostsWithItsHeaderLinesAndReadsTheReply) {
     EXPECT_EQ(request->ReadReply(&reply), OENetGood);
     EXPECT_EQ(reply.View(), "<OFX>reply</OFX>");
     EXPECT_EQ(access.EndConnection(), OENetGood);
-    EXPECT_EQ(heard,
+    EXPECT_EQ(operations,
               (std::vector<OEOpCode>{OEOpOpening, OEOpConnecting, OEOpSending, OEOpWaiting, OEOpReceiving, OEOpEnded}));
-    const HttpsServer::Request asked = server.Requests().at(0);
-    EXPECT_EQ(asked.body, "<OFX></OFX>");
+    const HttpsServer::Request received = server.Requests().at(0);
+    EXPECT_EQ(received.body, "<OFX></OFX>");
     const char* const lines = "B: 1\r\nA: 2\r\nContent-Type: application/x-ofx\r\nUser-Agent: exchange\r\n";
-    EXPECT_NE(asked.head.find(lines), std::string::npos) << asked.head;
+    EXPECT_NE(received.head.find(lines), std::string::npos) << received.head;
 }
 
 TEST_F(OfxNetwork, FailuresHaveTheirStatus) {
-    HttpsServer server([](const HttpsServer::Request& asked, HttpsServer::Wire& wire) {
-        if (asked.Line().find("/refused") != std::string::npos)
+    HttpsServer server([](const HttpsServer::Request& received, HttpsServer::Wire& wire) {
+        if (received.Line().find("/refused") != std::string::npos)
             wire.Send(HttpsServer::Answer(500, "no", "Halvern-VOZ-Status: 900001\r\n"));
         else wire.Send("HTTP/1.1 200 X\r\nContent-Length: 100\r\nX-Kept: yes\r\nConnection: close\r\n\r\nhalf");
     });
@@ -77,7 +77,7 @@ TEST_F(OfxNetwork, FailuresHaveTheirStatus) {
     EXPECT_EQ(reply.GetLength(), 0u);
     EXPECT_EQ(request->Post(server.Url("/", "http").c_str(), &body), OENetBadAddress);
     EXPECT_EQ(request->Post("https://localhost:1/", &body), OENetNoConnection);
-    HttpClient::Reset(); // the authority is trusted no more
+    HttpClient::Reset(); // the authority is no longer trusted
     EXPECT_EQ(request->Post(server.Url().c_str(), &body), OENetNoConnection);
 }
 
@@ -93,7 +93,7 @@ TEST_F(OfxNetwork, AnAbortedRequestStaysAborted) {
     EXPECT_EQ(server.Requests().size(), 1u);
 }
 
-TEST_F(OfxNetwork, ATransportTakesThePlaceOfTheNetwork) {
+TEST_F(OfxNetwork, ATestTransportReplacesTheNetwork) {
     OETestHooks& hooks = OETestHooks::Get();
     hooks.transport = [&](const std::string& url, const std::string&, const std::string&) {
         return OETestReply{.status = url == "good" ? 200 : 404, .headers = {{"A", "b"}}, .body = {"one", "two"}};

@@ -14,7 +14,7 @@ protected:
     }
 };
 
-TEST_F(OfxObjects, WhatIsNotThereReadsAsNothing) {
+TEST_F(OfxObjects, MissingElementsReadAsEmpty) {
     const OEEmployee employee;
     EXPECT_EQ(employee.GetEmployeeID(), "");
     EXPECT_TRUE(employee.GetDateHire().IsEmpty());
@@ -28,7 +28,7 @@ TEST_F(OfxObjects, WhatIsNotThereReadsAsNothing) {
     EXPECT_FALSE(employee.AnyValidPresent());
 }
 
-TEST_F(OfxObjects, AMarkerOrAnEmptyValueIsThere) {
+TEST_F(OfxObjects, AMarkerOrAnEmptyValueCountsAsPresent) {
     OEWage wage;
     wage.SetPayrollItemID("^@~*");
     OEPayrollAmount none;
@@ -46,7 +46,7 @@ TEST_F(OfxObjects, AMarkerOrAnEmptyValueIsThere) {
     EXPECT_EQ(wage.GetPayrollItemName(), "name");
 }
 
-TEST_F(OfxObjects, AmountsKeepWhatTheyCount) {
+TEST_F(OfxObjects, AmountsKeepTheirDollarFlag) {
     OEHourlyWageLine line;
     line.SetHours(sample::Hours(40));
     line.SetRate(sample::Hours(2));
@@ -63,7 +63,7 @@ TEST_F(OfxObjects, AmountsKeepWhatTheyCount) {
     EXPECT_TRUE(company.GetQ4tla().IsEmpty());
 }
 
-TEST_F(OfxObjects, AParentOwnsItsChildrenOnce) {
+TEST_F(OfxObjects, SettingAChildDeletesThePreviousOneUnlessItIsTheSame) {
     OEPayrollRun run;
     auto* const advice = new OEDisburseAdvice;
     run.SetDisburseAdvice(advice);
@@ -83,7 +83,7 @@ TEST_F(OfxObjects, AParentOwnsItsChildrenOnce) {
     EXPECT_FALSE(transaction.ValidateTag(OE_ID_HALVPS_PAYROLLENROLLRQ));
 }
 
-TEST_F(OfxObjects, ADisconnectedChildLivesOn) {
+TEST_F(OfxObjects, ADisconnectedChildOutlivesItsParent) {
     OEDataObj* signOn = nullptr;
     OEDataObj* sync = nullptr;
     {
@@ -102,7 +102,7 @@ TEST_F(OfxObjects, ADisconnectedChildLivesOn) {
     delete sync;
 }
 
-TEST_F(OfxObjects, ThePlaceNamesAnObject) {
+TEST_F(OfxObjects, TheSetterOrCreatorDecidesAnObjectsTag) {
     OECompanyInfo company;
     OEFactory& factory = *OEDataObj::GetFactory();
     OEBankAccount* const account = factory.NewBankAccount();
@@ -130,7 +130,7 @@ TEST_F(OfxObjects, RequiredElementsOfObjectAndFile) {
     EXPECT_TRUE(setting.IsTagRequired(OE_ID_HALVPS_DESCRIPTION));
     EXPECT_FALSE(setting.AllRequiredPresent());
 
-    // One incomplete record does not spoil a file, a missing token does.
+    // An incomplete record does not invalidate a file, but a missing token does.
     const auto file = sample::Exchange(1);
     auto* const sync = static_cast<OESyncRq*>(file->GetRequest(0)->GetMessageSet(1)->GetSync(0));
     static_cast<OEPayrollRq*>(sync->GetTrans(0)->GetActualTransaction())->AppendPayrollRun(new OEPayrollRun);

@@ -150,7 +150,7 @@ inline PayrollSignOnRq* SignOn() {
     return signOn;
 }
 
-// One request with its sign-on and this payroll data, which it takes over.
+// Builds one request with a sign-on and this payroll data, and takes ownership of the data.
 inline std::unique_ptr<OEFileRq> File(OEPayrollRq* data) {
     auto file = std::make_unique<OEFileRq>();
     file->SetHeader("OFXHEADER", "100");

@@ -1,5 +1,5 @@
 #pragma once
-// Reads a built text with an SGML parser of its own.
+// Validates a built text with an independent SGML parser.
 #include <unistd.h>
 #include <cstdio>
 #include <filesystem>
@@ -9,32 +9,32 @@
 
 namespace sgml {
 
-// What the parser complains about, "" for a good text. Takes the text from its first "<".
+// Returns the parser's error messages, or "" for a valid text. Everything before the first "<" is ignored.
 inline std::string Complaints(std::string_view text, const std::filesystem::path& grammar) {
     namespace fs = std::filesystem;
     const fs::path file = fs::temp_directory_path() / ("sgml-" + std::to_string(getpid()) + ".txt");
     std::ofstream(file, std::ios::binary) << text.substr(std::min(text.find('<'), text.size()));
     const std::string command = "onsgmls -s '" + grammar.string() + "' '" + file.string() + "' 2>&1";
-    std::string complaints;
+    std::string errors;
     if (FILE* const pipe = popen(command.c_str(), "r")) {
         char part[4096];
-        while (const std::size_t size = std::fread(part, 1, sizeof part, pipe)) complaints.append(part, size);
+        while (const std::size_t size = std::fread(part, 1, sizeof part, pipe)) errors.append(part, size);
         const int status = pclose(pipe);
-        if (status != 0 && complaints.empty()) complaints = "onsgmls ended with " + std::to_string(status);
+        if (status != 0 && errors.empty()) errors = "onsgmls ended with " + std::to_string(status);
     } else {
-        complaints = "onsgmls cannot be started";
+        errors = "onsgmls cannot be started";
     }
     fs::remove(file);
-    return complaints;
+    return errors;
 }
 
-// Against the grammar made from the table of elements.
+// Validates against the grammar generated from the element table.
 inline std::string Complaints(std::string_view text) {
     const std::filesystem::path build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     return Complaints(text, build / "generated/ofxmodel/payroll.dtd");
 }
 
-// Against the public DTD of the OFX standard, which knows no payroll messages.
+// Validates against the public DTD of the OFX standard, which has no payroll messages.
 inline std::string ComplaintsOfTheStandard(std::string_view text) {
     return Complaints(text, "/usr/share/libofx7/libofx/dtd/ofx160.dtd");
 }

@@ -64,7 +64,7 @@ const char* const payStub =
     "<I.TAXLINEITEM>\n<I.EMPPAID>TRUE\n</I.TAXLINEITEM>\n</I.TAXLINEITEMS>\n<I.USERMESSAGES>\n"
     "<I.USERMESSAGE>Hello\n<I.USERMESSAGE>again\n</I.USERMESSAGES>\n</I.PAYSTUBINFO>";
 
-// Every element that the table has below an aggregate, lists and repeated texts twice, as the builder orders them.
+// Writes every element that the table allows in an aggregate, in the builder's order; lists and repeated texts twice.
 void WriteAll(const ofx::Aggregate& aggregate, bool request, std::string& out) {
     std::vector<const ofx::Element*> elements;
     for (OETagID tag = 1; tag < 3000; ++tag) {
@@ -98,24 +98,24 @@ std::string Everything(bool request) {
     return text + "</OFX>\n";
 }
 
-TEST_F(OfxTexts, EveryElementOfTheTableTravelsAndIsGoodSgml) {
+TEST_F(OfxTexts, EveryElementOfTheTableRoundTripsAndIsValidSgml) {
     for (const bool request : {true, false}) {
         const std::string text = Everything(request);
         OEBuffer buffer;
         buffer.Append(text.data(), static_cast<std::uint32_t>(text.size()));
-        OEFileRq asked;
-        OEFileRs answered;
+        OEFileRq requestFile;
+        OEFileRs responseFile;
         OESimpleParser parser;
-        ASSERT_EQ(request ? parser.Parse(&buffer, &asked) : parser.Parse(&buffer, &answered), OEParseGood)
+        ASSERT_EQ(request ? parser.Parse(&buffer, &requestFile) : parser.Parse(&buffer, &responseFile), OEParseGood)
             << (parser.GetNumException() ? parser.GetException(0)->tag.GetText() : "");
-        OEFile& file = request ? static_cast<OEFile&>(asked) : answered;
+        OEFile& file = request ? static_cast<OEFile&>(requestFile) : responseFile;
         EXPECT_TRUE(OEUtility::AllRequiredPresent(&file));
         EXPECT_EQ(Built(file), "\r\n" + text);
         EXPECT_EQ(sgml::Complaints(text), "");
     }
 }
 
-TEST_F(OfxTexts, ARequestBuiltFromObjectsIsGoodSgmlAndReadsBack) {
+TEST_F(OfxTexts, ARequestBuiltFromObjectsIsValidSgmlAndReadsBack) {
     const auto file = sample::Exchange(3);
     EXPECT_TRUE(OEUtility::AllRequiredPresent(file.get()));
     const std::string text = Built(*file);
@@ -178,7 +178,7 @@ TEST_F(OfxTexts, TheStandardsAggregatesAreWrittenInItsOrderAndWords) {
     EXPECT_EQ(Parsed(Reply(status("<SEVERITY>SAVINGS"))).status, OEParseBadValue);
 }
 
-TEST_F(OfxTexts, LineEndsAreAsAskedFor) {
+TEST_F(OfxTexts, WritesTheRequestedLineEnds) {
     OEFileRq file;
     file.AppendRequest(new OERequest);
     EXPECT_EQ(Built(file, OENoLineEnds), "\r\n<OFX></OFX>");
@@ -195,7 +195,7 @@ TEST_F(OfxTexts, AnObjectWithoutATagIsNotBuilt) {
     EXPECT_EQ(OEPayrollBuilder().Build(&file, &text), OEBuildUnknownTag);
 }
 
-TEST_F(OfxTexts, ValuesLoseBlanksAtBothEndsAndTheirEscapesOnce) {
+TEST_F(OfxTexts, ValuesAreTrimmedAndUnescapedOnce) {
     const Parsed parsed(
         "junk before <OFX>" + Reply("").substr(5, 17) +
         "<PAYROLLUPDATERS> <TOKEN>  12\r\n</TOKEN>\r\n<EMPNEXTID>[~ a  &amp;lt; &nbsp; b&\n<PITEMNEXTID>\n"
@@ -227,7 +227,7 @@ TEST_F(OfxTexts, EachFaultHasItsStatus) {
         {Reply("<DIRDEPSTATUS><LIMIT>1.2.3</DIRDEPSTATUS>"), OEParseBadValue, OE_ID_HALVPS_DIRDEPSTATUS},
         {Reply("<DIRDEPSTATUS><DIRDEPMODE>70000</DIRDEPSTATUS>"), OEParseBadValue, OE_ID_HALVPS_DIRDEPSTATUS},
         {Reply("<DIRDEPSTATUS><DIRDEPMODE></DIRDEPSTATUS>"), OEParseBadValue, OE_ID_HALVPS_DIRDEPSTATUS},
-        // Requests have no place in a reply.
+        // A reply cannot contain requests.
         {"<OFX><SIGNONMSGSRQV1><SONRQ></SONRQ></SIGNONMSGSRQV1></OFX>", OEParseUnknownLeft, 0},
     };
     for (const auto& one : cases) {
@@ -238,7 +238,7 @@ TEST_F(OfxTexts, EachFaultHasItsStatus) {
     }
 }
 
-TEST_F(OfxTexts, UnknownElementsAreLeftOutWithAllTheyHold) {
+TEST_F(OfxTexts, UnknownElementsAreSkippedWithTheirContent) {
     const Parsed parsed(Reply("<NEW>1<TOKEN>5</TOKEN><OLD><TOKEN>6</TOKEN><OLD><X>1</OLD><AMT>no</OLD><BARE>"
                               "<EMPNEXTID>7<BARE><SSN>900-00-1234<PITEMNEXTID>8"));
     ASSERT_EQ(parsed.status, OEParseUnknownLeft);
@@ -289,7 +289,7 @@ TEST_F(OfxTexts, AValueIsFoundInBuiltText) {
     }
 }
 
-// Whatever arrives, nothing breaks and no object is left over.
+// No input crashes the parser or leaks an object.
 TEST_F(OfxTexts, DamagedRepliesDoNoHarm) {
     const std::string whole = Everything(false);
     std::mt19937 random(20240131);
@@ -323,7 +323,7 @@ TEST_F(OfxTexts, DamagedRepliesDoNoHarm) {
     EXPECT_GT(good, 0);
 }
 
-// Each takes no time when every byte is looked at a few times only.
+// Each case is fast only if the parser reads every byte a bounded number of times.
 TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
     const auto repeated = [](const char* part, std::int32_t times) {
         std::string text;

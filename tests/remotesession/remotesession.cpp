@@ -48,17 +48,17 @@ public:
     DeskInUse desk{user};
 };
 
-TEST_F(RemoteSession, TellsTheUserOnceDiallingFailed) {
-    EXPECT_TRUE(OLPayrollCheckICConnection(0));
+TEST_F(RemoteSession, ShowsAMessageWhenDiallingFails) {
+    EXPECT_TRUE(OLPayrollCheckICConnection(CheckConnectionOnly));
     SetConnected(false);
-    EXPECT_FALSE(OLPayrollCheckICConnection(0));
+    EXPECT_FALSE(OLPayrollCheckICConnection(CheckConnectionOnly));
     EXPECT_TRUE(user.boxes.empty());
-    EXPECT_FALSE(OLPayrollCheckICConnection(1));
+    EXPECT_FALSE(OLPayrollCheckICConnection(ConnectIfOffline));
     EXPECT_EQ(user.boxes.size(), 1u);
     EXPECT_FALSE(WarnIfNotConnected());
     EXPECT_EQ(user.boxes.size(), 2u);
     SetDialling(true);
-    EXPECT_TRUE(OLPayrollCheckICConnection(1));
+    EXPECT_TRUE(OLPayrollCheckICConnection(ConnectIfOffline));
     EXPECT_TRUE(WarnIfNotConnected());
     EXPECT_EQ(user.boxes.size(), 2u);
 }

@@ -11,7 +11,7 @@ namespace {
 struct Pipe {
     std::string in;
     std::string out;
-    std::size_t limit = SIZE_MAX; // bytes that are taken
+    std::size_t limit = SIZE_MAX; // Write fails beyond this many bytes
 };
 
 std::uint32_t Read(void* context, char* buffer, std::uint32_t size) {
@@ -28,11 +28,11 @@ bool Write(void* context, const char* data, std::uint32_t size) {
     return pipe.out.size() <= pipe.limit;
 }
 
-using Way = std::int32_t (VXCompressor::*)(VXReadFn, VXWriteFn, void*, void*, std::uint32_t, std::int32_t);
+using Operation = std::int32_t (VXCompressor::*)(VXReadFn, VXWriteFn, void*, void*, std::uint32_t, std::int32_t);
 
-std::int32_t Put(Way way, Pipe& pipe) {
+std::int32_t Process(Operation operation, Pipe& pipe) {
     VXCompressor* compressor = VXCompressionFactory::GetCompressor(1);
-    const std::int32_t result = (compressor->*way)(Read, Write, &pipe, nullptr, 4096, 1);
+    const std::int32_t result = (compressor->*operation)(Read, Write, &pipe, nullptr, 4096, 1);
     VXCompressionFactory::DeleteCompressor(compressor);
     return result;
 }
@@ -42,7 +42,7 @@ TEST(Squeeze, WritesOneZlibStreamAndReadsItBack) {
     for (std::uint32_t at = 0, seed = 1; at < 100000; ++at) mixed += static_cast<char>((seed = seed * 69069 + 1) >> 24);
     for (const std::string& text : {std::string(), std::string("<OFX>"), std::string(4096, 'x'), mixed}) {
         Pipe packed{text};
-        ASSERT_EQ(Put(&VXCompressor::Compress, packed), 0);
+        ASSERT_EQ(Process(&VXCompressor::Compress, packed), 0);
         std::string plain(text.size() + 1, '\0');
         uLongf size = plain.size();
         ASSERT_EQ(uncompress(reinterpret_cast<Bytef*>(plain.data()), &size,
@@ -50,18 +50,18 @@ TEST(Squeeze, WritesOneZlibStreamAndReadsItBack) {
                   Z_OK);
         EXPECT_EQ(plain.substr(0, size), text);
         Pipe unpacked{packed.out};
-        EXPECT_EQ(Put(&VXCompressor::Decompress, unpacked), 0);
+        EXPECT_EQ(Process(&VXCompressor::Decompress, unpacked), 0);
         EXPECT_EQ(unpacked.out, text);
     }
 }
 
-TEST(Squeeze, ReportsCutForeignAndRefusedStreams) {
+TEST(Squeeze, FailsForTruncatedOrInvalidInputAndARefusedWrite) {
     Pipe packed{std::string(50000, 'x')};
-    ASSERT_EQ(Put(&VXCompressor::Compress, packed), 0);
+    ASSERT_EQ(Process(&VXCompressor::Compress, packed), 0);
     Pipe cut{packed.out.substr(0, packed.out.size() - 3)}, foreign{"no stream"}, bounded{packed.out, "", 8192};
-    EXPECT_NE(Put(&VXCompressor::Decompress, cut), 0);
-    EXPECT_NE(Put(&VXCompressor::Decompress, foreign), 0);
-    EXPECT_NE(Put(&VXCompressor::Decompress, bounded), 0);
+    EXPECT_NE(Process(&VXCompressor::Decompress, cut), 0);
+    EXPECT_NE(Process(&VXCompressor::Decompress, foreign), 0);
+    EXPECT_NE(Process(&VXCompressor::Decompress, bounded), 0);
     EXPECT_LE(bounded.out.size(), 8192u + 4096u);
 }
 
@@ -72,7 +72,7 @@ TEST(Squeeze, FailsOnDemand) {
     VXCompressionFactory::DeleteCompressor(nullptr);
     SetCompressionFault(CompressionFault::Fails);
     Pipe pipe{"text"};
-    EXPECT_NE(Put(&VXCompressor::Compress, pipe), 0);
+    EXPECT_NE(Process(&VXCompressor::Compress, pipe), 0);
     SetCompressionFault(CompressionFault::None);
 }
 

@@ -1,4 +1,4 @@
-// What a caller fills in must stand in the text, in the order that the text's use names.
+// A text must have the placeholders that its "use" column names, in that order.
 #include "host/wageassets/resources.h"
 
 #include <gtest/gtest.h>
@@ -32,19 +32,19 @@ std::vector<Row> ReadTable(const std::string& name, std::size_t useColumn) {
 std::vector<std::string> Placeholders(const std::string& text) {
     std::vector<std::string> found;
     for (std::size_t at = 0; (at = text.find('%', at)) != std::string::npos;) {
-        const std::size_t letter = text.find_first_not_of("0123456789.-", at + 1);
-        if (letter != std::string::npos && text.compare(letter, 3, "lld") == 0) found.emplace_back("%lld");
-        else if (letter != std::string::npos && std::string("sdu").find(text[letter]) != std::string::npos &&
-                 (letter == at + 1 || letter > at + 2))
-            found.push_back({'%', text[letter]});
+        const std::size_t conversion = text.find_first_not_of("0123456789.-", at + 1);
+        if (conversion != std::string::npos && text.compare(conversion, 3, "lld") == 0) found.emplace_back("%lld");
+        else if (conversion != std::string::npos && std::string("sdu").find(text[conversion]) != std::string::npos &&
+                 (conversion == at + 1 || conversion > at + 2))
+            found.push_back({'%', text[conversion]});
         else if (text[at + 1] >= '1' && text[at + 1] <= '9') found.push_back({'%', text[at + 1]});
         at += 2;
     }
     return found;
 }
 
-// "%s item, limit" names two texts; so a kind counts once, and no more may stand in the text than things are named.
-// Numbered ones may stand in any order.
+// "%s item, limit" names two strings, so repeats of a kind count once, and the text may not have more placeholders than
+// the use names values. Numbered placeholders may come in any order.
 std::vector<std::string> Kinds(std::vector<std::string> placeholders) {
     if (!placeholders.empty() && std::isdigit(static_cast<unsigned char>(placeholders[0][1])))
         std::sort(placeholders.begin(), placeholders.end());
@@ -52,7 +52,7 @@ std::vector<std::string> Kinds(std::vector<std::string> placeholders) {
     return placeholders;
 }
 
-std::size_t NamedThings(const std::string& use) {
+std::size_t CountNamedValues(const std::string& use) {
     const std::size_t start = use.find('%');
     return start == std::string::npos
                ? 0
@@ -78,11 +78,11 @@ void CheckTable(const std::string& name, std::size_t useColumn) {
             continue;
         }
         EXPECT_EQ(Kinds(inText), Kinds(Placeholders(row.use))) << where;
-        EXPECT_LE(inText.size(), NamedThings(row.use)) << where;
+        EXPECT_LE(inText.size(), CountNamedValues(row.use)) << where;
     }
 }
 
-TEST(Placeholders, OfTextsAsTheirUseNamesThem) { CheckTable("texts.md", 2); }
-TEST(Placeholders, OfFormsAsTheirUseNamesThem) { CheckTable("forms.md", 3); }
+TEST(Placeholders, OfTextsMatchTheUseColumn) { CheckTable("texts.md", 2); }
+TEST(Placeholders, OfFormsMatchTheUseColumn) { CheckTable("forms.md", 3); }
 
 } // namespace

@@ -23,7 +23,7 @@ TEST(Resources, TextsByModuleListAndEntry) {
     EXPECT_FALSE(FindResourceText(Module::None, 10193, 1));
 }
 
-TEST(Resources, NamesStandForTheNumbersOfTheirRows) {
+TEST(Resources, GeneratedNamesHaveTheNumbersOfTheirRows) {
     EXPECT_EQ(text::InUseCaption, (TextId{Module::Main, 2100, 123}));
     EXPECT_EQ(textlist::MultiUser.Entry(123), text::InUseCaption);
     EXPECT_EQ(ResourceText(text::InUseCaption), "In Use");
@@ -34,7 +34,7 @@ TEST(Resources, NamesStandForTheNumbersOfTheirRows) {
     EXPECT_EQ(form::AgentData::Case, 32657); // the second number of its row
 }
 
-TEST(Resources, TheTextTypeReadsThem) {
+TEST(Resources, LoadStringReadsTheTextTable) {
     Util::TString text("kept");
     text.LoadStringA(GetVXPInstance(), 10175, 128);
     EXPECT_EQ(text, "LastSyncToken");
@@ -45,15 +45,15 @@ TEST(Resources, TheTextTypeReadsThem) {
 }
 
 TEST(Resources, ReplacedAndWatchedByTests) {
-    std::vector<TextId> asked;
+    std::vector<TextId> requested;
     const TextId section = text::NextIDsSection;
     SetResourceText(section, std::nullopt);
-    WatchResourceTexts(&asked);
+    WatchResourceTexts(&requested);
     EXPECT_FALSE(FindResourceText(section.module, section.list, section.entry));
     WatchResourceTexts(nullptr);
     ResetResourceTexts();
     EXPECT_EQ(FindResourceText(section.module, section.list, section.entry), "NextIDs");
-    EXPECT_EQ(asked, std::vector{section});
+    EXPECT_EQ(requested, std::vector{section});
 }
 
 TEST(Resources, MessagesWithTheirAnswers) {
@@ -65,7 +65,7 @@ TEST(Resources, MessagesWithTheirAnswers) {
     EXPECT_FALSE(FindResourceMessage(GetVXWinInstance(), 455));
 }
 
-TEST(Resources, PickListIsOneBlockThatTheMemoryManagerTakesBack) {
+TEST(Resources, PickListIsOneBlockThatTheMemoryManagerFrees) {
     const std::int64_t before = Util::OpenBlocks();
     PickListTag* list = NewPickList(ResourcePickList(Module::Lists, pick::MaritalStatus::Id));
     ASSERT_TRUE(list);
@@ -86,8 +86,8 @@ TEST(Forms, ButtonsCloseOnlyWhereTheTableSaysSo) {
     EXPECT_FALSE(ResourceForm(GetVXWinInstance(), form::TokenReset::Id));
 }
 
-// Every neighbour is a pane of the same form, and no object stands on a pane twice.
-TEST(Forms, PanesLeadToPanes) {
+// Every neighbour is a pane of the same form, and no object appears on a pane twice.
+TEST(Forms, PaneLinksAreValidAndObjectsAreUnique) {
     for (std::int16_t number : {9000, 19901, 19902, 19903, 20020, 20090, 20091}) {
         const FormDef& form = ResourceForm(GetVXPInstance(), number);
         ASSERT_FALSE(form.panes.empty()) << number;

@@ -15,7 +15,7 @@ protected:
     }
 };
 
-TEST_F(ClockTest, StandsStillUntilSomebodySleeps) {
+TEST_F(ClockTest, AStoppedClockAdvancesOnlyBySleepOrBeingSet) {
     Clock::Stop({2024, 2, 29, 23, 59, 59, 500});
     const std::uint32_t ticks = GetTickCount();
     Sleep(600);
@@ -24,10 +24,10 @@ TEST_F(ClockTest, StandsStillUntilSomebodySleeps) {
     EXPECT_EQ(Clock::Slept(), 600);
     ASSERT_TRUE(SetSystemTime({2020, 1, 1}));
     EXPECT_EQ(Clock::Seconds(), 1577836800);
-    EXPECT_EQ(GetTickCount() - ticks, 600u); // running times know no set clock
+    EXPECT_EQ(GetTickCount() - ticks, 600u); // setting the clock does not change the tick count
 }
 
-TEST_F(ClockTest, MovesThisProcessAlone) {
+TEST_F(ClockTest, SettingTheTimeAffectsOnlyThisProcess) {
     const std::int64_t machine = std::time(nullptr);
     ASSERT_TRUE(SetSystemTime({1999, 12, 31, 23, 0, 0, 0}));
     EXPECT_NEAR(static_cast<double>(Clock::Seconds()), 946681200, 5);
@@ -39,7 +39,7 @@ TEST_F(ClockTest, MovesThisProcessAlone) {
     EXPECT_EQ(GetSystemTime().year, 1999);
 }
 
-TEST_F(ClockTest, TellsTheSeasonOfTheComputersZone) {
+TEST_F(ClockTest, ReportsStandardOrDaylightTimeOfTheLocalZone) {
     struct Case {
         const char* zone;
         SystemTime now;
@@ -55,7 +55,7 @@ TEST_F(ClockTest, TellsTheSeasonOfTheComputersZone) {
     }
 }
 
-TEST_F(ClockTest, ConvertsByTheZoneHandedIn) {
+TEST_F(ClockTest, ConvertsToTheGivenZone) {
     const TimeZone pacific{480, {11, 1, 0, 2}, 0, {3, 2, 0, 2}, -60};
     const TimeZone sydney{-600, {4, 1, 0, 3}, 0, {10, 1, 0, 2}, -60};
     const TimeZone phoenix{420};

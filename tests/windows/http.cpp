@@ -11,21 +11,21 @@
 namespace {
 
 using Wire = HttpsServer::Wire;
-using Asked = HttpsServer::Request;
+using Request = HttpsServer::Request;
 
 class Http : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile())); }
 };
 
-HttpsServer::Handler Answering(std::string answer) {
-    return [answer](const Asked&, Wire& wire) { wire.Send(answer); };
+HttpsServer::Handler Replying(std::string response) {
+    return [response](const Request&, Wire& wire) { wire.Send(response); };
 }
 
 std::string Lines(const std::string& head) { return head.substr(head.find("\r\n") + 2); }
 
 TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
-    HttpsServer server(Answering(HttpsServer::Answer(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
+    HttpsServer server(Replying(HttpsServer::Answer(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
     std::string body(300000, 'b');
     body[5] = '\0';
     HttpRequest request{"POST", server.Url("/a b?c=d"), "B-Second: 2\r\na-first:  spaced \r\nEmpty:", body};
@@ -37,23 +37,23 @@ TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
     EXPECT_EQ(reply.Header("X-EMPTY"), "");
     EXPECT_FALSE(reply.Header("X-Other"));
     ASSERT_EQ(server.Requests().size(), 1u);
-    const Asked asked = server.Requests()[0];
-    EXPECT_EQ(asked.Line(), "POST /a%20b?c=d HTTP/1.1");
-    EXPECT_EQ(asked.body, body);
+    const Request received = server.Requests()[0];
+    EXPECT_EQ(received.Line(), "POST /a%20b?c=d HTTP/1.1");
+    EXPECT_EQ(received.body, body);
     const std::string host = "Host: " + server.Url("").substr(8) + "\r\n";
-    EXPECT_EQ(Lines(asked.head), host + "B-Second: 2\r\na-first:  spaced \r\nEmpty:\r\nContent-Length: 300000\r\n");
+    EXPECT_EQ(Lines(received.head), host + "B-Second: 2\r\na-first:  spaced \r\nEmpty:\r\nContent-Length: 300000\r\n");
 }
 
 TEST_F(Http, FollowsNoRedirectAndKeepsNoCookie) {
-    HttpsServer server(Answering(HttpsServer::Answer(302, "", "Location: /other\r\nSet-Cookie: a=b\r\n")));
+    HttpsServer server(Replying(HttpsServer::Answer(302, "", "Location: /other\r\nSet-Cookie: a=b\r\n")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
     ASSERT_EQ(server.Requests().size(), 2u);
     EXPECT_EQ(server.Requests()[1].head.find("Cookie"), std::string::npos);
 }
 
-TEST_F(Http, RefusesWhatIsNoSecureAddress) {
-    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+TEST_F(Http, RefusesAddressesThatAreNotHttps) {
+    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
     for (const std::string& url : {server.Url("/", "http"), std::string("ftp://localhost/"), std::string("localhost"),
                                    std::string("https://"), std::string(), std::string("file:///etc/passwd")})
         EXPECT_EQ(HttpClient::Send({"GET", url}).failure, HttpBadAddress) << url;
@@ -62,8 +62,8 @@ TEST_F(Http, RefusesWhatIsNoSecureAddress) {
 
 TEST_F(Http, RefusesForeignCertificatesAndOtherHosts) {
     const TestCertificate foreign("Foreign Authority");
-    HttpsServer stranger(Answering(HttpsServer::Answer(200, "")), "localhost", foreign);
-    HttpsServer other(Answering(HttpsServer::Answer(200, "")), "other.example");
+    HttpsServer stranger(Replying(HttpsServer::Answer(200, "")), "localhost", foreign);
+    HttpsServer other(Replying(HttpsServer::Answer(200, "")), "other.example");
     for (HttpsServer* server : {&stranger, &other}) {
         const HttpReply reply = HttpClient::Send({"POST", server->Url("/?pin=1234"), "", "secret"});
         EXPECT_EQ(reply.failure, HttpTransport);
@@ -73,40 +73,40 @@ TEST_F(Http, RefusesForeignCertificatesAndOtherHosts) {
     }
 }
 
-TEST_F(Http, TrustsNoAuthorityThatIsNotThere) {
+TEST_F(Http, DoesNotTrustAMissingOrRemovedAuthority) {
     EXPECT_FALSE(HttpClient::TrustAuthority("/no/such/file.pem"));
     EXPECT_FALSE(HttpClient::TrustAuthority(SOURCE_FOLDER "/CMakeLists.txt"));
     HttpClient::Reset();
-    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).failure, HttpTransport);
 }
 
-// Status, header lines and what came of the body stay when the body breaks off, and only then.
-TEST_F(Http, TellsWhatCameOfABrokenReply) {
+// The status, headers and partial body are kept if the body is truncated, but not if the headers are.
+TEST_F(Http, ReturnsTheReceivedPartOfATruncatedReply) {
     struct Case {
-        const char* answer;
+        const char* response;
         std::int32_t status;
         const char* body;
     };
     for (const Case& broken : {Case{"HTTP/1.1 502 Bad\r\nX-Code: 7\r\nContent-Length: 100\r\n\r\npart", 502, "part"},
                                Case{"HTTP/1.1 200 OK\r\nX-Co", 0, ""}, Case{"", 0, ""}}) {
-        HttpsServer server(Answering(broken.answer));
+        HttpsServer server(Replying(broken.response));
         const HttpReply reply = HttpClient::Send({"GET", server.Url()});
-        EXPECT_EQ(reply.failure, HttpTransport) << broken.answer;
+        EXPECT_EQ(reply.failure, HttpTransport) << broken.response;
         EXPECT_EQ(reply.status, broken.status);
         EXPECT_EQ(reply.body, broken.body);
         EXPECT_EQ(reply.Header("X-Code").has_value(), broken.status == 502);
     }
 }
 
-TEST_F(Http, EndsAtTheLimits) {
-    const HttpsServer::Handler endless = [](const Asked&, Wire& wire) {
+TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
+    const HttpsServer::Handler endless = [](const Request&, Wire& wire) {
         wire.Send("HTTP/1.1 200 OK\r\n\r\n");
         while (wire.Send(std::string(10000, 'x'))) {
         }
     };
-    const HttpsServer::Handler silent = [](const Asked&, Wire& wire) { wire.Wait(5000); };
-    const HttpsServer::Handler slow = [](const Asked&, Wire& wire) {
+    const HttpsServer::Handler silent = [](const Request&, Wire& wire) { wire.Wait(5000); };
+    const HttpsServer::Handler slow = [](const Request&, Wire& wire) {
         wire.Send("HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n");
         for (int piece = 0; piece < 8; ++piece) {
             wire.Wait(300);
@@ -125,7 +125,7 @@ TEST_F(Http, EndsAtTheLimits) {
         EXPECT_LE(reply.body.size(), 100000u);
     }
     {
-        HttpsServer server(slow); // takes longer than the limit, but never stands still that long
+        HttpsServer server(slow); // takes longer than the limit, but is never idle that long
         request.url = server.Url();
         EXPECT_EQ(HttpClient::Send(request).body, "xxxxxxxx");
     }
@@ -135,7 +135,7 @@ TEST_F(Http, EndsAtTheLimits) {
     EXPECT_EQ(HttpClient::Send(request).message, "The time limit was reached.");
 }
 
-TEST_F(Http, ReportsProgressWhileNothingMoves) {
+TEST_F(Http, ReportsProgressWhileIdle) {
     struct Step {
         HttpPhase phase;
         std::uint64_t soFar, total;
@@ -143,7 +143,7 @@ TEST_F(Http, ReportsProgressWhileNothingMoves) {
     std::vector<Step> steps;
     std::atomic<std::int32_t> reported = 0;
     std::atomic<std::int64_t> silentFor = 0; // milliseconds
-    HttpsServer server([&](const Asked&, Wire& wire) {
+    HttpsServer server([&](const Request&, Wire& wire) {
         const auto begin = std::chrono::steady_clock::now();
         const std::int32_t wanted = reported + 20;
         for (std::int32_t tries = 0; reported < wanted && tries < 3000; ++tries) wire.Wait(10);
@@ -160,7 +160,7 @@ TEST_F(Http, ReportsProgressWhileNothingMoves) {
     };
     EXPECT_EQ(HttpClient::Send(request).body, "done");
     HttpClient::OnWait({});
-    EXPECT_LT(silentFor, 10000); // two seconds at most, were this machine not busy with other tests
+    EXPECT_LT(silentFor, 10000); // at most two seconds on an idle machine
     ASSERT_GE(steps.size(), 20u);
     EXPECT_EQ(static_cast<std::size_t>(waits), steps.size());
     EXPECT_EQ(steps.front().phase, HttpPhase::Sending);
@@ -170,26 +170,26 @@ TEST_F(Http, ReportsProgressWhileNothingMoves) {
     for (std::size_t at = 1; at < steps.size(); ++at) EXPECT_LE(steps[at - 1].phase, steps[at].phase);
 }
 
-TEST_F(Http, CancelsWhileNothingMoves) {
-    std::atomic<bool> asked = false;
-    HttpsServer server([&](const Asked&, Wire& wire) {
-        asked = true;
+TEST_F(Http, CancelsWhileIdle) {
+    std::atomic<bool> received = false;
+    HttpsServer server([&](const Request&, Wire& wire) {
+        received = true;
         wire.Wait(60000); // ends with the server
     });
     HttpRequest request{"GET", server.Url()};
-    request.progress = [&](HttpPhase, std::uint64_t, std::uint64_t) { return !asked; };
+    request.progress = [&](HttpPhase, std::uint64_t, std::uint64_t) { return !received; };
     EXPECT_EQ(HttpClient::Send(request).failure, HttpCancelled);
 }
 
-TEST_F(Http, RefusesAHeaderLineThatHidesAnother) {
-    HttpsServer server(Answering(HttpsServer::Answer(200, "")));
+TEST_F(Http, RefusesHeaderInjection) {
+    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url(), "Authorization: x\nEvil: y"}).failure, HttpTransport);
     EXPECT_TRUE(server.Requests().empty());
 }
 
-TEST_F(Http, ReachesLoopbackPastAProxy) {
+TEST_F(Http, BypassesTheProxyForLoopback) {
     setenv("https_proxy", "http://127.0.0.1:1", 1);
-    HttpsServer server(Answering(HttpsServer::Answer(200, "direct")));
+    HttpsServer server(Replying(HttpsServer::Answer(200, "direct")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).body, "direct");
     unsetenv("https_proxy");
 }

@@ -1,6 +1,6 @@
 #pragma once
-// A small HTTPS server on the loopback address, with an authority made for it. Each connection carries one request;
-// the test's handler writes the answer, whole or in pieces.
+// A small HTTPS server on the loopback address, with its own certificate authority. Each connection carries one
+// request; the test's handler writes the response, whole or in pieces.
 #include "app/service/certificate.h"
 
 #include <arpa/inet.h>
@@ -32,7 +32,7 @@ public:
         std::string Line() const { return head.substr(0, head.find("\r\n")); }
     };
 
-    // What the handler writes to. Send answers false when the client has gone.
+    // The connection that the handler writes to. Send returns false if the client has disconnected.
     class Wire {
     public:
         Wire(SSL* ssl, const std::atomic<bool>& stops) : m_ssl(ssl), m_stops(stops) {}
@@ -90,7 +90,7 @@ public:
         return m_requests;
     }
 
-    // The authority that all servers have unless they are given another, and a file with its certificate.
+    // The default authority of all servers, and a file with its certificate.
     static const TestCertificate& Authority() {
         static const TestCertificate authority("Test Authority");
         return authority;
@@ -110,19 +110,19 @@ private:
         while (!m_stops) {
             pollfd waiting{m_listener, POLLIN, 0};
             if (poll(&waiting, 1, 20) <= 0) continue;
-            const int line = accept4(m_listener, nullptr, nullptr, SOCK_CLOEXEC);
-            if (line < 0) continue;
+            const int connection = accept4(m_listener, nullptr, nullptr, SOCK_CLOEXEC);
+            if (connection < 0) continue;
             const timeval limit{5, 0};
-            setsockopt(line, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
-            setsockopt(line, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+            setsockopt(connection, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+            setsockopt(connection, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
             const std::unique_ptr<SSL, decltype(&SSL_free)> ssl(SSL_new(m_context.get()), SSL_free);
-            SSL_set_fd(ssl.get(), line);
-            if (SSL_accept(ssl.get()) == 1) Talk(ssl.get());
-            close(line);
+            SSL_set_fd(ssl.get(), connection);
+            if (SSL_accept(ssl.get()) == 1) HandleRequest(ssl.get());
+            close(connection);
         }
     }
 
-    void Talk(SSL* ssl) {
+    void HandleRequest(SSL* ssl) {
         Request request;
         std::string got;
         std::size_t end = std::string::npos;

@@ -26,7 +26,7 @@ public:
     fs::path folder;
 };
 
-TEST_F(Paths, FindsFilesInAnyLetterCase) {
+TEST_F(Paths, FindsFilesIgnoringCase) {
     const fs::path file = folder / "Components/Payroll/PayStat.dat";
     EXPECT_EQ(AppFolder(), "C:\\");
     EXPECT_EQ(NativePath("c:\\COMPONENTS\\payroll\\PAYSTAT.DAT"), file);
@@ -39,8 +39,9 @@ TEST_F(Paths, FindsFilesInAnyLetterCase) {
     EXPECT_EQ(ReadWholeFile("C:\\components\\payroll\\PayStat.dat"), "a\r\nb");
 }
 
-TEST_F(Paths, KeepsDrivesApart) {
-    SetDrives({{"D:\\", folder / "disk", 5}, {"C:\\", folder}, {"E:\\", folder / "disk", 2, false}});
+TEST_F(Paths, MapsEachDriveToItsFolder) {
+    SetDrives(
+        {{"D:\\", folder / "disk", DriveCdRom}, {"C:\\", folder}, {"E:\\", folder / "disk", DriveRemovable, false}});
     EXPECT_EQ(NativePath("D:\\..\\..\\Update3.dat"), folder / "disk/Update3.dat");
     EXPECT_EQ(HostPath(folder / "disk/Update3.dat"), "D:\\Update3.dat");
     EXPECT_EQ(HostPath(folder / "Components"), "C:\\Components");
@@ -55,7 +56,7 @@ TEST_F(Paths, KeepsDrivesApart) {
     EXPECT_FALSE(Drives());
 }
 
-TEST_F(Paths, TellsWhyAFileOperationFailed) {
+TEST_F(Paths, SetsTheLastErrorWhenAFileOperationFails) {
     const auto error = [](bool done) { return done ? 0 : GetLastError(); };
     EXPECT_EQ(error(CreateNewFile("C:\\new.txt")), 0u);
     EXPECT_EQ(error(CreateNewFile("C:\\NEW.txt")), 80u);
@@ -76,9 +77,9 @@ TEST_F(Paths, TellsWhyAFileOperationFailed) {
 
 TEST_F(Paths, KeepsItsTemporaryFolderPrivate) {
     ASSERT_EQ(TempFolder(), "C:\\Temp\\");
-    struct stat facts {};
-    ASSERT_EQ(stat(NativePath("C:\\Temp").c_str(), &facts), 0);
-    EXPECT_EQ(facts.st_mode & 0777, 0700u);
+    struct stat info {};
+    ASSERT_EQ(stat(NativePath("C:\\Temp").c_str(), &info), 0);
+    EXPECT_EQ(info.st_mode & 0777, 0700u);
     SetTempFolder("");
     EXPECT_EQ(TempFolder(), "");
 }

@@ -33,7 +33,7 @@ TEST(MessageQueueTest, RunsInOrderAndInsideInnerLoops) {
     EXPECT_TRUE(MessageQueue::RunWaiting());
     EXPECT_EQ(order, "acdb");
     EXPECT_EQ(polls, 3);
-    // The end comes after the messages that wait, and stays.
+    // The quit request takes effect after the pending messages, and stays in effect.
     MessageQueue::PostQuit();
     MessageQueue::Post([&] { order += 'e'; });
     EXPECT_FALSE(MessageQueue::RunWaiting());
@@ -64,21 +64,21 @@ TEST(Libraries, ComeFromTheTableByNameAndSignature) {
     LibraryTable::Reset();
 }
 
-// The layer's own shared object serves as the library of another name.
+// The host layer's own shared object serves as a library under another name.
 TEST(Libraries, ComeFromTheApplicationsFolderOnly) {
-    Dl_info layer{};
-    ASSERT_TRUE(dladdr(reinterpret_cast<void*>(&GetLastError), &layer));
+    Dl_info hostLayer{};
+    ASSERT_TRUE(dladdr(reinterpret_cast<void*>(&GetLastError), &hostLayer));
     std::string name = (fs::temp_directory_path() / "libraries-XXXXXX").string();
     const fs::path folder = mkdtemp(name.data());
     fs::create_directories(folder / "app/Components");
-    const fs::path own = fs::absolute(layer.dli_fname);
+    const fs::path own = fs::absolute(hostLayer.dli_fname);
     fs::create_symlink(own, folder / "app/Components/Extra.so");
     fs::create_symlink(own, folder / "outside.so");
     SetAppFolder((folder / "app").string());
     {
         const LoadedLibrary library("components\\extra.dll");
         ASSERT_TRUE(library);
-        EXPECT_EQ(library.Entry<std::uint32_t()>(layer.dli_sname)(), GetLastError());
+        EXPECT_EQ(library.Entry<std::uint32_t()>(hostLayer.dli_sname)(), GetLastError());
         EXPECT_FALSE(library.Entry<std::uint32_t()>("NoSuchEntry"));
     }
     for (const std::string& outside :
@@ -90,10 +90,10 @@ TEST(Libraries, ComeFromTheApplicationsFolderOnly) {
     fs::remove_all(folder);
 }
 
-// Every digit as '0', so that only the form is left.
+// Replaces every digit with '0', so that only the pattern is left.
 std::string Form(std::string text, const char* digits) {
-    for (char& letter : text)
-        if (letter != '-' && std::strchr(digits, letter)) letter = '0';
+    for (char& character : text)
+        if (character != '-' && std::strchr(digits, character)) character = '0';
     return text;
 }
 
@@ -126,7 +126,7 @@ TEST(SealedTexts, OpenOnlyWithTheirKeyAndUnchanged) {
     }
 }
 
-TEST(Signatures, HoldForTheirKeyAndContent) {
+TEST(Signatures, AreValidOnlyForTheirKeyAndContent) {
     const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
         EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519"), EVP_PKEY_free);
     std::string open(32, '\0'), signature(64, '\0');
@@ -183,7 +183,7 @@ TEST(Xml, FindsTheFirstNodeOfAPath) {
     EXPECT_EQ(root.children()[1].text(), "o&k");
 }
 
-TEST(Xml, RefusesWhatIsNoDocument) {
+TEST(Xml, RefusesMalformedDocuments) {
     std::string deep;
     for (int level = 0; level < 100000; ++level) deep += "<a>";
     for (int level = 0; level < 100000; ++level) deep += "</a>";
@@ -193,7 +193,7 @@ TEST(Xml, RefusesWhatIsNoDocument) {
         EXPECT_EQ(document.loadXML(text.c_str()), S_FALSE) << text.substr(0, 20);
         EXPECT_FALSE(document.documentElement());
     }
-    XmlDocument document; // outside entities stay what they are
+    XmlDocument document; // external entities are not expanded
     EXPECT_EQ(document.loadXML("<!DOCTYPE a [<!ENTITY x SYSTEM 'file:///etc/passwd'>]><a>&x;</a>"), S_OK);
     EXPECT_EQ(document.documentElement().text(), "&x;");
 }
