@@ -1,5 +1,5 @@
 #pragma once
-// What a user has been given to sign in to the payroll service with. Stored under the user's ID.
+// A user's credentials for the payroll service, stored under the user's ID.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 
@@ -16,10 +16,10 @@ namespace DMKeyPermissions {
 
 class IDBKeyPermissions {
 public:
-    Util::Status Load(std::uint32_t number); // Status::NotStored, a success, when there is nothing under that number
+    Util::Status Load(std::uint32_t number); // returns Status::NotStored, a success, if there is no such record
     Util::TString GetPinResetKey() const { return m_now.pinResetKey; }
     void SetPinResetKey(Util::TextView key) { m_now.pinResetKey = key; }
-    Util::Status Update(); // of the number loaded last
+    Util::Status Update(); // stores the record under the number loaded last
 
 private:
     std::uint32_t m_number = 0;

@@ -18,7 +18,8 @@ struct VendorAccount {
 
 class DMEDLVendorBankAccountEditElement {
 public:
-    // Usable after a success other than Status::NotStored, which means that there is none under that number.
+    // Returns Status::NotStored, a success, if there is no such account. The getters are usable after any other
+    // success.
     Util::Status Load(std::int32_t id);
     Util::TString GetGuid() const { return m_account.guid; }
     Util::TString GetReferenceName() const { return m_account.referenceName; }
@@ -30,6 +31,6 @@ private:
     VendorAccount m_account;
 };
 
-std::int32_t StoreVendorAccount(const VendorAccount& account); // for the program; its number, 0 = not stored
+std::int32_t StoreVendorAccount(const VendorAccount& account); // for the program; returns the ID, 0 on failure
 
 #pragma GCC visibility pop

@@ -21,7 +21,7 @@ enum class Deposit : std::uint8_t { Any, Regular, Direct };
 struct Test {
     ColumnId column;
     SelectOp op;
-    const char* parameter; // null: compared with 1
+    const char* parameter; // if null, the column is compared with 1
 };
 constexpr Test sendState{Col::OnlineState, SelectOp::Equal, "paramItemSendState"};
 constexpr Test voidState{Col::IsVoid, SelectOp::Equal, "paramItemIsVoid"};
@@ -33,7 +33,7 @@ constexpr Test newToService{Col::ServiceId, SelectOp::AtLeast, "nextServerPayche
 
 struct CannedQuery {
     const char* name;
-    std::vector<QuerySpec::Select> gives; // none: it sets the online state to 0
+    std::vector<QuerySpec::Select> selects; // empty for the query that resets the online state
     Deposit deposit;
     std::vector<Test> tests; // all of them on the transaction
 };
@@ -106,8 +106,8 @@ void AddAmong(QuerySpec& spec, ColumnId column, SelectOp op, QuerySpec other) {
     spec.conditions.push_back({op, column, 0, -1, -1, false, std::make_shared<QuerySpec>(std::move(other))});
 }
 
-// The transactions that have a line with the direct-deposit item, whatever its amount. They are tested here too, so
-// that few lines are looked at.
+// Selects the transactions that have a line with the direct-deposit item, whatever its amount. The query's conditions
+// are applied here too, so that few lines are scanned.
 QuerySpec DirectDeposits(const CannedQuery& query, const Parameters& parameters) {
     QuerySpec items;
     items.kinds = {RowKind::PayItems};
@@ -124,8 +124,8 @@ QuerySpec DirectDeposits(const CannedQuery& query, const Parameters& parameters)
 QuerySpec SpecOf(const CannedQuery& query, const Parameters& parameters) {
     QuerySpec spec;
     spec.kinds = {RowKind::Paychecks};
-    spec.selects = query.gives;
-    for (const QuerySpec::Select& select : query.gives) {
+    spec.selects = query.selects;
+    for (const QuerySpec::Select& select : query.selects) {
         if (select.aggregation == NoAggregation) spec.sorts.push_back({select.column, false});
     }
     AddTests(spec, query, parameters);
@@ -139,7 +139,7 @@ QuerySpec SpecOf(const CannedQuery& query, const Parameters& parameters) {
 std::vector<IDBRow> RowsOf(const QueryRows& found, const Fault& fault) {
     std::vector<IDBRow> rows;
     for (std::int64_t row = 0; row < found.count; ++row) {
-        if (!found.columns[0].HasValue(row)) continue; // the smallest of nothing
+        if (!found.columns[0].HasValue(row)) continue; // MIN over no rows is NULL
         std::vector<IDBColumn> columns;
         for (const QueryColumnData& column : found.columns) {
             const bool empty = fault.fault == CannedFault::EmptyColumn && fault.column == columns.size();
@@ -151,13 +151,13 @@ std::vector<IDBRow> RowsOf(const QueryRows& found, const Fault& fault) {
     return rows;
 }
 
-// Rows come in the order of their first column.
-void KeepEachOnce(std::vector<IDBRow>& rows) {
+// Removes duplicates. The rows are sorted by their first column.
+void RemoveDuplicates(std::vector<IDBRow>& rows) {
     const auto rest = std::ranges::unique(rows, {}, [](IDBRow& row) { return row.GetColumn(0)->GetInt(); });
     rows.erase(rest.begin(), rest.end());
 }
 
-// The table behind a column of the paychecks' rows, and its name there.
+// Returns the SQL name of a paycheck column, and its table in `table`.
 std::string ColumnOfTable(ColumnId column, std::string& table) {
     const std::string& from = ::RowsOf({RowKind::Paychecks})->from;
     for (const TableCore* core : TableCore::All()) {
@@ -208,7 +208,7 @@ Util::Status IDBDynamicCannedQuery::Execute() {
     try {
         if (fault.fault == CannedFault::RunFails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");
         QuerySpec spec = SpecOf(m_query, m_parameters);
-        if (m_query.gives.empty()) {
+        if (m_query.selects.empty()) {
             spec.selects = {{Col::Transaction}};
             ResetOnlineState(spec);
             return Util::Status::GetSucceeded();
@@ -216,7 +216,7 @@ Util::Status IDBDynamicCannedQuery::Execute() {
         const auto sql = CompileQuery(spec);
         if (!sql) return Util::Status::GetFailed();
         auto rows = std::make_shared<std::vector<IDBRow>>(RowsOf(RunQuery(*sql), fault));
-        KeepEachOnce(*rows);
+        RemoveDuplicates(*rows);
         m_rows = std::move(rows);
         return Util::Status::GetSucceeded();
     } catch (const Unreadable&) {

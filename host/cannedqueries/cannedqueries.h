@@ -1,6 +1,6 @@
 #pragma once
-// Questions to the company file that have names: which paychecks wait to be sent, and the like. All look at
-// paychecks without pending ones, in ascending record number. Parameters are handed in as texts.
+// Named queries of the company file, such as for the paychecks that wait to be sent. All exclude pending paychecks and
+// return rows in ascending record number. Parameters are passed as texts.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 
@@ -54,17 +54,17 @@ private:
     std::size_t m_next = 0;
 };
 
-struct CannedQuery; // what a name stands for
+struct CannedQuery; // the definition of a named query
 
 class IDBDynamicCannedQuery {
 public:
     explicit IDBDynamicCannedQuery(const CannedQuery& query) : m_query(query) {}
 
-    // Fails for a name that no canned query knows; one that only others use is accepted.
+    // Fails for a parameter that no canned query uses; one that only other queries use is accepted.
     Util::Status SetParameter(Util::TextView name, Util::TextView text);
     // Fails when a parameter that it uses is missing or unreadable.
     Util::Status Execute();
-    // Null for a query that gives no rows; the caller deletes it.
+    // Returns null for a query that has no result set. The caller deletes the result.
     IDBResultSet* GetResultSet() const { return m_rows ? new IDBResultSet(m_rows) : nullptr; }
 
 private:
@@ -75,11 +75,11 @@ private:
 
 class DQEFactory {
 public:
-    // Null for an unknown name; the caller deletes the query. The transaction is always null.
+    // Returns null for an unknown name; the caller deletes the query. The transaction is always null.
     static IDBDynamicCannedQuery* GetDQECannedObject(const void* transaction, Util::TextView name);
 };
 
-// For tests: what goes wrong with a query of that name from now on, and with which parameters one ran last.
+// For tests: inject a fault into the query of that name, and read the parameters of its last run.
 enum class CannedFault : std::uint8_t { None, Unknown, RunFails, EmptyColumn };
 void SetCannedFault(const std::string& name, CannedFault fault, std::int32_t column = 0);
 void ClearCannedFaults();

@@ -14,7 +14,7 @@ std::int32_t HexDigit(char digit) {
     return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : -1;
 }
 
-// "+" is a blank, "%41" a byte; a "%" that starts neither stays.
+// "+" is a blank, "%41" a byte; a "%" without two hex digits is kept.
 std::string Decode(std::string_view text) {
     std::string plain;
     for (std::size_t i = 0; i < text.size(); ++i) {

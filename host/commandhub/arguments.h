@@ -13,16 +13,16 @@
 class CArguments {
 public:
     CArguments() = default;
-    // "a=b&c=d", each part encoded as in an address; empty pairs are skipped.
+    // "a=b&c=d", each part URL-encoded; empty pairs are skipped.
     explicit CArguments(const Util::TString& text);
 
-    // A value that is put again keeps its place.
+    // A value that is put again keeps its position.
     void PutString(const Util::TString& name, const Util::TString& value);
     void PutInt(const Util::TString& name, std::int32_t value);
     void PutBool(const Util::TString& name, bool value);
     void PutDate(const Util::TString& name, DateType32 value);
 
-    // Whether it is there; an absent argument leaves what the caller preset.
+    // These return whether the argument is present; if it is not, `out` is unchanged.
     bool GetString(const Util::TString& name, Util::TString* out) const;
     bool GetInt(const Util::TString& name, std::int32_t* out) const;
     bool GetBool(const Util::TString& name, bool* out) const;
@@ -31,9 +31,9 @@ public:
     bool GetArgument(std::int32_t index, Util::TString* name, Util::TString* value) const; // from 0
 
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_values.size()); }
-    // The value of a name in any letter case, as pages write them.
+    // Looks a name up ignoring case, because pages vary in how they write it.
     std::string FindAnyCase(const char* name) const;
-    std::string ToText() const; // as the constructor reads it
+    std::string ToText() const; // the format that the constructor parses
 
     bool operator==(const CArguments&) const = default;
 

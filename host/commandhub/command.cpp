@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view scheme = "vxw:";
 
-// The full name of a command that may lack its scheme.
+// Adds the scheme to a command name that lacks one.
 std::string Full(std::string_view name) {
     return name.find(':') == std::string_view::npos ? std::string(scheme) + std::string(name) : std::string(name);
 }
@@ -23,7 +23,7 @@ VXCommand::VXCommand(const Util::TString& fullName, const Util::TString& descrip
 VXCommand::VXCommand(const Util::TString& fullName, const Util::TString&, const Util::TString&, const Util::TString&,
                      const Util::TString&, const Util::TString& constrictorName, const Util::TString&)
     : m_fullName(Full(fullName)) {
-    if (!constrictorName.IsEmpty()) m_constrictors.emplace_back(constrictorName.c_str(), 0, 1);
+    if (!constrictorName.IsEmpty()) m_constrictors.emplace_back(constrictorName.c_str(), RefuseWhileFalse, 1);
 }
 
 std::int32_t VXCommand::Execute(const CArguments&, const VXCommandMap*) const { return E_FAIL; }
@@ -65,7 +65,7 @@ VXCommand* VXCommandMap::Find(const Util::TString& fullName) const {
 
 void VXCommandMap::Clear() { m_commands.clear(); }
 
-// Its commands are the library's, whose code may be gone when the process ends: the map is never taken down.
+// The map is never destroyed: the code of its commands is in the library, which may be unloaded at process exit.
 VXCommandMap* VXCommands() {
     static VXCommandMap* map = new VXCommandMap;
     return map;

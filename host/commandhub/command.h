@@ -54,7 +54,7 @@ private:
 
 using CommandHandler = std::function<std::int32_t(const CArguments&, const VXCommandMap*)>;
 
-// A command around any callable.
+// A command that wraps any callable.
 class VXGenericCommand : public VXCommand {
 public:
     VXGenericCommand(Module module, const Util::TString& nameWithoutScheme, CommandHandler handler);
@@ -66,10 +66,10 @@ private:
     CommandHandler m_handler;
 };
 
-// The commands by name. The map owns what it took.
+// The commands by name. The map owns the commands that were added.
 class VXCommandMap {
 public:
-    bool Add(VXCommand* command); // false for null and for a name that is there; the caller then keeps it
+    bool Add(VXCommand* command); // returns false for null or a duplicate name; the caller keeps ownership
     VXCommand* Find(const Util::TString& fullName) const;
     void Clear(); // for tests
 

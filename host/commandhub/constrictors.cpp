@@ -9,15 +9,14 @@
 
 namespace {
 
-// Vendor direct deposit; the workers comp menu, its submenu and its five reports.
-constexpr std::int32_t wellKnown[] = {5563, 1917, 211, 1969, 1971, 1973, 1975, 1967};
-
 struct Sections {
     std::map<std::int32_t, VXMenuSection> known;
     bool refuse = false;
 
     Sections() {
-        for (const std::int32_t id : wellKnown) known.emplace(id, id);
+        using namespace MenuSectionId;
+        for (const std::int32_t id : {VendorDirectDeposit, WorkersCompMenu, WorkersCompSubmenu}) known.emplace(id, id);
+        for (const std::int32_t id : WorkersCompReports) known.emplace(id, id);
     }
 };
 
@@ -75,7 +74,9 @@ std::string VXConstrictorManager::NameOf(std::uint32_t id) const {
     return found == m_constrictors.end() ? std::string() : found->name;
 }
 
-bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const { return Status(name) == (sense == 1); }
+bool VXConstrictorManager::Refuses(const char* name, std::int32_t sense) const {
+    return Status(name) == (sense == RefuseWhileTrue);
+}
 
 void VXConstrictorManager::Forget(const char* name) {
     std::erase_if(m_constrictors, [&](const Constrictor& one) { return one.name == name; });
@@ -99,7 +100,7 @@ VXMenuSection* FindSectionByWellKnownID(std::int32_t id) {
 
 std::uint8_t SetConstrictor(VXMenuSection* section, const char* name, std::int32_t domain) {
     if (!GetVXConstrictorManager()->FindId(name, nullptr)) return 0;
-    return Bind(section, name, 0, domain);
+    return Bind(section, name, RefuseWhileFalse, domain);
 }
 
 std::uint8_t SetConstrictor(VXMenuSection* section, std::uint32_t id, std::int32_t sense, std::int32_t domain) {

@@ -1,6 +1,5 @@
 #pragma once
-// Constrictors are named conditions behind menus and commands. Sense 0 refuses while the condition is false, sense 1
-// while it is true.
+// Constrictors are named conditions behind menus and commands. A binding's sense is a ConstrictorSense.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -9,15 +8,17 @@
 
 #pragma GCC visibility push(default)
 
+enum ConstrictorSense : std::int32_t { RefuseWhileFalse = 0, RefuseWhileTrue = 1 };
+
 class VXConstrictorManager {
 public:
-    // Known by its name from now on; registering it again gives the same identifier.
+    // Registers a constrictor by name; registering it again gives the same ID.
     void Register(const char* name, const char* textWhenTrue, const char* textWhenFalse, std::uint32_t* id);
     void SetStatus(const char* name, std::uint32_t id, bool status);
     bool FindId(const char* name, std::uint32_t* id) const;
 
     bool Status(const char* name) const;        // false for an unknown one
-    std::string Text(const char* name) const;   // the text of its state
+    std::string Text(const char* name) const;   // the text for its current status
     std::string NameOf(std::uint32_t id) const; // "" for an unknown one
     bool Refuses(const char* name, std::int32_t sense) const;
     void Forget(const char* name); // for tests
@@ -46,7 +47,12 @@ public:
     std::int32_t domain = 0;
 };
 
-// A part of the menus, found by a number that everybody knows.
+namespace MenuSectionId {
+enum : std::int32_t { VendorDirectDeposit = 5563, WorkersCompMenu = 1917, WorkersCompSubmenu = 211 };
+inline constexpr std::int32_t WorkersCompReports[] = {1969, 1971, 1973, 1975, 1967};
+} // namespace MenuSectionId
+
+// A part of the menus, identified by a MenuSectionId.
 class VXMenuSection {
 public:
     explicit VXMenuSection(std::int32_t id) : id(id) {}
@@ -57,7 +63,7 @@ public:
 };
 VXMenuSection* FindSectionByWellKnownID(std::int32_t id); // null for an unknown one
 
-// 1 = bound. A section that is missing or a name that was never registered cannot be bound.
+// Returns 1 on success, and 0 if the section is null or the constrictor was never registered.
 std::uint8_t SetConstrictor(VXMenuSection* section, const char* name, std::int32_t domain);
 std::uint8_t SetConstrictor(VXMenuSection* section, std::uint32_t id, std::int32_t sense, std::int32_t domain);
 

@@ -9,10 +9,10 @@
 
 #pragma GCC visibility push(default)
 
-// Closes windows of these kinds, all without a set; false = one stayed open.
+// Closes the windows of these types, or all windows if the set is null. Returns false if one stayed open.
 bool CloseAllWindows(bool, bool, const std::set<std::int32_t>* windowTypes);
 
-// The set of open windows, kept while a wizard has the screen. In pairs.
+// Save and restore the set of open windows while a wizard uses the screen. Call them in pairs.
 void SaveTemporaryDesktop();
 void RestoreTemporaryDesktop();
 
@@ -23,12 +23,12 @@ void BuildAllMenus();
 struct BarCommand {
     std::int32_t kind = 0;
 };
-BarCommand* BatchNewCommand(std::int32_t kind); // the same one on every call
+BarCommand* BatchNewCommand(std::int32_t kind); // returns the same object for a kind on every call
 void AddToPowerBar(BarCommand* command);
 void RemoveFromPowerBar(BarCommand* command);
 std::vector<std::int32_t> PowerBar(); // the kinds that are shown
 
-// The in-product message of that name may be shown again.
+// Allows the in-product message of that name to be shown again.
 void ResetIPMDialogDisplayFlag(bool, const Util::TString& name);
 
 // For tests: what happened since the last reset.

@@ -43,17 +43,17 @@ std::int32_t Help(const CArguments& arguments, const VXCommandMap*) {
     return S_OK;
 }
 
-// 0 = the user went through the plug-in's steps.
+// Returns S_OK if the user completed the plug-in's steps.
 std::int32_t RunPlugin(const CArguments& arguments, const VXCommandMap*) {
     Values values{
         {"pluginid", arguments.FindAnyCase("pluginid")}, {"plugincontext", arguments.FindAnyCase("plugincontext")}};
     return GetDesk().Dialog("plugin", values) ? S_OK : E_FAIL;
 }
 
-// The plug-in that moves a company to another platform is not installed: the send goes on.
-std::int32_t GoOn(const CArguments&, const VXCommandMap*) { return 1; }
+// The plug-in that moves a company to another platform is not installed, so the send continues.
+std::int32_t ContinueSend(const CArguments&, const VXCommandMap*) { return 1; }
 
-// Once a provider's assignment has ended, nobody asks for it again.
+// Records that a provider's assignment has ended, so that this is not requested again.
 std::int32_t RememberUnassigned(const CArguments& arguments, const VXCommandMap*) {
     const Util::TString key = arguments.GetString("key");
     return !key.IsEmpty() && DBPreferences::SetCompanyDBPreference(key, "T").Succeeded() ? S_OK : E_FAIL;
@@ -75,7 +75,7 @@ const bool registered = [] {
     SetHostCommand("vxw:launchBrowser", Browse);
     SetHostCommand("vxw:vxhelp", Help);
     SetHostCommand("vxw:launch_appshell_plugin", RunPlugin);
-    SetHostCommand("vxw:ltooplugin", GoOn);
+    SetHostCommand("vxw:ltooplugin", ContinueSend);
     SetHostCommand("vxw:new_alert", StoreAlert);
     SetHostCommand("vxw:HCM401KUnassignCommand", RememberUnassigned);
     return true;

@@ -1,6 +1,6 @@
 #pragma once
 // Pages that commands show: the address with the command's own arguments. A modal page is shown at once and has closed
-// when the command returns; any other is shown as a message of the queue and lives until it closes.
+// when the command returns; any other is shown from the message queue and lives until it closes.
 #include "host/commandhub/arguments.h"
 
 #include <cstdint>

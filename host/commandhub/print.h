@@ -1,6 +1,6 @@
 #pragma once
 // The base of everything that the application prints by resource forms. Printing itself is the platform's; a derived
-// class fills in the steps that it has.
+// class overrides the steps that it needs.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>

@@ -19,7 +19,7 @@ struct State {
     std::vector<CommandRun>* watched = nullptr;
 };
 
-// Commands are registered while the layer loads.
+// Commands are registered while the host layer loads.
 State& Hub() {
     static State state;
     return state;
@@ -30,30 +30,30 @@ std::int32_t Refuse(const Util::TString& name, const char* why, Log::Place place
     return E_FAIL;
 }
 
-std::int32_t RunCommand(const VXCommand& command, const CArguments& arguments, CommandRoad road) {
+std::int32_t RunCommand(const VXCommand& command, const CArguments& arguments, CommandMode mode) {
     if (command.IsConstricted()) return Refuse(command.FullName(), "is refused");
-    if (road == CommandRoad::User && Hub().isModal && Hub().isModal() &&
+    if (mode == CommandMode::User && Hub().isModal && Hub().isModal() &&
         !command.IsExecutableFromModalState(arguments, VXCommands()))
         return Refuse(command.FullName(), "cannot run while a form is open");
     return command.Execute(arguments, VXCommands());
 }
 
-std::int32_t Route(const CCommandAndArgs& command, CommandRoad road) {
-    if (const VXCommand* known = VXCommands()->Find(command.name)) return RunCommand(*known, command.arguments, road);
+std::int32_t Route(const CCommandAndArgs& command, CommandMode mode) {
+    if (const VXCommand* known = VXCommands()->Find(command.name)) return RunCommand(*known, command.arguments, mode);
     if (Hub().create)
-        if (const std::unique_ptr<VXCommand> made{Hub().create(command.name)})
-            return RunCommand(*made, command.arguments, road);
+        if (const std::unique_ptr<VXCommand> created{Hub().create(command.name)})
+            return RunCommand(*created, command.arguments, mode);
     const auto own = Hub().own.find(command.name);
     if (own == Hub().own.end()) return Refuse(command.name, "is unknown");
     const CommandHandler handler = own->second; // it may replace itself
     return handler(command.arguments, VXCommands());
 }
 
-std::int32_t Run(const CCommandAndArgs& command, CommandRoad road) {
-    // Noted before it runs: a command may run others.
+std::int32_t Run(const CCommandAndArgs& command, CommandMode mode) {
+    // The command is recorded before it runs, because it may run others.
     const std::size_t place = Hub().watched ? Hub().watched->size() : 0;
-    if (Hub().watched) Hub().watched->push_back({command.name, command.arguments, road, 0});
-    const std::int32_t result = Route(command, road);
+    if (Hub().watched) Hub().watched->push_back({command.name, command.arguments, mode, 0});
+    const std::int32_t result = Route(command, mode);
     if (Hub().watched && place < Hub().watched->size()) (*Hub().watched)[place].result = result;
     return result;
 }
@@ -62,18 +62,18 @@ std::int32_t Run(const CCommandAndArgs& command, CommandRoad road) {
 
 CCommandAndArgs::CCommandAndArgs(const Util::TString& text) {
     const std::string_view all = text;
-    const std::size_t question = all.find('?');
-    name = Util::TString(all.substr(0, question));
-    if (question != std::string_view::npos) arguments = CArguments(Util::TString(all.substr(question + 1)));
+    const std::size_t questionMark = all.find('?');
+    name = Util::TString(all.substr(0, questionMark));
+    if (questionMark != std::string_view::npos) arguments = CArguments(Util::TString(all.substr(questionMark + 1)));
 }
 
-std::int32_t ExecuteCommand(const CCommandAndArgs& command) { return Run(command, CommandRoad::Now); }
+std::int32_t ExecuteCommand(const CCommandAndArgs& command) { return Run(command, CommandMode::Now); }
 
 std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command) {
-    return Run(command, CommandRoad::InContext);
+    return Run(command, CommandMode::InContext);
 }
 
-std::int32_t ExecuteUserCommand(const CCommandAndArgs& command) { return Run(command, CommandRoad::User); }
+std::int32_t ExecuteUserCommand(const CCommandAndArgs& command) { return Run(command, CommandMode::User); }
 
 std::int32_t ExecuteCommandDelayed(const CCommandAndArgs& command) {
     Hub().waiting.push_back(command);
@@ -84,7 +84,7 @@ bool RunNextDelayed() {
     if (Hub().waiting.empty()) return false;
     const CCommandAndArgs next = std::move(Hub().waiting.front());
     Hub().waiting.pop_front();
-    Run(next, CommandRoad::Delayed);
+    Run(next, CommandMode::Delayed);
     return true;
 }
 

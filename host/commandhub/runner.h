@@ -25,33 +25,33 @@ public:
     CArguments arguments;
 };
 
-// What the command answers; E_FAIL when there is none of that name or its constrictors refuse it.
+// Returns the command's result, or E_FAIL if the name is unknown or a constrictor refuses the command.
 std::int32_t ExecuteCommand(const CCommandAndArgs& command);
 std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command);
 // Started by the user from a page or menu: refused while a modal form is open, unless the command allows it.
 std::int32_t ExecuteUserCommand(const CCommandAndArgs& command);
 
-// Queued; 0 = posted. The program's outermost loop runs the next one when no message waits, never the loop of a modal
-// form, so that the operation that posted it has returned.
+// Queues the command and returns S_OK. The program's outermost loop runs the next one when no message is waiting; the
+// loop of a modal form never does, so the operation that posted it has returned by then.
 std::int32_t ExecuteCommandDelayed(const CCommandAndArgs& command);
-bool RunNextDelayed(); // false = none waits
+bool RunNextDelayed(); // returns false if no command is waiting
 
-// The library's commands; null = not its name. The runner owns what it gets.
+// Sets the factory for the library's commands, which returns null for other names. The runner deletes the commands.
 void SetCommandFactory(std::function<VXCommand*(const Util::TString& name)> create);
-// One of the application's own commands. An empty handler takes it away; a former one is given back.
+// Sets one of the application's own commands; an empty handler removes it. Returns the previous handler.
 CommandHandler SetHostCommand(const std::string& fullName, CommandHandler handler);
 // Whether a modal form is open; set by the folder that shows forms.
 void SetModalFormTest(std::function<bool()> isOpen);
 
 // For tests.
-enum class CommandRoad : std::uint8_t { Now, InContext, Delayed, User };
+enum class CommandMode : std::uint8_t { Now, InContext, Delayed, User };
 struct CommandRun {
     std::string name;
     CArguments arguments;
-    CommandRoad road = CommandRoad::Now;
+    CommandMode mode = CommandMode::Now;
     std::int32_t result = 0;
 };
-void WatchCommands(std::vector<CommandRun>* runs); // every command that runs from now on; null = no longer
+void WatchCommands(std::vector<CommandRun>* runs); // records every command that runs; null stops the recording
 std::vector<CCommandAndArgs> WaitingCommands();
 void ClearWaitingCommands();
 

@@ -1,7 +1,7 @@
 #pragma once
-// Reads an XML file into objects: a record for each element that holds others, a field for each that holds a text.
-// For every occurrence of its element a record gets Begin, then its fields and inner records in the order of the
-// document, then End. A result other than 0 from any of them stops the reading and is its answer.
+// Reads an XML file into objects: a record for each element that holds others, a field for each that holds a text. For
+// every occurrence of its element a record gets Begin, then its fields and inner records in the order of the document,
+// then End. A result other than 0 from any of them stops the reading and is returned.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>

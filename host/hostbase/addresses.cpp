@@ -26,7 +26,7 @@ std::vector<std::string> Lines(std::string_view block) {
     return lines;
 }
 
-// Cuts the last word off and answers it.
+// Removes the last word from the text and returns it.
 std::string TakeLastWord(std::string& text) {
     const std::size_t blank = text.find_last_of(" ,");
     const std::size_t from = blank == std::string::npos ? 0 : blank + 1;

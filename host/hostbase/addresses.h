@@ -9,7 +9,7 @@
 
 #pragma GCC visibility push(default)
 
-// Takes a block apart whose last line is "City, ST ZIP"; the lines before it are the street.
+// Parses an address block whose last line is "City, ST ZIP"; the lines before it are the street.
 class AddressBlockParser {
 public:
     explicit AddressBlockParser(Util::TextView block);

@@ -68,7 +68,7 @@ std::uint32_t DateToDateAndTime(DateType32 date, std::int32_t hour, std::int32_t
 
 DateType32 DateAndTimeToDate(std::uint32_t seconds) {
     DateType32 date;
-    if (seconds) date.Set(seconds, 1);
+    if (seconds) date.Set(seconds, LocalZone);
     return date;
 }
 

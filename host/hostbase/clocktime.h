@@ -1,5 +1,5 @@
 #pragma once
-// Points in time: seconds since 1970 UTC in 32 bits, all from the one clock, and the texts in which they travel.
+// Points in time: seconds since 1970 UTC in 32 bits, all read from Clock, and their text formats.
 #include "host/corekit/timetype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -17,20 +17,20 @@ class SystemTimeAndTimeTConverter {
 public:
     static void ClassInit() {}
     static std::uint32_t time();
-    static std::uint32_t timestamp(Util::TextView text); // reads GetVXSystemTimeString's form; 0 = unreadable
+    static std::uint32_t timestamp(Util::TextView text); // parses GetVXSystemTimeString's format; 0 on failure
     static std::tm gmtime(std::uint32_t seconds);
 };
 
-// A local date with a time of day, and the local date of a time.
+// Convert between a timestamp and a local date with a time of day.
 std::uint32_t DateToDateAndTime(DateType32 date, std::int32_t hour, std::int32_t minute, std::int32_t second);
 DateType32 DateAndTimeToDate(std::uint32_t seconds);
 Util::TString DateAndTimeToString(std::uint32_t seconds, std::int32_t format); // "MM/DD/YYYY HH:MM:SS", local
 
-// Hours as queries give them: "H:MM:SS".
+// Hours as queries return them: "H:MM:SS".
 class DMTimeType {
 public:
     explicit DMTimeType(const Util::TString& text) : m_text(text) {}
-    operator TimeType() const; // no value for a text that is none
+    operator TimeType() const; // has no value if the text is malformed
 
 private:
     Util::TString m_text;

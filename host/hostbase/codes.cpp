@@ -10,7 +10,7 @@
 
 namespace {
 
-bool IsDigit(char letter) { return letter >= '0' && letter <= '9'; }
+bool IsDigit(char character) { return character >= '0' && character <= '9'; }
 
 bool AllDigits(std::string_view text, std::size_t count) {
     return text.size() == count && std::ranges::all_of(text, IsDigit);
@@ -22,7 +22,7 @@ std::string Digits(std::string_view text) {
     return digits;
 }
 
-// Digits only, or with a "-" behind the places given.
+// Whether the text has `count` digits, either alone or with a "-" after each of the given digit counts.
 bool IsNumberOf(std::string_view text, std::size_t count, std::initializer_list<std::size_t> dashes) {
     if (AllDigits(text, count)) return true;
     if (text.size() != count + dashes.size()) return false;

@@ -8,9 +8,9 @@
 
 bool IsValidZipUS(Util::TextView text);                   // 5 digits, or 5, "-" and 4
 void FormatUSPhoneNumber(char* text, std::uint32_t size); // 10 digits become "(ddd) ddd-dddd", others stay
-bool ACHCheckDigitOK(Util::TextView text);                // a routing number: 9 digits, the last one a check
+bool ACHCheckDigitOK(Util::TextView text);                // a routing number: 9 digits, ending in a check digit
 
-// A tax ID in its text: Normalize writes the usual form into it.
+// Wraps the text of a tax ID; Normalize rewrites that text in the standard format.
 class SSNType {
 public:
     explicit SSNType(Util::TString& text) : m_text(text) {}

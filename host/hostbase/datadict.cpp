@@ -26,7 +26,7 @@ bool Ends(const VXDataDict& entry) { return entry.kind == dictEnd || entry.kind 
 
 bool HasElements(const VXDataDict& entry) { return entry.kind == dictArray || entry.kind == dictList; }
 
-// The entry that closes the fields which begin here; elements inside are stepped over.
+// Returns the entry that ends the fields beginning at `entry`, skipping nested elements.
 const VXDataDict* EndOf(const VXDataDict* entry) {
     while (!Ends(*entry)) entry = HasElements(*entry) ? EndOf(entry + 1) + 1 : entry + 1;
     return entry;
@@ -60,8 +60,8 @@ bool PackFields(std::string& out, const VXDataDict* entry, const char* image) {
     return true;
 }
 
-// Takes stored bytes apart. A trial run writes into spare room and makes no lists, so that nothing of the caller's
-// has changed when the bytes turn out not to fit.
+// Unpacks stored bytes. A trial run writes into a scratch buffer and allocates no lists, so that the caller's image is
+// unchanged if the bytes do not fit the dictionary.
 class Reader {
 public:
     Reader(std::string_view bytes, bool trial) : m_bytes(bytes), m_trial(trial) {}

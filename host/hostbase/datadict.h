@@ -31,10 +31,10 @@ enum DataDictKind : std::int64_t {
     dictList = 42,         // length = offset of the int32 count, offset = that of the list pointer; fields follow
 };
 
-// Frees the old list and answers a new one of zeroed elements, null for a count below 1.
+// Frees the old list and returns a new one of zeroed elements, null for a count below 1.
 using DataDictAllocator = void* (*)(std::int32_t count, void* oldList);
 
-// Keeps the table's address only, so that it may be built while the library loads. The number means nothing.
+// Stores only the table's address, so it can be constructed during static initialization. The number is ignored.
 class DataDictInfo {
 public:
     constexpr DataDictInfo(const VXDataDict* table, std::int32_t) : m_table(table) {}
@@ -44,16 +44,16 @@ private:
     const VXDataDict* m_table;
 };
 
-// An image with its dictionary; the caller keeps both alive. With a stored layout the bytes are read in that one,
-// and its fields go in order into the fields of `layout`: records of old files come in so.
+// An image with its dictionary; the caller keeps both alive. Records of old files are read with `storedLayout`, whose
+// fields are converted, in order, to the fields of `layout`.
 class DataDictRecordBuffer {
 public:
     DataDictRecordBuffer(void* image, const DataDictInfo& layout, const DataDictInfo* storedLayout = nullptr)
         : m_image(image), m_layout(&layout), m_stored(storedLayout) {}
 
-    // Nothing for an image whose counts and lists do not agree.
+    // Returns nullopt if the image's counts and lists do not agree.
     std::optional<std::string> Pack() const;
-    // False for bytes that do not fit the dictionary; the image stays as it was.
+    // Returns false, leaving the image unchanged, if the bytes do not fit the dictionary.
     bool Unpack(std::string_view bytes) const;
 
 private:

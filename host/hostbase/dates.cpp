@@ -32,7 +32,7 @@ std::int32_t MonthDays(std::int32_t inYear, std::int32_t inMonth) {
     return static_cast<std::int32_t>(static_cast<unsigned>(last.day()));
 }
 
-// The holidays of a month: a fixed day, or the nth weekday (0 = the last).
+// A holiday in a month: a fixed day, or the nth weekday (0 = the last).
 struct Holiday {
     std::int32_t month;
     std::int32_t day;
@@ -68,7 +68,7 @@ sys_days DayOf(const Holiday& holiday, year inYear) {
 void DateType32::Set(std::uint32_t seconds, std::int32_t zone) {
     const std::time_t time = seconds;
     std::tm parts{};
-    zone == 1 ? localtime_r(&time, &parts) : gmtime_r(&time, &parts);
+    zone == LocalZone ? localtime_r(&time, &parts) : gmtime_r(&time, &parts);
     Set(parts.tm_mon + 1, parts.tm_mday, parts.tm_year + 1900);
 }
 
@@ -80,7 +80,7 @@ bool LegalDate(DateType32 date, std::int32_t, std::int32_t) { return date.IsVali
 
 DateType32 GetSystemDate() {
     DateType32 today;
-    today.Set(static_cast<std::uint32_t>(Clock::Seconds()), 1);
+    today.Set(static_cast<std::uint32_t>(Clock::Seconds()), LocalZone);
     return today;
 }
 
@@ -153,7 +153,7 @@ Text Written(DateType32 date) {
     return text;
 }
 
-// Three numbers parted by `mark`, each of one to `most` digits.
+// Parses three numbers separated by `mark`, each of one to `most` digits.
 std::optional<std::array<std::int32_t, 3>> ThreeNumbers(std::string_view text, char mark,
                                                         const std::array<std::size_t, 3>& most) {
     std::array<std::int32_t, 3> numbers{};

@@ -1,6 +1,6 @@
 #pragma once
-// Numbers with names of their own that all folders share. They stay plain numbers: company files and the payroll
-// service also use values that nobody here tells apart.
+// Numeric types that all folders share. They are plain integers, because company files and the payroll service also use
+// values that this code does not distinguish.
 #include <cstdint>
 
 using PayItemTypeType = std::int32_t;

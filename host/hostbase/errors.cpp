@@ -16,8 +16,8 @@ std::vector<ReportedError>& Reported() {
 }
 
 void Report(const ReportedError& error, const Util::SourceContext& where, bool show) {
-    constexpr std::size_t mostKept = 1000;
-    if (Reported().size() < mostKept) Reported().push_back(error);
+    constexpr std::size_t maxKept = 1000;
+    if (Reported().size() < maxKept) Reported().push_back(error);
     const std::string text = Util::FormatText("Error %d (%d, %d)", error.error, error.detail, error.number);
     Log::Plain(error.fatal ? Util::LogFatal : Util::LogError, text, where);
     if (!show) return;
@@ -33,7 +33,7 @@ void Report(const ReportedError& error, const Util::SourceContext& where, bool s
 
 void ErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number,
                   std::int32_t, std::int32_t showKind) {
-    Report({error, detail, number, false}, where, showKind == 1);
+    Report({error, detail, number, false}, where, showKind == LogAndShowError);
 }
 
 void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number) {

@@ -1,5 +1,5 @@
 #pragma once
-// Errors that the application reports by number. Every report is logged, some are shown, and the caller goes on.
+// Errors that the application reports by number. Every report is logged, some are shown, and the caller continues.
 #include "host/corekit/sourcecontext.h"
 
 #include <cstdint>
@@ -7,13 +7,15 @@
 
 #pragma GCC visibility push(default)
 
-// showKind 1 also shows a message.
+enum ErrorShowKind : std::int32_t { LogErrorOnly = 0, LogAndShowError = 1 };
+
+// `showKind` is an ErrorShowKind.
 void ErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number,
                   std::int32_t abortKind, std::int32_t showKind);
 void FatalErrorHandler(std::int32_t error, const Util::SourceContext& where, std::int32_t detail, std::int32_t number);
 void MemFailAbort();
 
-// For tests: what was reported since the last call.
+// For tests: TakeReportedErrors returns the errors reported since its last call.
 struct ReportedError {
     std::int32_t error = 0;
     std::int32_t detail = 0;

@@ -12,16 +12,15 @@ void CFileOpenDlgExtBase::EnableTemplate(Module module, std::int16_t dialog) {
 
 bool DoFileOpenDlg(Window, const char* title, const char*, const char*, Util::TString& path, std::int32_t, const char*,
                    CFileOpenDlgExtBase* extension) {
-    constexpr std::int32_t opens = 1, goesAway = 2, help = 3;
     if (extension) extension->Initialize(Module::Main);
     Util::TString folder, name;
     GlueSplitIntoPathAndFilename(path.c_str(), folder, name);
     Values values{{"title", title ? title : ""}, {"folder", folder}, {"path", path}};
 
-    if (extension) extension->Tell(opens);
+    if (extension) extension->CallHook(CFileOpenDlgExtBase::DialogOpens);
     const bool chosen = GetDesk().Dialog("file", values);
-    if (extension && values.contains("help")) extension->Tell(help);
-    if (extension) extension->Tell(goesAway);
+    if (extension && values.contains("help")) extension->CallHook(CFileOpenDlgExtBase::HelpRequested);
+    if (extension) extension->CallHook(CFileOpenDlgExtBase::DialogCloses);
     if (!chosen || values["path"].empty()) return false;
     path = values["path"];
     return true;

@@ -1,5 +1,6 @@
 #pragma once
-// The dialog in which the user picks a file to open. An extension may add to it and hears when it opens and closes.
+// The dialog in which the user picks a file to open. An extension may add to it and is notified when it opens and
+// closes.
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"
 
@@ -10,13 +11,15 @@
 
 class CFileOpenDlgExtBase {
 public:
+    enum HookMessage : std::int32_t { DialogOpens = 1, DialogCloses = 2, HelpRequested = 3 };
+
     virtual ~CFileOpenDlgExtBase() = default;
     virtual void Initialize(Module) {} // called before the dialog opens
 
     void EnableTemplate(Module module, std::int16_t dialog);
-    // Hears 1 the dialog opens, 2 it goes away, 3 help is asked for.
+    // The hook receives a HookMessage.
     void SetHook(std::function<void(std::int32_t message)> hook) { m_hook = std::move(hook); }
-    void Tell(std::int32_t message) const {
+    void CallHook(std::int32_t message) const {
         if (m_hook) m_hook(message);
     }
 
@@ -26,7 +29,7 @@ private:
     std::int16_t m_template = 0;
 };
 
-// False = cancelled; then `path` stays as it was. It comes in as the path to start with.
+// `path` is the initial path and receives the chosen one. Returns false, leaving `path` unchanged, if the user cancels.
 bool DoFileOpenDlg(Window window, const char* title, const char* typeText, const char* defaultExtension,
                    Util::TString& path, std::int32_t option, const char* helpId, CFileOpenDlgExtBase* extension);
 Util::TString GetFileDialogHapID();

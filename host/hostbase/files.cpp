@@ -25,7 +25,7 @@ struct Refusal {
 Refusal refusal;
 std::optional<std::uint64_t> freeSpace;
 
-// 0, or the error that a test asked for.
+// Returns the error that a test has injected, or 0.
 std::int32_t Refused() {
     if (refusal.times == 0 || refusal.skip-- > 0) return 0;
     refusal.skip = 0;
@@ -43,7 +43,7 @@ std::size_t NameStart(std::string_view path) {
     return mark == std::string_view::npos ? 0 : mark + 1;
 }
 
-bool IsWhole(std::string_view path) {
+bool IsAbsolute(std::string_view path) {
     return path.starts_with('\\') || path.starts_with('/') || (path.size() > 1 && path[1] == ':');
 }
 
@@ -61,17 +61,16 @@ std::int32_t GFileExists(const char* path) { return IsFile(path) ? 1 : 0; }
 
 std::int32_t GlueMakeStartupFSSpec(const char* path, GlueFSSpecTag& out) {
     if (const std::int32_t error = Refused()) return error;
-    out = GlueFSSpecTag(IsWhole(View(path)) ? std::string(path) : AppFolder() + std::string(View(path)));
+    out = GlueFSSpecTag(IsAbsolute(View(path)) ? std::string(path) : AppFolder() + std::string(View(path)));
     return 0;
 }
 
 bool GlueExists(const GlueFSSpecTag& spec) { return GFileExists(spec.GetPath().c_str()) != 0; }
 
 std::int32_t GlueOpen(const GlueFSSpecTag& spec, std::int32_t kind, GlueFileHandle& out) {
-    constexpr std::int32_t forWriting = 2;
     if (const std::int32_t error = Refused()) return error;
     const fs::path real = RealPath(spec);
-    const int file = open(real.c_str(), (kind == forWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
+    const int file = open(real.c_str(), (kind == GlueOpenForWriting ? O_RDWR : O_RDONLY) | O_CLOEXEC);
     if (file < 0) return ErrorAt(real);
     out = file;
     return 0;
@@ -123,7 +122,7 @@ std::int32_t GlueCreate(const GlueFSSpecTag& spec, std::int32_t) {
 std::int32_t GlueDelete(const GlueFSSpecTag& spec) {
     if (const std::int32_t error = Refused()) return error;
     const fs::path real = RealPath(spec);
-    if (access(real.c_str(), W_OK) != 0) return ErrorAt(real); // a read-only file stays
+    if (access(real.c_str(), W_OK) != 0) return ErrorAt(real); // a read-only file is not deleted
     return unlink(real.c_str()) == 0 ? 0 : ErrorAt(real);
 }
 
@@ -170,10 +169,9 @@ void GlueSplit(const char* path, Util::TString& drive, Util::TString& folder, Ut
 }
 
 std::int32_t GetDriveStatus(const char* root) {
-    constexpr std::int32_t noSuchDrive = 3;
     const auto drives = Drives();
     const Drive* drive = drives ? FindDrive(*drives, root) : nullptr;
-    if (!drive) return noSuchDrive;
+    if (!drive) return static_cast<std::int32_t>(ErrorPathNotFound);
     return drive->ready ? 0 : static_cast<std::int32_t>(ErrorNotReady);
 }
 

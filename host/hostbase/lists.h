@@ -1,5 +1,5 @@
 #pragma once
-// The lists that exported classes show. The growth step that callers name means nothing.
+// The list types in the interfaces of exported classes. The growth step that callers pass is ignored.
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 #pragma GCC visibility push(default)
 
-// What both kinds of list offer, apart from adding an item.
+// The operations that both list types share.
 template <class T>
 class ListItems {
 public:
@@ -32,8 +32,8 @@ public:
     void Append(const T& item) { this->m_items.push_back(item); }
 };
 
-// Sorted by a comparison that answers below 0, 0 or above 0. A new element goes behind every one that does not
-// compare greater, so a comparison that never answers "equal" does no harm.
+// Sorted by a comparison that returns less than 0, 0 or more than 0. A new element is inserted after the last one that
+// does not compare greater, so the comparison need never return 0.
 template <class T>
 class USortListType : public ListItems<T> {
 public:
@@ -50,7 +50,7 @@ private:
     Comparison m_compare;
 };
 
-// Walks either list; null at the end.
+// Iterates over either list type; returns null at the end.
 template <class List, class T>
 class ListIterator {
 public:

@@ -9,16 +9,17 @@ std::int32_t retryDelay = 500;
 
 Util::TString WhoHasTheLock(const LockReturnInfoType& info) { return LockHolderName(info.holder); }
 
-LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info) {
-    LockAnswer answer = TakeLock(thing);
-    if (!answer.hold && info) *info = {answer.status, answer.holder, nullptr};
-    return std::move(answer.hold);
+LockHold TakeLock(const LockThing& key, LockReturnInfoType* info) {
+    LockAnswer result = TakeLock(key);
+    if (!result.hold && info) *info = {result.status, result.holder, nullptr};
+    return std::move(result.hold);
 }
 
 bool CRecordLock::AcquireLock(LockReturnInfoType* info, std::int32_t file, std::int32_t table, std::int32_t record,
                               std::int32_t) {
-    LockHold hold = TakeLock(
-        {LockKind::Record, static_cast<std::uint16_t>(file * 4096 + table), static_cast<std::uint32_t>(record)}, info);
+    LockHold hold = TakeLock({LockKind::Record, static_cast<std::uint16_t>(file * tablesPerFile + table),
+                              static_cast<std::uint32_t>(record)},
+                             info);
     if (!hold) return false;
     m_hold = std::move(hold);
     return true;

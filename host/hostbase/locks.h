@@ -1,6 +1,6 @@
 #pragma once
-// Locks as callers know them: on raw records, list elements, transactions and single-user features. Each thing has
-// one lock, whatever object takes it; the rules are storehost's.
+// The host's lock classes for raw records, list elements, transactions and single-user features. Each of these has one
+// lock, whichever object acquires it. The rules are in host/storehost/locks.h.
 #include "host/corekit/tstring.h"
 #include "host/storehost/locks.h"
 
@@ -18,22 +18,22 @@ struct EdListTag {
 
 // Why a lock was refused. Callers set it to this state before each use and copy it into their messages.
 struct LockReturnInfoType {
-    std::int32_t lockStatus = 0; // 3 = held elsewhere
-    std::int32_t holder = -1;    // process number
+    std::int32_t lockStatus = 0; // RECORD_IN_USE if another user holds the lock
+    std::int32_t holder = -1;    // process ID
     const void* unused = nullptr;
 };
 static_assert(sizeof(LockReturnInfoType) == 16);
-inline constexpr std::int32_t RECORD_IN_USE = 3;
+inline constexpr std::int32_t RECORD_IN_USE = lockHeldElsewhere;
 
 Util::TString WhoHasTheLock(const LockReturnInfoType& info); // the holder's user name
 
-// The hold, or an empty one with the reason in `info`, which may be null.
-LockHold TakeLock(const LockThing& thing, LockReturnInfoType* info);
+// If the lock is refused, returns an empty LockHold and stores the reason in `info`, which may be null.
+LockHold TakeLock(const LockThing& key, LockReturnInfoType* info);
 inline LockHold TakeTransLock(std::uint32_t transaction, LockReturnInfoType* info) {
     return TakeLock({LockKind::Transaction, 0, transaction}, info);
 }
 
-// The lock on one record. A copy is unheld; an assignment frees the target's own hold and copies none.
+// The lock on one record. A copy holds no lock; an assignment releases the target's lock and copies none.
 class CLockBase {
 public:
     CLockBase() = default;
@@ -55,14 +55,18 @@ public:
                      std::int32_t type);
 };
 
-// How often and how long apart an internal lock is tried again.
+// The retry count and retry delay for internal locks.
 struct CInternalLock {
     static std::int32_t GetInternalLockRetryCount();
     static std::int32_t GetInternalLockDelayMs();
     static void SetInternalLockRetry(std::int32_t count = 3, std::int32_t delayMs = 500);
 };
 
-// A feature that one user at a time may run: 52 payroll checkup, 56 sign-up, 60 workers-compensation wizard.
+namespace SingleUserFeature {
+enum : std::int32_t { PayrollCheckup = 52, SignUp = 56, WorkersCompWizard = 60 };
+}
+
+// Locks a SingleUserFeature, which only one user at a time may run.
 class ASingleUserOnlyFeature {
 public:
     bool AcquireLock(std::int32_t feature);
@@ -72,9 +76,8 @@ private:
     LockHold m_hold;
 };
 
-// ---- lists of locks
-// An operation collects its locks in lists and frees each list at once. A refused Add answers null and leaves the
-// list as it was; adding a thing again answers the lock that is there.
+// ---- lists of locks An operation collects its locks in lists and frees each list at once. If the lock is refused, Add
+// returns null and leaves the list unchanged; adding an item again returns the existing lock.
 
 struct EdListItemLock {
     std::int32_t listType = 0;
@@ -100,14 +103,14 @@ public:
     std::size_t Count() const { return m_locks.size(); }
 
 protected:
-    // What is locked has one number in its list.
-    Lock* Find(std::uint64_t thing) const {
-        const auto found = m_numbers.find(thing);
+    // Each locked item has a key that is unique within its list.
+    Lock* Find(std::uint64_t key) const {
+        const auto found = m_numbers.find(key);
         return found == m_numbers.end() ? nullptr : found->second;
     }
-    Lock* Keep(std::uint64_t thing, Lock lock) {
+    Lock* Keep(std::uint64_t key, Lock lock) {
         if (!lock.hold) return nullptr;
-        return m_numbers[thing] = m_locks.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
+        return m_numbers[key] = m_locks.emplace_back(std::make_unique<Lock>(std::move(lock))).get();
     }
 
 private:
@@ -121,8 +124,8 @@ public:
     EdListItemLock* Add(LockReturnInfoType* info, const EdListTag* list, std::uint32_t record) {
         if (!list) return nullptr;
         if (EdListItemLock* lock = Get(list->type, record)) return lock;
-        const LockThing thing{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
-        return this->Keep(Number(list->type, record), {list->type, record, TakeLock(thing, info)});
+        const LockThing key{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
+        return this->Keep(Number(list->type, record), {list->type, record, TakeLock(key, info)});
     }
     template <class Element>
     EdListItemLock* GetLockForItem(const Element& element) const {

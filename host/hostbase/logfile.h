@@ -15,9 +15,9 @@ public:
     CLogFile(const CLogFile&) = delete;
     CLogFile& operator=(const CLogFile&) = delete;
 
-    bool Open(Util::TextView name); // goes on where the file ended
+    bool Open(Util::TextView name); // appends to an existing file
     void Clear();
-    // While closed nothing is written.
+    // Does nothing while the file is closed.
     template <class... Arguments>
     void Print(const char* format, const Arguments&... arguments) {
         if (m_file) Write(Util::FormatText(format, arguments...));

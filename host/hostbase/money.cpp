@@ -8,13 +8,15 @@
 
 namespace {
 
+constexpr std::uint32_t amountBufferSize = 32;
+
 // "1234567" -> "1,234,567"
 std::string WithSeparators(std::string digits) {
     for (std::size_t at = digits.size(); at > 3;) digits.insert(at -= 3, ",");
     return digits;
 }
 
-// Leaves two decimals at least.
+// Removes trailing zeros, but keeps at least two decimals.
 void DropZeros(std::string& text) {
     const std::size_t two = text.find('.') + 3;
     while (text.size() > two && text.back() == '0') text.pop_back();
@@ -39,11 +41,13 @@ Util::TString Money2Str(const BalType& amount, std::uint32_t flags) {
     return text;
 }
 
-void Money2Str(char* out, const BalType& amount, std::uint32_t flags) { CopyText(out, 32, Money2Str(amount, flags)); }
+void Money2Str(char* out, const BalType& amount, std::uint32_t flags) {
+    CopyText(out, amountBufferSize, Money2Str(amount, flags));
+}
 
 void Float2String(float value, char* out, std::int32_t) {
     char digits[64] = {};
-    // The shortest digits that are this number, so that 7.65 doesn't show how it is kept.
+    // Uses the shortest digits that round-trip, so that 7.65 shows no binary rounding error.
     auto end = std::to_chars(digits, digits + sizeof digits, value, std::chars_format::fixed).ptr;
     std::string text(digits, end);
     std::size_t point = text.find('.');
@@ -54,5 +58,5 @@ void Float2String(float value, char* out, std::int32_t) {
     if (text.size() - point - 1 > 5) text = Util::FormatText("%.5f", static_cast<double>(value));
     while (text.size() - point - 1 < 2) text += '0';
     DropZeros(text);
-    CopyText(out, 32, text);
+    CopyText(out, amountBufferSize, text);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Notifications: an object derived from CNotify<T> hears of every T that is announced while it lives. Each payload
-// type has one list of handlers in the whole process, which exists as long as there is a handler. Handlers are built
+// Notifications: an object derived from CNotify<T> receives every T that is announced while it lives. Each payload type
+// has one list of handlers in the whole process, which exists as long as there is a handler. Handlers are constructed
 // while libraries load, so the list pointer needs no constructor. The payload type must have default visibility, or
 // each library gets a list of its own.
 #include <cstddef>
@@ -32,7 +32,8 @@ public:
     void Add(CNotificationBase* handler);
     void Remove(CNotificationBase* handler);
     bool IsEmpty() const;
-    // Every handler that is there now; one that goes away meanwhile is passed over, also when the list goes with it.
+    // Calls every handler that is registered now. One that is destroyed meanwhile is skipped, even if the list is
+    // destroyed with it.
     template <class Call>
     void ForEach(Call call) const {
         const auto handlers = m_handlers;
@@ -43,11 +44,11 @@ public:
     }
 
 private:
-    // Places of handlers that have left during a pass stay, empty, until no pass needs them.
+    // A handler that is removed during ForEach leaves a null slot, which a later Remove erases.
     std::shared_ptr<std::vector<CNotificationBase*>> m_handlers;
 };
 
-// What every kind of handler has: it is in its kind's list from construction to destruction.
+// The base of all handlers: a handler is in the list for its type from construction to destruction.
 template <class Handler>
 class ListedHandler : public CNotificationBase {
 public:
@@ -84,26 +85,26 @@ protected:
     CNotify() = default;
 };
 
-// The same for questions: every handler can put its objection into the result.
+// Like CNotify, but for approvals: every handler can record an objection in the result.
 template <class T>
 class Approve : public ListedHandler<Approve<T>> {
 public:
     void NotifyPasser(CNotificationBase* handler, const void* data) override {
-        const auto& question = *static_cast<const Question*>(data);
-        static_cast<Approve*>(handler)->OnApprove(*question.result, *question.data);
+        const auto& request = *static_cast<const Request*>(data);
+        static_cast<Approve*>(handler)->OnApprove(*request.result, *request.data);
     }
     virtual void OnApprove(Util::Status& result, const T& data) = 0;
 
     static void ApproveAll(Util::Status& result, const T& data) {
-        const Question question{&result, &data};
-        if (Approve::s_pNotifyList) CNotificationBase::NotifyHelper(Approve::s_pNotifyList, &question);
+        const Request request{&result, &data};
+        if (Approve::s_pNotifyList) CNotificationBase::NotifyHelper(Approve::s_pNotifyList, &request);
     }
 
 protected:
     Approve() = default;
 
 private:
-    struct Question {
+    struct Request {
         Util::Status* result;
         const T* data;
     };

@@ -1,5 +1,5 @@
 #pragma once
-// What the host announces and asks of everybody who listens.
+// The payloads of the host's notifications and approval requests.
 #include "host/hostbase/notify.h"
 
 #include <cstdint>
@@ -19,7 +19,7 @@ struct CNotifyFlexSubsSvcStatusChange {
     void NotifyAll() const { CNotify<CNotifyFlexSubsSvcStatusChange>::NotifyAll(this); }
 };
 
-// Content free: only its address is passed on.
+// Has no content; only its address is passed on.
 struct CNotifyHrOrganizerSvcStatusChange {};
 
 // A company file of an older version is about to be updated.

@@ -26,9 +26,9 @@ std::unique_ptr<CAppParameters>& Parameters() {
     return parameters;
 }
 
-bool IsCodeLetter(char letter) {
-    return (letter >= '0' && letter <= '9') || (letter >= 'A' && letter <= 'Z') || (letter >= 'a' && letter <= 'z') ||
-           letter == '_';
+bool IsCodeCharacter(char character) {
+    return (character >= '0' && character <= '9') || (character >= 'A' && character <= 'Z') ||
+           (character >= 'a' && character <= 'z') || character == '_';
 }
 
 } // namespace
@@ -38,7 +38,7 @@ Util::TString GetVXDataIniFileName() { return AppFolder() + "VXData.ini"; }
 Util::TString GetVXDebugIniFileName() { return AppFolder() + "VXDebug.ini"; }
 
 Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextView fallback) {
-    if (list != 9901 || entry != 2) return std::string_view(fallback);
+    if (list != IniPayrollList || entry != IniCheckForPatches) return std::string_view(fallback);
     return ReadSetting(GetVXDataIniFileName(), "PayrollService", "CheckForPatches").value_or(std::string(fallback));
 }
 
@@ -59,9 +59,9 @@ Util::TString CTrackCode::GetTrackCode() { return TrackCode(); }
 Util::TString CTrackCode::CreateTrackCode(const Util::TString& a, const Util::TString& b, const Util::TString& c) {
     std::string code;
     for (const Util::TString* part : {&a, &b, &c}) {
-        std::string letters = *part;
-        std::erase_if(letters, [](char letter) { return !IsCodeLetter(letter); });
-        if (!letters.empty()) code += (code.empty() ? "" : "_") + letters;
+        std::string characters = *part;
+        std::erase_if(characters, [](char character) { return !IsCodeCharacter(character); });
+        if (!characters.empty()) code += (code.empty() ? "" : "_") + characters;
     }
     return code;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The installed product: its name and version, its settings files, and the code by which its pages know where a
-// visitor came from.
+// The installed product: its name and version, its settings files, and the tracking code that shows its web pages where
+// a visitor came from.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -10,7 +10,10 @@
 
 Util::TString GetVXDataIniFileName();  // the data settings file
 Util::TString GetVXDebugIniFileName(); // the debug settings file
-// A numbered value of the data settings file; (9901, 2) is "check for payroll patches".
+inline constexpr std::int32_t IniPayrollList = 9901;
+inline constexpr std::int32_t IniCheckForPatches = 2;
+
+// Returns a numbered value of the data settings file. Only the entry IniCheckForPatches of IniPayrollList exists.
 Util::TString ReadIniString(std::int32_t list, std::int32_t entry, Util::TextView fallback);
 
 using CResString = Util::TString;
@@ -26,7 +29,8 @@ struct CVXSysVersion {
 CVXSysVersion GetCurrentSystemVersion();
 void SetCurrentSystemVersion(const CVXSysVersion& version); // for tests
 
-// The parts that are not empty joined by "_": letters, digits and "_" only. One current code a process.
+// A tracking code: the non-empty parts joined by "_", keeping only letters, digits and "_". A process has one current
+// code.
 class CTrackCode {
 public:
     static void SetTrackCode(const Util::TString& a, const Util::TString& b, const Util::TString& c);
@@ -34,7 +38,7 @@ public:
     static Util::TString CreateTrackCode(const Util::TString& a, const Util::TString& b, const Util::TString& c);
 };
 
-// What the application was started with; null when that says nothing.
+// The application's start-up parameters. Instance returns null if there are none.
 class CAppParameters {
 public:
     static CAppParameters* Instance();

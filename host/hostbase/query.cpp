@@ -34,11 +34,11 @@ bool IsKnownColumn(ColumnId column) {
 } // namespace
 
 struct DQEWrapper::Impl {
-    QuerySpec asked;
+    QuerySpec spec;
     QueryRows rows;
     std::int64_t current = -1;
 
-    // Null without a current row or for a column that was not selected.
+    // Returns null if there is no current row or the column was not selected.
     const QueryColumnData* Column(std::int32_t column) const {
         if (current < 0 || current >= rows.count) return nullptr;
         if (column < 0 || column >= static_cast<std::int32_t>(rows.columns.size())) return nullptr;
@@ -56,8 +56,8 @@ DQEWrapper::DQEWrapper(DQEWrapper&&) noexcept = default;
 DQEWrapper& DQEWrapper::operator=(DQEWrapper&&) noexcept = default;
 
 void DQEWrapper::SetTrans(std::int32_t kind) {
-    if (kind == RowKind::WithDrafts) m_impl->asked.drafts = true;
-    else m_impl->asked.kinds.push_back(kind);
+    if (kind == RowKind::WithDrafts) m_impl->spec.drafts = true;
+    else m_impl->spec.kinds.push_back(kind);
 }
 
 void DQEWrapper::SetTransForPayroll() {
@@ -65,27 +65,27 @@ void DQEWrapper::SetTransForPayroll() {
 }
 
 Util::Status DQEWrapper::SetSelect(ColumnId column, std::int32_t aggregation) {
-    m_impl->asked.selects.push_back({column, aggregation});
+    m_impl->spec.selects.push_back({column, aggregation});
     return IsKnownColumn(column) ? Util::Status::GetSucceeded() : Util::Status::GetFailed();
 }
 
 DQEWrapper::Statement DQEWrapper::SetStatement(ColumnId column, SelectOp op, const QueryValue& value) {
-    m_impl->asked.conditions.push_back({op, column, value, -1, -1, false, nullptr});
-    return Statement(static_cast<std::int32_t>(m_impl->asked.conditions.size()) - 1);
+    m_impl->spec.conditions.push_back({op, column, value, -1, -1, false, nullptr});
+    return Statement(static_cast<std::int32_t>(m_impl->spec.conditions.size()) - 1);
 }
 
 DQEWrapper::Statement DQEWrapper::SetStatement(Statement a, SelectOp op, Statement b) {
-    auto& conditions = m_impl->asked.conditions;
+    auto& conditions = m_impl->spec.conditions;
     conditions[a.m_number].used = conditions[b.m_number].used = true;
     conditions.push_back({op, {}, 0, a.m_number, b.m_number, false, nullptr});
     return Statement(static_cast<std::int32_t>(conditions.size()) - 1);
 }
 
 void DQEWrapper::SetSorting(ColumnId column, std::int32_t direction) {
-    m_impl->asked.sorts.push_back({column, direction == DQE::Descending});
+    m_impl->spec.sorts.push_back({column, direction == DQE::Descending});
 }
 
-void DQEWrapper::SetExistsOnly() { m_impl->asked.existsOnly = true; }
+void DQEWrapper::SetExistsOnly() { m_impl->spec.existsOnly = true; }
 
 Util::Status DQEWrapper::DoQuery() {
     ++queriesRun;
@@ -93,7 +93,7 @@ Util::Status DQEWrapper::DoQuery() {
     m_impl->current = -1;
     const QueryFailure failure = TakeFailure();
     if (failure == QueryFailure::Throws) throw std::runtime_error("The query failed.");
-    const auto sql = CompileQuery(m_impl->asked);
+    const auto sql = CompileQuery(m_impl->spec);
     if (!sql || !CompanyFile::Active()) return Util::Status::GetFailed();
     try {
         if (failure == QueryFailure::Fails) throw StoreError(StoreError::Kind::Refused, "The query was refused.");

@@ -1,8 +1,8 @@
 #pragma once
-// A question to the company file: which columns, of which kinds of rows, under which conditions. It becomes one SQL
-// statement with bound values over the rows that the record tables hold. The result is a copy, held column by
-// column: rows may be changed or deleted while it is walked. Rows come in ascending record number, also where a sort
-// finds them equal.
+// A query of the company file: which columns, of which kinds of rows, under which conditions. It becomes one SQL
+// statement with bound values over the rows that the record tables hold. The result is a copy, held column by column:
+// rows may be changed or deleted while the caller iterates over it. Rows come in ascending record number, also where a
+// sort finds them equal.
 //
 //     DQEWrapper query;
 //     query.SetTrans(RowKind::Paychecks);
@@ -11,7 +11,7 @@
 //     if (query.DoQuery().Succeeded())
 //         for (bool row = query.First(); row; row = query.Next()) Use(query.GetTransPtrType(0));
 //
-// A column without value meets only `Is` "NULL": it is neither equal nor unequal to anything.
+// A column without a value matches only `Is` "NULL": it is neither equal nor unequal to anything.
 #include "host/corekit/baltype.h"
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
@@ -44,7 +44,7 @@ enum class SelectOp : std::int32_t {
     Less = 9, // after, before
     AtLeast = 10,
     AtMost = 11,
-    BeginsWith = 19, // every character counts as itself
+    BeginsWith = 19, // no wildcards
     Is = 29,
     IsNot = 30, // with the text "NULL": has no value, has a value
 };
@@ -89,7 +89,7 @@ public:
     // Result columns are numbered from 0 in this order. With a DQE::AggregationType, the other selected
     // columns group the rows.
     Util::Status SetSelect(ColumnId column, std::int32_t aggregation = DQE::NoAggregation);
-    // Conditions that no other one uses must all hold.
+    // All conditions that are not part of another condition must be true.
     Statement SetStatement(ColumnId column, SelectOp op, const QueryValue& value);
     Statement SetStatement(Statement a, SelectOp op, Statement b); // And, Or
     void SetSorting(ColumnId column, std::int32_t direction);      // a DQE::SortDirection
@@ -99,7 +99,7 @@ public:
     Util::Status DoQuery();
     bool ResultExists() const;
 
-    // False when there is no such row; then there is no current row either.
+    // These return false if there is no such row; there is then no current row.
     bool First();
     bool Next();
     bool Last();
@@ -124,7 +124,7 @@ private:
     std::unique_ptr<Impl> m_impl;
 };
 
-// For tests: how many queries ran in this process, and a failure of the next one, after some that run.
+// For tests: count the queries run in this process, and make one fail after `skip` have succeeded.
 enum class QueryFailure : std::uint8_t { None, Fails, Throws };
 std::uint32_t QueriesRun();
 void FailQuery(QueryFailure failure, std::uint32_t skip = 0);

@@ -1,5 +1,5 @@
 #pragma once
-// The rows that a query gave, kept column by column in as many bytes as each value needs.
+// The rows that a query returned, kept column by column in as many bytes as each value needs.
 #include "host/storehost/recordtable.h"
 
 #include <cstddef>
@@ -32,6 +32,6 @@ private:
     std::uint8_t m_width; // bytes of a number, or of the end of a text
     std::size_t m_count = 0;
     std::vector<std::unique_ptr<char[]>> m_blocks; // numbers, or the ends of texts
-    std::string m_texts;                           // one behind the other
+    std::string m_texts;                           // concatenated
     std::vector<bool> m_missing;                   // up to the last row without a value
 };

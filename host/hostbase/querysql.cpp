@@ -28,9 +28,9 @@ const char* Comparison(SelectOp op) {
 // "(5, 9, 12)" as a JSON array, so that lists of any length are one bound value.
 std::string JsonList(std::string_view text) {
     const auto skipBlanks = [&] { text.remove_prefix(std::min(text.find_first_not_of(' '), text.size())); };
-    const auto take = [&](char letter) {
+    const auto take = [&](char character) {
         skipBlanks();
-        if (!text.starts_with(letter)) return false;
+        if (!text.starts_with(character)) return false;
         text.remove_prefix(1);
         return true;
     };
@@ -159,7 +159,7 @@ private:
         return text;
     }
 
-    // Grouped rows are sorted by what they show, and come in the order of their first records.
+    // Grouped rows are sorted by their selected values, and come in the order of their first records.
     std::string Order() const {
         std::string text = " ORDER BY ";
         for (const QuerySpec::Sort& sort : m_query.sorts) {

@@ -1,6 +1,5 @@
 #pragma once
-// From what was asked of a query to its SQL text. Column expressions come from the registered rows, everything that
-// a caller hands in is bound.
+// Compiles a query to SQL. Column expressions come from the registered row sources; every value from a caller is bound.
 #include "host/hostbase/query.h"
 #include "host/hostbase/queryresult.h"
 #include "host/storehost/rows.h"
@@ -18,7 +17,7 @@ struct QuerySpec {
     };
     struct Condition {
         SelectOp op;
-        std::optional<ColumnId> column; // none: joins the conditions a and b
+        std::optional<ColumnId> column; // if absent, this condition combines the conditions a and b
         QueryValue value;
         std::int32_t a = -1, b = -1;
         bool used = false;
@@ -42,10 +41,10 @@ struct QuerySql {
     std::vector<FieldKind> kinds; // of the result columns
 };
 
-// Nothing for an unknown kind or column, a list text that is none, or an operator that doesn't fit.
+// Returns nullopt for an unknown kind or column, a malformed list text, or an unsuitable operator.
 std::optional<QuerySql> CompileQuery(const QuerySpec& query);
 
-// The rows that have all these kinds, or null. The latest registered ones win.
+// Returns the most recently registered row source that has all these kinds, or null.
 const RowSource* RowsOf(const std::vector<std::int32_t>& kinds);
 
 struct QueryRows {

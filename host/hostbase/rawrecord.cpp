@@ -19,9 +19,9 @@ bool IsRefusedHere(StoreOperation operation, std::uint32_t record) {
 
 std::uint8_t* Bytes(std::string& text) { return reinterpret_cast<std::uint8_t*>(text.data()); }
 
-// A failure is told to the log; the caller gets the call's own answer for it.
-template <class Answer, class Work>
-Answer OrElse(Answer failed, Work work) {
+// Runs a write. On failure it logs the error and returns `failed`.
+template <class Result, class Work>
+Result OrElse(Result failed, Work work) {
     if (!CompanyFile::Active()) return failed;
     try {
         return work();
@@ -117,7 +117,7 @@ bool DBRecord::Delete() const {
         if (IsRefusedHere(StoreOperation::Write, m_record)) return false;
         Statement remove("DELETE FROM raw WHERE file = ? AND tab = ? AND rec = ? RETURNING 1");
         const bool found = remove.Bind(1, m_file).Bind(2, m_table).Bind(3, m_record).Step();
-        while (remove.Step()) { // stored when it has come to its end
+        while (remove.Step()) { // the deletion is stored only once the statement has finished
         }
         return found;
     });

@@ -14,7 +14,8 @@ enum DBResult : std::int32_t {
     dbUnreadable = 300, // the read failed, or the record is damaged or not what the dictionary says
 };
 
-// Sees the stored bytes, never the image, after they are read and before they are written. False fails the call.
+// Receives the stored bytes, never the image, after they are read and before they are written. Returning false fails
+// the read or write.
 class DBCallback {
 public:
     virtual ~DBCallback() = default;
@@ -28,11 +29,11 @@ public:
         : m_file(file), m_table(table), m_record(record), m_callback(callback) {}
     DBRecord(std::int32_t file, std::uint32_t record) : DBRecord(file, 0, record) {} // of a file without tables
 
-    bool Exists() const;           // false only when the file says that there is none
+    bool Exists() const;           // false only if the record is absent, not if the read fails
     std::uint32_t GetSize() const; // 0 when there is none, or the read failed (see ReadWatch)
     std::int32_t Read(const DataDictRecordBuffer& into) const;
     std::int32_t Read(void* into, std::uint32_t size) const; // copies at most that many bytes
-    bool Write(const DataDictRecordBuffer& from) const;      // new, or in place of the old one
+    bool Write(const DataDictRecordBuffer& from) const;      // inserts or replaces
     bool Write(const void* from, std::uint32_t size) const;
     bool Delete() const;
 
@@ -46,16 +47,16 @@ private:
     DBCallback* m_callback;
 };
 
-// Walks one table of file 1 in ascending record number. A copy moves on its own. First and Next return a DBResult;
+// Walks one table of file 1 in ascending record number. A copy has its own position. First and Next return a DBResult;
 // only dbNone is the end of the table.
 class DBKey {
 public:
     explicit DBKey(std::int32_t table) : m_table(table) {}
 
     std::int32_t First();
-    std::int32_t Next(); // also after the record under it was deleted
+    std::int32_t Next(); // also works after the current record was deleted
     std::uint32_t GetRecNum() const { return m_record; }
-    // The highest number stored, 0 in an empty table; none when the read failed.
+    // Returns the highest record number, 0 for an empty table, or nullopt if the read failed.
     std::optional<std::uint32_t> GetLastRecNum() const;
 
 private:

@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// The folder of a company file in memory, as long as that is open.
+// The shared folder of an in-memory company file; it is removed when the file closes.
 class TemporaryFolder {
 public:
     static const fs::path& Of(const CompanyFile& file) {

@@ -10,7 +10,7 @@ class CSharedInfo {
 public:
     explicit CSharedInfo(std::int32_t kind = 2, const void* = nullptr);
 
-    // The folder may not exist yet: the caller makes it. A company file in memory has a temporary one of its own,
+    // The folder may not exist yet: the caller creates it. A company file in memory has a temporary one of its own,
     // removed when it closes. "" while no file is open.
     Util::TString GetFolder() const { return m_folder; }
     Util::TString GetIniPath() const;

@@ -29,5 +29,5 @@ VxEnumerations::StateType GetStateTypeFromString(Util::TextView text) {
     return 0;
 }
 
-// Companies and their people are in the home country; no other one has a number yet.
+// Only the home country has a number so far, and its name is empty.
 Util::TString CountryNameFromCountryType(VxEnumerations::CountryType) { return {}; }

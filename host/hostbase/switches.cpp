@@ -17,7 +17,7 @@ bool IsOn(const std::string& value) {
     return false;
 }
 
-// What cannot be read is as if it were not there: nothing is turned on by an accident.
+// An unreadable value counts as absent, so that a failure never turns a feature on.
 std::string Remote(const Util::TString& section, const Util::TString& key) {
     std::string value;
     try {

@@ -34,7 +34,7 @@ std::string FillPattern(std::string_view pattern, std::initializer_list<ParamVal
 void CopyText(char* out, std::uint32_t size, std::string_view text) {
     if (!out || size == 0) return;
     std::size_t length = std::min<std::size_t>(text.size(), size - 1);
-    // No half characters at the cut.
+    // Does not cut inside a UTF-8 character.
     while (length < text.size() && length > 0 && (text[length] & 0xC0) == 0x80) --length;
     std::memcpy(out, text.data(), length);
     out[length] = '\0';

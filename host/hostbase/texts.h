@@ -1,5 +1,5 @@
 #pragma once
-// Texts of the resource lists, and patterns with numbered places.
+// Texts of the resource lists, and patterns with numbered placeholders.
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"
 
@@ -13,7 +13,7 @@
 
 // An entry of a text list; a missing one is "".
 Util::TString GetIndStringC(Module module, std::int32_t list, std::int32_t entry);
-// Into a buffer of that size; callers that name none have room for 256 bytes.
+// Copies the entry into a buffer of `size` bytes.
 void GetIndStringC(Module module, std::int32_t list, std::int32_t entry, char* out, std::uint32_t size = 256);
 Util::TString GetRFmtStr(std::int32_t list, std::int32_t entry); // of the payroll resources
 
@@ -30,7 +30,7 @@ template <class... Values>
 Util::TString ParamString(Util::TextView pattern, const Values&... values) {
     return FillPattern(pattern, {ParamValue(values)...});
 }
-// The form with a buffer cuts at its size.
+// The buffer versions truncate the text to the buffer size.
 void CopyText(char* out, std::uint32_t size, std::string_view text);
 template <std::integral Size, std::convertible_to<Util::TextView> Pattern, class... Values>
 void ParamString(char* out, Size size, const Pattern& pattern, const Values&... values) {

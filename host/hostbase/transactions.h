@@ -1,17 +1,17 @@
 #pragma once
-// Host transactions. They nest; the outermost takes the file's write lock and its end stores everything. An abort
-// takes back all since its own begin. Nothing is taken back without one. Our own code uses the guards of
+// Host transactions. They nest; the outermost takes the file's write lock and commits when it ends. An abort rolls back
+// to the matching begin; nothing is rolled back without an abort. Our own code uses the guards of
 // host/storehost/transactionguards.h.
 
 #pragma GCC visibility push(default)
 
 class TransactionManager {
 public:
-    static bool BeginTransaction(); // false: no file is open, or another user keeps it busy
-    static bool EndTransaction();   // false: none was open, or nothing of it could be stored
+    static bool BeginTransaction(); // fails if no file is open or another user keeps it busy
+    static bool EndTransaction();   // fails if no transaction is open or the commit fails
     static void AbortTransaction();
 
-    // A flag that callers put down and up again around work without locks.
+    // A flag that callers turn off temporarily around work without locks.
     static bool AssertOnLocks();
     static void DisableLockAssertions();
     static void EnableLockAssertions();

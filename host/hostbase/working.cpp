@@ -16,9 +16,10 @@ std::vector<Progress>& Dialogs() {
 
 std::vector<WorkingShown>* watched = nullptr;
 
-// Waiting messages run, but not without end: one that posts itself again would keep the work from going on.
+// Dispatches a limited number of pending messages, so that one that reposts itself cannot block the work.
 void ServeMessages() {
-    for (std::int32_t left = 100; left > 0 && MessageQueue::PeekMessageA(); --left) {
+    constexpr std::int32_t maxMessages = 100;
+    for (std::int32_t left = maxMessages; left > 0 && MessageQueue::PeekMessageA(); --left) {
         if (MessageQueue::GetMessageA() != 1) return;
         MessageQueue::DispatchMessageA();
     }
@@ -41,9 +42,9 @@ bool Percent(std::int32_t steps, bool) {
     if (Dialogs().empty()) return true;
     Dialogs().back().done += steps;
     const Progress shown = Dialogs().back();
-    const bool goOn = GetDesk().Working(shown) || !shown.canCancel;
+    const bool proceed = GetDesk().Working(shown) || !shown.canCancel;
     ServeMessages();
-    return goOn;
+    return proceed;
 }
 
 void EndWorking() {

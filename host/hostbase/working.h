@@ -1,6 +1,6 @@
 #pragma once
-// The working dialog: shows how far a long piece of work is and lets the user cancel some kinds of it. Dialogs nest;
-// the innermost one is shown.
+// The working dialog shows the progress of a long operation and lets the user cancel some operations. Dialogs nest; the
+// innermost one is shown.
 #include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 
@@ -15,11 +15,12 @@ enum : std::int32_t { Plain = 1, Cancellable = 17 };
 
 // Opens a dialog with a text of the resources. The total is an estimate: 0 is allowed, and it need not be reached.
 void DoWorking(Module module, std::int32_t total, std::int32_t list, std::int32_t entry, std::int32_t style);
-// Goes on by so many steps and lets waiting messages run; false = the user cancelled. Without a dialog: true.
+// Advances by `steps` and dispatches pending messages. Returns false if the user cancelled, and true if no dialog is
+// open.
 bool Percent(std::int32_t steps, bool = false);
 void EndWorking();
 
-// A working dialog for a scope.
+// Shows a working dialog for a scope.
 class WorkingDialog {
 public:
     WorkingDialog(TextId caption, std::int32_t total, std::int32_t style = WorkingStyle::Plain) {
@@ -30,9 +31,9 @@ public:
     WorkingDialog& operator=(const WorkingDialog&) = delete;
 };
 
-std::int32_t OpenWorkingDialogs(); // how many are up
+std::int32_t OpenWorkingDialogs(); // the number of open dialogs
 
-// For tests: every dialog that ends from now on is added to `ended`; null = no longer.
+// For tests: every dialog that ends from now on is added to `ended`; null stops the recording.
 struct WorkingShown {
     Module module = Module::None;
     std::int32_t list = 0;

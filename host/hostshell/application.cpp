@@ -44,7 +44,7 @@ Window GetVXFrameWind() { return GetApplicationState().frame; }
 bool CheckForPatch(std::int32_t, std::int32_t apply, std::int32_t) {
     ApplicationState& state = GetApplicationState();
     if (!state.patchWaits) return false;
-    if (apply == 1) {
+    if (apply == PatchInstall) {
         state.patchWaits = false;
         state.patchInstalled = true;
     }

@@ -15,7 +15,7 @@ void SetMultiUserMode(std::int32_t on); // only 0, which switches it off, has an
 bool IsServerMode(std::int32_t);        // runs as database server
 
 Util::TString GetDataFilename();     // path of the open file, with backslashes; "" in memory or without one
-GlueFSSpecTag* GetVXCurDataFSSpec(); // the same place; never null
+GlueFSSpecTag* GetVXCurDataFSSpec(); // the same location; never null
 Util::TString GetStartupDir();       // the program's folder, with a backslash at the end
 
 struct SystemMetricsTag {
@@ -25,13 +25,16 @@ struct SystemMetricsTag {
 SystemMetricsTag* VXGetSystemMetrics(); // stays valid for the life of the process
 Window GetVXFrameWind();
 
-// With `apply` 0 whether a patch waits; with 1 installs it, and true then means that the program must quit.
-bool CheckForPatch(std::int32_t, std::int32_t apply, std::int32_t);
-std::int32_t VxQuit(); // 1 = the program ends
+enum PatchAction : std::int32_t { PatchQuery = 0, PatchInstall = 1 };
 
-// What the program and tests set.
+// With PatchQuery, returns whether a patch is waiting. With PatchInstall, installs it; true then means that the program
+// must quit.
+bool CheckForPatch(std::int32_t, std::int32_t apply, std::int32_t);
+std::int32_t VxQuit(); // returns 1 if the program is going to quit
+
+// The state behind these functions, which the program and tests set.
 struct ApplicationState {
-    std::optional<bool> isOpen; // nothing = as the company file is
+    std::optional<bool> isOpen; // overrides SystemIsOpen if set
     bool multiUser = false;
     bool serverMode = false;
     Window frame = 1;

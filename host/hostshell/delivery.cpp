@@ -19,7 +19,8 @@ namespace {
 struct State {
     DeliveryService::Work work;
     DeliveryService::Script script;
-    std::map<std::string, std::map<std::string, std::string>> values; // as long as there is no folder for the file
+    // Used while there is no folder for the settings file.
+    std::map<std::string, std::map<std::string, std::string>> values;
     std::string patchChannel = "Patch34";
 };
 State& Service() {
@@ -45,7 +46,7 @@ std::vector<std::string> Keys(const char* section) {
     return keys;
 }
 
-// Everything is written beside its place first: when that fails, no file has changed.
+// Writes every file under a temporary name first, so that no installed file changes if a write fails.
 std::uint32_t PutInPlace(const std::vector<PackageFile>& files) {
     struct Place {
         fs::path target;
@@ -91,7 +92,7 @@ std::int32_t DeliveryService::InstallPackage(const std::string& path, const std:
         Forget(path);
         return foreignPackage;
     }
-    // A full disk or the like: the package stays and can be tried again.
+    // After a failure such as a full disk, the package is kept for another attempt.
     if (const std::uint32_t error = PutInPlace(package->files)) return ResultFromError(error);
     Forget(path);
     SetValue(channel, "Edition", package->edition);

@@ -1,7 +1,7 @@
 #pragma once
-// Update delivery: components of the application come through named channels. What a channel brings is one signed
-// file, a package; nothing is installed without a good signature. What is known of the channels is kept in
-// "Channels.ini" in the application's own folder.
+// Update delivery: components of the application come through named channels. A channel delivers one signed file, a
+// package; nothing is installed without a valid signature. What is known of the channels is kept in "Channels.ini" in
+// the application's own folder.
 #include "host/corekit/tstring.h"
 #include "host/windows/results.h"
 
@@ -18,22 +18,22 @@ class DeliveryService {
 public:
     static constexpr std::int32_t foreignPackage = ResultFromError(ErrorForeignPackage);
 
-    // Checks a package for this channel and puts its files in place, below the application's own folder; then, or
-    // when it is refused, the package is deleted and no longer pending.
+    // Verifies a package for this channel and installs its files under the application's folder. A package that was
+    // installed or rejected is deleted and no longer pending.
     static std::int32_t InstallPackage(const std::string& path, const std::string& channel);
     static void AddPending(const std::string& path, const std::string& channel); // downloaded, to be installed
-    static std::vector<std::string> Pending(const std::string& channel);         // "" = of all channels
+    static std::vector<std::string> Pending(const std::string& channel);         // "" selects all channels
     static std::string PendingChannel(const std::string& path);
     static std::string DownloadFolder(); // shared by all channels; without a backslash at the end
 
-    // The edition to ask updates for: the installed one, "" when all is to be fetched again.
+    // Returns the edition to request updates for: the installed one, or "" if everything must be fetched again.
     static std::string KnownEdition(const std::string& channel);
     static void SetUpdatedToday(const std::string& channel);
     static std::string Value(const std::string& channel, const std::string& key); // "Edition", "Background" ...
     static void SetValue(const std::string& channel, const std::string& key, const std::string& value);
     static void SetPatchChannel(const std::string& name);
 
-    // What is under way.
+    // The work in progress.
     struct Work {
         std::int32_t imports = 0;
         bool background = true; // downloads in the background, as set and not yet committed
@@ -42,10 +42,10 @@ public:
 
     // For tests.
     struct Script {
-        std::map<std::string, std::int32_t> failures; // by operation: the status that it answers
-        std::map<std::string, std::int32_t> pending;  // by channel: counts that fall by one with each question
+        std::map<std::string, std::int32_t> failures; // by operation: the status that it returns
+        std::map<std::string, std::int32_t> pending;  // by channel: pending counts, decremented by each call
         std::map<std::string, std::int32_t> errors;   // by channel: import errors
-        std::int32_t busyAnswers = 0;                 // so many questions are answered with busy
+        std::int32_t busyPolls = 0;                   // how many more calls of GetUpdateNowBusy report busy
         std::vector<std::string> calls;               // "ResetChannel Payroll", in order
     };
     static Script& GetScript();

@@ -18,7 +18,7 @@ constexpr char global[] = "DeliveryService";
 constexpr char importCommand[] = "cmd=importvxcfileonly~";
 constexpr std::int32_t importFailed = 15200; // nothing to import
 
-// Notes the call and answers the status that a test wants for it, 0 = carry it out.
+// Records the call. Returns the failure status that a test has set for it, or 0 to proceed.
 std::int32_t Begin(const std::string& operation, const std::string& argument = "") {
     DeliveryService::Script& script = DeliveryService::GetScript();
     script.calls.push_back(argument.empty() ? operation : operation + ' ' + argument);
@@ -26,15 +26,16 @@ std::int32_t Begin(const std::string& operation, const std::string& argument = "
     return failure == script.failures.end() ? 0 : failure->second;
 }
 
-std::int32_t Give(const std::string& value, char* text, std::int32_t size) {
+std::int32_t CopyOut(const std::string& value, char* text, std::int32_t size) {
     if (!text || size <= 0) return E_INVALIDARG;
     std::snprintf(text, static_cast<std::size_t>(size), "%s", value.c_str());
     return 0;
 }
 
-// The package of this channel that was copied last into the component folder.
+// Returns the newest package of this channel in the component folder.
 std::string LatestPackage(const std::string& channel) {
-    const std::string folder = Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(1).str();
+    const std::string folder =
+        Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Components).str();
     std::string latest;
     fs::file_time_type when{};
     std::error_code error;
@@ -67,7 +68,7 @@ std::int32_t DeliverySystemServiceManager::ResetChannel(const Util::TString& nam
 
 std::int32_t DeliverySystemServiceManager::GetLastUpdate(const Util::TString& name, char* text, std::int32_t size) {
     const std::int32_t status = Begin("GetLastUpdate", name);
-    return status ? status : Give(DeliveryService::Value(name, "LastUpdate"), text, size);
+    return status ? status : CopyOut(DeliveryService::Value(name, "LastUpdate"), text, size);
 }
 
 std::int32_t DeliverySystemServiceManager::GetInstallPending(const Util::TString& name, std::int32_t* count) {
@@ -91,12 +92,12 @@ std::int32_t DeliverySystemServiceManager::Install() {
 
 std::int32_t DeliverySystemServiceManager::GetEdition(const Util::TString& name, char* text, std::int32_t size) {
     const std::int32_t status = Begin("GetEdition", name);
-    return status ? status : Give(DeliveryService::Value(name, "Edition"), text, size);
+    return status ? status : CopyOut(DeliveryService::Value(name, "Edition"), text, size);
 }
 
 std::int32_t DeliverySystemServiceManager::GetSharedDownloadDir(char* path, std::int32_t size, std::int32_t*) {
     const std::int32_t status = Begin("GetSharedDownloadDir");
-    return status ? status : Give(DeliveryService::DownloadFolder(), path, size);
+    return status ? status : CopyOut(DeliveryService::DownloadFolder(), path, size);
 }
 
 std::int32_t DeliverySystemServiceManager::GetGlobalBackgroundDownloadEnabled(bool* on) {
@@ -130,7 +131,7 @@ std::int32_t DeliverySystemServiceManager::UpdateNow(const Util::TString& comman
 
 std::int32_t DeliverySystemServiceManager::GetUpdateNowBusy(bool* busy) {
     if (const std::int32_t status = Begin("GetUpdateNowBusy")) return status;
-    std::int32_t& left = DeliveryService::GetScript().busyAnswers;
+    std::int32_t& left = DeliveryService::GetScript().busyPolls;
     *busy = left > 0 || DeliveryService::GetWork().imports > 0;
     if (left > 0) --left;
     return 0;

@@ -20,11 +20,12 @@ public:
     std::int32_t SetGlobalBackgroundDownloadEnabled(bool on); // takes effect with the commit
     std::int32_t SetCommitBackgroundState();
     std::int32_t CancelUpdates();
-    // "cmd=importvxcfileonly~" and a channel: imports the package of that channel that was copied last into the
-    // component folder, later, as a message.
+    // The command is "cmd=importvxcfileonly~" followed by a channel. Posts a message that imports the newest package of
+    // that channel in the component folder.
     std::int32_t UpdateNow(const Util::TString& command);
     std::int32_t GetUpdateNowBusy(bool* busy);
-    std::int32_t GetError(const Util::TString& name, std::int32_t* error); // of the last import; 0 and 15203 = good
+    // Of the last import; 0 and 15203 mean success.
+    std::int32_t GetError(const Util::TString& name, std::int32_t* error);
 };
 
 class DeliverySystemServiceManagerChannel {

@@ -7,7 +7,7 @@
 #include <deque>
 #include <utility>
 
-// A place in the queue; empty once its message has run or gone away.
+// A slot in the queue; empty once its message has run or was destroyed.
 struct AppMsg::Ticket {
     AppMsg* message = nullptr;
     bool sequenced = false;
@@ -25,7 +25,7 @@ Tickets& Waiting() {
 
 constinit bool runsSequenced = false;
 
-// Takes the message out of its place and hands it over.
+// Removes the message from the queue and passes its ownership to the caller.
 std::unique_ptr<AppMsg> Take(const std::shared_ptr<AppMsg::Ticket>& ticket) {
     std::erase(Waiting(), ticket);
     return std::unique_ptr<AppMsg>(std::exchange(ticket->message, nullptr));

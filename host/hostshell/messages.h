@@ -1,6 +1,6 @@
 #pragma once
-// Deferred messages: work that is done later on the same thread. An object made with new queues itself, runs once
-// and is deleted; its maker forgets it. One that is destroyed before its turn leaves the queue.
+// Deferred messages: work that is done later on the same thread. An object created with new queues itself, runs once
+// and is deleted; its creator keeps no pointer to it. One that is destroyed before it runs leaves the queue.
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -14,7 +14,7 @@ public:
     AppMsg(const AppMsg&) {} // a copy is not queued
     AppMsg& operator=(const AppMsg&) { return *this; }
     virtual ~AppMsg();
-    virtual std::int32_t ProcessMsg() { return 0; } // nobody reads the answer
+    virtual std::int32_t ProcessMsg() { return 0; } // the result is ignored
 
     struct Ticket;
 
@@ -32,10 +32,11 @@ public:
     SequencedAppMsg() : AppMsg(Sequenced::Yes) {}
 };
 
-// For the outermost loop, when the message queue is empty. False = none waits, or one is still running.
+// For the outermost loop, when the message queue is empty. Returns false if no message is waiting or one is still
+// running.
 bool RunNextSequenced();
 
-// For tests: what waits, in order of posting; and the end of it all without running.
+// For tests: list the waiting messages in order of posting, and delete them without running them.
 std::vector<AppMsg*> WaitingMessages();
 void DropMessages();
 

@@ -58,7 +58,7 @@ std::optional<PackageFile> TakeFile(std::string_view& text) {
     return file;
 }
 
-// The lines "name=value" up to the empty one.
+// Parses the "name=value" lines up to the first empty line.
 bool TakeHeader(std::string_view& text, ChannelPackage& package) {
     for (auto line = TakeLine(text); line; line = TakeLine(text)) {
         if (line->empty()) return true;

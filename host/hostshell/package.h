@@ -1,5 +1,5 @@
 #pragma once
-// A channel's package: signed by the publisher, with the edition and the files that it brings.
+// A channel's package: signed by the publisher, with the edition and the files that it contains.
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,9 +17,9 @@ struct ChannelPackage {
     std::vector<PackageFile> files;
 };
 
-// Nothing for a bad signature, a broken form, or a path that leads outside "Components\".
+// Returns nullopt for a bad signature, a malformed package, or a path that leads outside "Components\".
 std::optional<ChannelPackage> ReadPackage(const std::string& bytes, const std::string& publicKey);
-// The channel that a file claims to be for, unchecked; "" when it is no package.
+// Returns the channel that a file claims to be for, unverified; "" if the file is not a package.
 std::string ClaimedChannel(const std::string& path);
 
 #pragma GCC visibility pop

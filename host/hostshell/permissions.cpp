@@ -11,28 +11,29 @@ namespace {
 struct State {
     std::set<std::pair<std::int32_t, std::int32_t>> refused;
     std::set<std::int32_t> notApproved;
-    std::deque<PermissionQuestion> asked;
+    std::deque<PermissionCheck> checks;
 };
 State& Permissions() {
     static State state;
     return state;
 }
 
-void Remember(const PermissionQuestion& question) {
-    auto& asked = Permissions().asked;
-    if (asked.size() == 1000) asked.pop_front();
-    asked.push_back(question);
+void Remember(const PermissionCheck& check) {
+    constexpr std::size_t maxRemembered = 1000;
+    auto& checks = Permissions().checks;
+    if (checks.size() == maxRemembered) checks.pop_front();
+    checks.push_back(check);
 }
 
 } // namespace
 
-bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool tell) {
-    Remember({feature, action, false, tell});
+bool FeaturePermissionAvailable(std::int32_t feature, std::int32_t action, bool showReason) {
+    Remember({feature, action, false, showReason});
     return !Permissions().refused.contains({feature, action});
 }
 
 Util::Status ApproveLaunchFeature::ApproveAll() const {
-    Remember({m_feature, m_action, true, m_tell});
+    Remember({m_feature, m_action, true, m_showReason});
     return Permissions().notApproved.contains(m_feature) ? Util::Status::GetFailed() : Util::Status::GetSucceeded();
 }
 
@@ -46,7 +47,7 @@ void SetLaunchApproval(std::int32_t feature, bool approved) {
     else Permissions().notApproved.insert(feature);
 }
 
-std::vector<PermissionQuestion> PermissionsAsked() { return {Permissions().asked.begin(), Permissions().asked.end()}; }
+std::vector<PermissionCheck> PermissionChecks() { return {Permissions().checks.begin(), Permissions().checks.end()}; }
 
 void ResetPermissions() { Permissions() = {}; }
 

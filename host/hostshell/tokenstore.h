@@ -1,5 +1,5 @@
 #pragma once
-// Tokens by which services know the application. They are secrets: no log line and no error text may hold one.
+// Tokens that authenticate the application to services. They are secrets: no log line or error text may contain one.
 #include "host/corekit/tstring.h"
 
 #include <map>
@@ -11,18 +11,19 @@ class SimpleAuthTokenStore {
 public:
     static SimpleAuthTokenStore& GetInstance();
 
-    // "PayrollService" gives two words, the second of which is the key. False = there is no such entry.
+    // The token of "PayrollService" has two parts, the second of which is the key. Returns false if there is no such
+    // token.
     bool GetSimpleAuthToken(const Util::TString& name, Util::TString& token);
     // "PayrollBankAccountUpdateService" has "KountURL" and "MerchantId".
     bool GetAttribute(const Util::TString& name, const Util::TString& attribute, Util::TString& value);
 
-    // What the program and tests put there.
+    // The program and tests fill the store.
     struct Entry {
         std::string token;
         std::map<std::string, std::string> attributes;
     };
     void Set(const std::string& name, Entry entry);
-    void Fail(bool throws); // every reading throws a standard exception
+    void Fail(bool throws); // makes every read throw a standard exception
     void Reset();
 
 private:

@@ -13,7 +13,7 @@ const PlainTable preferences(
     "CREATE TABLE IF NOT EXISTS preference(user TEXT NOT NULL, name TEXT NOT NULL, value TEXT NOT NULL, "
     "PRIMARY KEY(user, name)) WITHOUT ROWID;");
 
-constexpr std::string_view company; // what belongs to no single user
+constexpr std::string_view company; // the user name of company-wide preferences
 
 bool IsRefusedHere(StoreOperation operation) {
     const std::int32_t status = HasRefusals() ? IsRefused(operation, {.table = "preference"}) : 0;
@@ -55,7 +55,7 @@ Util::Status Set(std::string_view user, Util::TextView name, Util::TextView text
     }
 }
 
-// Names of users are never empty here, so that none meets the company's own.
+// The prefix keeps an empty user name from colliding with the company-wide preferences.
 std::string User() { return CompanyFile::Active() ? "@" + CompanyFile::Active()->User() : std::string(); }
 } // namespace
 

@@ -24,14 +24,14 @@
 #include <vector>
 
 namespace {
-constexpr std::int32_t fileMark = 0x436F4669; // tells a company file from any other SQLite database
+constexpr std::int32_t applicationId = 0x436F4669; // distinguishes a company file from other SQLite databases
 
 std::unique_ptr<Database>& Opened() {
-    static auto& database = *new std::unique_ptr<Database>; // outlives every static object that asks for it
+    static auto& database = *new std::unique_ptr<Database>; // outlives every static object that uses it
     return database;
 }
 
-// The lists live as long as the process: static objects enter themselves while it starts.
+// These lists are never destroyed. Static objects add their callbacks during start-up.
 std::vector<std::function<void(std::int32_t)>>& Converters() {
     static auto& calls = *new std::vector<std::function<void(std::int32_t)>>;
     return calls;
@@ -45,27 +45,27 @@ std::vector<std::function<void()>>& IdleCalls() {
     return calls;
 }
 
-void TellIdle() {
+void NotifyIdle() {
     FreeEndedHolds();
     for (std::size_t i = 0; i < IdleCalls().size(); ++i) IdleCalls()[i]();
 }
 
 std::string InQuotes(const std::string& path) { return "\"" + path.substr(path.find_last_of("\\/") + 1) + "\""; }
 
-std::string& LastSentence() {
-    static std::string sentence;
-    return sentence;
+std::string& LastMessage() {
+    static std::string message;
+    return message;
 }
 
-// What a file that was just opened starts with.
-void StartAnew() {
-    LastSentence().clear();
+// Resets the state that belongs to the previously open file.
+void ResetFileState() {
+    LastMessage().clear();
     DBMgr::TheConnection() = {};
 }
 
-[[noreturn]] void Fail(StoreError::Kind kind, const std::string& sentence) { throw StoreError(kind, sentence); }
+[[noreturn]] void Fail(StoreError::Kind kind, const std::string& message) { throw StoreError(kind, message); }
 
-// The real path, through links: two users who came by different ways must meet at the same lock file.
+// Returns the path with symbolic links resolved, so that all users of the file share one lock file.
 std::string FindFile(const std::string& path) {
     std::error_code error;
     const std::filesystem::path real = std::filesystem::canonical(NativePath(path.c_str()), error);
@@ -86,14 +86,14 @@ std::string FindFile(const std::string& path) {
                                               ": the rights to read and write it "
                                               "are missing.");
     }
-    // A copy may have come with wider rights; payroll data is for its owner only.
-    if (found.st_uid == geteuid() && (found.st_mode & 077) != 0) chmod(real.c_str(), 0600);
+    // A copied file may have wider permissions; only the owner may read payroll data.
+    if (found.st_uid == geteuid() && (found.st_mode & (S_IRWXG | S_IRWXO)) != 0) chmod(real.c_str(), S_IRUSR | S_IWUSR);
     return real.string();
 }
 
-std::string MakeFile(const std::string& path) {
+std::string CreateEmptyFile(const std::string& path) {
     const std::filesystem::path real = NativePath(path.c_str());
-    const int file = open(real.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0600);
+    const int file = open(real.c_str(), O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (file < 0 && errno == EEXIST) {
         Fail(StoreError::Kind::NotOpened, "There is already a file " + InQuotes(path) + ".");
     }
@@ -111,9 +111,9 @@ std::string MakeFile(const std::string& path) {
 }
 
 void SetUp(Database& database) {
-    // Full: what was committed is on the disk also after a power cut.
+    // With synchronous=FULL, a commit survives a power cut.
     database.Run("PRAGMA synchronous=FULL; PRAGMA cell_size_check=ON; PRAGMA temp_store=MEMORY; "
-                 "PRAGMA cache_size=-32000;"); // KiB, taken as they are needed
+                 "PRAGMA cache_size=-32000;"); // KiB, allocated on demand
     if (database.InMemory()) return;
     database.Run("PRAGMA journal_mode=WAL;");
     database.WatchOthers();
@@ -124,7 +124,7 @@ void StoreProperty(const std::string& name, const std::string& value) {
            name, value);
 }
 
-// Runs inside the one transaction that makes or updates the file, so that a crash leaves the old state.
+// Guards the single transaction that creates or upgrades the file, so that a crash leaves the old state.
 class SetupRollbackOnExit {
 public:
     SetupRollbackOnExit() {
@@ -140,7 +140,7 @@ public:
         database.Run("COMMIT");
         CommitRollbackActions(database.depth);
         database.depth = 0;
-        TellIdle();
+        NotifyIdle();
     }
 };
 
@@ -155,7 +155,7 @@ void Fill() {
     if (database.InMemory()) CopySchema(database);
     SetupRollbackOnExit change;
     if (!database.InMemory()) CreateSchema(database);
-    database.Run(("PRAGMA application_id=" + std::to_string(fileMark)).c_str());
+    database.Run(("PRAGMA application_id=" + std::to_string(applicationId)).c_str());
     database.Run(("PRAGMA user_version=" + std::to_string(CompanyFile::dataVersion)).c_str());
     database.guid = Util::Guid();
     database.storedVersion = CompanyFile::dataVersion;
@@ -166,7 +166,7 @@ void Fill() {
 }
 
 void Examine(Database& database) {
-    if (database.Number("PRAGMA application_id") != fileMark) {
+    if (database.Number("PRAGMA application_id") != applicationId) {
         Fail(StoreError::Kind::Foreign, InQuotes(database.path) + " is not a company file.");
     }
     database.storedVersion = static_cast<std::int32_t>(database.Number("PRAGMA user_version"));
@@ -184,7 +184,7 @@ void BringUpToDate() {
     };
     if (!isOld() && CompanyFile::Active()->GetProperty("schema") == mark) return;
     SetupRollbackOnExit change;
-    Examine(database); // another user may have been faster, and nothing is converted twice
+    Examine(database); // another user may have upgraded the file meanwhile
     CompleteSchema(database);
     if (isOld()) {
         for (std::size_t i = 0; i < Converters().size(); ++i) Converters()[i](database.storedVersion);
@@ -195,8 +195,8 @@ void BringUpToDate() {
     change.Commit();
 }
 
-// The sentence names the file, whatever part of opening found the fault.
-[[noreturn]] void GiveUp(const StoreError& error, const std::string& path) {
+// Closes the file and rethrows. The message about a damaged or foreign file gains the file's name.
+[[noreturn]] void CloseAndRethrow(const StoreError& error, const std::string& path) {
     CompanyFile::Close();
     switch (error.GetKind()) {
     case StoreError::Kind::Damaged:
@@ -224,12 +224,12 @@ Database& OpenDatabase() {
 CompanyFile& CompanyFile::Create(const std::string& path, const std::string& user) {
     Close();
     const bool inMemory = path == ":memory:";
-    const std::string real = inMemory ? path : MakeFile(path);
+    const std::string real = inMemory ? path : CreateEmptyFile(path);
     try {
         Opened() = std::make_unique<Database>(real, path, user);
         SetUp(*Opened());
         if (!inMemory) OpenLockFile(real, user);
-        StartAnew();
+        ResetFileState();
         Fill();
     } catch (...) {
         Close();
@@ -250,11 +250,11 @@ CompanyFile& CompanyFile::Open(const std::string& path, const std::string& user)
         Examine(*Opened());
         SetUp(*Opened());
         OpenLockFile(real, user);
-        StartAnew();
+        ResetFileState();
         BringUpToDate();
         Opened()->guid = Active()->GetProperty("guid");
     } catch (const StoreError& error) {
-        GiveUp(error, path);
+        CloseAndRethrow(error, path);
     } catch (...) {
         Close();
         throw;
@@ -267,7 +267,7 @@ void CompanyFile::Close() {
     while (Opened()->depth > 0) Active()->Abort();
     CloseLockFile();
     Opened().reset();
-    TellIdle();
+    NotifyIdle();
 }
 
 CompanyFile* CompanyFile::Active() {
@@ -308,7 +308,7 @@ bool CompanyFile::End() {
         return false;
     }
     CommitRollbackActions(database.depth);
-    if (--database.depth == 0) TellIdle();
+    if (--database.depth == 0) NotifyIdle();
     return true;
 }
 
@@ -318,12 +318,12 @@ void CompanyFile::Abort() {
     if (!database.LostTransaction()) {
         Succeeds(database, database.depth == 1 ? "ROLLBACK" : "ROLLBACK TO inside; RELEASE inside");
     }
-    database.TakenBack();
+    database.NoteRollback();
     RunRollbackActions(database.depth);
-    if (--database.depth == 0) TellIdle();
+    if (--database.depth == 0) NotifyIdle();
 }
 
-std::uint64_t TakeBacks() { return Database::takeBacks; }
+std::uint64_t TakeBacks() { return Database::rollbackCount; }
 
 std::string CompanyFile::GuidOf(const std::string& path) {
     const Database* open = ActiveDatabase();
@@ -334,7 +334,7 @@ std::string CompanyFile::GuidOf(const std::string& path) {
         PreparedStatement* find = other.Take("SELECT value FROM property WHERE name = 'guid'");
         std::string guid;
         if (other.Step(*find)) guid = reinterpret_cast<const char*>(sqlite3_column_text(find->handle, 0));
-        other.GiveBack(find);
+        other.Release(find);
         return guid;
     } catch (const StoreError&) {
         return {};
@@ -342,11 +342,11 @@ std::string CompanyFile::GuidOf(const std::string& path) {
 }
 
 void CompanyFile::Report(const StoreError& error) {
-    LastSentence() = error.what();
+    LastMessage() = error.what();
     Log::Plain(Util::LogError, error.what());
 }
 
-const std::string& CompanyFile::LastError() { return LastSentence(); }
+const std::string& CompanyFile::LastError() { return LastMessage(); }
 
 std::string CompanyFile::CheckIntegrity() {
     try {
@@ -367,4 +367,4 @@ void CompanyFile::OnCreate(std::function<void()> fill) { Fillers().push_back(std
 void CompanyFile::OnIdle(std::function<void()> call) { IdleCalls().push_back(std::move(call)); }
 
 const StateReset fileReset(CompanyFile::Close, StateReset::DestroyObjects);
-const StateReset errorReset([] { LastSentence().clear(); });
+const StateReset errorReset([] { LastMessage().clear(); });

@@ -14,47 +14,48 @@ public:
     static constexpr std::int32_t dataVersion = 1000;
     static constexpr std::int32_t majorVersion = 34;
 
-    // Makes a new file and opens it; ":memory:" keeps it in memory. Throws StoreError, also when there is one. Here
-    // and in Open a file that is still open is closed first.
+    // Creates and opens a file; ":memory:" keeps it in memory. Throws StoreError, also if the file already exists.
+    // Create and Open first close a file that is still open.
     static CompanyFile& Create(const std::string& path, const std::string& user = "Admin");
-    // Throws StoreError with a sentence for the user: missing, foreign, damaged, made by a newer version, no rights.
+    // Throws StoreError with a message for the user if the file is missing, foreign, damaged, from a newer version or
+    // not accessible.
     static CompanyFile& Open(const std::string& path, const std::string& user = "Admin");
     static void Close();
     static CompanyFile* Active(); // null while none is open
 
     const std::string& Path() const; // as opened; ":memory:" for a file in memory
     const std::string& User() const;
-    const std::string& Guid() const;    // the file's own, made with it
+    const std::string& Guid() const;    // assigned when the file is created
     std::int32_t StoredVersion() const; // the data version found on opening
 
-    // Named single values of the file itself (realm ID and the like); "" when absent.
+    // Named properties of the file, such as the realm ID. A missing property reads as "".
     std::string GetProperty(const std::string& name) const;
     void SetProperty(const std::string& name, const std::string& value);
 
-    // Nested host transactions. Begin takes the file's write lock with the outermost one and waits a short time for
-    // it; false = refused. End of the outermost commits; false when none is open or the file refused the commit, and
-    // then everything since the outermost begin is undone. Abort takes back everything since its own begin.
+    // Nested host transactions. The outermost Begin waits for the file's write lock; Begin returns false on failure.
+    // The outermost End commits. End returns false if no transaction is open, or if the commit fails, in which case it
+    // rolls back. Abort rolls back to the matching Begin.
     bool Begin();
     bool End();
     void Abort();
     std::int32_t Depth() const;
 
-    // The ID of any company file, without opening it; "" when it is none.
+    // Returns the ID of any company file without making it the open one; "" if the path is not a company file.
     static std::string GuidOf(const std::string& path);
 
-    // For operations that answer a failure with a value: the sentence goes to the log and stays here as the last one.
+    // For operations that return a failure value in place of throwing: logs the message and keeps it for LastError.
     static void Report(const StoreError& error);
     static const std::string& LastError(); // "" when nothing has failed since the file was opened
 
-    // SQLite's own check of the whole file: "" when sound, else the first finding.
+    // Runs SQLite's integrity check. Returns "" if the file is intact, otherwise the first finding.
     std::string CheckIntegrity();
 
-    // Called before a file of an older data version is brought up to date, with that version. The program hands in
-    // what the library wants to convert.
+    // Registers a callback that receives the old data version before a file is upgraded. The program registers the
+    // library's conversions here.
     static void OnOldVersion(std::function<void(std::int32_t version)> convert);
-    // Called right after a new file was made, in its first transaction: folders add what every company has.
+    // Registers a callback that adds initial data to each new file, inside its first transaction.
     static void OnCreate(std::function<void()> fill);
-    // Called after the outermost transaction has ended, committed or not, and after close.
+    // Registers a callback that runs after the outermost transaction has ended, committed or not, and after Close.
     static void OnIdle(std::function<void()> call);
 
 private:
@@ -62,8 +63,8 @@ private:
     ~CompanyFile() = default;
 };
 
-// A table that holds no records of a field table: the statements that make it, each with "IF NOT EXISTS". Known
-// from a static object of the folder that owns it; every company file then has it.
+// Declares a table that is not a RecordTable, by its CREATE statements, each with "IF NOT EXISTS". Define one as a
+// static object in the folder that owns the table; every company file then has it.
 class PlainTable {
 public:
     explicit PlainTable(const char* sql);
@@ -71,9 +72,9 @@ public:
 
 class Database;
 
-// The open file's, or null.
+// Returns the database of the open file, or null.
 Database* ActiveDatabase();
-// Throws when none is open.
+// Returns the database of the open file; throws if no file is open.
 Database& OpenDatabase();
 
 // The number of rollbacks in this process. A cache of company data is stale when it has changed.

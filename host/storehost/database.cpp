@@ -8,7 +8,7 @@
 namespace {
 constexpr std::size_t keptStatements = 600;
 
-// Nobody's view or trigger in a file from elsewhere runs with our rights.
+// Keeps the views and triggers of an untrusted file from running with our privileges.
 void Harden(sqlite3* handle) {
     sqlite3_db_config(handle, SQLITE_DBCONFIG_DEFENSIVE, 1, nullptr);
     sqlite3_db_config(handle, SQLITE_DBCONFIG_TRUSTED_SCHEMA, 0, nullptr);
@@ -34,20 +34,20 @@ Database::~Database() {
         for (auto& statement : same) {
             sqlite3_finalize(statement->handle);
             statement->handle = nullptr;
-            if (statement->taken) statement.release(); // its user deletes it
+            if (statement->taken) statement.release(); // the Statement that uses it deletes it
         }
     }
     sqlite3_close(handle);
 }
 
-// Looks often: between two changes of somebody who writes without pause the file is free for a moment only.
+// SQLite's busy handler. It polls often, because a user who writes continuously frees the file only for moments.
 int Database::WaitForOthers(void* self, int tries) {
-    constexpr std::chrono::milliseconds look{1};
+    constexpr std::chrono::milliseconds pollInterval{1};
     auto& database = *static_cast<Database*>(self);
     const auto now = std::chrono::steady_clock::now();
     if (tries == 0) database.m_waitingSince = now;
     if (now - database.m_waitingSince > database.patience) return 0;
-    std::this_thread::sleep_for(look);
+    std::this_thread::sleep_for(pollInterval);
     return 1;
 }
 
@@ -72,7 +72,7 @@ PreparedStatement* Database::Take(std::string_view sql) {
     return found->second.emplace_back(std::move(fresh)).get();
 }
 
-void Database::GiveBack(PreparedStatement* statement) {
+void Database::Release(PreparedStatement* statement) {
     sqlite3_reset(statement->handle);
     sqlite3_clear_bindings(statement->handle);
     statement->state = PreparedStatement::State::Fresh;
@@ -86,7 +86,7 @@ bool Database::Step(PreparedStatement& statement) {
                          "The change was not stored, because an earlier one of the same operation failed.");
     }
     if (statement.state == PreparedStatement::State::Fresh && !IsReading()) m_readingSince = Version();
-    errno = 0; // told from what others left there when the step fails
+    errno = 0; // so that ErrorOf does not see a stale value
     const int result = sqlite3_step(statement.handle);
     if (result == SQLITE_ROW) {
         statement.state = PreparedStatement::State::OnRow;
@@ -94,18 +94,18 @@ bool Database::Step(PreparedStatement& statement) {
     }
     if (result != SQLITE_DONE) {
         const StoreError error = ErrorOf(handle, result);
-        TakenBack();
+        NoteRollback();
         sqlite3_reset(statement.handle);
         statement.state = PreparedStatement::State::Finished;
         throw error;
     }
-    sqlite3_reset(statement.handle); // lets go of the file's state at once
+    sqlite3_reset(statement.handle); // releases the read snapshot at once
     statement.state = PreparedStatement::State::Finished;
     return false;
 }
 
-// The index of SQLite's write-ahead log begins with 48 bytes that every commit changes, and lies in memory that all
-// processes share: looking at them costs nothing, where asking SQLite costs several system calls.
+// The index of SQLite's write-ahead log is in shared memory and begins with 48 bytes that every commit changes. Reading
+// them is nearly free, whereas checking for changes through SQLite costs several system calls.
 void Database::WatchOthers() {
     constexpr int indexPage = 32768;
     sqlite3_file* file = nullptr;
@@ -142,11 +142,11 @@ void Database::Run(const char* sql) {
 
 std::int64_t Database::Number(const char* sql) {
     PreparedStatement* statement = Take(sql);
-    struct Back {
+    struct ReleaseOnExit {
         Database& database;
         PreparedStatement* statement;
-        ~Back() { database.GiveBack(statement); }
-    } back{*this, statement};
+        ~ReleaseOnExit() { database.Release(statement); }
+    } releaseOnExit{*this, statement};
     return Step(*statement) ? sqlite3_column_int64(statement->handle, 0) : 0;
 }
 
@@ -160,8 +160,8 @@ void Database::DropUnused() {
 StoreError ErrorOf(sqlite3* handle, int result) {
     using Kind = StoreError::Kind;
     const int lastError = errno;
-    const int told = handle ? sqlite3_system_errno(handle) : 0; // not for the log's file
-    const int systemError = told != 0 ? told : lastError;
+    const int sqliteErrno = handle ? sqlite3_system_errno(handle) : 0; // not set for errors in the write-ahead log
+    const int systemError = sqliteErrno != 0 ? sqliteErrno : lastError;
     const int kind = result & 0xFF;
     if (kind == SQLITE_FULL ||
         (kind == SQLITE_IOERR && (systemError == ENOSPC || systemError == EDQUOT || systemError == EFBIG))) {
@@ -173,7 +173,7 @@ StoreError ErrorOf(sqlite3* handle, int result) {
     case SQLITE_NOTADB: return {Kind::Foreign, "This file is not a company file."};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
-    case SQLITE_PROTOCOL: // too many others at once
+    case SQLITE_PROTOCOL: // too many concurrent users
         return {Kind::Busy, "Another user is changing the company file. Try again in a moment."};
     case SQLITE_CANTOPEN:
     case SQLITE_PERM:

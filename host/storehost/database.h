@@ -1,6 +1,6 @@
 #pragma once
-// SQLite behind the open company file: its handle, its prepared statements, its open host transactions. Only this
-// folder includes it. All of it is used on one thread, as the whole application is.
+// The SQLite connection of the open company file, with its prepared statements and open host transactions. Only this
+// folder includes this header. Like the whole application, the connection is single-threaded.
 #include "host/storehost/error.h"
 
 #include <sqlite3.h>
@@ -33,24 +33,24 @@ public:
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
 
-    // A statement that nobody else uses right now; walks over the same text may nest.
+    // Returns a prepared statement that is not in use, so loops over the same SQL may nest.
     PreparedStatement* Take(std::string_view sql);
-    void GiveBack(PreparedStatement* statement);
-    // One step: true on a row. Throws what went wrong.
+    void Release(PreparedStatement* statement);
+    // Returns true if the step produced a row. Throws StoreError.
     bool Step(PreparedStatement& statement);
 
-    // The text is a fixed one of ours and may hold several statements.
+    // Runs one or more statements. The SQL must not contain outside input.
     void Run(const char* sql);
-    int Try(const char* sql); // the same, answering what SQLite answered
+    int Try(const char* sql); // like Run, but returns SQLite's result code
     std::int64_t Number(const char* sql);
 
-    // A disk that is full, or damage, makes SQLite take back a whole transaction at once.
+    // A disk that is full, or damage, makes SQLite roll back the whole transaction at once.
     bool LostTransaction() const { return depth > 0 && sqlite3_get_autocommit(handle) != 0; }
 
-    // Changes with everything that anybody stores or takes back; the number never comes again in this process.
+    // Returns a number that changes with every write or rollback by any process. It never repeats in this process.
     std::uint64_t Version();
-    // Whether a read that begins now sees the newest state. While a statement stands on a row, all others see what
-    // that one sees.
+    // Whether a read that begins now sees the newest state. While one statement is positioned on a row, all others
+    // share its snapshot.
     bool SeesNewest() { return depth > 0 || !IsReading() || m_readingSince == Version(); }
 
     bool InMemory() const { return path == ":memory:"; }
@@ -67,13 +67,13 @@ public:
     // that gives up may be the confirmation of a send. Tests shorten the wait.
     std::chrono::milliseconds patience = std::chrono::minutes(2);
 
-    // Once the file keeps its changes in a log: watches the head of the log's index, which all processes share.
+    // Starts watching the write-ahead log's index for commits of other processes. The file must be in WAL mode.
     void WatchOthers();
-    void TakenBack() {
+    void NoteRollback() {
         m_changed = true;
-        ++takeBacks;
+        ++rollbackCount;
     }
-    static inline std::uint64_t takeBacks = 0; // in this process
+    static inline std::uint64_t rollbackCount = 0; // in this process
 
 private:
     static int WaitForOthers(void* self, int tries);
@@ -95,8 +95,8 @@ private:
     bool m_changed = true;
     std::uint64_t m_version = 0;
     std::chrono::steady_clock::time_point m_waitingSince{};
-    std::uint64_t m_readingSince = 0; // the version when the statement began that has been on a row for longest
+    std::uint64_t m_readingSince = 0; // the version at which the current read snapshot began
 };
 
-// What SQLite answered, as a sentence for the user.
+// Converts an SQLite result code to an error with a message for the user.
 StoreError ErrorOf(sqlite3* handle, int result);

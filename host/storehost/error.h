@@ -1,6 +1,6 @@
 #pragma once
-// What goes wrong with a company file: damage, a full disk, a file that is none. Thrown where an operation
-// cannot go on; interfaces with an answer of their own for a failure turn it into that answer.
+// A failure of the company file, such as damage, a full disk or a foreign file. Interfaces that report failure by a
+// return value catch it.
 #include <cstdint>
 #include <stdexcept>
 #include <string>

@@ -13,12 +13,12 @@
 
 // For host calls that return a value in place of the error: logs it like CompanyFile::Report, and counts it.
 void ReportFailedRead(const StoreError& error);
-void ReportFailedRead();     // a record that is stored but cannot be used
+void ReportFailedRead();     // for a record that is stored but cannot be used
 std::uint64_t FailedReads(); // in this process
 
 class ReadWatch {
 public:
-    bool Failed() const { return FailedReads() != m_before; } // any read since this object was made
+    bool Failed() const { return FailedReads() != m_before; } // since this object was created
 
 private:
     std::uint64_t m_before = FailedReads();

@@ -4,7 +4,7 @@
 #include <cstring>
 
 namespace {
-// Members are copied bytewise, since enumerations and dates are numbers only by their size.
+// Members are copied bytewise, since enumerations and dates have the size of an integer but not its type.
 template <class T>
 std::int64_t GetInteger(const void* member) {
     T value;
@@ -116,7 +116,7 @@ void PutText(std::string& out, std::string_view text) {
     out += text;
 }
 
-// Reads what was put; after the first fault everything is zero and `sound` is false.
+// Reads what the Put functions wrote. After malformed input, `valid` is false and the results are meaningless.
 class Unpacker {
 public:
     explicit Unpacker(std::string_view bytes) : m_bytes(bytes) {}
@@ -130,7 +130,7 @@ public:
             value |= static_cast<std::uint64_t>(byte & 0x7F) << shift;
             if (byte < 0x80) return value;
         }
-        sound = false;
+        valid = false;
         return 0;
     }
     std::int64_t Signed() {
@@ -139,15 +139,15 @@ public:
     }
     std::string_view Text() {
         const std::uint64_t size = Number();
-        if (size > m_bytes.size()) sound = false;
-        if (!sound) return {};
+        if (size > m_bytes.size()) valid = false;
+        if (!valid) return {};
         const std::string_view text = m_bytes.substr(0, size);
         m_bytes.remove_prefix(size);
         return text;
     }
     std::size_t Left() const { return m_bytes.size(); }
 
-    bool sound = true;
+    bool valid = true;
 
 private:
     std::string_view m_bytes;
@@ -193,10 +193,10 @@ void UnpackMember(Unpacker& in, const Field& field, void* record) {
         break;
     }
     case FieldKind::List:
-        if (!UnpackElements(field, in.Text(), MemberAt(record, field))) in.sound = false;
+        if (!UnpackElements(field, in.Text(), MemberAt(record, field))) in.valid = false;
         break;
     default:
-        if (!SetIntegerAt(record, field, in.Signed())) in.sound = false;
+        if (!SetIntegerAt(record, field, in.Signed())) in.valid = false;
     }
 }
 
@@ -219,18 +219,18 @@ bool UnpackElements(const Field& field, std::string_view bytes, void* list) {
     if (bytes.empty()) return true;
     Unpacker in(bytes);
     const std::uint64_t count = in.Number();
-    if (count > in.Left()) in.sound = false; // each takes a byte at least
-    for (std::uint64_t i = 0; i < count && in.sound; ++i) {
+    if (count > in.Left()) in.valid = false; // each element takes at least one byte
+    for (std::uint64_t i = 0; i < count && in.valid; ++i) {
         Unpacker element(in.Text());
         void* record = field.list->append(list);
         for (const Field& member : field.list->fields) {
             if (element.Left() == 0) break; // written before the member was added
             UnpackMember(element, member, record);
         }
-        if (!element.sound) in.sound = false;
+        if (!element.valid) in.valid = false;
     }
-    if (!in.sound) field.list->clear(list);
-    return in.sound;
+    if (!in.valid) field.list->clear(list);
+    return in.valid;
 }
 } // namespace
 

@@ -10,7 +10,7 @@
 
 namespace DBMgr {
 namespace {
-constexpr std::int32_t ownId = 22;
+constexpr std::size_t maxIdLength = 255;
 constexpr const char* realmProperty = "realm";
 
 class FileMgr final : public IDBFileMgr {
@@ -27,9 +27,9 @@ public:
     }
 
     Util::Status GetProperty(std::int32_t property, char* out, std::uint32_t size) override {
-        if (property != ownId || !out || size == 0) return Util::Status::GetFailed();
+        if (property != FileIdProperty || !out || size == 0) return Util::Status::GetFailed();
         const std::string& guid = CompanyFile::Active()->Guid();
-        const std::size_t length = std::min<std::size_t>({guid.size(), size - 1, 255});
+        const std::size_t length = std::min<std::size_t>({guid.size(), size - 1, maxIdLength});
         std::memcpy(out, guid.data(), length);
         out[length] = '\0';
         return Util::Status::GetSucceeded();

@@ -1,8 +1,9 @@
-// The lock file holds the seats (who has the company file open) and, behind them, the table of holds (who has locked
-// what). The kernel keeps the byte locks of a file in a list, so a byte lock for each thing would cost quadratic time.
-// Instead each process locks one byte far behind the end of the file, its ticket, and writes that number into its
-// entries of the table. An entry counts only while its ticket is locked, and the kernel unlocks it when the process
-// closes the file or dies. Tickets are random, so a later process never inherits entries, whatever its seat or ID.
+// The lock file contains the seats (one for each process that has the company file open), followed by the lock table
+// (one entry for each lock). The kernel keeps the byte locks of a file in a list, so a byte lock for each entry would
+// cost quadratic time. Instead each process locks one byte far beyond the end of the file, its ticket, and writes that
+// number into its entries of the table. An entry counts only while its ticket is locked, and the kernel unlocks it when
+// the process closes the file or dies. Tickets are random, so a later process never inherits entries, whatever its seat
+// or ID.
 //
 // Entries never move, and taking or freeing a lock writes one entry only. A process that is killed at any point
 // therefore leaves nothing to repair.
@@ -36,48 +37,48 @@ struct Seat { // one process that has the file open
 static_assert(sizeof(Seat) == 64);
 constexpr off_t seats = 1024;
 
-struct Entry { // one locked thing
-    off_t thing;
+struct Entry { // one lock
+    off_t key;
     off_t ticket; // 0 = the entry is free
 };
 
-// The table of holds is a series of hash tables, each four times as large as the one before. A thing has one bucket in
-// each level and uses the first one that has room. What was never written reads as free entries.
+// The lock table is a series of hash tables, each four times as large as the one before. A key has one bucket in each
+// level and uses the first that has a free entry. Bytes that were never written read as free entries.
 using Bucket = std::array<Entry, 16>;
 constexpr off_t tableStart = seats * sizeof(Seat);
 constexpr std::uint64_t firstBuckets = 256, levelGrowth = 4;
 constexpr int levels = 10;
 
-// The bytes that are locked: one for each seat, the guard, things (see ByteOf) and tickets.
+// The bytes that are locked: one for each seat, the guard, lock keys (see ByteOf) and tickets.
 constexpr off_t guardByte = seats;
 constexpr off_t firstTicket = off_t{1} << 61, lastTicket = 2 * firstTicket - 1;
 
-constexpr std::int32_t nobody = 0, unknownProcess = -1;
-constexpr std::int32_t noLockToBeHad = 1, heldElsewhere = 3;
+constexpr std::int32_t noProcess = 0, unknownProcess = -1;
 
-// No two things share a number: kind, group and record are side by side. Kinds count from 1, so that kind 0 is left
-// for the seats and the guard.
-off_t ByteOf(const LockThing& thing) {
-    return (static_cast<off_t>(thing.kind) << 48) | (static_cast<off_t>(thing.group) << 32) |
-           static_cast<off_t>(thing.record);
+// Maps a key to a unique offset by packing kind, group and record side by side. Kinds count from 1, so that kind 0 is
+// left for the seats and the guard.
+off_t ByteOf(const LockThing& key) {
+    return (static_cast<off_t>(key.kind) << 48) | (static_cast<off_t>(key.group) << 32) |
+           static_cast<off_t>(key.record);
 }
 
 struct Held {
-    std::int32_t count = 0; // 0 = waits for the end of the host transaction
-    off_t entry = 0;        // its place in the lock file; 0 = the thing's own byte is locked instead
+    std::int32_t count = 0; // 0 while the release waits for the end of the host transaction
+    off_t entry = 0;        // offset in the lock file; 0 if the key's own byte is locked instead
 };
 
 struct LockFile {
     int file = -1; // the one descriptor: closing any other would free every lock of the process
     off_t ticket = 0;
-    std::int32_t opening = 0; // counts the files opened, so that a late release frees nothing of a newer one
+    std::int32_t opening = 0; // counts the files opened, so that a late release frees no lock in a newer file
     std::map<LockThing, Held> holds;
-    std::set<LockThing> ended;               // the holds with count 0
-    std::map<std::int32_t, std::string> met; // who refused us a lock: he may be gone when a message names him
+    std::set<LockThing> ended; // the locks with count 0
+    std::map<std::int32_t, std::string>
+        knownHolders; // users whose locks blocked us; they may be gone when a message names them
 };
 
 LockFile& Locks() {
-    static auto& locks = *new LockFile; // holds in static objects may be released while the process ends
+    static auto& locks = *new LockFile; // static objects may release locks during process exit
     return locks;
 }
 
@@ -93,7 +94,7 @@ bool SetByte(int type, off_t byte) {
     return result == 0;
 }
 
-// Another process that has locked one of these bytes. A failed query must not make a holder look dead.
+// Returns another process that has locked one of these bytes. A failed query must not make a holder look dead.
 std::int32_t HolderOf(off_t byte, off_t count = 1) {
     struct flock lock {};
     lock.l_type = F_WRLCK;
@@ -101,7 +102,7 @@ std::int32_t HolderOf(off_t byte, off_t count = 1) {
     lock.l_start = byte;
     lock.l_len = count;
     if (fcntl(Locks().file, F_GETLK, &lock) != 0) return unknownProcess;
-    if (lock.l_type == F_UNLCK) return nobody;
+    if (lock.l_type == F_UNLCK) return noProcess;
     return lock.l_pid > 0 ? lock.l_pid : unknownProcess;
 }
 
@@ -117,9 +118,9 @@ bool WriteAt(off_t place, const Value& value) {
 class TableGuard {
 public:
     TableGuard() {
-        constexpr std::chrono::seconds patience{10};
+        constexpr std::chrono::seconds timeout{10};
         constexpr std::chrono::microseconds pause{100};
-        const auto limit = std::chrono::steady_clock::now() + patience;
+        const auto limit = std::chrono::steady_clock::now() + timeout;
         while (!SetByte(F_WRLCK, guardByte)) {
             m_error = errno;
             if (!IsLockedByOther(m_error) || std::chrono::steady_clock::now() > limit) return;
@@ -139,52 +140,52 @@ private:
 };
 
 // Spreads any pattern of record numbers evenly over the buckets (the mixing step of SplitMix64).
-std::uint64_t Hash(off_t thing) {
-    auto bits = static_cast<std::uint64_t>(thing);
+std::uint64_t Hash(off_t key) {
+    auto bits = static_cast<std::uint64_t>(key);
     bits = (bits ^ (bits >> 30)) * 0xBF58476D1CE4E5B9u;
     bits = (bits ^ (bits >> 27)) * 0x94D049BB133111EBu;
     return bits ^ (bits >> 31);
 }
 
-// The other process that wrote the entry, if it still has the file open.
+// Returns the other process that wrote the entry, if it still has the file open.
 std::int32_t OwnerOf(const Entry& entry) {
-    return entry.ticket >= firstTicket && entry.ticket <= lastTicket ? HolderOf(entry.ticket) : nobody;
+    return entry.ticket >= firstTicket && entry.ticket <= lastTicket ? HolderOf(entry.ticket) : noProcess;
 }
 
-// An entry of the bucket that is free or was left behind, or the bucket's end.
-Bucket::const_iterator RoomIn(const Bucket& bucket) {
+// Returns an entry of the bucket that is free or whose process is gone, or else the bucket's end.
+Bucket::const_iterator FreeEntryIn(const Bucket& bucket) {
     const auto empty = std::ranges::find(bucket, 0, &Entry::ticket);
     if (empty != bucket.end()) return empty;
-    off_t alive = Locks().ticket; // saves asking again and again about the same process
+    off_t alive = Locks().ticket; // avoids repeated system calls for the same process
     return std::ranges::find_if(bucket, [&](const Entry& entry) {
         if (entry.ticket == Locks().ticket || entry.ticket == alive) return false;
         alive = entry.ticket;
-        return OwnerOf(entry) == nobody;
+        return OwnerOf(entry) == noProcess;
     });
 }
 
 struct Claim {
     int error = 0;
-    std::int32_t holder = nobody;
-    off_t entry = 0; // without error and holder: the place for our entry, 0 = there is none
+    std::int32_t holder = noProcess;
+    off_t entry = 0; // if there is no error and no holder: the offset for our entry, 0 if the table is full
 };
 
-Claim SearchTable(off_t thing) {
+Claim SearchTable(off_t key) {
     Claim found;
     off_t levelStart = tableStart;
     std::uint64_t buckets = firstBuckets;
     for (int level = 0; level < levels; ++level) {
-        const off_t place = levelStart + static_cast<off_t>(Hash(thing) % buckets * sizeof(Bucket));
+        const off_t place = levelStart + static_cast<off_t>(Hash(key) % buckets * sizeof(Bucket));
         Bucket bucket{};
         const ssize_t size = pread(Locks().file, bucket.data(), sizeof bucket, place);
         if (size < 0) return {.error = errno};
         for (const Entry& entry : bucket) {
-            const std::int32_t holder = entry.thing == thing ? OwnerOf(entry) : nobody;
-            if (holder != nobody) return {.holder = holder};
+            const std::int32_t holder = entry.key == key ? OwnerOf(entry) : noProcess;
+            if (holder != noProcess) return {.holder = holder};
         }
         if (found.entry == 0) {
-            const auto room = RoomIn(bucket);
-            if (room != bucket.cend()) found.entry = place + (room - bucket.cbegin()) * off_t{sizeof(Entry)};
+            const auto freeEntry = FreeEntryIn(bucket);
+            if (freeEntry != bucket.cend()) found.entry = place + (freeEntry - bucket.cbegin()) * off_t{sizeof(Entry)};
         }
         if (size == 0) break; // the file ends before this bucket
         levelStart += static_cast<off_t>(buckets * sizeof(Bucket));
@@ -193,81 +194,82 @@ Claim SearchTable(off_t thing) {
     return found;
 }
 
-// Locks a thing that this process does not hold. When its entry cannot be written (a full disk), the thing's own byte
-// is locked instead, which is slower but needs no room.
-Claim ClaimThing(off_t thing) {
+// Locks a key that this process does not hold. If its entry cannot be written (a full disk), the key's own byte is
+// locked instead, which is slower but needs no disk space.
+Claim ClaimKey(off_t key) {
     const TableGuard guard;
     if (IsLockedByOther(guard.Error())) {
         const std::int32_t holder = HolderOf(guardByte);
-        return {.holder = holder == nobody ? unknownProcess : holder};
+        return {.holder = holder == noProcess ? unknownProcess : holder};
     }
     if (guard.Error() != 0) return {.error = guard.Error()};
-    if (const std::int32_t holder = HolderOf(thing); holder != nobody) return {.holder = holder};
-    const Claim found = SearchTable(thing);
-    if (found.error != 0 || found.holder != nobody) return found;
+    if (const std::int32_t holder = HolderOf(key); holder != noProcess) return {.holder = holder};
+    const Claim found = SearchTable(key);
+    if (found.error != 0 || found.holder != noProcess) return found;
     const off_t ticket = Locks().ticket;
-    if (ticket != 0 && found.entry != 0 && WriteAt(found.entry, Entry{thing, ticket})) return found;
-    return {.error = SetByte(F_WRLCK, thing) ? 0 : errno};
+    if (ticket != 0 && found.entry != 0 && WriteAt(found.entry, Entry{key, ticket})) return found;
+    return {.error = SetByte(F_WRLCK, key) ? 0 : errno};
 }
 
-// The first user of the file also drops the old table. A process that gets no ticket locks the things' own bytes.
+// The first user of the file also drops the old table. A process that gets no ticket locks the keys' own bytes.
 void TakeTicket() {
     std::random_device random;
     Locks().ticket = std::uniform_int_distribution<off_t>(firstTicket, lastTicket)(random);
     const TableGuard guard;
-    if (guard.Error() == 0 && HolderOf(firstTicket, lastTicket - firstTicket + 1) == nobody) {
+    if (guard.Error() == 0 && HolderOf(firstTicket, lastTicket - firstTicket + 1) == noProcess) {
         [[maybe_unused]] const int ignored = ftruncate(Locks().file, tableStart); // dead entries do no harm
     }
     if (!SetByte(F_WRLCK, Locks().ticket)) Locks().ticket = 0;
 }
 
-// Takes the first free seat; one whose process died is free, since its byte is.
+// Takes the first free seat. The seat of a dead process is free, because the kernel has unlocked its byte.
 void TakeSeat(const std::string& user) {
     for (off_t seat = 0; seat < seats; ++seat) {
         if (!SetByte(F_WRLCK, seat)) continue;
         Seat mine{getpid(), {}};
         std::size_t size = std::min(user.size(), sizeof mine.user - 1);
-        while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size; // not inside a letter
+        while (size < user.size() && size > 0 && (user[size] & 0xC0) == 0x80) --size; // keeps UTF-8 whole
         std::memcpy(mine.user, user.data(), size);
-        WriteAt(seat * off_t{sizeof mine}, mine); // on a full disk others see no name; the locks hold all the same
+        WriteAt(seat * off_t{sizeof mine}, mine); // on a full disk others see no name, but the locks still work
         return;
     }
 }
 
-// Needs no guard, since nobody else writes an entry whose ticket is locked. False = the thing is still locked.
-bool FreeThing(const LockThing& thing) {
+// Returns false if the key is still locked. No guard is needed, since no other process writes an entry whose ticket is
+// locked.
+bool FreeKey(const LockThing& key) {
     LockFile& locks = Locks();
-    const off_t entry = locks.holds.at(thing).entry;
+    const off_t entry = locks.holds.at(key).entry;
     const bool freed = entry != 0 ? WriteAt(entry + off_t{offsetof(Entry, ticket)}, off_t{0})
-                                  : locks.file < 0 || SetByte(F_UNLCK, ByteOf(thing));
-    if (freed) locks.holds.erase(thing);
+                                  : locks.file < 0 || SetByte(F_UNLCK, ByteOf(key));
+    if (freed) locks.holds.erase(key);
     return freed;
 }
 
-// A thing that cannot be freed now is tried again whenever a host transaction has ended.
-void EndHold(const LockThing& thing) {
+// A lock that cannot be freed now is tried again whenever a host transaction has ended.
+void EndHold(const LockThing& key) {
     LockFile& locks = Locks();
-    const auto hold = locks.holds.find(thing);
+    const auto hold = locks.holds.find(key);
     if (hold == locks.holds.end() || --hold->second.count > 0) return;
     const bool inTransaction = CompanyFile::Active() && CompanyFile::Active()->Depth() > 0;
-    if (inTransaction || !FreeThing(thing)) locks.ended.insert(thing);
+    if (inTransaction || !FreeKey(key)) locks.ended.insert(key);
 }
 } // namespace
 
 struct LockHold::Token {
-    LockThing thing;
+    LockThing key;
     std::int32_t opening;
     ~Token() {
-        if (opening == Locks().opening) EndHold(thing);
+        if (opening == Locks().opening) EndHold(key);
     }
 };
 
 struct LockTable {
-    static LockHold Hold(const LockThing& thing) {
+    static LockHold Hold(const LockThing& key) {
         LockHold hold;
-        ++Locks().holds[thing].count;
-        Locks().ended.erase(thing);
-        hold.m_token = std::make_shared<LockHold::Token>(thing, Locks().opening);
+        ++Locks().holds[key].count;
+        Locks().ended.erase(key);
+        hold.m_token = std::make_shared<LockHold::Token>(key, Locks().opening);
         return hold;
     }
 };
@@ -280,46 +282,46 @@ LockHold& LockHold::operator=(LockHold&& other) noexcept {
 void LockHold::Release() { m_token.reset(); }
 
 namespace {
-// The disk or network drive has no locks to give; trying again does not help.
+// The disk or network drive cannot provide locks; trying again does not help.
 LockAnswer Failed(int error) {
     const std::string reason = std::strerror(error);
     CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason +
                                                        ". Check that its disk is a local one and has free space."});
-    LockAnswer answer;
-    answer.status = noLockToBeHad;
-    return answer;
+    LockAnswer result;
+    result.status = lockUnavailable;
+    return result;
 }
 } // namespace
 
-LockAnswer TakeLock(const LockThing& thing) {
-    LockAnswer answer;
-    if (!CompanyFile::Active()) return answer;
+LockAnswer TakeLock(const LockThing& key) {
+    LockAnswer result;
+    if (!CompanyFile::Active()) return result;
     if (HasRefusals()) {
-        const StoreThing wanted{.record = thing.record, .lock = thing.kind, .group = thing.group};
-        answer.status = IsRefused(StoreOperation::Lock, wanted);
-        if (answer.status != 0) return answer;
+        const StoreThing wanted{.record = key.record, .lock = key.kind, .group = key.group};
+        result.status = IsRefused(StoreOperation::Lock, wanted);
+        if (result.status != 0) return result;
     }
     LockFile& locks = Locks();
-    if (locks.file >= 0 && !locks.holds.contains(thing)) {
-        const Claim claim = ClaimThing(ByteOf(thing));
+    if (locks.file >= 0 && !locks.holds.contains(key)) {
+        const Claim claim = ClaimKey(ByteOf(key));
         if (claim.error != 0) return Failed(claim.error);
-        if (claim.holder != nobody) {
-            answer.status = heldElsewhere;
-            answer.holder = claim.holder;
-            answer.holderName = LockHolderName(answer.holder);
-            locks.met[answer.holder] = answer.holderName;
-            return answer;
+        if (claim.holder != noProcess) {
+            result.status = lockHeldElsewhere;
+            result.holder = claim.holder;
+            result.holderName = LockHolderName(result.holder);
+            locks.knownHolders[result.holder] = result.holderName;
+            return result;
         }
-        locks.holds[thing].entry = claim.entry;
+        locks.holds[key].entry = claim.entry;
     }
-    answer.hold = LockTable::Hold(thing);
-    return answer;
+    result.hold = LockTable::Hold(key);
+    return result;
 }
 
 std::vector<LockThing> HeldLocks() {
     std::vector<LockThing> held;
-    for (const auto& [thing, hold] : Locks().holds) {
-        held.insert(held.end(), static_cast<std::size_t>(hold.count), thing);
+    for (const auto& [key, hold] : Locks().holds) {
+        held.insert(held.end(), static_cast<std::size_t>(hold.count), key);
     }
     return held;
 }
@@ -332,25 +334,25 @@ std::string LockHolderName(std::int32_t process) {
         const bool theirs = seat.process == process && (process == getpid() || HolderOf(i) == process);
         if (theirs) return {seat.user, strnlen(seat.user, sizeof seat.user)};
     }
-    const auto met = Locks().met.find(process);
-    return met == Locks().met.end() ? std::string() : met->second;
+    const auto knownHolders = Locks().knownHolders.find(process);
+    return knownHolders == Locks().knownHolders.end() ? std::string() : knownHolders->second;
 }
 
 std::int32_t CountUsers() {
     if (!CompanyFile::Active()) return 0;
     std::int32_t users = 1;
-    for (off_t seat = 0; Locks().file >= 0 && seat < seats; ++seat) users += HolderOf(seat) != nobody;
+    for (off_t seat = 0; Locks().file >= 0 && seat < seats; ++seat) users += HolderOf(seat) != noProcess;
     return users;
 }
 
 void OpenLockFile(const std::string& companyFile, const std::string& user) {
     const std::string path = companyFile + ".lock";
-    Locks().file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    Locks().file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
     if (Locks().file < 0) {
         throw StoreError(StoreError::Kind::NotOpened,
                          "The lock file beside the company file cannot be opened. Check your rights to the folder.");
     }
-    fchmod(Locks().file, 0600);
+    fchmod(Locks().file, S_IRUSR | S_IWUSR);
     TakeSeat(user);
     TakeTicket();
 }
@@ -361,8 +363,8 @@ void CloseLockFile() {
     locks.file = -1;
     locks.holds.clear();
     locks.ended.clear();
-    locks.met.clear();
+    locks.knownHolders.clear();
     ++locks.opening;
 }
 
-void FreeEndedHolds() { std::erase_if(Locks().ended, FreeThing); }
+void FreeEndedHolds() { std::erase_if(Locks().ended, FreeKey); }

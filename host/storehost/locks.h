@@ -1,8 +1,8 @@
 #pragma once
-// Locks on things of the open company file. They hold between processes through a table of holds in a
-// file beside the company file, and vanish with their process. Inside one process every taker gets the lock and
-// each hold frees only itself. A hold that ends while a host transaction is open is kept until the outermost one
-// has ended, so that the next holder reads what was written.
+// Locks on records, lists and features of the open company file. They work between processes through a lock table in a
+// file beside the company file, and vanish with their process. Within one process every request succeeds, and the lock
+// lasts until its last LockHold is released. A lock released during a host transaction is kept until the outermost
+// transaction has ended, so that the next holder reads what was written.
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -11,13 +11,15 @@
 #pragma GCC visibility push(default)
 
 enum class LockKind : std::uint8_t {
-    Record = 1,      // raw record: group = file * 4096 + table
+    Record = 1,      // raw record: group = file * tablesPerFile + table
     ListElement = 2, // group = list type
     List = 3,        // group = list type, the whole list
     Transaction = 4,
     Feature = 5, // single-user features by number
     Payroll = 6, // the payroll feature lock
 };
+
+inline constexpr std::int32_t tablesPerFile = 4096;
 
 struct LockThing {
     LockKind kind{};
@@ -26,7 +28,7 @@ struct LockThing {
     auto operator<=>(const LockThing&) const = default;
 };
 
-// A hold on a thing; empty when none was given. Frees itself.
+// Owns one reference to a lock and releases it on destruction. Empty if the lock was refused.
 class LockHold {
 public:
     LockHold() = default;
@@ -43,18 +45,22 @@ private:
     std::shared_ptr<Token> m_token;
 };
 
+// Values of LockResult::status.
+inline constexpr std::int32_t lockUnavailable = 1; // the lock file cannot be used
+inline constexpr std::int32_t lockHeldElsewhere = 3;
+
 struct LockAnswer {
-    LockHold hold;            // empty: refused
-    std::int32_t status = 0;  // 3 = held elsewhere, 1 = no lock can be had; 0 with an empty hold = no file is open
-    std::int32_t holder = -1; // process number
-    std::string holderName;   // the user who has it
+    LockHold hold;            // empty if the lock was refused
+    std::int32_t status = 0;  // why the lock was refused; 0 with an empty hold if no file is open
+    std::int32_t holder = -1; // process ID
+    std::string holderName;   // the user who holds the lock
 };
 
-LockAnswer TakeLock(const LockThing& thing);
+LockAnswer TakeLock(const LockThing& key);
 
-// What this process holds now, each thing once for each hold.
+// Returns the locks that this process holds, one entry for each LockHold.
 std::vector<LockThing> HeldLocks();
-// The user name of a process that has the open file open, "" for an unknown one.
+// Returns the user name of a process that has the company file open, "" for an unknown process.
 std::string LockHolderName(std::int32_t process);
 
 #pragma GCC visibility pop

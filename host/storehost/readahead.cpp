@@ -8,8 +8,8 @@ ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
     auto walk = std::find_if(
         m_walks.begin(), m_walks.end(), [&](const Walk& known) { return known.at == after && known.where == where; });
     const bool isNew = walk == m_walks.end() || after == 0;
-    if (isNew && m_walks.size() < mostWalks) {
-        m_walks.emplace_back().room = m_room.make(most);
+    if (isNew && m_walks.size() < maxWalks) {
+        m_walks.emplace_back().buffer = m_allocator.make(capacity);
         walk = m_walks.end() - 1;
     } else if (walk == m_walks.end()) {
         --walk;
@@ -24,41 +24,41 @@ ReadAhead::Walk& ReadAhead::Find(std::uint32_t after, std::string_view where) {
     return m_walks.front();
 }
 
-void ReadAhead::MakePlaces() {
-    m_places.resize(most);
-    m_copies = m_room.make(most);
+void ReadAhead::AllocateSlots() {
+    m_slots.resize(capacity);
+    m_copies = m_allocator.make(capacity);
 }
 
 const void* ReadAhead::Fetch(Database& database, const TableCore& table, const std::string& select,
                              std::uint32_t record) {
-    if (m_places.empty()) MakePlaces();
-    const Place& place = m_places[record % most];
+    if (m_slots.empty()) AllocateSlots();
+    const Slot& slot = m_slots[record % capacity];
     const std::uint64_t version = database.Version();
-    const bool follows = record > m_asked && record - m_asked <= closest;
-    m_asked = record;
-    if (place.record == record && place.version == version) return CopyAt(record);
+    const bool follows = record > m_lastFetched && record - m_lastFetched <= maxGap;
+    m_lastFetched = record;
+    if (slot.record == record && slot.version == version) return CopyAt(record);
 
     const bool newest = database.SeesNewest();
-    const bool inVain = place.record == record; // read ahead, and then somebody changed the file
-    m_inOrder = follows && newest && !inVain ? std::min(m_inOrder * 4, most) : 1;
-    // Within `most` numbers no two records share a place.
+    const bool wasted = slot.record == record; // was read ahead, but the file has changed since
+    m_inOrder = follows && newest && !wasted ? std::min(m_inOrder * 4, capacity) : 1;
+    // Records whose numbers differ by less than `capacity` never share a slot.
     Call call(database, select + (m_inOrder == 1 ? " = ?" : " BETWEEN ? AND ? ORDER BY rec LIMIT ?"));
     call.Number(1, record);
     if (m_inOrder > 1) {
-        call.Number(2, std::int64_t{record} + static_cast<std::int64_t>(most) - 1);
+        call.Number(2, std::int64_t{record} + static_cast<std::int64_t>(capacity) - 1);
         call.Number(3, static_cast<std::int64_t>(m_inOrder));
     }
     bool found = false;
     try {
         while (call.Step()) {
             const auto number = static_cast<std::uint32_t>(sqlite3_column_int64(call.Handle(), 0));
-            m_places[number % most] = {number, 0}; // not good while it is being read
+            m_slots[number % capacity] = {number, 0}; // invalid while it is being read
             ReadRecord(call.Handle(), table, number, CopyAt(number));
-            if (newest) m_places[number % most].version = version;
+            if (newest) m_slots[number % capacity].version = version;
             found |= number == record;
         }
     } catch (const StoreError&) {
-        if (!found) throw; // else whoever asks for the damaged one meets the fault
+        if (!found) throw; // otherwise the error is thrown when the damaged record itself is fetched
     }
     return found ? CopyAt(record) : nullptr;
 }
@@ -82,9 +82,9 @@ void ReadAhead::Refill(Database& database, const TableCore& table, const std::st
             ReadRecord(call.Handle(), table, record, RecordAt(walk, walk.numbers.size()));
             walk.numbers.push_back(record);
         }
-        walk.wanted = std::min(wanted * 4, most);
+        walk.wanted = std::min(wanted * 4, capacity);
     } catch (const StoreError&) {
-        if (walk.numbers.empty()) throw; // else the walk meets the fault when it has come there
+        if (walk.numbers.empty()) throw; // otherwise the error is thrown when the walk reaches that record
         walk.wanted = 1;
     }
     walk.version = version;

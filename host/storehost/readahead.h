@@ -1,7 +1,7 @@
 #pragma once
-// Reading one record costs a look-up in the file, most of it for asking whether another process has changed
-// something. So walks read some records ahead, and so do loads by number when they come in ascending order; each
-// table also remembers some records that were loaded. All are good as long as nobody has changed the file since.
+// Reading one record costs a look-up in the file, mostly to check whether another process has changed something. So
+// walks read some records ahead, and so do loads by number in ascending order. Each table also caches some loaded
+// records. Cached records are valid until the file changes.
 #include "host/storehost/recordtable.h"
 
 #include <cstdint>
@@ -16,48 +16,48 @@ class ReadAhead {
 public:
     struct Walk {
         std::string where;
-        std::uint32_t at = 0;      // the record handed out last
-        std::uint64_t version = 0; // of the file, when the numbers were read; 0 = they are not good again
+        std::uint32_t at = 0;      // the record returned last
+        std::uint64_t version = 0; // of the file when `numbers` was read; 0 if they must be read again
         std::vector<std::uint32_t> numbers;
-        std::size_t next = 0;       // of them
-        bool atEnd = false;         // no records follow them
-        std::size_t wanted = 1;     // how many to read the next time: few for a walk that soon stops
-        std::shared_ptr<void> room; // for `most` records
+        std::size_t next = 0;         // index into `numbers`
+        bool atEnd = false;           // no records follow `numbers`
+        std::size_t wanted = 1;       // size of the next batch; it starts small, since many walks stop early
+        std::shared_ptr<void> buffer; // for `capacity` records
     };
 
-    explicit ReadAhead(RecordRoom room) : m_room(room) {}
+    explicit ReadAhead(RecordAllocator allocator) : m_allocator(allocator) {}
 
-    // The walk that stands there, else a new one in place of the one not used for longest.
+    // Returns the walk at that position, or else a new one, which replaces the least recently used.
     Walk& Find(std::uint32_t after, std::string_view where);
-    // Reads the records that follow the walk's place, of the table's own "SELECT ... WHERE rec".
+    // Reads the records after the walk's position. `select` is the table's "SELECT ... WHERE rec".
     void Refill(Database& database, const TableCore& table, const std::string& select, Walk& walk) const;
     void* RecordAt(const Walk& walk, std::size_t index) const {
-        return static_cast<char*>(walk.room.get()) + index * m_room.size;
+        return static_cast<char*>(walk.buffer.get()) + index * m_allocator.size;
     }
 
-    static constexpr std::size_t most = 64;
+    static constexpr std::size_t capacity = 64;
 
-    // A copy of the record, null when there is none; good until the next call.
+    // Returns a copy of the record that is valid until the next call, or null if there is no such record.
     const void* Fetch(Database& database, const TableCore& table, const std::string& select, std::uint32_t record);
 
 private:
-    static constexpr std::size_t mostWalks = 4; // over one table at a time
-    static constexpr std::uint32_t closest = 4; // further apart, most of what is read ahead would be in vain
+    static constexpr std::size_t maxWalks = 4; // over one table at a time
+    static constexpr std::uint32_t maxGap = 4; // with larger gaps, most of the read-ahead would be wasted
 
-    struct Place {
+    struct Slot {
         std::uint32_t record = 0;
         std::uint64_t version = 0; // of the file, when it was read
     };
-    void MakePlaces();
+    void AllocateSlots();
     void* CopyAt(std::uint32_t record) const {
-        return static_cast<char*>(m_copies.get()) + record % most * m_room.size;
+        return static_cast<char*>(m_copies.get()) + record % capacity * m_allocator.size;
     }
 
-    RecordRoom m_room;
-    std::vector<Walk> m_walks; // the one used last stands first
+    RecordAllocator m_allocator;
+    std::vector<Walk> m_walks; // most recently used first
 
-    std::vector<Place> m_places; // of record n: number n % most
+    std::vector<Slot> m_slots; // record n uses slot n % capacity
     std::shared_ptr<void> m_copies;
-    std::uint32_t m_asked = 0; // the record fetched last
-    std::size_t m_inOrder = 1; // how many to read when the next one asked for lies a little behind it
+    std::uint32_t m_lastFetched = 0; // the record fetched last
+    std::size_t m_inOrder = 1;       // batch size while records are fetched in ascending order
 };

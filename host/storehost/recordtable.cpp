@@ -9,7 +9,7 @@
 #include <algorithm>
 
 namespace {
-// Static objects of all folders enter their tables while the process starts, and some leave after ours are gone.
+// Never destroyed: static objects of all folders register their tables, and some outlive this file's statics.
 std::vector<const TableCore*>& Known() {
     static auto& tables = *new std::vector<const TableCore*>;
     return tables;
@@ -52,7 +52,7 @@ std::string ChangedColumns(const std::vector<Field>& fields, const void* before,
     return columns;
 }
 
-// Runs a write; what goes wrong is reported, and the answer is false or 0.
+// Runs a write. On failure it reports the error and returns false or 0.
 template <class Work>
 auto Write(const char* table, std::uint32_t record, Work work) -> decltype(work(std::declval<Database&>())) {
     Database* database = ActiveDatabase();
@@ -79,12 +79,13 @@ bool AssignedFields::Has(const Field& field) const {
     return !m_offsets.empty() && std::ranges::find(m_offsets, field.offset) != m_offsets.end();
 }
 
-TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room)
+TableCore::TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes,
+                     RecordAllocator allocator)
     : m_name(name),
       m_fields(std::move(fields)),
       m_indexes(std::move(indexes)),
-      m_room(room),
-      m_ahead(std::make_unique<ReadAhead>(room)) {
+      m_allocator(allocator),
+      m_ahead(std::make_unique<ReadAhead>(allocator)) {
     const std::string table = '"' + std::string(name) + '"';
     m_select = "SELECT " + Columns(m_fields) + " FROM " + table + " WHERE rec";
     m_insert = InsertSql(table, m_fields);

@@ -13,7 +13,7 @@
 //         return table;
 //     }
 //
-// Tables must be known before a company file is created or opened: call the function from a static object of its
+// Tables must be registered before a company file is created or opened: call the function from a static object of its
 // folder (`const bool known = (Items(), true);`). Record numbers ascend from 1 and are not used again.
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
@@ -91,7 +91,7 @@ struct Field {
     std::int32_t stateQuery = 0; // the same for the state byte of an amount
     bool nullWhenZero = false;   // 0 and "" are stored as no value
     std::shared_ptr<const ListShape> list = nullptr;
-    bool isFlag = false; // a bool, which can hold nothing but 0 and 1
+    bool isFlag = false; // a bool: only 0 and 1 are valid
 
     Field NullWhenZero() const {
         Field f = *this;
@@ -115,23 +115,23 @@ struct ListShape {
     void (*swap)(void* a, void* b);
 };
 
-// Room for records whose type only the table itself knows.
-struct RecordRoom {
+// Allocates records for code that does not know their type.
+struct RecordAllocator {
     std::size_t size;
     std::shared_ptr<void> (*make)(std::size_t count);
 };
 
 template <class Record, class Member>
 std::uint32_t MemberOffset(Member Record::*member) {
-    union Room { // a place to measure in; no record is ever made there
+    union Storage { // storage for computing the offset; no record is constructed in it
         char byte;
         Record record;
-        Room() : byte(0) {}
-        ~Room() {}
+        Storage() : byte(0) {}
+        ~Storage() {}
     };
-    static const Room room;
+    static const Storage storage;
     return static_cast<std::uint32_t>(
-        reinterpret_cast<const char*>(&(room.record.*member)) - reinterpret_cast<const char*>(&room));
+        reinterpret_cast<const char*>(&(storage.record.*member)) - reinterpret_cast<const char*>(&storage));
 }
 
 template <class Record, class Member>
@@ -153,7 +153,7 @@ Field ListFieldOf(const char* name, std::vector<Item> Record::*member, std::vect
 }
 
 template <class T>
-RecordRoom RoomFor() {
+RecordAllocator AllocatorFor() {
     return {sizeof(T), [](std::size_t count) -> std::shared_ptr<void> {
                 auto records = std::make_shared<std::vector<T>>(count);
                 return {records, records->data()};
@@ -183,7 +183,7 @@ class ReadAhead;
 // The part of a record table that doesn't depend on the struct.
 class TableCore {
 public:
-    TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordRoom room);
+    TableCore(const char* name, std::vector<Field> fields, std::vector<const char*> indexes, RecordAllocator allocator);
     ~TableCore();
     TableCore(const TableCore&) = delete;
     TableCore& operator=(const TableCore&) = delete;
@@ -193,7 +193,7 @@ public:
     const std::vector<const char*>& Indexes() const { return m_indexes; }
 
     // Without an open file nothing is found and nothing is stored (false, 0). A read that fails throws StoreError; a
-    // write that fails answers so, and CompanyFile::LastError says why.
+    // write that fails returns false or 0, and CompanyFile::LastError says why.
     bool Load(std::uint32_t record, void* into) const;
     bool LoadMember(std::uint32_t record, std::uint32_t offset, void* member) const;
     std::uint32_t LoadNext(std::uint32_t after, void* into, const char* where) const;
@@ -206,18 +206,18 @@ public:
 
     bool Equal(const void* a, const void* b) const;
     void Merge(const void* before, const void* mine, void* fresh, const AssignedFields& assigned = {}) const;
-    std::shared_ptr<void> NewRecord() const { return m_room.make(1); } // with the defaults of the struct
+    std::shared_ptr<void> NewRecord() const { return m_allocator.make(1); } // with the defaults of the struct
 
     static const std::vector<const TableCore*>& All();
 
 private:
-    // The remembered copy of a record, read anew when the file has changed since; null when there is none.
+    // Returns the cached copy of a record, reloaded if the file has changed; null if there is no such record.
     const void* Fetch(std::uint32_t record) const;
 
     const char* m_name;
     std::vector<Field> m_fields;
     std::vector<const char*> m_indexes;
-    RecordRoom m_room;
+    RecordAllocator m_allocator;
     std::string m_select, m_insert;
     std::unique_ptr<ReadAhead> m_ahead;
 };
@@ -226,23 +226,23 @@ template <class T>
 class RecordTable {
 public:
     RecordTable(const char* name, std::vector<Field> fields, std::vector<const char*> indexes = {})
-        : m_core(name, std::move(fields), std::move(indexes), RoomFor<T>()) {}
+        : m_core(name, std::move(fields), std::move(indexes), AllocatorFor<T>()) {}
 
-    // False when there is no such record; throws StoreError when it cannot be read.
+    // Returns false if there is no such record; throws StoreError if it cannot be read.
     bool Load(std::uint32_t record, T& into) const { return m_core.Load(record, &into); }
-    // One member alone, for records of which callers want little at a time.
+    // Loads a single member, which saves copying a large record.
     template <class Member>
     bool LoadMember(std::uint32_t record, Member T::*member, Member& into) const {
         return m_core.LoadMember(record, MemberOffset(member), &into);
     }
-    // The next record after that number, in ascending order; 0 at the end. `where` is a fixed SQL condition.
+    // Loads the next record after that number and returns its number, 0 at the end. `where` is a fixed SQL condition.
     std::uint32_t LoadNext(std::uint32_t after, T& into, const char* where = nullptr) const {
         return m_core.LoadNext(after, &into, where);
     }
     bool Exists(std::uint32_t record) const { return m_core.Exists(record); }
-    // Stores a new record, under the next number or a given one; 0 = not stored.
+    // Stores a new record, under the next number or a given one. Returns the number, 0 on failure.
     std::uint32_t Insert(const T& from, std::uint32_t record = 0) const { return m_core.Insert(&from, record); }
-    // Writes the columns in which the two differ and the assigned ones, and no others; false = not written.
+    // Writes only the columns that differ between `before` and `now` or were assigned. Returns false on failure.
     bool Update(std::uint32_t record, const T& before, const T& now, const AssignedFields& assigned = {}) const {
         return m_core.Update(record, &before, &now, assigned);
     }
@@ -251,7 +251,7 @@ public:
     std::uint32_t Last() const { return m_core.Last(); } // highest number ever given, 0 in an empty table
 
     bool Equal(const T& a, const T& b) const { return m_core.Equal(&a, &b); }
-    // The fields that `mine` changed against `before` and its assigned ones, laid over `fresh`.
+    // Returns `fresh` with the fields of `mine` that differ from `before` or were assigned.
     T Merge(const T& before, const T& mine, T fresh, const AssignedFields& assigned = {}) const {
         m_core.Merge(&before, &mine, &fresh, assigned);
         return fresh;

@@ -1,5 +1,5 @@
 #pragma once
-// The one switch by which tests have locks, reads, writes and the begin or end of host transactions fail.
+// Fault injection: tests can make locks, reads, writes and the begin or end of host transactions fail.
 #include "host/storehost/locks.h"
 
 #include <cstdint>
@@ -9,24 +9,24 @@
 
 enum class StoreOperation : std::uint8_t { Lock, Read, Write, Begin, End };
 
-// What a refusal is for; an empty or zero member stands for all.
+// Selects the operations that fail. An empty or zero member matches everything.
 struct StoreThing {
     std::string table; // record table ("name", "trans" ...), "raw", "preference"
     std::uint32_t record = 0;
-    LockKind lock{}; // of a lock, with group and record of LockThing
+    LockKind lock{}; // for locks; `group` and `record` are those of the LockKey
     std::uint16_t group = 0;
 };
 
-// The next `times` operations that match fail; -1 = until cleared. `skip` matching ones succeed before.
-void Refuse(StoreOperation operation, const StoreThing& thing = {}, std::int32_t times = 1, std::int32_t status = 3,
-            std::int32_t skip = 0);
+// Lets `skip` matching operations succeed, then makes the next `times` fail; with -1 they fail until ClearRefusals.
+void Refuse(StoreOperation operation, const StoreThing& thing = {}, std::int32_t times = 1,
+            std::int32_t status = lockHeldElsewhere, std::int32_t skip = 0);
 void ClearRefusals();
-// As status: a preference is not refused but throws a standard exception.
+// A status for Refuse that makes a preference access throw a standard exception.
 inline constexpr std::int32_t refuseByThrowing = -1;
 
-// For the owners of operations: 0 = go on, else the status with which this one is refused.
+// Called before an operation. Returns 0 to proceed, or the status with which the operation must fail.
 std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing);
-// Whether any refusal waits; spares the question above on the roads that run often.
+// Whether any refusal is pending; saves calling IsRefused on hot paths.
 bool HasRefusals();
 
 #pragma GCC visibility pop

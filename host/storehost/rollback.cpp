@@ -16,7 +16,7 @@ std::vector<Pending>& PendingActions() {
     return actions;
 }
 
-// Removes the actions of that depth and deeper, and hands each one whose owner still exists to `use`.
+// Removes the actions of that depth and deeper, and passes each one whose owner still exists to `use`.
 template <class Use>
 void TakeActions(std::int32_t depth, Use use) {
     std::vector<Pending>& pending = PendingActions();

@@ -2,8 +2,8 @@
 // Keeps an object in step with the company file when a host transaction is rolled back. An object that notes "this is
 // stored now" adds the action that reverses the note:
 //
-//     stored_ = true;
-//     onRollback_.Add([this] { stored_ = false; });
+//     m_stored = true;
+//     m_onRollback.Add([this] { m_stored = false; });
 //
 // A rollback runs the actions that were added since its transaction began, the latest first. They are dropped when the
 // outermost transaction commits, and with their owner. An action changes memory only and does not throw.

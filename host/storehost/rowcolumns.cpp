@@ -46,7 +46,7 @@ bool ReadBytes(sqlite3_stmt* statement, int column, const Field& field, void* re
     return true;
 }
 
-// False for a value that this program never stored.
+// Returns false for a value that this program cannot have stored.
 bool ReadMember(sqlite3_stmt* statement, int& column, const Field& field, void* record) {
     const int at = column++;
     switch (field.kind) {

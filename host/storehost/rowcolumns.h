@@ -1,16 +1,16 @@
 #pragma once
-// Records and the columns of their rows: binding the members of one, reading the other.
+// Binds the members of a record to statement parameters, and reads a row into a record.
 #include "host/storehost/database.h"
 #include "host/storehost/recordtable.h"
 
 #include <cstdint>
 #include <string_view>
 
-// A statement for the time of one call. Values are bound without a copy, since the record outlives the call.
+// Borrows a prepared statement for one call. Values are bound without a copy, since the record outlives the call.
 class Call {
 public:
     Call(Database& database, std::string_view sql) : m_database(database), m_statement(database.Take(sql)) {}
-    ~Call() { m_database.GiveBack(m_statement); }
+    ~Call() { m_database.Release(m_statement); }
     Call(const Call&) = delete;
     Call& operator=(const Call&) = delete;
 
@@ -23,7 +23,7 @@ private:
     PreparedStatement* m_statement;
 };
 
-// Binds a field's value from `place` on and answers the next free place.
+// Binds a field's value starting at parameter `place`, and returns the next free parameter index.
 int BindMember(sqlite3_stmt* statement, int place, const Field& field, const void* record);
 
 // Reads the current row, whose first column is the record number. Throws for a value that this program never stored.

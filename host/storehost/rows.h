@@ -1,6 +1,6 @@
 #pragma once
-// What queries can select: kinds of rows over the record tables. The folder that owns the rows registers them while
-// the layer loads; the query wrapper compiles its statements from here.
+// What queries can select: kinds of rows over the record tables. The folder that owns the rows registers them while the
+// host layer loads; the query wrapper compiles its statements from here.
 #include "host/storehost/recordtable.h"
 
 #include <cstdint>
@@ -21,8 +21,8 @@ struct RowSource {
     std::string record;                          // column of the record number, the order of the rows: "l.rec"
     std::map<std::int32_t, std::string> kinds;   // RowKind -> its condition, "" = all rows
     std::map<std::int32_t, QueryColumn> columns; // by column number
-    std::string withoutDrafts;                   // condition that holds unless drafts are asked for, or ""
-    std::string changedAt;                       // column of a transaction that grows with every write, or ""
+    std::string withoutDrafts;                   // condition added unless the query includes drafts, or ""
+    std::string changedAt;                       // the transaction's change time, which grows with every write, or ""
 
     // Adds the columns of a table that have a number, under its alias in `from`.
     void Add(const TableCore& table, const std::string& alias);

@@ -1,4 +1,4 @@
-// The tables of a company file, made from the field tables. An older file gets what it lacks on opening.
+// The tables of a company file, generated from the field tables. An older file gets what it lacks on opening.
 #include "host/storehost/schema.h"
 
 #include "host/storehost/database.h"
@@ -15,10 +15,10 @@ std::vector<const char*>& PlainTables() {
     return tables;
 }
 
-// Grows whenever a table becomes known or goes.
+// Incremented whenever a table is registered or removed.
 std::uint64_t tablesKnown = 0;
 
-// Everything but what may be absent has a value, so that conditions find it.
+// Only optional fields can be NULL, because SQL comparisons do not match NULL.
 std::string ColumnSql(const Field& field) {
     const std::string name = '"' + std::string(field.name) + '"';
     const char* rule = field.nullWhenZero ? "" : " NOT NULL DEFAULT 0";
@@ -149,16 +149,17 @@ void CompleteSchema(Database& database) {
     for (const TableCore* table : TableCore::All()) CompleteTable(database, *table);
 }
 
-// Eight bytes are enough to tell one program version from the next; a chance match would need the same table names.
-// The order in which tables became known doesn't count.
+// A 64-bit FNV-1a hash is enough to distinguish the schemas of program versions. It does not depend on the order in
+// which the tables were registered.
 std::string SchemaMark() {
+    constexpr std::uint64_t fnvOffsetBasis = 0xcbf29ce484222325u, fnvPrime = 0x100000001b3u;
     static std::uint64_t hash = 0, hashOf = 0;
     if (hashOf != tablesKnown) {
         std::set<std::string> parts(PlainTables().begin(), PlainTables().end());
         for (const TableCore* table : TableCore::All()) parts.insert(TableSql(*table) + IndexSql(*table));
-        hash = 0xcbf29ce484222325u;
+        hash = fnvOffsetBasis;
         for (const std::string& part : parts) {
-            for (const char c : part) hash = (hash ^ static_cast<unsigned char>(c)) * 0x100000001b3u;
+            for (const char c : part) hash = (hash ^ static_cast<unsigned char>(c)) * fnvPrime;
         }
         hashOf = tablesKnown;
     }

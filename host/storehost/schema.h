@@ -7,14 +7,14 @@ class TableCore;
 
 #pragma GCC visibility push(default)
 
-// The tables, columns and indexes of this program: all of them in a new file, those that an older file lacks, or
-// those of one table that became known late.
+// These create tables, columns and indexes: all of them in a new file, those that an older file lacks, or those of one
+// table that was registered late.
 void CreateSchema(Database& database);
-void CopySchema(Database& database); // the same for an empty file in memory, of which tests make thousands
+void CopySchema(Database& database); // a faster CreateSchema for the in-memory files of tests
 void CompleteSchema(Database& database);
 void CompleteTable(Database& database, const TableCore& table);
-// Changes whenever they do. A file keeps the mark, so that opening it costs one look-up.
+// Returns a hash of the schema. The file stores it, so that checking the schema on opening costs one look-up.
 std::string SchemaMark();
-void SchemaChanged(); // a table has become known, or is gone
+void SchemaChanged(); // called when a table is registered or removed
 
 #pragma GCC visibility pop

@@ -21,8 +21,8 @@ void Check(int result, sqlite3_stmt* handle) {
 Statement::Statement(std::string_view sql) : m_prepared(OpenDatabase().Take(sql)) {}
 
 Statement::~Statement() {
-    if (!m_prepared->handle) delete m_prepared; // the file went first
-    else ActiveDatabase()->GiveBack(m_prepared);
+    if (!m_prepared->handle) delete m_prepared; // the file was closed first
+    else ActiveDatabase()->Release(m_prepared);
 }
 
 Statement& Statement::Bind(int place, std::int64_t value) {
@@ -33,7 +33,7 @@ Statement& Statement::Bind(int place, std::int64_t value) {
 
 Statement& Statement::Bind(int place, std::string_view text) {
     sqlite3_stmt* handle = Begun(*m_prepared);
-    const char* from = text.data() ? text.data() : ""; // without one SQLite would bind no value
+    const char* from = text.data() ? text.data() : ""; // for a null pointer SQLite would bind NULL
     Check(sqlite3_bind_text64(handle, place, from, text.size(), SQLITE_TRANSIENT, SQLITE_UTF8), handle);
     return *this;
 }
@@ -60,7 +60,7 @@ void Statement::Reset() {
     if (m_prepared->handle) Begun(*m_prepared);
 }
 
-// Without a row, SQLite answers as for a column without a value.
+// Without a current row, SQLite treats every column as NULL.
 bool Statement::IsNull(int column) const { return sqlite3_column_type(m_prepared->handle, column) == SQLITE_NULL; }
 
 std::int64_t Statement::Int(int column) const { return sqlite3_column_int64(m_prepared->handle, column); }

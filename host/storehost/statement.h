@@ -1,9 +1,9 @@
 #pragma once
-// One SQL statement on the open company file. The text holds "?" for every value; values are only ever bound.
-// Prepared statements are kept by the file, so that making the same one again costs a look-up.
+// One SQL statement on the open company file. The text holds "?" for every value; values are only ever bound. Prepared
+// statements are cached, so that constructing the same one again costs only a look-up.
 //
-// A statement that stands on a row reads the file as it was when it began, and holds up whoever writes. For a walk
-// that changes records use RecordTable::LoadNext, or read the numbers first.
+// A statement that is positioned on a row reads the file as it was when the statement began, and blocks writers. For a
+// loop that changes records, use RecordTable::LoadNext or read the record numbers first.
 #include <concepts>
 #include <cstdint>
 #include <string>
@@ -21,10 +21,10 @@ public:
     Statement(const Statement&) = delete;
     Statement& operator=(const Statement&) = delete;
 
-    // Places count from 1. Texts and bytes are copied. Binding a value also goes back to before the first row.
+    // Parameters count from 1. Texts and bytes are copied. Binding a value also resets the statement.
     Statement& Bind(int place, std::int64_t value);
     template <std::integral T>
-    Statement& Bind(int place, T value) { // also a plain 0, which could be a text as well
+    Statement& Bind(int place, T value) { // a literal 0 would otherwise also match the text overload
         return Bind(place, static_cast<std::int64_t>(value));
     }
     Statement& Bind(int place, std::string_view text);
@@ -32,13 +32,12 @@ public:
     Statement& BindBytes(int place, std::string_view bytes);
     Statement& BindNull(int place);
 
-    // True while it stands on a row, then false until it is begun anew. A statement that gives no rows is run by
-    // one call.
+    // Returns true for each row, then false until the statement is reset. One call runs a statement without rows.
     bool Step();
-    // Back to before the first row; bound values stay.
+    // Rewinds to before the first row; bound values are kept.
     void Reset();
 
-    // The current row; columns count from 0. Nothing stored reads as 0 or "". A text lives until the next Step.
+    // The current row; columns count from 0. NULL reads as 0 or "". A text is valid until the next Step.
     bool IsNull(int column) const;
     std::int64_t Int(int column) const;
     std::string_view Text(int column) const;
@@ -48,14 +47,14 @@ private:
     PreparedStatement* m_prepared;
 };
 
-// All reads in this scope see one state of the file, whatever others store meanwhile, and cost less: for a record
-// with its parts. Nothing may be written in it. Throws as a statement does.
+// Makes all reads in a scope cheaper and lets them see one state of the file, whatever other users store meanwhile. Use
+// it to read a record with its parts. Nothing may be written in the scope. Throws StoreError.
 class StoreSnapshot {
 public:
-    StoreSnapshot() { m_standing.Step(); }
+    StoreSnapshot() { m_openRead.Step(); }
 
 private:
-    Statement m_standing{"SELECT 1 FROM sqlite_schema LIMIT 1"};
+    Statement m_openRead{"SELECT 1 FROM sqlite_schema LIMIT 1"};
 };
 
 // Runs a statement once, for its effect.

@@ -1,5 +1,5 @@
 #pragma once
-// The payroll history: one row for each filing or payment that was sent to an agency, with what became of it.
+// The payroll history: one row for each filing or payment that was sent to an agency, with its outcome.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 
@@ -8,8 +8,10 @@
 
 #pragma GCC visibility push(default)
 
+enum PayHistoryType : std::int16_t { PayHistoryFiling = 1, PayHistoryPayment = 2 };
+
 struct PayHistoryRow {
-    std::int16_t type = 0;    // 1 filing, 2 payment
+    std::int16_t type = 0;    // a PayHistoryType
     std::uint32_t record = 0; // of the tax form or liability check
     std::string confirmationCode;
     std::string status;
@@ -40,7 +42,7 @@ public:
     void SetAgencyAckNum(Util::TextView text) { m_row.agencyAckNum = text; }
     void SetRulesIdent(Util::TextView text) { m_row.rulesIdent = text; }
 
-    // Writes a new row each time; the object can be filled anew and added again.
+    // Writes a new row each time; the object can be refilled and added again.
     Util::Status Add(void* transaction = nullptr) const;
 
 private:

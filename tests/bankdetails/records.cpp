@@ -1,5 +1,6 @@
 #include "host/bankdetails/keypermissions.h"
 #include "host/bankdetails/vendoraccount.h"
+#include "host/hostbase/enums.h"
 #include "host/hostbase/query.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
@@ -43,7 +44,7 @@ TEST_F(BankDetails, KeepsTheKeyOfEachUser) {
 }
 
 TEST_F(BankDetails, FindsTheAccountOfAVendor) {
-    const std::int32_t id = StoreVendorAccount({.routingNumber = "021000021", .accountType = 1});
+    const std::int32_t id = StoreVendorAccount({.routingNumber = "021000021", .accountType = DepositToChecking});
     DMEDLVendorBankAccountEditElement account;
     ASSERT_EQ(account.Load(id), Util::Status::Done);
     EXPECT_EQ(account.GetRoutingNumber(), "021000021");

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Paychecks of our own: registered last, they are the ones that the queries look at.
+// Paycheck tables for these tests. They are registered last, so the queries use them.
 struct Check {
     std::int32_t state = 1;
     bool isVoid = false;
@@ -109,7 +109,7 @@ protected:
         if (direct) CheckLines().Insert({number, 2, m_deposit, employee});
     }
 
-    // The first column of every row; -1 when it failed.
+    // Returns the first column of every row, or {-1} if the query failed.
     static Found Run(const char* name, const Parameters& parameters) {
         const std::unique_ptr<DQE::IDBDynamicCannedQuery> query(DQE::DQEFactory::GetDQECannedObject(nullptr, name));
         for (const auto& [key, text] : parameters) EXPECT_TRUE(query->SetParameter(key, text).Succeeded()) << key;
@@ -125,7 +125,7 @@ protected:
     std::uint32_t m_wages = 0, m_deposit = 0;
 };
 
-TEST_F(CannedQueries, TellRegularFromDirectDeposit) {
+TEST_F(CannedQueries, DistinguishRegularFromDirectDeposit) {
     const auto with = [](const char* state, const char* isVoid) {
         return Parameters{{"paramItemSendState", state}, {"paramItemIsVoid", isVoid}, {"paramDDSpecialCode", "13"}};
     };
@@ -183,13 +183,13 @@ TEST_F(CannedQueries, ResetLeavesSentPaychecksAlone) {
     EXPECT_EQ(Run("AllPaychecks", {{"paramItemSendState", "2"}}), Found{5});
 }
 
-TEST_F(CannedQueries, RefuseWhatTheyCannotRead) {
+TEST_F(CannedQueries, FailForBadNamesAndParameters) {
     EXPECT_EQ(DQE::DQEFactory::GetDQECannedObject(nullptr, "Unknown"), nullptr);
     const std::unique_ptr<DQE::IDBDynamicCannedQuery> query(
         DQE::DQEFactory::GetDQECannedObject(nullptr, "AllPaychecks"));
     EXPECT_FALSE(query->SetParameter("paramOther", "1").Succeeded());
-    EXPECT_TRUE(query->SetParameter("svcActiveTms", "x").Succeeded()); // it uses none
-    EXPECT_FALSE(query->Execute().Succeeded());                        // its own one is missing
+    EXPECT_TRUE(query->SetParameter("svcActiveTms", "x").Succeeded()); // a parameter of another query
+    EXPECT_FALSE(query->Execute().Succeeded());                        // its own parameter is missing
     EXPECT_EQ(Run("AllPaychecks", {{"paramItemSendState", "1 OR 1"}}), Found{-1});
     EXPECT_EQ(Run("EmployeesThatHavePaychecksToSend", {{"lastValidSvcDate", ""}}), Found{-1});
     CompanyFile::Close();

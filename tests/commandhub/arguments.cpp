@@ -29,7 +29,7 @@ TEST(Arguments, AreReadFromText) {
     for (const auto& one : cases) EXPECT_EQ(AllOf(one.text), one.read) << one.text;
 }
 
-TEST(Arguments, ComeBackAsTheyWerePut) {
+TEST(Arguments, RoundTripThroughText) {
     CArguments arguments;
     arguments.PutString("text", "a&b=c +%");
     arguments.PutInt("number", -600);
@@ -48,7 +48,7 @@ TEST(Arguments, ComeBackAsTheyWerePut) {
     EXPECT_EQ(day, DateType32(2, 29, 2024));
 }
 
-TEST(Arguments, AnAbsentOneLeavesWhatWasPreset) {
+TEST(Arguments, AnAbsentOneLeavesTheOutputUnchanged) {
     const CArguments arguments{Util::TString("Text=x&number=12x")};
     Util::TString text("kept");
     std::int32_t number = 7;

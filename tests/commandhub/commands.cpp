@@ -27,23 +27,23 @@ public:
     std::vector<CommandRun> runs;
 };
 
-CommandHandler Answers(std::int32_t number) {
+CommandHandler Returns(std::int32_t number) {
     return [number](const CArguments&, const VXCommandMap*) { return number; };
 }
 
-TEST_F(Commands, MapThenFactoryThenTheApplicationsOwn) {
-    SetHostCommand("vxw:test", Answers(3));
+TEST_F(Commands, AreLookedUpInTheMapThenTheFactoryThenTheHost) {
+    SetHostCommand("vxw:test", Returns(3));
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:test?a=b")), 3);
     std::int32_t deleted = 0;
     struct Counted : VXGenericCommand {
-        Counted(std::int32_t& deleted) : VXGenericCommand("vxw:test", "", "", Answers(2)), deleted(deleted) {}
+        Counted(std::int32_t& deleted) : VXGenericCommand("vxw:test", "", "", Returns(2)), deleted(deleted) {}
         ~Counted() override { ++deleted; }
         std::int32_t& deleted;
     };
     SetCommandFactory([&](const Util::TString& name) { return name == "vxw:test" ? new Counted(deleted) : nullptr; });
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:test")), 2);
     EXPECT_EQ(deleted, 1);
-    auto* mapped = new VXGenericCommand(Module::Payroll, "test", Answers(1));
+    auto* mapped = new VXGenericCommand(Module::Payroll, "test", Returns(1));
     EXPECT_TRUE(VXCommands()->Add(mapped));
     EXPECT_FALSE(VXCommands()->Add(mapped));
     EXPECT_FALSE(VXCommands()->Add(nullptr));
@@ -60,7 +60,7 @@ TEST_F(Commands, DelayedOnesRunInOrderOnceTheirPosterHasReturned) {
     SetHostCommand("vxw:first", [](const CArguments&, const VXCommandMap*) {
         return ExecuteCommandDelayed(CCommandAndArgs("vxw:last"));
     });
-    SetHostCommand("vxw:last", Answers(0));
+    SetHostCommand("vxw:last", Returns(0));
     {
         const CCommandAndArgs first("vxw:first", "a=b");
         EXPECT_EQ(ExecuteCommandDelayed(first), 0);
@@ -72,27 +72,27 @@ TEST_F(Commands, DelayedOnesRunInOrderOnceTheirPosterHasReturned) {
     }
     ASSERT_EQ(runs.size(), 3u);
     EXPECT_EQ(runs[0].name, "vxw:first");
-    EXPECT_EQ(runs[2].road, CommandRoad::Delayed);
+    EXPECT_EQ(runs[2].mode, CommandMode::Delayed);
     SetHostCommand("vxw:first", {});
     SetHostCommand("vxw:last", {});
 }
 
 TEST_F(Commands, ConstrictorsRefuse) {
     VXConstrictorManager& manager = *GetVXConstrictorManager();
-    auto* command = new VXGenericCommand(Module::Payroll, "constricted", Answers(0));
+    auto* command = new VXGenericCommand(Module::Payroll, "constricted", Returns(0));
     VXCommands()->Add(command);
-    EXPECT_FALSE(command->AddConstrictors(AConstrictorList("TestAllowed", 0, 1)));
+    EXPECT_FALSE(command->AddConstrictors(AConstrictorList("TestAllowed", RefuseWhileFalse, 1)));
     std::uint32_t id = 0, hidden = 0;
     manager.Register("TestAllowed", "allowed", "not allowed", &id);
     manager.Register("TestHidden", "hidden", "shown", &hidden);
-    EXPECT_TRUE(command->AddConstrictors(AConstrictorList("TestAllowed", 0, 1)));
+    EXPECT_TRUE(command->AddConstrictors(AConstrictorList("TestAllowed", RefuseWhileFalse, 1)));
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:constricted")), E_FAIL);
     manager.SetStatus("TestAllowed", id, true);
     EXPECT_EQ(ExecuteCommand(CCommandAndArgs("vxw:constricted")), 0);
     EXPECT_EQ(manager.Text("TestAllowed"), "allowed");
 
-    VXMenuSection* section = FindSectionByWellKnownID(211);
-    EXPECT_EQ(SetConstrictor(section, hidden, 1, 1), 1); // sense 1: hidden while true
+    VXMenuSection* section = FindSectionByWellKnownID(MenuSectionId::WorkersCompSubmenu);
+    EXPECT_EQ(SetConstrictor(section, hidden, RefuseWhileTrue, 1), 1);
     EXPECT_TRUE(section->IsShown());
     manager.SetStatus("TestHidden", hidden, true);
     EXPECT_FALSE(section->IsShown());
@@ -107,8 +107,8 @@ TEST_F(Commands, TheUserStartsOnlySomeWhileAFormIsOpen) {
         using VXGenericCommand::VXGenericCommand;
         bool IsExecutableFromModalState(const CArguments&, const VXCommandMap*) const override { return true; }
     };
-    VXCommands()->Add(new Allowed(Module::Payroll, "allowed", Answers(5)));
-    VXCommands()->Add(new VXGenericCommand(Module::Payroll, "refused", Answers(5)));
+    VXCommands()->Add(new Allowed(Module::Payroll, "allowed", Returns(5)));
+    VXCommands()->Add(new VXGenericCommand(Module::Payroll, "refused", Returns(5)));
     SetModalFormTest([] { return true; });
     EXPECT_EQ(ExecuteUserCommand(CCommandAndArgs("vxw:allowed")), 5);
     EXPECT_EQ(ExecuteUserCommand(CCommandAndArgs("vxw:refused")), E_FAIL);
@@ -151,7 +151,7 @@ TEST_F(Commands, AlertsAndSettingsAreKept) {
     CompanyFile::Close();
 }
 
-TEST_F(Commands, OneTimeMessagesAreAskedOnceACompany) {
+TEST_F(Commands, OneTimeMessagesAreShownOncePerCompany) {
     CompanyFile::Create(":memory:");
     ScriptedDesk desk;
     desk.AnswerMessage(message::RateChangeAfterPaychecks, "Get Help");

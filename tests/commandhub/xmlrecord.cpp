@@ -39,7 +39,7 @@ TEST(XmlRecord, EveryOccurrenceHasItsOwnValues) {
     const std::filesystem::path file = std::filesystem::temp_directory_path() / ("xml" + std::to_string(getpid()));
     const struct {
         const char* text;
-        AnXMLHelpError answer;
+        AnXMLHelpError result;
         const char* log;
     } cases[] = {
         {"<Disk><Channel><Name> a </Name><Value>1</Value></Channel><Other/><Channel><Name>b</Name></Channel></Disk>", 0,
@@ -52,9 +52,9 @@ TEST(XmlRecord, EveryOccurrenceHasItsOwnValues) {
     for (const auto& one : cases) {
         std::ofstream(file) << one.text;
         Disk disk(file.string());
-        EXPECT_EQ(disk.ReadXMLFile(), one.answer) << one.text;
+        EXPECT_EQ(disk.ReadXMLFile(), one.result) << one.text;
         EXPECT_EQ(disk.log, one.log) << one.text;
-        EXPECT_EQ(disk.LastError(), one.answer);
+        EXPECT_EQ(disk.LastError(), one.result);
     }
     std::filesystem::remove(file);
     EXPECT_EQ(Disk(file.string()).ReadXMLFile(), XmlRecordError::Unreadable);

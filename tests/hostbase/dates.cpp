@@ -36,13 +36,13 @@ TEST(Dates, CountDays) {
     EXPECT_FALSE(DateInRange(D(2024, 2, 1), D(2024, 1, 1), D(2024, 1, 31)));
 }
 
-TEST(Dates, QuartersAndMonthsRunThroughTheYears) {
+TEST(Dates, QuartersAndMonthsAreNumberedAcrossYears) {
     const std::int32_t quarter = DateToQuarter(D(2024, 1, 15));
     EXPECT_EQ(quarter, 2024 * 4);
     EXPECT_EQ(DateToQuarter(D(2023, 12, 31)), quarter - 1);
-    EXPECT_EQ(QuarterToDate(quarter - 1, 0), D(2023, 10, 1));
-    EXPECT_EQ(QuarterToDate(quarter, 1), D(2024, 3, 31));
-    EXPECT_EQ(MonthToDate(DateToMonth(D(2024, 2, 10)), 1), D(2024, 2, 29));
+    EXPECT_EQ(QuarterToDate(quarter - 1, FirstDayOfPeriod), D(2023, 10, 1));
+    EXPECT_EQ(QuarterToDate(quarter, LastDayOfPeriod), D(2024, 3, 31));
+    EXPECT_EQ(MonthToDate(DateToMonth(D(2024, 2, 10)), LastDayOfPeriod), D(2024, 2, 29));
     EXPECT_EQ(DateToQuarter(NullDate), 0);
     EXPECT_EQ(BeginningOfYear(D(2024, 7, 4)), D(2024, 1, 1));
     EXPECT_EQ(EndOfYear(D(2024, 7, 4)), D(2024, 12, 31));
@@ -52,7 +52,7 @@ TEST(Dates, BusinessDaysLeaveOutFederalHolidays) {
     const DateType32 off[] = {
         D(2024, 1, 1),   D(2024, 1, 15),  D(2024, 2, 19),  D(2024, 5, 27),
         D(2024, 6, 19),  D(2024, 7, 4),   D(2024, 9, 2),   D(2024, 10, 14),
-        D(2024, 11, 11), D(2024, 11, 28), D(2024, 12, 25), D(2023, 1, 2) /* a Sunday's, kept on Monday */,
+        D(2024, 11, 11), D(2024, 11, 28), D(2024, 12, 25), D(2023, 1, 2) /* a Sunday holiday, observed on Monday */,
         D(2024, 3, 2)};
     for (DateType32 date : off) EXPECT_FALSE(DateIsBusinessDay(date)) << DateToString(date, FourDigitYear).c_str();
     EXPECT_TRUE(DateIsBusinessDay(D(2021, 7, 2))); // the 4th was a Sunday, the 5th is off
@@ -77,7 +77,7 @@ TEST(Dates, TextsReadBack) {
     EXPECT_EQ(kept, D(2000, 1, 1));
 }
 
-TEST(Dates, ComeBackFromAStatus) {
+TEST(Dates, RoundTripThroughAStatusAttribute) {
     Util::Status status;
     status.SetAttribute("day", D(2024, 3, 7));
     EXPECT_EQ(boost::any_cast<DateType32>(status.GetAttribute("day")), D(2024, 3, 7));
@@ -90,10 +90,10 @@ protected:
 
 TEST_F(ClockTimes, LocalAndUniversalDaysDiffer) {
     DateType32 day;
-    day.Set(GetVXSystemTime(), 1);
+    day.Set(GetVXSystemTime(), LocalZone);
     EXPECT_EQ(day, D(2024, 7, 1)); // tests run in New York
     EXPECT_EQ(GetSystemDate(), day);
-    day.Set(GetVXSystemTime(), 0);
+    day.Set(GetVXSystemTime(), UtcZone);
     EXPECT_EQ(day, D(2024, 7, 2));
 }
 

@@ -22,7 +22,7 @@ struct Element {
     std::int32_t GetRecNum() const { return record; }
 };
 
-TEST_F(RecordLocks, FreeThemselvesAndAreNotCopied) {
+TEST_F(RecordLocks, AreReleasedOnDestructionAndNotCopied) {
     CRecordLock lock;
     LockReturnInfoType info;
     ASSERT_TRUE(lock.AcquireLock(&info, 1, 48, 1000, 0));
@@ -34,7 +34,7 @@ TEST_F(RecordLocks, FreeThemselvesAndAreNotCopied) {
     EXPECT_TRUE(HeldLocks().empty());
     {
         ASingleUserOnlyFeature feature;
-        EXPECT_TRUE(feature.AcquireLock(52));
+        EXPECT_TRUE(feature.AcquireLock(SingleUserFeature::PayrollCheckup));
         EXPECT_EQ(HeldLocks().size(), 1u);
     }
     EXPECT_TRUE(HeldLocks().empty());
@@ -68,7 +68,7 @@ TEST_F(RecordLocks, AreCollectedInLists) {
     EXPECT_TRUE(HeldLocks().empty());
 }
 
-TEST_F(RecordLocks, AndTransactionsAnswerWithoutAFile) {
+TEST_F(RecordLocks, AndTransactionsFailWithoutAFile) {
     EXPECT_TRUE(TransactionManager::BeginTransaction());
     EXPECT_TRUE(TransactionManager::EndTransaction());
     EXPECT_FALSE(TransactionManager::EndTransaction());

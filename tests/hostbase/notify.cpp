@@ -15,60 +15,60 @@ struct News {
 
 class Listener : public CNotify<News> {
 public:
-    explicit Listener(std::function<void(int)> hear) : m_hear(std::move(hear)) {}
-    void OnNotify(const News* news) override { m_hear(news->number); }
+    explicit Listener(std::function<void(int)> callback) : m_callback(std::move(callback)) {}
+    void OnNotify(const News* news) override { m_callback(news->number); }
 
 private:
-    std::function<void(int)> m_hear;
+    std::function<void(int)> m_callback;
 };
 
-void Tell(int number) {
+void Announce(int number) {
     const News news{number};
     CNotify<News>::NotifyAll(&news);
 }
 
 TEST(Notify, ReachesHandlersWhileTheyLive) {
-    Tell(1);
+    Announce(1);
     EXPECT_EQ(CNotify<News>::s_pNotifyList, nullptr);
     int sum = 0;
     {
         Listener a([&](int n) { sum += n; }), b([&](int n) { sum += 10 * n; });
-        Tell(2);
+        Announce(2);
         EXPECT_EQ(sum, 22);
     }
     EXPECT_EQ(CNotify<News>::s_pNotifyList, nullptr);
-    Tell(3);
+    Announce(3);
     Listener again([&](int n) { sum += n; });
-    Tell(4);
+    Announce(4);
     EXPECT_EQ(sum, 26);
 }
 
-TEST(Notify, HandlersMayComeAndGoDuringAPass) {
+TEST(Notify, HandlersMayBeAddedAndRemovedDuringANotification) {
     std::unique_ptr<Listener> first, second, third;
-    std::string heard;
+    std::string received;
     first = std::make_unique<Listener>([&](int) {
-        heard += 'a';
+        received += 'a';
         second.reset();
-        third = std::make_unique<Listener>([&](int) { heard += 'c'; });
+        third = std::make_unique<Listener>([&](int) { received += 'c'; });
     });
-    second = std::make_unique<Listener>([&](int) { heard += 'b'; });
-    Tell(1);
-    EXPECT_EQ(heard, "a");
+    second = std::make_unique<Listener>([&](int) { received += 'b'; });
+    Announce(1);
+    EXPECT_EQ(received, "a");
     first.reset();
-    Tell(2);
-    EXPECT_EQ(heard, "ac");
+    Announce(2);
+    EXPECT_EQ(received, "ac");
 }
 
-TEST(Notify, TheLastHandlerMayEndItselfDuringAPass) {
+TEST(Notify, TheLastHandlerMayDeleteItselfDuringANotification) {
     std::unique_ptr<Listener> only;
-    int heard = 0;
+    int received = 0;
     only = std::make_unique<Listener>([&](int) {
-        ++heard;
+        ++received;
         auto leaving = std::move(only);
     });
-    Tell(1);
-    Tell(2);
-    EXPECT_EQ(heard, 1);
+    Announce(1);
+    Announce(2);
+    EXPECT_EQ(received, 1);
     EXPECT_EQ(CNotify<News>::s_pNotifyList, nullptr);
 }
 
@@ -79,7 +79,7 @@ public:
     }
 };
 
-TEST(Approve, HandlersAnswerInTheResult) {
+TEST(Approve, HandlersObjectThroughTheResult) {
     const Objector objector;
     Util::Status result;
     Approve<ApproveFileOpenBeforeUpdate>::ApproveAll(result, ApproveFileOpenBeforeUpdate(21));

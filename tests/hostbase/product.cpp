@@ -20,7 +20,7 @@
 
 namespace {
 
-// A folder of its own as the application's.
+// Uses a temporary folder as the application's folder.
 class InAppFolder : public testing::Test {
 protected:
     void SetUp() override {
@@ -69,13 +69,13 @@ TEST_F(Switches, AFailingRemoteConfigurationTurnsNothingOn) {
     EXPECT_FALSE(KillSwitchHelper::getInstance().IsFeatureEnabled("Hcm", "Diy"));
 }
 
-TEST(TrackCode, HoldsLettersDigitsAndUnderlines) {
+TEST(TrackCode, KeepsOnlyLettersDigitsAndUnderscores) {
     EXPECT_EQ(CTrackCode::CreateTrackCode("Pay roll", "", "a&b=1"), "Payroll_ab1");
 }
 
 using Files = InAppFolder;
 
-TEST_F(Files, AreReadInPiecesThatFitExactly) {
+TEST_F(Files, AreWrittenReadToTheEndAndDeleted) {
     GlueFSSpecTag spec;
     ASSERT_EQ(GlueMakeStartupFSSpec("Data\\Copy.dat", spec), 0);
     EXPECT_EQ(GlueCreate(spec, 0), static_cast<std::int32_t>(ErrorPathNotFound));
@@ -83,11 +83,11 @@ TEST_F(Files, AreReadInPiecesThatFitExactly) {
     ASSERT_EQ(GlueCreate(spec, 0), 0);
     const std::string content(32768, 'x');
     {
-        const GlueFile file(spec, 2);
+        const GlueFile file(spec, GlueOpenForWriting);
         std::uint32_t count = content.size();
         ASSERT_EQ(GlueWrite(file.Handle(), content.data(), count), 0);
     }
-    const GlueFile file(spec, 3);
+    const GlueFile file(spec, GlueOpenForReading);
     std::string read(32768, ' ');
     std::uint32_t count = read.size();
     EXPECT_EQ(GlueRead(file.Handle(), read.data(), count), 0);
@@ -106,7 +106,7 @@ TEST_F(Files, AreReadInPiecesThatFitExactly) {
     EXPECT_EQ(GlueDelete(spec), static_cast<std::int32_t>(ErrorFileNotFound));
 }
 
-TEST(FileNames, ComeApartAndTogether) {
+TEST(FileNames, AreSplitAndMerged) {
     Util::TString drive, folder, name, extension;
     GlueSplit("C:\\My.Data\\update3.dat", drive, folder, name, extension);
     EXPECT_EQ(drive + "|" + folder + "|" + name + "|" + extension, "C:|\\My.Data\\|update3|.dat");
@@ -144,7 +144,7 @@ TEST_F(SharedFolder, IsOneForAllCopiesOfACompany) {
     EXPECT_EQ(CSharedInfo(2).GetIniPath(), first);
 }
 
-TEST_F(SharedFolder, OfAFileInMemoryGoesWithIt) {
+TEST_F(SharedFolder, OfAnInMemoryFileIsRemovedOnClose) {
     CompanyFile::Create(":memory:");
     const CSharedInfo shared;
     ASSERT_TRUE(CreateFolder(shared.GetFolder().c_str()));
@@ -202,13 +202,13 @@ TEST(Working, NestsAndOnlySomeCanBeCancelled) {
     WatchWorkingDialogs(nullptr);
 }
 
-TEST(Errors, AreReportedAndTheCallerGoesOn) {
+TEST(Errors, AreReportedAndTheCallerContinues) {
     Watcher desk;
     const DeskInUse used(desk);
     TakeReportedErrors();
-    ErrorHandler(1816, Util::SourceContext(HERE), 210, 0, 0, 0);
+    ErrorHandler(1816, Util::SourceContext(HERE), 210, 0, 0, LogErrorOnly);
     EXPECT_TRUE(desk.messages.empty());
-    ErrorHandler(1048, Util::SourceContext(HERE), 342, 0, 0, 1);
+    ErrorHandler(1048, Util::SourceContext(HERE), 342, 0, 0, LogAndShowError);
     FatalErrorHandler(1708, Util::SourceContext(HERE), 315, 0);
     EXPECT_EQ(desk.messages.size(), 2u);
     const auto errors = TakeReportedErrors();
@@ -217,7 +217,7 @@ TEST(Errors, AreReportedAndTheCallerGoesOn) {
     EXPECT_TRUE(errors[2].fatal);
 }
 
-TEST(Lists, SortEvenWithoutEquals) {
+TEST(Lists, SortWithAComparisonThatNeverReturnsEqual) {
     struct Entry {
         int date;
         char name;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// A small kind of rows of its own: kinds 5001 (small ones), 5002 (the rest), 5003 (all).
+// A row source for these tests: kinds 5001 (size below 10), 5002 (the rest), 5003 (all).
 struct Thing {
     std::string name;
     std::uint32_t serviceId = 0;
@@ -105,7 +105,7 @@ TEST_F(Query, ListTextsAreNumbersInBrackets) {
     }
 }
 
-TEST_F(Query, TextsCountCharacterForCharacter) {
+TEST_F(Query, TextsAreComparedLiterally) {
     EXPECT_EQ(Where(name, SelectOp::BeginsWith, "100%_"), Found{1});
     EXPECT_EQ(Where(name, SelectOp::BeginsWith, "100"), (Found{1, 2}));
     EXPECT_EQ(Where(name, SelectOp::Equal, "x' OR '1'='1"), Found{});
@@ -119,11 +119,11 @@ TEST_F(Query, StatementsAreGroupedAsWritten) {
     const auto either = query.SetStatement(small, SelectOp::Or, big);
     const auto named = query.SetStatement(name, SelectOp::NotEqual, "b");
     query.SetStatement(either, SelectOp::And, named);
-    query.SetStatement(record, SelectOp::Greater, 1); // used by no other one: must hold too
+    query.SetStatement(record, SelectOp::Greater, 1); // not part of another condition, so it must be true too
     EXPECT_EQ(Records(query), Found{2});
 }
 
-TEST_F(Query, KindsAddUpAndDraftsAreAskedFor) {
+TEST_F(Query, KindsCombineAndDraftsAreOptIn) {
     DQEWrapper small, both, drafts;
     small.SetTrans(5001);
     EXPECT_EQ(Records(small), (Found{1, 3}));
@@ -228,7 +228,7 @@ TEST_F(Query, ExistsOnlyGivesOneRow) {
     EXPECT_TRUE(query.ResultExists());
 }
 
-TEST_F(Query, FailsForWhatItDoesNotKnow) {
+TEST_F(Query, FailsForInvalidQueriesAndStoreErrors) {
     DQEWrapper kind, column, mixed, nothing;
     kind.SetTrans(4999);
     EXPECT_EQ(Records(kind), Found{-1});

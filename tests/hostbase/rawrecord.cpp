@@ -39,7 +39,7 @@ struct Image {
 };
 #pragma pack(pop)
 
-int lists = 0; // that are allocated now
+int lists = 0; // the number of lists currently allocated
 
 void* AllocateEntries(std::int32_t count, void* old) {
     if (old) --lists;
@@ -89,7 +89,7 @@ TEST_F(RawRecords, KeepAnImageFieldByField) {
 
     read.image.count = 1;
     read.image.entries = static_cast<Entry*>(AllocateEntries(1, nullptr));
-    ASSERT_EQ(DBRecord(1, 48, 1000).Read(read.buffer), 100);
+    ASSERT_EQ(DBRecord(1, 48, 1000).Read(read.buffer), dbFound);
     EXPECT_STREQ(read.image.key, "KEY1");
     EXPECT_EQ(+read.image.count, 2);
     EXPECT_STREQ(read.image.entries[1].code, "ab");
@@ -108,23 +108,23 @@ TEST_F(RawRecords, ThatDoNotFitLeaveTheImageAsItWas) {
     const std::string head = std::string("KEYXX", 5);
     for (const std::string& bytes : {
              std::string(), head, head + std::string("\2\0\0\0", 4),
-             head + "\xFF\xFF\xFF\x7F" + std::string(26, 'x'),         // a count beyond all bytes
+             head + "\xFF\xFF\xFF\x7F" + std::string(26, 'x'),         // the count exceeds the record's size
              head + std::string("\0\0\0\0", 4) + std::string(13, 'x'), // one byte too many
          }) {
         ASSERT_TRUE(DBRecord(1, 48, 1).Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
-        EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), 300) << bytes.size();
+        EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), dbUnreadable) << bytes.size();
         EXPECT_STREQ(read.image.key, "old");
         EXPECT_EQ(+read.image.count, 1);
         EXPECT_TRUE(+read.image.entries);
     }
     const std::string empty = head + std::string("\0\0\0\0", 4) + std::string(12, 'x');
     DBRecord(1, 48, 1).Write(empty.data(), static_cast<std::uint32_t>(empty.size()));
-    EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), 100);
-    EXPECT_STREQ(read.image.key, "KEYX"); // a text ends inside its width
+    EXPECT_EQ(DBRecord(1, 48, 1).Read(read.buffer), dbFound);
+    EXPECT_STREQ(read.image.key, "KEYX"); // a text is terminated within its width
     EXPECT_FALSE(+read.image.entries);
 }
 
-TEST_F(RawRecords, OfOldFilesComeInWithWiderAmounts) {
+TEST_F(RawRecords, OfOldFilesAreConvertedToWiderAmounts) {
     static const VXDataDict oldTable[] = {{dictInteger, 4, 0}, {dictOldAmount, 6, 4}, {dictDate, 0, 22}, {0, 0, 0}};
     static const VXDataDict newTable[] = {{dictInteger, 4, 0}, {dictAmount, 0, 4}, {dictDate, 0, 32}, {0, 0, 0}};
     const DataDictInfo old(oldTable, 36), now(newTable, 36);
@@ -132,8 +132,8 @@ TEST_F(RawRecords, OfOldFilesComeInWithWiderAmounts) {
     DBRecord(1, 326, 1).Write(stored, sizeof stored);
 
     std::array<std::uint8_t, 36> image{};
-    EXPECT_EQ(DBRecord(1, 326, 1).Read(DataDictRecordBuffer(image.data(), now)), 300);
-    ASSERT_EQ(DBRecord(1, 326, 1).Read(DataDictRecordBuffer(image.data(), now, &old)), 100);
+    EXPECT_EQ(DBRecord(1, 326, 1).Read(DataDictRecordBuffer(image.data(), now)), dbUnreadable);
+    ASSERT_EQ(DBRecord(1, 326, 1).Read(DataDictRecordBuffer(image.data(), now, &old)), dbFound);
     std::int32_t item;
     std::memcpy(&item, image.data(), sizeof item);
     EXPECT_EQ(item, -2);
@@ -151,18 +151,18 @@ TEST_F(RawRecords, AreWalkedInTheirOrder) {
 
     DBKey key(325);
     EXPECT_EQ(key.GetLastRecNum(), 4294967295u);
-    ASSERT_EQ(key.First(), 100);
+    ASSERT_EQ(key.First(), dbFound);
     DBKey copy = key;
     std::vector<std::uint32_t> met;
-    for (std::int32_t found = 100; found == 100; found = key.Next()) {
+    for (std::int32_t found = dbFound; found == dbFound; found = key.Next()) {
         met.push_back(key.GetRecNum());
         EXPECT_TRUE(DBRecord(1, 325, key.GetRecNum()).Delete());
         EXPECT_FALSE(DBRecord(1, 325, key.GetRecNum()).Delete());
     }
     EXPECT_EQ(met, (std::vector{1u, 3u, 5u, 4294967295u}));
     EXPECT_EQ(copy.GetRecNum(), 1u);
-    EXPECT_EQ(copy.Next(), 200);
-    EXPECT_EQ(key.GetLastRecNum(), 0u); // numbering starts anew
+    EXPECT_EQ(copy.Next(), dbNone);
+    EXPECT_EQ(key.GetLastRecNum(), 0u); // numbering restarts
     EXPECT_TRUE(DBRecord(6, 325, 2).Exists());
 }
 
@@ -172,34 +172,34 @@ TEST_F(RawRecords, PassThroughTheirCallback) {
         bool OnWrite(std::uint8_t* bytes, std::uint32_t length) override { return Turn(bytes, length); }
         bool Turn(std::uint8_t* bytes, std::uint32_t length) {
             for (std::uint32_t i = 0; i < length; ++i) bytes[i] ^= static_cast<std::uint8_t>(i);
-            return goesOn;
+            return succeeds;
         }
-        bool goesOn = true;
+        bool succeeds = true;
     } flip;
     const DBRecord record(1, 48, 7, &flip);
     EXPECT_TRUE(record.Write("abc", 3));
     char read[4] = "...";
-    EXPECT_EQ(DBRecord(1, 48, 7).Read(read, 2), 100);
+    EXPECT_EQ(DBRecord(1, 48, 7).Read(read, 2), dbFound);
     EXPECT_STREQ(read, "ac.");
-    EXPECT_EQ(record.Read(read, 99), 100);
+    EXPECT_EQ(record.Read(read, 99), dbFound);
     EXPECT_STREQ(read, "abc");
-    flip.goesOn = false;
+    flip.succeeds = false;
     EXPECT_FALSE(record.Write("xyz", 3));
-    EXPECT_EQ(record.Read(read, 3), 300);
+    EXPECT_EQ(record.Read(read, 3), dbUnreadable);
     EXPECT_STREQ(read, "abc");
 }
 
-TEST_F(RawRecords, TellNoneFromUnreadable) {
+TEST_F(RawRecords, DistinguishAbsentFromUnreadable) {
     std::uint8_t byte = 1;
-    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), 200);
+    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), dbNone);
     EXPECT_TRUE(DBRecord(6, 74).Write(&byte, 1));
     Refuse(StoreOperation::Read, {.table = "raw", .record = 74});
-    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), 300);
+    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), dbUnreadable);
     Refuse(StoreOperation::Write, {.table = "raw"});
     EXPECT_FALSE(DBRecord(6, 74).Write(&byte, 1));
     CompanyFile::Close();
-    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), 200);
+    EXPECT_EQ(DBRecord(6, 74).Read(&byte, 1), dbNone);
     EXPECT_FALSE(DBRecord(6, 74).Write(&byte, 1));
-    EXPECT_EQ(DBKey(325).First(), 200);
+    EXPECT_EQ(DBKey(325).First(), dbNone);
 }
 } // namespace

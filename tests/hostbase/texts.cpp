@@ -17,7 +17,7 @@ TEST(ParamString, ValuesAreNeverPatterns) {
     EXPECT_STREQ(small, "abcd");
 }
 
-TEST(Money, IsWrittenByItsKind) {
+TEST(Money, IsFormattedByItsKind) {
     const BalType percent = QntyCreate(true, 7, 50000, true);
     struct Case {
         BalType amount;
@@ -42,7 +42,7 @@ TEST(Money, IsWrittenByItsKind) {
     }
 }
 
-TEST(Money, FloatsShowNoMoreThanTheyHold) {
+TEST(Money, FloatsShowTwoToFiveDecimals) {
     char text[32];
     const std::pair<float, const char*> cases[] = {
         {7.65f, "7.65"}, {3.f, "3.00"}, {0.1234567f, "0.12346"}, {1234.5f, "1234.50"}, {-2.375f, "-2.375"}};
@@ -103,7 +103,7 @@ TEST(Codes, NumbersMustBeWhole) {
     EXPECT_EQ(big, 4294967295u);
 }
 
-TEST(Addresses, BlocksComeApartAndTogether) {
+TEST(Addresses, BlocksAreParsedAndComposed) {
     const AddressBlockParser parsed("Acme\r\n1 Main Street\r\nSalt Lake City, UT 84101-1234\r\n\r\n");
     EXPECT_EQ(parsed.GetAddr1(), "Acme");
     EXPECT_EQ(parsed.GetAddr2(), "1 Main Street");

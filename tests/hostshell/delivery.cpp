@@ -86,7 +86,7 @@ TEST_F(Delivery, WritesNothingOfAForeignPackage) {
     EXPECT_EQ(ReadWholeFile("C:\\Channels.pub"), publisher.PublicKey());
 }
 
-TEST_F(Delivery, KeepsAPackageThatFoundNoPlace) {
+TEST_F(Delivery, KeepsAPackageWhoseFilesCannotBeWritten) {
     folder.Write("Components", "a file where the folder should be");
     const std::string path = folder.Write("one.package", publisher.Package("Payroll", "2", {{"Components\\a", "b"}}));
     DeliveryService::AddPending(path, "Payroll");

@@ -44,7 +44,7 @@ TEST(Messages, RunOnceLaterAndAreDeleted) {
     EXPECT_TRUE(WaitingMessages().empty());
 }
 
-TEST(Messages, LeaveTheQueueWhenTheyGoFirst) {
+TEST(Messages, LeaveTheQueueWhenDestroyedBeforeRunning) {
     std::string log;
     {
         Noted<AppMsg> message(log, 'a');
@@ -61,7 +61,7 @@ TEST(Messages, LeaveTheQueueWhenTheyGoFirst) {
     EXPECT_EQ(log, "~~~~");
 }
 
-// One that posts another and turns to the loop itself: the new one waits for the outermost loop.
+// Posts another sequenced message and runs a nested message loop; the new message must wait for the outermost loop.
 class Nesting : public SequencedAppMsg {
 public:
     explicit Nesting(std::string& log) : m_log(log) {}
@@ -87,17 +87,17 @@ TEST(Messages, RunInSequenceFromTheOutermostLoopOnly) {
 
 TEST(Permissions, AreGrantedUnlessRefused) {
     ResetPermissions();
-    EXPECT_TRUE(FeaturePermissionAvailable(41, 0, true));
-    SetPermission(41, 0, false);
-    SetLaunchApproval(31, false);
-    EXPECT_FALSE(FeaturePermissionAvailable(41, 0, false));
-    EXPECT_TRUE(FeaturePermissionAvailable(41, 1, false));
-    EXPECT_FALSE(ApproveLaunchFeature(31, 0, true).ApproveAll().Succeeded());
-    EXPECT_TRUE(ApproveLaunchFeature(41, 0, true).ApproveAll().Succeeded());
-    EXPECT_EQ(PermissionsAsked().size(), 5u);
-    EXPECT_EQ(PermissionsAsked()[3], (PermissionQuestion{31, 0, true, true}));
+    EXPECT_TRUE(FeaturePermissionAvailable(ProgramFeature::Payroll, 0, true));
+    SetPermission(ProgramFeature::Payroll, 0, false);
+    SetLaunchApproval(ProgramFeature::PayrollSetup, false);
+    EXPECT_FALSE(FeaturePermissionAvailable(ProgramFeature::Payroll, 0, false));
+    EXPECT_TRUE(FeaturePermissionAvailable(ProgramFeature::Payroll, 1, false));
+    EXPECT_FALSE(ApproveLaunchFeature(ProgramFeature::PayrollSetup, 0, true).ApproveAll().Succeeded());
+    EXPECT_TRUE(ApproveLaunchFeature(ProgramFeature::Payroll, 0, true).ApproveAll().Succeeded());
+    EXPECT_EQ(PermissionChecks().size(), 5u);
+    EXPECT_EQ(PermissionChecks()[3], (PermissionCheck{ProgramFeature::PayrollSetup, 0, true, true}));
     ResetPermissions();
-    EXPECT_TRUE(FeaturePermissionAvailable(41, 0, false));
+    EXPECT_TRUE(FeaturePermissionAvailable(ProgramFeature::Payroll, 0, false));
 }
 
 TEST(Application, FollowsTheCompanyFile) {
@@ -126,9 +126,9 @@ TEST(Application, LeavesMultiUserModeAndQuits) {
     SetMultiUserMode(0);
     SetMultiUserMode(1);
     EXPECT_FALSE(MultiUserMode());
-    EXPECT_TRUE(CheckForPatch(1, 0, 0));
-    EXPECT_TRUE(CheckForPatch(1, 1, 0));
-    EXPECT_FALSE(CheckForPatch(1, 0, 0));
+    EXPECT_TRUE(CheckForPatch(1, PatchQuery, 0));
+    EXPECT_TRUE(CheckForPatch(1, PatchInstall, 0));
+    EXPECT_FALSE(CheckForPatch(1, PatchQuery, 0));
     state.canQuit = false;
     EXPECT_EQ(VxQuit(), 0);
     EXPECT_EQ(MessageQueue::GetMessageA(), -1);
@@ -139,7 +139,7 @@ TEST(Application, LeavesMultiUserModeAndQuits) {
     state = {};
 }
 
-TEST(TokenStore, TellsMissingEntriesApart) {
+TEST(TokenStore, ReportsMissingEntriesAndFailures) {
     SimpleAuthTokenStore& store = SimpleAuthTokenStore::GetInstance();
     Util::TString value("as it was");
     EXPECT_FALSE(store.GetSimpleAuthToken("PayrollService", value));

@@ -1,5 +1,5 @@
 #pragma once
-// Channel packages signed with a key made for the test, and an application folder that knows it.
+// Channel packages signed with a key generated for the test, and an application folder that trusts it.
 #include "host/windows/paths.h"
 
 #include <openssl/evp.h>

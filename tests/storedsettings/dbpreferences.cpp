@@ -10,7 +10,7 @@
 #include <filesystem>
 
 namespace {
-TEST(Preferences, TellAbsentFromEmpty) {
+TEST(Preferences, DistinguishAbsentFromEmpty) {
     CompanyFile::Create(":memory:", "Anna");
     std::string value = "before";
     EXPECT_FALSE(DBPreferences::GetCompanyDBPreference("NON_DD_STATE", value).Succeeded());
@@ -31,7 +31,7 @@ TEST(Preferences, TellAbsentFromEmpty) {
     EXPECT_FALSE(DBPreferences::GetCompanyDBPreference("NON_DD_STATE", value).Succeeded());
 }
 
-TEST(Preferences, OfUsersAreTheirOwn) {
+TEST(Preferences, AreSeparateForEachUser) {
     std::string folder = (std::filesystem::temp_directory_path() / "prefXXXXXX").string();
     ASSERT_NE(mkdtemp(folder.data()), nullptr);
     const std::string path = folder + "/company";
@@ -62,10 +62,10 @@ TEST(FileManager, DescribesTheOpenFile) {
     EXPECT_EQ(text, "9130350");
 
     char id[256];
-    EXPECT_TRUE(manager->GetProperty(22, id, sizeof id).Succeeded());
+    EXPECT_TRUE(manager->GetProperty(DBMgr::FileIdProperty, id, sizeof id).Succeeded());
     EXPECT_EQ(id, CompanyFile::Active()->Guid());
     char cut[5];
-    EXPECT_TRUE(manager->GetProperty(22, cut, sizeof cut).Succeeded());
+    EXPECT_TRUE(manager->GetProperty(DBMgr::FileIdProperty, cut, sizeof cut).Succeeded());
     EXPECT_EQ(std::string(cut), std::string(id, 4));
     EXPECT_FALSE(manager->GetProperty(21, id, sizeof id).Succeeded());
 
@@ -73,11 +73,11 @@ TEST(FileManager, DescribesTheOpenFile) {
     EXPECT_TRUE(DBMgr::IDBFileMgr::GetFileMetaData(GlueFSSpecTag(), data));
     EXPECT_EQ(data.GetGuid(), id);
     EXPECT_FALSE(DBMgr::IDBFileMgr::GetFileMetaData(GlueFSSpecTag("/nowhere"), data));
-    DBMgr::TheConnection().kind = 1;
-    EXPECT_EQ(manager->GetKind(), 1);
+    DBMgr::TheConnection().kind = DBMgr::OldIndexFile;
+    EXPECT_EQ(manager->GetKind(), DBMgr::OldIndexFile);
     CompanyFile::Create(":memory:");
-    EXPECT_EQ(manager->GetKind(), 2);
-    EXPECT_EQ(manager->GetServerMode(), 2);
+    EXPECT_EQ(manager->GetKind(), DBMgr::DatabaseFile);
+    EXPECT_EQ(manager->GetServerMode(), DBMgr::NoServer);
     CompanyFile::Close();
 }
 } // namespace

@@ -13,7 +13,7 @@
 namespace {
 using Files = OnDisk;
 
-// The sentence with which a file is refused, "" when it opens.
+// Returns the error message for opening the file, "" if it opens.
 std::string Refusal(const std::string& path, StoreError::Kind kind) {
     try {
         CompanyFile::Open(path);
@@ -27,11 +27,11 @@ std::string Refusal(const std::string& path, StoreError::Kind kind) {
 
 void WriteFile(const std::string& path, const std::string& bytes) { std::ofstream(path, std::ios::binary) << bytes; }
 
-TEST_F(Files, StayAsTheyWereClosed) {
-    CompanyFile& made = CompanyFile::Create(path, "Anna");
-    const std::string guid = made.Guid();
+TEST_F(Files, KeepTheirDataAfterReopening) {
+    CompanyFile& created = CompanyFile::Create(path, "Anna");
+    const std::string guid = created.Guid();
     EXPECT_EQ(guid.size(), 36u);
-    made.SetProperty("realm", "9130350");
+    created.SetProperty("realm", "9130350");
     SampleRecord record;
     record.name = "Müller";
     EXPECT_EQ(Samples().Insert(record), 1u);
@@ -61,7 +61,7 @@ TEST_F(Files, AreForTheirOwnerOnly) {
         EXPECT_EQ(entry.status().permissions(), ownersOnly) << entry.path();
         ++found;
     }
-    EXPECT_EQ(found, 4); // with the log, its index and the locks
+    EXPECT_EQ(found, 4); // including the write-ahead log, its index and the lock file
 
     CompanyFile::Close();
     chmod(path.c_str(), 0644);
@@ -69,7 +69,7 @@ TEST_F(Files, AreForTheirOwnerOnly) {
     EXPECT_EQ(std::filesystem::status(path).permissions(), ownersOnly);
 }
 
-TEST_F(Files, ThatAreNoneAreRefusedWithASentence) {
+TEST_F(Files, MissingOrForeignAreRefusedWithAMessage) {
     using Kind = StoreError::Kind;
     EXPECT_EQ(Refusal(path, Kind::NoFile), "There is no company file \"Our Company.pay\".");
     EXPECT_NE(Refusal(folder, Kind::NotOpened).find("is a folder"), std::string::npos);
@@ -88,24 +88,24 @@ TEST_F(Files, ThatAreNoneAreRefusedWithASentence) {
     EXPECT_EQ(CompanyFile::GuidOf(path), "");
     EXPECT_EQ(CompanyFile::GuidOf(folder + "/none"), "");
 
-    EXPECT_THROW(CompanyFile::Create(path), StoreError); // and leaves alone what is there
+    EXPECT_THROW(CompanyFile::Create(path), StoreError); // and leaves the existing file alone
     EXPECT_GT(std::filesystem::file_size(path), 0u);
     EXPECT_THROW(CompanyFile::Create(folder + "/none/company"), StoreError);
 }
 
-TEST_F(Files, WithoutRightsAreRefusedWithASentence) {
+TEST_F(Files, WithoutPermissionAreRefusedWithAMessage) {
     CompanyFile::Create(path);
     CompanyFile::Close();
     std::filesystem::permissions(folder, std::filesystem::perms::all);
     OtherUser stranger;
-    if (stranger.Ask("nobody") != "yes") GTEST_SKIP() << "needs root";
-    EXPECT_EQ(stranger.Ask("open Eve " + path),
+    if (stranger.Request("nobody") != "yes") GTEST_SKIP() << "needs root";
+    EXPECT_EQ(stranger.Request("open Eve " + path),
               "You may not open \"Our Company.pay\": the rights to read and write it are missing.");
     std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
-    EXPECT_EQ(stranger.Ask("open Eve " + path), "You have no rights to the folder of \"Our Company.pay\".");
+    EXPECT_EQ(stranger.Request("open Eve " + path), "You have no rights to the folder of \"Our Company.pay\".");
 }
 
-// A company with enough records that every page in the middle belongs to them.
+// Creates a file with so many records that every page in the middle contains records.
 void MakeFullFile(const std::string& path) {
     CompanyFile::Create(path);
     RollbackOnExit transaction;
@@ -116,7 +116,7 @@ void MakeFullFile(const std::string& path) {
     CompanyFile::Close();
 }
 
-TEST_F(Files, WithDamageSaySoWhenItIsRead) {
+TEST_F(Files, ReportDamageWhenItIsRead) {
     MakeFullFile(path);
     const auto size = static_cast<std::streamoff>(std::filesystem::file_size(path));
     std::fstream file(path, std::ios::binary | std::ios::in | std::ios::out);
@@ -130,23 +130,23 @@ TEST_F(Files, WithDamageSaySoWhenItIsRead) {
     std::uint32_t last = 0;
     try {
         for (std::uint32_t at = 0; (at = Samples().LoadNext(at, record)) != 0;) last = at;
-        ADD_FAILURE() << "nobody noticed";
+        ADD_FAILURE() << "the damage was not detected";
     } catch (const StoreError& error) {
         EXPECT_EQ(error.GetKind(), StoreError::Kind::Damaged);
         EXPECT_STREQ(error.what(), "The company file is damaged. Restore a backup copy.");
     }
-    EXPECT_GT(last, 500u); // what stands before the damage can be read
+    EXPECT_GT(last, 500u); // records before the damage can be read
     EXPECT_NE(opened.CheckIntegrity(), "");
 }
 
-TEST_F(Files, ThatWereCutOffAreRefused) {
+TEST_F(Files, ThatAreTruncatedAreRefused) {
     MakeFullFile(path);
     std::filesystem::resize_file(path, 6000);
     EXPECT_EQ(Refusal(path, StoreError::Kind::Damaged),
               "The company file \"Our Company.pay\" is damaged. Restore a backup copy.");
 }
 
-TEST_F(Files, WithAValueThatNobodyStoredAreDamaged) {
+TEST_F(Files, WithAnOutOfRangeValueAreDamaged) {
     CompanyFile::Create(path);
     Samples().Insert({});
     SampleRecord record;
@@ -167,11 +167,11 @@ TEST_F(Files, OfANewerVersionAreRefusedUntouched) {
 }
 
 TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
-    static std::vector<std::int32_t> asked;
+    static std::vector<std::int32_t> versions;
     static bool fails = false;
     static const bool registered = [] {
         CompanyFile::OnOldVersion([](std::int32_t version) {
-            asked.push_back(version);
+            versions.push_back(version);
             SampleRecord record;
             record.name = "converted";
             Samples().Insert(record);
@@ -180,7 +180,7 @@ TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
         return true;
     }();
     ASSERT_TRUE(registered);
-    asked.clear();
+    versions.clear();
 
     CompanyFile::Create(path);
     Samples().Insert({});
@@ -194,54 +194,54 @@ TEST_F(Files, OfAnOlderVersionAreConvertedWholeOrNotAtAll) {
     EXPECT_EQ(Refusal(path, StoreError::Kind::Refused), "The file stays as it is.");
     fails = false;
     EXPECT_EQ(CompanyFile::Open(path).StoredVersion(), 699);
-    EXPECT_EQ(asked, (std::vector{699, 699}));
+    EXPECT_EQ(versions, (std::vector{699, 699}));
     EXPECT_EQ(Samples().Count(), 2u);
     SampleRecord record;
-    EXPECT_TRUE(Samples().Load(1, record)); // what was not there reads as in a new record
+    EXPECT_TRUE(Samples().Load(1, record)); // added columns have their default values
     EXPECT_TRUE(Samples().Equal(record, {}));
     EXPECT_EQ(Statement("SELECT 1 FROM sqlite_schema WHERE name = 'sample_by_name'").Step(), true);
 
     CompanyFile::Open(path);
-    EXPECT_EQ(asked.size(), 2u);
+    EXPECT_EQ(versions.size(), 2u);
 }
 
-// Both find the old version, one after the other may convert it.
+// Both processes find the old version, but only the first may convert the file.
 TEST_F(Files, AreConvertedOnceWhenTwoOpenThem) {
     CompanyFile::Create(path);
     RunSql("UPDATE property SET value = 'old' WHERE name = 'schema'");
     RunSql("PRAGMA user_version = 699");
     CompanyFile::Close();
     OtherUser first, second;
-    for (OtherUser* user : {&first, &second}) user->Ask("convert");
-    first.Tell("open Anna " + path);
-    second.Tell("open Bert " + path);
-    EXPECT_EQ(first.Ask("count"), "yes");
-    EXPECT_EQ(second.Ask("count"), "yes");
+    for (OtherUser* user : {&first, &second}) user->Request("convert");
+    first.Send("open Anna " + path);
+    second.Send("open Bert " + path);
+    EXPECT_EQ(first.Request("count"), "yes");
+    EXPECT_EQ(second.Request("count"), "yes");
     CompanyFile::Open(path);
     EXPECT_EQ(Samples().Count(), 1u);
 }
 
-// Nothing needs to be written then, so nobody waits for the other one.
+// Opening an up-to-date file writes nothing, so it does not wait for the other user.
 TEST_F(Files, OpenWhileAnotherUserChangesThem) {
     CompanyFile::Create(path);
     OtherUser other;
-    ASSERT_EQ(other.Ask("open Bert " + path), "yes");
-    ASSERT_EQ(other.Ask("begin"), "yes");
+    ASSERT_EQ(other.Request("open Bert " + path), "yes");
+    ASSERT_EQ(other.Request("begin"), "yes");
     for (int i = 0; i < 3; ++i) CompanyFile::Open(path);
-    EXPECT_EQ(other.Ask("end"), "yes");
+    EXPECT_EQ(other.Request("end"), "yes");
 }
 
-TEST_F(Files, ToBeBroughtUpToDateWaitForTheOthers) {
+TEST_F(Files, UpgradeWaitsForOtherWriters) {
     CompanyFile::Create(path);
     OtherUser other;
-    ASSERT_EQ(other.Ask("open Bert " + path), "yes");
+    ASSERT_EQ(other.Request("open Bert " + path), "yes");
     RunSql("UPDATE property SET value = 'old' WHERE name = 'schema'");
-    ASSERT_EQ(other.Ask("begin"), "yes");
-    other.Tell("endlater");
+    ASSERT_EQ(other.Request("begin"), "yes");
+    other.Send("endlater");
     EXPECT_NE(CompanyFile::Open(path).GetProperty("schema"), "old");
 }
 
-// What opening reads must not grow with the company.
+// The number of pages read on opening must not grow with the company.
 TEST_F(Files, OpenAsFastWithManyRecords) {
     const auto pagesRead = [&] {
         CompanyFile::Open(path);
@@ -265,24 +265,24 @@ TEST_F(Files, ShowWhatOthersHaveStoredAtOnce) {
     SampleRecord record;
     for (int i = 0; i < 30; ++i) Samples().Insert(record);
     OtherUser other;
-    other.Ask("open Bert " + path);
+    other.Request("open Bert " + path);
 
     std::uint32_t at = 0;
     for (int i = 0; i < 10; ++i) at = Samples().LoadNext(at, record); // has read ahead
     EXPECT_TRUE(Samples().Load(3, record));
     EXPECT_EQ(record.name, "");
-    ASSERT_EQ(other.Ask("rename"), "yes");
+    ASSERT_EQ(other.Request("rename"), "yes");
     EXPECT_EQ(Samples().LoadNext(at, record), 11u);
     EXPECT_EQ(record.name, "changed");
     EXPECT_TRUE(Samples().Load(3, record));
     EXPECT_EQ(record.name, "changed");
 
-    // But not while a snapshot keeps the old state; what it showed is forgotten with it.
+    // A snapshot keeps the old state, and records cached during it are dropped when it ends.
     RunSql("UPDATE sample SET name = 'old'");
     {
         const StoreSnapshot snapshot;
         EXPECT_TRUE(Samples().Load(2, record));
-        ASSERT_EQ(other.Ask("rename"), "yes");
+        ASSERT_EQ(other.Request("rename"), "yes");
         for (const std::uint32_t number : {2u, 3u, 3u}) {
             EXPECT_TRUE(Samples().Load(number, record));
             EXPECT_EQ(record.name, "old");

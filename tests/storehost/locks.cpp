@@ -20,37 +20,37 @@ int KernelLocks(int file, off_t first, off_t last) {
     return 1 + KernelLocks(file, first, lock.l_start - 1) + KernelLocks(file, lock.l_start + lock.l_len, last);
 }
 
-TEST_F(Locks, AreRefusedWithTheHoldersNameUntilHeDies) {
+TEST_F(Locks, AreRefusedWithTheHoldersNameUntilItsProcessDies) {
     CompanyFile::Create(path, "Anna");
     OtherUser other;
-    ASSERT_EQ(other.Ask("open Bertrand " + path), "yes");
-    ASSERT_EQ(other.Ask("lock 2 18 7"), "yes");
+    ASSERT_EQ(other.Request("open Bertrand " + path), "yes");
+    ASSERT_EQ(other.Request("lock 2 18 7"), "yes");
 
     const LockAnswer refused = TakeLock({LockKind::ListElement, 18, 7});
     EXPECT_FALSE(refused.hold);
-    EXPECT_EQ(refused.status, 3);
+    EXPECT_EQ(refused.status, lockHeldElsewhere);
     EXPECT_EQ(refused.holder, other.Process());
     EXPECT_EQ(refused.holderName, "Bertrand");
 
     const LockAnswer ours = TakeLock({LockKind::Payroll, 0, 0});
     EXPECT_TRUE(ours.hold);
-    EXPECT_EQ(other.Ask("lock 6 0 0"), "no 3 Anna");
+    EXPECT_EQ(other.Request("lock 6 0 0"), "no 3 Anna");
 
     other.Kill();
     EXPECT_TRUE(TakeLock({LockKind::ListElement, 18, 7}).hold);
-    EXPECT_EQ(LockHolderName(refused.holder), "Bertrand"); // a message that is shown late still names him
+    EXPECT_EQ(LockHolderName(refused.holder), "Bertrand"); // a message that is shown late still names the holder
 }
 
-// Neighbours of a thing, and numbers at the ends of their ranges.
-TEST_F(Locks, OfTwoThingsNeverMeet) {
+// Tests neighbouring keys, and numbers at the ends of their ranges.
+TEST_F(Locks, WithDifferentKeysNeverConflict) {
     CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
-    for (const char* thing :
+    other.Request("open Bert " + path);
+    for (const char* key :
          {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1", "5 0 52"}) {
-        ASSERT_EQ(other.Ask(std::string("lock ") + thing), "yes");
+        ASSERT_EQ(other.Request(std::string("lock ") + key), "yes");
     }
-    for (const LockThing& thing : std::vector<LockThing>{
+    for (const LockThing& key : std::vector<LockThing>{
              {LockKind::Record, 4144, 1001},
              {LockKind::Record, 4145, 1000},
              {LockKind::ListElement, 2, 0},
@@ -60,119 +60,119 @@ TEST_F(Locks, OfTwoThingsNeverMeet) {
              {LockKind::List, 3, 0},
              {LockKind::Transaction, 0, 52},
              {LockKind::Feature, 0, 1}}) {
-        EXPECT_TRUE(TakeLock(thing).hold) << static_cast<int>(thing.kind) << ' ' << thing.group << ' ' << thing.record;
+        EXPECT_TRUE(TakeLock(key).hold) << static_cast<int>(key.kind) << ' ' << key.group << ' ' << key.record;
     }
 }
 
 // The kernel walks its whole list of a file's locks at each call, so that list must stay short.
-TEST_F(Locks, OnManyThingsAllHoldAndCostTheKernelNothing) {
+TEST_F(Locks, OnManyKeysUseOnlyTwoKernelLocks) {
     CompanyFile::Create(path);
     CompanyFile::Close();
     OtherUser first, second;
-    first.Ask("open Anna " + path);
-    ASSERT_EQ(first.Ask("lockmany 0 6000"), "6000"); // more than the table's first level has room for
+    first.Request("open Anna " + path);
+    ASSERT_EQ(first.Request("lockmany 0 6000"), "6000"); // more than fit in the table's first level
     const int file = open((path + ".lock").c_str(), O_RDWR);
     EXPECT_EQ(KernelLocks(file, 0, std::numeric_limits<off_t>::max() - 1), 2); // seat and ticket
     close(file);
 
-    second.Ask("open Bert " + path);
-    EXPECT_EQ(second.Ask("lockmany 0 6000"), "0");
-    EXPECT_EQ(second.Ask("lockmany 1 6000"), "6000");
-    first.Ask("free");
-    EXPECT_EQ(first.Ask("lockmany 1 6000"), "0"); // found behind the entries that are free now
-    EXPECT_EQ(second.Ask("lockmany 0 6000"), "6000");
+    second.Request("open Bert " + path);
+    EXPECT_EQ(second.Request("lockmany 0 6000"), "0");
+    EXPECT_EQ(second.Request("lockmany 1 6000"), "6000");
+    first.Request("free");
+    EXPECT_EQ(first.Request("lockmany 1 6000"), "0"); // found after the entries that are free now
+    EXPECT_EQ(second.Request("lockmany 0 6000"), "6000");
 }
 
 // The second process takes the seat of the killed one, which may have been in the middle of changing the table.
-TEST_F(Locks, OfAKilledProcessPassToNobodyAndOthersKeepTheirs) {
+TEST_F(Locks, OfAKilledProcessAreFreedAndOthersAreKept) {
     CompanyFile::Create(path, "Anna");
     const LockHold ours = TakeLock({LockKind::Payroll, 0, 0}).hold;
     for (int round = 0; round < 3; ++round) {
         OtherUser killed, next;
-        killed.Ask("open Bert " + path);
-        ASSERT_EQ(killed.Ask("lock 5 0 52"), "yes");
-        ASSERT_EQ(killed.Ask("churn"), "yes");
+        killed.Request("open Bert " + path);
+        ASSERT_EQ(killed.Request("lock 5 0 52"), "yes");
+        ASSERT_EQ(killed.Request("churn"), "yes");
         EXPECT_EQ(TakeLock({LockKind::Feature, 0, 52}).holderName, "Bert");
         killed.Kill();
-        next.Ask("open Carl " + path);
+        next.Request("open Carl " + path);
         EXPECT_TRUE(TakeLock({LockKind::Feature, 0, 52}).hold);
-        EXPECT_EQ(next.Ask("lockmany 1 500"), "500");
-        EXPECT_EQ(next.Ask("lock 6 0 0"), "no 3 Anna");
+        EXPECT_EQ(next.Request("lockmany 1 500"), "500");
+        EXPECT_EQ(next.Request("lock 6 0 0"), "no 3 Anna");
         EXPECT_EQ(TakeLock({LockKind::Transaction, 0, 1}).holderName, "Carl");
     }
 }
 
-TEST_F(Locks, HoldOnAFullDisk) {
+TEST_F(Locks, WorkOnAFullDisk) {
     CompanyFile::Create(path, "Anna");
     const LockHold ours = TakeLock({LockKind::Payroll, 0, 0}).hold;
     OtherUser other;
-    other.Ask("open Bert " + path);
-    ASSERT_EQ(other.Ask("limit 0"), "yes");
-    EXPECT_EQ(other.Ask("lock 6 0 0"), "no 3 Anna");
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "yes");
+    other.Request("open Bert " + path);
+    ASSERT_EQ(other.Request("limit 0"), "yes");
+    EXPECT_EQ(other.Request("lock 6 0 0"), "no 3 Anna");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "yes");
     EXPECT_EQ(TakeLock({LockKind::Transaction, 0, 5}).holderName, "Bert");
-    other.Ask("free");
+    other.Request("free");
     EXPECT_TRUE(TakeLock({LockKind::Transaction, 0, 5}).hold);
 }
 
 TEST_F(Locks, DoNotWaitForAWriter) {
     CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
-    ASSERT_EQ(other.Ask("begin"), "yes");
+    other.Request("open Bert " + path);
+    ASSERT_EQ(other.Request("begin"), "yes");
     EXPECT_TRUE(TakeLock({LockKind::Transaction, 0, 5}).hold);
 }
 
 TEST_F(Locks, CountWithinOneProcess) {
     CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
-    const LockThing thing{LockKind::Transaction, 0, 5};
-    LockHold first = TakeLock(thing).hold;
-    LockHold second = TakeLock(thing).hold;
-    EXPECT_EQ(HeldLocks(), (std::vector{thing, thing}));
+    other.Request("open Bert " + path);
+    const LockThing key{LockKind::Transaction, 0, 5};
+    LockHold first = TakeLock(key).hold;
+    LockHold second = TakeLock(key).hold;
+    EXPECT_EQ(HeldLocks(), (std::vector{key, key}));
     first.Release();
     first.Release();
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "no 3 Admin");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "no 3 Admin");
     second = LockHold();
     EXPECT_TRUE(HeldLocks().empty());
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "yes");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "yes");
 }
 
-TEST_F(Locks, FreedInATransactionStayUntilItIsStored) {
+TEST_F(Locks, ReleasedInATransactionAreKeptUntilTheCommit) {
     CompanyFile& file = CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
+    other.Request("open Bert " + path);
     file.Begin();
     file.Begin();
     TakeLock({LockKind::Transaction, 0, 5}).hold.Release();
     file.End();
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "no 3 Admin");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "no 3 Admin");
     LockHold again = TakeLock({LockKind::Transaction, 0, 5}).hold;
     file.End();
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "no 3 Admin");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "no 3 Admin");
     again.Release();
-    EXPECT_EQ(other.Ask("lock 4 0 5"), "yes");
+    EXPECT_EQ(other.Request("lock 4 0 5"), "yes");
 }
 
-// Whoever gets the lock reads what the last holder wrote.
-TEST_F(Locks, LetNoChangeGetLost) {
+// The next holder of a lock reads what the last holder wrote.
+TEST_F(Locks, PreventLostUpdates) {
     CompanyFile::Create(path);
     Samples().Insert({});
     OtherUser first, second;
     for (OtherUser* other : {&first, &second}) {
-        other->Ask("open Bert " + path);
-        other->Tell("countup 60");
+        other->Request("open Bert " + path);
+        other->Send("countup 60");
     }
     CountTogether(60);
-    EXPECT_EQ(first.Ask("count"), "yes");
-    EXPECT_EQ(second.Ask("count"), "yes");
+    EXPECT_EQ(first.Request("count"), "yes");
+    EXPECT_EQ(second.Request("count"), "yes");
     SampleRecord record;
     Samples().Load(1, record);
     EXPECT_EQ(record.big, 180);
 }
 
-TEST_F(Locks, OfAClosedFileFreeNothingInTheNext) {
+TEST_F(Locks, OfAClosedFileReleaseNothingAfterReopening) {
     CompanyFile::Create(path);
     LockHold old = TakeLock({LockKind::Feature, 0, 52}).hold;
     CompanyFile::Close();
@@ -183,16 +183,16 @@ TEST_F(Locks, OfAClosedFileFreeNothingInTheNext) {
     const LockHold held = TakeLock({LockKind::Feature, 0, 52}).hold;
     old.Release();
     OtherUser other;
-    other.Ask("open Bert " + path);
-    EXPECT_EQ(other.Ask("lock 5 0 52"), "no 3 Admin");
+    other.Request("open Bert " + path);
+    EXPECT_EQ(other.Request("lock 5 0 52"), "no 3 Admin");
 }
 
 TEST_F(Locks, CanBeRefusedByATest) {
     CompanyFile::Create(":memory:");
-    Refuse(StoreOperation::Lock, {.record = 7, .lock = LockKind::ListElement, .group = 18}, 2, 3, 1);
+    Refuse(StoreOperation::Lock, {.record = 7, .lock = LockKind::ListElement, .group = 18}, 2, lockHeldElsewhere, 1);
     EXPECT_TRUE(TakeLock({LockKind::ListElement, 18, 7}).hold);
     EXPECT_TRUE(TakeLock({LockKind::ListElement, 2, 7}).hold);
-    EXPECT_EQ(TakeLock({LockKind::ListElement, 18, 7}).status, 3);
+    EXPECT_EQ(TakeLock({LockKind::ListElement, 18, 7}).status, lockHeldElsewhere);
     EXPECT_FALSE(TakeLock({LockKind::ListElement, 18, 7}).hold);
     EXPECT_TRUE(TakeLock({LockKind::ListElement, 18, 7}).hold);
 }

@@ -30,19 +30,19 @@ constexpr const char* childMark = "STORE_CHILD";
 
 std::string YesNo(bool yes) { return yes ? "yes" : "no"; }
 
-std::string Lock(std::istringstream& words, std::vector<LockHold>& holds) {
+std::string Lock(std::istringstream& arguments, std::vector<LockHold>& holds) {
     std::uint32_t kind = 0, group = 0, record = 0;
-    words >> kind >> group >> record;
-    LockAnswer answer = TakeLock({static_cast<LockKind>(kind), static_cast<std::uint16_t>(group), record});
-    if (!answer.hold) return "no " + std::to_string(answer.status) + " " + answer.holderName;
-    holds.push_back(std::move(answer.hold));
+    arguments >> kind >> group >> record;
+    LockAnswer result = TakeLock({static_cast<LockKind>(kind), static_cast<std::uint16_t>(group), record});
+    if (!result.hold) return "no " + std::to_string(result.status) + " " + result.holderName;
+    holds.push_back(std::move(result.hold));
     return "yes";
 }
 
-// Every second transaction from the first one on; returns how many of them it got.
-std::string LockMany(std::istringstream& words, std::vector<LockHold>& holds) {
+// Locks every second transaction from `first` on, and returns how many locks it got.
+std::string LockMany(std::istringstream& arguments, std::vector<LockHold>& holds) {
     std::uint32_t first = 0, count = 0, got = 0;
-    words >> first >> count;
+    arguments >> first >> count;
     for (std::uint32_t i = 0; i < count; ++i) {
         if (holds.emplace_back(TakeLock({LockKind::Transaction, 0, first + 2 * i}).hold)) ++got;
     }
@@ -52,15 +52,15 @@ std::string LockMany(std::istringstream& words, std::vector<LockHold>& holds) {
 std::string LockAndFreeForEver() {
     for (;;) {
         std::vector<LockHold> holds;
-        std::istringstream words("1 500");
-        LockMany(words, holds);
+        std::istringstream arguments("1 500");
+        LockMany(arguments, holds);
     }
 }
 
-std::string Insert(std::istringstream& words) {
+std::string Insert(std::istringstream& arguments) {
     int count = 0;
     std::size_t size = 0;
-    words >> count >> size;
+    arguments >> count >> size;
     SampleRecord record;
     record.name = std::string(size, 'x');
     for (int i = 0; i < count; ++i) {
@@ -69,7 +69,7 @@ std::string Insert(std::istringstream& words) {
     return "yes";
 }
 
-// Two records in each transaction, over and over: whoever looks finds an even number.
+// Keeps inserting two records per transaction, so the stored count must always be even.
 std::string PairsForEver() {
     for (SampleRecord record;;) {
         RollbackOnExit transaction;
@@ -80,9 +80,9 @@ std::string PairsForEver() {
     }
 }
 
-std::string CountUp(std::istringstream& words) {
+std::string CountUp(std::istringstream& arguments) {
     int times = 0;
-    words >> times;
+    arguments >> times;
     CountTogether(times);
     return "yes";
 }
@@ -96,38 +96,38 @@ std::string ConvertSlowly() {
     return "yes";
 }
 
-std::string LimitFiles(std::istringstream& words) {
+std::string LimitFiles(std::istringstream& arguments) {
     rlimit limit{};
-    words >> limit.rlim_cur;
+    arguments >> limit.rlim_cur;
     limit.rlim_max = limit.rlim_cur;
     std::signal(SIGXFSZ, SIG_IGN);
     return YesNo(setrlimit(RLIMIT_FSIZE, &limit) == 0);
 }
 
 std::string Do(const std::string& command, std::vector<LockHold>& holds) {
-    std::istringstream words(command);
+    std::istringstream arguments(command);
     std::string verb, path, user;
-    words >> verb;
-    if (verb == "open" && words >> user && std::getline(words >> std::ws, path)) {
+    arguments >> verb;
+    if (verb == "open" && arguments >> user && std::getline(arguments >> std::ws, path)) {
         return CompanyFile::Open(path, user), "yes";
     }
     if (verb == "close") return CompanyFile::Close(), "yes";
-    if (verb == "lock") return Lock(words, holds);
-    if (verb == "lockmany") return LockMany(words, holds);
+    if (verb == "lock") return Lock(arguments, holds);
+    if (verb == "lockmany") return LockMany(arguments, holds);
     if (verb == "churn") return WriteLine(childLine, "yes"), LockAndFreeForEver();
     if (verb == "free") return holds.clear(), "yes";
     if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
     if (verb == "end") return YesNo(CompanyFile::Active()->End());
     if (verb == "endlater") return std::this_thread::sleep_for(1500ms), YesNo(CompanyFile::Active()->End());
-    if (verb == "impatient") return ActiveDatabase()->patience = 20ms, "yes";
-    if (verb == "patient") return ActiveDatabase()->patience = 5min, "yes";
-    if (verb == "insert") return Insert(words);
+    if (verb == "shorttimeout") return ActiveDatabase()->patience = 20ms, "yes";
+    if (verb == "longtimeout") return ActiveDatabase()->patience = 5min, "yes";
+    if (verb == "insert") return Insert(arguments);
     if (verb == "count") return std::to_string(Samples().Count());
     if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";
     if (verb == "convert") return ConvertSlowly();
-    if (verb == "countup") return CountUp(words);
+    if (verb == "countup") return CountUp(arguments);
     if (verb == "pairs") return PairsForEver();
-    if (verb == "limit") return LimitFiles(words);
+    if (verb == "limit") return LimitFiles(arguments);
     if (verb == "nobody") return YesNo(setgid(65534) == 0 && setuid(65534) == 0);
     return "unknown command";
 }
@@ -145,7 +145,7 @@ void CountTogether(int times) {
     }
 }
 
-// Not a test: what the other process runs.
+// Not a test: the main loop of the other process.
 TEST(OtherUser, DISABLED_Works) {
     if (!std::getenv(childMark)) GTEST_SKIP();
     Samples();
@@ -182,10 +182,10 @@ OtherUser::~OtherUser() {
     close(m_line);
 }
 
-void OtherUser::Tell(const std::string& command) { WriteLine(m_line, command); }
+void OtherUser::Send(const std::string& command) { WriteLine(m_line, command); }
 
-std::string OtherUser::Ask(const std::string& command) {
-    Tell(command);
+std::string OtherUser::Request(const std::string& command) {
+    Send(command);
     return ReadLine(m_line);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Another process that works on the same company file: this test program started again, doing what it is told.
+// Another process that works on the same company file: this test program started again, which executes commands.
 #include <sys/types.h>
 
 #include <string>
@@ -11,10 +11,10 @@ public:
     OtherUser(const OtherUser&) = delete;
     OtherUser& operator=(const OtherUser&) = delete;
 
-    // Sends a command and waits for the answer; "" when the process has died of it.
-    std::string Ask(const std::string& command);
-    void Tell(const std::string& command); // without waiting
-    void Kill();                           // as a crash would, and waits until it is gone
+    // Sends a command and returns the reply, or "" if the process has died.
+    std::string Request(const std::string& command);
+    void Send(const std::string& command); // without waiting
+    void Kill();                           // simulates a crash, and waits for the process to end
     pid_t Process() const { return m_process; }
 
 private:
@@ -22,5 +22,5 @@ private:
     int m_line = -1;
 };
 
-// Adds one to the first record so many times, each time under its lock; the other process does the same.
+// Increments the first record `times` times, each time under its lock; the other process does the same.
 void CountTogether(int times);

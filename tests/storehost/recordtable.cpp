@@ -38,10 +38,10 @@ SampleRecord Full() {
     return record;
 }
 
-TEST_F(RecordTables, WhatIsStoredComesBack) {
+TEST_F(RecordTables, RecordsRoundTrip) {
     for (const SampleRecord& record : {Full(), SampleRecord{}}) {
         const std::uint32_t number = Samples().Insert(record);
-        SampleRecord back = Full(); // nothing of what stood there may stay
+        SampleRecord back = Full(); // every old value must be overwritten
         ASSERT_TRUE(Samples().Load(number, back));
         EXPECT_TRUE(Samples().Equal(record, back));
         EXPECT_EQ(back.code, record.code);
@@ -69,7 +69,7 @@ TEST_F(RecordTables, StoreOnlyWhatHasChanged) {
     EXPECT_FALSE(Samples().Update(number + 1, before, ours));
 }
 
-TEST_F(RecordTables, MergeWhatTwoHaveChanged) {
+TEST_F(RecordTables, MergeTheChangesOfTwoUsers) {
     const SampleRecord before = Full();
     SampleRecord mine = before, fresh = before;
     mine.name = "mine";
@@ -88,7 +88,7 @@ TEST_F(RecordTables, NumbersAreNotUsedAgain) {
     EXPECT_EQ(Samples().Last(), 0u);
     EXPECT_EQ(Samples().Insert({}), 1u);
     EXPECT_EQ(Samples().Insert({}, 7), 7u);
-    EXPECT_EQ(Samples().Insert({}, 7), 0u); // taken
+    EXPECT_EQ(Samples().Insert({}, 7), 0u); // the number is in use
     EXPECT_NE(CompanyFile::LastError(), "");
     EXPECT_TRUE(Samples().Delete(7));
     EXPECT_FALSE(Samples().Delete(7));
@@ -98,7 +98,7 @@ TEST_F(RecordTables, NumbersAreNotUsedAgain) {
 }
 
 // 300 records are more than any walk reads ahead.
-TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
+TEST_F(RecordTables, WalksNestAndSeeTheirOwnChanges) {
     for (int i = 1; i <= 300; ++i) {
         SampleRecord record;
         record.big = i;
@@ -118,10 +118,10 @@ TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
     EXPECT_EQ(steps, 100);
     EXPECT_EQ(sum, 5 * 300 * 301 / 2);
 
-    // Behind the walk's place and before it.
-    std::vector<std::uint32_t> met;
+    // Changes records on both sides of the walk's position.
+    std::vector<std::uint32_t> visited;
     for (std::uint32_t at = 0; (at = Samples().LoadNext(at, outer)) != 0;) {
-        met.push_back(at);
+        visited.push_back(at);
         if (at == 100) RunSql("DELETE FROM sample WHERE rec BETWEEN 100 AND 295");
         if (at == 298) Samples().Insert({});
         if (at == 299) {
@@ -130,8 +130,8 @@ TEST_F(RecordTables, WalksNestAndMeetTheirOwnChanges) {
             EXPECT_EQ(Samples().LoadNext(at, inner), 0u);
         }
     }
-    EXPECT_EQ(met.size(), 106u);
-    EXPECT_EQ(met.back(), 301u);
+    EXPECT_EQ(visited.size(), 106u);
+    EXPECT_EQ(visited.back(), 301u);
 }
 
 // Loads in ascending order read ahead too; a gap must stay a gap, and a change must show.
@@ -151,7 +151,7 @@ TEST_F(RecordTables, LoadInOrderWithGaps) {
     }
 }
 
-TEST_F(RecordTables, AnswerWithoutAFile) {
+TEST_F(RecordTables, FindAndStoreNothingWithoutAFile) {
     CompanyFile::Close();
     SampleRecord record;
     EXPECT_EQ(Samples().Insert(record), 0u);
@@ -180,7 +180,7 @@ TEST_F(RecordTables, CanBeRefusedByATest) {
     EXPECT_TRUE(Samples().Delete(1));
 }
 
-TEST_F(RecordTables, MadeLateAreThereToo) {
+TEST_F(RecordTables, RegisteredLateAreCreatedInTheOpenFile) {
     struct Late {
         std::string text;
     };

@@ -1,4 +1,4 @@
-// What a host transaction promises, tried with crashes and full disks.
+// The guarantees of host transactions, tested with crashes and full disks.
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
 #include "tests/storehost/folder.h"
@@ -36,7 +36,7 @@ TEST_F(Transactions, Nest) {
     Store("d");
     EXPECT_TRUE(file.End());
     EXPECT_EQ(Names(), "abcd");
-    file.Abort(); // also what ended well inside
+    file.Abort(); // also rolls back the inner transaction that committed
     EXPECT_EQ(Names(), "ab");
     Store("e");
     EXPECT_EQ(file.Depth(), 1);
@@ -51,61 +51,61 @@ TEST_F(Transactions, Nest) {
     EXPECT_EQ(Names(), "abe");
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(file.Begin());
-    EXPECT_TRUE(RollbackOnExit()); // undone at the end of its scope
+    EXPECT_TRUE(RollbackOnExit()); // rolled back at the end of its scope
     EXPECT_EQ(file.Depth(), 0);
 }
 
-TEST_F(Transactions, OfOneUserHoldUpTheOthersForAMoment) {
+TEST_F(Transactions, OfOneUserBlockOtherWriters) {
     CompanyFile& file = CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
+    other.Request("open Bert " + path);
     file.Begin();
     Store("a");
-    EXPECT_EQ(other.Ask("count"), "0");
-    other.Ask("impatient");
-    EXPECT_EQ(other.Ask("begin"), "no");
-    EXPECT_EQ(other.Ask("insert 1 1"), "Another user is changing the company file. Try again in a moment.");
+    EXPECT_EQ(other.Request("count"), "0");
+    other.Request("shorttimeout");
+    EXPECT_EQ(other.Request("begin"), "no");
+    EXPECT_EQ(other.Request("insert 1 1"), "Another user is changing the company file. Try again in a moment.");
 
-    other.Ask("patient");
-    other.Tell("insert 1 1"); // waits, and gets its turn
+    other.Request("longtimeout");
+    other.Send("insert 1 1"); // waits, and gets its turn
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_TRUE(file.End());
-    EXPECT_EQ(other.Ask("count"), "yes");
-    EXPECT_EQ(other.Ask("begin"), "2");
+    EXPECT_EQ(other.Request("count"), "yes");
+    EXPECT_EQ(other.Request("begin"), "2");
 }
 
 TEST_F(Transactions, WaitForAnotherUsersLongOne) {
     CompanyFile& file = CompanyFile::Create(path);
     OtherUser other;
-    other.Ask("open Bert " + path);
-    ASSERT_EQ(other.Ask("begin"), "yes");
-    other.Tell("endlater");
+    other.Request("open Bert " + path);
+    ASSERT_EQ(other.Request("begin"), "yes");
+    other.Send("endlater");
     EXPECT_TRUE(file.Begin());
 }
 
 // The process dies with thousands of changed pages already in the log.
-TEST_F(Transactions, OfACrashedProcessNeverHappened) {
+TEST_F(Transactions, OfACrashedProcessAreRolledBack) {
     CompanyFile::Create(path);
     Store("before");
     CompanyFile::Close();
     {
         OtherUser other;
-        other.Ask("open Bert " + path);
-        other.Ask("begin");
-        other.Ask("rename");
-        other.Ask("begin");
-        ASSERT_EQ(other.Ask("insert 5000 2000"), "yes");
-        other.Ask("end");
+        other.Request("open Bert " + path);
+        other.Request("begin");
+        other.Request("rename");
+        other.Request("begin");
+        ASSERT_EQ(other.Request("insert 5000 2000"), "yes");
+        other.Request("end");
         EXPECT_GT(std::filesystem::file_size(path + "-wal"), 1000000u);
         other.Kill();
     }
     CompanyFile& file = CompanyFile::Open(path);
     EXPECT_EQ(Names(), "before");
     EXPECT_EQ(file.CheckIntegrity(), "");
-    EXPECT_TRUE(file.Begin()); // nobody holds the file any more
+    EXPECT_TRUE(file.Begin()); // the write lock was released
 }
 
-TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
+TEST_F(Transactions, AreAtomicWheneverTheProcessDies) {
     CompanyFile::Create(path);
     CompanyFile::Close();
     std::mt19937 random(20240229);
@@ -113,8 +113,8 @@ TEST_F(Transactions, AreWholeWheneverTheProcessDies) {
     const auto isDone = [&](int rounds) { return rounds >= 1000 || (rounds >= 8 && last > 0); };
     for (int round = 0; !isDone(round); ++round) { // a busy machine may store nothing at first
         OtherUser other;
-        ASSERT_EQ(other.Ask("open Bert " + path), "yes");
-        other.Tell("pairs");
+        ASSERT_EQ(other.Request("open Bert " + path), "yes");
+        other.Send("pairs");
         std::this_thread::sleep_for(std::chrono::microseconds(std::uniform_int_distribution(1000, 60000)(random)));
         other.Kill();
         CompanyFile& file = CompanyFile::Open(path);
@@ -135,19 +135,19 @@ TEST_F(Transactions, OnAFullDiskLeaveTheFileAsItWas) {
     Store("before");
     CompanyFile::Close();
     OtherUser other;
-    other.Ask("open Bert " + path);
-    ASSERT_EQ(other.Ask("limit 500000"), "yes");
-    EXPECT_EQ(other.Ask("insert 1000 100000"), full); // each stored by itself
-    const std::string stored = other.Ask("count");
+    other.Request("open Bert " + path);
+    ASSERT_EQ(other.Request("limit 500000"), "yes");
+    EXPECT_EQ(other.Request("insert 1000 100000"), full); // one transaction for each insert
+    const std::string stored = other.Request("count");
 
-    // What was lost with the transaction is not followed by single writes of the rest.
-    other.Ask("begin");
-    other.Ask("begin");
-    EXPECT_EQ(other.Ask("insert 1000 100000"), full);
-    EXPECT_NE(other.Ask("insert 1 1"), "yes");
-    EXPECT_EQ(other.Ask("end"), "no");
-    EXPECT_EQ(other.Ask("end"), "no");
-    EXPECT_EQ(other.Ask("count"), stored);
+    // After SQLite has rolled back the transaction, its remaining writes must not be stored on their own.
+    other.Request("begin");
+    other.Request("begin");
+    EXPECT_EQ(other.Request("insert 1000 100000"), full);
+    EXPECT_NE(other.Request("insert 1 1"), "yes");
+    EXPECT_EQ(other.Request("end"), "no");
+    EXPECT_EQ(other.Request("end"), "no");
+    EXPECT_EQ(other.Request("count"), stored);
     other.Kill();
 
     CompanyFile& file = CompanyFile::Open(path);

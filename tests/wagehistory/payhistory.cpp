@@ -11,7 +11,7 @@ namespace {
 TEST(PayHistory, AddsARowEachTime) {
     CompanyFile::Create(":memory:");
     DMPayHistory::IDBPayHistory history;
-    history.SetPayrollHistoryTypeId(2);
+    history.SetPayrollHistoryTypeId(PayHistoryPayment);
     history.SetVxRecordNumberId(31);
     history.SetStatus("VXSent");
     ASSERT_TRUE(history.Add().Succeeded());
