@@ -96,8 +96,8 @@ void PlainEmployees(benchmark::State& state) {
 BENCHMARK(PlainEmployees)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
 // A quarter in the middle of the file's years.
-DateType32 QuarterStart() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 0); }
-DateType32 QuarterEnd() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, 1); }
+DateType32 QuarterStart() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, FirstDayOfPeriod); }
+DateType32 QuarterEnd() { return QuarterToDate(DateToQuarter(GetSystemDate()) - 4, LastDayOfPeriod); }
 
 constexpr ColumnId lineColumns[] = {Col::Line,     Col::Employee,           Col::PayItem, Col::Amount, Col::AmountState,
                                     Col::WageBase, Col::IncomeSubjectToTax, Col::Date};

@@ -108,14 +108,15 @@ const char* COnlinePayroll::GetVendorResponseSummary() const { return "Vendor Pa
 // --- patches
 
 bool COnlinePayroll::CheckForPatches(PatchAction action) {
-    if (Util::CompareStrings(ReadIniString(9901, 2, "Y"), "N", Util::CaseIgnored) == 0) return false;
+    if (Util::CompareStrings(ReadIniString(IniPayrollList, IniCheckForPatches, "Y"), "N", Util::CaseIgnored) == 0)
+        return false;
     switch (action) {
-    case AskForPatch: return CheckForPatch(1, 0, 0);
+    case AskForPatch: return CheckForPatch(1, PatchQuery, 0);
     case TellOfPatch:
-        if (!CheckForPatch(1, 0, 0)) return false;
+        if (!CheckForPatch(1, PatchQuery, 0)) return false;
         MessageContextContainer({HERE}).InfoMsgO(text::UpdateIsReady);
         return true;
-    case InstallPatch: return CheckForPatch(1, 1, 0) && VxQuit() == 1;
+    case InstallPatch: return CheckForPatch(1, PatchInstall, 0) && VxQuit() == 1;
     default: return false;
     }
 }

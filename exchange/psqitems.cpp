@@ -59,13 +59,13 @@ std::string SubscriptionNumber() {
 // How the company file is reached, for the service's support.
 std::string ConnectionText(DBMgr::IDBFileMgr& file) {
     std::string text;
-    if (file.GetKind() != 1) {
+    if (file.GetKind() != DBMgr::OldIndexFile) {
         Util::TString engine, name;
         std::int32_t number = 0;
         file.GetConnectionInfo(engine, name, number);
         text = Util::FormatText("FileInfo:%s:%s#%d", engine, name, number);
     }
-    if (file.GetServerMode() == 2) return text;
+    if (file.GetServerMode() == DBMgr::NoServer) return text;
     return Util::FormatText(
         "%s ServerInfo:%s:%s#%d", text, file.GetServerName(), file.GetServerAddress(), file.GetServerPort());
 }
@@ -164,7 +164,7 @@ bool CPayrollSignOnQueueItem::BuildRequest() {
         request->SetIPAddress(text(ConnectionText(*file)));
         request->SetVXUserName(text(DBMgr::IDBFileMgr::DecodeUserName(file->GetUserName())));
         char fileID[256] = {};
-        file->GetProperty(22, fileID, sizeof fileID);
+        file->GetProperty(DBMgr::FileIdProperty, fileID, sizeof fileID);
         request->SetUniqueFileID(text(fileID));
         request->SetOAuth2(text(PayrollStatus::GetOAuth2OfxTagValue(COfxPayrollQueue::GetTransferType())));
     }

@@ -68,7 +68,7 @@ DateType32 FindDate(DQEWrapper& query, ColumnId date, bool latest) {
 
 std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
     DBMgr::IDBFileMgr* file = DBMgr::DBManager::GetActiveFileMgr();
-    if (!out || !file || file->GetKind() == 1) return 0;
+    if (!out || !file || file->GetKind() == DBMgr::OldIndexFile) return 0;
     DateType32 payroll, other;
     {
         const CommitOnExit both; // one state of the file for the two questions

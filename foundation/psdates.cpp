@@ -64,7 +64,7 @@ DQEWrapper PaychecksAround(std::int32_t quarter) {
     query.SetTrans(RowKind::Paychecks);
     for (const ColumnId selected : {Col::Date, Col::View, Col::OnlineState, Col::EverSent, Col::ServiceId})
         query.SetSelect(selected);
-    query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterToDate(quarter - 2, 0));
+    query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterToDate(quarter - 2, FirstDayOfPeriod));
     query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
     query.SetSorting(Col::Date, DQE::Descending);
     query.SetSorting(Col::EverSent, DQE::Descending);
@@ -104,7 +104,7 @@ DateType32 GetOnTaxServiceDate() {
     DateType32 date;
     const CPayrollDynPrefs* preferences = GetPPayrollDynPrefs();
     const std::uint32_t since = preferences && TaxServiceIsActive() ? preferences->GetWendraDtActive() : 0;
-    if (since) date.Set(since, 1);
+    if (since) date.Set(since, LocalZone);
     return date;
 }
 
@@ -171,13 +171,13 @@ std::int32_t PSGetQuarterEditStatus(DateType32 date) {
 
 char* PSGetQuarterLabel(char* buffer, std::int32_t quarter) {
     if (!buffer) return nullptr;
-    const DateType32 first = QuarterToDate(quarter, 0);
+    const DateType32 first = QuarterToDate(quarter, FirstDayOfPeriod);
     const std::int32_t number = first.GetMonth() % 3 == 1 ? first.GetMonth() / 3 + 1 : 0;
     return std::strcpy(buffer, Util::FormatText("Q%d, %d", number, first.GetFullYear()).c_str());
 }
 
 bool FuturePayrollTxExist(DateType32 date) {
-    const DateType32 end = QuarterToDate(DateToQuarter(date), 1);
+    const DateType32 end = QuarterToDate(DateToQuarter(date), LastDayOfPeriod);
     const CDynamicPrefs* preferences = GetPDynPrefs();
     const WorkingDialog working(text::ScanningTransactions, preferences ? preferences->GetTotTargets() : 0);
 

@@ -23,7 +23,7 @@ namespace {
 // `item` is the entry of the service texts that holds the name.
 std::string SectionName(std::int16_t item) {
     const std::string section = ResourceText(textlist::Service.Entry(item)).str();
-    if (section.empty()) ErrorHandler(1816, {HERE}, 210, item, 1, 1);
+    if (section.empty()) ErrorHandler(1816, {HERE}, 210, item, 1, LogAndShowError);
     return section;
 }
 

@@ -46,7 +46,7 @@ std::uint16_t VXFedFilingStatusToOfxFederalFilingStatus(std::uint32_t status) {
     case 3: return 2;
     case 5: return 3;
     }
-    if (status != 0 && status <= 11) ErrorHandler(1801, {HERE}, 10000, 0, 1, 1);
+    if (status != 0 && status <= 11) ErrorHandler(1801, {HERE}, 10000, 0, 1, LogAndShowError);
     return 0;
 }
 

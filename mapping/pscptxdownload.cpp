@@ -390,6 +390,6 @@ bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
     case OEDirectDepositTx:
     case OEOtherDirectDepositTx:
     case OETransferTx: return true;
-    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, 1); return false;
+    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, LogAndShowError); return false;
     }
 }

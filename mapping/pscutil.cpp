@@ -68,7 +68,7 @@ DateType32 OfxPayrollDateTimeToVXDate(const OEDateTimeBase& date) {
 }
 
 std::int16_t DateToQuarterNumber(DateType32 date) {
-    const DateType32 first = QuarterToDate(DateToQuarter(date.IsZero() ? GetSystemDate() : date), 0);
+    const DateType32 first = QuarterToDate(DateToQuarter(date.IsZero() ? GetSystemDate() : date), FirstDayOfPeriod);
     return static_cast<std::int16_t>(first.GetMonth() % 3 == 1 ? (first.GetMonth() + 2) / 3 : 0);
 }
 

@@ -120,7 +120,7 @@ public:
 private:
     // What was written inside a host transaction isn't in the file when that was taken back.
     void DropTakenBack() {
-        const std::uint64_t now = TakeBacks();
+        const std::uint64_t now = RollbackCount();
         if (now == m_takeBacks) return;
         m_takeBacks = now;
         std::erase_if(m_services, [](const auto& known) {

@@ -70,7 +70,7 @@ std::string_view Code(FSFeature feature) { return Entry(codes, feature); }
 // The first question each time. Answers from a host transaction that was taken back are gone with it.
 bool IsSample() {
     static std::uint64_t seen = 0;
-    const std::uint64_t now = TakeBacks();
+    const std::uint64_t now = RollbackCount();
     if (now != seen) EmptyFeatureCaches();
     seen = now;
     if (isSample) return *isSample;

@@ -238,7 +238,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
 // One check for each agency and month that is over, written on the 15th of the next one.
 void Payroll::PayAgencies(DateType32 until) {
     for (const auto& [month, items] : m_owed) {
-        const DateType32 thru = MonthToDate(month, 1);
+        const DateType32 thru = MonthToDate(month, LastDayOfPeriod);
         const DateType32 date = DateAdd(thru, 15);
         if (until < date) continue;
         for (const std::int32_t agency : {m_company.treasury, m_company.state, m_company.insurer}) {

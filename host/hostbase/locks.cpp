@@ -9,8 +9,8 @@ std::int32_t retryDelay = 500;
 
 Util::TString WhoHasTheLock(const LockReturnInfoType& info) { return LockHolderName(info.holder); }
 
-LockHold TakeLock(const LockThing& key, LockReturnInfoType* info) {
-    LockAnswer result = TakeLock(key);
+LockHold TakeLock(const LockKey& key, LockReturnInfoType* info) {
+    LockResult result = TakeLock(key);
     if (!result.hold && info) *info = {result.status, result.holder, nullptr};
     return std::move(result.hold);
 }

@@ -28,7 +28,7 @@ inline constexpr std::int32_t RECORD_IN_USE = lockHeldElsewhere;
 Util::TString WhoHasTheLock(const LockReturnInfoType& info); // the holder's user name
 
 // If the lock is refused, returns an empty LockHold and stores the reason in `info`, which may be null.
-LockHold TakeLock(const LockThing& key, LockReturnInfoType* info);
+LockHold TakeLock(const LockKey& key, LockReturnInfoType* info);
 inline LockHold TakeTransLock(std::uint32_t transaction, LockReturnInfoType* info) {
     return TakeLock({LockKind::Transaction, 0, transaction}, info);
 }
@@ -124,7 +124,7 @@ public:
     EdListItemLock* Add(LockReturnInfoType* info, const EdListTag* list, std::uint32_t record) {
         if (!list) return nullptr;
         if (EdListItemLock* lock = Get(list->type, record)) return lock;
-        const LockThing key{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
+        const LockKey key{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
         return this->Keep(Number(list->type, record), {list->type, record, TakeLock(key, info)});
     }
     template <class Element>

@@ -21,8 +21,8 @@ std::vector<MoveReferences>& Movers() {
 }
 
 bool HoldsList(std::int32_t type) {
-    const LockThing list{LockKind::List, static_cast<std::uint16_t>(type), 0};
-    const std::vector<LockThing> held = HeldLocks();
+    const LockKey list{LockKind::List, static_cast<std::uint16_t>(type), 0};
+    const std::vector<LockKey> held = HeldLocks();
     return std::ranges::find(held, list) != held.end();
 }
 

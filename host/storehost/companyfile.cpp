@@ -323,7 +323,7 @@ void CompanyFile::Abort() {
     if (--database.depth == 0) NotifyIdle();
 }
 
-std::uint64_t TakeBacks() { return Database::rollbackCount; }
+std::uint64_t RollbackCount() { return Database::rollbackCount; }
 
 std::string CompanyFile::GuidOf(const std::string& path) {
     const Database* open = ActiveDatabase();

@@ -78,6 +78,6 @@ Database* ActiveDatabase();
 Database& OpenDatabase();
 
 // The number of rollbacks in this process. A cache of company data is stale when it has changed.
-std::uint64_t TakeBacks();
+std::uint64_t RollbackCount();
 
 #pragma GCC visibility pop

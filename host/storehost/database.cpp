@@ -46,7 +46,7 @@ int Database::WaitForOthers(void* self, int tries) {
     auto& database = *static_cast<Database*>(self);
     const auto now = std::chrono::steady_clock::now();
     if (tries == 0) database.m_waitingSince = now;
-    if (now - database.m_waitingSince > database.patience) return 0;
+    if (now - database.m_waitingSince > database.busyTimeout) return 0;
     std::this_thread::sleep_for(pollInterval);
     return 1;
 }

@@ -65,7 +65,7 @@ public:
 
     // How long a change waits for another user's. Writing a large payroll holds the file for many seconds, and a change
     // that gives up may be the confirmation of a send. Tests shorten the wait.
-    std::chrono::milliseconds patience = std::chrono::minutes(2);
+    std::chrono::milliseconds busyTimeout = std::chrono::minutes(2);
 
     // Starts watching the write-ahead log's index for commits of other processes. The file must be in WAL mode.
     void WatchOthers();

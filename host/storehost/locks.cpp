@@ -57,7 +57,7 @@ constexpr std::int32_t noProcess = 0, unknownProcess = -1;
 
 // Maps a key to a unique offset by packing kind, group and record side by side. Kinds count from 1, so that kind 0 is
 // left for the seats and the guard.
-off_t ByteOf(const LockThing& key) {
+off_t ByteOf(const LockKey& key) {
     return (static_cast<off_t>(key.kind) << 48) | (static_cast<off_t>(key.group) << 32) |
            static_cast<off_t>(key.record);
 }
@@ -71,8 +71,8 @@ struct LockFile {
     int file = -1; // the one descriptor: closing any other would free every lock of the process
     off_t ticket = 0;
     std::int32_t opening = 0; // counts the files opened, so that a late release frees no lock in a newer file
-    std::map<LockThing, Held> holds;
-    std::set<LockThing> ended; // the locks with count 0
+    std::map<LockKey, Held> holds;
+    std::set<LockKey> ended; // the locks with count 0
     std::map<std::int32_t, std::string>
         knownHolders; // users whose locks blocked us; they may be gone when a message names them
 };
@@ -237,7 +237,7 @@ void TakeSeat(const std::string& user) {
 
 // Returns false if the key is still locked. No guard is needed, since no other process writes an entry whose ticket is
 // locked.
-bool FreeKey(const LockThing& key) {
+bool FreeKey(const LockKey& key) {
     LockFile& locks = Locks();
     const off_t entry = locks.holds.at(key).entry;
     const bool freed = entry != 0 ? WriteAt(entry + off_t{offsetof(Entry, ticket)}, off_t{0})
@@ -247,7 +247,7 @@ bool FreeKey(const LockThing& key) {
 }
 
 // A lock that cannot be freed now is tried again whenever a host transaction has ended.
-void EndHold(const LockThing& key) {
+void EndHold(const LockKey& key) {
     LockFile& locks = Locks();
     const auto hold = locks.holds.find(key);
     if (hold == locks.holds.end() || --hold->second.count > 0) return;
@@ -257,7 +257,7 @@ void EndHold(const LockThing& key) {
 } // namespace
 
 struct LockHold::Token {
-    LockThing key;
+    LockKey key;
     std::int32_t opening;
     ~Token() {
         if (opening == Locks().opening) EndHold(key);
@@ -265,7 +265,7 @@ struct LockHold::Token {
 };
 
 struct LockTable {
-    static LockHold Hold(const LockThing& key) {
+    static LockHold Hold(const LockKey& key) {
         LockHold hold;
         ++Locks().holds[key].count;
         Locks().ended.erase(key);
@@ -283,21 +283,21 @@ void LockHold::Release() { m_token.reset(); }
 
 namespace {
 // The disk or network drive cannot provide locks; trying again does not help.
-LockAnswer Failed(int error) {
+LockResult Failed(int error) {
     const std::string reason = std::strerror(error);
     CompanyFile::Report({StoreError::Kind::Failed, "Nothing can be locked beside the company file: " + reason +
                                                        ". Check that its disk is a local one and has free space."});
-    LockAnswer result;
+    LockResult result;
     result.status = lockUnavailable;
     return result;
 }
 } // namespace
 
-LockAnswer TakeLock(const LockThing& key) {
-    LockAnswer result;
+LockResult TakeLock(const LockKey& key) {
+    LockResult result;
     if (!CompanyFile::Active()) return result;
     if (HasRefusals()) {
-        const StoreThing wanted{.record = key.record, .lock = key.kind, .group = key.group};
+        const StoreTarget wanted{.record = key.record, .lock = key.kind, .group = key.group};
         result.status = IsRefused(StoreOperation::Lock, wanted);
         if (result.status != 0) return result;
     }
@@ -318,8 +318,8 @@ LockAnswer TakeLock(const LockThing& key) {
     return result;
 }
 
-std::vector<LockThing> HeldLocks() {
-    std::vector<LockThing> held;
+std::vector<LockKey> HeldLocks() {
+    std::vector<LockKey> held;
     for (const auto& [key, hold] : Locks().holds) {
         held.insert(held.end(), static_cast<std::size_t>(hold.count), key);
     }

@@ -21,11 +21,11 @@ enum class LockKind : std::uint8_t {
 
 inline constexpr std::int32_t tablesPerFile = 4096;
 
-struct LockThing {
+struct LockKey {
     LockKind kind{};
     std::uint16_t group = 0;
     std::uint32_t record = 0;
-    auto operator<=>(const LockThing&) const = default;
+    auto operator<=>(const LockKey&) const = default;
 };
 
 // Owns one reference to a lock and releases it on destruction. Empty if the lock was refused.
@@ -49,17 +49,17 @@ private:
 inline constexpr std::int32_t lockUnavailable = 1; // the lock file cannot be used
 inline constexpr std::int32_t lockHeldElsewhere = 3;
 
-struct LockAnswer {
+struct LockResult {
     LockHold hold;            // empty if the lock was refused
     std::int32_t status = 0;  // why the lock was refused; 0 with an empty hold if no file is open
     std::int32_t holder = -1; // process ID
     std::string holderName;   // the user who holds the lock
 };
 
-LockAnswer TakeLock(const LockThing& key);
+LockResult TakeLock(const LockKey& key);
 
 // Returns the locks that this process holds, one entry for each LockHold.
-std::vector<LockThing> HeldLocks();
+std::vector<LockKey> HeldLocks();
 // Returns the user name of a process that has the company file open, "" for an unknown process.
 std::string LockHolderName(std::int32_t process);
 

@@ -7,7 +7,7 @@
 namespace {
 struct Refusal {
     StoreOperation operation;
-    StoreThing thing;
+    StoreTarget target;
     std::int32_t times;
     std::int32_t status;
     std::int32_t skip;
@@ -18,25 +18,25 @@ std::vector<Refusal>& Refusals() {
     return refusals;
 }
 
-bool Matches(const StoreThing& wanted, const StoreThing& thing) {
-    return (wanted.table.empty() || wanted.table == thing.table) &&
-           (wanted.record == 0 || wanted.record == thing.record) &&
-           (wanted.lock == LockKind{} || wanted.lock == thing.lock) &&
-           (wanted.group == 0 || wanted.group == thing.group);
+bool Matches(const StoreTarget& wanted, const StoreTarget& target) {
+    return (wanted.table.empty() || wanted.table == target.table) &&
+           (wanted.record == 0 || wanted.record == target.record) &&
+           (wanted.lock == LockKind{} || wanted.lock == target.lock) &&
+           (wanted.group == 0 || wanted.group == target.group);
 }
 } // namespace
 
-void Refuse(StoreOperation operation, const StoreThing& thing, std::int32_t times, std::int32_t status,
+void Refuse(StoreOperation operation, const StoreTarget& target, std::int32_t times, std::int32_t status,
             std::int32_t skip) {
-    if (times != 0) Refusals().push_back({operation, thing, times, status, skip});
+    if (times != 0) Refusals().push_back({operation, target, times, status, skip});
 }
 
 void ClearRefusals() { Refusals().clear(); }
 
-std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing) {
+std::int32_t IsRefused(StoreOperation operation, const StoreTarget& target) {
     auto& refusals = Refusals();
     for (auto refusal = refusals.begin(); refusal != refusals.end(); ++refusal) {
-        if (refusal->operation != operation || !Matches(refusal->thing, thing)) continue;
+        if (refusal->operation != operation || !Matches(refusal->target, target)) continue;
         if (refusal->skip > 0) {
             --refusal->skip;
             continue;

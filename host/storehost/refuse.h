@@ -10,7 +10,7 @@
 enum class StoreOperation : std::uint8_t { Lock, Read, Write, Begin, End };
 
 // Selects the operations that fail. An empty or zero member matches everything.
-struct StoreThing {
+struct StoreTarget {
     std::string table; // record table ("name", "trans" ...), "raw", "preference"
     std::uint32_t record = 0;
     LockKind lock{}; // for locks; `group` and `record` are those of the LockKey
@@ -18,14 +18,14 @@ struct StoreThing {
 };
 
 // Lets `skip` matching operations succeed, then makes the next `times` fail; with -1 they fail until ClearRefusals.
-void Refuse(StoreOperation operation, const StoreThing& thing = {}, std::int32_t times = 1,
+void Refuse(StoreOperation operation, const StoreTarget& target = {}, std::int32_t times = 1,
             std::int32_t status = lockHeldElsewhere, std::int32_t skip = 0);
 void ClearRefusals();
 // A status for Refuse that makes a preference access throw a standard exception.
 inline constexpr std::int32_t refuseByThrowing = -1;
 
 // Called before an operation. Returns 0 to proceed, or the status with which the operation must fail.
-std::int32_t IsRefused(StoreOperation operation, const StoreThing& thing);
+std::int32_t IsRefused(StoreOperation operation, const StoreTarget& target);
 // Whether any refusal is pending; saves calling IsRefused on hot paths.
 bool HasRefusals();
 

@@ -372,7 +372,7 @@ namespace {
 // The day before a period of whole months that ends there. A month that ends early takes its last day.
 DateType32 MonthsBefore(DateType32 end, std::int32_t months) {
     const std::int32_t month = DateToMonth(end) - months;
-    const DateType32 last = MonthToDate(month, 1);
+    const DateType32 last = MonthToDate(month, LastDayOfPeriod);
     if (IncDate(end).GetDay() == 1 || end.GetDay() > last.GetDay()) return last;
     return CreateDate(last.GetMonth(), end.GetDay(), last.GetYear());
 }

@@ -35,7 +35,7 @@ void Work(const std::filesystem::path& company, const std::string& user) {
     for (const char* other : users) {
         while (!std::filesystem::exists(ListOf(company, other))) std::this_thread::sleep_for(1ms);
     }
-    ActiveDatabase()->patience = 5min; // a change may wait long on a busy machine, and none may be refused
+    ActiveDatabase()->busyTimeout = 5min; // a change may wait long on a busy machine, and none may be refused
     for (std::uint32_t i = 1; i <= numbersEach; ++i, std::this_thread::sleep_for(1ms)) {
         taken << payroll.IncLocalNextPayCheckID() << '\n';
         const std::string round = std::to_string(i);

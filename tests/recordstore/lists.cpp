@@ -369,7 +369,7 @@ TEST_F(Lists, ANewRecordIsLockedUnderTheNumberItGets) {
     thing.SetName("a");
     ASSERT_TRUE(thing.WriteToDisk(WriteNew));
     ASSERT_EQ(HeldLocks().size(), 1u);
-    EXPECT_EQ(HeldLocks()[0], (LockThing{LockKind::ListElement, thingList, 1}));
+    EXPECT_EQ(HeldLocks()[0], (LockKey{LockKind::ListElement, thingList, 1}));
     EXPECT_TRUE(thing.IsValid());
     EXPECT_EQ(thing.IsNotNew(), 1);
     EXPECT_TRUE(CAbstractEdListElement::ExportableIDToRecNum(EdListTypeToList(thingList), 1, id));

@@ -26,13 +26,13 @@ TEST_F(Locks, AreRefusedWithTheHoldersNameUntilItsProcessDies) {
     ASSERT_EQ(other.Request("open Bertrand " + path), "yes");
     ASSERT_EQ(other.Request("lock 2 18 7"), "yes");
 
-    const LockAnswer refused = TakeLock({LockKind::ListElement, 18, 7});
+    const LockResult refused = TakeLock({LockKind::ListElement, 18, 7});
     EXPECT_FALSE(refused.hold);
     EXPECT_EQ(refused.status, lockHeldElsewhere);
     EXPECT_EQ(refused.holder, other.Process());
     EXPECT_EQ(refused.holderName, "Bertrand");
 
-    const LockAnswer ours = TakeLock({LockKind::Payroll, 0, 0});
+    const LockResult ours = TakeLock({LockKind::Payroll, 0, 0});
     EXPECT_TRUE(ours.hold);
     EXPECT_EQ(other.Request("lock 6 0 0"), "no 3 Anna");
 
@@ -50,7 +50,7 @@ TEST_F(Locks, WithDifferentKeysNeverConflict) {
          {"1 4144 1000", "2 2 4294967295", "2 3 0", "2 65535 4294967295", "3 0 0", "4 0 1", "5 0 52"}) {
         ASSERT_EQ(other.Request(std::string("lock ") + key), "yes");
     }
-    for (const LockThing& key : std::vector<LockThing>{
+    for (const LockKey& key : std::vector<LockKey>{
              {LockKind::Record, 4144, 1001},
              {LockKind::Record, 4145, 1000},
              {LockKind::ListElement, 2, 0},
@@ -127,7 +127,7 @@ TEST_F(Locks, CountWithinOneProcess) {
     CompanyFile::Create(path);
     OtherUser other;
     other.Request("open Bert " + path);
-    const LockThing key{LockKind::Transaction, 0, 5};
+    const LockKey key{LockKind::Transaction, 0, 5};
     LockHold first = TakeLock(key).hold;
     LockHold second = TakeLock(key).hold;
     EXPECT_EQ(HeldLocks(), (std::vector{key, key}));

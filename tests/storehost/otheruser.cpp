@@ -33,7 +33,7 @@ std::string YesNo(bool yes) { return yes ? "yes" : "no"; }
 std::string Lock(std::istringstream& arguments, std::vector<LockHold>& holds) {
     std::uint32_t kind = 0, group = 0, record = 0;
     arguments >> kind >> group >> record;
-    LockAnswer result = TakeLock({static_cast<LockKind>(kind), static_cast<std::uint16_t>(group), record});
+    LockResult result = TakeLock({static_cast<LockKind>(kind), static_cast<std::uint16_t>(group), record});
     if (!result.hold) return "no " + std::to_string(result.status) + " " + result.holderName;
     holds.push_back(std::move(result.hold));
     return "yes";
@@ -119,8 +119,8 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
     if (verb == "begin") return YesNo(CompanyFile::Active()->Begin());
     if (verb == "end") return YesNo(CompanyFile::Active()->End());
     if (verb == "endlater") return std::this_thread::sleep_for(1500ms), YesNo(CompanyFile::Active()->End());
-    if (verb == "shorttimeout") return ActiveDatabase()->patience = 20ms, "yes";
-    if (verb == "longtimeout") return ActiveDatabase()->patience = 5min, "yes";
+    if (verb == "shorttimeout") return ActiveDatabase()->busyTimeout = 20ms, "yes";
+    if (verb == "longtimeout") return ActiveDatabase()->busyTimeout = 5min, "yes";
     if (verb == "insert") return Insert(arguments);
     if (verb == "count") return std::to_string(Samples().Count());
     if (verb == "rename") return RunSql("UPDATE sample SET name = 'changed'"), "yes";
@@ -135,7 +135,7 @@ std::string Do(const std::string& command, std::vector<LockHold>& holds) {
 
 void CountTogether(int times) {
     while (times > 0) {
-        const LockAnswer lock = TakeLock({LockKind::ListElement, 1, 1});
+        const LockResult lock = TakeLock({LockKind::ListElement, 1, 1});
         if (!lock.hold) continue;
         SampleRecord before;
         Samples().Load(1, before);

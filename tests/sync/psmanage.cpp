@@ -240,7 +240,7 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
     const std::int64_t waiting = Waiting(), marked = Marked();
     const auto paycheck = static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1"));
     const struct {
-        StoreThing thing;
+        StoreTarget thing;
         const char* line;
     } cases[] = {
         {{.record = paycheck, .lock = LockKind::Transaction}, "Failed to acquire lock on Transaction, recnum="},

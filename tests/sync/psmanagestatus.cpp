@@ -119,7 +119,7 @@ TEST_F(ServiceAnswerTest, TheTaxServiceStartsOnItsDay) {
     OEString message;
     EXPECT_EQ(manager->UpdateTaxServiceStatus(&status, message), PSStatSuccess);
     DateType32 stored;
-    stored.Set(prefs.GetWendraDtActive(), 1);
+    stored.Set(prefs.GetWendraDtActive(), LocalZone);
     EXPECT_EQ(stored, DateType32(7, 1, 2024));
 
     status.SetDateActive(OEPayrollDateTime());
