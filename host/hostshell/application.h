@@ -25,7 +25,7 @@ struct SystemMetricsTag {
 SystemMetricsTag* VXGetSystemMetrics(); // stays valid for the life of the process
 Window GetVXFrameWind();
 
-enum PatchAction : std::int32_t { PatchQuery = 0, PatchInstall = 1 };
+enum HostPatchMode : std::int32_t { PatchQuery = 0, PatchInstall = 1 };
 
 // With PatchQuery, returns whether a patch is waiting. With PatchInstall, installs it; true then means that the program
 // must quit.
