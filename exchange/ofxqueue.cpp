@@ -310,7 +310,7 @@ bool COfxQueue::ProcessResponseBuffer(OEBuffer* reply) {
 }
 
 bool COfxQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus status, OEString& message) {
-    const bool readable = status == OEParseGood || status == OEParseUnknownLeft;
+    const bool readable = status == OEParseGood || status == OEParseUnknownSkipped;
     message = readable ? OEString() : OEUtility::ObjectToString(parser->GetFailingObject());
     if (SendPayrollErrorLogging()) {
         for (std::uint32_t i = 0; i < parser->GetNumException(); ++i)

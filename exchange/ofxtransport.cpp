@@ -58,7 +58,7 @@ struct FreeBlock {
 std::unique_ptr<OEBuffer> RunCompressor(const OEBuffer& in, decltype(&VXCompressor::Compress) operation) {
     const std::unique_ptr<void, FreeBlock> workArea(Util::GetMemoryManager()->Allocate(36312));
     const std::unique_ptr<VXCompressor, decltype(&VXCompressionFactory::DeleteCompressor)> compressor(
-        VXCompressionFactory::GetCompressor(1), &VXCompressionFactory::DeleteCompressor);
+        VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind), &VXCompressionFactory::DeleteCompressor);
     if (!workArea || !compressor) return nullptr;
     auto out = std::make_unique<OEBuffer>(0x10000, 0x80000);
     Stream stream{in, *out};

@@ -95,7 +95,7 @@ void PSSessionBase::BuildForm(FormWinTag* form) {
     const std::int32_t width = CA_GetAnimationWidth(data.animation);
     const std::int32_t room = area.right - area.left - width;
     const std::int32_t left = area.left + (room > 1 ? room / 2 : 0);
-    SetWindowPos(data.animation, {left, area.top, left + width, area.top + 95}, 0x40);
+    SetWindowPos(data.animation, {left, area.top, left + width, area.top + 95}, showWindowFlag);
 
     ResetProgressBar();
     m_form = form;
@@ -137,7 +137,7 @@ void PSSessionBase::RunInForm() {
 
 void PSSessionBase::CheckTimeoutForHiddenProgressDialog() {
     if (!m_hidden || Clock::Seconds() - m_startTime <= m_delayWaitTime) return;
-    if (m_formData) ShowWindow(m_formData->window, 5);
+    if (m_formData) ShowWindow(m_formData->window, showNormal);
     m_hidden = false;
 }
 

@@ -96,7 +96,7 @@ std::string StepUpPage() { // "" when no host is set
 
 bool COfxPayrollQueue::PSSessionSendRequest(PSStatusLog& log) {
     const PinForThisSend pin;
-    if (!OLPayrollCheckICConnection(1)) return false;
+    if (!OLPayrollCheckICConnection(ConnectIfOffline)) return false;
     PayrollKYBMFA::InitializeShowMFAForTrxType(m_type);
     COLSMessageHandler* const handler = m_sendManager ? m_sendManager->GetMessageHandler() : nullptr;
     if (GetSessionPin().IsEmpty() && !AskForPin(handler)) return false;

@@ -152,7 +152,7 @@ PSStatErrCode PSStatusLog::MapOENetToPSStat(OENetStatus status) {
 PSStatErrCode PSStatusLog::MapOEParseToPSStat(OEParseStatus status) {
     switch (status) {
     case OEParseGood:
-    case OEParseUnknownLeft: return PSStatSuccess;
+    case OEParseUnknownSkipped: return PSStatSuccess;
     case OEParseNoOfx: return PSStatReplyNotOfx;
     case OEParseCutOff: return PSStatReplyCutOff;
     case OEParseNoMemory: return PSStatParseNoMemory;

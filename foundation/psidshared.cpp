@@ -34,9 +34,8 @@ std::string ServiceUserID() {
 }
 
 bool HasFolder(const CSharedInfo& shared) {
-    constexpr std::uint32_t unreadable = 0xFFFFFFFF, folder = 0x10;
     const std::uint32_t attributes = FileAttributes(shared.GetFolder().c_str());
-    return (attributes != unreadable && (attributes & folder)) || CreateFolder(shared.GetFolder().c_str());
+    return (attributes != noAttributes && (attributes & folderAttribute)) || CreateFolder(shared.GetFolder().c_str());
 }
 
 // Tokens and next IDs use all 32 bits, and a token may have more.

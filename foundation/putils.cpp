@@ -53,7 +53,7 @@ CString Encode(const char* text, bool spacesAsPlus, std::int32_t rules) {
     return out;
 }
 
-ExternalResourceLoader wizardResources(8);
+ExternalResourceLoader wizardResources(ExternalResourceLoader::WizardForms);
 
 bool MayLaunchPayroll() {
     return FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 0, false) &&
@@ -132,9 +132,11 @@ Util::TString GetEmpIDDigits() {
     return id;
 }
 
-CString URLEncode(const char* text, bool spacesAsPlus) { return Encode(text, spacesAsPlus, 1); }
+CString URLEncode(const char* text, bool spacesAsPlus) { return Encode(text, spacesAsPlus, Util::UriKeepPlus); }
 
-CString URLEncodeSignature(const char* text, bool spacesAsPlus) { return Encode(text, spacesAsPlus, 2); }
+CString URLEncodeSignature(const char* text, bool spacesAsPlus) {
+    return Encode(text, spacesAsPlus, Util::UriEncodePlus);
+}
 
 bool SetValuePairsFromXML(ValuePairs& pairs, const char16_t* xml) {
     pairs.clear();
@@ -214,7 +216,7 @@ Picture GetCustomOrDefaultImage() {
         "Outkit_FunctionsInterface", Util::outkitFactory, Util::outkitLibrary, new Util::ArgumentPacket0P<void>);
     Picture picture = 0;
     try {
-        picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), 1);
+        picture = outkit->GetCustomOrDefaultImage(GetVXWinInstance(), Outkit_FunctionsInterface::PaystubImage);
     } catch (...) {
         Log::UnexpectedError("GetCustomOrDefaultImage");
     }

@@ -35,7 +35,8 @@ OEPayrollAmount VXBalTypeToOfxPayrollAmount(const BalType& amount) {
     std::uint32_t fraction = 0;
     BalKind kind = BalDollar;
     ExtractBal(amount, whole, fraction, kind);
-    const auto decimals = static_cast<std::int16_t>(BaltypeLimits::GetLimit(kind == BalDollar ? 8 : 10));
+    const auto decimals = static_cast<std::int16_t>(
+        BaltypeLimits::GetLimit(kind == BalDollar ? BaltypeLimits::DollarDecimals : BaltypeLimits::QuantityDecimals));
     result = OEPayrollAmount(whole, OEPrecisionInteger(fraction, decimals));
     if (amount.IsNegative()) result.Negate();
     result.SetDollar(kind == BalDollar);

@@ -123,7 +123,7 @@ bool IsRestrictedOnService(CPayrollTransaction* transaction) {
 }
 bool MustStay(CPayrollTransaction* liability) { return IsProtected(liability) && IsRestrictedOnService(liability); }
 
-std::uint8_t GiveText(TextId id, char* text) {
+std::uint8_t AllocateText(TextId id, char* text) {
     GetIndStringC(id.module, id.list, id.entry, text);
     return 1;
 }
@@ -264,9 +264,9 @@ std::int32_t CPayrollServiceHelper::TransactionWasSent(std::int16_t serviceKinds
 
 std::uint8_t CPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     switch (result) {
-    case RESULT_ITEM_ON_SERVICE: return GiveText(text::CannotDeleteItemsOnService, text);
-    case RESULT_TRANSACTION_ON_SERVICE: return GiveText(text::CannotChangeOnService, text);
-    case RESULT_WAS_SENT: return GiveText(text::CannotChangeSentTransaction, text);
+    case RESULT_ITEM_ON_SERVICE: return AllocateText(text::CannotDeleteItemsOnService, text);
+    case RESULT_TRANSACTION_ON_SERVICE: return AllocateText(text::CannotChangeOnService, text);
+    case RESULT_WAS_SENT: return AllocateText(text::CannotChangeSentTransaction, text);
     default: return 0;
     }
 }
@@ -307,7 +307,7 @@ CBeginBalPayrollServiceHelper::CBeginBalPayrollServiceHelper(CBeginBal* balance)
 
 std::uint8_t CBeginBalPayrollServiceHelper::GetErrorStringForResult(std::int32_t result, char* text) {
     const bool isOwn = result == RESULT_AFTER_ACTIVE_DATE || result == RESULT_MOVED_AFTER_ACTIVE_DATE;
-    return isOwn ? GiveText(text::CannotEnterOpeningBalances, text)
+    return isOwn ? AllocateText(text::CannotEnterOpeningBalances, text)
                  : CPayrollServiceHelper::GetErrorStringForResult(result, text);
 }
 

@@ -43,7 +43,7 @@ std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
         return true;
     };
     constexpr std::uint32_t block = 65536;
-    VXCompressor* const compressor = VXCompressionFactory::GetCompressor(1);
+    VXCompressor* const compressor = VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind);
     const bool good = compressor && compressor->Decompress(read, write, &streams, nullptr, block, 1) == 0;
     VXCompressionFactory::DeleteCompressor(compressor);
     return good ? std::move(streams.out) : nullptr;
@@ -513,7 +513,7 @@ WebReply Exchange::Answer(const WebRequest& web) {
 
     OEFileRq request;
     const OEParseStatus parsed = text ? OESimpleParser().Parse(text.get(), &request) : OEParseNoOfx;
-    if ((parsed != OEParseGood && parsed != OEParseUnknownLeft) || request.GetNumberOfRequest() != 1) {
+    if ((parsed != OEParseGood && parsed != OEParseUnknownSkipped) || request.GetNumberOfRequest() != 1) {
         LogRequest(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }

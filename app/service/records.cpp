@@ -130,7 +130,7 @@ std::unique_ptr<OEPayrollUpdateData> ReadRecords(std::string_view texts) {
         text.Append(part.data(), static_cast<std::uint32_t>(part.size()));
     OEFileRs file;
     const OEParseStatus status = OESimpleParser().Parse(&text, &file);
-    if (status != OEParseGood && status != OEParseUnknownLeft) return nullptr;
+    if (status != OEParseGood && status != OEParseUnknownSkipped) return nullptr;
     OEPayrollUpdateRs* const update = file.GetResponse(0)->GetMessageSet(0)->GetSync(0);
     std::unique_ptr<OEPayrollUpdateData> data(update->GetPayrollUpdateData());
     update->GetContent().children.clear();

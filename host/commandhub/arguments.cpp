@@ -122,7 +122,8 @@ std::string CArguments::ToText() const {
     std::string text;
     for (const auto& [name, value] : m_values) {
         if (!text.empty()) text += '&';
-        text += Util::EncodeURIComponent(name, 2).str() + '=' + Util::EncodeURIComponent(value, 2).str();
+        text += Util::EncodeURIComponent(name, Util::UriEncodePlus).str() + '=' +
+                Util::EncodeURIComponent(value, Util::UriEncodePlus).str();
     }
     return text;
 }

@@ -215,7 +215,7 @@ char* FormatStringV(const char* format, std::va_list arguments) {
         return static_cast<std::int32_t>(va_arg(list.each, int));
     });
     va_end(list.each);
-    return GiveText(text);
+    return AllocateText(text);
 }
 
 } // namespace Util

@@ -63,7 +63,7 @@ std::string FormatText(const char* format, const Arguments&... arguments) {
 // Like FormatText, but the caller frees the result with the memory manager. Returns null for a null format.
 template <class... Arguments>
 char* FormatTyped(const char* format, const Arguments&... arguments) {
-    return format ? GiveText(FormatText(format, arguments...)) : nullptr;
+    return format ? AllocateText(FormatText(format, arguments...)) : nullptr;
 }
 char* FormatStringV(const char* format, std::va_list arguments);
 

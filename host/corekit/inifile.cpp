@@ -237,7 +237,7 @@ bool _UtilWritePrivateProfileString(const char* section, const char* key, const 
         SetLastError(ErrorAccessDenied);
         return false;
     }
-    if (real.empty() || !section || !key || !SettingsText::CanName(section, key)) {
+    if (real.empty() || !section || !key || !SettingsText::IsValidName(section, key)) {
         SetLastError(real.empty() ? ErrorPathNotFound : ErrorGeneral);
         return false;
     }

@@ -51,7 +51,7 @@ IMemoryManager* GetMemoryManager() {
     return &manager;
 }
 
-char* GiveText(std::string_view text) {
+char* AllocateText(std::string_view text) {
     auto* copy = static_cast<char*>(AllocateBlock(text.size() + 1));
     if (!copy) throw std::bad_alloc();
     if (!text.empty()) std::memcpy(copy, text.data(), text.size());

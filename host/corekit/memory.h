@@ -18,7 +18,7 @@ public:
 IMemoryManager* GetMemoryManager(); // never null
 
 // Returns a zero-terminated copy, to be released with Free; throws std::bad_alloc. RefuseAllocate does not affect it.
-char* GiveText(std::string_view text);
+char* AllocateText(std::string_view text);
 
 // The blocks of TString.
 void* TStringAllocatorMemAllocate(std::uint64_t& size); // exactly that size; throws std::bad_alloc

@@ -99,7 +99,7 @@ bool Ops::Verify(const char* expression, const char* file, std::int32_t line, co
     return verifyResult;
 }
 
-void Ops::SetVerifyAnswer(bool goOn) { verifyResult = goOn; }
+void Ops::SetVerifyResult(bool goOn) { verifyResult = goOn; }
 
 Ops& GetOps() {
     static Ops ops;

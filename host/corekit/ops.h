@@ -69,7 +69,7 @@ public:
     // Reports a failed check. Returns false if the caller should give up.
     static bool Verify(const char* expression, const char* file, std::int32_t line, const char* function,
                        const char* signature);
-    static void SetVerifyAnswer(bool goOn); // for tests; false unless set
+    static void SetVerifyResult(bool goOn); // for tests; false unless set
 };
 
 Ops& GetOps();

@@ -135,7 +135,7 @@ std::string SettingsText::Without(std::string_view section, std::string_view key
     return text;
 }
 
-bool SettingsText::CanName(std::string_view section, std::string_view key) {
+bool SettingsText::IsValidName(std::string_view section, std::string_view key) {
     section = Trimmed(section);
     key = Trimmed(key);
     return !section.empty() && section.find_first_of("]\r\n") == std::string_view::npos && !key.empty() &&

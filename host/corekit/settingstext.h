@@ -26,7 +26,7 @@ public:
     std::string Without(std::string_view section, std::string_view key) const;
 
     // Whether a section and key with these names could be read back after writing.
-    static bool CanName(std::string_view section, std::string_view key);
+    static bool IsValidName(std::string_view section, std::string_view key);
 
 private:
     struct Entry {

@@ -145,7 +145,7 @@ TString Guid() { return TString(NewUuidText()); }
 
 BSTR AllocBSTRFromString(TextView text) { return SysAllocString(WideText(text).c_str()); }
 
-char* AllocStringFromBSTR(BSTR wide) { return GiveText(wide ? NarrowText(wide) : std::string()); }
+char* AllocStringFromBSTR(BSTR wide) { return AllocateText(wide ? NarrowText(wide) : std::string()); }
 
 } // namespace Util
 

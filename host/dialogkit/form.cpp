@@ -69,7 +69,7 @@ struct PlainForm final : FormMgrTag {
     }
 
     bool LeaveField(FormObjTag& object, std::string text) override {
-        if (object.def.room > 0) text = CutToRoom(text, static_cast<std::size_t>(object.def.room));
+        if (object.def.maxLength > 0) text = CutToRoom(text, static_cast<std::size_t>(object.def.maxLength));
         if (!MakeFieldReady(object, text)) return false;
         const void* value = object.value ? object.value->Ready() : text.c_str();
         if (Tell(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
@@ -190,7 +190,7 @@ void FormWinTag::Idle() {
     constexpr std::int32_t most = 1000; // one that posts itself again must not keep the user waiting
     if (tellsIdle) Send(FormEvent::Idle);
     for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
-        if (MessageQueue::GetMessageA() != 1) return Close(FormButton::Cancel); // the program ends
+        if (MessageQueue::GetMessageA() != MessageQueue::Taken) return Close(FormButton::Cancel); // the program ends
         const ScopedValue inside(working, true);
         MessageQueue::DispatchMessageA();
     }

@@ -20,7 +20,7 @@ std::vector<WorkingShown>* watched = nullptr;
 void ServeMessages() {
     constexpr std::int32_t maxMessages = 100;
     for (std::int32_t left = maxMessages; left > 0 && MessageQueue::PeekMessageA(); --left) {
-        if (MessageQueue::GetMessageA() != 1) return;
+        if (MessageQueue::GetMessageA() != MessageQueue::Taken) return;
         MessageQueue::DispatchMessageA();
     }
 }

@@ -63,7 +63,7 @@ enum : OEBuildStatus {
     OEBuildGood = 0,
     OEBuildNoMemory = 1,
     OEBuildUnknownTag = 2, // an object without a known tag
-    OEBuildForced = 3,     // only when a test asks for it
+    OEBuildForced = 3,     // only when a test forces it
 };
 
 using OEParseStatus = std::int32_t;
@@ -72,10 +72,10 @@ enum : OEParseStatus {
     OEParseNoOfx = 1,  // no OFX block
     OEParseCutOff = 2, // the text ends inside an aggregate
     OEParseNoMemory = 3,
-    OEParseStrayEnd = 4,    // an end tag without its start tag
-    OEParseBadValue = 5,    // a value that its kind cannot read
-    OEParseForced = 6,      // only when a test asks for it
-    OEParseUnknownLeft = 7, // success, but unknown elements were skipped
+    OEParseStrayEnd = 4,       // an end tag without its start tag
+    OEParseBadValue = 5,       // a value that its kind cannot read
+    OEParseForced = 6,         // only when a test forces it
+    OEParseUnknownSkipped = 7, // success, but unknown elements were skipped
 };
 
 using OENetStatus = std::int32_t;

@@ -84,7 +84,7 @@ OENetStatus OENetRequest::Post(const char* url, OEBuffer* body, const char* head
 OENetRequest::Outcome OENetRequest::Exchange(const std::string& url, const std::string& headers,
                                              const std::string& body) {
     HttpRequest request{.method = "POST", .url = url, .headers = headers, .body = body};
-    if (m_timeout > 0) request.connectLimit = request.standstillLimit = static_cast<std::uint32_t>(m_timeout) * 1000;
+    if (m_timeout > 0) request.connectLimit = request.idleLimit = static_cast<std::uint32_t>(m_timeout) * 1000;
     request.progress = [this](HttpPhase phase, std::uint64_t soFar, std::uint64_t total) {
         return Notify(phase == HttpPhase::Sending, soFar, total);
     };

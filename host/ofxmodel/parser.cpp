@@ -112,7 +112,7 @@ private:
     OEParseStatus AtEnd() const {
         if (!m_open.empty()) return OEParseCutOff;
         if (!m_anyBlock) return OEParseNoOfx;
-        return m_leftOut ? OEParseUnknownLeft : OEParseGood;
+        return m_leftOut ? OEParseUnknownSkipped : OEParseGood;
     }
 
     void StartBlock() {

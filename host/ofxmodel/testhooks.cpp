@@ -43,7 +43,7 @@ void OETestHooks::Reset() {
 std::unique_ptr<OEFileRq> OETestPost::Request() const {
     Unpacking unpacking{body};
     if (headers.find("Compression: 2") != headers.npos) {
-        VXCompressor* const compressor = VXCompressionFactory::GetCompressor(1);
+        VXCompressor* const compressor = VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind);
         const bool good =
             compressor && compressor->Decompress(ReadPacked, WriteText, &unpacking, nullptr, 4096, 1) == 0;
         VXCompressionFactory::DeleteCompressor(compressor);
@@ -55,7 +55,7 @@ std::unique_ptr<OEFileRq> OETestPost::Request() const {
     const std::optional<OEParseStatus> forced = std::exchange(OETestHooks::Get().parse, std::nullopt);
     const OEParseStatus status = OESimpleParser().Parse(&unpacking.text, file.get());
     OETestHooks::Get().parse = forced;
-    if (status != OEParseGood && status != OEParseUnknownLeft) return nullptr;
+    if (status != OEParseGood && status != OEParseUnknownSkipped) return nullptr;
     return file;
 }
 

@@ -83,7 +83,7 @@ bool DoBackup(std::int32_t) {
     return true;
 }
 
-std::vector<std::string> BackupsMade() { return Info().backups; }
+std::vector<std::string> CreatedBackups() { return Info().backups; }
 
 void GetF2Data(F2Data& out) {
     out = {};

@@ -33,7 +33,7 @@ public:
     static void BackupCompanyFile(GlueFSSpecTag* file);
 };
 bool DoBackup(std::int32_t kind);
-std::vector<std::string> BackupsMade();
+std::vector<std::string> CreatedBackups();
 
 // Statistics of the company file for the performance log. Those that the store cannot easily supply stay empty.
 struct F2Data {

@@ -169,7 +169,7 @@ void SetDialling(bool connects) { Session().diallingConnects = connects; }
 
 void SetDownloadResult(std::optional<std::int32_t> result) { Session().downloadResult = result; }
 
-std::vector<std::string> DownloadsAsked() { return Session().downloads; }
+std::vector<std::string> RequestedDownloads() { return Session().downloads; }
 
 void ResetRemoteSession() {
     State& session = Session();

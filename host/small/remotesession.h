@@ -43,7 +43,7 @@ void OnLaunchBrowser(std::function<void(const std::string& page)> show);
 // that were requested.
 void SetDialling(bool connects);
 void SetDownloadResult(std::optional<std::int32_t> result);
-std::vector<std::string> DownloadsAsked();
+std::vector<std::string> RequestedDownloads();
 void ResetRemoteSession();
 
 #pragma GCC visibility pop

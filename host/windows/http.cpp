@@ -246,7 +246,7 @@ bool Transfer::Report(bool last) {
 // The idle limit starts only once connected; until then the connect limit applies.
 bool Transfer::IsIdleTooLong() {
     if (Number(CURLINFO_PRETRANSFER_TIME_T) == 0) m_movedAt = SteadyClock::now();
-    return SteadyClock::now() - m_movedAt > std::chrono::milliseconds(m_request.standstillLimit);
+    return SteadyClock::now() - m_movedAt > std::chrono::milliseconds(m_request.idleLimit);
 }
 
 HttpReply Transfer::MakeReply(HttpFailure failure, std::string message) {

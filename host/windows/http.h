@@ -31,7 +31,7 @@ struct HttpRequest {
     std::string headers; // lines separated by CR LF, sent unchanged and in this order
     std::string body;
     std::uint32_t connectLimit = 30000;    // milliseconds allowed for connecting
-    std::uint32_t standstillLimit = 60000; // milliseconds allowed without any data transferred
+    std::uint32_t idleLimit = 60000;       // milliseconds allowed without any data transferred
     std::uint64_t replyLimit = 256u << 20; // bytes of the body
     // Gets the bytes so far and the total (0 = unknown) at least every 100 ms, even when idle. Returns false to cancel.
     std::function<bool(HttpPhase phase, std::uint64_t soFar, std::uint64_t total)> progress;

@@ -122,7 +122,7 @@ std::uint32_t WinExec(const char* command, std::uint32_t) {
     return ExecStarted;
 }
 
-void SetWinExecAnswer(std::optional<std::uint32_t> result) { Machine().startResult = result; }
+void SetWinExecResult(std::optional<std::uint32_t> result) { Machine().startResult = result; }
 
 std::vector<std::string> StartedCommands() { return Machine().started; }
 

@@ -40,7 +40,7 @@ enum ExecResult : std::uint32_t { ExecFileNotFound = 2, ExecNoPrinter = 31, Exec
 
 // Starts no program: the desk shows the file that the command names. Returns an ExecResult.
 std::uint32_t WinExec(const char* command, std::uint32_t show);
-void SetWinExecAnswer(std::optional<std::uint32_t> result);
+void SetWinExecResult(std::optional<std::uint32_t> result);
 std::vector<std::string> StartedCommands();
 
 void ResetMachine();

@@ -202,7 +202,7 @@ std::string FormatMessageA(std::uint32_t error) {
     case ErrorAccessDenied: return "Access is denied.";
     case ErrorNotReady: return "The drive is not ready.";
     case ErrorInUse: return "Another process is using the file.";
-    case ErrorAlreadyThere: return "The file exists already.";
+    case ErrorAlreadyExists: return "The file exists already.";
     case ErrorDiskFull: return "There is not enough room on the disk.";
     default: return "System error " + std::to_string(error) + ".";
     }
@@ -224,7 +224,7 @@ std::uint32_t FileError(const fs::path& real, int systemError) {
         case EISDIR: return ErrorAccessDenied;
         case EBUSY:
         case ETXTBSY: return ErrorInUse;
-        case EEXIST: return ErrorAlreadyThere;
+        case EEXIST: return ErrorAlreadyExists;
         case ENOSPC:
         case EDQUOT: return ErrorDiskFull;
         default: return ErrorGeneral;

@@ -40,7 +40,7 @@ enum FileErrorNumber : std::uint32_t {
     ErrorNotReady = 21,
     ErrorGeneral = 31,
     ErrorInUse = 32,
-    ErrorAlreadyThere = 80,
+    ErrorAlreadyExists = 80,
     ErrorDiskFull = 112,
 };
 std::uint32_t GetLastError();

@@ -44,7 +44,7 @@ bool CloseOwnedWindow(const char* title) {
     return false;
 }
 
-std::vector<std::string> WindowsAskedToClose() { return Screen().closeRequests; }
+std::vector<std::string> WindowCloseRequests() { return Screen().closeRequests; }
 
 void ShowWindow(Window window, std::int32_t show) { GetDesk().Place(window, show, {}); }
 

@@ -70,7 +70,7 @@ TEST_F(Bridge, ReturnsRolesByRealm) {
 TEST_F(Bridge, SendsRequestsOverVerifiedHttps) {
     ASSERT_TRUE(HttpClient::TrustAuthority(HttpsServer::AuthorityFile()));
     HttpsServer server([](const HttpsServer::Request& request, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(request.Line() == "GET /good HTTP/1.1" ? 200 : 500, "reply"));
+        wire.Send(HttpsServer::Response(request.Line() == "GET /good HTTP/1.1" ? 200 : 500, "reply"));
     });
     const auto send =
         Entry<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>("SendRequest");

@@ -140,9 +140,9 @@ TEST(Log, File) {
 TEST(Verify, ReportsTheExpression) {
     const Util::LogCapture log;
     EXPECT_FALSE(Util::Ops::Verify("buf != NULL", HERE));
-    Util::Ops::SetVerifyAnswer(true);
+    Util::Ops::SetVerifyResult(true);
     EXPECT_TRUE(Util::Ops::Verify("FALSE", HERE));
-    Util::Ops::SetVerifyAnswer(false);
+    Util::Ops::SetVerifyResult(false);
     EXPECT_THAT(log.checks, ElementsAre("buf != NULL", "FALSE"));
     EXPECT_EQ(log.Count(Util::LogError), 2);
 }

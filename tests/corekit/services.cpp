@@ -165,7 +165,7 @@ TEST_F(Folder, Copy) {
     Put("a.dat", "new");
     Put("b.dat", "old");
     EXPECT_FALSE(Util::_VXCopyFile("X:\\A.DAT", "X:\\b.dat", false));
-    EXPECT_EQ(GetLastError(), ErrorAlreadyThere);
+    EXPECT_EQ(GetLastError(), ErrorAlreadyExists);
     EXPECT_EQ(ReadWholeFile("X:\\b.dat"), "old");
     Util::RefuseFile(Util::FileOperation::Copy, ErrorInUse, 1);
     EXPECT_FALSE(Util::_VXCopyFile("X:\\a.dat", "X:\\b.dat", true));

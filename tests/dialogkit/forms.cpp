@@ -235,7 +235,7 @@ TEST_F(Forms, AHiddenFormTakesNoPressUntilItIsShown) {
         if (event != FormEvent::Idle || recorder.events.size() > 3) return;
         MessageQueue::Post([form] {
             ObjSetText({form, form::ExchangeProgress::Description}, "hidden");
-            ShowWindow(FormWinGetWindow(form), 5);
+            ShowWindow(FormWinGetWindow(form), showNormal);
             ObjSetText({form, form::ExchangeProgress::Description}, "shown");
             FormWinClose(form, 1);
         });

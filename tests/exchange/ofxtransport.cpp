@@ -57,7 +57,7 @@ public:
 TEST_F(OfxTransport, TheServerDecidesAboutCompression) {
     std::int32_t count = 0;
     HttpsServer server([&](const HttpsServer::Request&, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(200, "<OFX>reply</OFX>", ++count % 2 ? "Halvern-VOZ-Compression: 2\r\n" : ""));
+        wire.Send(HttpsServer::Response(200, "<OFX>reply</OFX>", ++count % 2 ? "Halvern-VOZ-Compression: 2\r\n" : ""));
     });
     for (const bool asked : {true, false, true}) {
         ASSERT_TRUE(Post(server.Url("/payroll/payrollwebexchange.dll")));
@@ -96,7 +96,7 @@ TEST_F(OfxTransport, RefusedRequestsAreGatewayErrors) {
     };
     const char* header = "";
     HttpsServer server([&](const HttpsServer::Request&, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(500, "no", header));
+        wire.Send(HttpsServer::Response(500, "no", header));
     });
     compress = true;
     for (const Case& one : cases) {
@@ -197,7 +197,7 @@ private:
 TEST_F(OfxCopies, TheRequestIsShownWithoutItsPin) {
     WriteFile("VXData.ini", "[PayrollService]\nDebugShowOFXRequest=Y\n");
     HttpsServer server([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(200, "<OFX>"));
+        wire.Send(HttpsServer::Response(200, "<OFX>"));
     });
     const std::string shown = "<OFX>\r\n <SIGNONMSGSRQV1>\r\n  <SONRQ>\r\n   <USERID>12345\r\n   <USERPASS>xxxxxxxx\r\n"
                               "  </SONRQ>\r\n </SIGNONMSGSRQV1>\r\n</OFX>\r\n";

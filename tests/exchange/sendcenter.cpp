@@ -60,7 +60,7 @@ TEST_F(SendCenterTest, ThePayrollGoes) {
     EXPECT_THAT(report.responses.back().detail, HasSubstr("Rosa Albers")); // what was sent, again
 
     EXPECT_EQ(service.Posts().size(), 2u);
-    EXPECT_EQ(DownloadsAsked().size(), 1u);
+    EXPECT_EQ(RequestedDownloads().size(), 1u);
     EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(log.Has("4711"));

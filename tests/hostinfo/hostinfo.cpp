@@ -12,7 +12,7 @@ namespace {
 TEST(HostInfo, BacksUpTheOpenCompanyFileWithOwnerOnlyAccess) {
     const Publisher publisher;
     const ApplicationFolder folder(publisher);
-    const std::size_t before = BackupsMade().size();
+    const std::size_t before = CreatedBackups().size();
     EXPECT_FALSE(DoBackup(3401));
     CompanyFile::Create("C:\\company.vxw").SetProperty("mark", "kept");
     const std::string guid = CompanyFile::Active()->Guid();
@@ -20,8 +20,8 @@ TEST(HostInfo, BacksUpTheOpenCompanyFileWithOwnerOnlyAccess) {
     ASSERT_TRUE(DoBackup(3401));
     CompanyFile::Active()->SetProperty("mark", "changed");
     CompanyFile::Close();
-    ASSERT_EQ(BackupsMade().size(), before + 1);
-    const std::string backup = BackupsMade().back();
+    ASSERT_EQ(CreatedBackups().size(), before + 1);
+    const std::string backup = CreatedBackups().back();
     struct stat info {};
     ASSERT_EQ(stat(NativePath(backup.c_str()).c_str(), &info), 0);
     EXPECT_EQ(info.st_mode & 0777, 0600u);

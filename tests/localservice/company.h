@@ -77,7 +77,7 @@ public:
              .url = m_service.Address(),
              .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
              .body = packs ? Packed(text.View()) : std::string(text.View()),
-             .standstillLimit = patience,
+             .idleLimit = patience,
              .replyLimit = 16u << 20});
         packs = reply.web.Header("Halvern-VOZ-Compression").has_value();
         OEBuffer answer;

@@ -262,9 +262,9 @@ TEST_F(LocalServiceTest, ItsSignOnResponseFitsThePublicDtd) {
     for (const Reply* const reply : {&accepted, &refused, &withMessage}) {
         const std::string& text = reply->web.body;
         const std::string signOn = text.substr(0, text.find("</SIGNONMSGSRSV1>")) + "</SIGNONMSGSRSV1></OFX>";
-        EXPECT_EQ(sgml::ComplaintsOfTheStandard(signOn), "");
+        EXPECT_EQ(sgml::ErrorsAgainstStandard(signOn), "");
     }
-    EXPECT_NE(sgml::ComplaintsOfTheStandard(accepted.web.body), ""); // the payroll message set is not in the standard
+    EXPECT_NE(sgml::ErrorsAgainstStandard(accepted.web.body), ""); // the payroll message set is not in the standard
 }
 
 TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {

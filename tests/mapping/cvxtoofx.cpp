@@ -122,7 +122,7 @@ void ConvertAll(Levels::PayrollLevel uploadLevel, bool withDeposits, bool withPa
         ++count;
     }
     EXPECT_GT(count, 10);
-    EXPECT_EQ(sgml::Complaints(TextOf(std::move(run))), "");
+    EXPECT_EQ(sgml::Errors(TextOf(std::move(run))), "");
 }
 
 CCPayItem AddItem(const char* name, std::int16_t type, std::int16_t serviceID, std::int16_t special = 0) {

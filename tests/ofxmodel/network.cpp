@@ -44,7 +44,7 @@ public:
 
 TEST_F(OfxNetwork, PostsWithItsHeaderLinesAndReadsTheReply) {
     HttpsServer server([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(200, "<OFX>reply</OFX>", "Halvern-VOZ-Compression: 2\r\n"));
+        wire.Send(HttpsServer::Response(200, "<OFX>reply</OFX>", "Halvern-VOZ-Compression: 2\r\n"));
     });
     ASSERT_EQ(request->Post(server.Url("/x").c_str(), &body, "B: 1\r\nA: 2\r\n"), OENetGood);
     OEString header;
@@ -64,7 +64,7 @@ TEST_F(OfxNetwork, PostsWithItsHeaderLinesAndReadsTheReply) {
 TEST_F(OfxNetwork, FailuresHaveTheirStatus) {
     HttpsServer server([](const HttpsServer::Request& received, HttpsServer::Wire& wire) {
         if (received.Line().find("/refused") != std::string::npos)
-            wire.Send(HttpsServer::Answer(500, "no", "Halvern-VOZ-Status: 900001\r\n"));
+            wire.Send(HttpsServer::Response(500, "no", "Halvern-VOZ-Status: 900001\r\n"));
         else wire.Send("HTTP/1.1 200 X\r\nContent-Length: 100\r\nX-Kept: yes\r\nConnection: close\r\n\r\nhalf");
     });
     OEString header;

@@ -10,7 +10,7 @@
 namespace sgml {
 
 // Returns the parser's error messages, or "" for a valid text. Everything before the first "<" is ignored.
-inline std::string Complaints(std::string_view text, const std::filesystem::path& grammar) {
+inline std::string Errors(std::string_view text, const std::filesystem::path& grammar) {
     namespace fs = std::filesystem;
     const fs::path file = fs::temp_directory_path() / ("sgml-" + std::to_string(getpid()) + ".txt");
     std::ofstream(file, std::ios::binary) << text.substr(std::min(text.find('<'), text.size()));
@@ -29,14 +29,14 @@ inline std::string Complaints(std::string_view text, const std::filesystem::path
 }
 
 // Validates against the grammar generated from the element table.
-inline std::string Complaints(std::string_view text) {
+inline std::string Errors(std::string_view text) {
     const std::filesystem::path build = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
-    return Complaints(text, build / "generated/ofxmodel/payroll.dtd");
+    return Errors(text, build / "generated/ofxmodel/payroll.dtd");
 }
 
 // Validates against the public DTD of the OFX standard, which has no payroll messages.
-inline std::string ComplaintsOfTheStandard(std::string_view text) {
-    return Complaints(text, "/usr/share/libofx7/libofx/dtd/ofx160.dtd");
+inline std::string ErrorsAgainstStandard(std::string_view text) {
+    return Errors(text, "/usr/share/libofx7/libofx/dtd/ofx160.dtd");
 }
 
 } // namespace sgml

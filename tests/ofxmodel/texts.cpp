@@ -111,7 +111,7 @@ TEST_F(OfxTexts, EveryElementOfTheTableRoundTripsAndIsValidSgml) {
         OEFile& file = request ? static_cast<OEFile&>(requestFile) : responseFile;
         EXPECT_TRUE(OEUtility::AllRequiredPresent(&file));
         EXPECT_EQ(Built(file), "\r\n" + text);
-        EXPECT_EQ(sgml::Complaints(text), "");
+        EXPECT_EQ(sgml::Errors(text), "");
     }
 }
 
@@ -122,8 +122,8 @@ TEST_F(OfxTexts, ARequestBuiltFromObjectsIsValidSgmlAndReadsBack) {
     EXPECT_TRUE(text.starts_with(
         "OFXHEADER:100\r\nDATA:OFXSGML\r\nVERSION:102\r\n\r\n<OFX>\n<SIGNONMSGSRQV1>\n<SONRQ>\n"
         "<DTCLIENT>20240131112000[0:GMT]\n<USERID>12345678\n<USERPASS>pin&lt;&amp;&gt;4711\n"));
-    EXPECT_EQ(sgml::Complaints(text), "");
-    EXPECT_NE(sgml::Complaints(Built(*sample::File(new OEPayrollRq)) + "<"), "");
+    EXPECT_EQ(sgml::Errors(text), "");
+    EXPECT_NE(sgml::Errors(Built(*sample::File(new OEPayrollRq)) + "<"), "");
 
     OEBuffer buffer;
     buffer.Append(text.data(), static_cast<std::uint32_t>(text.size()));
@@ -141,7 +141,7 @@ TEST_F(OfxTexts, ARequestBuiltFromObjectsIsValidSgmlAndReadsBack) {
 TEST_F(OfxTexts, AStandardSignOnResponseIsRead) {
     const std::string text = "<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>15500<SEVERITY>ERROR<MESSAGE>No</STATUS>"
                              "<DTSERVER>20240131112000.000[-5:EST]<LANGUAGE>ENG</SONRS></SIGNONMSGSRSV1></OFX>";
-    ASSERT_EQ(sgml::ComplaintsOfTheStandard(text), "");
+    ASSERT_EQ(sgml::ErrorsAgainstStandard(text), "");
     const Parsed parsed(text);
     ASSERT_EQ(parsed.status, OEParseGood);
     const OESignOnRs& signOn = *parsed.file.GetResponse(0)->GetMessageSet(0)->GetSignOnRs();
@@ -228,7 +228,7 @@ TEST_F(OfxTexts, EachFaultHasItsStatus) {
         {Reply("<DIRDEPSTATUS><DIRDEPMODE>70000</DIRDEPSTATUS>"), OEParseBadValue, OE_ID_HALVPS_DIRDEPSTATUS},
         {Reply("<DIRDEPSTATUS><DIRDEPMODE></DIRDEPSTATUS>"), OEParseBadValue, OE_ID_HALVPS_DIRDEPSTATUS},
         // A reply cannot contain requests.
-        {"<OFX><SIGNONMSGSRQV1><SONRQ></SONRQ></SIGNONMSGSRQV1></OFX>", OEParseUnknownLeft, 0},
+        {"<OFX><SIGNONMSGSRQV1><SONRQ></SONRQ></SIGNONMSGSRQV1></OFX>", OEParseUnknownSkipped, 0},
     };
     for (const auto& one : cases) {
         const Parsed parsed(one.text);
@@ -241,7 +241,7 @@ TEST_F(OfxTexts, EachFaultHasItsStatus) {
 TEST_F(OfxTexts, UnknownElementsAreSkippedWithTheirContent) {
     const Parsed parsed(Reply("<NEW>1<TOKEN>5</TOKEN><OLD><TOKEN>6</TOKEN><OLD><X>1</OLD><AMT>no</OLD><BARE>"
                               "<EMPNEXTID>7<BARE><SSN>900-00-1234<PITEMNEXTID>8"));
-    ASSERT_EQ(parsed.status, OEParseUnknownLeft);
+    ASSERT_EQ(parsed.status, OEParseUnknownSkipped);
     EXPECT_EQ(parsed.Update()->GetToken(), "5");
     EXPECT_EQ(parsed.Update()->GetEmployeeNextID(), "7");
     EXPECT_EQ(parsed.Update()->GetPayrollItemNextID(), "8");
@@ -309,7 +309,7 @@ TEST_F(OfxTexts, DamagedRepliesDoNoHarm) {
             if (text.empty()) text = "<";
         }
         Parsed parsed(text);
-        good += parsed.status == OEParseGood || parsed.status == OEParseUnknownLeft;
+        good += parsed.status == OEParseGood || parsed.status == OEParseUnknownSkipped;
         OEUtility::AllRequiredPresent(&parsed.file);
         OEUtility::ObjectToString(parsed.parser.GetFailingObject());
         // What was read is built again and reads as the same.
@@ -332,9 +332,9 @@ TEST_F(OfxTexts, NoInputMakesTheParserSlow) {
     };
     std::string names;
     for (std::int32_t i = 0; i < 200000; ++i) names += "<A" + std::to_string(i) + ">";
-    EXPECT_EQ(Parsed(Reply(names)).status, OEParseUnknownLeft);
-    EXPECT_EQ(Parsed(Reply(repeated("<A>", 500000) + "</A>")).status, OEParseUnknownLeft);
-    EXPECT_EQ(Parsed(Reply(repeated("<A>", 300000) + repeated("</A>", 300000))).status, OEParseUnknownLeft);
+    EXPECT_EQ(Parsed(Reply(names)).status, OEParseUnknownSkipped);
+    EXPECT_EQ(Parsed(Reply(repeated("<A>", 500000) + "</A>")).status, OEParseUnknownSkipped);
+    EXPECT_EQ(Parsed(Reply(repeated("<A>", 300000) + repeated("</A>", 300000))).status, OEParseUnknownSkipped);
     EXPECT_EQ(Parsed(Reply(repeated("<TAXSERVICESTATUS></TAXSERVICESTATUS>", 200000))).status, OEParseGood);
     EXPECT_EQ(Parsed(Reply("<PAYROLLUPDATEDATA><PAYCHKMOD>" + repeated("<I.PAYSTUBINFO>", 200000) +
                            "</PAYCHKMOD></PAYROLLUPDATEDATA>"))

@@ -45,7 +45,7 @@ TEST(OfxValues, AmountsCompareAndAdd) {
     OEPayrollAmount none, none2;
     none.SetEmpty();
     none2.SetEmpty();
-    EXPECT_FALSE(none == OEPayrollAmount(1));
+    EXPECT_FALSE(none == OEPayrollAmount(OEPayrollAmount::DollarType));
     EXPECT_TRUE(none == none2);
     EXPECT_EQ(OEPayrollAmount(12, OEPrecisionInteger(50, 2)), OEPayrollAmount(12, OEPrecisionInteger(500000, 6)));
 

@@ -12,7 +12,7 @@ class ServiceAway : public ProgramTest {};
 
 TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
     HttpsServer stranger([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
-        wire.Send(HttpsServer::Answer(200, "OFX"));
+        wire.Send(HttpsServer::Response(200, "OFX"));
     });
     const struct {
         std::string address;

@@ -86,7 +86,7 @@ TEST_F(RemoteSession, DownloadsAndInstallsWhatIsNew) {
     HttpsServer server([&](const HttpsServer::Request& request, HttpsServer::Wire& wire) {
         const std::string line = request.Line();
         const auto reply = [&](std::int32_t status, const std::string& body = "") {
-            wire.Send(HttpsServer::Answer(status, body));
+            wire.Send(HttpsServer::Response(status, body));
         };
         if (line.find("/channels/Payroll?edition= ") != std::string::npos)
             reply(200, publisher.Package("Payroll", "5 b", {{"Components\\Payroll\\a.txt", "fresh"}}));
@@ -114,7 +114,7 @@ TEST_F(RemoteSession, DownloadsAndInstallsWhatIsNew) {
     EXPECT_EQ(DoForegroundDownload("Payroll", "", "", ""), Code(12029));
     SetDownloadResult(0);
     EXPECT_EQ(DoForegroundDownload("efile", "", "", ""), 0);
-    EXPECT_EQ(DownloadsAsked().back(), "efile");
+    EXPECT_EQ(RequestedDownloads().back(), "efile");
 }
 
 } // namespace

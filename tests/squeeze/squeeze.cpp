@@ -31,7 +31,7 @@ bool Write(void* context, const char* data, std::uint32_t size) {
 using Operation = std::int32_t (VXCompressor::*)(VXReadFn, VXWriteFn, void*, void*, std::uint32_t, std::int32_t);
 
 std::int32_t Process(Operation operation, Pipe& pipe) {
-    VXCompressor* compressor = VXCompressionFactory::GetCompressor(1);
+    VXCompressor* compressor = VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind);
     const std::int32_t result = (compressor->*operation)(Read, Write, &pipe, nullptr, 4096, 1);
     VXCompressionFactory::DeleteCompressor(compressor);
     return result;
@@ -68,7 +68,7 @@ TEST(Squeeze, FailsForTruncatedOrInvalidInputAndARefusedWrite) {
 TEST(Squeeze, FailsOnDemand) {
     EXPECT_EQ(VXCompressionFactory::GetCompressor(2), nullptr);
     SetCompressionFault(CompressionFault::NoCompressor);
-    EXPECT_EQ(VXCompressionFactory::GetCompressor(1), nullptr);
+    EXPECT_EQ(VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind), nullptr);
     VXCompressionFactory::DeleteCompressor(nullptr);
     SetCompressionFault(CompressionFault::Fails);
     Pipe pipe{"text"};

@@ -91,7 +91,7 @@ TEST_F(PayrollRunsTest, EachPayDateHasOneRunWithItsPaychecksAndDeposits) {
     auto* const whole = new OEPayrollRq;
     ASSERT_TRUE(Build(*whole));
     ASSERT_EQ(OEPayrollBuilder().Build(sample::File(whole).get(), &text), OEBuildGood);
-    EXPECT_EQ(sgml::Complaints(text.View()), "");
+    EXPECT_EQ(sgml::Errors(text.View()), "");
 }
 
 TEST_F(PayrollRunsTest, ADepositSaysWhoseAndWhereTo) {

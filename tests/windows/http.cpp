@@ -25,7 +25,7 @@ HttpsServer::Handler Replying(std::string response) {
 std::string Lines(const std::string& head) { return head.substr(head.find("\r\n") + 2); }
 
 TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
-    HttpsServer server(Replying(HttpsServer::Answer(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
+    HttpsServer server(Replying(HttpsServer::Response(201, "<answer/>", "X-Token: one\r\nX-Empty:\r\n")));
     std::string body(300000, 'b');
     body[5] = '\0';
     HttpRequest request{"POST", server.Url("/a b?c=d"), "B-Second: 2\r\na-first:  spaced \r\nEmpty:", body};
@@ -45,7 +45,7 @@ TEST_F(Http, SendsTheRequestUnchangedAndReadsTheReply) {
 }
 
 TEST_F(Http, FollowsNoRedirectAndKeepsNoCookie) {
-    HttpsServer server(Replying(HttpsServer::Answer(302, "", "Location: /other\r\nSet-Cookie: a=b\r\n")));
+    HttpsServer server(Replying(HttpsServer::Response(302, "", "Location: /other\r\nSet-Cookie: a=b\r\n")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).status, 302);
     ASSERT_EQ(server.Requests().size(), 2u);
@@ -53,7 +53,7 @@ TEST_F(Http, FollowsNoRedirectAndKeepsNoCookie) {
 }
 
 TEST_F(Http, RefusesAddressesThatAreNotHttps) {
-    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
+    HttpsServer server(Replying(HttpsServer::Response(200, "")));
     for (const std::string& url : {server.Url("/", "http"), std::string("ftp://localhost/"), std::string("localhost"),
                                    std::string("https://"), std::string(), std::string("file:///etc/passwd")})
         EXPECT_EQ(HttpClient::Send({"GET", url}).failure, HttpBadAddress) << url;
@@ -62,8 +62,8 @@ TEST_F(Http, RefusesAddressesThatAreNotHttps) {
 
 TEST_F(Http, RefusesForeignCertificatesAndOtherHosts) {
     const TestCertificate foreign("Foreign Authority");
-    HttpsServer stranger(Replying(HttpsServer::Answer(200, "")), "localhost", foreign);
-    HttpsServer other(Replying(HttpsServer::Answer(200, "")), "other.example");
+    HttpsServer stranger(Replying(HttpsServer::Response(200, "")), "localhost", foreign);
+    HttpsServer other(Replying(HttpsServer::Response(200, "")), "other.example");
     for (HttpsServer* server : {&stranger, &other}) {
         const HttpReply reply = HttpClient::Send({"POST", server->Url("/?pin=1234"), "", "secret"});
         EXPECT_EQ(reply.failure, HttpTransport);
@@ -77,7 +77,7 @@ TEST_F(Http, DoesNotTrustAMissingOrRemovedAuthority) {
     EXPECT_FALSE(HttpClient::TrustAuthority("/no/such/file.pem"));
     EXPECT_FALSE(HttpClient::TrustAuthority(SOURCE_FOLDER "/CMakeLists.txt"));
     HttpClient::Reset();
-    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
+    HttpsServer server(Replying(HttpsServer::Response(200, "")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).failure, HttpTransport);
 }
 
@@ -114,7 +114,7 @@ TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
         }
     };
     HttpRequest request;
-    request.standstillLimit = 2000;
+    request.idleLimit = 2000;
     request.replyLimit = 100000;
     {
         HttpsServer server(endless);
@@ -131,7 +131,7 @@ TEST_F(Http, EnforcesTheSizeAndIdleLimits) {
     }
     HttpsServer server(silent);
     request.url = server.Url();
-    request.standstillLimit = 300;
+    request.idleLimit = 300;
     EXPECT_EQ(HttpClient::Send(request).message, "The time limit was reached.");
 }
 
@@ -148,7 +148,7 @@ TEST_F(Http, ReportsProgressWhileIdle) {
         const std::int32_t wanted = reported + 20;
         for (std::int32_t tries = 0; reported < wanted && tries < 3000; ++tries) wire.Wait(10);
         silentFor = (std::chrono::steady_clock::now() - begin) / std::chrono::milliseconds(1);
-        wire.Send(HttpsServer::Answer(200, "done"));
+        wire.Send(HttpsServer::Response(200, "done"));
     });
     std::int32_t waits = 0;
     HttpClient::OnWait([&] { ++waits; });
@@ -182,14 +182,14 @@ TEST_F(Http, CancelsWhileIdle) {
 }
 
 TEST_F(Http, RefusesHeaderInjection) {
-    HttpsServer server(Replying(HttpsServer::Answer(200, "")));
+    HttpsServer server(Replying(HttpsServer::Response(200, "")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url(), "Authorization: x\nEvil: y"}).failure, HttpTransport);
     EXPECT_TRUE(server.Requests().empty());
 }
 
 TEST_F(Http, BypassesTheProxyForLoopback) {
     setenv("https_proxy", "http://127.0.0.1:1", 1);
-    HttpsServer server(Replying(HttpsServer::Answer(200, "direct")));
+    HttpsServer server(Replying(HttpsServer::Response(200, "direct")));
     EXPECT_EQ(HttpClient::Send({"GET", server.Url()}).body, "direct");
     unsetenv("https_proxy");
 }

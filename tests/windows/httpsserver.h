@@ -50,7 +50,7 @@ public:
     };
     using Handler = std::function<void(const Request&, Wire&)>;
 
-    static std::string Answer(std::int32_t status, const std::string& body, const std::string& headers = "") {
+    static std::string Response(std::int32_t status, const std::string& body, const std::string& headers = "") {
         return "HTTP/1.1 " + std::to_string(status) + " X\r\n" + headers +
                "Content-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n" + body;
     }
