@@ -14,6 +14,9 @@
 
 namespace {
 enum Status : std::int32_t { toSend = 0, otherPending = 2, voided = 3 };
+// The result columns of the two payment queries.
+enum ResultColumn : std::int32_t { recordColumn, statusColumn };
+
 constexpr std::int32_t daysToSend = 7;
 } // namespace
 
@@ -32,10 +35,10 @@ void VendorDataRequestSummary::CalculateVendorRequestTotals() {
 
 void VendorDataRequestSummary::AddPayments(DQEWrapper& query) {
     for (bool row = query.First(); row; row = query.Next()) {
-        const std::uint32_t record = query.GetTransPtrType(0);
+        const std::uint32_t record = query.GetTransPtrType(recordColumn);
         TransTag payment;
         if (!TransTag::ReadTrans(record, &payment) || !payment.GetTargetByIndex(0)) continue;
-        switch (query.GetInt(1)) {
+        switch (query.GetInt(statusColumn)) {
         case toSend: AddUnsent(record, payment); break;
         case otherPending: ++m_secondPending; break;
         case voided: m_voided.push_back(record); break;

@@ -10,7 +10,7 @@
 
 namespace {
 
-std::array<std::unique_ptr<CWendraDataFormatter>, 5> formatters; // by kind of summary
+std::array<std::unique_ptr<CWendraDataFormatter>, WarningSummary + 1> formatters; // by kind of summary
 
 std::unique_ptr<CWendraDataFormatter> NewFormatter(SummaryKind kind) {
     if (kind == DataRequestSummary) return std::make_unique<CPayrollDataRequestFormatter>();

@@ -1,12 +1,13 @@
 #pragma once
-// The formatters of an exchange, one for each kind of summary. They keep what they have written, so they are deleted
-// between two exchanges.
+// The formatters of an exchange, one for each kind of summary. They cache their texts, so they are deleted between
+// exchanges.
 
 #include <memory>
 
 class CWendraDataFormatter;
 class CWendraSummaryData;
 
-// The kind's formatter, pointed at this summary; null without a summary or for one of an unknown kind.
+// Returns the formatter for the summary's kind, set to this summary. Returns null for a null summary or an unknown
+// kind.
 CWendraDataFormatter* GetFormatterFor(const std::shared_ptr<CWendraSummaryData>& summary);
 void DeleteFormatters();

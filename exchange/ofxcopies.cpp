@@ -25,7 +25,7 @@ constexpr std::int32_t viewLimit = 32000;
 
 bool StartsWithDigit(std::string_view text) { return !text.empty() && text[0] >= '0' && text[0] <= '9'; }
 
-// They come from the company file and from the service, and must not lead anywhere else.
+// Keeps only letters, digits and "-". The text comes from the company file or the service and must not change the path.
 std::string ForFileName(std::string text) {
     std::erase_if(text, [](char at) {
         const bool letter = (at >= 'a' && at <= 'z') || (at >= 'A' && at <= 'Z');
@@ -45,8 +45,8 @@ std::string CopyName(const char* start) {
 
 // --- secrets
 
-// Where the value of a start tag that ends at `from` stands. A value has an end tag or ends with its line; one that
-// brings tags of its own always has an end tag.
+// Returns the range of the value whose start tag ends at `from`. A value ends at its end tag or at the end of its line;
+// a value with nested tags always has an end tag.
 std::pair<std::size_t, std::size_t> ValueAt(std::string_view text, std::string_view name, std::size_t from) {
     const std::size_t end = std::min(text.find_first_of("<\r\n", from), text.size());
     if (end > from) return {from, end};
@@ -54,7 +54,7 @@ std::pair<std::size_t, std::size_t> ValueAt(std::string_view text, std::string_v
     return {from, own == text.npos ? end : own};
 }
 
-// Hands every secret value to `replace`, which answers what shall stand there.
+// Calls `replace` for every secret value and substitutes the result.
 template <class Replace>
 std::string ReplaceSecrets(std::string_view text, Replace replace) {
     std::string out;
@@ -72,8 +72,8 @@ std::string ReplaceSecrets(std::string_view text, Replace replace) {
     return out += text.substr(done);
 }
 
-// A text without its secrets, and the way back. The PIN is shown by its length; all others have masks with numbers,
-// so that each returns to its own place however the text was edited.
+// A text with its secrets masked, which can be unmasked again. The PIN's mask has the PIN's length; the other masks are
+// numbered, so that each value is restored in the right place however the text was edited.
 class MaskedText {
 public:
     explicit MaskedText(std::string_view text) {
@@ -154,7 +154,7 @@ void WriteCopy(const std::string& name, std::string_view text) {
     std::ofstream(NativePath((CurrentFolder() + name).c_str()), std::ios::binary) << text;
 }
 
-// What stands in the form when it has closed.
+// Shows the text for editing and returns the form's text when it closes.
 std::string ShowText(std::string text, const char* title, const std::string& copyName) {
     const auto procedure = [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                                std::int64_t) -> std::int64_t {
@@ -179,12 +179,12 @@ void ShowOfxText(OEBuffer& text, const char* title, const std::string& copyName)
     std::string whole = ForView(masked.Text(), indented);
     if (indented && CutToWidth(whole, viewLimit) != whole) whole = ForView(masked.Text(), indented = false);
 
-    // What the form has no room for stays as it is.
+    // Text beyond the form's capacity is kept unchanged.
     const std::string shown = CutToWidth(whole, viewLimit);
     const std::string rest = whole.substr(shown.size());
     const std::string edited = ShowText(shown, title, copyName);
     const std::string result = FromView(edited + rest, indented);
-    // Masked once more: a developer may have typed a PIN.
+    // The copy is masked again, because a developer may have typed a PIN.
     WriteCopy(copyName, MaskedText(rest.empty() ? edited : result).Text());
     if (edited == shown) return;
     const std::string restored = masked.Unmasked(result);

@@ -1,6 +1,6 @@
 #pragma once
-// For developers: copies of requests and replies in files, and a view in which a text can be read and edited on its
-// way. PIN, tax IDs and bank accounts are neither shown nor written; a mask stands for each.
+// For developers: file copies of requests and replies, and a form in which they can be read and edited in transit.
+// PINs, tax IDs and bank accounts are masked in both.
 #include <string>
 
 class OEBuffer;

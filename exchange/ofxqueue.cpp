@@ -30,11 +30,11 @@ private:
 
 namespace {
 
-constexpr std::uint32_t firstRoom = 0x10000;
-constexpr std::uint32_t moreRoom = 0x80000;
+constexpr std::uint32_t initialCapacity = 0x10000;
+constexpr std::uint32_t capacityIncrement = 0x80000;
 
-// The requests in a file belong to the items of the queue, which keep them when the file goes.
-struct LeaveRequests {
+// Deletes a request file but not the requests in it, which the queue items own.
+struct DeleteFileKeepRequests {
     void operator()(OEFileRq* file) const {
         for (std::uint32_t i = file->GetNumberOfRequest(); i-- > 0;) {
             const OERequest* const request = file->GetRequest(i);
@@ -48,7 +48,7 @@ struct LeaveRequests {
         for (std::uint32_t i = set.GetNumTrans(); i-- > 0;) set.DisconnectTrans(i);
     }
 };
-using RequestFile = std::unique_ptr<OEFileRq, LeaveRequests>;
+using RequestFile = std::unique_ptr<OEFileRq, DeleteFileKeepRequests>;
 
 bool IsSignOn(const COfxQueueItem& item) {
     return item.GetOfxRequest() && item.GetOfxRequest()->GetType() == OE_ID_SONRQ;
@@ -64,7 +64,7 @@ void SetReplyHeaders(OEFileRs& file) {
 }
 
 // Secrets in the value are masked by the parser.
-std::string Described(const OEParseException& exception) {
+std::string Describe(const OEParseException& exception) {
     std::string line = "Error in OFX Response: " + std::string(exception.warning.View());
     const auto add = [&](const char* before, std::string_view text) {
         if (!text.empty()) line.append(before).append(text);
@@ -96,7 +96,7 @@ bool COfxQueueItem::AddRequestToMessageSet(OERequest* request) {
     OEMessageSetRq* const set = GetRequestMessageSet(request);
     if (!set) return false;
     if (m_pOfxRequest->GetType() == OE_ID_SONRQ) {
-        set->DisconnectSignOnRq(); // another item's, which keeps it
+        set->DisconnectSignOnRq(); // another item owns the previous sign-on
         set->SetSignOnRq(m_pOfxRequest.get());
     } else if (IsSyncRequest()) {
         set->AppendSync(m_pOfxRequest.get());
@@ -116,15 +116,15 @@ OEMessageSetRq* COfxQueueItem::GetRequestMessageSet(OERequest* request) {
         return nullptr;
     }
     const OETagID tag = m_queue.MsgIDToMsgSetID(m_pOfxRequest->GetType());
-    if (OEMessageSetRq* const there = request->FindMessageSet(tag)) return there;
+    if (OEMessageSetRq* const existing = request->FindMessageSet(tag)) return existing;
 
-    OEMessageSetRq* const made =
+    OEMessageSetRq* const created =
         NewOfx(&OEFactory::NewMessageSetRq, "((pFactory) && ((pMessageSet=pFactory->NewMessageSetRq()) !=0))")
             .release();
-    if (!made) return nullptr;
-    made->SetTag(tag);
-    request->AppendMessageSet(made);
-    return made;
+    if (!created) return nullptr;
+    created->SetTag(tag);
+    request->AppendMessageSet(created);
+    return created;
 }
 
 void COfxQueueItem::Dump(std::int16_t index) {
@@ -132,7 +132,8 @@ void COfxQueueItem::Dump(std::int16_t index) {
     std::string line =
         "Queue Item  " + std::to_string(index) + "  " + OEUtility::ObjectToString(m_pOfxRequest.get()).GetText() +
         "   m_state:" + states[m_state] + "  \n";
-    line.resize(std::min<std::size_t>(line.size(), 1000));
+    constexpr std::size_t maxLineLength = 1000;
+    line.resize(std::min(line.size(), maxLineLength));
     Log::Plain(Util::LogTrace, line);
 }
 
@@ -158,7 +159,7 @@ COfxQueue::~COfxQueue() {
 std::uint32_t COfxQueue::AddQueueItem(std::unique_ptr<COfxQueueItem> item) {
     const auto before = [this](const auto& a, const auto& b) { return m_compare(*a, *b) < 0; };
     const auto place = std::ranges::upper_bound(m_items, item, before);
-    const auto added = m_items.insert(place, std::move(item)); // first: it may move the list
+    const auto added = m_items.insert(place, std::move(item)); // inserting may invalidate begin()
     return static_cast<std::uint32_t>(added - m_items.begin());
 }
 
@@ -217,7 +218,7 @@ COfxQueue::SendResult COfxQueue::SendOneRequest(bool& compress, std::int16_t tim
     }
     if (!request || !PrepareWaitingItemsToSend()) return SendFailed;
 
-    OEBuffer reply(firstRoom, moreRoom);
+    OEBuffer reply(initialCapacity, capacityIncrement);
     const std::int16_t limit = GetRequestSessionTimeout(timeout);
     COfxHttpRequestManager* const manager = GetOfxHttpRequestManager();
     if (!manager) return SendFailed;
@@ -243,7 +244,7 @@ bool COfxQueue::PrepareItem(COfxQueueItem& item) {
 }
 
 std::unique_ptr<OEBuffer> COfxQueue::BuildRequestBuffer() {
-    // A sign-on that a failed send left behind doesn't travel again, and may hold a wrong PIN.
+    // A sign-on left over from a failed send would not be sent again, and may contain a wrong PIN.
     std::erase_if(m_items, [](const auto& item) { return item->m_state == REQUEST_WAITING && IsSignOn(*item); });
     if (!AddSignOnQueueItem()) {
         Log::CheckFailed("AddSignOnQueueItem()");
@@ -264,7 +265,7 @@ bool COfxQueue::BuildRequestMsgSetWrappers(OERequest* request) {
 }
 
 std::unique_ptr<OEBuffer> COfxQueue::CreateBuffer(OEFileRq* file) {
-    auto buffer = std::make_unique<OEBuffer>(firstRoom, moreRoom);
+    auto buffer = std::make_unique<OEBuffer>(initialCapacity, capacityIncrement);
     file->SetHeader("OFXHEADER", "100");
     file->SetHeader("DATA", OEFile::DefaultData);
     file->SetHeader("VERSION", "102");
@@ -314,7 +315,7 @@ bool COfxQueue::CheckResponseParseStatus(OESimpleParser* parser, OEParseStatus s
     message = readable ? OEString() : OEUtility::ObjectToString(parser->GetFailingObject());
     if (SendPayrollErrorLogging()) {
         for (std::uint32_t i = 0; i < parser->GetNumException(); ++i)
-            Log::Plain(Util::LogError, Described(*parser->GetException(i)));
+            Log::Plain(Util::LogError, Describe(*parser->GetException(i)));
     }
     return status == OEParseGood;
 }
@@ -351,7 +352,7 @@ bool COfxQueue::FindAndProcessResponse(OEDataObj* response, AResponseType) {
         m_items, [&](const auto& item) { return item->m_state == REQUEST_WAITING && item->MatchRequest(response); });
     if (found == m_items.end()) return HandleResponseNotMatched(response);
 
-    COfxQueueItem* const item = found->get(); // the list may change while it works
+    COfxQueueItem* const item = found->get(); // processing the response may change the list
     item->m_pOfxResponse = response;
     const bool good = item->ProcessResponse();
     if (good) OnQueueItemResponseDataChanged(item);
@@ -366,7 +367,8 @@ void COfxQueue::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
     if (!m_processingResponses) RefreshItemsRequestData();
 }
 
-// What an item writes while it builds its request again may concern another one, but two must not go on for ever.
+// Rebuilding one request can change records that another item depends on. The rounds are limited so that two items
+// cannot trigger each other forever.
 void COfxQueue::RefreshItemsRequestData() {
     m_refreshDue = true;
     if (m_filling) return;
@@ -378,7 +380,7 @@ void COfxQueue::RefreshOnce() {
     m_refreshDue = false;
     for (std::uint32_t i = 0; i < m_items.size(); ++i) {
         COfxQueueItem& item = *m_items[i];
-        if (item.m_state == REQUEST_WAITING) continue; // the reply answers the request that was sent
+        if (item.m_state == REQUEST_WAITING) continue; // the reply must match the request as it was sent
         m_currentKind = item.m_kind;
         if (item.RefreshRequestData()) OnQueueItemRequestDataChanged(&item);
     }

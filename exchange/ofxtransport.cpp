@@ -30,8 +30,13 @@ namespace {
 
 constexpr char compressionHeader[] = "Halvern-VOZ-Compression";
 constexpr char statusHeader[] = "Halvern-VOZ-Status";
+constexpr std::size_t maxReplyFileName = 255;
 
 // --- compression
+
+constexpr std::int32_t compressorOption = 1;
+constexpr std::uint32_t workAreaSize = 36312, blockSize = 4096;
+constexpr std::uint32_t outputCapacity = 0x10000, outputIncrement = 0x80000;
 
 struct Stream {
     const OEBuffer& in;
@@ -56,19 +61,20 @@ struct FreeBlock {
 };
 
 std::unique_ptr<OEBuffer> RunCompressor(const OEBuffer& in, decltype(&VXCompressor::Compress) operation) {
-    const std::unique_ptr<void, FreeBlock> workArea(Util::GetMemoryManager()->Allocate(36312));
+    const std::unique_ptr<void, FreeBlock> workArea(Util::GetMemoryManager()->Allocate(workAreaSize));
     const std::unique_ptr<VXCompressor, decltype(&VXCompressionFactory::DeleteCompressor)> compressor(
         VXCompressionFactory::GetCompressor(VXCompressionFactory::ZlibKind), &VXCompressionFactory::DeleteCompressor);
     if (!workArea || !compressor) return nullptr;
-    auto out = std::make_unique<OEBuffer>(0x10000, 0x80000);
+    auto out = std::make_unique<OEBuffer>(outputCapacity, outputIncrement);
     Stream stream{in, *out};
-    const std::int32_t result = (compressor.get()->*operation)(ReadPart, WritePart, &stream, workArea.get(), 4096, 1);
+    const std::int32_t result =
+        (compressor.get()->*operation)(ReadPart, WritePart, &stream, workArea.get(), blockSize, compressorOption);
     return result == 0 ? std::move(out) : nullptr;
 }
 
 // --- headers
 
-// Without the line ends behind it; "" when there is another one inside.
+// Strips trailing line ends. Returns "" if the text contains another line break.
 std::string OneLine(std::string text) {
     text.erase(text.find_last_not_of("\r\n") + 1);
     return text.find_first_of("\r\n") == text.npos ? text : "";
@@ -80,7 +86,7 @@ std::string CompanyHeaders() {
     return SignedInHeaders(helper.OAuth2HeaderForUser(), PayrollStatus::GetRealmID().str());
 }
 
-// The gateway's own status; a failed post without one is the gateway's failure all the same.
+// Maps the gateway's status header to a code. A failed post without that header also counts as a gateway error.
 PSStatErrCode GatewayCode(const OEString& header) {
     const std::string_view text = header.View();
     std::uint32_t number = 0;
@@ -89,14 +95,14 @@ PSStatErrCode GatewayCode(const OEString& header) {
 }
 
 bool AskForReplyFile(std::string& name) {
-    std::int16_t answer = 0;
+    std::int16_t button = 0;
     const auto nothing = [](FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t, std::int64_t) {
         return std::int64_t{0};
     };
     name = "RS.OFX";
-    return FormWinCreate(GetVXPInstance(), form::ReplyFile::Id, nothing, nullptr, 0, nullptr, true, &answer,
-                         {{form::ReplyFile::FileName, &name, 255}}) &&
-           answer == FormButton::Ok;
+    return FormWinCreate(GetVXPInstance(), form::ReplyFile::Id, nothing, nullptr, 0, nullptr, true, &button,
+                         {{form::ReplyFile::FileName, &name, maxReplyFileName}}) &&
+           button == FormButton::Ok;
 }
 
 } // namespace
@@ -132,8 +138,8 @@ bool COfxHttpRequestManager::LoadReplyBuffer(const char* url, std::unique_ptr<OE
 
     std::string headers = CompanyHeaders();
     if (compress) {
-        if (std::unique_ptr<OEBuffer> packed = CompressRequest(request.get())) {
-            request = std::move(packed);
+        if (std::unique_ptr<OEBuffer> compressed = CompressRequest(request.get())) {
+            request = std::move(compressed);
             headers.insert(0, GetCompressionHeaders().GetText());
         } else {
             compress = false;
@@ -167,15 +173,15 @@ bool COfxPayrollHttpRequestManager::ShouldCompressNextRequest(OENetRequest* requ
 }
 
 std::unique_ptr<OEBuffer> COfxPayrollHttpRequestManager::CompressRequest(OEBuffer* request) {
-    std::unique_ptr<OEBuffer> packed = COfxHttpRequestManager::CompressRequest(request);
-    if (!packed) return nullptr;
-    const std::uint32_t before = request->GetLength(), after = packed->GetLength();
+    std::unique_ptr<OEBuffer> compressed = COfxHttpRequestManager::CompressRequest(request);
+    if (!compressed) return nullptr;
+    const std::uint32_t before = request->GetLength(), after = compressed->GetLength();
     Log::Trace("PS_INFO: Compressed request, old length = %ld, new length = %ld.\n", before, after);
     if (PSDebugFlag("DebugShowCompression", false)) {
         VXInfoMsgO({HERE}, Util::FormatText(
                                "Compressed request - original length = %ld, compressed length = %ld.", before, after));
     }
-    return packed;
+    return compressed;
 }
 
 bool COfxPayrollHttpRequestManager::OFXValidNetStatus(PSStatDesc desc, OENetStatus status) {
@@ -223,7 +229,7 @@ bool COfxPayrollHttpRequestManager::MaybeGetResponseFileName() {
     m_localFile.clear();
     if (GetSupportModes().qaTest) {
         m_localFile = ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugOFXResponseFile").value_or("");
-        m_localFile.resize(std::min<std::size_t>(m_localFile.size(), 255));
+        m_localFile.resize(std::min(m_localFile.size(), maxReplyFileName));
         if (m_localFile == "ASK" && !(m_useLocalFile = AskForReplyFile(m_localFile))) m_localFile.clear();
     }
     if (m_localFile.empty()) m_useLocalFile = false;

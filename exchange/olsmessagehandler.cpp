@@ -25,14 +25,14 @@ std::string DateOf(const COLSMessage& message, std::int32_t number) {
     return Util::FormatText("%d/%d/%d", date.GetMonth(), date.GetDay(), date.GetYear());
 }
 
-std::string Listed(const COLSMessage& message) {
+std::string ListParams(const COLSMessage& message) {
     std::string text = Util::FormatText("Message ID: %d\n", message.GetID());
     for (const auto& [number, value] : message.GetParams())
         text += Util::FormatText("Parameter[%d] = %llx\n", number, value);
     return text;
 }
 
-std::string Described(const COLSMessage& message) {
+std::string Describe(const COLSMessage& message) {
     const auto format = [](const char* pattern, const auto&... values) { return Util::FormatText(pattern, values...); };
     switch (message.GetID()) {
     case OLSMessage::WarnInsufficientFunds:
@@ -64,7 +64,7 @@ std::string Described(const COLSMessage& message) {
                       ValueOf<std::int16_t>(message, OLSParam::ResponseIndex));
     case OLSMessage::GetPin: return "Prompt for PIN";
     case OLSMessage::GetProgressDialogSettings: return "Get progress dialog settings";
-    default: return Listed(message);
+    default: return ListParams(message);
     }
 }
 
@@ -99,7 +99,7 @@ void* COLSMessageHandler::HandleMessage(COLSMessage* message) {
 }
 
 void COLSMessageHandler::LogMessage(const COLSMessage* message) const {
-    Log::Plain(Util::LogTrace, message ? Described(*message) : "NULL message");
+    Log::Plain(Util::LogTrace, message ? Describe(*message) : "NULL message");
 }
 
 void* COLSMessageHandler::DisplayTimeMisMatchDialogs(COLSMessage* message) const {

@@ -6,8 +6,8 @@
 namespace {
 
 void* SetProgressForm(const COLSMessage& message, bool hidden, std::int64_t seconds) {
-    SetAnswer<std::uint8_t>(message, OLSParam::ProgressHidden, hidden);
-    SetAnswer<std::int64_t>(message, OLSParam::HiddenSeconds, seconds);
+    SetOutParam<std::uint8_t>(message, OLSParam::ProgressHidden, hidden);
+    SetOutParam<std::int64_t>(message, OLSParam::HiddenSeconds, seconds);
     return nullptr;
 }
 
@@ -29,18 +29,18 @@ void* BackgroundMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
 }
 
 void* BackgroundMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
-    SetAnswer<std::int32_t>(*message, OLSParam::DownloadResult, S_OK);
+    SetOutParam<std::int32_t>(*message, OLSParam::DownloadResult, S_OK);
     return LogOnly(message);
 }
 
 void* BackgroundMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
-    SetAnswer<std::uint8_t>(*message, OLSParam::WantsNextIndex, false);
+    SetOutParam<std::uint8_t>(*message, OLSParam::WantsNextIndex, false);
     return LogOnly(message);
 }
 
 void* BackgroundMessageHandler::HandleGetPin(COLSMessage* message) {
     if (auto* const pin = message->GetParam<char>(OLSParam::PinBuffer)) *pin = '\0';
-    SetAnswer<std::uint8_t>(*message, OLSParam::PinGiven, true);
+    SetOutParam<std::uint8_t>(*message, OLSParam::PinGiven, true);
     return message;
 }
 
@@ -54,5 +54,6 @@ void* COLSDataUsageMessageHandler::HandleCantCreatePayrollQueue(COLSMessage* mes
 }
 
 void* COLSDataUsageMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
-    return SetProgressForm(*message, true, 5);
+    constexpr std::int64_t hiddenSeconds = 5;
+    return SetProgressForm(*message, true, hiddenSeconds);
 }

@@ -122,11 +122,11 @@ void* COLSUIMessageHandler::HandleWarnLateVendorDDPayment(COLSMessage* message) 
 }
 
 void* COLSUIMessageHandler::HandleWarnLatePayroll(COLSMessage* message) {
-    const std::int32_t answer = WarnAboutLatePayroll(
+    const std::int32_t result = WarnAboutLatePayroll(
         ValueOf<std::uint8_t>(*message, OLSParam::TaxesLate),
         ValueOf<std::uint8_t>(*message, OLSParam::DirectDepositLate),
         message->GetParam<const DateType32>(OLSParam::EarliestLateDate));
-    return answer >= 0 ? message : nullptr;
+    return result >= 0 ? message : nullptr;
 }
 
 void* COLSUIMessageHandler::HandleCantCreatePayrollQueue(COLSMessage*) {
@@ -146,17 +146,19 @@ void* COLSUIMessageHandler::HandleGetPin(COLSMessage* message) {
     const std::size_t limit = ValueOf<std::uint32_t>(*message, OLSParam::PinLimit);
     if (!out) return nullptr;
     memset(out, 0, limit + 1);
-    char pin[26] = {};
-    const bool given = OLPayrollGetPin(pin, 851) && pin[0] != '\0';
-    if (given) memcpy(out, pin, strnlen(pin, std::min(limit, sizeof pin - 1)));
+    constexpr std::size_t maxPinLength = 25;
+    constexpr std::int32_t pinPromptOption = 851; // the host layer ignores it
+    char pin[maxPinLength + 1] = {};
+    const bool given = OLPayrollGetPin(pin, pinPromptOption) && pin[0] != '\0';
+    if (given) memcpy(out, pin, strnlen(pin, std::min(limit, maxPinLength)));
     explicit_bzero(pin, sizeof pin);
-    SetAnswer<std::uint8_t>(*message, OLSParam::PinGiven, given);
+    SetOutParam<std::uint8_t>(*message, OLSParam::PinGiven, given);
     return nullptr;
 }
 
 void* COLSUIMessageHandler::HandleGetProgressDialogSettings(COLSMessage* message) {
-    SetAnswer<std::uint8_t>(*message, OLSParam::ProgressHidden, 0);
-    SetAnswer<std::int64_t>(*message, OLSParam::HiddenSeconds, 0);
+    SetOutParam<std::uint8_t>(*message, OLSParam::ProgressHidden, 0);
+    SetOutParam<std::int64_t>(*message, OLSParam::HiddenSeconds, 0);
     return nullptr;
 }
 
@@ -180,7 +182,7 @@ void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
         static_cast<ItemType>(ValueOf<std::uint32_t>(*message, OLSParam::ResponseGroup)),
         static_cast<ItemType>(ValueOf<std::uint32_t>(*message, OLSParam::ResponseDetail)),
         ValueOf<std::int16_t>(*message, OLSParam::ResponseIndex));
-    SetAnswer<std::uint8_t>(*message, OLSParam::WantsNextIndex, more);
+    SetOutParam<std::uint8_t>(*message, OLSParam::WantsNextIndex, more);
     return nullptr;
 }
 
@@ -188,7 +190,7 @@ void* COLSUIMessageHandler::HandleResponseDataChanged(COLSMessage* message) {
 
 void* COLSUIMessageHandler::HandleLaunchForegroundDownload(COLSMessage* message) {
     const Util::TString channels = DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll");
-    SetAnswer<std::int32_t>(*message, OLSParam::DownloadResult, DownloadChannelInForeground(channels));
+    SetOutParam<std::int32_t>(*message, OLSParam::DownloadResult, DownloadChannelInForeground(channels));
     return nullptr;
 }
 

@@ -40,7 +40,7 @@ COnlinePayroll::COnlinePayroll(const COnlinePayroll& other) = default;
 COnlinePayroll& COnlinePayroll::operator=(const COnlinePayroll& other) = default;
 
 COnlinePayroll::~COnlinePayroll() {
-    if (m_ownHandler) m_ownHandler->ForgetOwner(this); // a copy may live on
+    if (m_ownHandler) m_ownHandler->ForgetOwner(this); // a copy may still use the handler
 }
 
 bool COnlinePayroll::Init(std::uint8_t stopBeforeFundingQuestions) {
@@ -112,7 +112,7 @@ bool COnlinePayroll::CheckForPatches(PatchAction action) {
         return false;
     switch (action) {
     case AskForPatch: return CheckForPatch(1, PatchQuery, 0);
-    case TellOfPatch:
+    case AnnouncePatch:
         if (!CheckForPatch(1, PatchQuery, 0)) return false;
         MessageContextContainer({HERE}).InfoMsgO(text::UpdateIsReady);
         return true;

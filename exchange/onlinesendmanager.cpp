@@ -31,7 +31,7 @@ namespace {
 using ItemType = COnlineSendManager::ItemType;
 using enum COnlineSendManager::ItemType;
 
-// The kind of item that answers to a type; none for details of a response.
+// Returns the queue item kind for an item type, or nullopt for the details of a response.
 std::optional<std::int32_t> KindOf(ItemType type) {
     if (type == PayrollUpdate) return UpdateQueueItem;
     if (type == PayrollData) return DataQueueItem;
@@ -215,7 +215,7 @@ void COnlineSendManager::DropPaymentsThatAreTooOld(CPayrollDataRequestSummary& s
     if (vendors) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
 }
 
-// What comes too late for the bank goes only when the user says so.
+// Payments that will reach the bank late are sent only if the user confirms.
 bool COnlineSendManager::AskAboutLateFunding(CPayrollDataRequestSummary& summary) {
     const VendorDataRequestSummary& vendors = summary.GetVendorRequestSummary();
     const DateType32 cutoff = summary.GetWarningCutoffDate();
@@ -254,7 +254,7 @@ bool COnlineSendManager::GoOnline(PSStatusLog& log) {
     const bool exchange = PSDebugFlag("DebugPayrollService", true);
     const bool hasTaxService = TaxServiceIsInUse();
     const OnlineConnectionGuard connection;
-    // The service can have ended while the Send Center was open.
+    // The service may have ended while the Send Center was open.
     if (!m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
     if (exchange && !RunExchange(log)) return false;
     const std::int32_t result = getUpdate && m_type != PinCheckTransfer ? GetPayrollUpdate() : 0;
@@ -296,7 +296,7 @@ void COnlineSendManager::RecordPayrollUpdate(std::int32_t result) {
     m_handler->HandleMessage(&message);
 }
 
-// --- what the exchange asks
+// --- messages from the exchange
 
 bool COnlineSendManager::GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit) {
     std::uint8_t given = 0;

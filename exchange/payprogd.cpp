@@ -22,18 +22,20 @@ PSSessionBase* PSSessionBase::_pSessionBase = nullptr;
 namespace {
 
 constexpr char agentName[] = "payrollwebexchange.dll";
+constexpr std::size_t maxAgentNameLength = 255;
+constexpr std::size_t pathLimit = 260;
 
 void OFXConnLogCallback(const char* message, std::int32_t severity, const char* area) {
     Log::Trace("[%s] %s [SEV%d %s]\n", GetDateTimeStamp(), message ? message : "(no message)", severity,
                area ? area : "(no area)");
 }
 
-// Developers may try another name.
+// In QA test mode, a developer setting can override the agent name.
 std::string AgentName() {
     if (!GetSupportModes().qaTest) return agentName;
     return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "DebugServerAgent")
         .value_or(agentName)
-        .substr(0, 255);
+        .substr(0, maxAgentNameLength);
 }
 
 std::string TemporaryFolder() {
@@ -41,7 +43,7 @@ std::string TemporaryFolder() {
     const Util::TString folder = ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(ReDirectFile::Temporary);
     if (!folder.IsEmpty()) return folder.str();
     const std::string common = TempFolder();
-    return common.empty() || common.size() >= 260 ? "C:\\" : common;
+    return common.empty() || common.size() >= pathLimit ? "C:\\" : common;
 }
 
 bool CopyPhaseText(TextId phase, char* buffer, std::int32_t size) {
@@ -102,7 +104,7 @@ OENetRequest* PSSessionBase::NewNetRequest() {
     m_bytesTotal = 0;
     if (m_request || !m_connection) return m_request;
     OENetRequest* request = m_connection->NewNetRequest();
-    // What cannot be kept secret is not sent at all.
+    // Nothing is sent over a connection that is unencrypted or does not verify the server.
     if (request && !(request->IsSecure() && request->VerifiesServer())) {
         m_connection->DeleteNetRequest(request);
         request = nullptr;

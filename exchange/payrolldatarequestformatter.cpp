@@ -22,7 +22,9 @@ namespace {
 
 constexpr std::int32_t amountColumn = 44, nameColumn = 25, depositColumn = 72;
 
-std::string Money(BalType amount) { return Money2Str(amount, 0x2000); }
+constexpr std::uint32_t reportMoneyFormat = 0x2000; // the host layer formats this like the default
+
+std::string Money(BalType amount) { return Money2Str(amount, reportMoneyFormat); }
 
 void AddAmountLine(ReportText& text, const std::string& name, BalType amount) {
     text.AppendText(name);
@@ -32,7 +34,7 @@ void AddAmountLine(ReportText& text, const std::string& name, BalType amount) {
 
 bool IsLarge(BalType adjustments) { return BalAbs(adjustments) > BalType_ONE_DOLLAR; }
 
-// Names that the user may not see, because of the rules for the employee list.
+// The employees whose names the user may not see, according to the access rules of the employee list.
 class HiddenEmployees {
 public:
     HiddenEmployees()
@@ -43,18 +45,18 @@ public:
         const bool hidden =
             m_rules &&
             !m_rules->IsAccessAllowed(nameList, static_cast<std::int32_t>(employee.listElement), AccessToView);
-        if (hidden && !m_told) {
+        if (hidden && !m_logged) {
             Log::Error(
                 "DLPError module=payroll entityType=EMPLOYEE error=Atleast one employee which needs to be send to "
                 "payroll service is not permitted for this DLP user");
         }
-        m_told = m_told || hidden;
+        m_logged = m_logged || hidden;
         return hidden;
     }
 
 private:
     DLPEngine* m_rules;
-    bool m_told = false;
+    bool m_logged = false;
 };
 
 void AddNameLine(ReportText& text, const char* what, const std::string& name) {
@@ -145,7 +147,7 @@ bool CPayrollDataRequestFormatter::AddTaxAdjustmentDetail() {
     return true;
 }
 
-// What the service has confirmed since the summary was made is listed no more.
+// Records that the service has confirmed since the summary was calculated are left out.
 bool CPayrollDataRequestFormatter::AddEmployeeAddAndModLines() {
     const std::int16_t next = GetPPayrollDynPrefs()->GetServerNextEmployeeID();
     HiddenEmployees hidden;

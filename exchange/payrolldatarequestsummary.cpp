@@ -44,6 +44,10 @@ bool IsPositive(BalType amount) { return amount.HasValue() && amount.value > 0; 
 
 void AddTo(BalType& total, BalType amount) { total = BalAdd(total, amount); }
 
+// The result columns of MarkedTransactions, in the order in which it selects them.
+enum TxColumn : std::int32_t { txRecord, txView, txServiceID, txEverSent, txDate, txEffectiveDate };
+
+// The paychecks, adjustments and liability payments that are marked to be sent, ordered by service ID.
 DQEWrapper MarkedTransactions() {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
@@ -63,7 +67,7 @@ bool IsVoided(std::uint32_t record, TViewType view) {
     return line.ReadFromMaster(record, view) && SourceTargIsVoid(line);
 }
 
-// Lines that show a payroll item of their own, and not a part of another line's.
+// Calls `use` for each line from `first` on that has a payroll item, except the minor lines of another line's item.
 template <class Use>
 void ForEachItemLine(const TransTag& transaction, std::int32_t first, Use use) {
     for (std::int32_t i = first; i <= transaction.GetNumTargets(); ++i) {
@@ -74,7 +78,10 @@ void ForEachItemLine(const TransTag& transaction, std::int32_t first, Use use) {
 
 using Entities = std::vector<CWendraSummaryData::Entity>;
 
-// The employees or payroll items that are marked to be sent: record number, name and service ID.
+// The result columns of MarkedRecords, in the order in which it selects them.
+enum RecordColumn : std::int32_t { recordNumber, recordName, recordServiceID };
+
+// The employees or payroll items that are marked to be sent.
 DQEWrapper MarkedRecords(std::int32_t rowKind, ColumnId record) {
     DQEWrapper query;
     query.SetTrans(rowKind);
@@ -86,12 +93,12 @@ DQEWrapper MarkedRecords(std::int32_t rowKind, ColumnId record) {
 }
 
 // Runs a query of MarkedRecords and divides its rows by whether the service already knows their IDs.
-bool Divide(DQEWrapper& query, std::int16_t serverNextID, Entities& fresh, Entities& modified) {
+bool SplitNewFromModified(DQEWrapper& query, std::int16_t serverNextID, Entities& added, Entities& modified) {
     if (!query.DoQuery().Succeeded()) return false;
     for (bool row = query.First(); row; row = query.Next()) {
-        const std::int16_t id = query.GetSmallInt(2);
-        Entities& list = id < serverNextID ? modified : fresh;
-        list.push_back({query.GetUnsignedLong(0), id, query.GetText(1).str()});
+        const std::int16_t id = query.GetSmallInt(recordServiceID);
+        Entities& list = id < serverNextID ? modified : added;
+        list.push_back({query.GetUnsignedLong(recordNumber), id, query.GetText(recordName).str()});
         Percent(1, false);
     }
     return true;
@@ -127,16 +134,16 @@ void CPayrollDataRequestSummary::CollectTransactions() {
         CollectMarkedTransactions();
     if (!queue || !queue->GetShowDD4VInSendCenter()) return;
     GetVendorRequestSummary().CalculateVendorRequestTotals();
-    if (GetVendorRequestSummary().HasTooOldPayments()) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0);
+    if (GetVendorRequestSummary().HasTooOldPayments()) COnlineFeatureSendStatus::SetShowDD4VInSendCenter(false);
 }
 
 void CPayrollDataRequestSummary::CollectMarkedTransactions() {
     DQEWrapper query = MarkedTransactions();
     if (!query.DoQuery().Succeeded()) return;
     for (bool row = query.First(); row; row = query.Next()) {
-        const MarkedTx tx{query.GetTransPtrType(0), query.GetInt(1),
-                          query.GetUnsignedLong(2), static_cast<std::uint8_t>(query.GetInt(3)),
-                          query.GetDateType(4),     query.GetDateType(5)};
+        const MarkedTx tx{query.GetTransPtrType(txRecord),    query.GetInt(txView),
+                          query.GetUnsignedLong(txServiceID), static_cast<std::uint8_t>(query.GetInt(txEverSent)),
+                          query.GetDateType(txDate),          query.GetDateType(txEffectiveDate)};
         const bool isPaycheck = tx.view == TVIEW_PAYCHECK || tx.view == TVIEW_BEGINBALCHECK;
         if (!(isPaycheck ? AddPaycheck(tx) : AddLiabilityTx(tx))) return;
         Percent(1, false);
@@ -206,7 +213,7 @@ void CPayrollDataRequestSummary::CheckDate(const std::string& payee, DateType32 
             m_lateDirectDeposits.push_back({date.AsTaxDate(), DateToString(date, FourDigitYear).str(), payee,
                                             "Employee", Money2Str(BalAbs(amounts.directDeposit)).str()});
             m_lateDirectDeposit = true;
-            COnlineFeatureSendStatus::SetShowDDInSendCenter(0);
+            COnlineFeatureSendStatus::SetShowDDInSendCenter(false);
         }
         m_directDepositBeforeWarning |= late;
     }
@@ -234,9 +241,10 @@ void CPayrollDataRequestSummary::CollectDeletedItems() {
 }
 
 bool CPayrollDataRequestSummary::CollectEmployees() {
-    if (m_directDepositTransfer) return true; // sends paychecks only
+    if (m_directDepositTransfer) return true; // a direct deposit transfer sends only paychecks
     DQEWrapper query = MarkedRecords(RowKind::Employees, Col::Employee);
-    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), m_newEmployees, m_modifiedEmployees))
+    if (!SplitNewFromModified(
+            query, GetPPayrollDynPrefs()->GetServerNextEmployeeID(), m_newEmployees, m_modifiedEmployees))
         return false;
     m_counts.newEmployees = CountOf(m_newEmployees);
     m_counts.modifiedEmployees = CountOf(m_modifiedEmployees);
@@ -246,7 +254,8 @@ bool CPayrollDataRequestSummary::CollectEmployees() {
 bool CPayrollDataRequestSummary::CollectPayrollItems() {
     if (m_directDepositTransfer) return true;
     DQEWrapper query = MarkedRecords(RowKind::PayItems, Col::PayItem);
-    if (!Divide(query, GetPPayrollDynPrefs()->GetServerNextPayrollItemID(), m_newPayrollItems, m_modifiedPayrollItems))
+    if (!SplitNewFromModified(
+            query, GetPPayrollDynPrefs()->GetServerNextPayrollItemID(), m_newPayrollItems, m_modifiedPayrollItems))
         return false;
     m_counts.newPayrollItems = CountOf(m_newPayrollItems);
     m_counts.modifiedPayrollItems = CountOf(m_modifiedPayrollItems);

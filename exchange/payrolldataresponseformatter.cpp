@@ -42,9 +42,9 @@ bool CPayrollDataResponseFormatter::BuildDetail() {
 void CPayrollDataResponseFormatter::AddActualFunds() {
     const CPayrollDataResponseSummary& response = Response();
     const auto addLine = [this](std::string_view label, std::string_view value) {
-        constexpr std::int32_t amounts = 44;
+        constexpr std::int32_t amountColumn = 44;
         m_text.AppendText(label);
-        m_text.AppendColumnText(value, amounts, Align::Ends);
+        m_text.AppendColumnText(value, amountColumn, Align::Ends);
         m_text.AppendNewlines(1);
     };
     const auto addAmount = [&](std::string_view label, const OEPayrollAmount& amount) {

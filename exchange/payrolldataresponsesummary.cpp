@@ -10,8 +10,6 @@
 #include <string>
 
 namespace {
-constexpr std::int16_t serviceFees = 12, excessTaxFunds = 21; // special accounts
-
 std::string SpecialAccountName(std::int16_t kind) {
     const CAccnt account = CAccnt::FindSpecial(kind);
     return account.IsValid() ? account.GetQualifiedNameNoANum().str() : std::string();
@@ -30,8 +28,8 @@ void CPayrollDataResponseSummary::SetResponse(OEPayrollRs* payroll, OETaxService
     m_taxStatus = tax;
     m_directDepositStatus = directDeposit;
     if (!payroll || payroll->GetNumPayrollTx() == 0) return;
-    const std::string feeAccount = SpecialAccountName(serviceFees);
-    const std::string excessAccount = SpecialAccountName(excessTaxFunds);
+    const std::string feeAccount = SpecialAccountName(PayrollExpenses);
+    const std::string excessAccount = SpecialAccountName(ServiceCustomerAsset);
     for (std::uint32_t i = 0; i < payroll->GetNumPayrollTx(); ++i) {
         if (IsRepeatedLater(*payroll, i)) continue;
         const OEPayrollTx& transaction = *payroll->GetPayrollTx(i);

@@ -17,11 +17,11 @@ using EmployeeManagement::SubscriptionDrivenBehaviors;
 
 constexpr CPayrollLevelHandler::PayrollLevelFieldInfo allowed{true};
 
-bool queueLives = false;
-std::optional<bool> choiceOfQueue; // whether the whole payroll goes with direct deposit
+bool queueExists = false;
+std::optional<bool> choiceOfQueue; // whether a direct deposit transfer sends the whole payroll
 
 bool SendsWholePayroll() {
-    if (!queueLives) return DDSendHelper::IsDDSendAvailable();
+    if (!queueExists) return DDSendHelper::IsDDSendAvailable();
     if (!choiceOfQueue) choiceOfQueue = DDSendHelper::IsDDSendAvailable();
     return *choiceOfQueue;
 }
@@ -96,11 +96,11 @@ const CPayrollLevelHandler::PayrollLevelFieldInfo* CPayrollLevelHandler::FindPay
 }
 
 PayrollLevelChoice::PayrollLevelChoice() {
-    queueLives = true;
+    queueExists = true;
     choiceOfQueue.reset();
 }
 
 PayrollLevelChoice::~PayrollLevelChoice() {
-    queueLives = false;
+    queueExists = false;
     choiceOfQueue.reset();
 }

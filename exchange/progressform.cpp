@@ -1,4 +1,4 @@
-// The progress form of an online session: its own protocol, its label, its bar, and the exchange that runs in it.
+// The progress form of an online session: its events, label and bar, and the exchange that runs inside it.
 #include "exchange/payprogd.h"
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
@@ -22,9 +22,11 @@ namespace {
 
 constexpr std::int16_t animationResource = 32308;
 constexpr std::int32_t animationBitmap = 32309;
-constexpr std::size_t descriptionRoom = 199;
+constexpr std::int32_t animationHeight = 95;
+constexpr std::int32_t buttonFaceColor = 15; // for GetSysColor
+constexpr std::size_t maxDescriptionLength = 199;
 
-// The paychecks of earlier years were sent along: that need not be done again.
+// Records that the paychecks of earlier years have been sent, so that they are not sent again.
 void NoteHistoricalPaychecksSent() {
     constexpr char preference[] = "CLOUDDATA_MARKEDANDSENT";
     Util::TString sent;
@@ -89,19 +91,19 @@ void PSSessionBase::BuildForm(FormWinTag* form) {
     data.window = FormWinGetWindow(form);
     data.bitmap = LoadImageA(GetVXPInstance(), animationBitmap);
     data.animation = CA_CreateAnimationCtl(data.window, animationResource);
-    CA_InitAnimationCtlMoved(data.animation, data.bitmap, 3, GetSysColor(15), 1, -40, 6);
+    CA_InitAnimationCtlMoved(data.animation, data.bitmap, 3, GetSysColor(buttonFaceColor), 1, -40, 6);
 
     const Rect area = ObjBounds({form, form::ExchangeProgress::Animation});
     const std::int32_t width = CA_GetAnimationWidth(data.animation);
-    const std::int32_t room = area.right - area.left - width;
-    const std::int32_t left = area.left + (room > 1 ? room / 2 : 0);
-    SetWindowPos(data.animation, {left, area.top, left + width, area.top + 95}, showWindowFlag);
+    const std::int32_t spareWidth = area.right - area.left - width;
+    const std::int32_t left = area.left + (spareWidth > 1 ? spareWidth / 2 : 0);
+    SetWindowPos(data.animation, {left, area.top, left + width, area.top + animationHeight}, showWindowFlag);
 
     ResetProgressBar();
     m_form = form;
     m_animation = data.animation;
     SetWindowTitle();
-    m_hidden = hidden; // the title may have brought the form up
+    m_hidden = hidden; // setting the title may have cleared the flag
     if (m_hidden) DisableCancel();
 }
 
@@ -113,12 +115,13 @@ void PSSessionBase::CancelFromForm() {
 }
 
 void PSSessionBase::RunInForm() {
-    if (!m_formData || !m_formData->started) return; // the form that wanted this has gone
+    if (!m_formData || !m_formData->started) return; // the form that posted the message has closed
     m_formData->running = true;
     SetStartTransDesc();
     ForceRedraw();
     CA_SetAnimationState(m_animation, AnimationStart);
-    // Whatever happens in there, the form must close, and a step that went well before must not be all that is told.
+    // If the session throws, the form must still close, and the status must not remain that of an earlier successful
+    // step.
     try {
         m_formData->runResult = RunSession();
     } catch (...) {
@@ -147,7 +150,7 @@ void PSSessionBase::SetFormTitle(const char* title) {
 }
 
 void PSSessionBase::SetTransactionDesc(const char* text) {
-    m_description = std::string_view(text).substr(0, descriptionRoom);
+    m_description = std::string_view(text).substr(0, maxDescriptionLength);
     ShowDescriptionAndStatus();
 }
 
@@ -207,7 +210,7 @@ void PSSessionBase::ResetProgressBar() {
     data.lastPercent = 0;
 }
 
-// The whole window is drawn at every second step only: that takes much longer than the bar.
+// The whole window is redrawn only at every second percent, because that is much slower than drawing the bar.
 void PSSessionBase::UpdateProgressBar(std::int16_t percent) {
     if (!m_formData) return;
     PSConnectionFormData& data = *m_formData;

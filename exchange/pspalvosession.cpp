@@ -17,8 +17,8 @@ PSPalvoSession* PSPalvoSession::_pPaySession = nullptr;
 
 namespace {
 
-// Paychecks of earlier years are on their way: marked, and not yet confirmed by a good exchange.
-bool HistoricalPaychecksWait() {
+// Whether paychecks of earlier years are marked to send and not yet confirmed by a successful exchange.
+bool HistoricalPaychecksPending() {
     Util::TString sent;
     return DBPreferences::GetCompanyDBPreference("CLOUDDATA_MARKEDANDSENT", sent).Succeeded() && sent == "FALSE";
 }
@@ -36,7 +36,8 @@ PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : m_queue(queue) { _pPay
 
 PSPalvoSession::~PSPalvoSession() {
     if (_pPaySession == this) _pPaySession = nullptr;
-    if (m_queue && m_queue == COfxPayrollQueue::GetQueue()) m_queue->OnSessionEnded(); // the queue may have gone first
+    // the queue may already be deleted
+    if (m_queue && m_queue == COfxPayrollQueue::GetQueue()) m_queue->OnSessionEnded();
 }
 
 void PSPalvoSession::SetStartTransDesc() { SetTransactionDesc(ResourceText(text::ProgressStarting).c_str()); }
@@ -67,13 +68,13 @@ bool PSPalvoSession::RunSession() {
 
 bool PSPalvoSession::SendEverything() {
     std::optional<std::uint32_t> start;
-    if (HistoricalPaychecksWait()) start = GetTickCount();
+    if (HistoricalPaychecksPending()) start = GetTickCount();
 
     const bool good = SendPayroll();
 
     if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
         TrackPayrollEvent(payrollCategory, "Event=PayrollTracking, UserAction=Send to Halvern is completed");
-    if (good && HistoricalPaychecksWait()) TrackHistoricalPaychecks(start ? GetTickCount() - *start : 0);
+    if (good && HistoricalPaychecksPending()) TrackHistoricalPaychecks(start ? GetTickCount() - *start : 0);
     DDSendHelper::UpdateTimestampOnPayrollSend();
     return good;
 }

@@ -1,6 +1,6 @@
 #pragma once
 // The session of a send, from the Send Center or in the background: sends the payroll queue, then the payments to
-// vendors. While it lives, the queue and its items report into its status log.
+// vendors. While it exists, the queue and its items report into its status log.
 #include "exchange/payprogd.h"
 
 class COfxPayrollQueue;

@@ -1,4 +1,4 @@
-// The requests that carry the company's data: asking for an update, and sending payroll data.
+// The requests that carry the company's data: the update request and the payroll data request.
 #include "exchange/psqdataitems.h"
 
 #include "exchange/newofx.h"
@@ -126,7 +126,7 @@ CPayrollDataQueueItem::CPayrollDataQueueItem(COfxPayrollQueue& queue, bool warnD
     m_requestSummary->Calculate();
 }
 
-// Others may keep the summaries, but not what they say of the reply.
+// The summaries can outlive this item, so their pointers into the reply are cleared.
 CPayrollDataQueueItem::~CPayrollDataQueueItem() {
     if (m_responseSummary) m_responseSummary->Calculate();
     if (m_warningSummary) m_warningSummary->SetWarningData(nullptr, nullptr);
@@ -166,7 +166,8 @@ OESyncRq* CPayrollDataQueueItem::GetSyncRequest() const { return static_cast<OES
 void CPayrollDataQueueItem::SetToken(const OEString& token) { GetSyncRequest()->SetToken(token); }
 
 bool CPayrollDataQueueItem::FillRequest() {
-    const bool fresh = m_filling == Filling::Empty || BuildRequest(); // else every paycheck would be in it twice
+    // Refilling the same request would add every paycheck twice.
+    const bool fresh = m_filling == Filling::Empty || BuildRequest();
     m_filling = Filling::Failed;
     if (!fresh) return false;
     CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
@@ -184,8 +185,8 @@ bool CPayrollDataQueueItem::PrepareRequestData() {
     return filled;
 }
 
-// Whether it could be filled again shows when it is to be sent. A request that nobody has filled yet has nothing to
-// refresh: edits while the Send Center is open would each collect the whole payroll.
+// A failure to refill the request is reported when it is about to be sent. A request that was never filled is not
+// refreshed, or every edit while the Send Center is open would collect the whole payroll.
 bool CPayrollDataQueueItem::RefreshRequestData() {
     if (!m_dataChanged || m_filling == Filling::Empty) return false;
     CPayrollServiceManager& manager = *m_payrollQueue.GetPayrollServiceManager();
@@ -215,7 +216,8 @@ bool CPayrollDataQueueItem::PrepareToSend() {
 }
 
 void CPayrollDataQueueItem::OnDataChanged(std::int32_t kind) {
-    if (kind >= 257 && kind <= 259) m_dataChanged = true;
+    constexpr std::int32_t firstRelevantKind = 257, lastRelevantKind = 259;
+    if (kind >= firstRelevantKind && kind <= lastRelevantKind) m_dataChanged = true;
 }
 
 void CPayrollDataQueueItem::OnEdListElementChanged(const CNotifyDataEdListElement& change) {
@@ -291,10 +293,10 @@ std::shared_ptr<CWendraSummaryData> CPayrollDataQueueItem::GetResponseSummary() 
 void CPayrollDataQueueItem::SetTesting(const OEString& value) {
     OECompanyInfoMod* company = m_pOfxPayrollRq->GetCompanyInfoMod();
     if (!company) {
-        auto made = NewOfx(
+        auto created = NewOfx(
             &OEFactory::NewCompanyInfoMod, "((pOfxFactory) && ((pCoInfoMod=pOfxFactory->NewCompanyInfoMod()) !=0))");
-        if (!made) return;
-        company = made.release();
+        if (!created) return;
+        company = created.release();
         m_pOfxPayrollRq->SetCompanyInfoMod(company);
     }
     company->SetTesting(value);

@@ -59,9 +59,9 @@ public:
 
 protected:
     virtual bool BuildWrapper(); // the sync and transaction requests around an empty payroll request
-    // Checks the response and takes the payroll data out of it. `serverError` = the service refused the request.
+    // Checks the response and extracts its payroll data. Sets `serverError` if the service refused the request.
     virtual bool ValidateResponse(bool& serverError);
-    // Fills the request, a new one when the present one was filled before. False = it must not be sent.
+    // Fills the request, after recreating it if it was filled before. Returns false if it must not be sent.
     bool FillRequest();
     OEPayrollUpdateRs* GetUpdateResponse() const; // null when the response is of another type
 

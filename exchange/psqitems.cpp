@@ -36,7 +36,7 @@
 
 namespace {
 
-// Of the sign-on's date check, for the process.
+// Process-wide state of the sign-on date check.
 std::int16_t toleratedDays = -1;
 std::uint16_t toleranceExtra = 0;
 bool outOfTolerance = false;
@@ -56,7 +56,7 @@ std::string SubscriptionNumber() {
     return std::to_string(std::strtoll(id, nullptr, 10));
 }
 
-// How the company file is reached, for the service's support.
+// Describes the connection to the company file, for the service's support staff.
 std::string ConnectionText(DBMgr::IDBFileMgr& file) {
     std::string text;
     if (file.GetKind() != DBMgr::OldIndexFile) {
@@ -75,7 +75,7 @@ std::string CompanyEmployerID() {
     return preferences ? preferences->GetEmpID().str() : std::string();
 }
 
-// False = the user does not want it.
+// Returns false if the user declines.
 bool AskToSetClock(const COfxPayrollQueue& queue, const Util::TString& serverTime, const Util::TString& localTime) {
     COLSMessage message(OLSMessage::TimeMismatch);
     message.AddParam(OLSParam::ServerTime, &serverTime);
@@ -128,7 +128,8 @@ bool COfxPayrollQueueItem::IsSyncRequest() {
 }
 
 bool COfxPayrollQueueItem::AddRequestToMessageSet(OERequest* request) {
-    m_payrollQueue.UpdateProgressPercentDone(ProgressPhase::CollectingRequests, 5);
+    constexpr std::int32_t showAbovePercent = 5;
+    m_payrollQueue.UpdateProgressPercentDone(ProgressPhase::CollectingRequests, showAbovePercent);
     return COfxQueueItem::AddRequestToMessageSet(request);
 }
 
@@ -197,8 +198,8 @@ PSStatErrCode CPayrollSignOnQueueItem::CheckSignOn(const OESignOnRs& response, c
         return PSStatSuccess;
     }
     m_payrollQueue.SetConnectTime(response.GetDtServer());
-    const std::int64_t apart = response.GetDtServer().GetTimeT() - Clock::Seconds();
-    if (std::abs(apart) <= toleratedSeconds || !PSDebugFlag("DebugOFXSyncServerTime", true)) return PSStatSuccess;
+    const std::int64_t clockSkew = response.GetDtServer().GetTimeT() - Clock::Seconds();
+    if (std::abs(clockSkew) <= toleratedSeconds || !PSDebugFlag("DebugOFXSyncServerTime", true)) return PSStatSuccess;
     return SetClock(response);
 }
 
@@ -256,9 +257,10 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
     const OEStatus* const status = UsableStatus(response.GetStatus());
     if (!status) return RecordResponse(PSKindEnrollment, PSStatNotProcessed);
     if (status->GetSeverity() != OESeverityInfo) {
-        const bool tellsWhy = status->ValidateTag(OE_ID_CODE) && status->GetCode() != OEStatusEnrollmentRefused;
+        const bool hasSpecificCode = status->ValidateTag(OE_ID_CODE) && status->GetCode() != OEStatusEnrollmentRefused;
         return RecordResponse(
-            PSKindEnrollment, tellsWhy ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : PSStatEnrollmentRefused,
+            PSKindEnrollment,
+            hasSpecificCode ? PSStatusLog::MapOFXStatusToPSStat(status->GetCode()) : PSStatEnrollmentRefused,
             StatusMessage(status));
     }
     const OEDataObj* const enrolment = response.GetActualResponse();
@@ -268,7 +270,7 @@ bool CPayrollEnrollQueueItem::ProcessResponse() {
         return RecordResponse(PSKindEnrollment, PSStatNotProcessed, StatusMessage(status));
     }
     const OEString userID = static_cast<const OEPayrollEnrollRs*>(enrolment)->GetUserID();
-    char text[32]; // a longer ID would be cut to somebody else's
+    char text[32]; // a longer ID is rejected: truncated, it could be another company's
     if (IsOfxMarker(userID) || userID.GetLength() >= sizeof text)
         return RecordResponse(PSKindEnrollment, PSStatNoUserID, StatusMessage(status));
     CopyText(text, sizeof text, userID.View());

@@ -47,8 +47,8 @@ private:
     PSStatErrCode SetClock(const OESignOnRs& response);
 };
 
-// How many days the service's date may lie away from today's when the clock has to be set; -1 = any number. The second
-// value is kept and not used.
+// Sets how many days the service's date may differ from today's when the clock has to be set; -1 means no limit. The
+// second value is stored but not used.
 void SetSignOnDateTolerance(std::int16_t days, std::uint16_t other);
 bool IsSignOnDateOutOfTolerance(); // in the last sign-on
 
@@ -66,9 +66,9 @@ private:
     applyWizardData* m_data;
 };
 
-// The status when it can be judged, else null, which is reported.
+// Returns the status if it has a severity. Otherwise reports a failed check and returns null.
 const OEStatus* UsableStatus(const OEStatus* status);
 OEString StatusMessage(const OEStatus* status); // for the user; "" when there is none
 
-// Into the log of the current session. Answers whether the code is good.
+// Records the outcome in the current session's status log. Returns whether the code is a success.
 bool RecordResponse(PSStatErrKind kind, PSStatErrCode code, const OEString& detail = {});

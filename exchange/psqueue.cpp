@@ -34,7 +34,7 @@ namespace {
 
 PSPalvoSession* Session() { return PSPalvoSession::_pPaySession; }
 
-PayrollServiceTransferType lastType = DefaultTransfer; // used again when the company's service says nothing
+PayrollServiceTransferType lastType = DefaultTransfer; // used again if no service of the company decides the type
 
 PayrollServiceTransferType TypeOfCompany() {
     if (TaxServiceIsActive()) lastType = OstrelTransfer;
@@ -144,7 +144,7 @@ bool COfxPayrollQueue::GetShowDD4VInSendCenter() const {
            COnlineFeatureSendStatus::GetShowDD4VInSendCenter();
 }
 
-// Its flags limit managed sends only: enrolment and plain updates always travel.
+// The Send Center's flags restrict only managed sends. Enrolment and plain updates are always sent.
 bool COfxPayrollQueue::GetShowDDAndUsageDataInSendCenter() const {
     if (!m_sendManager || m_type == BalanceFileTransfer) return true;
     return (m_type == DirectDepositTransfer || m_type == OstrelTransfer) &&
@@ -159,12 +159,12 @@ void COfxPayrollQueue::SetForcefullyCloseSendCenter(bool close) {
     if (GetShowDD4VInSendCenter()) m_sendManager->SetForcefullyCloseSendCenter(close);
 }
 
-// The Send Center reads the texts of a response here, one by one: the answered item goes right after it.
+// The Send Center must read the texts of a response during this call, because the item is deleted right after it.
 void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
     if (!m_sendManager) return;
     using ItemType = COnlineSendManager::ItemType;
     using enum COnlineSendManager::ItemType;
-    const auto tell = [this](ItemType group, std::initializer_list<ItemType> details) {
+    const auto notify = [this](ItemType group, std::initializer_list<ItemType> details) {
         for (const ItemType detail : details) {
             std::int16_t index = 0;
             while (m_sendManager->OnResponseDataChanged(group, detail, index) &&
@@ -173,9 +173,9 @@ void COfxPayrollQueue::OnQueueItemResponseDataChanged(COfxQueueItem* item) {
         }
     };
     if (item->GetKind() == UpdateQueueItem)
-        tell(PayrollUpdate, {PayrollUpdate, DirectDepositTxs, TaxServiceStatus, DirectDepositStatus, TaxRateUpdates});
+        notify(PayrollUpdate, {PayrollUpdate, DirectDepositTxs, TaxServiceStatus, DirectDepositStatus, TaxRateUpdates});
     if (item->GetKind() == DataQueueItem)
-        tell(PayrollData, {PayrollData, TaxServiceStatus, DirectDepositStatus, ServerWarning});
+        notify(PayrollData, {PayrollData, TaxServiceStatus, DirectDepositStatus, ServerWarning});
 }
 
 // --- passes
@@ -194,7 +194,7 @@ bool COfxPayrollQueue::UserCancelled() {
     return true;
 }
 
-// A pass that failed must not leave a good status. What a step has found out about the failure stays.
+// A failed pass must not leave a success status. A failure that a step has already recorded is kept.
 void COfxPayrollQueue::RecordUnreportedFailure(PSStatDesc desc, PSStatErrKind kind) {
     if (!Session()) return;
     const PSStatErrCode recorded = Session()->GetPayStatusObj().GetErrorCode();
@@ -209,8 +209,8 @@ bool COfxPayrollQueue::SendRequest() {
     }
     m_pending = {};
     m_developerSettingsConfirmed = false;
-    m_dataStaysHere = false;
-    return COfxQueue::SendRequest() && !m_dataStaysHere;
+    m_uploadBlocked = false;
+    return COfxQueue::SendRequest() && !m_uploadBlocked;
 }
 
 COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int16_t timeout) {
@@ -225,12 +225,12 @@ COfxQueue::SendResult COfxPayrollQueue::SendOneRequest(bool& compress, std::int1
 void COfxPayrollQueue::ActivateNextPendingRequest() {
     if (SubscriptionDrivenBehaviors().CanUploadPayrollData())
         return ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
-    const bool waits = std::ranges::any_of(GetItems(), [](const auto& item) {
+    const bool dataPending = std::ranges::any_of(GetItems(), [](const auto& item) {
         return item->GetState() == REQUEST_PENDING &&
                (item->GetKind() == DataQueueItem || item->GetKind() == UsageDataQueueItem);
     });
-    if (!waits) return;
-    m_dataStaysHere = true; // the update has just ended the service
+    if (!dataPending) return;
+    m_uploadBlocked = true; // the update has just ended the service
     Session()->SetStatus(PSStepBuildRequest, PSKindExchange, PSStatNotPrepared);
 }
 
@@ -240,7 +240,7 @@ std::unique_ptr<OEBuffer> COfxPayrollQueue::BuildRequestBuffer() {
     if (UserCancelled()) return nullptr;
     SetStatInfo(PSStatNotPrepared);
     if (!buffer) return nullptr;
-    const std::size_t start = buffer->View().find('<'); // the service wants no header lines
+    const std::size_t start = buffer->View().find('<'); // the service accepts no header lines
     if (start == std::string_view::npos) return nullptr;
     buffer->RemoveFront(static_cast<std::uint32_t>(start));
     return buffer;
@@ -251,7 +251,7 @@ bool COfxPayrollQueue::BuildRequestMsgSetWrappers(OERequest* request) {
     m_progress.done = 0;
     m_progress.total = static_cast<std::int32_t>(GetItems().size());
     SetProcessingPercent(ProgressPhase::CollectingRequests, 0, 0, 0);
-    // An item that cannot be sent now stays active: without it the passes would go on for ever.
+    // An item that cannot be added stays active, so the pass must fail or the passes would repeat forever.
     const bool good = COfxQueue::BuildRequestMsgSetWrappers(request);
     if (good && !UserCancelled()) SetProcessingPercent(ProgressPhase::CollectingRequests, 100, 0, 0);
     return good;
@@ -266,7 +266,7 @@ std::unique_ptr<OEBuffer> COfxPayrollQueue::CreateBuffer(OEFileRq* file) {
 
 std::unique_ptr<OEBuilder> COfxPayrollQueue::CreateBuilder() { return std::make_unique<OEPayrollBuilder>(); }
 
-// The service can tell best whether it takes the request without.
+// Missing tags only cause a warning: the service decides whether it accepts the request.
 bool COfxPayrollQueue::CheckAllRequiredTags(OEFileRq* file, OEString& message) {
     if (!COfxQueue::CheckAllRequiredTags(file, message)) VXWarnMsgO({HERE}, message.View());
     SetProcessingPercent(ProgressPhase::BuildingRequest, 10, 0, 0);
@@ -284,7 +284,7 @@ bool COfxPayrollQueue::ValidBuildRequestStatus(OEBuildStatus status, OEBuffer*) 
 
 COfxHttpRequestManager* COfxPayrollQueue::GetOfxHttpRequestManager() {
     if (m_currentItemIsData && !GetPPayrollDynPrefs()->SetErrorRecoveryState(1)) {
-        SetStatInfo(PSStatNotPrepared); // a file that takes no write could not record the reply either
+        SetStatInfo(PSStatNotPrepared); // if the file cannot be written, the reply could not be recorded either
         return nullptr;
     }
     if (m_requestManager) return m_requestManager.get();
@@ -348,7 +348,7 @@ bool COfxPayrollQueue::ProcessResponseObjectTree(OEFileRs* file) {
     return true;
 }
 
-// Later versions of the service may answer more than this one asks for.
+// Later versions of the service may send responses that were not requested.
 bool COfxPayrollQueue::HandleResponseNotMatched(OEDataObj* response) {
     if (!Session()) return true;
     Session()->SetStatus(PSStepProcessResponses, PSKindResponses, PSStatUnexpectedResponse,

@@ -1,5 +1,5 @@
-// What developers can change about a send, in the section "PayrollService" of the data settings file, and their two
-// looks at a request and a reply without a send.
+// Developer settings for a send, from the section "PayrollService" of the data settings file, and two developer
+// commands that show a request and process a reply without sending.
 #include "exchange/psqueuedebug.h"
 
 #include "exchange/ofxcopies.h"
@@ -25,6 +25,8 @@
 
 namespace {
 
+constexpr std::size_t maxUrlLength = 256, maxUserIdLength = 31;
+
 std::string DebugSetting(const char* key) {
     return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", key).value_or("");
 }
@@ -35,7 +37,7 @@ std::string ServiceUserId() {
 }
 
 bool StoreUserId(const std::string& userId) {
-    char text[32];
+    char text[maxUserIdLength + 1];
     CopyText(text, sizeof text, userId);
     if (ChangeServiceRecord([&](ClassicPayrollService& record) { return record.SetEsWendraUserID(text); })) return true;
     Log::CheckFailed("FALSE");
@@ -44,10 +46,10 @@ bool StoreUserId(const std::string& userId) {
 
 } // namespace
 
-// They count once the user has confirmed them for this send. False = the request is not built.
+// The settings apply once the user has confirmed them for this send. Returns false if the request must not be built.
 bool COfxPayrollQueue::ApplyDeveloperSettings() {
-    const std::string url = DebugSetting("DebugServerURL").substr(0, 256);
-    std::string userId = DebugSetting("DebugForceUserID").substr(0, 31);
+    const std::string url = DebugSetting("DebugServerURL").substr(0, maxUrlLength);
+    std::string userId = DebugSetting("DebugForceUserID").substr(0, maxUserIdLength);
     if (userId == ServiceUserId()) userId.clear();
     std::string test = DebugSetting("DebugSendTestFlag");
     if (test != "Y" && test != "ACH" && test != "TAX") test.clear();

@@ -34,9 +34,9 @@ constexpr std::uint32_t stepUpCategory = 242;
 constexpr char stepUpFlow[] = "RUNPAYROLL";
 constexpr char stepUpFeature[] = "PAYROLLKYBMFA";
 
-bool showStepUp = false; // decided before the send, used up after it
+bool showStepUp = false; // set before the send, cleared after it
 
-// Whoever typed the PIN did so for this send.
+// Clears the session PIN at the end of a scope, because a PIN is valid for one send only.
 class PinForThisSend {
 public:
     PinForThisSend() = default;
@@ -45,7 +45,7 @@ public:
     PinForThisSend& operator=(const PinForThisSend&) = delete;
 };
 
-// False = the user gave none.
+// Returns false if the user gave no PIN.
 bool AskForPin(COLSMessageHandler* handler) {
     char pin[pinLength + 1] = {};
     const bool given = COnlineSendManager::GetPinFromHandler(handler, pin, pinLength);
@@ -67,7 +67,7 @@ void SetUpProgressForm(COLSMessageHandler& handler, PSSessionBase& session) {
     if (hidden) session.DisableMsgDisplay();
 }
 
-// The host's page about the move to another product; false = the user has left for it.
+// Shows the host's page about moving to another product. Returns false if the user took up the offer.
 bool OfferPlatformMove() {
     const auto& switches = KillSwitchHelper::getInstance();
     if (switches.GetKeyValueFromIniOrDCE("PayrollLegacyToOrvanta", "EnabledInSendCenter") == "0") return true;
@@ -161,7 +161,7 @@ void COfxPayrollQueue::OpenPluginForKYBMFAAfterPayrollRun(const PSStatusLog* log
     }
     showStepUp = false;
     if (shown || log->GetErrorCode() != PSStatSuccess || TakesPartInNonDDSync()) return;
-    // The status message leaves this to us while users sign in with several factors, and has told it otherwise.
+    // With multi-factor sign-in, ShowStatusMessage skips the success message, so it is shown here instead.
     if (log->GetMsgDisplayLevel() < PSShowAll || !PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
     VXInfoMsgO({HERE}, ResourceText(text::ExchangeComplete));
     Log::Trace("Condition to show the MFA plugin didn't satisfy.");

@@ -27,7 +27,7 @@ std::int32_t EntryOf(const auto& table, std::int32_t number) {
 
 std::string TextOf(TextId id) { return id ? ResourceText(id).str() : std::string(); }
 
-// Null empties a text, "" keeps it.
+// A null `other` clears the text, and an empty one keeps it.
 void Replace(std::string& text, const char* other, std::int32_t limit) {
     if (!other) text.clear();
     else if (*other) text = CutToWidth(other, limit);
@@ -60,7 +60,8 @@ void PSStatusLog::Clear() {
 
 bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info,
                             const char* detail, const char* param) {
-    constexpr std::int32_t serverLimit = 3000;
+    constexpr std::int32_t infoLimit = 1000, paramLimit = 5000, serverLimit = 3000;
+    constexpr std::int32_t minAppendLength = 4; // a line end and a few characters
     if (m_logging && m_code == PSStatNothing)
         Log::Trace("\n\nOnline Payroll Session: [%s]\n", DateAndTimeToString(GetVXSystemTime(), 0));
     if (m_code == PSStatSuccessWithText || m_code == PSStatAborted) return true;
@@ -68,10 +69,10 @@ bool PSStatusLog::SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode c
     m_desc = desc;
     m_kind = kind;
     m_code = code;
-    Replace(m_info, info, 1000);
-    Replace(m_param, param, 5000);
-    const bool hasRoom = CutToWidth(m_server, serverLimit - 4) == m_server; // for a line end and a few characters
-    if (detail && *detail && m_server != detail && hasRoom)
+    Replace(m_info, info, infoLimit);
+    Replace(m_param, param, paramLimit);
+    const bool canAppend = CutToWidth(m_server, serverLimit - minAppendLength) == m_server;
+    if (detail && *detail && m_server != detail && canAppend)
         m_server = CutToWidth(m_server + (m_server.empty() ? "" : "\n") + detail, serverLimit);
 
     if (m_logging) {
@@ -120,7 +121,7 @@ void PSStatusLog::ShowStatusMessage() const {
 
     if (!IsInformation(m_code)) return VXWarnMsgO({HERE}, message);
     if (m_display < PSShowAll) return;
-    // Whoever signs in with several factors is told by the sign-in page.
+    // With multi-factor sign-in, the sign-in page reports the success.
     if (m_code == PSStatSuccess && PayrollStatus::CheckIfPayrollKYBMFAIsEnabled()) return;
     VXInfoMsgO({HERE}, message);
 }
@@ -143,6 +144,7 @@ PSStatErrCode PSStatusLog::MapOEBuildToPSStat(OEBuildStatus status) {
 }
 
 PSStatErrCode PSStatusLog::MapOENetToPSStat(OENetStatus status) {
+    // Indexed by network status. Most of these codes have no name, only a text (see statustexts.cpp).
     constexpr std::array<std::int16_t, 30> codes = {1,  12, 10, 4,  15, 11, 21, 18, 9,  17, 13, 6,  5,  14, 19,
                                                     20, 8,  16, 26, 25, 27, 23, 28, 24, 31, 7,  32, 29, 22, 30};
     const std::int32_t code = EntryOf(codes, status);
@@ -192,8 +194,10 @@ PSStatErrCode PSStatusLog::MapOFXStatusToPSStat(std::int32_t code) {
 }
 
 PSStatErrCode PSStatusLog::MapVOZStatusToPSStat(std::int64_t number) {
+    constexpr std::int64_t firstRefusal = 900000, lastRefusal = 999999;
+    constexpr std::int64_t firstClientError = 400000, lastClientError = 499999;
     if (number == 0) return PSStatSuccess;
-    if (number >= 900000 && number <= 999999) return PSStatGatewayRefusedRequest;
-    if (number >= 400000 && number <= 499999) return PSStatGatewayRejectedClient;
+    if (number >= firstRefusal && number <= lastRefusal) return PSStatGatewayRefusedRequest;
+    if (number >= firstClientError && number <= lastClientError) return PSStatGatewayRejectedClient;
     return PSStatGatewayError;
 }

@@ -8,13 +8,14 @@ bool StartsCharacter(char byte) { return (static_cast<std::uint8_t>(byte) & 0xC0
 
 std::int64_t Width(std::string_view text) { return std::ranges::count_if(text, StartsCharacter); }
 
-// Where the character with that number begins.
+// Returns the byte offset of the character with that index.
 std::size_t Offset(std::string_view text, std::int64_t number) {
     const auto found = std::ranges::find_if(text, [&](char byte) { return StartsCharacter(byte) && number-- == 0; });
     return static_cast<std::size_t>(found - text.begin());
 }
 
-constexpr std::size_t lineRoom = 500; // what a line may need at most
+constexpr std::size_t maxLineSize = 500;
+constexpr std::size_t separatorWidth = 67;
 
 } // namespace
 
@@ -23,7 +24,7 @@ void ReportText::AppendText(std::string_view text) {
 }
 
 void ReportText::AppendColumnText(std::string_view text, std::int32_t column, Align align) {
-    if (m_text.size() + lineRoom >= m_limit) return;
+    if (m_text.size() + maxLineSize >= m_limit) return;
     const std::int64_t before = align == Align::Starts ? 0 : align == Align::Ends ? Width(text) : Width(text) / 2;
     const std::int64_t start = std::max<std::int64_t>(column - before, 0);
     const std::size_t line = m_text.rfind('\n') + 1; // the first line begins at 0
@@ -38,5 +39,5 @@ void ReportText::AppendNewlines(std::int32_t count) {
 }
 
 void ReportText::AppendSeparator() {
-    if (m_text.size() < m_limit) m_text += "\n" + std::string(67, '-') + "\n";
+    if (m_text.size() < m_limit) m_text += "\n" + std::string(separatorWidth, '-') + "\n";
 }

@@ -21,27 +21,27 @@ using EmployeeManagement::PaycheckOnlineData;
 
 namespace {
 
-bool CanStart(const char* whose) {
+bool CanStart(const char* logSuffix) {
     if (MultiInstanceSupport::IsMIMode() && MultiInstanceSupport::IsMyInstanceRestricted()) {
         Log::Trace("Silent Payroll Send failed%s because we can only perform Payroll operations in the first running "
                    "instance of Vexley.",
-                   whose);
+                   logSuffix);
         return false;
     }
     if (InternetGetConnectedState()) return true;
-    Log::Trace("Silent Payroll Send failed%s because there is not an active internet connection.", whose);
+    Log::Trace("Silent Payroll Send failed%s because there is not an active internet connection.", logSuffix);
     return false;
 }
 
-bool TakeLock(VXPLock& lock, const char* whose) {
+bool TakeLock(VXPLock& lock, const char* logSuffix) {
     LockReturnInfoType info{0, -1, nullptr};
     if (lock.LockFeature(&info, false)) return true;
-    Log::Trace("Silent Payroll Send failed%s because the Payroll feature is already locked", whose);
+    Log::Trace("Silent Payroll Send failed%s because the Payroll feature is already locked", logSuffix);
     return false;
 }
 
-// A failed lookup answers nothing.
-std::optional<bool> AnyPaycheckWaits(PaycheckOnlineData::Kind kind) {
+// Returns nullopt if the lookup fails.
+std::optional<bool> AnyPaycheckToSend(PaycheckOnlineData::Kind kind) {
     std::vector<EmployeeManagement::PaycheckUsageTransRecNum> paychecks;
     if (!PaycheckOnlineData().GetPaycheckRecNums(paychecks, kind, ONLINE_TO_SEND).Succeeded()) return std::nullopt;
     return !paychecks.empty();
@@ -52,7 +52,7 @@ std::int32_t Run(Send& send) {
     if (!send.Init()) return PSStatStarted;
     PSStatusLog log;
     const bool good = send.GoOnline(log);
-    // Nothing has been recorded when the send ended before it was online.
+    // The log is empty if the send ended before it went online.
     return !good && log.GetErrorCode() == PSStatNothing ? PSStatStarted : log.GetErrorCode();
 }
 
@@ -95,12 +95,12 @@ CSilentPayroll::CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bo
 
 bool CSilentPayroll::HasDataToSend() const {
     if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData()) return false;
-    // Paychecks by direct deposit belong to the Send Center, and hold back all others.
+    // Direct deposit paychecks must be sent from the Send Center. While any are waiting, nothing is sent here.
     if (!m_usageDataOnly && DirectDepositIsActive() &&
-        AnyPaycheckWaits(PaycheckOnlineData::DirectDepositAndVoided).value_or(true))
+        AnyPaycheckToSend(PaycheckOnlineData::DirectDepositAndVoided).value_or(true))
         return false;
     return CWendraDeletedItemsLog().FirstPaycheck() != 0 ||
-           AnyPaycheckWaits(PaycheckOnlineData::RegularAndVoided).value_or(false);
+           AnyPaycheckToSend(PaycheckOnlineData::RegularAndVoided).value_or(false);
 }
 
 bool CSilentPayroll::Init() { return CanStart("") && m_manager.Init(false, false); }

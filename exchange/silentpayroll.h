@@ -1,8 +1,8 @@
 #pragma once
 // Sends that run without the Send Center: usage data, and the payroll data of companies without direct deposit. They
-// hold the company's payroll lock while they are online, and give up when somebody else has it.
+// hold the company's payroll lock while they are online, and give up if another process has it.
 //
-// Each answers the exchange's status code. PSStatNothing = there was nothing to send, PSStatStarted = the send
+// Each returns the exchange's status code: PSStatNothing if there was nothing to send, and PSStatStarted if the send
 // could not start.
 #include "exchange/olsnonuimessagehandler.h"
 #include "exchange/onlinesendmanager.h"
@@ -19,7 +19,7 @@ class CSilentPayroll {
 public:
     CSilentPayroll(bool usageDataOnly, bool useUsageDataTimeouts, bool displaySendFailure);
 
-    bool HasData() const { return m_hasData; } // found when this was made
+    bool HasData() const { return m_hasData; } // determined at construction
     bool Init();
     bool GoOnline(PSStatusLog& log);
 

@@ -235,21 +235,21 @@ bool CWendraDataFormatter::AddSeparator() {
 std::string CWendraDataFormatter::BuildDirectDepositStatusDetail(const OEDirectDepositStatus* status) {
     if (!status) return {};
     std::string text = ServerMessage(status->GetReason());
-    if (status->ValidateTag(1051))
+    if (status->ValidateTag(OE_ID_HALVPS_LIMIT))
         text += "Direct deposit limit: " + std::string(status->GetLimit().GetText().View()) + "\n";
     return text;
 }
 
 std::string CWendraDataFormatter::BuildDirectDepositStatusLine(const OEDirectDepositStatus* status) {
-    if (!status || !status->ValidateTag(971)) return {};
+    if (!status || !status->ValidateTag(OE_ID_HALVPS_DIRDEPMODE)) return {};
     const OEString mode = OEPayrollDataConversion::DirectDepositModeToString(status->GetDirectDepositMode());
     return mode.IsEmpty() ? "" : "Direct deposit service status: " + std::string(mode.View());
 }
 
 std::string CWendraDataFormatter::BuildTaxServiceStatusDetail(const OETaxServiceStatus* status) {
-    if (!status || !status->ValidateTag(1155)) return {};
+    if (!status || !status->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return {};
     std::string text = ServerMessage(status->GetReason());
-    if (status->GetTaxServiceMode() == ESG_FS_ACTIVE && status->ValidateTag(985))
+    if (status->GetTaxServiceMode() == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE))
         text += "Tax service active date: " + DateText(status->GetDateActive()) + "\n";
     if (status->GetTaxServiceMode() == ESG_FS_TERMINATED && status->GetTermination())
         text += TerminationText(*status->GetTermination());
@@ -257,7 +257,7 @@ std::string CWendraDataFormatter::BuildTaxServiceStatusDetail(const OETaxService
 }
 
 std::string CWendraDataFormatter::BuildTaxServiceStatusLine(const OETaxServiceStatus* status) {
-    if (!status || !status->ValidateTag(1155)) return {};
+    if (!status || !status->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE)) return {};
     const OEString mode = OEPayrollDataConversion::TaxServiceModeToString(status->GetTaxServiceMode());
     return mode.IsEmpty() ? "" : "Tax service status: " + std::string(mode.View());
 }

@@ -3,6 +3,6 @@
 #include "resources/texts/multiuser.h"
 
 MU_WendraOnlineInternalInUseMsg::MU_WendraOnlineInternalInUseMsg(const LockReturnInfoType& refused) {
-    lockAnswer = refused;
+    lockResult = refused;
     message = text::RecordInUse.entry;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Messages that are shown after the current work: queued by their construction, shown when the application delivers
-// them.
+// Messages that are shown after the current work. The constructor queues the message, and it is shown when the
+// application delivers it.
 #include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/multiuser.h"
@@ -13,7 +13,7 @@
 
 class DelayedMultiUserMsg : public SequencedAppMsg {
 public:
-    explicit DelayedMultiUserMsg(MU_Message* message) : m_message(message) {} // owns it
+    explicit DelayedMultiUserMsg(MU_Message* message) : m_message(message) {} // takes ownership
     std::int32_t ProcessMsg() override;
 
 private:

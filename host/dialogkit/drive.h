@@ -1,5 +1,6 @@
 #pragma once
-// Inside this folder: what the desk gets of an open form. A wizard's driver adds its frame to it.
+// Private to this folder: the driver through which the desk reads and operates an open form. A wizard's driver adds the
+// frame's buttons.
 #include "host/desk/drivers.h"
 #include "host/dialogkit/openform.h"
 
@@ -78,10 +79,10 @@ public:
         return Act(object, [](FormObjTag& button) { return button.manager.Press(button); });
     }
     bool CloseBox() override {
-        const std::shared_ptr<FormWinTag> held = m_form;
-        if (!held->IsOpen() || !held->visible) return false;
-        const bool done = held->manager->CloseBox();
-        Rest(*held);
+        const std::shared_ptr<FormWinTag> keepAlive = m_form;
+        if (!keepAlive->IsOpen() || !keepAlive->visible) return false;
+        const bool done = keepAlive->manager->CloseBox();
+        RunIdle(*keepAlive);
         return done;
     }
 
@@ -90,15 +91,15 @@ protected:
 
     template <class Action>
     bool Act(std::int16_t number, Action action) {
-        const std::shared_ptr<FormWinTag> held = m_form; // the driver itself may go while its form closes
-        FormObjTag* object = held->manager->Find(number);
-        if (!held->IsOpen() || !object || !object->TakesInput()) return false;
+        const std::shared_ptr<FormWinTag> keepAlive = m_form; // closing the form may destroy this driver
+        FormObjTag* object = keepAlive->manager->Find(number);
+        if (!keepAlive->IsOpen() || !object || !object->TakesInput()) return false;
         const bool done = action(*object);
-        Rest(*held);
+        RunIdle(*keepAlive);
         return done;
     }
-    static void Rest(FormWinTag& form) {
-        if (form.IsOpen() && !IsTellingOfChange()) form.Idle();
+    static void RunIdle(FormWinTag& form) {
+        if (form.IsOpen() && !IsNotifyingChange()) form.Idle();
     }
 
     std::shared_ptr<FormWinTag> m_form;

@@ -5,9 +5,11 @@
 
 namespace {
 
-constexpr std::int64_t mostWhole = 1'000'000'000'000; // far above any payroll, far below an overflow
+constexpr std::int32_t maxDecimals = 5;
+constexpr std::uint32_t fractionsPerCent = 1000;
+constexpr std::int64_t wholeLimit = 1'000'000'000'000; // far above any payroll, far below an overflow
 
-// Digits with at most five decimals; "$", "," and blanks are passed over. Nothing when it is no number.
+// A typed number with at most five decimals. ReadDigits skips "$", "," and blanks, and fails on any other character.
 struct Digits {
     bool negative = false;
     bool percent = false;
@@ -18,19 +20,19 @@ struct Digits {
 
 bool ReadDigits(const std::string& text, Digits& digits) {
     std::int32_t decimals = -1; // -1 = before the point
-    std::uint32_t worth = 10'000;
+    std::uint32_t placeValue = 10'000;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char c = text[i];
         if (c >= '0' && c <= '9') {
-            if (digits.percent || decimals == 5) return false;
+            if (digits.percent || decimals == maxDecimals) return false;
             digits.any = true;
             if (decimals < 0) {
                 digits.whole = digits.whole * 10 + (c - '0');
-                if (digits.whole >= mostWhole) return false;
+                if (digits.whole >= wholeLimit) return false;
                 continue;
             }
-            digits.fraction += static_cast<std::uint32_t>(c - '0') * worth;
-            worth /= 10;
+            digits.fraction += static_cast<std::uint32_t>(c - '0') * placeValue;
+            placeValue /= 10;
             ++decimals;
         } else if (c == '.' && decimals < 0) {
             decimals = 0;
@@ -66,8 +68,8 @@ bool ReadAmount(const std::string& text, bool percentage, BalType& amount) {
         amount = QntyCreate(!digits.negative, digits.whole, digits.fraction, false);
         return true;
     }
-    if (digits.fraction % 1000 != 0) return false; // there is no half cent
-    const std::int64_t cents = digits.whole * 100 + digits.fraction / 1000;
+    if (digits.fraction % fractionsPerCent != 0) return false; // there is no half cent
+    const std::int64_t cents = digits.whole * 100 + digits.fraction / fractionsPerCent;
     amount = BalFromCents(digits.negative ? -cents : cents);
     return true;
 }
@@ -78,9 +80,9 @@ bool ReadDate(const std::string& text, DateType32& date) {
     return true;
 }
 
-std::string CutToRoom(const std::string& text, std::size_t room) {
-    if (text.size() <= room) return text;
-    std::string cut(room + 1, '\0');
+std::string TruncateToBytes(const std::string& text, std::size_t maxBytes) {
+    if (text.size() <= maxBytes) return text;
+    std::string cut(maxBytes + 1, '\0');
     CopyText(cut.data(), static_cast<std::uint32_t>(cut.size()), text);
     return cut.c_str();
 }

@@ -1,7 +1,8 @@
 #pragma once
-// What the fields of a form stand for. A binding names an object and the value it shows and changes; the value's C++
-// type says how a typed text is read. A text is cut to its room; amounts take a sign, "$", "," and "%"; dates and
-// records are read as the company file writes them. What cannot be read is refused.
+// Bindings between the fields of a form and values. A binding names an object and the value that it shows and changes;
+// the value's C++ type decides how typed text is parsed. Text is truncated to the field's capacity; amounts accept a
+// sign, "$", "," and "%"; dates and records are parsed in the company file's format. Input that cannot be parsed is
+// rejected.
 #include "host/corekit/baltype.h"
 #include "host/corekit/functor.h"
 #include "host/corekit/tstring.h"
@@ -23,12 +24,12 @@ struct TableTag;
 
 #pragma GCC visibility push(default)
 
-// How one type is shown and read; `percentage` for fields of that format.
+// Formatting and parsing of single types. `percentage` is set for fields in percentage format.
 std::string ShowAmount(const BalType& amount);
 bool ReadAmount(const std::string& text, bool percentage, BalType& amount);
 bool ReadDate(const std::string& text, DateType32& date);
-// The start of a text that fits into `room` bytes without splitting a UTF-8 character.
-std::string CutToRoom(const std::string& text, std::size_t room);
+// The start of a text that fits into `maxBytes` bytes without splitting a UTF-8 character.
+std::string TruncateToBytes(const std::string& text, std::size_t maxBytes);
 
 template <class T>
 concept RecordObject = requires(T& record, const char* name) {
@@ -76,31 +77,33 @@ bool ReadValue(const std::string& text, bool percentage, T& value) {
     }
 }
 
-// The value behind a field. A new one is first made ready, so that the form's procedure can look at it and refuse.
+// The value bound to a field. A new value is prepared before it is stored, so that the form's procedure can inspect and
+// reject it.
 class FieldValue {
 public:
     virtual ~FieldValue() = default;
     virtual std::string Text() const = 0;
-    virtual bool MakeReady(const std::string& text, bool percentage) = 0; // false = cannot be read
-    virtual const void* Ready() const = 0;                                // in the value's own type
-    virtual bool Store() = 0;                                             // false = refused
+    virtual bool Prepare(const std::string& text, bool percentage) = 0; // returns false if it cannot be parsed
+    virtual const void* Prepared() const = 0;                           // in the value's own type
+    virtual bool Store() = 0;                                           // returns false if the value is rejected
     virtual bool IsText() const { return false; }
-    virtual void Listen(std::function<void()>) {} // hears of changes made elsewhere; empty = no longer
+    // The listener is called when the value changes elsewhere. An empty one unsubscribes.
+    virtual void Listen(std::function<void()>) {}
 };
 
 template <class T>
 class BoundValue final : public FieldValue {
 public:
-    BoundValue(T* target, std::int64_t room) : m_target(target), m_ready(*target), m_room(room) {}
+    BoundValue(T* target, std::int64_t maxBytes) : m_target(target), m_prepared(*target), m_maxBytes(maxBytes) {}
     std::string Text() const override { return ShowValue(*m_target); }
-    bool MakeReady(const std::string& text, bool percentage) override {
-        m_ready = *m_target;
-        return ReadValue(
-            isText && m_room > 0 ? CutToRoom(text, static_cast<std::size_t>(m_room)) : text, percentage, m_ready);
+    bool Prepare(const std::string& text, bool percentage) override {
+        m_prepared = *m_target;
+        return ReadValue(isText && m_maxBytes > 0 ? TruncateToBytes(text, static_cast<std::size_t>(m_maxBytes)) : text,
+                         percentage, m_prepared);
     }
-    const void* Ready() const override { return &m_ready; }
+    const void* Prepared() const override { return &m_prepared; }
     bool Store() override {
-        *m_target = m_ready;
+        *m_target = m_prepared;
         return true;
     }
     bool IsText() const override { return isText; }
@@ -108,24 +111,24 @@ public:
 private:
     static constexpr bool isText = std::convertible_to<const T&, std::string>;
     T* m_target;
-    T m_ready;
-    std::int64_t m_room;
+    T m_prepared;
+    std::int64_t m_maxBytes;
 };
 
-// A buffer of so many bytes, terminator included.
+// A character buffer whose size includes the terminator.
 class BoundBuffer final : public FieldValue {
 public:
     BoundBuffer(char* target, std::int64_t size) : m_target(target), m_size(static_cast<std::size_t>(size)) {}
     std::string Text() const override {
         return m_size ? std::string(m_target, strnlen(m_target, m_size)) : std::string();
     }
-    bool MakeReady(const std::string& text, bool) override {
-        m_ready = CutToRoom(text, m_size ? m_size - 1 : 0);
+    bool Prepare(const std::string& text, bool) override {
+        m_prepared = TruncateToBytes(text, m_size ? m_size - 1 : 0);
         return true;
     }
-    const void* Ready() const override { return m_ready.c_str(); }
+    const void* Prepared() const override { return m_prepared.c_str(); }
     bool Store() override {
-        if (m_size) std::memcpy(m_target, m_ready.c_str(), m_ready.size() + 1);
+        if (m_size) std::memcpy(m_target, m_prepared.c_str(), m_prepared.size() + 1);
         return true;
     }
     bool IsText() const override { return true; }
@@ -133,15 +136,15 @@ public:
 private:
     char* m_target;
     std::size_t m_size;
-    std::string m_ready;
+    std::string m_prepared;
 };
 
 // Binds a field to getters and setters in place of a variable. The caller owns the binder; it must outlive the form.
-// A field whose binder has `advise` reads the getter again whenever it is told to.
+// A field whose binder has `advise` reads the getter again whenever it is notified.
 template <class T>
 class FOBinder {
 public:
-    using Setter = std::function<std::int32_t(const T&, CBFunctor0 changed)>; // 0 = stored
+    using Setter = std::function<std::int32_t(const T&, CBFunctor0 changed)>; // returns 0 on success
     using Getter = std::function<T&()>;
     using Validator = std::function<bool(const T&)>;
     using Subscriber = std::function<void(CBFunctor0)>;
@@ -163,17 +166,17 @@ public:
 template <class T>
 class BinderValue final : public FieldValue {
 public:
-    explicit BinderValue(FOBinder<T>* binder) : m_binder(binder), m_ready(binder->getter()) {}
+    explicit BinderValue(FOBinder<T>* binder) : m_binder(binder), m_prepared(binder->getter()) {}
     ~BinderValue() override {
         if (m_advised && m_binder->unadvise) m_binder->unadvise(Functor());
     }
     std::string Text() const override { return ShowValue(m_binder->getter()); }
-    bool MakeReady(const std::string& text, bool percentage) override {
-        m_ready = m_binder->getter();
-        return ReadValue(text, percentage, m_ready) && (!m_binder->validator || m_binder->validator(m_ready));
+    bool Prepare(const std::string& text, bool percentage) override {
+        m_prepared = m_binder->getter();
+        return ReadValue(text, percentage, m_prepared) && (!m_binder->validator || m_binder->validator(m_prepared));
     }
-    const void* Ready() const override { return &m_ready; }
-    bool Store() override { return m_binder->setter(m_ready, m_advised ? Functor() : CBFunctor0()) == 0; }
+    const void* Prepared() const override { return &m_prepared; }
+    bool Store() override { return m_binder->setter(m_prepared, m_advised ? Functor() : CBFunctor0()) == 0; }
     void Listen(std::function<void()> listener) override {
         m_listener = std::move(listener);
         if (!m_advised && m_listener && m_binder->advise) {
@@ -189,7 +192,7 @@ private:
     CBFunctor0 Functor() { return CBFunctor0(this, &BinderValue::Changed); }
 
     FOBinder<T>* m_binder;
-    T m_ready;
+    T m_prepared;
     std::function<void()> m_listener;
     bool m_advised = false;
 };
@@ -197,8 +200,8 @@ private:
 // The procedure of a table: see table.h.
 using TableProc = std::function<std::int64_t(TableTag* table, std::int16_t message, std::int64_t value, void* row)>;
 
-// An object with its value; a text buffer takes its size as `extra`, a string its longest length, a table the size of
-// a row.
+// Binds an object to its value. `extra` is the size of a text buffer, the maximum length of a string, or the row size
+// of a table.
 struct FormBind {
     template <class T>
     FormBind(std::int16_t object, T* target, std::int64_t extra = 0) : object(object), extra(extra) {

@@ -22,7 +22,7 @@
 
 namespace {
 
-bool tellingOfChange = false;
+bool notifyingChange = false;
 
 std::map<std::int16_t, std::int32_t>& Refused() {
     static std::map<std::int16_t, std::int32_t> forms;
@@ -34,8 +34,8 @@ std::shared_ptr<FormWinTag>& LastClosed() {
     return form;
 }
 
-// Of forms that are not modal: valid until their form closes, and a little longer.
-std::vector<std::unique_ptr<FormDriver>>& LastingDrivers() {
+// The drivers of modeless forms. Each stays valid after its form has closed, until the next form opens.
+std::vector<std::unique_ptr<FormDriver>>& ModelessDrivers() {
     static std::vector<std::unique_ptr<FormDriver>> drivers;
     return drivers;
 }
@@ -44,15 +44,15 @@ bool IsModalFormOpen() {
     return std::ranges::any_of(OpenForms(), [](const auto& form) { return form->modal && form->IsOpen(); });
 }
 
-// A transfer waits: the form whose work it is stays alive.
-void TellWorkingForm() {
+// Called while a transfer waits, to keep the form that runs it responsive.
+void NotifyWorkingForm() {
     for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form)
         if ((*form)->working) return (*form)->NotifyChanged();
 }
 
 const bool connected = [] {
     SetModalFormTest(IsModalFormOpen);
-    HttpClient::OnWait(TellWorkingForm);
+    HttpClient::OnWait(NotifyWorkingForm);
     OnPlace([](Window window, std::int32_t show) {
         for (const auto& form : OpenForms())
             if (form->window == window && show != 0) form->visible = true;
@@ -60,21 +60,21 @@ const bool connected = [] {
     return true;
 }();
 
-// The objects of a plain form: everything goes to its procedure.
+// The objects of a plain form, which sends every event to its procedure.
 struct PlainForm final : FormMgrTag {
     using FormMgrTag::FormMgrTag;
 
-    std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
+    std::int64_t SendEvent(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
         return window.Send(event, object, a, b);
     }
 
     bool LeaveField(FormObjTag& object, std::string text) override {
-        if (object.def.maxLength > 0) text = CutToRoom(text, static_cast<std::size_t>(object.def.maxLength));
-        if (!MakeFieldReady(object, text)) return false;
-        const void* value = object.value ? object.value->Ready() : text.c_str();
-        if (Tell(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
+        if (object.def.maxLength > 0) text = TruncateToBytes(text, static_cast<std::size_t>(object.def.maxLength));
+        if (!PrepareField(object, text)) return false;
+        const void* value = object.value ? object.value->Prepared() : text.c_str();
+        if (SendEvent(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
         StoreField(object, text);
-        Tell(FormEvent::FieldChanged, &object, 0, 0);
+        SendEvent(FormEvent::FieldChanged, &object, 0, 0);
         return true;
     }
 
@@ -84,30 +84,30 @@ struct PlainForm final : FormMgrTag {
 
     bool Press(FormObjTag& button) override {
         if (button.def.kind != ObjectKind::Button) return false;
-        // Only the low half of the answer counts.
-        if (static_cast<std::int16_t>(Tell(FormEvent::Press, &button, 0, 0)) != 0) return true;
+        // Only the low 16 bits of the result count.
+        if (static_cast<std::int16_t>(SendEvent(FormEvent::Press, &button, 0, 0)) != 0) return true;
         if (!window.IsOpen() || !button.def.closes) return true;
         if (button.def.number != FormButton::Ok) window.Close(button.def.number);
-        else if (Tell(FormEvent::Ok, &button, 0, 0) != FormReply::StayOpen) Accept();
+        else if (SendEvent(FormEvent::Ok, &button, 0, 0) != FormReply::StayOpen) Accept();
         return true;
     }
 
     bool CloseBox() override {
         if (!window.def.closeBox) return false;
-        if (Tell(FormEvent::CloseBox, nullptr, 0, 0) == 0) {
+        if (SendEvent(FormEvent::CloseBox, nullptr, 0, 0) == 0) {
             window.Close(FormButton::Cancel);
             return true;
         }
         const bool keep = MessageContextContainer(Util::SourceContext(HERE))
                               .YesNoMsgO(window.title, text::SaveChangesQuestion, true) != 0;
         if (!keep) window.Close(FormButton::Cancel);
-        else if (Tell(FormEvent::Ok, Find(FormButton::Ok), 0, 0) != FormReply::StayOpen) Accept();
+        else if (SendEvent(FormEvent::Ok, Find(FormButton::Ok), 0, 0) != FormReply::StayOpen) Accept();
         return !window.IsOpen();
     }
 
     void Accept() {
-        if (!window.IsOpen() || Tell(FormEvent::Accepting, nullptr, 0, 0) == FormReply::DoNotAccept) return;
-        Tell(FormEvent::Accepted, nullptr, 0, 0);
+        if (!window.IsOpen() || SendEvent(FormEvent::Accepting, nullptr, 0, 0) == FormReply::DoNotAccept) return;
+        SendEvent(FormEvent::Accepted, nullptr, 0, 0);
         window.Close(FormButton::Ok);
     }
 };
@@ -121,7 +121,7 @@ std::shared_ptr<FormWinTag> OpenForm(Module module, std::int16_t number, FormPro
         return nullptr;
     }
     LastClosed().reset();
-    std::erase_if(LastingDrivers(), [](const auto& driver) { return !driver->IsOpen(); });
+    std::erase_if(ModelessDrivers(), [](const auto& driver) { return !driver->IsOpen(); });
     const auto form = std::make_shared<FormWinTag>(def, std::move(procedure), reference, owner);
     form->manager = std::make_unique<PlainForm>(*form);
     form->manager->Build(def.objects, binds);
@@ -129,10 +129,9 @@ std::shared_ptr<FormWinTag> OpenForm(Module module, std::int16_t number, FormPro
     return form;
 }
 
-// Built and shown; false = the procedure gave up, and the form has gone.
+// Builds and shows the form. Returns false if its procedure has closed it.
 bool Show(FormWinTag& form, void* data, bool hidden) {
-    if (form.Send(FormEvent::Build, nullptr, reinterpret_cast<std::int64_t>(data)) == FormReply::GiveUp &&
-        form.IsOpen())
+    if (form.Send(FormEvent::Build, nullptr, reinterpret_cast<std::int64_t>(data)) == FormReply::Abort && form.IsOpen())
         form.Close(FormButton::Cancel);
     if (!form.IsOpen()) return false;
     form.manager->StartTables();
@@ -141,22 +140,22 @@ bool Show(FormWinTag& form, void* data, bool hidden) {
     return form.IsOpen();
 }
 
-// The button that closed it.
+// Returns the button that closed the form.
 std::int16_t RunModal(const std::shared_ptr<FormWinTag>& form, void* data, bool hidden) {
-    const OpenFormHold hold(form);
+    const OpenFormGuard guard(form);
     form->modal = true;
-    if (!Show(*form, data, hidden)) return form->answer;
+    if (!Show(*form, data, hidden)) return form->closingButton;
     form->Idle();
-    if (!form->IsOpen()) return form->answer;
+    if (!form->IsOpen()) return form->closingButton;
     ObjectsDriver<FormDriver> driver(*form);
     GetDesk().Form(driver);
-    if (!form->IsOpen()) return form->answer;
+    if (!form->IsOpen()) return form->closingButton;
     Log::Error("The desk left form %d open", form->def.number);
     form->Close(FormButton::Cancel);
-    return form->answer;
+    return form->closingButton;
 }
 
-// What a modal form answers: there is nothing behind it any more.
+// The placeholder that is returned for a modal form, which no longer exists by then.
 FormWinTag* Ended() {
     static const FormDef none;
     static FormWinTag ended(none, {}, nullptr, 0);
@@ -171,7 +170,7 @@ std::vector<std::shared_ptr<FormWinTag>>& OpenForms() {
     return forms;
 }
 
-bool IsTellingOfChange() { return tellingOfChange; }
+bool IsNotifyingChange() { return notifyingChange; }
 
 void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form) { LastClosed() = form; }
 
@@ -187,9 +186,9 @@ std::int64_t FormWinTag::Send(FormEventType event, FormObjTag* object, std::int6
 }
 
 void FormWinTag::Idle() {
-    constexpr std::int32_t most = 1000; // one that posts itself again must not keep the user waiting
-    if (tellsIdle) Send(FormEvent::Idle);
-    for (std::int32_t left = most; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
+    constexpr std::int32_t maxMessages = 1000; // a message that reposts itself must not block the user
+    if (sendsIdle) Send(FormEvent::Idle);
+    for (std::int32_t left = maxMessages; left > 0 && IsOpen() && MessageQueue::PeekMessageA(); --left) {
         if (MessageQueue::GetMessageA() != MessageQueue::Taken) return Close(FormButton::Cancel); // the program ends
         const ScopedValue inside(working, true);
         MessageQueue::DispatchMessageA();
@@ -199,47 +198,47 @@ void FormWinTag::Idle() {
 void FormWinTag::Close(std::int16_t button) {
     if (!IsOpen()) return;
     closing = true;
-    answer = button;
+    closingButton = button;
     if (depth == 0 || !modal) Finish();
 }
 
 void FormWinTag::Finish() {
     if (std::exchange(ending, true)) return;
-    const std::shared_ptr<FormWinTag> held = shared_from_this();
+    const std::shared_ptr<FormWinTag> keepAlive = shared_from_this();
     visible = false;
-    Send(FormEvent::GoesAway);
+    Send(FormEvent::Closing);
     manager->EndTables();
     Send(FormEvent::Last);
     closed = true;
-    manager->LetGo();
-    std::erase(OpenForms(), held);
-    KeepUntilNextForm(held);
+    manager->Unbind();
+    std::erase(OpenForms(), keepAlive);
+    KeepUntilNextForm(keepAlive);
 }
 
 void FormWinTag::NotifyChanged() {
-    if (!working || !IsOpen() || tellingOfChange) return;
-    const ScopedValue inside(tellingOfChange, true);
+    if (!working || !IsOpen() || notifyingChange) return;
+    const ScopedValue inside(notifyingChange, true);
     ObjectsDriver<FormDriver> driver(*this);
     GetDesk().Changed(driver);
 }
 
 FormWinTag* FormWinCreate(Module module, std::int16_t number, FormProc procedure, void* reference, Window owner,
-                          void* data, bool modal, std::int16_t* answer, const FormBinds& binds) {
+                          void* data, bool modal, std::int16_t* closingButton, const FormBinds& binds) {
     const std::shared_ptr<FormWinTag> form = OpenForm(module, number, std::move(procedure), reference, owner, binds);
     if (!form) return nullptr;
     if (modal) {
         const std::int16_t button = RunModal(form, data, false);
-        if (answer) *answer = button;
+        if (closingButton) *closingButton = button;
         return Ended();
     }
     Show(*form, data, false);
-    // The user comes to it once the caller has returned.
+    // The desk gets the form after the caller has returned.
     MessageQueue::Post([form] {
         if (!form->IsOpen()) return;
         form->Idle();
         if (!form->IsOpen()) return;
-        LastingDrivers().push_back(std::make_unique<ObjectsDriver<FormDriver>>(*form));
-        GetDesk().Form(*LastingDrivers().back());
+        ModelessDrivers().push_back(std::make_unique<ObjectsDriver<FormDriver>>(*form));
+        GetDesk().Form(*ModelessDrivers().back());
     });
     return form.get();
 }
@@ -252,10 +251,10 @@ FormWinTag* FormWinCreateHidden(Module module, std::int16_t number, FormProc pro
     return Ended();
 }
 
-void FormWinClose(FormWinTag* form, std::int16_t answer, std::int16_t) {
-    // Its owner may not have noticed that the user was first.
+void FormWinClose(FormWinTag* form, std::int16_t closingButton, std::int16_t) {
+    // The user may have closed the form without its owner noticing.
     const auto open = std::ranges::find(OpenForms(), form, &std::shared_ptr<FormWinTag>::get);
-    if (open != OpenForms().end()) form->Close(answer);
+    if (open != OpenForms().end()) form->Close(closingButton);
 }
 
 void FormWinSetTitle(FormWinTag* form, const std::string& title) {
@@ -329,7 +328,7 @@ void DeleteLooseForm(FormWinTag* form) { delete form; }
 
 const StateReset stateReset(
     [] {
-        LastingDrivers().clear();
+        ModelessDrivers().clear();
         OpenForms().clear();
         LastClosed().reset();
         Refused().clear();

@@ -1,9 +1,9 @@
 #pragma once
-// Forms: windows with numbered objects from the resources. A form runs its whole protocol against its procedure; what
-// the user sees and does goes through the desk. A modal form returns when it has closed, any other lives on.
+// Forms: windows with numbered objects from the resources. A form sends all its events to its procedure; what the user
+// sees and does goes through the desk. Creating a modal form returns when it has closed; a modeless form stays open.
 //
 // Events reach the procedure in this order: Build, Center, then Idle and the user's. OK: Press, Ok, Accepting,
-// Accepted, GoesAway, Last. Cancel: Press, GoesAway, Last. Close box: CloseBox, then as OK or as Cancel.
+// Accepted, Closing, Last. Cancel: Press, Closing, Last. Close box: CloseBox, then as OK or as Cancel.
 #include "host/desk/types.h"
 #include "host/dialogkit/fields.h"
 
@@ -23,12 +23,12 @@ enum : FormEventType {
     Build = 0,    // before it is shown
     Ok = 2,       // after Press of the OK button
     Accepted = 3, // store the data
-    GoesAway = 5,
-    FieldLeft = 11, // a = address of the new value, b = changed by the user; not 0 = refuse it
-    Press = 13,     // a button; not 0 = it has no effect of its own
-    CloseBox = 14,  // anything changed? 0 = close at once
+    Closing = 5,
+    FieldLeft = 11, // a = address of the new value, b = changed by the user; return non-zero to reject it
+    Press = 13,     // a button was pressed; return non-zero to suppress its default effect
+    CloseBox = 14,  // return 0 to close at once, or HasChanges
     FieldChanged = 15,
-    ListText = 17, // a = row; the answer is the address of its text, which stays until the next event
+    ListText = 17, // a = row; return the address of its text, which must stay valid until the next event
     ListCount = 18,
     Last = 29, // exactly once
     IsList = 43,
@@ -36,7 +36,7 @@ enum : FormEventType {
     Accepting = 58, // about to accept the data
     Click = 59,
     SaveAndClose = 64,
-    Idle = 77, // up and idle, hidden or not; comes again and again
+    Idle = 77, // sent repeatedly while the form is idle, even if it is hidden
     PaneComplete = 148,
 };
 }
@@ -44,7 +44,7 @@ enum : FormEventType {
 // What a procedure returns to stop an event's usual effect; 0 lets the form go on.
 namespace FormReply {
 enum : std::int64_t {
-    GiveUp = 1,      // to Build: the form closes
+    Abort = 1,       // to Build: the form closes
     StayOpen = 1,    // to Ok
     HasChanges = 1,  // to CloseBox: the user is asked whether to save
     DoNotAccept = 2, // to Accepting: the form stays open
@@ -54,15 +54,15 @@ enum : std::int64_t {
 using FormProc = std::function<std::int64_t(
     FormWinTag* form, FormEventType event, FormObjTag* object, std::int16_t number, std::int64_t a, std::int64_t b)>;
 
-// Null: the form could not be made and its procedure has seen no event. What a modal form answers must not be used any
-// more; `answer` (may be null) then holds the closing button.
+// Returns null if the form could not be created; its procedure has then received no event. For a modal form, the
+// returned pointer must not be used, and `closingButton` (may be null) receives the button that closed it.
 FormWinTag* FormWinCreate(Module module, std::int16_t form, FormProc procedure, void* reference, Window owner,
-                          void* data, bool modal, std::int16_t* answer, const FormBinds& binds = {});
+                          void* data, bool modal, std::int16_t* closingButton, const FormBinds& binds = {});
 // Modal; may start invisible.
 FormWinTag* FormWinCreateHidden(Module module, std::int16_t form, FormProc procedure, void* data, Window owner,
                                 bool hidden);
-// From the form's procedure, from a message, and for a form that is not modal from anywhere.
-void FormWinClose(FormWinTag* form, std::int16_t answer, std::int16_t = 0);
+// May be called from the form's procedure or from a message; for a modeless form, from anywhere.
+void FormWinClose(FormWinTag* form, std::int16_t closingButton, std::int16_t = 0);
 
 void FormWinSetTitle(FormWinTag* form, const std::string& title); // a hidden form may become visible
 Window FormWinGetWindow(FormWinTag* form);
@@ -72,7 +72,7 @@ FormMgrTag* FormWinGetFormMgr(FormWinTag* form);
 bool FormWinIsEditable(FormWinTag* form);
 void FormWinCenterWindow(FormWinTag* form);
 void FormWinUpdate(FormWinTag* form);
-// A warning at a field, which is selected if the form has it.
+// Shows a warning and selects the field, if the form has it.
 void FormWinWarnMsg(Module module, FormWinTag* form, std::int16_t object, std::int16_t list, std::int32_t entry);
 
 std::string FormWinGetObjTitle(FormWinTag* form, std::int16_t object, std::int32_t limit);
@@ -84,9 +84,9 @@ void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t for
 
 void FormMgrSaveNClose(FormMgrTag* manager, std::int16_t list, std::int32_t entry, Module module);
 
-// For tests: the next form of this number cannot be made.
+// For tests: the next `times` attempts to create this form fail.
 void RefuseForm(std::int16_t form, std::int32_t times = 1);
-// A form with chosen texts, for procedures that are called without a window; never shown.
+// Creates a form that is never shown, for calling a form procedure without a window.
 FormWinTag* MakeLooseForm(Module module, std::int16_t form);
 void DeleteLooseForm(FormWinTag* form);
 

@@ -94,8 +94,8 @@ void VXWarnMsgWithHelpO(const Util::SourceContext& ctx, const std::string& text,
 
 std::int32_t VXActionMessageO(const Util::SourceContext& ctx, std::int32_t, Module module, std::int32_t message,
                               const std::string& text, bool) {
-    constexpr std::size_t mostBytes = 2560;
-    return ShowNumberedMessage({module, message, CutToRoom(text, mostBytes), "", PlaceOf(ctx)});
+    constexpr std::size_t maxBytes = 2560;
+    return ShowNumberedMessage({module, message, TruncateToBytes(text, maxBytes), "", PlaceOf(ctx)});
 }
 
 std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module module, std::int32_t message,

@@ -1,7 +1,7 @@
 #pragma once
-// Message boxes. Each takes the place in the program that it comes from, and a text: an entry of the resources, or a
-// ready text, which is never read as a format. Operations whose names end in HTML read caption and text as HTML, so
-// their callers encode foreign words; all others show them as they stand.
+// Message boxes. Each function takes the caller's source location and a text: a resource entry, or a literal text,
+// which is never used as a format string. Functions whose names end in HTML treat caption and text as HTML, so their
+// callers must encode untrusted text; all others show them unchanged.
 //
 // Prefer the overloads that take a TextId or MessageId, which knows its module and list:
 //
@@ -19,7 +19,7 @@
 
 #pragma GCC visibility push(default)
 
-// A named text, an entry number of the list that is passed beside it, or a ready text.
+// A named text, an entry number of the list that is passed beside it, or a literal text.
 class MsgText {
 public:
     MsgText() = default;
@@ -31,7 +31,7 @@ public:
         requires(std::convertible_to<const Text&, Util::TextView> && !std::integral<Text>)
     MsgText(const Text& text) : text(Util::TextView(text)) {}
 
-    std::int32_t entry = 0; // 0 = a ready text
+    std::int32_t entry = 0; // 0 for a literal text
     std::string text;
     TextId named; // when set, its own module and list are used
 };
@@ -43,13 +43,14 @@ void WarnMsgWithHelpO(const Util::SourceContext& ctx, TextId text, const std::st
 void WarnMsgWithHelpO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& text,
                       const std::string& helpTopic);
 
-// A ready text or a message number of the main application.
+// The text is a literal or a message number of the main application.
 void VXWarnMsgO(const Util::SourceContext& ctx, const MsgText& text);
 void VXWarnMsgO(const Util::SourceContext& ctx, MessageId message);
 void VXInfoMsgO(const Util::SourceContext& ctx, const MsgText& text);
 void VXWarnMsgWithHelpO(const Util::SourceContext& ctx, const std::string& text, const std::string& helpTopic);
 
-// Answers the number of the chosen answer. A text replaces the message's own. Type and flag have no effect.
+// Returns the number of the answer that the user chose. A non-empty `text` replaces the message's own. `type` and
+// `flag` have no effect.
 std::int32_t VXActionMessageO(const Util::SourceContext& ctx, std::int32_t type, Module module, std::int32_t message,
                               const std::string& text = "", bool flag = true);
 std::int32_t VXActionMessageO(const Util::SourceContext& ctx, MessageId message, const std::string& text = "");
@@ -57,13 +58,13 @@ std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, MessageId 
 std::int32_t VXActionMessageWithHelpO(const Util::SourceContext& ctx, Module module, std::int32_t message,
                                       const std::string& helpTopic);
 
-// Yes or no.
+// Asks a yes/no question and returns true for yes.
 bool ConfirmMsgO(const Util::SourceContext& ctx, Module module, std::int16_t list, const MsgText& caption,
                  const MsgText& text);
 bool ConfirmMsgO(const Util::SourceContext& ctx, const MsgText& caption, TextId text);
 bool ConfirmMsgO(const Util::SourceContext& ctx, TextId caption, const std::string& text);
 
-// The button of a box, as callers keep it; 0 = the first.
+// The zero-based position of the button that the user chose.
 using MessageReturnTag = std::int32_t;
 
 namespace ButtonSet {
@@ -97,13 +98,13 @@ public:
     void InfoMsgO(TextList list, const std::string& text) const;
     void InfoMsgOHTML(const MsgText& caption, TextId text) const;
     void InfoMsgOHTML(Module module, std::int16_t list, const MsgText& caption, const MsgText& text) const;
-    // 1 yes, 0 no.
+    // Returns 1 for yes and 0 for no.
     std::int32_t YesNoMsgO(Module module, std::int16_t list, const MsgText& caption, const MsgText& text,
                            bool defaultYes = false) const;
     std::int32_t YesNoMsgO(const MsgText& caption, TextId text, bool defaultYes = false) const;
     void StopMsgNativeO(TextId text, Window owner) const;
     void StopMsgNativeO(Module module, std::int16_t list, std::int32_t entry, Window owner) const;
-    // The position of the button, 0 = first.
+    // Returns the zero-based position of the chosen button.
     std::int32_t VXMSG_MessageO(const Choice& choice) const;
     std::int32_t VXMSG_MessageOHTML(const Choice& choice) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// Messages about records that another user has.
+// Messages about records that another user has locked.
 #include "host/desk/types.h"
 #include "host/hostbase/locks.h"
 
@@ -10,13 +10,13 @@
 
 class MU_Message {
 public:
-    MU_Message(); // says that a lock was not taken
+    MU_Message(); // the default message says that a lock could not be acquired
     virtual ~MU_Message() = default;
-    // By default the entry `message` of the group.
+    // The default implementation returns entry `message` of `resourceGroup`.
     virtual void CreateMessageStr(std::string& out);
     void ShowMessage();
 
-    LockReturnInfoType lockAnswer{};
+    LockReturnInfoType lockResult{};
     Module module;
     std::int32_t buttons;
     std::int32_t resourceGroup; // the list of `title` and `message`

@@ -1,4 +1,4 @@
-// Objects of forms: their texts, state and the values behind them.
+// Objects of forms: their texts, state and bound values.
 #include "host/dialogkit/objects.h"
 
 #include "host/dialogkit/openform.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Their text is a label, whatever their value is.
+// The text of a check box or radio button is a label that does not depend on its value.
 bool HasMark(ObjectKind kind) { return kind == ObjectKind::CheckBox || kind == ObjectKind::RadioButton; }
 
 void Changed(FormObjTag* object) { object->manager.window.NotifyChanged(); }
@@ -66,7 +66,7 @@ void FormMgrTag::EndTables() {
     for (const auto& object : objects) object->table.reset();
 }
 
-void FormMgrTag::LetGo() {
+void FormMgrTag::Unbind() {
     EndTables();
     for (const auto& object : objects) {
         if (object->value) object->value->Listen({});
@@ -80,8 +80,8 @@ FormObjTag* FormMgrTag::Find(std::int16_t number) const {
     return found == objects.end() ? nullptr : found->get();
 }
 
-bool MakeFieldReady(FormObjTag& object, const std::string& text) {
-    return !object.value || object.value->MakeReady(text, (object.format & PercentageFormat) != 0);
+bool PrepareField(FormObjTag& object, const std::string& text) {
+    return !object.value || object.value->Prepare(text, (object.format & PercentageFormat) != 0);
 }
 
 void StoreField(FormObjTag& object, const std::string& text) {
@@ -93,7 +93,8 @@ void StoreField(FormObjTag& object, const std::string& text) {
 bool ObjExists(ObjectPlace place) { return place.object != nullptr; }
 
 std::string ObjText(ObjectPlace place, std::int32_t limit) {
-    return place.object ? CutToRoom(place.object->text, static_cast<std::size_t>(std::max(limit, 0))) : std::string();
+    return place.object ? TruncateToBytes(place.object->text, static_cast<std::size_t>(std::max(limit, 0)))
+                        : std::string();
 }
 
 void ObjSetText(ObjectPlace place, const std::string& text) {
@@ -142,13 +143,13 @@ void ObjMove(ObjectPlace place, std::int32_t left, std::int32_t top) {
 
 Rect ObjBounds(ObjectPlace place) { return place.object ? place.object->bounds : Rect(); }
 
-// Colours, fonts and pictures are for screens that draw; the desk has texts.
+// The desk shows only text, so colours, fonts and pictures are ignored.
 void ObjSetColor(ObjectPlace, std::int32_t) {}
 void ObjSetFont(ObjectPlace, std::int32_t) {}
 void ObjSetPicture(ObjectPlace, std::uint32_t) {}
 
 void ObjClick(ObjectPlace place) {
-    if (place.object) place.object->manager.Tell(FormEvent::Click, place.object);
+    if (place.object) place.object->manager.SendEvent(FormEvent::Click, place.object);
 }
 
 std::int64_t ObjMessage(ObjectPlace place, std::int32_t number, std::int64_t value) {

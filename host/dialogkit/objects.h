@@ -15,8 +15,8 @@ void FormMgrInval(FormMgrTag* manager);
 CWizardIF* FormMgrGetDataHandle(FormMgrTag* manager); // the wizard, null for a plain form
 FormWinTag* FormMgrGetFormWin(FormMgrTag* manager);
 
-// An object by its handle, or by its form or manager and number: ObjShow({form, 102}). A missing one takes everything
-// and reads as empty; ObjExists tells it apart.
+// Identifies an object by its handle, or by its form or manager and its number: ObjShow({form, FormButton::Ok}). A
+// missing object ignores changes and reads as empty; ObjExists detects it.
 class ObjectPlace {
 public:
     ObjectPlace(FormObjTag* object) : object(object) {}
@@ -34,7 +34,7 @@ void ObjEnable(ObjectPlace place);
 void ObjDisable(ObjectPlace place);
 bool ObjIsShown(ObjectPlace place);
 bool ObjIsEnabled(ObjectPlace place);
-void ObjRefresh(ObjectPlace place); // takes the bound value again
+void ObjRefresh(ObjectPlace place); // rereads the bound value
 void ObjSelect(ObjectPlace place);
 std::int32_t ObjSelectedRow(ObjectPlace place); // of a list; -1 = none
 void ObjMove(ObjectPlace place, std::int32_t left, std::int32_t top);

@@ -1,5 +1,5 @@
 #pragma once
-// Inside this folder: an open form with its objects. A wizard has the same, with a manager of its own for each pane.
+// Private to this folder: an open form with its objects. Wizards use the same types, with one manager for each pane.
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/table.h"
@@ -17,8 +17,8 @@ struct TableTag {
     TableTag(const TableTag&) = delete;
     TableTag& operator=(const TableTag&) = delete;
 
-    std::int64_t Ask(std::int16_t message, std::int64_t value = 0);
-    void Start(); // a buffer, the columns and the number of rows
+    std::int64_t Send(std::int16_t message, std::int64_t value = 0);
+    void Start(); // gets a buffer, the columns and the row count from the procedure
     bool Read(std::int32_t row);
     void Store(std::int32_t row);
 
@@ -37,18 +37,18 @@ struct FormObjTag {
     FormObjTag(const FormObjTag&) = delete;
     FormObjTag& operator=(const FormObjTag&) = delete;
 
-    void DetachList();       // this object and its CTabList forget each other: either may be destroyed first
+    void DetachList();       // unlinks the CTabList, so that either may be destroyed first
     bool TakesInput() const; // visible, enabled, and its form is on the screen
     bool IsEnabled() const;
     bool IsTicked() const;
-    void Refresh(); // the text of the bound value
+    void Refresh(); // updates the text from the bound value
 
     FormMgrTag& manager;
     const ObjectDef& def;
     std::string text;
     bool shown;
     bool enabled;
-    std::int64_t number = 0;       // ticked, steps done
+    std::int64_t number = 0;       // the state of a check box, or the position of a progress bar
     std::int32_t selectedRow = -1; // of a list
     std::int32_t format = 0;
     std::int64_t style = 0;
@@ -59,7 +59,7 @@ struct FormObjTag {
     CTabList* drawnList = nullptr;
 };
 
-// The objects of a form or pane, and who hears of what the user does with them.
+// The objects of a form or pane. Derived classes decide where the user's actions are sent.
 struct FormMgrTag {
     explicit FormMgrTag(FormWinTag& window) : window(window) {}
     virtual ~FormMgrTag() = default;
@@ -70,12 +70,12 @@ struct FormMgrTag {
     void Bind(const FormBind& bind);
     void StartTables();
     void EndTables();
-    void LetGo(); // of the values behind the fields: their owners may go once the form has closed
+    void Unbind(); // Unbinds the fields, because the bound values may be destroyed once the form has closed.
     FormObjTag* Find(std::int16_t number) const;
 
     virtual CWizardIF* Wizard() const { return nullptr; }
-    virtual std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a = 0, std::int64_t b = 0) = 0;
-    virtual bool LeaveField(FormObjTag& object, std::string text) = 0; // false = refused, the old value stays
+    virtual std::int64_t SendEvent(FormEventType event, FormObjTag* object, std::int64_t a = 0, std::int64_t b = 0) = 0;
+    virtual bool LeaveField(FormObjTag& object, std::string text) = 0; // returns false if the text is rejected
     virtual void Tick(FormObjTag& object, bool on) = 0;
     virtual bool Press(FormObjTag& object) = 0;
     virtual bool CloseBox() = 0;
@@ -89,9 +89,9 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     FormWinTag(const FormDef& def, FormProc procedure, void* reference, Window owner);
 
     std::int64_t Send(FormEventType event, FormObjTag* object = nullptr, std::int64_t a = 0, std::int64_t b = 0);
-    void Idle();                     // the Idle event, then whatever messages wait
-    void Close(std::int16_t answer); // now, or when its procedures have returned
-    // Runs code of the form's owner. A form that it closes ends after it.
+    void Idle();                            // sends Idle, then runs the queued messages
+    void Close(std::int16_t closingButton); // now, or when its procedures have returned
+    // Runs code of the form's owner. If that code closes the form, the form finishes after it has returned.
     template <class Call>
     auto Within(Call call) {
         const auto result = [&] {
@@ -101,8 +101,8 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
         if (depth == 0 && closing) Finish();
         return result;
     }
-    void Finish();        // sends GoesAway and Last
-    void NotifyChanged(); // to the desk, while work runs in this form
+    void Finish();        // sends Closing and Last
+    void NotifyChanged(); // notifies the desk, while work runs in this form
     bool IsOpen() const { return !closing && !closed; }
 
     const FormDef& def;
@@ -114,36 +114,36 @@ struct FormWinTag : std::enable_shared_from_this<FormWinTag> {
     bool visible = false;
     bool modal = false;
     bool editable = true;
-    bool tellsIdle = true; // wizards hear no Idle event
+    bool sendsIdle = true; // wizards get no Idle event
     bool working = false;  // a message runs in its loop
-    bool closing = false;  // was told to close
-    bool ending = false;   // gets its last events
+    bool closing = false;  // Close was called
+    bool ending = false;   // the final events are being sent
     bool closed = false;
     std::int32_t depth = 0;
-    std::int16_t answer = 0;
+    std::int16_t closingButton = 0;
     std::unique_ptr<FormMgrTag> manager;
 };
 
 // The open forms, the last one in front.
 std::vector<std::shared_ptr<FormWinTag>>& OpenForms();
-// A modal form for a scope: none is left behind, whatever its procedure throws.
-class OpenFormHold {
+// Removes a modal form from the open forms at the end of a scope, even if its procedure throws.
+class OpenFormGuard {
 public:
-    explicit OpenFormHold(std::shared_ptr<FormWinTag> form) : m_form(std::move(form)) {}
-    ~OpenFormHold() { std::erase(OpenForms(), m_form); }
-    OpenFormHold(const OpenFormHold&) = delete;
-    OpenFormHold& operator=(const OpenFormHold&) = delete;
+    explicit OpenFormGuard(std::shared_ptr<FormWinTag> form) : m_form(std::move(form)) {}
+    ~OpenFormGuard() { std::erase(OpenForms(), m_form); }
+    OpenFormGuard(const OpenFormGuard&) = delete;
+    OpenFormGuard& operator=(const OpenFormGuard&) = delete;
 
 private:
     std::shared_ptr<FormWinTag> m_form;
 };
-// Whether the desk was only told of a change: the work goes on after it, and no message runs.
-bool IsTellingOfChange();
-// Takes a form that was closed while something still looks at it; it goes with the next one that opens.
+// True while the desk is being notified of a change. The interrupted work continues afterwards, so no message may run.
+bool IsNotifyingChange();
+// Keeps a closed form alive for code that still refers to it, until the next form opens.
 void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form);
 
-// Reads a typed text into the value behind a field. False = cannot be read.
-bool MakeFieldReady(FormObjTag& object, const std::string& text);
+// Parses typed text for the field's bound value. Returns false if it cannot be parsed.
+bool PrepareField(FormObjTag& object, const std::string& text);
 void StoreField(FormObjTag& object, const std::string& text);
 
 // Tables, as the driver of a form uses them.

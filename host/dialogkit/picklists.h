@@ -7,8 +7,8 @@
 
 #pragma GCC visibility push(default)
 
-PickListTag* PickListIDLoadResource(std::int16_t list, Module module); // null for an unknown one; the memory
-                                                                       // manager takes it back
+// Returns null for an unknown list. The caller frees the list through the memory manager.
+PickListTag* PickListIDLoadResource(std::int16_t list, Module module);
 std::int32_t PickListGetItemCount(const PickListTag* list);
 std::int32_t PickListGetItemID(const PickListTag* list, std::int32_t position);               // from 0
 void PickListGetText(const PickListTag* list, std::int32_t id, char* out, std::int32_t size); // "" for an unknown id

@@ -6,32 +6,32 @@
 #include <algorithm>
 
 TableTag::~TableTag() {
-    if (buffer) Ask(TableMessage::FreeBuffer, reinterpret_cast<std::int64_t>(buffer));
+    if (buffer) Send(TableMessage::FreeBuffer, reinterpret_cast<std::int64_t>(buffer));
 }
 
-std::int64_t TableTag::Ask(std::int16_t message, std::int64_t value) {
+std::int64_t TableTag::Send(std::int16_t message, std::int64_t value) {
     return procedure ? procedure(this, message, value, buffer) : 0;
 }
 
 void TableTag::Start() {
     if (!buffer) {
-        buffer = reinterpret_cast<void*>(Ask(TableMessage::MakeBuffer));
-        Ask(TableMessage::ClearBuffer);
+        buffer = reinterpret_cast<void*>(Send(TableMessage::MakeBuffer));
+        Send(TableMessage::ClearBuffer);
     }
-    Ask(TableMessage::Columns);
-    rows = static_cast<std::int32_t>(Ask(TableMessage::RowCount));
+    Send(TableMessage::Columns);
+    rows = static_cast<std::int32_t>(Send(TableMessage::RowCount));
     if (current >= rows) current = -1;
 }
 
 bool TableTag::Read(std::int32_t row) {
     if (row < 0 || row >= rows) return false;
-    Ask(TableMessage::ReadRow, row);
+    Send(TableMessage::ReadRow, row);
     return true;
 }
 
 void TableTag::Store(std::int32_t row) {
     const bool hasBinders = std::ranges::any_of(columns, &Column::hasBinder);
-    Ask(hasBinders ? TableMessage::Activate : TableMessage::StoreRow, row);
+    Send(hasBinders ? TableMessage::Activate : TableMessage::StoreRow, row);
 }
 
 bool TableSetOffsets(TableTag* table, std::span<const Column> columns) {
@@ -53,7 +53,7 @@ void TableReinit(TableTag* table) {
 }
 
 void TableDataChanged(TableTag* table, std::int32_t) {
-    if (table) table->rows = static_cast<std::int32_t>(table->Ask(TableMessage::RowCount));
+    if (table) table->rows = static_cast<std::int32_t>(table->Send(TableMessage::RowCount));
 }
 
 void TableHideColumn(TableTag* table, std::int32_t column) {
@@ -68,7 +68,7 @@ std::int32_t TableRows(FormObjTag& object) {
     if (object.table) return object.table->rows;
     if (object.drawnList) return object.drawnList->RowCount();
     return object.def.kind == ObjectKind::List
-               ? static_cast<std::int32_t>(object.manager.Tell(FormEvent::ListCount, &object))
+               ? static_cast<std::int32_t>(object.manager.SendEvent(FormEvent::ListCount, &object))
                : 0;
 }
 
@@ -86,7 +86,7 @@ std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column)
         return text ? std::string(text.get()) : std::string();
     }
     if (!object.table) {
-        const std::int64_t text = object.manager.Tell(FormEvent::ListText, &object, row);
+        const std::int64_t text = object.manager.SendEvent(FormEvent::ListText, &object, row);
         return text ? reinterpret_cast<const char*>(text) : "";
     }
     TableTag& table = *object.table;
@@ -100,15 +100,16 @@ bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const 
     if (!object.table || column < 0 || column >= TableColumns(object)) return false;
     TableTag& table = *object.table;
     const Column& cell = table.columns[static_cast<std::size_t>(column)];
-    if ((cell.format & Column::ReadOnly) || table.Ask(TableMessage::IsReadOnly, row) == 1 || !table.Read(row))
+    if ((cell.format & Column::ReadOnly) || table.Send(TableMessage::IsReadOnly, row) == 1 || !table.Read(row))
         return false;
     table.current = row;
     const std::shared_ptr<FieldValue> field = cell.field(table.buffer);
-    if (!field->MakeReady(text, (cell.format & PercentageFormat) != 0)) return false;
-    const CellEdit edit{static_cast<std::int16_t>(column), field->Ready()};
-    if (table.Ask(TableMessage::CheckEdit, reinterpret_cast<std::int64_t>(&edit)) == 1 || !field->Store()) return false;
+    if (!field->Prepare(text, (cell.format & PercentageFormat) != 0)) return false;
+    const CellEdit edit{static_cast<std::int16_t>(column), field->Prepared()};
+    if (table.Send(TableMessage::CheckEdit, reinterpret_cast<std::int64_t>(&edit)) == 1 || !field->Store())
+        return false;
     table.Store(row);
-    table.Ask(TableMessage::Clicked, column);
+    table.Send(TableMessage::Clicked, column);
     table.Store(row);
     return true;
 }
@@ -117,18 +118,18 @@ bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column) {
     if (row < 0 || row >= TableRows(object)) return false;
     object.selectedRow = row;
     if (!object.table) {
-        object.manager.Tell(FormEvent::Click, &object, row, column);
+        object.manager.SendEvent(FormEvent::Click, &object, row, column);
         return true;
     }
     TableTag& table = *object.table;
     const bool isBox = column >= 0 && column < TableColumns(object) &&
-                       (table.columns[static_cast<std::size_t>(column)].format & 0xFF) == Column::CheckBox;
+                       (table.columns[static_cast<std::size_t>(column)].format & Column::KindMask) == Column::CheckBox;
     if (isBox) return TableEdit(object, row, column, TableCell(object, row, column) == "0" ? "1" : "0");
     const bool wasCurrent = table.current == row;
     table.Read(row);
     table.current = row;
-    if (wasCurrent) table.Ask(TableMessage::Activate);
-    table.Ask(TableMessage::Clicked, column);
+    if (wasCurrent) table.Send(TableMessage::Activate);
+    table.Send(TableMessage::Clicked, column);
     table.Store(row);
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Tables of a form. A table asks its procedure for everything: the number of rows, a row at a time into a buffer, and
-// what to do when the user changes one. Columns count from 0.
+// Tables of a form. A table calls its procedure to get the row count, to read one row at a time into a buffer, and to
+// handle the user's changes. Columns count from 0.
 //
 // Order of messages: MakeBuffer, ClearBuffer, Columns, RowCount, then ReadRow for each row that is looked at. An edit:
 // IsReadOnly, ReadRow, CheckEdit, StoreRow, Clicked, and StoreRow again, since Clicked may change the buffer. At the
@@ -17,19 +17,19 @@
 
 #pragma GCC visibility push(default)
 
-// What a table procedure is asked; anything it does not know it answers with 0.
+// The messages to a table procedure, which returns 0 for any that it does not handle.
 namespace TableMessage {
 enum : std::int16_t {
     RowCount = 10,
     ReadRow = 13,   // value = row, -1 = blank: copied into the buffer, or made current
-    CheckEdit = 21, // value = address of a CellEdit; 1 = refuse, and the old value comes back
+    CheckEdit = 21, // value = address of a CellEdit; return 1 to reject it and keep the old value
     StoreRow = 22,  // value = row
     Activate = 33,  // value 0; where columns have binders it stores the row, with the row as value
     Clicked = 38,   // value = column; click or change in the current row
     Columns = 46,   // define them with TableSetOffsets
     Known = 73,
-    IsReadOnly = 95, // value = row; 1 = read only
-    MakeBuffer = 98, // the new row buffer or manager, passed as `row` from now on
+    IsReadOnly = 95, // value = row; return 1 if it is read-only
+    MakeBuffer = 98, // return the new row buffer or manager, which later messages pass as `row`
     ClearBuffer = 99,
     FreeBuffer = 100, // value = the buffer as well
 };
@@ -40,10 +40,11 @@ struct CellEdit {
     const void* value = nullptr; // in the column's type
 };
 
-// A column over a member of the row buffer, or behind a binder:
+// A column over a member of the row buffer, or bound through a binder:
 //     const Column columns[] = {Column(&Row::name), Column(&Row::rate, Column::Rate)};
 class Column {
 public:
+    static constexpr std::int32_t KindMask = 0xFF;
     static constexpr std::int32_t CheckBox = 1;
     static constexpr std::int32_t Rate = 4352;
     static constexpr std::int32_t ReadOnly = 0x10000;
@@ -55,7 +56,7 @@ public:
                   return std::make_shared<BoundBuffer>(static_cast<Row*>(row)->*member, sizeof(T));
               else return std::make_shared<BoundValue<T>>(&(static_cast<Row*>(row)->*member), 0);
           }) {}
-    // By place in the row, as offsetof gives it.
+    // These take the member's offset in the row, as offsetof gives it.
     static Column Text(std::size_t offset, std::int64_t width, std::int32_t format = 0) {
         return Column(format, [offset, width](void* row) -> std::shared_ptr<FieldValue> {
             return std::make_shared<BoundBuffer>(static_cast<char*>(row) + offset, width);
@@ -87,7 +88,7 @@ bool TableSetOffsets(TableTag* table, std::span<const Column> columns);
 FormMgrTag* TableFormMgr(TableTag* table);
 std::int32_t TableCurrentRow(TableTag* table); // -1 = none
 void TableSelect(TableTag* table, std::int32_t row, std::int32_t column);
-void TableReinit(TableTag* table); // columns and number of rows again
+void TableReinit(TableTag* table); // reloads the columns and the row count
 void TableDataChanged(TableTag* table, std::int32_t mode = 2);
 void TableHideColumn(TableTag* table, std::int32_t column);
 void TableSetIcon(TableTag* table, std::int32_t column, std::uint32_t icon);

@@ -1,6 +1,5 @@
 #pragma once
-// The list of transactions with check boxes that a form of the application shows, for those who read what the user
-// ticked.
+// A list of transactions with check boxes on a form of the application. The library reads which rows the user ticked.
 #include "host/journalengine/lists.h"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #pragma once
-// Small things of the screen: the wait cursor, windows that are open, colours and fonts. Colours and fonts are plain
-// numbers that their taker gives back.
+// Screen helpers: the wait cursor, open windows, colours and fonts. Colours and fonts are plain numbers that the caller
+// releases.
 #include "host/desk/types.h"
 
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 #pragma GCC visibility push(default)
 
-// The cursor shows that the user has to wait, as long as one of these lives.
+// Shows the wait cursor for as long as an instance exists.
 class WaitCursor {
 public:
     WaitCursor() { ++m_open; }
@@ -21,9 +21,9 @@ private:
     static std::int32_t m_open;
 };
 
-Window WMFrontWindow(); // of the forms that are open and visible; 0 = none
+Window WMFrontWindow(); // the frontmost visible form, or 0 if there is none
 Window WMFrontWindow(Rect& where);
-void WaitForWindowsToClose(); // until every form that was told to close has gone
+void WaitForWindowsToClose(); // finishes every form that is closing
 
 Size GetFontMetricsPlain(); // of one text unit
 std::int32_t FormPosition2PixelH(std::int32_t position, std::int32_t unit);
@@ -34,6 +34,6 @@ void DestroyKolvaColor(std::int16_t color);
 Font GDrawCreateFont(std::int32_t height, std::int32_t weight, const std::string& face);
 std::string GetDefFontName();
 Font GetKolvaFontBold();
-std::int32_t OpenColors(); // for tests: created and not given back
+std::int32_t OpenColors(); // for tests: colours created and not yet destroyed
 
 #pragma GCC visibility pop

@@ -12,7 +12,7 @@
 #include <memory>
 #include <vector>
 
-// The objects of one pane; what the user does there goes to the wizard.
+// The objects of one pane, which sends the user's actions to the wizard.
 struct PaneManager final : FormMgrTag {
     PaneManager(FormWinTag& window, CWizardIF& wizard, const PaneDef& pane, const WizardFields& fields)
         : FormMgrTag(window), wizard(wizard), pane(pane), title{.number = PaneTitleObject, .text = pane.title} {
@@ -26,13 +26,13 @@ struct PaneManager final : FormMgrTag {
 
     CWizardIF* Wizard() const override { return &wizard; }
 
-    std::int64_t Tell(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
+    std::int64_t SendEvent(FormEventType event, FormObjTag* object, std::int64_t a, std::int64_t b) override {
         return window.Within([&] {
             return wizard.UserSubFormProc(this, event, object, object ? object->def.number : std::int16_t{0}, a, b);
         });
     }
 
-    // Every character is a key that the wizard may swallow or change.
+    // Sends each character as a key press, which the wizard may discard or change.
     std::string Typed(FormObjTag& object, const std::string& text) {
         if (object.def.kind != ObjectKind::Edit) return text;
         std::string taken;
@@ -53,29 +53,30 @@ struct PaneManager final : FormMgrTag {
                 break;
             }
         std::string changeable = Typed(object, text);
-        changeable.resize(std::max<std::size_t>(changeable.size() + 1, 1024)); // the wizard may make it longer
+        constexpr std::size_t minBufferSize = 1024;
+        changeable.resize(std::max(changeable.size() + 1, minBufferSize)); // the wizard may lengthen the text
         const std::int16_t field = object.def.number;
         if (!wizard.OnValidateField(pane.number, field, &object, changeable.data(), false, true)) return false;
         changeable.resize(std::strlen(changeable.c_str()));
-        if (!MakeFieldReady(object, changeable)) return false;
+        if (!PrepareField(object, changeable)) return false;
         StoreField(object, changeable);
-        Tell(FormEvent::FieldChanged, &object, 0, 0);
+        SendEvent(FormEvent::FieldChanged, &object, 0, 0);
         wizard.OnDataChanged(this, field);
         return true;
     }
 
     void Tick(FormObjTag& object, bool on) override {
         const std::string value = std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on);
-        if (!MakeFieldReady(object, value)) return;
+        if (!PrepareField(object, value)) return;
         StoreField(object, value);
-        Tell(FormEvent::Press, &object, 0, 0);
+        SendEvent(FormEvent::Press, &object, 0, 0);
         wizard.OnButtonClick(this, pane.number, object.def.number);
         wizard.OnDataChanged(this, object.def.number);
     }
 
     bool Press(FormObjTag& button) override {
         if (button.def.kind != ObjectKind::Button) return false;
-        Tell(FormEvent::Press, &button, 0, 0);
+        SendEvent(FormEvent::Press, &button, 0, 0);
         wizard.OnButtonClick(this, pane.number, button.def.number);
         return true;
     }
@@ -123,7 +124,7 @@ private:
     std::int16_t m_prev = 0;
     std::int16_t m_next = 0;
     std::int32_t m_shown = 0;                          // counts the panes
-    std::vector<std::unique_ptr<FormMgrTag>> m_former; // their objects may still be at work
+    std::vector<std::unique_ptr<FormMgrTag>> m_former; // earlier panes, whose objects may still be in use
 };
 
 namespace {
@@ -173,7 +174,7 @@ private:
     bool Do(bool isOn, Action action) {
         if (!m_form->IsOpen() || !isOn) return false;
         const bool done = m_form->Within(action);
-        Rest(*m_form);
+        RunIdle(*m_form);
         return done;
     }
 
@@ -189,7 +190,7 @@ WizardFrame::WizardFrame(const FormDef& def, Window owner, CWizardIF& wizard, co
                   std::int64_t b) { return wizard.UserFormProc(form, event, object, number, a, b); };
     window = std::make_shared<FormWinTag>(def, procedure, nullptr, owner);
     window->modal = true;
-    window->tellsIdle = false;
+    window->sendsIdle = false;
     window->manager = std::make_unique<PaneManager>(*window, wizard, def.panes.front(), WizardFields());
     OpenForms().push_back(window);
     wizard.m_frame = this;
@@ -232,15 +233,15 @@ void WizardFrame::Show(std::int16_t number) {
     help.clear();
     wizard.SetPrevNextAndHapID(pane, m_prev, m_next, help);
 
-    window->manager->LetGo();
+    window->manager->Unbind();
     m_former.push_back(std::move(window->manager));
     window->manager = std::make_unique<PaneManager>(*window, wizard, *def, fields);
     FormMgrTag& manager = *window->manager;
-    manager.Tell(FormEvent::Build, nullptr);
+    manager.SendEvent(FormEvent::Build, nullptr);
     manager.StartTables();
     wizard.OnPaneCreated(&manager, number);
-    if (pane != number || !window->IsOpen()) return; // it went on at once
-    manager.Tell(FormEvent::PaneComplete, nullptr);
+    if (pane != number || !window->IsOpen()) return; // the wizard has already left this pane
+    manager.SendEvent(FormEvent::PaneComplete, nullptr);
     SetButtons();
 }
 

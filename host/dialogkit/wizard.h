@@ -1,6 +1,6 @@
 #pragma once
-// The wizard frame: a modal window that shows one pane after the other and asks its wizard at every step. Targets of
-// fields are live both ways: panes are checked and saved from them.
+// The wizard frame: a modal window that shows one pane after another and calls its wizard at every step. Fields are
+// bound to their targets in both directions, so the wizard validates and saves a pane from the targets.
 #include "host/corekit/tstring.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/fields.h"
@@ -25,10 +25,10 @@ public:
     virtual ~CWizardIF();
     virtual void OnButtonClick(FormMgrTag*, std::int16_t, std::int16_t) {}
     virtual void OnPaneCreated(FormMgrTag*, std::int16_t) {}
-    // The text may be changed in place. False keeps the old value and the focus.
+    // The text may be changed in place. Returning false keeps the old value and the focus.
     virtual bool OnValidateField(std::int16_t, std::int16_t, FormObjTag*, char*, bool, bool) { return true; }
     virtual bool OnValidatePane(std::int16_t) { return true; }
-    virtual bool OnNext(std::int16_t, std::int16_t&) { return true; } // true = show `next`
+    virtual bool OnNext(std::int16_t, std::int16_t&) { return true; } // return true to go on
     virtual void OnPrev(std::int16_t, std::int16_t&) {}
     virtual bool OnFinish(std::int16_t) { return true; }
     virtual bool OnCancel(std::int16_t) { return true; }
@@ -37,13 +37,14 @@ public:
     virtual std::int16_t GetFirstPane(std::int16_t pane) { return pane; }
     // Preset from the form; NoPreviousPane turns Back off, next 0 puts Finish in the place of Next.
     virtual void SetPrevNextAndHapID(std::int16_t, std::int16_t&, std::int16_t&, std::string&) {}
-    virtual bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; } // true = swallow it
+    // return true to discard the key
+    virtual bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }
     virtual bool OnBeforeWizardKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent&) { return false; }
     virtual void OnFirstTimeSetup() {}
     virtual bool Editable(std::int16_t) { return true; }
     virtual void Unlock(std::int16_t) {}
     virtual bool Lock(std::int16_t) { return true; }
-    virtual void DoNext(std::int16_t pane); // shows it at once, without asking
+    virtual void DoNext(std::int16_t pane); // shows the pane at once, without validation
     virtual bool GetFirstPaneTitle(std::int16_t, std::string&) { return false; }
     virtual std::int64_t UserFormProc(FormWinTag*, FormEventType, FormObjTag*, std::int16_t, std::int64_t,
                                       std::int64_t) {

@@ -21,12 +21,12 @@ const PlainTable blobs("CREATE TABLE IF NOT EXISTS blob(rec INTEGER PRIMARY KEY 
     return true;
 }();
 
-constexpr std::uint64_t longestName = 39;
+constexpr std::uint64_t maxNameLength = 39;
 
-// Answers what `work` does; a failure is told to the log.
+// Returns the result of `work`. A storage error is logged and returned as a failure.
 template <class Work>
 std::int32_t Try(StoreOperation operation, const Util::TString& name, Work work) {
-    if (!CompanyFile::Active() || name.IsEmpty() || name.GetLength() > longestName) return Util::Status::Failure;
+    if (!CompanyFile::Active() || name.IsEmpty() || name.GetLength() > maxNameLength) return Util::Status::Failure;
     try {
         if (HasRefusals() && IsRefused(operation, {.table = "blob"}) != 0) {
             throw StoreError(StoreError::Kind::Refused, "The stored data cannot be reached.");
@@ -39,7 +39,7 @@ std::int32_t Try(StoreOperation operation, const Util::TString& name, Work work)
     }
 }
 
-// `use` gets the bytes, which stay only for the call.
+// Calls `use` with the bytes, which are valid only during the call.
 template <class Use>
 std::int32_t Find(const Util::TString& name, Use use) {
     return Try(StoreOperation::Read, name, [&]() -> std::int32_t {

@@ -9,10 +9,11 @@
 // Results below 0 are failures. Names have up to 39 characters.
 class BlobUnprotectedStorage {
 public:
-    static std::int32_t Save(Util::TString name, std::int32_t size, const void* data); // or replaces the old one
+    static std::int32_t Save(Util::TString name, std::int32_t size, const void* data); // replaces an existing blob
     static std::int32_t GetSize(Util::TString name, std::uint64_t& size);
-    static std::int32_t GetData(Util::TString name, std::uint64_t& size, void* buffer); // in: room, out: bytes read
-    static std::int32_t Delete(Util::TString name); // one that isn't there is no failure
+    // `size` is the buffer's capacity on entry, and the number of bytes read on return.
+    static std::int32_t GetData(Util::TString name, std::uint64_t& size, void* buffer);
+    static std::int32_t Delete(Util::TString name); // deleting a missing blob succeeds
 
     // Text of the date of the latest paycheck action, "" when there was none.
     static Util::TString ReadLatestPaycheckActionDateFromBlob();

@@ -1,6 +1,6 @@
 #pragma once
-// What the compliance rules of the states want to have judged before payroll data leaves. The program hands the rules
-// over; without them nothing is asked and everything is valid.
+// The states' compliance rules, which validate payroll data before it is sent. The program supplies the rules; without
+// them there are no domains and every employee is valid.
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
 #include "host/wagecalc/compliance.h"
@@ -16,14 +16,14 @@ class CPayrollEmployee;
 struct ComplianceRules {
     using Groups = std::vector<VXComplianceItemSettingGroup>;
     std::vector<std::string> domains;
-    // Sets whether an employee's settings are good; a failure says nothing about them.
+    // Sets `valid` for an employee's settings. If the call fails, `valid` has no meaning.
     std::function<Util::Status(const Groups&, bool& valid, const CPayrollEmployee&, bool toSend)> validate;
-    Util::Status listing; // of the domains
+    Util::Status listing; // what GetDomainsForExport returns
 };
 
 class ComplianceDataHelper {
 public:
-    // Those that CPayrollEmployee::GetDomainComplianceSettingData takes.
+    // Lists the domains that CPayrollEmployee::GetDomainComplianceSettingData accepts.
     static Util::Status GetDomainsForExport(std::vector<Util::TString>& domains);
     static Util::Status Validate(const ComplianceRules::Groups& groups, bool& valid, const CPayrollEmployee& employee,
                                  bool toSend);

@@ -6,7 +6,7 @@
 
 namespace {
 
-void TellInUse() {
+void ShowInUseWarning() {
     Box box;
     box.kind = BoxKind::Warning;
     box.icon = IconOtherUser;
@@ -20,12 +20,12 @@ void TellInUse() {
 
 } // namespace
 
-bool VXPLock::LockFeature(LockReturnInfoType* info, bool tell) {
+bool VXPLock::LockFeature(LockReturnInfoType* info, bool warnUser) {
     if (IsLocked()) return true;
     LockReturnInfoType refusal;
-    m_hold = TakeLock({LockKind::Payroll, 0, 0}, &refusal);
-    if (m_hold) return true;
+    m_lock = TakeLock({LockKind::Payroll, 0, 0}, &refusal);
+    if (m_lock) return true;
     if (info) *info = refusal;
-    if (tell && refusal.lockStatus == RECORD_IN_USE) TellInUse();
+    if (warnUser && refusal.lockStatus == RECORD_IN_USE) ShowInUseWarning();
     return false;
 }

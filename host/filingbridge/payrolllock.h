@@ -4,16 +4,16 @@
 
 #pragma GCC visibility push(default)
 
-// Refused while another process holds it. Each object frees its own hold, at the latest when it goes.
+// Locking fails while another process has the lock. Each object releases its own lock, at the latest when destroyed.
 class VXPLock {
 public:
-    // Does not wait. `tell` = the user started this and hears that another one is at it.
-    bool LockFeature(LockReturnInfoType* info, bool tell);
-    void UnlockFeature() { m_hold.Release(); }
-    bool IsLocked() const { return static_cast<bool>(m_hold); }
+    // Does not wait. With `warnUser`, shows a warning if another user has the lock.
+    bool LockFeature(LockReturnInfoType* info, bool warnUser);
+    void UnlockFeature() { m_lock.Release(); }
+    bool IsLocked() const { return static_cast<bool>(m_lock); }
 
 private:
-    LockHold m_hold;
+    LockHold m_lock;
 };
 
 #pragma GCC visibility pop

@@ -11,7 +11,7 @@ class CSubscriptionStatus {
 public:
     static CSubscriptionStatus* GetInstance();
 
-    void Rebuild() { ++m_rebuilds; } // before the news of a changed status goes out
+    void Rebuild() { ++m_rebuilds; } // called before a status change is announced
     Util::TString GetPayrollSubscriptionType() const { return m_type; }
     Util::TString GetPayrollSubscriptionID() const { return m_id; } // may be empty
 

@@ -32,7 +32,7 @@ public:
     void ProcessForm() override {}
 
 protected:
-    CPayPrintHelper* m_printHelper = nullptr; // made and deleted by the derived class
+    CPayPrintHelper* m_printHelper = nullptr; // created and deleted by the derived class
     CTablePrintInfo m_tables[4];
     std::int32_t m_rowLimit = 0; // of one table; 0 = none
 };

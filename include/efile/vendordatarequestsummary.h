@@ -1,6 +1,6 @@
 #pragma once
-// The direct-deposit payments to vendors that wait in the company file. One that is dated more than a week back is too
-// old to be sent; as long as there is such a payment, none is sent and no void is reported.
+// Summarizes the vendor direct deposits that are waiting to be sent. A payment dated more than a week ago is too old to
+// be sent; while one exists, no payment is sent and no void is reported.
 #include "api.h"
 #include "exchange/summaryline.h"
 #include "host/corekit/baltype.h"
@@ -25,18 +25,18 @@ public:
         std::vector<Payment> payments;
     };
 
-    void CalculateVendorRequestTotals(); // once for each summary
+    void CalculateVendorRequestTotals(); // call once per summary
 
-    // Record numbers of transactions; the list stays as it is while a payment is too old.
+    // These return transaction record numbers. They leave `payments` unchanged if any payment is too old.
     void GetUnsentDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedDD4VPayments(std::vector<std::uint32_t>& payments) const;
     void GetExpiredDD4VPayments(std::vector<SummaryLine>& lines) const { lines = m_tooOld; }
 
     std::uint32_t GetUnsentCount() const { return static_cast<std::uint32_t>(m_unsent.size()); }
     std::uint32_t GetVoidedCount() const { return static_cast<std::uint32_t>(m_voided.size()); } // voids to report
-    std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // wait for something else
+    std::uint32_t GetSecondPendingCount() const { return m_secondPending; } // in the second pending state
     bool HasTooOldPayments() const { return !m_tooOld.empty(); }
-    bool HasLatePayments() const { return m_late; } // dated before the funds can be there
+    bool HasLatePayments() const { return m_late; } // dated before the funds can arrive
     BalType GetTotal() const { return m_total; }
     const std::vector<Run>& GetRuns() const { return m_runs; } // by date
 

@@ -1,7 +1,7 @@
 #pragma once
-// The queue of the requests of one exchange. Each item owns one request and takes the response to it. Sending runs in
-// passes: items that wait for their turn gather their data, the active ones travel in one file, sign-on first, and
-// every response of the reply goes to the first item that accepts it. Answered items leave the queue.
+// The request queue of one exchange. Each item owns one request and handles its response. Sending runs in passes:
+// pending items collect their data, the active ones are sent in one file with the sign-on first, and each response in
+// the reply goes to the first item that accepts it. An item leaves the queue once its response is processed.
 #include "api.h"
 #include "host/ofxmodel/buffer.h"
 #include "host/ofxmodel/builder.h"
@@ -26,8 +26,8 @@ class OESimpleParser;
 struct CNotifyDataEdListElement;
 
 enum OfxRequestState : std::int32_t {
-    REQUEST_ACTIVE = 0,   // travels in the next pass
-    REQUEST_PENDING = 1,  // gathers its data, travels in a later pass
+    REQUEST_ACTIVE = 0,   // is sent in the next pass
+    REQUEST_PENDING = 1,  // collects its data and is sent in a later pass
     REQUEST_WAITING = 2,  // sent; its response is awaited
     REQUEST_INACTIVE = 3, // never sent
 };
@@ -41,15 +41,15 @@ public:
     COfxQueueItem(const COfxQueueItem&) = delete;
     COfxQueueItem& operator=(const COfxQueueItem&) = delete;
 
-    virtual bool BuildRequest() = 0; // makes m_pOfxRequest; false = the item is dropped
+    virtual bool BuildRequest() = 0; // creates m_pOfxRequest; on failure the item is dropped
     virtual bool PrepareRequestData() { return true; }
-    virtual bool ProcessResponse() = 0; // of m_pOfxResponse
+    virtual bool ProcessResponse() = 0; // processes m_pOfxResponse
     virtual bool MatchRequest(const OEDataObj* response) = 0;
     virtual std::shared_ptr<CWendraSummaryData> GetRequestSummary();
     virtual std::shared_ptr<CWendraSummaryData> GetResponseSummary();
     virtual void OnDataChanged(std::int32_t /*kind*/) {}
     virtual void OnEdListElementChanged(const CNotifyDataEdListElement& /*change*/) {}
-    virtual bool RefreshRequestData() { return false; } // true = the request was built again
+    virtual bool RefreshRequestData() { return false; } // returns true if the request was rebuilt
     virtual bool PrepareToSend() { return true; }
     virtual bool CheckResponseReceived() { return m_state != REQUEST_WAITING; }
     virtual void Dump(std::int16_t index);
@@ -64,10 +64,11 @@ public:
 
 protected:
     friend class COfxQueue;
-    OEMessageSetRq* GetRequestMessageSet(OERequest* request); // of this item's request; made when missing
+    // Returns the message set for this item's request, and creates it if it is missing.
+    OEMessageSetRq* GetRequestMessageSet(OERequest* request);
 
     std::unique_ptr<OEDataObj> m_pOfxRequest;
-    OEDataObj* m_pOfxResponse = nullptr; // lives in the parsed reply, for ProcessResponse only
+    OEDataObj* m_pOfxResponse = nullptr; // owned by the parsed reply; valid only during ProcessResponse
     COfxQueue& m_queue;
     bool m_dataChanged = false; // the request must be built again before the next pass
     OfxRequestState m_state = REQUEST_ACTIVE;
@@ -77,13 +78,13 @@ protected:
 class PAYROLL_API COfxQueue {
 public:
     static constexpr std::uint32_t noIndex = 0xFFFFFFFF;
-    // Below 0 when `a` stands before `b`; equal items keep the order in which they came.
+    // Returns less than 0 if `a` sorts before `b`. Equal items keep their insertion order.
     using CompareFunction = std::int32_t (*)(const COfxQueueItem& a, const COfxQueueItem& b);
     static std::int32_t CompareItems(const COfxQueueItem& a, const COfxQueueItem& b); // the sign-on first
 
     enum SendResult : std::int32_t {
         SendFailed = 0,
-        SendGood = 1,        // the next waiting request may follow
+        SendGood = 1,        // the next pending request may be activated
         SendGoodButStop = 2, // nothing more is activated
     };
 
@@ -107,7 +108,7 @@ public:
     virtual bool AddSignOnQueueItem() = 0;
     virtual OEString GetServerURL() = 0;
     virtual std::int32_t GetDefaultTimeout();     // seconds, of the first pass
-    virtual std::int16_t GetDefaultLongTimeout(); // of all others
+    virtual std::int16_t GetDefaultLongTimeout(); // seconds, of the later passes
     virtual std::int16_t GetRequestSessionTimeout(std::int16_t /*timeout*/) { return 0; }
     virtual std::unique_ptr<OEBuilder> CreateBuilder();
     virtual bool CompressFirstRequest() { return false; }
@@ -119,19 +120,20 @@ public:
     virtual bool HandleResponseNotMatched(OEDataObj* /*response*/) { return false; }
     virtual void OnQueueItemRequestDataChanged(COfxQueueItem* /*item*/) {}
     virtual void OnQueueItemResponseDataChanged(COfxQueueItem* /*item*/) {}
-    virtual COfxHttpRequestManager* GetOfxHttpRequestManager() = 0; // the queue's; may be null
+    virtual COfxHttpRequestManager* GetOfxHttpRequestManager() = 0; // owned by the queue; may be null
     virtual void* GetSpareObject() { return nullptr; }
 
     using Items = std::vector<std::unique_ptr<COfxQueueItem>>;
     const Items& GetItems() const { return m_items; }
-    COfxQueueItem* GetItem(std::uint32_t index) const;               // null outside the list
-    std::uint32_t AddQueueItem(std::unique_ptr<COfxQueueItem> item); // answers its place
-    // Builds the item's request first; an item that fails is dropped, and the answer is `noIndex`.
+    COfxQueueItem* GetItem(std::uint32_t index) const;               // null if out of range
+    std::uint32_t AddQueueItem(std::unique_ptr<COfxQueueItem> item); // returns its index
+    // Builds the item's request, then adds the item. If building fails, drops the item and returns `noIndex`.
     std::uint32_t BuildAndAddItem(std::unique_ptr<COfxQueueItem> item);
     std::uint32_t CountActiveItems() const;
     void ActivateFirstPendingItemOfKinds(std::initializer_list<std::int32_t> kinds);
     void MarkItemsOfKind(std::int32_t kind); // their requests must be built again
-    bool PrepareItem(COfxQueueItem& item);   // has it gather its data; changed records wait until it has ended
+    // Lets the item collect its data. Refreshes for changed records are deferred until it has finished.
+    bool PrepareItem(COfxQueueItem& item);
     bool FindAndProcessResponse(OEDataObj* response, AResponseType type);
     void RefreshItemsRequestData();
     std::int32_t GetCurrentItemKind() const { return m_currentKind; } // of the item that prepares its data
@@ -148,10 +150,10 @@ private:
     std::int32_t m_currentKind = 0;
     bool m_processingResponses = false;
     bool m_filling = false;    // an item fills its request, which must not be replaced meanwhile
-    bool m_refreshDue = false; // asked for while m_filling
+    bool m_refreshDue = false; // a refresh was requested while m_filling
     std::unique_ptr<COfxQueueEdListChanged> m_notifier;
     bool m_parseLoggingWas;
 };
 
-// Whether the developers want to see what the parser did not like.
+// Whether the developer setting that logs parser errors is on.
 bool SendPayrollErrorLogging();

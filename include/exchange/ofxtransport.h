@@ -1,6 +1,6 @@
 #pragma once
 // Posts one request file of the exchange over https and reads the reply. The gateway decides about compression: a
-// request is packed when the reply before it carried the gateway's compression header.
+// request is compressed when the reply before it carried the gateway's compression header.
 #include "api.h"
 #include "exchange/psstat.h"
 #include "host/ofxmodel/buffer.h"
@@ -17,14 +17,14 @@ class PSSessionBase;
 
 class PAYROLL_API COfxHttpRequestManager {
 public:
-    // A packed request takes the place of the one given.
+    // If the request is compressed, the compressed buffer replaces `request`.
     virtual bool LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request, OEBuffer* reply,
                                  std::int16_t timeout, bool& compress);
     virtual ~COfxHttpRequestManager() = default;
     virtual bool ShouldCompressNextRequest(OENetRequest* /*request*/) { return false; }
     virtual OEString GetCompressionHeaders() { return {}; }
-    virtual std::unique_ptr<OEBuffer> CompressRequest(OEBuffer* request);     // null = it goes as it is
-    virtual std::unique_ptr<OEBuffer> DeCompressResponse(OEBuffer* response); // null = failed
+    virtual std::unique_ptr<OEBuffer> CompressRequest(OEBuffer* request);     // null if compression fails
+    virtual std::unique_ptr<OEBuffer> DeCompressResponse(OEBuffer* response); // null on failure
     virtual bool ValidNetStatusAfterSend(OENetRequest* /*request*/, OENetStatus status) { return status == OENetGood; }
     virtual bool ValidNetStatusAfterReply(OENetStatus status) { return status == OENetGood; }
     virtual OENetAccess* GetNetAccess() = 0;
@@ -36,12 +36,12 @@ protected:
     COfxHttpRequestManager& operator=(const COfxHttpRequestManager&) = default;
 };
 
-// For the payroll service: connection and status log are the session's, which must live as long as this object.
+// The manager for the payroll service. It uses the connection and status log of the session, which must outlive it.
 class PAYROLL_API COfxPayrollHttpRequestManager : public COfxHttpRequestManager {
 public:
     explicit COfxPayrollHttpRequestManager(PSSessionBase* session) : m_session(*session) {}
 
-    // Developers may let a file answer instead of the service; true = it will.
+    // A developer setting can read the reply from a file instead of the service. Returns true if that is the case.
     bool MaybeGetResponseFileName();
 
     bool LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request, OEBuffer* reply, std::int16_t timeout,
@@ -63,10 +63,10 @@ private:
     std::string m_localFile;
 };
 
-// Where the payroll service takes requests, in this company's case; "" when nobody has set it. The address may hold a
-// key: it is never logged.
+// Returns the URL of the payroll service for this company, or "" if none is configured. The URL may contain a key, so
+// it is never logged.
 std::string PayrollExchangeURL();
 
-// The lines with which a signed-in user sends, each with its line end; none without authorization. A text that would
-// end its line early is left out.
+// Returns the HTTP headers of a signed-in user, each with its line end, or "" without authorization. A value that
+// contains a line break is left out.
 std::string SignedInHeaders(std::string authorization, std::string realmID);

@@ -1,8 +1,8 @@
 #pragma once
-// While an exchange runs it needs a PIN, decisions and displays from whoever started it: the Send Center, a wizard, or
-// a send in the background. It asks through numbered messages, and the starter's handler answers.
+// A running exchange needs a PIN, decisions and displays from its caller: the Send Center, a wizard, or a background
+// send. It requests them with numbered messages, which go to the caller's handler.
 //
-// A parameter is the address of a variable of the sender, which the handler reads or writes its answer to:
+// A parameter is the address of a variable of the sender, which the handler reads or writes its result to:
 //
 //     const Util::TString server = ..., here = ...;
 //     COLSMessage message(OLSMessage::TimeMismatch);
@@ -98,7 +98,7 @@ public:
     virtual ~COLSMessage() = default;
 
     std::uint32_t GetID() const { return m_id; }
-    // A number that is there already keeps its value.
+    // A parameter that is already set keeps its value.
     void AddParam(std::int32_t number, std::int64_t value) { m_params.emplace(number, value); }
     template <class T>
     void AddParam(std::int32_t number, T* variable) {
@@ -116,11 +116,11 @@ private:
     std::map<std::int32_t, std::int64_t> m_params;
 };
 
-// Answers every message with null, after logging it.
+// The base handler logs every message and returns null.
 class PAYROLL_API COLSMessageHandler {
 public:
     virtual ~COLSMessageHandler() = default;
-    virtual void* HandleMessage(COLSMessage* message); // by the operation for its number; null when there is none
+    virtual void* HandleMessage(COLSMessage* message); // dispatches by ID; returns null for an unknown ID
 
     virtual void* HandleWarnInsufficientFunds(COLSMessage* message) { return LogOnly(message); }
     virtual void* HandleCantCreatePayrollQueue(COLSMessage* message) { return LogOnly(message); }
@@ -139,8 +139,8 @@ public:
     virtual void* HandleGetProgressDialogSettings(COLSMessage* message) { return LogOnly(message); }
     virtual void* HandleTimeMismatch(COLSMessage* message) { return LogOnly(message); }
 
-    void LogMessage(const COLSMessage* message) const; // never the PIN
-    // Asks whether the clock may be set; null = no.
+    void LogMessage(const COLSMessage* message) const; // never logs the PIN
+    // Asks the user whether the clock may be set. Returns null for no.
     void* DisplayTimeMisMatchDialogs(COLSMessage* message) const;
 
 protected:
@@ -150,15 +150,15 @@ protected:
     }
 };
 
-// What the sender has there; nothing when it gave none.
+// Returns the value of a parameter, or a default value if the sender did not pass it.
 template <class T>
 T ValueOf(const COLSMessage& message, std::int32_t number) {
     const T* const value = message.GetParam<const T>(number);
     return value ? *value : T();
 }
 
-// Writes an answer where the sender wants it, if it does.
+// Writes to an output parameter, if the sender passed it.
 template <class T>
-void SetAnswer(const COLSMessage& message, std::int32_t number, T value) {
-    if (T* const answer = message.GetParam<T>(number)) *answer = value;
+void SetOutParam(const COLSMessage& message, std::int32_t number, T value) {
+    if (T* const out = message.GetParam<T>(number)) *out = value;
 }

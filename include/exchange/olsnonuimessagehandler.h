@@ -1,8 +1,8 @@
 #pragma once
-// Answer the questions of sends in the background, where nobody sits before the Send Center.
+// Message handlers for background sends, which run without the Send Center.
 #include "exchange/olsmessagehandler.h"
 
-// Late payments go, nothing is downloaded or shown, and the service is asked without a PIN.
+// Confirms late payments, downloads and shows nothing, and signs on without a PIN.
 class PAYROLL_API BackgroundMessageHandler : public COLSMessageHandler {
 public:
     void* HandleWarnLateVendorPayment(COLSMessage* message) override;
@@ -13,21 +13,21 @@ public:
     void* HandleGetPin(COLSMessage* message) override;
 };
 
-// Of companies without direct deposit: the progress form is shown.
+// For companies without direct deposit. The progress form is shown.
 class PAYROLL_API COLSNonDDMessageHandler : public BackgroundMessageHandler {
 public:
     void* HandleGetProgressDialogSettings(COLSMessage* message) override;
     void* HandleTimeMismatch(COLSMessage* message) override { return DisplayTimeMisMatchDialogs(message); }
 };
 
-// Of usage data: hidden unless it takes long. A wrong clock ends the send.
+// For usage data. The progress form is hidden unless the send takes long. A wrong clock ends the send.
 class PAYROLL_API COLSDataUsageMessageHandler : public BackgroundMessageHandler {
 public:
     void* HandleCantCreatePayrollQueue(COLSMessage* message) override;
     void* HandleGetProgressDialogSettings(COLSMessage* message) override;
 };
 
-// The same where the user is to hear of errors, and may mend the clock.
+// For usage data sends that show errors to the user, who may also correct the clock.
 class PAYROLL_API COLSDataUsageErrorMessageHandler : public COLSDataUsageMessageHandler {
 public:
     void* HandleTimeMismatch(COLSMessage* message) override { return DisplayTimeMisMatchDialogs(message); }

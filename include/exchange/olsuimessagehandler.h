@@ -1,5 +1,6 @@
 #pragma once
-// Puts the questions of an exchange to the user, and hands its answers to the Send Center when that has started it.
+// Handles the messages of an exchange by asking the user. If the Send Center started the exchange, the service's
+// responses are forwarded to it.
 #include "exchange/olsmessagehandler.h"
 
 class COnlinePayroll;
@@ -7,11 +8,11 @@ class COnlinePayroll;
 class PAYROLL_API COLSUIMessageHandler : public COLSMessageHandler {
 public:
     explicit COLSUIMessageHandler(COnlinePayroll* owner = nullptr) : m_owner(owner) {}
-    void ForgetOwner(const COnlinePayroll* owner) { // when it goes first
+    void ForgetOwner(const COnlinePayroll* owner) { // for an owner that is destroyed before this handler
         if (m_owner == owner) m_owner = nullptr;
     }
 
-    // To the handler; without one to the user.
+    // Sends the message to `handler`, or to a COLSUIMessageHandler if `handler` is null.
     static void* DispatchToHandler(COLSMessage* message, COLSMessageHandler* handler, COnlinePayroll* owner);
 
     void* HandleWarnInsufficientFunds(COLSMessage* message) override;

@@ -1,6 +1,6 @@
 #pragma once
-// The Send Center's side of a send. The program derives its own class, which hears of every response while it can be
-// read, and asks for the texts to show:
+// The Send Center's side of a send. The program derives its own class, which is notified of each response while that is
+// still readable, and gets the texts to show:
 //
 //     SendCenter center;
 //     if (center.Init(false)) {
@@ -25,21 +25,21 @@ class COLSUIMessageHandler;
 class PAYROLL_API COnlinePayroll {
 public:
     using ItemType = COnlineSendManager::ItemType;
-    enum PatchAction : std::int32_t { AskForPatch = 0, TellOfPatch = 1, InstallPatch = 2 };
+    enum PatchAction : std::int32_t { AskForPatch = 0, AnnouncePatch = 1, InstallPatch = 2 };
 
-    COnlinePayroll(); // the user is asked
+    COnlinePayroll(); // uses a COLSUIMessageHandler
     explicit COnlinePayroll(COLSMessageHandler* handler);
     COnlinePayroll(const COnlinePayroll& other); // a copy shares the send
     COnlinePayroll& operator=(const COnlinePayroll& other);
 
-    // A response has come in. Asked with index 0, 1, 2 ... for as long as the answer is true.
+    // Called when a response has arrived, with index 0, 1, 2 ... for as long as it returns true.
     virtual bool OnResponseDataChanged(ItemType /*group*/, ItemType /*detail*/, std::int16_t /*index*/) {
         return false;
     }
     virtual void OnVendorResponse(const Util::TString& title, const Util::TString& report) = 0;
 
-    bool Init(std::uint8_t stopBeforeFundingQuestions);       // false = nothing may be sent
-    bool GoOnline();                                          // the user has been told how it went
+    bool Init(std::uint8_t stopBeforeFundingQuestions);       // returns false if nothing may be sent
+    bool GoOnline();                                          // also shows the outcome to the user
     const PSStatusLog& GetStatusLog() const { return m_log; } // of the last GoOnline
     bool AddQueueItems(CPayrollDataRequestSummary*);
     void ClearQueue();
@@ -55,7 +55,8 @@ public:
     bool GetForcefullyCloseSendCenter() const { return m_forceClose; }
     void SetForcefullyCloseSendCenter(bool close) { m_forceClose = close; }
 
-    // Texts for the user. Each stays until the next summary or the next detail is asked for.
+    // Texts for the user. A summary stays valid until the next summary is requested, and a detail until the next
+    // detail.
     const char* GetRequestSummary(ItemType type);
     const char* GetRequestSummary(ItemType type, SummaryLineType line);
     const char* GetRequestDetail(ItemType type);
@@ -66,7 +67,7 @@ public:
     static bool CheckForPatches(PatchAction action);
 
 protected:
-    ~COnlinePayroll(); // of the program's own class only
+    ~COnlinePayroll(); // only the derived class is destroyed directly
 
 private:
     Util::TString m_summaryText;

@@ -1,7 +1,7 @@
 #pragma once
-// Runs one managed send: owns the payroll queue, adds a request for each kind of item that was asked for, puts the
-// questions that come before a send, sends, and gets payroll updates afterwards. What the exchange asks on its way
-// goes to the message handler of whoever started it (see olsmessagehandler.h).
+// Runs one managed send: owns the payroll queue, adds a request for each item type, shows the warnings that precede a
+// send, sends, and then downloads payroll updates. Messages of the exchange go to the caller's message handler (see
+// olsmessagehandler.h).
 //
 //     COnlineSendManager manager(&handler, DefaultTransfer);
 //     manager.AddItemType(COnlineSendManager::PayrollUpdate);
@@ -50,28 +50,32 @@ public:
     COnlineSendManager& operator=(const COnlineSendManager&) = delete;
 
     void AddItemType(ItemType type) { m_itemTypes.push_back(type); }
-    bool ClearAndInitQueue(); // an empty queue; false = there is none, or records got no IDs
-    // False = nothing may be sent. `withWarnings` also puts the questions, up to those about late funding if so wanted.
+    // Creates an empty queue. Returns false if that fails, or if service IDs could not be assigned.
+    bool ClearAndInitQueue();
+    // Returns false if nothing may be sent. `withWarnings` also shows the warnings; `stopBeforeFundingQuestions` skips
+    // those about late funding.
     bool Init(bool stopBeforeFundingQuestions, bool withWarnings);
     bool GoOnline(PSStatusLog& log);
     void DeleteQueue();
 
     bool AddQueueItems();
     bool AddQueueItemOfType(ItemType type);
-    void EnableRequest(ItemType type, bool enable);    // payroll data travels only when it was enabled
-    COfxQueueItem* GetItemOfType(ItemType type) const; // null when it isn't queued, or was answered
+    void EnableRequest(ItemType type, bool enable);    // payroll data is sent only if enabled
+    COfxQueueItem* GetItemOfType(ItemType type) const; // null if it is not queued, or already processed
     std::shared_ptr<CWendraSummaryData> GetRequestSummary(ItemType type) const;
     std::shared_ptr<CWendraSummaryData> GetResponseSummary(ItemType type) const;
     bool CreateCompanyAdjustmentTxns();
     DateType32 GetAccessDate() const;
-    bool IsThereNothingToSend() const; // no vendor payment, where only those are sent
+    bool IsThereNothingToSend() const; // true if only vendor payments are enabled and none is waiting
 
     // --- for the queue and its session
     COLSMessageHandler* GetMessageHandler() const { return m_handler; }
     bool GetPin(char* pin, std::uint32_t limit) { return GetPinFromHandler(m_handler, pin, limit); }
-    // Up to `limit` characters and the end. Without a handler the user is asked; false = no PIN was given.
+    // Writes up to `limit` characters and a terminator. Without a handler, asks the user. Returns false if no PIN was
+    // given.
     static bool GetPinFromHandler(COLSMessageHandler* handler, char* pin, std::uint32_t limit);
-    bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index); // true = tell of the next index
+    // Returns true if the handler wants to be called with the next index.
+    bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index);
     void RecordVendorResponse(const Util::TString& title, const Util::TString& report);
     void SetForcefullyCloseSendCenter(bool close);
     void SetUseUsageDataTimeout(bool use);
@@ -88,9 +92,9 @@ private:
     void RecordPayrollUpdate(std::int32_t result);
 
     std::vector<ItemType> m_itemTypes;
-    COfxPayrollQueue* m_pSendQueue = nullptr; // made and deleted here
+    COfxPayrollQueue* m_pSendQueue = nullptr; // owned
     bool m_firstDataItem = true;
-    bool m_initFailed = false; // records got no IDs
+    bool m_initFailed = false; // service IDs could not be assigned
     PayrollServiceTransferType m_type;
     COLSMessageHandler* m_handler;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// One online connection to the payroll service, with the progress form in which the exchange runs. The form comes up,
+// One online connection to the payroll service, with the progress form in which the exchange runs. The form opens,
 // a deferred message runs the exchange (RunSession) and closes the form; meanwhile the user can cancel.
 //
 // There is one session at a time. Callbacks of the network and the form's procedure find it in _pSessionBase.
@@ -16,10 +16,10 @@
 class OENetAccess;
 class OENetRequest;
 
-// What the open form carries; exists only while it is open.
+// The state of the progress form. It exists only while the form is open.
 struct PSConnectionFormData {
     bool started = false; // the message that runs the exchange is posted
-    bool running = false; // a cancel counts only now
+    bool running = false; // Cancel has an effect only while this is set
     bool runResult = false;
     bool progressShown = false;
     Window animation = 0;
@@ -45,14 +45,14 @@ public:
     virtual bool GetSendingString(char* buffer, std::int32_t size);
     virtual bool GetProcessingString(char* buffer, std::int32_t size);
 
-    // --- connection; both answer null once the user has cancelled
+    // --- connection; both return null once the user has cancelled
     OENetAccess* InitConnection();
     OENetRequest* NewNetRequest();
     bool EndConnection();
     static void SessionCallback(OEOpCode op, void* a, void* b);
 
     // --- progress form
-    bool StartStatusDialog(bool showStatusMessage); // runs the exchange and answers its result
+    bool StartStatusDialog(bool showStatusMessage); // runs the exchange and returns its result
     void UpdateSessionStatus(OEOpCode op, void* a, void* b);
     void SetTransactionDesc(const char* text); // at most 199 characters
     const std::string& GetTransactionDesc() const { return m_description; }
@@ -74,8 +74,8 @@ public:
 
     // --- cancel
     bool DidUserCancel() const { return m_cancelled; }
-    bool AbortRequest();  // true = a running request was told to stop
-    bool DisableCancel(); // false = the user has cancelled already
+    bool AbortRequest();  // returns true if a running request was aborted
+    bool DisableCancel(); // returns false if the user has already cancelled
 
     // --- status
     bool SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info = "",

@@ -6,7 +6,7 @@
 class CPayrollDataRequestSummary;
 class VendorDataRequestSummary;
 
-class PAYROLL_API CPayrollDataRequestFormatter : public CWendraDataFormatter { // its summary is a data request's
+class PAYROLL_API CPayrollDataRequestFormatter : public CWendraDataFormatter { // for a CPayrollDataRequestSummary
 protected:
     bool BuildSummaryLine(SummaryLineType line) override;
     bool AddTaxAdjustmentDetail() override;
@@ -26,6 +26,6 @@ private:
     std::string PaychecksText() const;
     std::string VendorPaymentsText() const;
     bool ShowsFunds() const;
-    BalType PayrollFunds() const; // that the service will withdraw
+    BalType PayrollFunds() const; // the amount that the service will withdraw
     BalType VendorFunds() const;
 };

@@ -1,6 +1,7 @@
 #pragma once
-// What a payroll data request is about to send, as the company file has it at that moment: paychecks and liability
-// transactions marked to send, deleted records, employees and payroll items, money totals, and which of it comes late.
+// Summarizes what a payroll data request is about to send, from the current state of the company file: paychecks and
+// liability transactions marked to send, deleted records, employees and payroll items, money totals, and which payments
+// are late.
 #include "exchange/summarydata.h"
 
 #include <cstdint>
@@ -16,16 +17,16 @@ public:
 
     CPayrollDataRequestSummary() : CWendraSummaryData(DataRequestSummary) {}
 
-    bool Calculate() override; // false = the payroll items could not be read
-    void Reset() override;     // but for the tax adjustments
+    bool Calculate() override; // returns false if a read or the payroll item query fails
+    void Reset() override;     // keeps the tax adjustments by item
     void CollectTransactions() override;
     void CollectDeletedItems() override;
     bool CollectEmployees() override;
     bool CollectPayrollItems() override;
 
     bool IsDirectDepositTransfer() const { return m_directDepositTransfer; }
-    DateType32 GetDirectDepositCutoffDate() const { return m_directDepositCutoff; } // older ones can't be sent
-    DateType32 GetWarningCutoffDate() const { return m_warningCutoff; }             // older ones come late
+    DateType32 GetDirectDepositCutoffDate() const { return m_directDepositCutoff; } // older deposits cannot be sent
+    DateType32 GetWarningCutoffDate() const { return m_warningCutoff; }             // earlier paychecks are late
     bool HasLateDirectDeposit() const { return m_lateDirectDeposit; }
     bool HasPriorQuarterPaycheck() const { return m_priorQuarterPaycheck; }
     bool HasDirectDepositBeforeWarningCutoff() const { return m_directDepositBeforeWarning; }
@@ -41,7 +42,7 @@ private:
     struct Amounts;  // of one paycheck
 
     void CollectMarkedTransactions();
-    bool AddLiabilityTx(const MarkedTx& tx); // false = can't be read
+    bool AddLiabilityTx(const MarkedTx& tx); // returns false if it cannot be read
     bool AddPaycheck(const MarkedTx& tx);
     void AddNewPaycheck(const TransTag& paycheck, DateType32 date);
     void CheckDate(const std::string& payee, DateType32 date, const Amounts& amounts, bool unanswered);

@@ -7,10 +7,10 @@ class CPayrollDataResponseSummary;
 
 class PAYROLL_API CPayrollDataResponseFormatter : public CWendraDataFormatter {
 public:
-    // `request` has the report of what was sent; it must live as long as this. Null = there is none.
+    // `request` supplies the report of what was sent. It may be null, and must otherwise outlive this object.
     explicit CPayrollDataResponseFormatter(const CWendraDataFormatter* request) : m_request(request ? request : this) {}
 
-    // Items PayrollData, TaxServiceStatus and DirectDepositStatus, each with index 0; "" for all others.
+    // These return a text for the items PayrollData, TaxServiceStatus and DirectDepositStatus at index 0, otherwise "".
     std::string GetResponseDetail(std::int32_t item, std::int32_t index) override;
     std::string GetResponseSummary(std::int32_t item, std::int32_t index) override;
 

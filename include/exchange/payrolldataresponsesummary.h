@@ -1,5 +1,5 @@
 #pragma once
-// What the payroll service answered to a payroll data request: the money that it will withdraw, and where from.
+// Summarizes the response to a payroll data request: the money that the service will withdraw, and from which account.
 #include "exchange/summarydata.h"
 #include "host/ofxmodel/amount.h"
 #include "host/ofxmodel/string.h"
@@ -12,9 +12,9 @@ class PAYROLL_API CPayrollDataResponseSummary : public CWendraSummaryData {
 public:
     CPayrollDataResponseSummary() : CWendraSummaryData(DataResponseSummary) {}
 
-    // The objects belong to the reply, which must live as long as they are read here. Any of them may be missing.
+    // The reply owns the objects and must stay alive while they are used here. Any of them may be null.
     void SetResponse(OEPayrollRs* payroll, OETaxServiceStatus* tax, OEDirectDepositStatus* directDeposit);
-    bool Calculate() override; // forgets them; the amounts stay
+    bool Calculate() override; // drops the pointers into the reply and keeps the amounts
 
     OEPayrollAmount GetServiceFee() const { return m_serviceFee; }
     OEPayrollAmount GetDirectDepositAmount() const { return m_directDeposit; }

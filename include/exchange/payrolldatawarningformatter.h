@@ -1,12 +1,12 @@
 #pragma once
-// What the Send Center shows in place of the confirmation when the payroll service has answered with a warning.
+// What the Send Center shows in place of the confirmation when the payroll service responds with a warning.
 #include "exchange/summarytextformatter.h"
 
 class OEWarning;
 
 class PAYROLL_API PayrollDataWarningResponseFormatter : public CWendraDataFormatter {
 public:
-    // Its body and its title, for item ServerWarning with index 0; "" for all others.
+    // These return the warning's body and title for the item ServerWarning at index 0, otherwise "".
     std::string GetResponseDetail(std::int32_t item, std::int32_t index) override;
     std::string GetResponseSummary(std::int32_t item, std::int32_t index) override;
 

@@ -1,5 +1,5 @@
 #pragma once
-// The warning that came with the payroll service's answer to a payroll data request.
+// The warning that came with the payroll service's response to a payroll data request.
 #include "exchange/summarydata.h"
 
 class OEPayrollUpdateRs;
@@ -9,7 +9,7 @@ class PAYROLL_API PayrollDataWarningResponseSummary : public CWendraSummaryData 
 public:
     PayrollDataWarningResponseSummary() : CWendraSummaryData(WarningSummary) {}
 
-    // Both belong to the reply, which must live as long as they are read here.
+    // The reply owns both objects and must stay alive while they are used here.
     void SetWarningData(OEPayrollUpdateRs* response, OEWarning* warning) {
         m_response = response;
         m_warning = warning;

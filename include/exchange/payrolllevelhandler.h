@@ -1,6 +1,6 @@
 #pragma once
 // Which elements an upload may write depends on its payroll level: on the service that the company uses, and on the
-// data that the request carries. Every upload asks before it writes an element that is not always there.
+// data that the request carries. An upload checks here before it writes an optional element.
 #include "api.h"
 #include "exchange/queueitemtype.h"
 #include "foundation/transfertype.h"
@@ -30,16 +30,17 @@ public:
     CPayrollLevelHandler(PayrollServiceQueueItemType item, PayrollServiceTransferType transfer);
     explicit CPayrollLevelHandler(PayrollLevel level);
 
-    // Null when the level has no such element. With `fallBack` the other levels that the company's service allows
-    // are asked too.
+    // Returns null if the level has no such element. With `fallBack`, also searches the other levels that the company's
+    // service allows.
     const PayrollLevelFieldInfo* FindPayrollField(OETagID aggregate, OETagID element, bool fallBack) const;
 
 private:
     std::span<const Field> m_fields;
 };
 
-// Held by a payroll queue. Companies with direct deposit alone send either the few elements that it needs or the
-// whole payroll; while a queue lives, this is decided once, so that no request changes in the middle.
+// A member of the payroll queue. A company with only direct deposit sends either the few elements that direct deposit
+// needs or the whole payroll. While a queue exists this is decided only once, so that it cannot change during a
+// request.
 class PayrollLevelChoice {
 public:
     PayrollLevelChoice();

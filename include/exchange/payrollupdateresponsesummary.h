@@ -1,5 +1,5 @@
 #pragma once
-// What a payroll update has brought from the payroll service: how many records of each kind were changed or deleted.
+// Summarizes a payroll update from the service: how many records of each kind were changed or deleted.
 #include "exchange/summarydata.h"
 #include "host/ofxmodel/amount.h"
 
@@ -14,22 +14,22 @@ class PAYROLL_API CPayrollUpdateResponseSummary : public CWendraSummaryData {
 public:
     CPayrollUpdateResponseSummary() : CWendraSummaryData(UpdateResponseSummary) {}
 
-    // The objects belong to the reply, which must live as long as they are read here. Either may be missing.
+    // The reply owns the objects and must stay alive while they are used here. Either may be null.
     void SetResponse(OEPayrollUpdateData* data, OEPayrollUpdateRs* response);
-    void ForgetResponse() { // the counts stay
+    void ForgetResponse() { // keeps the counts
         m_data = nullptr;
         m_response = nullptr;
     }
     bool Calculate() override;
 
-    // Notices about direct deposits, counted by themselves; null outside.
+    // Direct deposit notices, which are counted separately. Returns null if the index is out of range.
     OEPayrollTxMod* GetDirectDepositTx(std::uint32_t index) const;
     std::uint16_t GetDirectDepositTxCount() const { return m_directDepositTxs; }
     std::uint16_t GetUnrecordedPaycheckCount() const { return m_unrecordedPaychecks; }
     OEPayrollUpdateData* GetUpdateData() const { return m_data; }
     OEPayrollUpdateRs* GetUpdateResponse() const { return m_response; }
 
-    static OEPayrollAmount GetPaycheckAmount(const OEPayCheck& paycheck); // with what was deposited
+    static OEPayrollAmount GetPaycheckAmount(const OEPayCheck& paycheck); // including direct deposits
     static bool IsUnrecordedPaycheck(const OEPayCheck& paycheck); // the service has it, the company file does not
 
 private:

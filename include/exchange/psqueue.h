@@ -5,8 +5,8 @@
 //     const QueueGuard queue(DefaultTransfer); // empty during another exchange
 //     return queue && queue->PSSendUpdateRequestOnly(false, false, false);
 //
-// Every step reports into the status log of the send session. What none has reported is added after each pass: the
-// queue's own pending status.
+// Every step records its outcome in the status log of the send session. If a pass fails and no step has recorded why,
+// the queue records its own pending status.
 #include "api.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/payrolllevelhandler.h"
@@ -52,27 +52,28 @@ enum UpdateOption : std::uint8_t { NormalUpdate = 0, QuietUpdate = 1 };
 
 class PAYROLL_API COfxPayrollQueue : public COfxQueue {
 public:
-    static COfxPayrollQueue* CreateQueue(PayrollServiceTransferType type); // DefaultTransfer = by the company's service
+    // DefaultTransfer chooses the type from the company's service.
+    static COfxPayrollQueue* CreateQueue(PayrollServiceTransferType type);
     static void DeleteQueue();
     static COfxPayrollQueue* GetQueue() { return m_pQueue; } // null while there is no exchange
     static PayrollServiceTransferType GetTransferType();
     static PayrollServiceQueueItemType GetCurrentActiveQueueType(); // of the item that prepares its data
     static bool GetIsSignInFailed();                                // the exchange only checks the user's PIN
 
-    // For developers: the next request, and how a reply from a file is taken.
+    // For developers: these show the next request, and process a reply from a file.
     static void TestDataRequest();
     static void TestUpdateResponse();
 
     ~COfxPayrollQueue() override;
 
-    // Each answers the item's place in the queue, or noIndex when its request could not be made.
+    // Each returns the item's index in the queue, or noIndex if its request could not be built.
     std::uint32_t AddPayrollDataQueueItem(bool warnDates, bool warnTotals, bool taxReady, DateType32 asOf);
     std::uint32_t AddPayrollEnrollQueueItem(applyWizardData* data);
     std::uint32_t AddPayrollUpdateQueueItem(std::uint8_t downloadOption);
     std::uint32_t AddPayrollUsageDataQueueItem();
     bool AddSignOnQueueItem() override;
 
-    // The first of its kind, or null.
+    // Each returns the first item of its kind, or null.
     COfxQueueItem* GetPayrollSignOnQueueItem() const;
     COfxQueueItem* GetPayrollDataQueueItem() const;
     COfxQueueItem* GetPayrollUsageDataQueueItem() const;
@@ -83,11 +84,11 @@ public:
     bool GetShowDD4VInSendCenter() const;
     bool GetShowDDAndUsageDataInSendCenter() const;
 
-    // To whoever started a managed send.
+    // These are forwarded to the send manager.
     void RecordVendorResponse(const Util::TString& summary, const Util::TString& detail);
     void SetForcefullyCloseSendCenter(bool close);
 
-    // --- a whole send in one session; false = failed, or the queue was not empty
+    // --- a whole send in one session; each returns false on failure or if the queue was not empty
     bool PSSessionSendRequest(PSStatusLog& log); // `log` gets the session's final status
     bool PSSendEnrollRequest(applyWizardData* data);
     bool PSSendUpdateAndDataRequests(bool warnDates, bool warnTotals, bool updateFlag1, bool updateFlag2, bool taxReady,
@@ -108,7 +109,7 @@ public:
     void SetUseUsageDataTimeout(bool on) { m_usageDataTimeout = on; }
     bool UseUsageDataTimeout() const { return m_usageDataTimeout; }
     void SetCurrentItemIsData(bool isData) { m_currentItemIsData = isData; }
-    bool UsingLocalRSFile() const { return m_localReply; } // answers come from a file, not from the service
+    bool UsingLocalRSFile() const { return m_localReply; } // replies come from a file, not from the service
 
     // The pending status: recorded after a pass in which no step has reported a failure.
     void SetStatInfo(PSStatErrCode code) { m_pending.code = code; }
@@ -174,7 +175,7 @@ private:
 
     COnlineSendManager* m_sendManager = nullptr;
     std::unique_ptr<CPayrollServiceManager> m_serviceManager;
-    std::unique_ptr<COfxPayrollHttpRequestManager> m_requestManager; // uses the session: lives as long as that
+    std::unique_ptr<COfxPayrollHttpRequestManager> m_requestManager; // refers to the session and is destroyed with it
     PayrollLevelChoice m_levelChoice;
     PayrollServiceTransferType m_type;
     DateType32 m_accessDate;
@@ -185,7 +186,7 @@ private:
     bool m_currentItemIsData = false;
     bool m_localReply = false;
     bool m_developerSettingsConfirmed = false; // for this send
-    bool m_dataStaysHere = false;              // the service level no longer lets it go
+    bool m_uploadBlocked = false;              // the service level no longer allows the upload
     bool m_statusReported = false;
     Status m_pending;
     Progress m_progress;

@@ -1,9 +1,9 @@
 #pragma once
-// The status log of one exchange with the payroll service. Each step records there how it went: which step it was,
+// The status log of one exchange with the payroll service. Each step records its outcome there: which step it was,
 // what kind of error, a code, and texts for the user. At the end the session shows what was recorded last.
 //
 //     session->SetStatus(PSStepParseReply, PSKindReply, code, "", details);
-//     return PSStatusLog::IsStatusOK(code); // not the answer of SetStatus: that is true for a code that stays
+//     return PSStatusLog::IsStatusOK(code); // not the result of SetStatus, which is true after a final code
 #include "api.h"
 #include "host/ofxmodel/codes.h"
 
@@ -48,15 +48,15 @@ using PSStatErrCode = std::int32_t;
 enum : PSStatErrCode {
     PSStatNothing = 0,
     PSStatSuccess = 1,
-    PSStatSuccessWithText = 2, // stays until the log is cleared
+    PSStatSuccessWithText = 2, // final: stays until the log is cleared
     PSStatStarted = 3,
 
-    // Network. The other codes from 4 to 31 stand for network statuses that the host layer does not report.
+    // Network. The other codes from 4 to 31 represent network statuses that the host layer does not report.
     PSStatBadAddress = 8,
     PSStatNoConnection = 9,
     PSStatReplyBroken = 13,
     PSStatServerRefused = 29,
-    PSStatAborted = 32, // stays until the log is cleared
+    PSStatAborted = 32, // final: stays until the log is cleared
     PSStatUnknownNetError = 33,
 
     // Gateway
@@ -107,7 +107,7 @@ enum : PSStatErrCode {
     PSStatInvalidDate = 71,
     PSStatVersionTooOld = 72,
     PSStatTokenRefused = 73,
-    PSStatRefusal3002 = 74, // named after the OFX status code, which is all that the user is told
+    PSStatRefusal3002 = 74, // named after the OFX status code, which is all that the user sees
     PSStatRefusal3003 = 75,
     PSStatRefusal3004 = 76,
     PSStatRefusal3005 = 77,
@@ -131,7 +131,7 @@ enum : PSStatErrCode {
     PSStatVendorPaymentsRefused = 94,
     PSStatVendorPaymentsFailed = 95,
     PSStatVendorPaymentsNotSaved = 96,
-    PSStatVendorRefusal292 = 97, // named after the number that the user is told
+    PSStatVendorRefusal292 = 97, // named after the number that the user sees
     PSStatVendorRefusal293 = 98,
 
     // Sign-on check
@@ -143,10 +143,10 @@ enum : PSStatDisplayLevel { PSShowNothing = 0, PSShowErrors = 1, PSShowAll = 2 }
 
 class PAYROLL_API PSStatusLog {
 public:
-    void Clear(); // logging stays as it is
+    void Clear(); // keeps the logging setting
 
-    // A null text empties what is there, an empty one keeps it; details are added to the earlier ones. Answers
-    // whether the exchange is good so far, and true when a recorded code stays.
+    // A null text clears the stored one and an empty text keeps it; details are appended. Returns whether `code` is a
+    // success. If a final code is already recorded, changes nothing and returns true.
     bool SetStatus(PSStatDesc desc, PSStatErrKind kind, PSStatErrCode code, const char* info = "",
                    const char* detail = "", const char* param = "");
     void SetDD4VStatus(PSStatErrKind kind, PSStatErrCode code); // of the vendor payments
@@ -162,7 +162,7 @@ public:
     PSStatDisplayLevel GetMsgDisplayLevel() const { return m_display; }
     void SetMsgDisplayLevel(PSStatDisplayLevel level) { m_display = level; }
 
-    std::string GetMessage() const; // for the user; "" = there is nothing to say
+    std::string GetMessage() const; // for the user; "" if there is nothing to show
     void ShowStatusMessage() const;
     void ShowDD4VStatusMessage() const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// The text of a report, in columns counted by characters. It has a limit: what would reach it is left out whole.
+// The text of a report, with columns counted in characters. Text that would reach the size limit is dropped entirely.
 #include "api.h"
 
 #include <cstddef>
@@ -7,19 +7,20 @@
 #include <string>
 #include <string_view>
 
-enum class Align : std::uint8_t { Starts, Ends, Centres }; // where the column lies in the text
+enum class Align : std::uint8_t { Starts, Ends, Centres }; // whether the text starts, ends or is centred at the column
 
 class PAYROLL_API ReportText {
 public:
+    static constexpr std::size_t defaultLimit = 65000;
     static constexpr std::size_t unlimited = std::string::npos;
-    explicit ReportText(std::size_t limit = 65000) : m_limit(limit) {}
+    explicit ReportText(std::size_t limit = defaultLimit) : m_limit(limit) {}
 
     void AppendText(std::string_view text);
-    // Into the last line; what it held from there on gives way.
+    // Writes into the last line, replacing its contents from that position on.
     void AppendColumnText(std::string_view text, std::int32_t column, Align align = Align::Starts);
     void AppendNewlines(std::int32_t count);
     void AppendSeparator();
-    void AppendReport(std::string_view report) { m_text += report; } // whole: it has had a limit of its own
+    void AppendReport(std::string_view report) { m_text += report; } // unlimited: `report` was already limited
 
     const std::string& Text() const { return m_text; }
     bool IsEmpty() const { return m_text.empty(); }

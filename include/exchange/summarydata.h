@@ -1,7 +1,6 @@
 #pragma once
-// What one exchange with the payroll service sends, or has brought: counts, lists and totals. The Send Center's texts
-// are made from it, and warnings are decided by it. Queue item and send manager share a summary, so it outlives the
-// item.
+// Counts, lists and totals of what one exchange with the payroll service sends or receives. The Send Center's texts and
+// warnings are based on it. The queue item and the send manager share a summary, so it can outlive the item.
 #include "api.h"
 #include "exchange/summaryline.h"
 #include "host/corekit/baltype.h"
@@ -49,9 +48,9 @@ public:
     CWendraSummaryData(const CWendraSummaryData&) = delete;
     CWendraSummaryData& operator=(const CWendraSummaryData&) = delete;
 
-    virtual bool Calculate() = 0; // anew, from the summary's source
+    virtual bool Calculate() = 0; // recalculates from the summary's source
     virtual SummaryKind GetKind() const { return m_kind; }
-    virtual void Reset(); // but for the dates and the late direct deposits
+    virtual void Reset(); // keeps the dates and the late direct deposits
     virtual void CollectTransactions() {}
     virtual void CollectDeletedItems() {}
     virtual bool CollectEmployees() { return false; }
@@ -72,7 +71,7 @@ public:
     std::uint16_t GetModifiedPayrollItemCount() const { return m_counts.modifiedPayrollItems; }
     std::uint16_t GetDeletedPayrollItemCount() const { return m_counts.deletedPayrollItems; }
     bool IsCompanyInfoModified() const { return m_companyInfoModified; }
-    bool HasOtherChanges() const; // than paychecks
+    bool HasOtherChanges() const; // changes other than paychecks
 
     const std::vector<Entity>& GetNewEmployees() const { return m_newEmployees; }
     const std::vector<Entity>& GetModifiedEmployees() const { return m_modifiedEmployees; }
@@ -83,12 +82,13 @@ public:
     void AddPaycheckToRun(DateType32 date, Paycheck paycheck);
 
     VendorDataRequestSummary& GetVendorRequestSummary() const { return *m_vendorSummary; }
-    // Record numbers; the list stays as it is while a payment is too old to be sent.
+    // These return record numbers. They leave `payments` unchanged if any payment is too old to be sent.
     void GetUnsentVendorPayments(std::vector<std::uint32_t>& payments) const;
     void GetVoidedVendorPayments(std::vector<std::uint32_t>& payments) const;
 
     const std::vector<SummaryLine>& GetLateDirectDepositLines() const { return m_lateDirectDeposits; }
-    const std::set<DateType32>& GetDirectDepositDates() const { return m_directDepositDates; } // those in time
+    // excluding those that are too old to be sent
+    const std::set<DateType32>& GetDirectDepositDates() const { return m_directDepositDates; }
     const std::set<DateType32>& GetNonDirectDepositDates() const { return m_nonDirectDepositDates; }
 
 protected:

@@ -1,8 +1,8 @@
 #pragma once
-// Makes the Send Center's texts out of a summary: lines that sum it up, and a report with the details. This base knows
-// what only counts; each kind of summary has a formatter of its own for the rest.
+// Builds the Send Center's texts from a summary: summary lines and a detailed report. This base class formats the
+// counts; each kind of summary has its own formatter for the rest.
 //
-// The report is made once and kept, so a formatter serves one exchange (see formatterfactory.h).
+// The report is built once and cached, so a formatter serves one exchange (see formatterfactory.h).
 #include "api.h"
 #include "exchange/reporttext.h"
 #include "exchange/summarylinetype.h"
@@ -24,19 +24,19 @@ public:
 
     virtual void SetSummary(std::shared_ptr<CWendraSummaryData> summary);
 
-    // All answer "" without a summary.
+    // All return "" without a summary.
     virtual std::string GetVendorDetail();
     virtual std::string GetDetail();
     virtual std::string GetSummary(SummaryLineType line);
-    virtual std::string GetSummary(); // the line that was made last, else the one that fits
-    // Of a response; `item` is an item type of the send manager.
+    virtual std::string GetSummary(); // the line built last, or else the default line
+    // The texts of a response. `item` is a COnlineSendManager::ItemType.
     virtual std::string GetResponseDetail(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
     virtual std::string GetResponseSummary(std::int32_t /*item*/, std::int32_t /*index*/) { return {}; }
 
     const std::string& GetPayrollDetail() const { return m_payrollDetail.Text(); } // the report without vendor payments
 
 protected:
-    // Each answers whether the next section may follow.
+    // Each returns whether the next section may follow.
     virtual bool BuildSummaryLine(SummaryLineType /*line*/) { return false; }
     virtual bool BuildDefaultSummaryLine();
     virtual bool BuildPayrollDataLine();
@@ -63,7 +63,8 @@ protected:
     virtual bool AddVoidedVendorPaymentLines(ReportText& /*text*/) { return false; }
     virtual bool AddPaycheckDetail() { return false; }
 
-    // Of the services' statuses in a response, which may be missing. A line is "" when there is nothing to say.
+    // The texts of the service statuses in a response. `status` may be null. Each returns "" if there is nothing to
+    // show.
     static std::string BuildDirectDepositStatusDetail(const OEDirectDepositStatus* status);
     static std::string BuildDirectDepositStatusLine(const OEDirectDepositStatus* status);
     static std::string BuildTaxServiceStatusDetail(const OETaxServiceStatus* status);

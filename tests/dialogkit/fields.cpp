@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(Fields, AmountsAsTheyAreTyped) {
+TEST(Fields, ParsesTypedAmounts) {
     const BalType dollars = BalFromCents(1), hours{BalType::Quantity, 100000};
     const BalType percent = QntyCreate(true, 5, 50000, true);
     const struct {
@@ -40,12 +40,12 @@ TEST(Fields, AmountsAsTheyAreTyped) {
     }
 }
 
-TEST(Fields, ATextIsCutBetweenLetters) {
+TEST(Fields, TextIsTruncatedBetweenCharacters) {
     char buffer[4] = "";
     std::string text;
     for (const FormBind& field : {FormBind(1, buffer, sizeof buffer), FormBind(1, &text, 3)}) {
         for (const auto& [typed, kept] : {std::pair{"Zoë", "Zo"}, {"Léa", "Lé"}, {"€1", "€"}, {"a€", "a"}}) {
-            ASSERT_TRUE(field.value->MakeReady(typed, false) && field.value->Store());
+            ASSERT_TRUE(field.value->Prepare(typed, false) && field.value->Store());
             EXPECT_EQ(field.value->Text(), kept);
         }
     }
@@ -54,14 +54,14 @@ TEST(Fields, ATextIsCutBetweenLetters) {
 TEST(Fields, ATextBufferKeepsItsTerminator) {
     char name[6] = "abcde";
     BoundBuffer field(name, sizeof name);
-    EXPECT_TRUE(field.MakeReady("123456789", false));
-    EXPECT_STREQ(static_cast<const char*>(field.Ready()), "12345");
+    EXPECT_TRUE(field.Prepare("123456789", false));
+    EXPECT_STREQ(static_cast<const char*>(field.Prepared()), "12345");
     EXPECT_STREQ(name, "abcde");
     EXPECT_TRUE(field.Store());
     EXPECT_STREQ(name, "12345");
 }
 
-TEST(Fields, BindersValidateSetAndAreToldOfChanges) {
+TEST(Fields, BindersValidateStoreAndNotify) {
     CSimpleAdvisorSite site;
     BalType rate = BalFromCents(100);
     FOBinder<BalType> binder(
@@ -72,19 +72,19 @@ TEST(Fields, BindersValidateSetAndAreToldOfChanges) {
         },
         [&]() -> BalType& { return rate; }, [](const BalType& value) { return !value.IsNegative(); },
         [&](CBFunctor0 listener) { site.Advise(listener); }, [&](CBFunctor0 listener) { site.Unadvise(listener); });
-    std::int32_t told = 0, otherTold = 0;
+    std::int32_t notified = 0, otherNotified = 0;
     BinderValue<BalType> field(&binder);
-    field.Listen([&] { ++told; });
+    field.Listen([&] { ++notified; });
     {
         BinderValue<BalType> other(&binder);
-        other.Listen([&] { ++otherTold; });
-        EXPECT_FALSE(field.MakeReady("-1", false));
-        EXPECT_TRUE(field.MakeReady("2.50", false) && field.Store());
+        other.Listen([&] { ++otherNotified; });
+        EXPECT_FALSE(field.Prepare("-1", false));
+        EXPECT_TRUE(field.Prepare("2.50", false) && field.Store());
         EXPECT_EQ(other.Text(), "2.50");
     }
-    site.AdviseAll();   // the other field has gone
-    EXPECT_EQ(told, 1); // not of its own change
-    EXPECT_EQ(otherTold, 1);
+    site.AdviseAll();       // the other field no longer exists
+    EXPECT_EQ(notified, 1); // a field is not notified of its own change
+    EXPECT_EQ(otherNotified, 1);
 }
 
 } // namespace

@@ -14,10 +14,10 @@
 
 namespace {
 
-// Keeps the events in order and answers what the test wants.
+// Records the events in order and returns the results that the test sets.
 struct Recorder {
     std::vector<std::int32_t> events;
-    std::map<std::pair<std::int32_t, std::int32_t>, std::int64_t> answers; // by event and object
+    std::map<std::pair<std::int32_t, std::int32_t>, std::int64_t> results; // by event and object
     std::function<void(FormWinTag*, FormEventType, std::int16_t)> then;
 
     FormProc Procedure() {
@@ -25,8 +25,8 @@ struct Recorder {
                       std::int64_t) {
             if (event != FormEvent::Idle || events.empty() || events.back() != event) events.push_back(event);
             if (then) then(form, event, number);
-            const auto found = answers.find({event, number});
-            return found == answers.end() ? 0 : found->second;
+            const auto found = results.find({event, number});
+            return found == results.end() ? 0 : found->second;
         };
     }
 };
@@ -37,9 +37,9 @@ public:
 
     std::int16_t Run(std::int16_t form, std::function<void(FormDriver&)> user, const FormBinds& binds = {}) {
         desk.OnForm(form, std::move(user));
-        std::int16_t answer = 0;
-        FormWinCreate(Module::Payroll, form, recorder.Procedure(), nullptr, 0, nullptr, true, &answer, binds);
-        return answer;
+        std::int16_t button = 0;
+        FormWinCreate(Module::Payroll, form, recorder.Procedure(), nullptr, 0, nullptr, true, &button, binds);
+        return button;
     }
 
     ScriptedDesk desk;
@@ -51,31 +51,31 @@ using namespace FormEvent;
 
 // Applications pass and compare these as plain numbers.
 TEST(FormNumbers, AreThoseThatApplicationsUse) {
-    EXPECT_EQ((Events{Build, Ok, Accepted, GoesAway, FieldLeft, Press, CloseBox, FieldChanged, Last, Center, Accepting,
-                      Idle}),
-              (Events{0, 2, 3, 5, 11, 13, 14, 15, 29, 54, 58, 77}));
-    EXPECT_EQ((std::vector<std::int64_t>{FormReply::GiveUp, FormReply::StayOpen, FormReply::DoNotAccept}),
+    EXPECT_EQ(
+        (Events{Build, Ok, Accepted, Closing, FieldLeft, Press, CloseBox, FieldChanged, Last, Center, Accepting, Idle}),
+        (Events{0, 2, 3, 5, 11, 13, 14, 15, 29, 54, 58, 77}));
+    EXPECT_EQ((std::vector<std::int64_t>{FormReply::Abort, FormReply::StayOpen, FormReply::DoNotAccept}),
               (std::vector<std::int64_t>{1, 1, 2}));
     EXPECT_EQ(ObjectMessage::SetProgress, 18);
 }
 
-TEST_F(Forms, EventsComeInTheirOrder) {
+TEST_F(Forms, EventsArriveInOrder) {
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Ok); }), FormButton::Ok);
-    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Ok, Accepting, Accepted, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Ok, Accepting, Accepted, Closing, Last}));
     recorder.events.clear();
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); }), FormButton::Cancel);
-    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Closing, Last}));
     recorder.events.clear();
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Cancel);
-    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, CloseBox, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, CloseBox, Closing, Last}));
 }
 
 TEST_F(Forms, TheProcedureKeepsAFormOpen) {
     const std::pair<std::int32_t, std::int32_t> refusals[] = {
         {FormEvent::Press, FormButton::Ok}, {FormEvent::Ok, FormButton::Ok}, {FormEvent::Accepting, 0}};
-    const std::int64_t answers[] = {-1, FormReply::StayOpen, FormReply::DoNotAccept};
+    const std::int64_t results[] = {-1, FormReply::StayOpen, FormReply::DoNotAccept};
     for (std::size_t i = 0; i < 3; ++i) {
-        recorder.answers = {{refusals[i], answers[i]}};
+        recorder.results = {{refusals[i], results[i]}};
         EXPECT_EQ(Run(form::InsertDisk::Id,
                       [](FormDriver& form) {
                           form.Press(FormButton::Ok);
@@ -84,13 +84,13 @@ TEST_F(Forms, TheProcedureKeepsAFormOpen) {
                       }),
                   FormButton::Cancel);
     }
-    // Only the low half of the answer to a press counts.
-    recorder.answers = {{{FormEvent::Press, FormButton::Ok}, std::int64_t{7} << 16}};
+    // Only the low 16 bits of the result for Press count.
+    recorder.results = {{{FormEvent::Press, FormButton::Ok}, std::int64_t{7} << 16}};
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.Press(FormButton::Ok); }), FormButton::Ok);
 }
 
-TEST_F(Forms, ACloseBoxOfAChangedFormAsks) {
-    recorder.answers = {{{FormEvent::CloseBox, 0}, FormReply::HasChanges}};
+TEST_F(Forms, ClosingAChangedFormAsksWhetherToSave) {
+    recorder.results = {{{FormEvent::CloseBox, 0}, FormReply::HasChanges}};
     desk.Answer(text::SaveChangesQuestion, "Yes");
     EXPECT_EQ(Run(form::InsertDisk::Id, [](FormDriver& form) { form.CloseBox(); }), FormButton::Ok);
     desk.Answer(text::SaveChangesQuestion, "No");
@@ -98,19 +98,19 @@ TEST_F(Forms, ACloseBoxOfAChangedFormAsks) {
 }
 
 TEST_F(Forms, AProcedureClosesWithItsOwnNumber) {
-    recorder.answers = {{{FormEvent::Press, form::WorkersCompSetup::TurnOff}, -2}};
+    recorder.results = {{{FormEvent::Press, form::WorkersCompSetup::TurnOff}, -2}};
     recorder.then = [](FormWinTag* form, FormEventType event, std::int16_t number) {
         if (event != FormEvent::Press) return;
         FormWinClose(form, number);
         EXPECT_EQ(FormWinGetObjTitle(form, form::WorkersCompSetup::TurnOff, 100),
-                  "Turn Off"); // still there until it has answered
+                  "Turn Off"); // the form exists until the procedure returns
     };
     EXPECT_EQ(Run(form::WorkersCompSetup::Id, [](FormDriver& form) { form.Press(form::WorkersCompSetup::TurnOff); }),
               form::WorkersCompSetup::TurnOff);
-    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, Press, Closing, Last}));
 }
 
-TEST_F(Forms, OneThatCannotBeMadeSeesNoEvent) {
+TEST_F(Forms, AFormThatCannotBeCreatedGetsNoEvent) {
     RefuseForm(form::InsertDisk::Id);
     EXPECT_EQ(
         FormWinCreate(Module::Payroll, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
@@ -119,15 +119,15 @@ TEST_F(Forms, OneThatCannotBeMadeSeesNoEvent) {
         FormWinCreate(Module::Main, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
         nullptr);
     EXPECT_TRUE(recorder.events.empty());
-    recorder.answers = {{{FormEvent::Build, 0}, FormReply::GiveUp}};
+    recorder.results = {{{FormEvent::Build, 0}, FormReply::Abort}};
     EXPECT_NE(
         FormWinCreate(Module::Payroll, form::InsertDisk::Id, recorder.Procedure(), nullptr, 0, nullptr, true, nullptr),
         nullptr);
-    EXPECT_EQ(recorder.events, (Events{Build, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Closing, Last}));
     EXPECT_TRUE(desk.forms.empty());
 }
 
-TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
+TEST_F(Forms, ValuesAreStoredBetweenFieldLeftAndFieldChanged) {
     std::uint32_t token = 5;
     std::vector<std::uint32_t> seen;
     FormProc procedure = [&](FormWinTag*, FormEventType event, FormObjTag*, std::int16_t number, std::int64_t a,
@@ -151,10 +151,10 @@ TEST_F(Forms, ValuesAreStoredAfterTheyWereAcceptedAndBeforeTheyAreTold) {
         EXPECT_TRUE(form.IsOpen());
         form.Press(FormButton::Ok);
     });
-    std::int16_t answer = 0;
-    FormWinCreate(Module::Payroll, form::TokenReset::Id, procedure, nullptr, 0, nullptr, true, &answer,
+    std::int16_t button = 0;
+    FormWinCreate(Module::Payroll, form::TokenReset::Id, procedure, nullptr, 0, nullptr, true, &button,
                   {{form::TokenReset::NewToken, &token}});
-    EXPECT_EQ(answer, FormButton::Ok);
+    EXPECT_EQ(button, FormButton::Ok);
     EXPECT_EQ(token, 42u);
     EXPECT_EQ(seen, (std::vector<std::uint32_t>{5, 42, 42}));
 }
@@ -178,8 +178,8 @@ TEST_F(Forms, TickingABoxEnablesTheButton) {
     EXPECT_EQ(confirmed, 1);
 }
 
-// The way an exchange runs: posted by the first idle event, inside the form, which it closes itself.
-TEST_F(Forms, WorkRunsInsideAFormAndHearsItsCancelButton) {
+// This is how an exchange runs: the first Idle event posts the work, which runs inside the form and then closes it.
+TEST_F(Forms, WorkRunsInsideAFormAndReceivesCancel) {
     struct Work : AppMsg {
         explicit Work(FormWinTag* form, std::vector<std::string>& log) : form(form), log(log) {}
         std::int32_t ProcessMsg() override {
@@ -247,7 +247,7 @@ TEST_F(Forms, AHiddenFormTakesNoPressUntilItIsShown) {
     EXPECT_EQ(WMFrontWindow(), 0u);
 }
 
-TEST_F(Forms, OneThatIsNotModalLivesOn) {
+TEST_F(Forms, AModelessFormStaysOpenUntilClosed) {
     FormDriver* open = nullptr;
     desk.OnForm(form::NewRate::Id, [&](FormDriver& form) { open = &form; });
     FormWinTag* form =
@@ -259,7 +259,7 @@ TEST_F(Forms, OneThatIsNotModalLivesOn) {
     ASSERT_TRUE(open);
     EXPECT_TRUE(open->Type(form::NewRate::NextFactor, "1.25"));
     FormWinClose(form, FormButton::Cancel);
-    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, FieldLeft, FieldChanged, Idle, GoesAway, Last}));
+    EXPECT_EQ(recorder.events, (Events{Build, Center, Idle, FieldLeft, FieldChanged, Idle, Closing, Last}));
     FormWinClose(form, FormButton::Cancel); // its owner did not notice
     EXPECT_FALSE(open->IsOpen());
 }

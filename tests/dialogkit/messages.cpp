@@ -14,7 +14,7 @@ namespace {
 
 const Util::SourceContext here("messages.cpp", 1, "Test", "Test()");
 
-TEST(Messages, TextsComeFromTheirListOrStandAsGiven) {
+TEST(Messages, ShowResourceTextsAndLiteralTexts) {
     ScriptedDesk desk;
     desk.AllowBoxes();
     WarnMsgO(here, text::CannotChangeStateID);
@@ -36,7 +36,7 @@ TEST(Messages, TextsComeFromTheirListOrStandAsGiven) {
     EXPECT_EQ(desk.boxes[6].text, "Enter the folder with its drive.");
 }
 
-TEST(Messages, QuestionsAnswerWhatTheUserChose) {
+TEST(Messages, QuestionsReturnTheUsersChoice) {
     ScriptedDesk desk;
     const MessageContextContainer container(here);
     desk.Answer(text::WithdrawQuestion, "Yes");
@@ -78,23 +78,23 @@ TEST(Messages, ChoicesHaveTheirOwnButtons) {
     EXPECT_EQ(desk.boxes[0].cancelButton, 1);
 }
 
-TEST(Messages, DelayedOnesAreShownByTheOutermostLoop) {
+TEST(Messages, DelayedMessagesAreShownByTheOutermostLoop) {
     struct InUse : MU_Message {
-        explicit InUse(bool& gone) : gone(gone) {}
-        ~InUse() override { gone = true; }
+        explicit InUse(bool& destroyed) : destroyed(destroyed) {}
+        ~InUse() override { destroyed = true; }
         void CreateMessageStr(std::string& out) override { out = "Pat has it"; }
-        bool& gone;
+        bool& destroyed;
     };
     ScriptedDesk desk;
-    bool gone = false;
-    new DelayedMultiUserMsg(new InUse(gone));
+    bool destroyed = false;
+    new DelayedMultiUserMsg(new InUse(destroyed));
     new DelayedWarnMsg(text::CannotChangeOnService);
     EXPECT_TRUE(desk.boxes.empty());
     desk.AnswerText("Pat has it");
     desk.Answer(text::CannotChangeOnService);
     while (RunNextSequenced()) {
     }
-    EXPECT_TRUE(gone);
+    EXPECT_TRUE(destroyed);
     ASSERT_EQ(desk.boxes.size(), 2u);
     EXPECT_EQ(desk.boxes[0].caption, "In Use");
 }

@@ -15,7 +15,7 @@ struct Row {
     std::uint8_t marked = 0;
 };
 
-// Three rows behind a table; keeps the order of messages.
+// A table procedure with three rows that records the order of messages.
 struct Rows {
     std::vector<Row> rows = {
         {"Pat", BalFromCents(100), 0}, {"Kim", BalFromCents(200), 0}, {"Lee", BalFromCents(300), 1}};
@@ -99,7 +99,7 @@ TEST_F(Tables, EditsAreCheckedStoredAndStoredAgain) {
     });
 }
 
-TEST_F(Tables, ListsThatTheLibraryDraws) {
+TEST_F(Tables, ADrawnListSuppliesItsRowsAndCells) {
     struct Names : CTabList {
         char* GetCellText(std::int32_t row, std::int32_t column) override {
             char* text = new char[8];
@@ -125,8 +125,8 @@ TEST_F(Tables, ListsThatTheLibraryDraws) {
         nullptr, 0, nullptr, true, nullptr);
 }
 
-// The sanitizers report a write through the one that went first.
-TEST_F(Tables, ADrawnListAndItsFormMayEndInAnyOrder) {
+// The sanitizers would report a write to whichever object was destroyed first.
+TEST_F(Tables, ADrawnListAndItsFormMayBeDestroyedInAnyOrder) {
     CTabList outlives;
     const auto build = [&](FormWinTag* form, FormEventType event, auto...) {
         if (event != FormEvent::Build) return std::int64_t{0};

@@ -16,8 +16,8 @@ namespace {
 
 namespace wc = form::WorkersCompWizard;
 
-// Writes down every call of the frame.
-class Recorded : public CWizardIF {
+// Records every call from the frame.
+class RecordingWizard : public CWizardIF {
 public:
     void OnButtonClick(FormMgrTag*, std::int16_t pane, std::int16_t button) override { Log("click", pane, button); }
     void OnPaneCreated(FormMgrTag* manager, std::int16_t pane) override {
@@ -82,9 +82,9 @@ public:
 
 using Calls = std::vector<std::string>;
 
-TEST(WizardFrame, AsksInItsOrder) {
+TEST(WizardFrame, CallsTheWizardInOrder) {
     ScriptedDesk desk;
-    Recorded wizard;
+    RecordingWizard wizard;
     char authority[20] = "CA board";
     std::int32_t uses = 1;
     std::int32_t step = 0;
@@ -152,9 +152,9 @@ TEST(WizardFrame, AsksInItsOrder) {
     wizard.DoNext(wc::CodesPane); // no frame any more
 }
 
-TEST(WizardFrame, APaneMaySendTheUserOnAtOnce) {
+TEST(WizardFrame, APaneCanBeSkippedWhenItIsCreated) {
     ScriptedDesk desk;
-    Recorded wizard;
+    RecordingWizard wizard;
     wizard.skipped = wc::AuthorityPane;
     desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
         EXPECT_EQ(frame.Pane(), wc::CodesPane);
@@ -166,7 +166,7 @@ TEST(WizardFrame, APaneMaySendTheUserOnAtOnce) {
 
 TEST(WizardFrame, PickListsShowTextsAndStoreNumbers) {
     ScriptedDesk desk;
-    Recorded wizard;
+    RecordingWizard wizard;
     std::int32_t state = pick::MaritalStatus::Married;
     PickListTag* list = PickListIDLoadResource(pick::MaritalStatus::Id, Module::Lists);
     ASSERT_EQ(PickListGetItemCount(list), 4);

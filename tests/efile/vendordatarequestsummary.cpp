@@ -69,8 +69,8 @@ TEST_F(VendorRequest, GroupsWhatIsSentByDay) {
     EXPECT_EQ(summary.GetRuns()[1].total, BalFromCents(12500));
 }
 
-TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsAllBack) {
-    Pay(-7, 1000); // still in time, though late
+TEST_F(VendorRequest, OnePaymentThatIsTooOldBlocksAll) {
+    Pay(-7, 1000); // late, but not too old to be sent
     Pay(-8, -123456);
     Pay(3, 500);
     Pay(0, 700, 3);
@@ -95,7 +95,7 @@ TEST_F(VendorRequest, OnePaymentThatIsTooOldHoldsAllBack) {
     EXPECT_EQ(expired[0].amount, "1,234.56");
 }
 
-TEST_F(VendorRequest, OneKindOfPaymentCountsWithoutTheOther) {
+TEST_F(VendorRequest, BillPaymentsCountWhenTheCheckQueryFails) {
     Pay(9, 1000);
     Pay(9, 2000, 0, RECKIND_BILLPMTCHECK);
     FailQuery(QueryFailure::Fails);
@@ -104,7 +104,7 @@ TEST_F(VendorRequest, OneKindOfPaymentCountsWithoutTheOther) {
     EXPECT_EQ(log.checks, std::vector<std::string>{"(dqeChecks.DoQuery()).Succeeded()"});
 }
 
-TEST_F(VendorRequest, NothingWaits) {
+TEST_F(VendorRequest, IsEmptyWithoutPayments) {
     summary.CalculateVendorRequestTotals();
     EXPECT_TRUE(summary.GetTotal().IsEmpty());
     EXPECT_EQ(summary.GetUnsentCount() + summary.GetVoidedCount() + summary.GetSecondPendingCount(), 0u);

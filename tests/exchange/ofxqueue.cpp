@@ -1,4 +1,4 @@
-// The passes of a queue, with items and a server made for the test.
+// The passes of a queue, with fake items and a fake server.
 #include "exchange/ofxqueue.h"
 
 #include "exchange/ofxtransport.h"
@@ -15,9 +15,9 @@
 
 namespace {
 
-using Words = std::vector<std::string>;
+using Events = std::vector<std::string>;
 
-// Answers each post with the texts that the test lays down, and keeps the requests.
+// Replies to each post with the next text that the test has set, and records the requests.
 class Server : public COfxHttpRequestManager {
 public:
     bool LoadReplyBuffer(const char* url, std::unique_ptr<OEBuffer>& request, OEBuffer* reply, std::int16_t timeout,
@@ -42,9 +42,9 @@ public:
 
 class Item : public COfxQueueItem {
 public:
-    Item(COfxQueue& queue, std::int32_t kind, Words& heard, OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ)
-        : COfxQueueItem(queue, kind), m_heard(heard), m_type(type) {}
-    ~Item() override { Hear("gone"); }
+    Item(COfxQueue& queue, std::int32_t kind, Events& events, OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ)
+        : COfxQueueItem(queue, kind), m_events(events), m_type(type) {}
+    ~Item() override { Record("deleted"); }
 
     bool BuildRequest() override {
         if (m_type == OE_ID_SONRQ) {
@@ -70,12 +70,12 @@ public:
         return good;
     }
     bool PrepareRequestData() override {
-        Hear("prepares");
+        Record("prepares");
         if (fills) fills();
         return good;
     }
     bool ProcessResponse() override {
-        Hear("answered");
+        Record("processed");
         if (fills) fills();
         return good;
     }
@@ -85,7 +85,7 @@ public:
     void OnEdListElementChanged(const CNotifyDataEdListElement&) override { m_dataChanged = true; }
     bool RefreshRequestData() override {
         if (!m_dataChanged) return false;
-        Hear("refreshed");
+        Record("refreshed");
         if (fills) fills();
         m_dataChanged = false;
         return true;
@@ -96,25 +96,25 @@ public:
     std::function<void()> fills;
 
 private:
-    void Hear(const char* what) { m_heard.push_back(what + std::to_string(m_kind)); }
+    void Record(const char* what) { m_events.push_back(what + std::to_string(m_kind)); }
 
-    Words& m_heard;
+    Events& m_events;
     OETagID m_type;
 };
 
 class Queue : public COfxQueue {
 public:
-    explicit Queue(Words& heard) : m_heard(heard) {}
+    explicit Queue(Events& events) : m_events(events) {}
 
     Item& Add(std::int32_t kind, OfxRequestState state = REQUEST_ACTIVE, OETagID type = OE_ID_HALVPS_PAYROLLUPDATERQ) {
-        auto item = std::make_unique<Item>(*this, kind, m_heard, type);
+        auto item = std::make_unique<Item>(*this, kind, m_events, type);
         Item& added = *item;
         added.SetState(state);
         BuildAndAddItem(std::move(item));
         return added;
     }
     void ActivateNextPendingRequest() override {
-        m_heard.push_back("next");
+        m_events.push_back("next");
         ActivateFirstPendingItemOfKinds({DataQueueItem, UsageDataQueueItem});
     }
     OETagID MsgIDToMsgSetID(OETagID request) override {
@@ -132,7 +132,7 @@ public:
         return result == SendGood && stops ? SendGoodButStop : result;
     }
     bool HandleResponseNotMatched(OEDataObj* response) override {
-        m_heard.push_back("unknown");
+        m_events.push_back("unknown");
         return COfxQueue::HandleResponseNotMatched(response);
     }
 
@@ -140,7 +140,7 @@ public:
     bool stops = false;
 
 private:
-    Words& m_heard;
+    Events& m_events;
 };
 
 constexpr char signOn[] = "<SIGNONMSGSRSV1><SONRS><STATUS><CODE>0<SEVERITY>0</STATUS><DTSERVER>20240102030405"
@@ -164,11 +164,11 @@ public:
         queue.reset();
         EXPECT_EQ(OETestHooks::LiveObjects(), objects);
     }
-    Words Heard() { return std::exchange(heard, {}); }
+    Events TakeEvents() { return std::exchange(events, {}); }
 
     std::int32_t objects = OETestHooks::LiveObjects();
-    Words heard;
-    std::unique_ptr<Queue> queue = std::make_unique<Queue>(heard);
+    Events events;
+    std::unique_ptr<Queue> queue = std::make_unique<Queue>(events);
 };
 
 TEST_F(OfxQueue, PassesGoOnWhileRequestsAreActive) {
@@ -177,22 +177,22 @@ TEST_F(OfxQueue, PassesGoOnWhileRequestsAreActive) {
     queue->Add(7, REQUEST_INACTIVE);
     queue->server.replies = {Reply(update), Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
-    EXPECT_EQ(Heard(), (Words{"prepares2", "answered4", "gone4", "answered1", "gone1", "next", "answered4", "gone4",
-                              "answered2", "gone2", "next"}));
+    EXPECT_EQ(TakeEvents(), (Events{"prepares2", "processed4", "deleted4", "processed1", "deleted1", "next",
+                                    "processed4", "deleted4", "processed2", "deleted2", "next"}));
     ASSERT_EQ(queue->server.requests.size(), 2u);
     EXPECT_EQ(queue->server.timeouts, (std::vector<std::int16_t>{120, 300}));
     EXPECT_EQ(queue->server.compressed, (std::vector<bool>{false, true}));
     const std::string& first = queue->server.requests[0];
     EXPECT_TRUE(first.starts_with("OFXHEADER:100\r\nDATA:OFXSGML\r\nVERSION:102\r\n\r\n<OFX>")) << first;
     EXPECT_LT(first.find("<USERPASS>secret77"), first.find("<PAYROLLUPDATERQ>"));
-    EXPECT_EQ(queue->GetItems().size(), 1u); // what is never sent stays
+    EXPECT_EQ(queue->GetItems().size(), 1u); // the inactive item stays
 }
 
-TEST_F(OfxQueue, WhatIsNotActiveIsNotSent) {
+TEST_F(OfxQueue, OnlyActiveRequestsAreSent) {
     queue->Add(DataQueueItem, REQUEST_PENDING);
     EXPECT_FALSE(queue->SendRequest());
     queue->Add(UpdateQueueItem);
-    queue->stops = true; // nothing follows a good pass
+    queue->stops = true; // no request is activated after the successful pass
     queue->server.replies = {Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
     EXPECT_EQ(queue->server.requests.size(), 1u);
@@ -205,12 +205,12 @@ TEST_F(OfxQueue, RepliesThatCannotBeUsedFail) {
         "",
         whole + whole,                                                     // two responses
         whole.substr(0, whole.size() / 2),                                 // broken off
-        Reply(""),                                                         // no answer to the update
-        Reply(update + update),                                            // nobody waits for the second one
-        Reply(update, "<SIGNONMSGSRSV1><SONRS></SONRS></SIGNONMSGSRSV1>"), // lacks what every reply has
+        Reply(""),                                                         // no response to the update
+        Reply(update + update),                                            // no item expects the second response
+        Reply(update, "<SIGNONMSGSRSV1><SONRS></SONRS></SIGNONMSGSRSV1>"), // lacks required elements
     };
     for (const std::string& reply : replies) {
-        queue = std::make_unique<Queue>(heard);
+        queue = std::make_unique<Queue>(events);
         queue->Add(UpdateQueueItem);
         queue->server.replies = {reply};
         EXPECT_FALSE(queue->SendRequest()) << reply;
@@ -230,7 +230,7 @@ TEST_F(OfxQueue, RequestsStayWithTheirItemsWhenBuildingFails) {
         },
     };
     for (const auto& fault : faults) {
-        queue = std::make_unique<Queue>(heard);
+        queue = std::make_unique<Queue>(events);
         Item& item = queue->Add(UpdateQueueItem);
         queue->AddSignOnQueueItem();
         fault();
@@ -242,7 +242,7 @@ TEST_F(OfxQueue, RequestsStayWithTheirItemsWhenBuildingFails) {
 
 TEST_F(OfxQueue, TheSignOnComesFirst) {
     const auto add = [&](std::int32_t kind, OETagID type) {
-        return queue->BuildAndAddItem(std::make_unique<Item>(*queue, kind, heard, type));
+        return queue->BuildAndAddItem(std::make_unique<Item>(*queue, kind, events, type));
     };
     EXPECT_EQ(add(UpdateQueueItem, OE_ID_HALVPS_PAYROLLUPDATERQ), 0u);
     EXPECT_EQ(add(DataQueueItem, OE_ID_HALVPS_PAYROLLUPDATERQ), 1u);
@@ -253,10 +253,10 @@ TEST_F(OfxQueue, TheSignOnComesFirst) {
 }
 
 TEST_F(OfxQueue, AnItemThatCannotBeBuiltIsDropped) {
-    auto item = std::make_unique<Item>(*queue, UpdateQueueItem, heard);
+    auto item = std::make_unique<Item>(*queue, UpdateQueueItem, events);
     item->good = false;
     EXPECT_EQ(queue->BuildAndAddItem(std::move(item)), COfxQueue::noIndex);
-    EXPECT_EQ(Heard(), (Words{"gone1"}));
+    EXPECT_EQ(TakeEvents(), (Events{"deleted1"}));
     EXPECT_TRUE(queue->GetItems().empty());
 }
 
@@ -266,13 +266,13 @@ TEST_F(OfxQueue, AFailureEndsThePass) {
     EXPECT_FALSE(queue->SendRequest());
     EXPECT_TRUE(queue->server.requests.empty());
 
-    queue = std::make_unique<Queue>(heard);
+    queue = std::make_unique<Queue>(events);
     queue->Add(UpdateQueueItem).good = false;
     queue->Add(DataQueueItem, REQUEST_PENDING);
     queue->server.replies = {Reply(update)};
-    Heard();
+    TakeEvents();
     EXPECT_FALSE(queue->SendRequest());
-    EXPECT_EQ(Heard(), (Words{"prepares2", "answered4", "gone4", "answered1", "gone1"}));
+    EXPECT_EQ(TakeEvents(), (Events{"prepares2", "processed4", "deleted4", "processed1", "deleted1"}));
 }
 
 TEST_F(OfxQueue, ASecondTrySignsOnAgain) {
@@ -284,19 +284,19 @@ TEST_F(OfxQueue, ASecondTrySignsOnAgain) {
     EXPECT_EQ(queue->server.requests.at(1), queue->server.requests.at(0));
 }
 
-// A changed record builds requests again, but never one that is being filled, nor one that has been sent.
+// A changed record rebuilds requests, but never one that is being filled or has been sent.
 TEST_F(OfxQueue, ChangedRecordsRefreshRequests) {
     queue->Add(UpdateQueueItem);
     Item& data = queue->Add(DataQueueItem, REQUEST_PENDING);
     Change();
-    EXPECT_EQ(Heard(), (Words{"refreshed1", "refreshed2"}));
+    EXPECT_EQ(TakeEvents(), (Events{"refreshed1", "refreshed2"}));
 
     data.fills = Change;
     queue->server.replies = {Reply(update), Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
-    const Words all = Heard();
-    EXPECT_EQ(Words(all.begin(), all.begin() + 3), (Words{"prepares2", "refreshed1", "refreshed2"}));
-    EXPECT_EQ(std::ranges::count(all, "answered2"), 1);
+    const Events all = TakeEvents();
+    EXPECT_EQ(Events(all.begin(), all.begin() + 3), (Events{"prepares2", "refreshed1", "refreshed2"}));
+    EXPECT_EQ(std::ranges::count(all, "processed2"), 1);
 }
 
 // A rebuilt request has a new ID, which the reply to the posted one would not match.
@@ -304,7 +304,7 @@ TEST_F(OfxQueue, ARequestThatAwaitsItsResponseIsNotRebuilt) {
     queue->Add(UpdateQueueItem, REQUEST_WAITING);
     queue->Add(DataQueueItem, REQUEST_PENDING);
     Change();
-    EXPECT_EQ(Heard(), (Words{"refreshed2"}));
+    EXPECT_EQ(TakeEvents(), (Events{"refreshed2"}));
 }
 
 TEST_F(OfxQueue, ChangesWhileResponsesAreAppliedWaitForTheLastOne) {
@@ -313,12 +313,12 @@ TEST_F(OfxQueue, ChangesWhileResponsesAreAppliedWaitForTheLastOne) {
     queue->stops = true;
     queue->server.replies = {Reply(update)};
     EXPECT_TRUE(queue->SendRequest());
-    EXPECT_EQ(Heard(), (Words{"prepares2", "answered4", "gone4", "answered1", "gone1", "refreshed2"}));
+    EXPECT_EQ(TakeEvents(), (Events{"prepares2", "processed4", "deleted4", "processed1", "deleted1", "refreshed2"}));
 }
 
-TEST_F(OfxQueue, LogsHoldNoSecrets) {
+TEST_F(OfxQueue, LogsContainNoSecrets) {
     WriteFile("VXData.ini", "[PayrollService]\nSendPayrollErrorLogging=Y\n");
-    queue = std::make_unique<Queue>(heard);
+    queue = std::make_unique<Queue>(events);
     queue->AddSignOnQueueItem();
     queue->Dump();
     EXPECT_TRUE(log.Has("\nOfx Queue:\n"));

@@ -1,4 +1,4 @@
-// Requests to a real server, and what developers see and change on the way.
+// Requests to a real server, and the developer tools that show and edit them.
 #include "exchange/ofxtransport.h"
 
 #include "exchange/ofxcopies.h"
@@ -25,15 +25,15 @@ public:
     bool RunSession() override { return true; }
 };
 
-std::string Unpacked(const std::string& packed) {
+std::string Decompress(const std::string& compressed) {
     struct Manager : COfxHttpRequestManager {
         OENetAccess* GetNetAccess() override { return nullptr; }
         OENetRequest* GetNetRequest() override { return nullptr; }
     } manager;
     OEBuffer in;
-    in.Append(packed.data(), static_cast<std::uint32_t>(packed.size()));
+    in.Append(compressed.data(), static_cast<std::uint32_t>(compressed.size()));
     const std::unique_ptr<OEBuffer> out = manager.DeCompressResponse(&in);
-    return out ? std::string(out->View()) : "not packed";
+    return out ? std::string(out->View()) : "not compressed";
 }
 
 class OfxTransport : public BakeryTest {
@@ -53,18 +53,18 @@ public:
     bool compress = false;
 };
 
-// The server asks for packed requests by a header in its reply, and only for the next one.
+// A header in the server's reply turns compression on, for the next request only.
 TEST_F(OfxTransport, TheServerDecidesAboutCompression) {
     std::int32_t count = 0;
     HttpsServer server([&](const HttpsServer::Request&, HttpsServer::Wire& wire) {
         wire.Send(HttpsServer::Response(200, "<OFX>reply</OFX>", ++count % 2 ? "Halvern-VOZ-Compression: 2\r\n" : ""));
     });
-    for (const bool asked : {true, false, true}) {
+    for (const bool requested : {true, false, true}) {
         ASSERT_TRUE(Post(server.Url("/payroll/payrollwebexchange.dll")));
-        EXPECT_EQ(compress, asked);
+        EXPECT_EQ(compress, requested);
         EXPECT_EQ(reply->View(), "<OFX>reply</OFX>");
     }
-    SetCompressionFault(CompressionFault::Fails); // then it goes as it is
+    SetCompressionFault(CompressionFault::Fails); // the request is then sent uncompressed
     ASSERT_TRUE(Post(server.Url()));
 
     const std::vector<HttpsServer::Request> requests = server.Requests();
@@ -72,9 +72,9 @@ TEST_F(OfxTransport, TheServerDecidesAboutCompression) {
     for (const std::size_t plain : {0, 2, 3}) {
         EXPECT_EQ(requests[plain].body, request);
         EXPECT_EQ(requests[plain].head.find("Halvern-VOZ-Compression"), std::string::npos);
-        EXPECT_EQ(requests[plain].head.find("halvern_realmid"), std::string::npos); // nobody is signed in
+        EXPECT_EQ(requests[plain].head.find("halvern_realmid"), std::string::npos); // no user is signed in
     }
-    EXPECT_EQ(Unpacked(requests[1].body), request);
+    EXPECT_EQ(Decompress(requests[1].body), request);
     EXPECT_NE(requests[1].head.find("Halvern-VOZ-Compression: 2\r\n"), std::string::npos);
     EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), PSStatSuccess);
     EXPECT_TRUE(log.Has("PS_INFO: Compressed request, old length = "));
@@ -120,7 +120,7 @@ TEST_F(OfxTransport, ALostConnectionFails) {
     EXPECT_EQ(session.GetPayStatusObj().GetStatusDescription(), PSStepReadReply);
     EXPECT_EQ(reply->GetLength(), 0u);
 
-    HttpClient::Reset(); // nobody vouches for the server any more
+    HttpClient::Reset(); // the server's certificate is no longer trusted
     for (const std::string& url : {server.Url(), server.Url("/", "http"), std::string()}) {
         session.ClearStatus();
         EXPECT_FALSE(Post(url)) << url;
@@ -130,7 +130,7 @@ TEST_F(OfxTransport, ALostConnectionFails) {
 }
 
 // The status log keeps these two codes and returns true for every later status.
-TEST_F(OfxTransport, AFailureCountsAlsoAfterAStatusThatIsKept) {
+TEST_F(OfxTransport, AFailureIsReportedEvenAfterAFinalStatus) {
     for (const PSStatErrCode kept : {PSStatSuccessWithText, PSStatAborted}) {
         session.ClearStatus();
         session.SetStatus(PSStepProcessResponses, PSKindResponses, kept);
@@ -149,7 +149,7 @@ TEST_F(OfxTransport, ACancelledSessionPostsNothing) {
     EXPECT_EQ(session.GetPayStatusObj().GetErrorCode(), PSStatAborted);
 }
 
-TEST_F(OfxTransport, SignedInUsersSendTwoLines) {
+TEST_F(OfxTransport, SignedInUsersSendAuthorizationAndRealmHeaders) {
     EXPECT_EQ(SignedInHeaders("Authorization: A b\r\n", "991\n"), "Authorization: A b\r\nhalvern_realmid: 991\r\n");
     EXPECT_EQ(SignedInHeaders("Authorization: A b", ""), "Authorization: A b\r\n");
     EXPECT_EQ(SignedInHeaders("Authorization: A b", "9\r\nX: y"), "Authorization: A b\r\n");
@@ -177,7 +177,7 @@ protected:
     }
     ~OfxCopies() override { std::filesystem::current_path(m_former); }
 
-    // The only copy there is, which is taken away.
+    // Reads and deletes the only copy whose name begins with `start`.
     static std::string TakeCopy(const std::string& start) {
         for (const auto& entry : std::filesystem::directory_iterator(".")) {
             if (!entry.path().filename().string().starts_with(start)) continue;
@@ -224,12 +224,12 @@ TEST_F(OfxCopies, TheRequestIsShownWithoutItsPin) {
     EXPECT_EQ(server.Requests().at(1).body, edited);
 }
 
-TEST_F(OfxCopies, EverySecretReturnsToItsPlace) {
+TEST_F(OfxCopies, MaskedSecretsAreRestoredAfterAnEdit) {
     const std::string text = "<A>\n<SSN>900-00-0001\n<NAME>One\n</A>\n<A>\n<SSN>900-00-0002</SSN>\n<NAME>Two\n</A>\n"
                              "<I.PAYSTUBINFO>\n<I.SSN>900-00-0003\n</I.PAYSTUBINFO>\n";
     OEBuffer buffer;
     buffer.Append(text.data(), static_cast<std::uint32_t>(text.size()));
-    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) { // the first one goes
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) { // deletes the first aggregate
         EXPECT_EQ(form.Text(form::OfxView::Text).find("900-00"), std::string::npos);
         form.Type(form::OfxView::Text,
                   form.Text(form::OfxView::Text).substr(form.Text(form::OfxView::Text).find("</A>") + 6));
@@ -256,7 +256,7 @@ TEST_F(OfxCopies, ALongTextKeepsWhatIsNotShown) {
     EXPECT_EQ(TakeCopy("copy"), text);
 }
 
-TEST_F(OfxCopies, AFileCanAnswerInsteadOfTheService) {
+TEST_F(OfxCopies, TheReplyCanBeReadFromAFile) {
     WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFile=ASK\n");
     desk.OnForm(form::ReplyFile::Id, [](FormDriver& form) {
         EXPECT_EQ(form.Text(form::ReplyFile::FileName), "RS.OFX");

@@ -1,4 +1,4 @@
-// What each handler answers to the questions of an exchange, and what of it stands in the log.
+// What each handler returns for the messages of an exchange, and what it logs.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/olsnonuimessagehandler.h"
@@ -21,13 +21,13 @@ class OnlineMessages : public PayrollTest {};
 struct SendCenter final : COnlinePayroll {
     using COnlinePayroll::COnlinePayroll;
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
-        heard += std::to_string(group) + "/" + std::to_string(detail) + "/" + std::to_string(index) + " ";
+        received += std::to_string(group) + "/" + std::to_string(detail) + "/" + std::to_string(index) + " ";
         return index < 1;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {
-        heard += title.str() + ": " + report.str();
+        received += title.str() + ": " + report.str();
     }
-    std::string heard;
+    std::string received;
 };
 
 TEST_F(OnlineMessages, TheFirstValueOfAParameterStays) {
@@ -53,7 +53,7 @@ TEST_F(OnlineMessages, TheFirstValueOfAParameterStays) {
     EXPECT_EQ(log.lines[1].text, "NULL message");
 }
 
-TEST_F(OnlineMessages, EachIsToldInTheLog) {
+TEST_F(OnlineMessages, EachMessageIsLogged) {
     const Util::TString money = "10.00%s", name = "Checking", needed = "20.00", empty;
     const DateType32 date(2, 29, 2024);
     const std::uint8_t yes = 1, no = 0;
@@ -87,7 +87,7 @@ TEST_F(OnlineMessages, EachIsToldInTheLog) {
     }
 }
 
-TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
+TEST_F(OnlineMessages, BackgroundHandlersAskOnlyAboutTheClock) {
     COLSNonDDMessageHandler nonDD;
     COLSDataUsageMessageHandler usage;
     COLSDataUsageErrorMessageHandler usageWithErrors;
@@ -95,9 +95,9 @@ TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
         COLSMessageHandler& handler;
         bool hidden;
         std::int64_t delay;
-        bool mayMendClock;
+        bool maySetClock;
     };
-    for (const auto& [handler, hidden, delay, mayMendClock] :
+    for (const auto& [handler, hidden, delay, maySetClock] :
          {Case{nonDD, false, 0, true}, Case{usage, true, 5, false}, Case{usageWithErrors, true, 5, true}}) {
         for (const std::uint32_t id :
              {OLSMessage::WarnInsufficientFunds, OLSMessage::WarnRestrictedPayments, OLSMessage::WarnPrevQtrPayments,
@@ -137,26 +137,26 @@ TEST_F(OnlineMessages, SendsInTheBackgroundAskNobody) {
         EXPECT_EQ(flag, 0);
         EXPECT_TRUE(desk.boxes.empty());
 
-        const Util::TString there = "noon", here = "midnight";
+        const Util::TString serverTime = "noon", localTime = "midnight";
         COLSMessage clock(OLSMessage::TimeMismatch);
-        clock.AddParam(OLSParam::ServerTime, &there);
-        clock.AddParam(OLSParam::LocalTime, &here);
-        if (mayMendClock) desk.AnswerText("service: noon\nTime of this computer: midnight", "Yes");
-        EXPECT_EQ(handler.HandleMessage(&clock) != nullptr, mayMendClock);
+        clock.AddParam(OLSParam::ServerTime, &serverTime);
+        clock.AddParam(OLSParam::LocalTime, &localTime);
+        if (maySetClock) desk.AnswerText("service: noon\nTime of this computer: midnight", "Yes");
+        EXPECT_EQ(handler.HandleMessage(&clock) != nullptr, maySetClock);
         desk.boxes.clear();
     }
 }
 
 TEST_F(OnlineMessages, ATimeThatIsTooLongIsRefused) {
-    const Util::TString there = std::string(1024, 'x'), here = "midnight";
+    const Util::TString serverTime = std::string(1024, 'x'), localTime = "midnight";
     COLSMessage message(OLSMessage::TimeMismatch);
-    message.AddParam(OLSParam::ServerTime, &there);
-    message.AddParam(OLSParam::LocalTime, &here);
+    message.AddParam(OLSParam::ServerTime, &serverTime);
+    message.AddParam(OLSParam::LocalTime, &localTime);
     EXPECT_EQ(COLSUIMessageHandler().HandleMessage(&message), nullptr);
     EXPECT_EQ(log.checks, std::vector<std::string>{"_tcslen(message) < sizeof(message)"});
 }
 
-TEST_F(OnlineMessages, ThePinFitsItsPlace) {
+TEST_F(OnlineMessages, ThePinIsTruncatedToItsBuffer) {
     std::string typed = std::string(25, '7');
     bool confirmed = true;
     desk.OnDialog("pin", [&](Values& values) {
@@ -195,7 +195,7 @@ public:
     OnlineMessagesOfABakery() { example::GiveServices(); }
 };
 
-TEST_F(OnlineMessagesOfABakery, TheSendCenterHearsOfResponses) {
+TEST_F(OnlineMessagesOfABakery, TheSendCenterIsNotifiedOfResponses) {
     SendCenter center;
     COLSUIMessageHandler handler(&center);
     const std::uint32_t group = 2, detail = 7;
@@ -220,11 +220,11 @@ TEST_F(OnlineMessagesOfABakery, TheSendCenterHearsOfResponses) {
     close.AddParam(OLSParam::MustClose, &yes);
     handler.HandleMessage(&vendors);
     handler.HandleMessage(&close);
-    EXPECT_EQ(center.heard, "2/7/0 2/7/1 Confirmation: 3 payments");
+    EXPECT_EQ(center.received, "2/7/0 2/7/1 Confirmation: 3 payments");
     EXPECT_TRUE(center.GetForcefullyCloseSendCenter());
 
     more = 1;
-    COLSUIMessageHandler().HandleMessage(&response); // nobody to tell
+    COLSUIMessageHandler().HandleMessage(&response); // this handler has no owner to notify
     EXPECT_EQ(more, 1);
 }
 

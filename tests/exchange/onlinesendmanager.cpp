@@ -1,4 +1,4 @@
-// The questions before a send, and what the answers do to it.
+// The warnings before a send, and how the handler's results affect the send.
 #include "exchange/onlinesendmanager.h"
 
 #include "app/example/example.h"
@@ -33,16 +33,16 @@ using enum COnlineSendManager::ItemType;
 // The host passes the item types as numbers.
 static_assert(PayrollUpdate == 1 && PayrollData == 2 && UsageData == 10 && SignOnCheck == 12);
 
-// Keeps what was asked, and answers as the test wants; without an answer null.
+// Records the messages and handles them as the test specifies. Returns null for all others.
 class Recorder : public COLSMessageHandler {
 public:
     void* HandleMessage(COLSMessage* message) override {
-        asked.push_back(message->GetID());
-        const auto found = answers.find(message->GetID());
-        return found == answers.end() ? nullptr : found->second(*message);
+        received.push_back(message->GetID());
+        const auto found = actions.find(message->GetID());
+        return found == actions.end() ? nullptr : found->second(*message);
     }
-    std::vector<std::uint32_t> asked;
-    std::map<std::uint32_t, std::function<void*(COLSMessage&)>> answers;
+    std::vector<std::uint32_t> received;
+    std::map<std::uint32_t, std::function<void*(COLSMessage&)>> actions;
 };
 
 class SendManager : public BakeryTest {
@@ -53,9 +53,9 @@ public:
         SetConnected(true);
         desk.AllowBoxes();
         desk.OnPage([](PageDriver& page) { page.Close(); }); // help about connections
-        handler.answers[OLSMessage::GetPin] = [](COLSMessage& message) -> void* {
+        handler.actions[OLSMessage::GetPin] = [](COLSMessage& message) -> void* {
             std::strcpy(message.GetParam<char>(OLSParam::PinBuffer), "4711");
-            SetAnswer<std::uint8_t>(message, OLSParam::PinGiven, 1);
+            SetOutParam<std::uint8_t>(message, OLSParam::PinGiven, 1);
             return nullptr;
         };
     }
@@ -73,7 +73,7 @@ public:
     }
 
     Recorder handler;
-    PlayedService service;
+    FakeService service;
 };
 
 TEST_F(SendManager, ItemsAreQueuedOncePerKind) {
@@ -95,7 +95,7 @@ TEST_F(SendManager, ItemsAreQueuedOncePerKind) {
     }
 }
 
-TEST_F(SendManager, EnabledItemsWaitOrGoAtOnce) {
+TEST_F(SendManager, EnabledDataIsPendingAndAnEnabledUpdateIsActive) {
     const auto manager = Make();
     manager->EnableRequest(PayrollData, true); // not there yet
     ASSERT_TRUE(manager->Init(false, false));
@@ -107,12 +107,12 @@ TEST_F(SendManager, EnabledItemsWaitOrGoAtOnce) {
     EXPECT_EQ(manager->GetItemOfType(PayrollData)->GetState(), REQUEST_INACTIVE);
 }
 
-TEST_F(SendManager, ASecondOneLeavesTheQueueOfTheFirst) {
+TEST_F(SendManager, ASecondManagerLeavesTheFirstQueueAlone) {
     const auto first = Make();
     ASSERT_TRUE(first->Init(false, false));
     {
         const auto second = Make();
-        EXPECT_EQ(handler.asked, std::vector<std::uint32_t>{OLSMessage::CantCreatePayrollQueue});
+        EXPECT_EQ(handler.received, std::vector<std::uint32_t>{OLSMessage::CantCreatePayrollQueue});
         EXPECT_FALSE(second->Init(false, true));
         PSStatusLog status;
         EXPECT_FALSE(second->GoOnline(status));
@@ -122,7 +122,7 @@ TEST_F(SendManager, ASecondOneLeavesTheQueueOfTheFirst) {
 }
 
 TEST_F(SendManager, WithoutServiceIdsNothingIsSent) {
-    ASSERT_TRUE(EmployeeAssignPSIDs(true, false)); // takes them all away
+    ASSERT_TRUE(EmployeeAssignPSIDs(true, false)); // clears all service IDs
     Refuse(StoreOperation::Begin, {}, -1);
     const auto manager = Make();
     ClearRefusals();
@@ -144,10 +144,10 @@ TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
     };
 
     CAccnt another(record);
-    handler.answers[OLSMessage::PromptForLiability] = [&](COLSMessage&) { return &another; };
+    handler.actions[OLSMessage::PromptForLiability] = [&](COLSMessage&) { return &another; };
     EXPECT_FALSE(Make()->Init(false, true));
     EXPECT_EQ(stored(), 0);
-    handler.answers[OLSMessage::PromptForLiability] = [&](COLSMessage& message) -> void* {
+    handler.actions[OLSMessage::PromptForLiability] = [&](COLSMessage& message) -> void* {
         message.GetParam<CAccnt>(OLSParam::LiabilityAccount)->SetRecNum(record);
         return message.GetParam(OLSParam::LiabilityAccount);
     };
@@ -156,20 +156,20 @@ TEST_F(SendManager, TheLiabilityAccountIsAskedForAndKept) {
 
     const auto manager = Make();
     ASSERT_TRUE(manager->Init(false, false));
-    handler.asked.clear();
+    handler.received.clear();
     Refuse(StoreOperation::Read, {.table = "account", .record = static_cast<std::uint32_t>(record)}, -1);
     EXPECT_FALSE(manager->Init(false, true));
-    EXPECT_TRUE(handler.asked.empty()); // an unreadable account is not a missing one
+    EXPECT_TRUE(handler.received.empty()); // an unreadable account is not a missing one
 }
 
-// The user hears what is needed, and may send all the same.
-TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
+// The user is shown the amount needed and may send anyway.
+TEST_F(SendManager, WarnsOfInsufficientFunds) {
     CAccnt savings(CAccnt::newRecord);
     savings.SetName("Savings");
     savings.SetType(BankAccount);
     ASSERT_TRUE(savings.WriteToDisk(WriteNew));
     std::vector<std::string> texts;
-    handler.answers[OLSMessage::WarnInsufficientFunds] = [&](COLSMessage& message) -> void* {
+    handler.actions[OLSMessage::WarnInsufficientFunds] = [&](COLSMessage& message) -> void* {
         for (const std::int32_t n : {OLSParam::Balance, OLSParam::AccountName, OLSParam::AmountNeeded})
             texts.push_back(message.GetParam<const Util::TString>(n)->str());
         return nullptr;
@@ -186,75 +186,76 @@ TEST_F(SendManager, TooLittleMoneyIsToldInTexts) {
     EXPECT_EQ(texts, (std::vector<std::string>{"0.00", "Savings", Money2Str(needed).str()}));
 }
 
-// From the day before payday on the money can't be there in time; a week later the service takes nothing any more.
-TEST_F(SendManager, LatePayrollGoesOnlyWhenConfirmed) {
+// From the day before payday, the funds cannot arrive in time. A week later the payroll can no longer be sent.
+TEST_F(SendManager, LatePayrollIsSentOnlyWhenConfirmed) {
     const DateType32 payday = example::PayDates({}).back();
-    using Asked = std::vector<std::uint32_t>;
+    using Messages = std::vector<std::uint32_t>;
     StandStill(payday);
-    DateType32 told;
+    DateType32 reported;
     bool confirm = true;
-    handler.answers[OLSMessage::WarnLatePayroll] = [&](COLSMessage& message) -> void* {
+    handler.actions[OLSMessage::WarnLatePayroll] = [&](COLSMessage& message) -> void* {
         EXPECT_EQ(*message.GetParam<const std::uint8_t>(OLSParam::TaxesLate), 1);
         EXPECT_EQ(*message.GetParam<const std::uint8_t>(OLSParam::DirectDepositLate), 1);
-        told = *message.GetParam<const DateType32>(OLSParam::EarliestLateDate);
+        reported = *message.GetParam<const DateType32>(OLSParam::EarliestLateDate);
         return confirm ? &message : nullptr;
     };
     EXPECT_TRUE(Make()->Init(false, true));
-    EXPECT_EQ(told, payday);
-    EXPECT_EQ(handler.asked, Asked{OLSMessage::WarnLatePayroll});
+    EXPECT_EQ(reported, payday);
+    EXPECT_EQ(handler.received, Messages{OLSMessage::WarnLatePayroll});
     confirm = false;
     EXPECT_FALSE(Make()->Init(false, true));
-    handler.asked.clear();
+    handler.received.clear();
     EXPECT_TRUE(Make()->Init(true, true)); // stops before that question
-    EXPECT_TRUE(handler.asked.empty());
+    EXPECT_TRUE(handler.received.empty());
 
     StandStill(DateAdd(payday, 8));
-    handler.asked.clear();
+    handler.received.clear();
     EXPECT_FALSE(Make()->Init(false, true));
-    EXPECT_EQ(handler.asked, Asked{OLSMessage::WarnRestrictedPayments});
+    EXPECT_EQ(handler.received, Messages{OLSMessage::WarnRestrictedPayments});
     EXPECT_FALSE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
 }
 
-TEST_F(SendManager, TheUpdateFollowsAGoodSendOnly) {
+TEST_F(SendManager, TheUpdateIsDownloadedOnlyAfterASuccessfulSend) {
     struct Case {
         std::int32_t result;
-        std::vector<std::uint32_t> asked;
+        std::vector<std::uint32_t> received;
         bool logged;
     };
     const std::vector<std::uint32_t> sent = {OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings,
                                              OLSMessage::LaunchForegroundDownload},
-                                     told = {OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings,
-                                             OLSMessage::LaunchForegroundDownload,
-                                             OLSMessage::UpdatePayrollInstructMsg};
+                                     withInstructions = {
+                                         OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings,
+                                         OLSMessage::LaunchForegroundDownload, OLSMessage::UpdatePayrollInstructMsg};
     for (const Case& one : {Case{0, sent, true}, Case{ResultFromError(ErrorCancelled), sent, false},
-                            Case{ResultFromError(ErrorNoConnection), told, false}}) {
-        handler.answers[OLSMessage::LaunchForegroundDownload] = [&](COLSMessage& message) -> void* {
-            SetAnswer(message, OLSParam::DownloadResult, one.result);
+                            Case{ResultFromError(ErrorNoConnection), withInstructions, false}}) {
+        handler.actions[OLSMessage::LaunchForegroundDownload] = [&](COLSMessage& message) -> void* {
+            SetOutParam(message, OLSParam::DownloadResult, one.result);
             return nullptr;
         };
-        handler.answers[OLSMessage::UpdatePayrollInstructMsg] = [](COLSMessage& message) -> void* {
+        handler.actions[OLSMessage::UpdatePayrollInstructMsg] = [](COLSMessage& message) -> void* {
             EXPECT_EQ(*message.GetParam<const std::int16_t>(OLSParam::DownloadError), ErrorNoConnection);
             return nullptr;
         };
         const auto manager = Make();
         ASSERT_TRUE(manager->Init(false, false));
         manager->EnableRequest(PayrollData, true);
-        handler.asked.clear();
+        handler.received.clear();
         log.lines.clear();
         PSStatusLog status;
         EXPECT_TRUE(manager->GoOnline(status));
         EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
-        std::erase(handler.asked, OLSMessage::ResponseDataChanged); // responses, one by one
-        EXPECT_EQ(handler.asked, one.asked);
+        std::erase(handler.received, OLSMessage::ResponseDataChanged); // responses, one by one
+        EXPECT_EQ(handler.received, one.received);
         EXPECT_EQ(log.Has("Payroll Update completed successfully."), one.logged);
     }
-    service.spoil = [](OETestReply& reply, std::size_t) { reply.noConnection = true; };
+    service.tamper = [](OETestReply& reply, std::size_t) { reply.noConnection = true; };
     const auto manager = Make();
     ASSERT_TRUE(manager->Init(false, false));
-    handler.asked.clear();
+    handler.received.clear();
     PSStatusLog status;
     EXPECT_FALSE(manager->GoOnline(status));
-    EXPECT_EQ(handler.asked, (std::vector<std::uint32_t>{OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings}));
+    EXPECT_EQ(
+        handler.received, (std::vector<std::uint32_t>{OLSMessage::GetPin, OLSMessage::GetProgressDialogSettings}));
 }
 
 struct Center final : COnlinePayroll {

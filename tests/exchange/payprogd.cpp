@@ -49,7 +49,7 @@ TEST_F(ProgressTest, TheExchangeRunsInTheForm) {
     EXPECT_EQ(AnimationStates(), (std::vector<std::int32_t>{AnimationStart, AnimationEnded}));
 }
 
-TEST_F(ProgressTest, NoWayLeavesTheFormOpen) {
+TEST_F(ProgressTest, FailuresLeaveNoFormOpen) {
     Session throwing([](Session& s) -> bool {
         s.SetStatus(PSStepReadReply, PSKindNetwork, PSStatSuccess); // the reply has come
         throw std::runtime_error("out of luck");
@@ -103,7 +103,7 @@ TEST_F(ProgressTest, TheWholeWindowIsDrawnAtEverySecondStep) {
 TEST_F(ProgressTest, AHiddenFormAppearsWhenItTakesLong) {
     Clock::Stop(1'750'000'000);
     Session session([](Session& s) {
-        EXPECT_FALSE(ObjIsEnabled({s.GetFormWin(), 52}));
+        EXPECT_FALSE(ObjIsEnabled({s.GetFormWin(), FormButton::Cancel}));
         Clock::Stop(1'750'000'010);
         s.SetFormTitle("Still hidden");
         EXPECT_TRUE(s.GetProgressDialogHidden());
@@ -140,7 +140,7 @@ TEST_F(ProgressTest, Cancel) {
     EXPECT_FALSE(session.StartStatusDialog(false));
 }
 
-TEST_F(ProgressTest, NothingGoesOverAnUnsafeConnection) {
+TEST_F(ProgressTest, NothingIsSentOverAnUnsafeConnection) {
     for (bool OETestHooks::*hook : {&OETestHooks::notSecure, &OETestHooks::notVerifying, &OETestHooks::noNetRequest}) {
         OETestHooks::Get().*hook = true;
         Session session;

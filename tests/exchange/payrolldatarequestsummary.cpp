@@ -4,6 +4,7 @@
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
@@ -34,7 +35,7 @@ public:
         m_summary = std::make_unique<CPayrollDataRequestSummary>();
         EXPECT_TRUE(m_summary->Calculate());
     }
-    // The waiting paychecks' own lines, by their number at the service.
+    // Returns the main lines of the paychecks to send, ordered by service ID.
     static std::vector<std::uint32_t> Waiting() {
         DQEWrapper query;
         query.SetTrans(RowKind::Paychecks);
@@ -79,7 +80,7 @@ TEST_F(DataRequest, AddsUpNewPaychecks) {
     EXPECT_FALSE(Summary().HasLateDirectDeposit());
 }
 
-TEST_F(DataRequest, TellsSentAgainFromNew) {
+TEST_F(DataRequest, DistinguishesModifiedFromNewPaychecks) {
     const std::vector<std::uint32_t> lines = Waiting();
     ASSERT_EQ(lines.size(), 6u);
     for (std::size_t i = 0; i < 3; ++i) Change(lines[i], [](TargType& line) { line.SetPayrollEverSent(1); });
@@ -96,7 +97,7 @@ TEST_F(DataRequest, TellsSentAgainFromNew) {
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 3);
 }
 
-TEST_F(DataRequest, DirectDepositThatIsTooLateEndsTheRuns) {
+TEST_F(DataRequest, NoRunIsListedAfterADepositThatIsTooLate) {
     const DateType32 old = DateAdd(Payday(), 8);
     StandStill(old);
     Calculate();
@@ -106,7 +107,7 @@ TEST_F(DataRequest, DirectDepositThatIsTooLateEndsTheRuns) {
     EXPECT_EQ(Summary().GetDirectDepositCutoffDate(), DateAdd(Payday(), 1));
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);
     EXPECT_EQ(Summary().GetGrossTotal(), BalFromCents(982950));
-    EXPECT_TRUE(Summary().GetPayrollRuns().empty()); // the first paycheck is such a one
+    EXPECT_TRUE(Summary().GetPayrollRuns().empty()); // the very first paycheck is too late
     EXPECT_EQ(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter(), 0);
     const std::vector<SummaryLine> late = Summary().GetLateDirectDepositLines();
     ASSERT_EQ(late.size(), 4u);
@@ -117,7 +118,8 @@ TEST_F(DataRequest, DirectDepositThatIsTooLateEndsTheRuns) {
 }
 
 TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
-    for (const std::uint32_t line : Waiting()) Change(line, [](TargType& own) { own.SetPayrollEverSent(2); });
+    for (const std::uint32_t line : Waiting())
+        Change(line, [](TargType& own) { own.SetPayrollEverSent(SentUnanswered); });
     GetPPayrollDynPrefs()->SetServerNextPayCheckID(1000);
     StandStill(DateAdd(Payday(), 8));
     COnlineFeatureSendStatus::SetShowDDInSendCenter(1);
@@ -130,7 +132,7 @@ TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
     EXPECT_TRUE(COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter());
 }
 
-TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
+TEST_F(DataRequest, SplitsNewFromModifiedRecordsByServiceID) {
     CPayrollEmployee known, fresh;
     EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
     employees.First(known);
@@ -155,8 +157,8 @@ TEST_F(DataRequest, ListsRecordsByWhatTheServiceKnows) {
     COfxPayrollQueue::DeleteQueue();
     SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
     ASSERT_TRUE(ChangeServiceRecord([](ClassicPayrollService& record) { return record.SetEsAgreementSubType(2); }));
-    SetFeatureStatus(FeatureUSAGERPT); // has them already
-    Calculate(DirectDepositTransfer);  // nothing but deposits
+    SetFeatureStatus(FeatureUSAGERPT); // usage reporting has already sent the other paychecks
+    Calculate(DirectDepositTransfer);  // sends only direct deposits
     EXPECT_EQ(Summary().GetNewEmployeeCount() + Summary().GetNewPayrollItemCount(), 0);
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 4);
 }

@@ -34,7 +34,7 @@ public:
     std::shared_ptr<CPayrollDataResponseSummary> summary = std::make_shared<CPayrollDataResponseSummary>();
 };
 
-TEST_F(Confirmation, TellsWhatWillBeWithdrawn) {
+TEST_F(Confirmation, ListsTheFundsToBeWithdrawn) {
     const std::string fees = CAccnt::FindSpecial(PayrollExpenses).GetQualifiedNameNoANum().str();
     AddLine("", "1200.5", true);
     AddLine(fees.c_str(), "12.25");

@@ -40,7 +40,7 @@ protected:
     }
 };
 
-// How many elements a level has of its own.
+// Counts the elements of a level, without fallback.
 std::int32_t Count(const Handler& handler) {
     std::int32_t count = 0;
     for (OETagID aggregate = 100; aggregate < 1300; ++aggregate)
@@ -95,13 +95,13 @@ TEST_F(PayrollLevels, CloudCompaniesFallBackToTheOtherLevels) {
     Activate("CLOUD2");
     EXPECT_TRUE(usage.FindPayrollField(1063, 1238, true));
     EXPECT_TRUE(usage.FindPayrollField(1012, 1136, true));
-    EXPECT_FALSE(usage.FindPayrollField(1222, 1229, true)); // balance files alone have it
+    EXPECT_FALSE(usage.FindPayrollField(1222, 1229, true)); // only the balance file level has it
     EXPECT_FALSE(usage.FindPayrollField(1012, 1136, false));
     const Handler logged(Handler::CloudLevel);
     EXPECT_TRUE(log.lines.back().text.ends_with("; Level = Cloud + CLOUD"));
 }
 
-// A company with direct deposit alone; the experiment decides whether it sends its paychecks only for that.
+// For a company with only direct deposit, the experiment decides whether the whole payroll is sent.
 TEST_F(PayrollLevels, AQueueKeepsItsChoiceForDirectDeposit) {
     Activate("DD");
     TVQExperimentHelper& experiments = TVQExperimentHelper::getInstance();

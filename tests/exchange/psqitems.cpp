@@ -1,4 +1,4 @@
-// The payroll requests, each answered by a response made for the test.
+// The payroll queue items, each with a response that the test builds.
 #include "exchange/psqitems.h"
 
 #include "app/example/example.h"
@@ -13,6 +13,7 @@
 #include "host/hostbase/payloads.h"
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/ofxmodel/testhooks.h"
+#include "host/recordstore/lists.h"
 #include "host/windows/clock.h"
 #include "resources/texts/service.h"
 #include "rules/restrictiongate.h"
@@ -23,12 +24,12 @@
 
 namespace {
 
-// An item with its response at hand, as the queue gives it one.
+// An item to which the test can pass a response, as the queue does.
 template <class Item>
-class Answered : public Item {
+class WithResponse : public Item {
 public:
     using Item::Item;
-    bool Answer(OEDataObj* response) {
+    bool Process(OEDataObj* response) {
         this->m_pOfxResponse = response;
         return this->ProcessResponse();
     }
@@ -38,17 +39,17 @@ public:
     }
 };
 
-struct Judged {
+struct StatusFields {
     std::int32_t severity = 0; // -1 = none
     std::int32_t code = -1;
     const char* message = "";
 };
 
-OEStatus* NewStatus(const Judged& judged) {
+OEStatus* NewStatus(const StatusFields& fields) {
     auto* const status = new OEStatus;
-    if (judged.severity >= 0) status->SetSeverity(static_cast<std::uint16_t>(judged.severity));
-    if (judged.code >= 0) status->SetCode(judged.code);
-    if (*judged.message) status->SetMessage(judged.message);
+    if (fields.severity >= 0) status->SetSeverity(static_cast<std::uint16_t>(fields.severity));
+    if (fields.code >= 0) status->SetCode(fields.code);
+    if (*fields.message) status->SetMessage(fields.message);
     return status;
 }
 
@@ -70,7 +71,7 @@ public:
     std::unique_ptr<PSPalvoSession> session;
 };
 
-TEST_F(QueueItems, OnlyPayrollRequestsAreAskedWhetherTheySync) {
+TEST_F(QueueItems, IsSyncRequestFailsItsCheckForTheSignOn) {
     constexpr char failed[] =
         "Cannot Continue--check for OE_ID_HALVPS_PAYROLLMSGSRQV1 == m_queue.MsgIDToMsgSetID (tag) failed.";
     EXPECT_TRUE(queue->GetItem(queue->AddPayrollUpdateQueueItem(NormalUpdate))->IsSyncRequest());
@@ -82,18 +83,18 @@ TEST_F(QueueItems, OnlyPayrollRequestsAreAskedWhetherTheySync) {
 
 // --- sign-on
 
-std::unique_ptr<OESignOnRs> SignOnAnswer(std::int64_t serverTime, const Judged& judged = {}) {
+std::unique_ptr<OESignOnRs> MakeSignOnResponse(std::int64_t serverTime, const StatusFields& fields = {}) {
     auto response = std::make_unique<OESignOnRs>();
     OEDateTime time;
     time.Set(serverTime);
     response->SetDtServer(time);
-    response->SetStatus(NewStatus(judged));
+    response->SetStatus(NewStatus(fields));
     return response;
 }
 
-TEST_F(QueueItems, SignsOnWithWhatTheServiceAsksFor) {
+TEST_F(QueueItems, TheSignOnHasTheRequiredFields) {
     SetSessionPin(" secret77");
-    Answered<CPayrollSignOnQueueItem> item(*queue);
+    WithResponse<CPayrollSignOnQueueItem> item(*queue);
     ASSERT_TRUE(item.BuildRequest());
     const auto& request = item.As<PayrollSignOnRq>();
     EXPECT_EQ(request.GetUserPass(), "[~ secret77");
@@ -110,10 +111,10 @@ TEST_F(QueueItems, SignsOnWithWhatTheServiceAsksFor) {
     EXPECT_FALSE(log.Has("secret77"));
 }
 
-TEST_F(QueueItems, SignOnIsJudgedByItsStatus) {
+TEST_F(QueueItems, TheSignOnResultFollowsItsStatus) {
     const std::int64_t now = Clock::Seconds();
     const struct {
-        Judged judged;
+        StatusFields fields;
         std::int64_t clock;
         PSStatErrCode code;
     } cases[] = {
@@ -121,25 +122,25 @@ TEST_F(QueueItems, SignOnIsJudgedByItsStatus) {
         {{1}, now, PSStatSignOnRefused}, {{2, 15500, "Wrong PIN"}, now, PSStatusLog::MapOFXStatusToPSStat(15500)},
         {{-1}, now, PSStatNotProcessed}, {{7}, now, PSStatSuccess},
     };
-    for (const auto& [judged, clock, code] : cases) {
-        SCOPED_TRACE(judged.severity);
+    for (const auto& [fields, clock, code] : cases) {
+        SCOPED_TRACE(fields.severity);
         ForgetStatus();
-        Answered<CPayrollSignOnQueueItem> item(*queue);
-        EXPECT_EQ(item.Answer(SignOnAnswer(clock, judged).get()), code == PSStatSuccess);
+        WithResponse<CPayrollSignOnQueueItem> item(*queue);
+        EXPECT_EQ(item.Process(MakeSignOnResponse(clock, fields).get()), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
-        EXPECT_EQ(session->GetPayStatusObj().GetServerString(), judged.message);
+        EXPECT_EQ(session->GetPayStatusObj().GetServerString(), fields.message);
     }
-    Answered<CPayrollSignOnQueueItem> item(*queue);
-    item.Answer(SignOnAnswer(now).get());
+    WithResponse<CPayrollSignOnQueueItem> item(*queue);
+    item.Process(MakeSignOnResponse(now).get());
     EXPECT_EQ(queue->GetConnectTime().GetTimeT(), now);
-    item.Answer(SignOnAnswer(now, {1, 15500}).get());
+    item.Process(MakeSignOnResponse(now, {1, 15500}).get());
     EXPECT_FALSE(queue->GetConnectTime().IsValid());
 }
 
 TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
     const struct {
         std::int64_t ahead;
-        const char* answer; // null = not asked
+        const char* answer; // null if the user is not asked
         std::int16_t toleratedDays;
         PSStatErrCode code;
     } cases[] = {
@@ -156,8 +157,8 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
         const bool isSet = answer && std::string(answer) == "Yes";
         if (answer) desk.AnswerText("2024", answer);
         if (isSet) desk.Answer(text::ClockWasSet);
-        Answered<CPayrollSignOnQueueItem> item(*queue);
-        EXPECT_EQ(item.Answer(SignOnAnswer(now + ahead).get()), code == PSStatSuccess);
+        WithResponse<CPayrollSignOnQueueItem> item(*queue);
+        EXPECT_EQ(item.Process(MakeSignOnResponse(now + ahead).get()), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
         EXPECT_EQ(IsSignOnDateOutOfTolerance(), code == PSStatDateOutOfTolerance);
         EXPECT_EQ(Clock::Seconds(), isSet ? now + ahead : now);
@@ -168,8 +169,8 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
 TEST_F(QueueItems, DevelopersCanLeaveTheClockAlone) {
     PSRestrictionsPasswordManager::SetQATest();
     WriteFile("VXData.ini", "[PayrollService]\nDebugOFXSyncServerTime=N\n");
-    Answered<CPayrollSignOnQueueItem> item(*queue);
-    EXPECT_TRUE(item.Answer(SignOnAnswer(Clock::Seconds() - 36000).get()));
+    WithResponse<CPayrollSignOnQueueItem> item(*queue);
+    EXPECT_TRUE(item.Process(MakeSignOnResponse(Clock::Seconds() - 36000).get()));
 }
 
 // --- enrolment
@@ -177,7 +178,7 @@ TEST_F(QueueItems, DevelopersCanLeaveTheClockAlone) {
 TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
     const struct {
         const char* id;
-        Judged judged;
+        StatusFields fields;
         PSStatErrCode code;
     } cases[] = {
         {"__OFX_EMPTY_STRING__", {0}, PSStatNoUserID},
@@ -188,18 +189,18 @@ TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
         {"555", {1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
         {"1234567890123456789012345678901", {0}, PSStatSuccess},
     };
-    for (const auto& [id, judged, code] : cases) {
+    for (const auto& [id, fields, code] : cases) {
         SCOPED_TRACE(id);
         ForgetStatus();
         OETransRs response(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
-        response.SetStatus(NewStatus(judged));
+        response.SetStatus(NewStatus(fields));
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(id);
         response.SetActualResponse(enrolled);
-        Answered<CPayrollEnrollQueueItem> item(*queue, nullptr);
+        WithResponse<CPayrollEnrollQueueItem> item(*queue, nullptr);
         ASSERT_TRUE(item.BuildRequest());
         EXPECT_TRUE(item.MatchRequest(&response));
-        EXPECT_EQ(item.Answer(&response), code == PSStatSuccess);
+        EXPECT_EQ(item.Process(&response), code == PSStatSuccess);
         EXPECT_EQ(Recorded(), code);
         EXPECT_STREQ(CachedClassicServiceRecord()->GetEsWendraUserID(), code == PSStatSuccess ? id : "100200301");
     }
@@ -207,7 +208,7 @@ TEST_F(QueueItems, EnrolmentKeepsTheUserID) {
 
 // --- update
 
-TEST_F(QueueItems, UpdateTakesATokenAndHandsItOn) {
+TEST_F(QueueItems, UpdatePassesItsTokenToTheDataRequest) {
     GetPPayrollDynPrefs()->SetWendraToken("");
     const std::uint32_t data = queue->AddPayrollDataQueueItem(false, false, false, NullDate);
     auto& dataRequest = static_cast<OESyncRq&>(*queue->GetItem(data)->GetOfxRequest());
@@ -220,16 +221,16 @@ TEST_F(QueueItems, UpdateTakesATokenAndHandsItOn) {
     response.SetPayrollTxNextID("1");
     response.SetEmployeeNextID("1");
     response.SetPayrollItemNextID("1");
-    Answered<CPayrollUpdateQueueItem> item(*queue);
+    WithResponse<CPayrollUpdateQueueItem> item(*queue);
     ASSERT_TRUE(item.BuildRequest());
     EXPECT_FALSE(item.As<OESyncRq>().GetRejectIfMissing());
     ASSERT_TRUE(item.MatchRequest(&response));
-    EXPECT_TRUE(item.Answer(&response));
+    EXPECT_TRUE(item.Process(&response));
     EXPECT_EQ(queue->GetStatCode(), PSStatSuccess);
     EXPECT_EQ(dataRequest.GetToken(), "42");
 }
 
-TEST_F(QueueItems, RefusedTokenFailsTheUpdateAndStillShowsWhatItBrought) {
+TEST_F(QueueItems, ARefusedTokenFailsTheUpdateButKeepsItsSummary) {
     OEPayrollUpdateRs response;
     response.SetToken("-1");
     auto* const update = new OEPayrollUpdateData;
@@ -237,9 +238,9 @@ TEST_F(QueueItems, RefusedTokenFailsTheUpdateAndStillShowsWhatItBrought) {
     response.SetPayrollUpdateData(update);
     std::shared_ptr<CWendraSummaryData> summary;
     {
-        Answered<CPayrollUpdateQueueItem> item(*queue);
+        WithResponse<CPayrollUpdateQueueItem> item(*queue);
         ASSERT_TRUE(item.BuildRequest());
-        EXPECT_FALSE(item.Answer(&response));
+        EXPECT_FALSE(item.Process(&response));
         summary = item.GetResponseSummary();
         EXPECT_EQ(static_cast<CPayrollUpdateResponseSummary&>(*summary).GetUpdateResponse(), &response);
     }
@@ -251,54 +252,55 @@ TEST_F(QueueItems, RefusedTokenFailsTheUpdateAndStillShowsWhatItBrought) {
 
 // --- payroll data
 
-using DataItem = Answered<CPayrollDataQueueItem>;
+using DataItem = WithResponse<CPayrollDataQueueItem>;
 
-std::unique_ptr<OEPayrollUpdateRs> DataAnswer(const OEString& id, const Judged& judged, std::int32_t answers = 1) {
+std::unique_ptr<OEPayrollUpdateRs> MakeDataResponse(const OEString& id, const StatusFields& fields,
+                                                    std::int32_t count = 1) {
     auto response = std::make_unique<OEPayrollUpdateRs>();
     response->SetToken("43");
-    for (std::int32_t i = 0; i < answers; ++i) {
+    for (std::int32_t i = 0; i < count; ++i) {
         auto* const transaction = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
         transaction->SetTransUserID(id);
-        transaction->SetStatus(NewStatus(judged));
+        transaction->SetStatus(NewStatus(fields));
         transaction->SetActualResponse(new OEPayrollRs);
         response->AppendTrans(transaction);
     }
     return response;
 }
 
-TEST_F(QueueItems, DataTakesTheAnswerToItsOwnRequest) {
+TEST_F(QueueItems, DataMatchesOnlyTheResponseToItsOwnRequest) {
     DataItem item(*queue, false, false, false, NullDate, false);
     ASSERT_TRUE(item.BuildRequest());
     const OEString id = item.As<OESyncRq>().GetTrans(0)->GetTransUserID();
-    EXPECT_TRUE(item.MatchRequest(DataAnswer(id, {0}).get()));
-    EXPECT_FALSE(item.MatchRequest(DataAnswer("another", {0}).get()));
-    EXPECT_FALSE(item.MatchRequest(DataAnswer(id, {0}, 2).get()));
-    EXPECT_FALSE(item.MatchRequest(SignOnAnswer(0).get()));
+    EXPECT_TRUE(item.MatchRequest(MakeDataResponse(id, {0}).get()));
+    EXPECT_FALSE(item.MatchRequest(MakeDataResponse("another", {0}).get()));
+    EXPECT_FALSE(item.MatchRequest(MakeDataResponse(id, {0}, 2).get()));
+    EXPECT_FALSE(item.MatchRequest(MakeSignOnResponse(0).get()));
     EXPECT_EQ(item.GetRequestSummary(), nullptr);
     EXPECT_EQ(item.GetResponseSummary(), nullptr);
 }
 
 TEST_F(QueueItems, RefusedDataFails) {
-    for (const auto& [judged, code] : {std::pair{Judged{2, -1, "No"}, PSStatErrCode{PSStatRequestRefused}},
-                                       std::pair{Judged{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
-                                       std::pair{Judged{-1}, PSStatErrCode{PSStatNotProcessed}}}) {
+    for (const auto& [fields, code] : {std::pair{StatusFields{2, -1, "No"}, PSStatErrCode{PSStatRequestRefused}},
+                                       std::pair{StatusFields{1, 2003}, PSStatusLog::MapOFXStatusToPSStat(2003)},
+                                       std::pair{StatusFields{-1}, PSStatErrCode{PSStatNotProcessed}}}) {
         SCOPED_TRACE(code);
         ForgetStatus();
         DataItem item(*queue, false, false, false, NullDate, true);
         ASSERT_TRUE(item.BuildRequest());
-        EXPECT_FALSE(item.Answer(DataAnswer("1", judged).get()));
+        EXPECT_FALSE(item.Process(MakeDataResponse("1", fields).get()));
         EXPECT_EQ(Recorded(), code);
     }
 }
 
-TEST_F(QueueItems, AWarningTakesThePlaceOfTheReport) {
-    auto response = DataAnswer("1", {0});
+TEST_F(QueueItems, AWarningReplacesTheReport) {
+    auto response = MakeDataResponse("1", {0});
     auto* const warning = new OEWarning;
     response->GetTrans(0)->SetWarning(warning);
     DataItem item(*queue, false, false, false, NullDate, true);
     ASSERT_TRUE(item.BuildRequest());
     EXPECT_EQ(item.GetResponseSummary()->GetKind(), DataResponseSummary);
-    item.Answer(response.get());
+    item.Process(response.get());
     ASSERT_EQ(item.GetResponseSummary()->GetKind(), WarningSummary);
     EXPECT_EQ(static_cast<PayrollDataWarningResponseSummary&>(*item.GetResponseSummary()).GetWarning(), warning);
 }
@@ -308,21 +310,21 @@ TEST_F(QueueItems, EveryFillingStartsWithANewRequest) {
     ASSERT_TRUE(item.BuildRequest());
     const auto id = [&] { return std::string(item.As<OESyncRq>().GetTrans(0)->GetTransUserID().GetText()); };
     const std::string first = id();
-    item.OnEdListElementChanged(CNotifyDataEdListElement{18});
+    item.OnEdListElementChanged(CNotifyDataEdListElement{payItemList});
     EXPECT_FALSE(item.RefreshRequestData()); // nothing is in it yet
     ASSERT_TRUE(item.PrepareRequestData());
     EXPECT_EQ(id(), first);
     EXPECT_FALSE(item.RefreshRequestData()); // nothing has changed
-    item.OnEdListElementChanged(CNotifyDataEdListElement{18});
+    item.OnEdListElementChanged(CNotifyDataEdListElement{payItemList});
     EXPECT_TRUE(item.RefreshRequestData());
     const std::string second = id();
     EXPECT_NE(second, first);
     ASSERT_TRUE(item.PrepareRequestData());
     EXPECT_NE(id(), second);
 
-    // When it can't be filled again, what there is doesn't travel.
+    // If the request cannot be refilled, it is not sent.
     OETestHooks::Get().noTransactionID = true;
-    item.OnEdListElementChanged(CNotifyDataEdListElement{2});
+    item.OnEdListElementChanged(CNotifyDataEdListElement{nameList});
     EXPECT_TRUE(item.RefreshRequestData());
     const std::unique_ptr<OERequest> request(OEDataObj::GetFactory()->NewRequest());
     EXPECT_FALSE(item.AddRequestToMessageSet(request.get()));

@@ -1,4 +1,4 @@
-// Whole sends against a played service: what travels, what is kept, and what a misbehaving service must not break.
+// Whole sends against a fake service: what is sent, what is stored, and what a misbehaving service must not break.
 #include "exchange/psqueue.h"
 
 #include "app/example/example.h"
@@ -39,7 +39,7 @@ public:
     }
     ~SendTest() override { COfxPayrollQueue::DeleteQueue(); }
 
-    // An update, then the payroll data, as most sends go.
+    // Sends an update and then the payroll data, as most sends do.
     bool Send() {
         const QueueGuard queue(DefaultTransfer);
         queue->AddPayrollUpdateQueueItem(NormalUpdate);
@@ -59,7 +59,7 @@ public:
         EXPECT_EQ(GetActivePayrollServiceManager(), nullptr);
     }
 
-    PlayedService service;
+    FakeService service;
     PSStatusLog status;
     std::string pin = "4711";
     std::int32_t objects = 0;
@@ -79,7 +79,7 @@ TEST_F(SendTest, AnUpdateThenThePayrollData) {
         EXPECT_EQ(service.ValueOf(post.body, "USERPASS"), "4711");
     }
     EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "TOKEN"), "17");
-    EXPECT_EQ(service.ValueOf(service.Posts()[1].body, "TOKEN"), "21"); // what the update has brought
+    EXPECT_EQ(service.ValueOf(service.Posts()[1].body, "TOKEN"), "21"); // the token from the update
     EXPECT_EQ(Token(), "21");
     EXPECT_EQ(GetPPayrollDynPrefs()->GetServerNextPayCheckID(), 400u);
     EXPECT_EQ(GetPPayrollDynPrefs()->GetErrorRecoveryState(), 0);
@@ -88,14 +88,14 @@ TEST_F(SendTest, AnUpdateThenThePayrollData) {
     ExpectNothingLeft();
 }
 
-// Whatever the service does, the exchange ends with a status that tells what happened, and nothing is lost.
+// Whatever the service does, the exchange ends with a status that describes it, and nothing is lost.
 TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
-    using Spoil = std::function<void(OETestReply&, std::size_t)>;
+    using Tamper = std::function<void(OETestReply&, std::size_t)>;
     struct Case {
         const char* what;
         PSStatErrCode code;
         std::size_t posts;
-        Spoil spoil;
+        Tamper tamper;
         std::string token = "17"; // what is stored afterwards
     };
     const auto replace = [](std::size_t post, std::string from, std::string to) {
@@ -118,28 +118,28 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         {"no connection", PSStatGatewayError, 1, [](OETestReply& reply, std::size_t) { reply.noConnection = true; }},
         {"gateway refuses", PSStatGatewayRefusedRequest, 1, refused("900001")},
         {"gateway rejects the client", PSStatGatewayRejectedClient, 1, refused("400001")},
-        {"gateway says nothing", PSStatGatewayError, 1, refused("what?")},
+        {"gateway status is not a number", PSStatGatewayError, 1, refused("what?")},
         {"breaks off", PSStatReplyBroken, 1, [](OETestReply& reply, std::size_t) { reply.breaksOff = true; }},
         {"empty", PSStatReplyNotOfx, 1, body("")},
         {"a web page", PSStatReplyNotOfx, 1, body("<html><body>Down for maintenance</body></html>")},
         {"cut off", PSStatReplyCutOff, 1, body("<OFX><SIGNONMSGSRSV1><SONRS><STATUS><CODE>0")},
-        {"two answers", PSStatUnexpectedResponse, 1,
+        {"two responses", PSStatUnexpectedResponse, 1,
          [](OETestReply& reply, std::size_t) { reply.body.push_back(reply.body.front().substr(17)); }},
         {"no next IDs", PSStatIncompleteReply, 1, replace(1, "<PAYCHKNEXTID>400", "")},
         {"wrong PIN", PSStatSignOnRefused, 1, replace(1, "<CODE>0<SEVERITY>0", "<CODE>15500<SEVERITY>2")},
-        {"no answer to the update", PSStatNoResponse, 1,
+        {"no response to the update", PSStatNoResponse, 1,
          [](OETestReply& reply, std::size_t) {
              std::string& text = reply.body.front();
              text.erase(text.find("<PAYROLLMSGSRSV1>"), text.find("</OFX>") - text.find("<PAYROLLMSGSRSV1>"));
          }},
         {"token -1", PSStatTokenRefused, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
-        {"changes that nobody applies yet", PSStatNotProcessed, 1,
+        {"changes that cannot be applied yet", PSStatNotProcessed, 1,
          replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
         {"data refused", PSStatRequestRefused, 2,
          replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
         {"data changed by the service", PSStatNotProcessed, 2,
          replace(2, "<PAYROLLRS>", "<PAYROLLRS><PAYCHKMOD></PAYCHKMOD>"), "21"},
-        {"data answered to another request", PSStatNoResponse, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
+        {"response to another data request", PSStatNoResponse, 2, replace(2, "<TRNUID>", "<TRNUID>no"), "21"},
         {"no connection for the data", PSStatGatewayError, 2,
          [](OETestReply& reply, std::size_t n) { reply.noConnection = n == 2; }, "21"},
     };
@@ -148,7 +148,7 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         SCOPED_TRACE(one.what);
         OETestHooks::Get().posts.clear();
         GetPPayrollDynPrefs()->SetWendraToken("17");
-        service.spoil = one.spoil;
+        service.tamper = one.tamper;
         const std::int32_t waiting = PayrollStatus::GetPaychecksMarkedToSend();
         const std::size_t boxes = desk.boxes.size();
         status.Clear();
@@ -158,7 +158,7 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
         EXPECT_EQ(service.Posts().size(), one.posts);
         EXPECT_EQ(Token(), one.token);
         EXPECT_EQ(PayrollStatus::GetPaychecksMarkedToSend(), waiting);
-        EXPECT_EQ(desk.boxes.size(), boxes + 1); // the user is told, once
+        EXPECT_EQ(desk.boxes.size(), boxes + 1); // exactly one message is shown
         ExpectNothingLeft();
     }
     EXPECT_FALSE(log.Has("4711"));
@@ -166,7 +166,7 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
 
 TEST_F(SendTest, TheUserCancels) {
     desk.AllowBoxes();
-    // While the first reply comes in; between the passes; while the data travels.
+    // Cancels while the request is built, while the first reply arrives, and between the passes.
     const auto cancelAt = [&](std::size_t post, const char* label) {
         desk.OnChanged([=, this](FormDriver& form) {
             if (service.Posts().size() >= post && form.Text(form::ExchangeProgress::Description).starts_with(label))
@@ -213,7 +213,7 @@ TEST_F(SendTest, TheServiceEndsWhileDataWaits) {
 TEST_F(SendTest, DataThatCannotBeCollectedAgainIsNotSent) {
     desk.AllowBoxes();
     OETestHooks::Get().refused["NewPayrollRq"] = 2;
-    service.spoil = [](OETestReply&, std::size_t) { COfxPayrollQueue::GetQueue()->MarkItemsOfKind(DataQueueItem); };
+    service.tamper = [](OETestReply&, std::size_t) { COfxPayrollQueue::GetQueue()->MarkItemsOfKind(DataQueueItem); };
     EXPECT_FALSE(Send());
     EXPECT_EQ(service.Posts().size(), 1u);
     EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
@@ -250,7 +250,7 @@ TEST_F(SendTest, TheRequestManagerEndsWithItsSession) {
 }
 
 // The status log keeps PSStatSuccessWithText and returns true for every later status.
-TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
+TEST_F(SendTest, AStepFailsEvenAfterAFinalStatus) {
     using Hooks = OETestHooks;
     const struct {
         const char* step;
@@ -277,7 +277,7 @@ TEST_F(SendTest, AStepFailsAlsoAfterAStatusThatIsKept) {
     }
 }
 
-// The company would pass for one without tax service and user ID.
+// A failed read must not be taken for a company without tax service and user ID.
 TEST_F(SendTest, NoQueueAndNoSignOnFromAnUnreadableServiceRecord) {
     ESGService::ResetServicesCache();
     Refuse(StoreOperation::Read, {.table = "raw"}, -1);
@@ -316,7 +316,7 @@ TEST_F(SendTest, DeveloperSettingsAreConfirmedOnce) {
     ExpectNothingLeft();
 }
 
-TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
+TEST_F(SendTest, DevelopersCanViewARequestAndReplayAReply) {
     PSRestrictionsPasswordManager::SetQATest();
     std::string text;
     desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
@@ -327,7 +327,7 @@ TEST_F(SendTest, DevelopersLookAtARequestAndAtAReply) {
     EXPECT_THAT(text, testing::HasSubstr("<PAYROLLTRNRQ>"));
     ExpectNothingLeft();
 
-    WriteFile("reply.ofx", service.Answer("<PAYROLLUPDATERQ>"));
+    WriteFile("reply.ofx", service.ReplyTo("<PAYROLLUPDATERQ>"));
     WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\n"
                             "DebugOFXResponseFile=" +
                                 (Folder() / "reply.ofx").string() + "\n");

@@ -64,9 +64,9 @@ public:
         const QueueGuard queue(type);
         return queue->PSSendUpdateRequestOnly(false, false, false);
     }
-    std::int64_t SuccessesTold() const { return std::ranges::count(desk.Texts(), complete); }
+    std::int64_t SuccessMessages() const { return std::ranges::count(desk.Texts(), complete); }
 
-    PlayedService service;
+    FakeService service;
     std::string pin = "4711";
     bool hasContext = true;
     std::vector<CommandRun> commands;
@@ -78,20 +78,20 @@ TEST_F(AfterSendTest, AStepUpFollowsADirectDepositSend) {
     EXPECT_TRUE(Send(DirectDepositTransfer));
     EXPECT_THAT(shown, testing::ElementsAre("RUNPAYROLL OnDemandOTPPlugin "
                                             "https://identity.example/http.halvern/KYBMFA/RunPayrollKYBMFA.html?"));
-    EXPECT_EQ(SuccessesTold(), 0);
+    EXPECT_EQ(SuccessMessages(), 0);
 
     EXPECT_TRUE(Send(OstrelTransfer)); // never with the tax service
     EXPECT_EQ(shown.size(), 1u);
-    EXPECT_EQ(SuccessesTold(), 1);
+    EXPECT_EQ(SuccessMessages(), 1);
 
     hasContext = false;
     EXPECT_TRUE(Send(DirectDepositTransfer));
     EXPECT_EQ(shown.size(), 1u);
-    EXPECT_EQ(SuccessesTold(), 2);
+    EXPECT_EQ(SuccessMessages(), 2);
 
     service.signOnStatus = "<CODE>15500<SEVERITY>2";
     EXPECT_FALSE(Send(DirectDepositTransfer));
-    EXPECT_EQ(SuccessesTold(), 2);
+    EXPECT_EQ(SuccessMessages(), 2);
 }
 
 TEST_F(AfterSendTest, NoStepUpWithoutAnAddressForItsPage) {
@@ -100,12 +100,12 @@ TEST_F(AfterSendTest, NoStepUpWithoutAnAddressForItsPage) {
     EXPECT_TRUE(Send(DirectDepositTransfer));
     EXPECT_THAT(shown, testing::IsEmpty());
     EXPECT_TRUE(log.Has("No Plugin Context available for Payroll"));
-    EXPECT_EQ(SuccessesTold(), 1);
+    EXPECT_EQ(SuccessMessages(), 1);
 }
 
 TEST_F(AfterSendTest, ThePlatformMoveComesFirst) {
     SwitchStepUpOn();
-    SetHostCommand("vxw:ltooplugin", [](const auto&...) { return 0; }); // the user has gone there
+    SetHostCommand("vxw:ltooplugin", [](const auto&...) { return 0; }); // the user takes up the offer
     EXPECT_TRUE(Send(DirectDepositTransfer));
     ASSERT_EQ(commands.size(), 1u);
     EXPECT_EQ(commands[0].arguments.ToText(), "trackingcode=L2OMSendAll&src=PayrollRun");

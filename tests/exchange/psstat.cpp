@@ -16,7 +16,7 @@ public:
     PSStatusLog status;
 };
 
-TEST_F(StatusLog, WhatEndsAnExchangeStays) {
+TEST_F(StatusLog, AFinalCodeIsNotOverwritten) {
     for (const PSStatErrCode last : {PSStatSuccessWithText, PSStatAborted}) {
         status.Clear();
         EXPECT_EQ(status.SetStatus(PSStepProcessResponses, PSKindResponses, last, "kept", "details"),
@@ -35,9 +35,10 @@ TEST_F(StatusLog, WhatEndsAnExchangeStays) {
     EXPECT_TRUE(status.SetStatus(PSStepReadReply, PSKindNetwork, PSStatSuccess));
 }
 
-TEST_F(StatusLog, TextsAreKeptReplacedOrGathered) {
+TEST_F(StatusLog, TextsAreKeptReplacedOrAppended) {
     status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "why", "first");
-    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", "first"); // told twice
+    // the same detail again
+    status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "", "first");
     EXPECT_EQ(status.GetInfoString(), "why");
     EXPECT_EQ(status.GetServerString(), "first");
     status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, nullptr, "second");
@@ -72,7 +73,7 @@ TEST_F(StatusLog, EachStatusIsALineInTheLog) {
     EXPECT_EQ(log.lines[2].text, "Payroll exchange: applying the reply, exchange, info 100%s\n");
 }
 
-TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
+TEST_F(StatusLog, MessagesFollowTheDisplayLevel) {
     status.SetStatus(PSStepProcessResponses, PSKindPayrollData, PSStatRequestRefused, "Info", "Server", "Value %1");
     desk.AnswerText("Your payroll data was not accepted.\n\nThe payroll service could not use your request.\n\nInfo\n\n"
                     "Server\n\nValue %1");
@@ -81,7 +82,7 @@ TEST_F(StatusLog, TheUserIsToldWhatWentWrong) {
     status.ShowStatusMessage();
     EXPECT_EQ(desk.boxes.size(), 1u);
 
-    // Good news and a cancel are shown only when everything is.
+    // Success and cancellation are shown only at the level PSShowAll.
     for (const PSStatErrCode code : {PSStatSuccess, PSStatCancelled, PSStatAborted}) {
         status.Clear();
         status.SetStatus(PSStepProcessResponses, PSKindResponses, code);
@@ -105,7 +106,7 @@ TEST_F(StatusLog, GatewayErrorsOfferHelp) {
     for (const PSStatErrCode code : {PSStatGatewayRefusedRequest, PSStatGatewayRejectedClient, PSStatGatewayError}) {
         status.Clear();
         status.SetStatus(PSStepReadReply, PSKindGateway, code, "912345", "Server");
-        desk.Answer(text::CannotConnect, code == 35 ? "Close" : "Get Help");
+        desk.Answer(text::CannotConnect, code == PSStatGatewayRejectedClient ? "Close" : "Get Help");
         status.ShowStatusMessage();
     }
     WatchCommands(nullptr);
@@ -127,7 +128,7 @@ TEST_F(StatusLog, VendorPaymentsHaveTheirOwnMessage) {
     EXPECT_EQ(desk.boxes.size(), 2u);
 }
 
-TEST_F(StatusLog, ForeignStatusesHaveCodes) {
+TEST_F(StatusLog, ExternalStatusesMapToCodes) {
     const std::pair<std::int32_t, PSStatErrCode> build[] = {{0, 1}, {1, 45}, {3, 47}, {4, 48}, {-1, 48}};
     for (const auto& [from, to] : build) EXPECT_EQ(PSStatusLog::MapOEBuildToPSStat(from), to) << from;
     const std::pair<std::int32_t, PSStatErrCode> net[] = {{0, 1},   {8, 9},   {10, 13}, {16, 8},  {25, 7}, {26, 32},
@@ -145,7 +146,7 @@ TEST_F(StatusLog, ForeignStatusesHaveCodes) {
 
 class StatusOfABakery : public BakeryTest {};
 
-TEST_F(StatusOfABakery, AGoodPinHasItsOwnMessage) {
+TEST_F(StatusOfABakery, AnAcceptedPinHasItsOwnMessage) {
     PSStatusLog status;
     status.SetStatus(PSStepProcessResponses, PSKindResponses, PSStatSuccess);
     {

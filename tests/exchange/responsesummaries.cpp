@@ -1,4 +1,4 @@
-// What a reply of the payroll service adds up to.
+// The summaries of the payroll service's responses.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/payrolldataresponsesummary.h"
@@ -20,9 +20,9 @@ public:
 
 OEPayrollAmount Dollars(std::int64_t whole) { return {whole, OEPrecisionInteger(0, 2)}; }
 
-TEST_F(ResponseSummaries, WithdrawalIsDividedByWhatItIsFor) {
+TEST_F(ResponseSummaries, AWithdrawalIsSplitByPurpose) {
     const CCPayItem tax = CCPayItem().FindSpecialPayItem(MedicareEmployee);
-    CAccnt fees = CAccnt::FindSpecial(12, 1); // made when missing
+    CAccnt fees = CAccnt::FindSpecial(PayrollExpenses, 1); // created when missing
     ASSERT_TRUE(fees.IsValid());
     OEPayrollRs response;
     auto* const transaction = new OEPayrollTx;
@@ -38,7 +38,7 @@ TEST_F(ResponseSummaries, WithdrawalIsDividedByWhatItIsFor) {
     add(20).SetPayrollItemID(std::to_string(tax.GetPayrollServiceID()));
     add(3).SetAccountName(fees.GetQualifiedNameNoANum().c_str());
     add(50).SetAccountName("Another account");
-    add(60); // names nothing
+    add(60); // has no item and no account
 
     CPayrollDataResponseSummary summary;
     summary.SetResponse(&response, nullptr, nullptr);
@@ -71,7 +71,7 @@ TEST_F(ResponseSummaries, ARepeatedWithdrawalCountsOnce) {
     EXPECT_EQ(summary.GetDirectDepositAmount(), Dollars(234));
 }
 
-TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksCountByThemselves) {
+TEST_F(ResponseSummaries, DepositNoticesAndUnknownPaychecksAreCountedSeparately) {
     OEPayrollUpdateData data;
     for (const std::uint16_t type : {3, 5, 2, 6}) {
         auto* const transaction = new OEPayrollTxMod;

@@ -1,5 +1,5 @@
-// PIN, tax IDs, bank accounts and sign-ins go to the service alone: whatever happens on the way, nobody reads one in
-// the log, on the screen, in a tracking line or in a file.
+// PINs, tax IDs, bank accounts and sign-in tokens are sent only to the service. Whatever happens during a send, none
+// may appear in the log, on the screen, in a tracking line or in a file.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
@@ -66,7 +66,7 @@ public:
         m_seen += status.GetInfoString() + status.GetServerString();
     }
 
-    // `described` is what shows that there was something to read.
+    // `described` must appear in the output, to prove that the right output was searched.
     void ExpectNoneSeen(const std::string& described) {
         for (const Util::LogLine& line : log.lines) m_seen += line.text + line.check + "\n";
         for (const Box& box : desk.boxes) m_seen += box.caption + box.text + "\n";
@@ -79,10 +79,10 @@ public:
         }
         EXPECT_NE(m_seen.find(described), std::string::npos) << described;
         for (const auto& [element, value] : secrets)
-            EXPECT_EQ(m_seen.find(value), std::string::npos) << element; // its name says enough
+            EXPECT_EQ(m_seen.find(value), std::string::npos) << element; // prints the element's name, not the secret
     }
 
-    // What travelled under an element that is secret.
+    // Collects the values that were sent in secret elements.
     void GatherSecrets() {
         for (const OETestPost& post : service.Posts()) {
             const std::string& text = post.body;
@@ -99,7 +99,7 @@ public:
         return found != secrets.end() && found->first == element;
     }
 
-    PlayedService service;
+    FakeService service;
     std::set<std::pair<std::string, std::string>> secrets; // element, value
 
 private:
@@ -111,7 +111,7 @@ private:
     std::string m_seen;
 };
 
-TEST_F(SecretsTest, StayBetweenTheCompanyAndTheService) {
+TEST_F(SecretsTest, AreSentOnlyToTheService) {
     Send();
     ASSERT_EQ(service.Posts().size(), 2u);
     GatherSecrets();
@@ -121,18 +121,18 @@ TEST_F(SecretsTest, StayBetweenTheCompanyAndTheService) {
     ExpectNoneSeen("<USERPASS>xxxxxxxxx");
 }
 
-// A damaged reply is described to the user and to the developers, and may hold what the service knows.
-TEST_F(SecretsTest, StayOutOfWhatIsToldAboutABadReply) {
+// A damaged reply is described to the user and in the log, and may contain secrets.
+TEST_F(SecretsTest, StayOutOfReportsOfABadReply) {
     const std::string person = "<EMPID>1<SSN>900-11-2233<EMPDIRDEP><DIRDEPACCT><BANKACCTTO><BANKID>011000015"
                                "<ACCTID>5566778899</BANKACCTTO></DIRDEPACCT></EMPDIRDEP>";
     const std::string changes = "<PAYROLLUPDATEDATA><EMPMOD>" + person + "</EMPMOD></PAYROLLUPDATEDATA>";
     secrets = {{"PIN", pin}, {"SSN", "900-11-2233"}, {"BANKID", "011000015"}, {"ACCTID", "5566778899"}};
     for (const std::string& more : {
-             changes, // nobody can apply them
+             changes,                                                                              // cannot be applied
              "<PAYROLLUPDATEDATA><EMPMOD>" + person + "<DTHIRE>soon</EMPMOD></PAYROLLUPDATEDATA>", // unreadable
              "<PAYROLLUPDATEDATA><EMPMOD>" + person,                                               // cut off
-             "<EMPMOD>" + person + "</EMPMOD>" + changes,                                          // unknown there
-             "</PAYROLLUPDATERS><PAYROLLUPDATERS>" + changes, // incomplete, and not asked for
+             "<EMPMOD>" + person + "</EMPMOD>" + changes,     // not allowed at this position
+             "</PAYROLLUPDATERS><PAYROLLUPDATERS>" + changes, // incomplete, and not requested
          }) {
         SCOPED_TRACE(more);
         service.more = more;
@@ -142,7 +142,7 @@ TEST_F(SecretsTest, StayOutOfWhatIsToldAboutABadReply) {
     ExpectNoneSeen("Error in OFX Response: ");
 }
 
-TEST_F(SecretsTest, TheSignInOfTheUserIsOne) {
+TEST_F(SecretsTest, TheSignInTokenIsKeptSecret) {
     CloudGate::Register();
     CloudGate::User() = {.userId = "ann", .header = "Authorization: Bearer giraffe0815", .companyId = "77"};
     FileSystem::SetRemoteValue({"NonDD", "EnabledV2"}, "1");

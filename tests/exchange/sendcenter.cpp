@@ -1,4 +1,4 @@
-// The program's Send Center from the first question to the last text.
+// The program's Send Center, end to end.
 #include "app/host/sendcenter.h"
 
 #include "app/example/example.h"
@@ -36,20 +36,20 @@ public:
         });
     }
 
-    PlayedService service;
+    FakeService service;
     std::string pin = "4711";
 };
 
 using testing::HasSubstr;
 
-TEST_F(SendCenterTest, ThePayrollGoes) {
+TEST_F(SendCenterTest, SendsThePayroll) {
     EXPECT_TRUE(host::PayrollWaits());
     const host::SendReport report = host::SendPayroll();
     EXPECT_TRUE(report.sent);
     EXPECT_FALSE(host::PayrollWaits());
     EXPECT_EQ(report.status, PSStatSuccess);
     EXPECT_EQ(report.message, "The exchange with the payroll service is complete.");
-    EXPECT_EQ(std::ranges::count(desk.Texts(), report.message), 1); // told once
+    EXPECT_EQ(std::ranges::count(desk.Texts(), report.message), 1); // shown once
     EXPECT_FALSE(report.mustClose);
     ASSERT_EQ(report.requests.size(), 1u);
     EXPECT_THAT(report.requests[0].summary, HasSubstr("6 Paychecks"));
@@ -87,7 +87,7 @@ TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
         std::size_t posts;
         std::function<void()> cause;
     } cases[] = {
-        {"a broken reply", 2, [&] { service.spoil = breakReply; }},
+        {"a broken reply", 2, [&] { service.tamper = breakReply; }},
         {"a cancel between the passes", 1, [&] { desk.OnChanged(cancel); }},
         {"a refused lock", 0, [] { Refuse(StoreOperation::Lock, {.lock = LockKind::Transaction}, -1); }},
     };
@@ -98,7 +98,7 @@ TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
         OETestHooks::Get().posts.clear();
         one.cause();
         const host::SendReport report = host::SendPayroll();
-        service.spoil = nullptr;
+        service.tamper = nullptr;
         desk.OnChanged([](FormDriver&) {});
         ClearRefusals();
         EXPECT_FALSE(report.sent);
@@ -138,9 +138,9 @@ TEST_F(SendCenterTest, AReportThatReachesItsLimitIsConfirmedToo) {
     EXPECT_THAT(report.responses.at(0).detail, HasSubstr("Payroll Run Summary"));
 }
 
-TEST_F(SendCenterTest, AnotherTryMendsAFailedOne) {
+TEST_F(SendCenterTest, ARetrySucceedsAfterAFailedSend) {
     pin = "";
-    EXPECT_FALSE(host::SendPayroll().sent); // the user gave none
+    EXPECT_FALSE(host::SendPayroll().sent); // the user gave no PIN
     EXPECT_TRUE(service.Posts().empty());
     pin = "4711";
     service.dataStatus = "<CODE>2000<SEVERITY>2";

@@ -30,14 +30,14 @@ public:
         ClearRefusals();
         MultiInstanceSupport::Set(false, false);
     }
-    PlayedService service;
+    FakeService service;
 };
 
 TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
     desk.AllowBoxes();
     EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatSuccess);
     ASSERT_EQ(service.Posts().size(), 2u);
-    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERPASS"), "^@~*"); // nobody was asked
+    EXPECT_EQ(service.ValueOf(service.Posts()[0].body, "USERPASS"), "^@~*"); // no PIN was requested
     EXPECT_TRUE(log.Has("CSilentNonDDPayroll: Non DD data sent sucessfully"));
     EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
     EXPECT_TRUE(HeldLocks().empty());
@@ -48,10 +48,10 @@ TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
     EXPECT_FALSE(log.Has("sent sucessfully"));
 }
 
-TEST_F(SilentSend, WhatKeepsItFromStarting) {
+TEST_F(SilentSend, DoesNotStartWhenLockedOfflineOrRestricted) {
     struct Case {
         const char* line;
-        std::function<void()> hinder;
+        std::function<void()> block;
     };
     const Case cases[] = {
         {"Silent Payroll Send failed for non DD because the Payroll feature is already locked",
@@ -63,12 +63,12 @@ TEST_F(SilentSend, WhatKeepsItFromStarting) {
          [] { MultiInstanceSupport::Set(true, true); }},
     };
     for (const Case& one : cases) {
-        one.hinder();
+        one.block();
         EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatStarted);
         EXPECT_TRUE(log.Has(one.line));
     }
     EXPECT_TRUE(service.Posts().empty());
-    EXPECT_TRUE(desk.boxes.empty()); // the user is left alone
+    EXPECT_TRUE(desk.boxes.empty()); // no message is shown
 }
 
 class SilentUsageSend : public GarageTest {
@@ -76,7 +76,7 @@ public:
     SilentUsageSend() { example::GiveServices(); }
 };
 
-TEST_F(SilentUsageSend, NeedsSomethingToSay) {
+TEST_F(SilentUsageSend, RunsOnlyWithDataToSend) {
     CWendraDeletedItemsLog().AppendPaycheck(12);
     EXPECT_FALSE(CSilentPayroll(true, true, false).HasData()); // the cloud has it already
     SetServiceKey("7LANE-1190-08");

@@ -1,4 +1,4 @@
-// What the Send Center says about a request: its lines and its report.
+// The Send Center's texts for a request: its summary lines and its report.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "exchange/formatterfactory.h"
@@ -17,12 +17,12 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-TEST(ReportTexts, StandInColumns) {
+TEST(ReportTexts, AlignInColumns) {
     ReportText text;
     text.AppendText("Taxes");
     text.AppendColumnText("1.50", 12, Align::Ends);
     text.AppendText("\nŽofie Müller is long");
-    text.AppendColumnText("x", 12); // replaces what stood there
+    text.AppendColumnText("x", 12); // replaces the rest of the line
     text.AppendText("\n");
     text.AppendColumnText("middle", 6, Align::Centres);
     text.AppendColumnText("much too long", 3, Align::Ends);
@@ -70,7 +70,7 @@ public:
     }
 };
 
-TEST_F(SummaryTexts, OneLineTellsWhatChanges) {
+TEST_F(SummaryTexts, TheSummaryLineListsTheChanges) {
     const auto summary = std::make_shared<Filled>();
     EXPECT_EQ(Line(summary), "Payroll Data: Nothing to send at this time.");
     summary->m_counts.deletedEmployees = 2;
@@ -99,7 +99,7 @@ TEST_F(SummaryTexts, ReportOfAPayroll) {
                                   "TOPRINT  Rosa Albers                  3,200.00         0.00     2,125.50\n"));
     EXPECT_THAT(report, HasSubstr("\n1016     Nadia Clemens                1,374.10       999.66         0.00\n"));
     EXPECT_THAT(report, HasSubstr("Added employee:          Rosa Albers\n"));
-    EXPECT_EQ(texts.GetDetail(), report); // made once
+    EXPECT_EQ(texts.GetDetail(), report); // built once
     EXPECT_EQ(texts.GetSummary(), "6 Paychecks for 9,829.50 (taxes 3,925.87, dir. dep. 4,986.75)...");
 }
 

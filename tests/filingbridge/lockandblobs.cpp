@@ -22,7 +22,7 @@ protected:
     }
 };
 
-TEST_F(FilingBridge, OnlyTheUsersOwnActionTellsOfAHeldLock) {
+TEST_F(FilingBridge, WarnsOfALockInUseOnlyOnRequest) {
     ScriptedDesk desk;
     Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll}, 2);
     VXPLock lock;
@@ -54,13 +54,13 @@ TEST_F(FilingBridge, KeepsBlobsByName) {
     std::uint64_t size = 99;
     EXPECT_EQ(Blobs::GetSize("Cloud_Pref_1", size), 0);
     EXPECT_EQ(size, 0u);
-    std::string room(8, '-');
-    size = room.size();
-    ASSERT_EQ(Blobs::GetData("SvcMsg_Paystub_12", size, room.data()), 0);
-    EXPECT_EQ(room.substr(0, size), bytes);
+    std::string buffer(8, '-');
+    size = buffer.size();
+    ASSERT_EQ(Blobs::GetData("SvcMsg_Paystub_12", size, buffer.data()), 0);
+    EXPECT_EQ(buffer.substr(0, size), bytes);
     size = 1;
-    ASSERT_EQ(Blobs::GetData("SvcMsg_Paystub_3", size, room.data()), 0);
-    EXPECT_EQ(room, std::string("y\0b\xFF----", 8)); // no more than there was room for
+    ASSERT_EQ(Blobs::GetData("SvcMsg_Paystub_3", size, buffer.data()), 0);
+    EXPECT_EQ(buffer, std::string("y\0b\xFF----", 8)); // only as many bytes as the given capacity
 
     DQEWrapper paystubs;
     paystubs.SetSelect(Col::BlobName.Of(RowKind::Blobs));

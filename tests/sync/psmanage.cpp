@@ -82,7 +82,7 @@ public:
                Number("SELECT count(*) FROM pay_item WHERE to_send");
     }
 
-    PlayedService service;
+    FakeService service;
     PSStatusLog status;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     bool good = false;
@@ -100,7 +100,7 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     const std::int64_t paychecks = CountTrans("view = 20 AND onlineState = 1"), marked = Marked();
     ASSERT_GT(paychecks, 0);
     // While the request is under way another user deletes one more.
-    service.spoil = [&](OETestReply&, std::size_t post) {
+    service.tamper = [&](OETestReply&, std::size_t post) {
         EXPECT_EQ(HeldLocks().size(), static_cast<std::size_t>(marked + paychecks));
         if (post == 2) deleted.AppendPaycheck(12);
     };
@@ -128,7 +128,7 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
     EXPECT_EQ(reset, "false");
 
-    service.spoil = nullptr;
+    service.tamper = nullptr;
     EXPECT_EQ(Times(Send(), "<PAYCHK>"), 0);
     EXPECT_TRUE(good);
 }
@@ -153,7 +153,7 @@ TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
     ASSERT_GT(CountTrans("view = 21 AND onlineState = 1"), 0);
     service.dataStatus = "<CODE>2000<SEVERITY>2";
     std::int64_t everSent = 0;
-    service.spoil = [&](OETestReply&, std::size_t post) {
+    service.tamper = [&](OETestReply&, std::size_t post) {
         if (post == 2) everSent = CountTrans("view = 21 AND payrollEverSent = 1");
     };
     EXPECT_NE(Send(), "");
@@ -168,7 +168,7 @@ TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
 // The service may have paid them, or may never have seen them.
 TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
     const std::int64_t paychecks = Waiting();
-    service.spoil = [](OETestReply& reply, std::size_t post) {
+    service.tamper = [](OETestReply& reply, std::size_t post) {
         if (post == 2) reply.body = {"<OFX>"};
     };
     const std::int64_t deposits = Times(Send(), "<DIRDEP>");
@@ -183,7 +183,7 @@ TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
     EXPECT_EQ(deletion(), RESULT_WAS_SENT);
 
     // That the next post is refused says nothing of the first, as long as the service's next ID lies above them.
-    service.spoil = nullptr;
+    service.tamper = nullptr;
     service.dataStatus = "<CODE>2000<SEVERITY>2";
     const std::string again = Send();
     EXPECT_EQ(Times(again, "<PAYCHK>"), paychecks);
@@ -222,7 +222,7 @@ TEST_F(WholeSend, APaymentGivesWayWhenTheServiceHasUsedItsNumber) {
     prefs.SetLocalNextPayrollTxID(300);
     service.nextIds = "<PAYCHKNEXTID>400<PAYROLLTXNEXTID>302<EMPNEXTID>90<PITEMNEXTID>80";
     const std::int64_t late = Number("SELECT min(rec) FROM trans WHERE view = 21 AND rec > " + std::to_string(known));
-    service.spoil = [&](OETestReply&, std::size_t post) { // another user writes one while the update is under way
+    service.tamper = [&](OETestReply&, std::size_t post) { // another user writes one while the update is under way
         if (post == 1) RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 300 WHERE rec = ?", late);
     };
     const std::string sent = Send();
@@ -271,12 +271,12 @@ public:
     // The update, which is the first post, gets its reply. The payroll data, the second, gets none.
     LostPost() {
         NextPaycheckIdIs(firstId);
-        service.spoil = [](OETestReply& reply, std::size_t post) {
+        service.tamper = [](OETestReply& reply, std::size_t post) {
             if (post == 2) reply.body = {"<OFX>"};
         };
         EXPECT_NE(Send(), "");
         EXPECT_EQ(Unanswered(), paychecks);
-        service.spoil = nullptr;
+        service.tamper = nullptr;
         service.token = "22";
     }
     void NextPaycheckIdIs(std::int64_t id) { service.nextIds = "<PAYCHKNEXTID>" + std::to_string(id) + otherIds; }
@@ -351,7 +351,7 @@ TEST_F(LostPost, OnlyPaychecksLockedBeforeTheUpdateAreFreed) {
     const std::int64_t first = Number("SELECT min(rec) FROM trans WHERE onlineState = 1");
     RunSql("UPDATE trans SET payrollEverSent = 0 WHERE rec = ?", first);
     Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(last), .lock = LockKind::Transaction}, -1);
-    service.spoil = [&](OETestReply&, std::size_t) {
+    service.tamper = [&](OETestReply&, std::size_t) {
         EXPECT_EQ(std::ssize(HeldLocks()), paychecks - 2);
         ClearRefusals();
         RunSql("UPDATE trans SET payrollEverSent = 2 WHERE rec = ?", first);
