@@ -124,7 +124,7 @@ bool PayrollStatus::IsEmployeeListEmpty() {
 
 bool PayrollStatus::IsFullPayrollServiceEnabled() {
     const PrefsTag* preferences = PrefGetPrefHandle();
-    if (!preferences || preferences->GetPayrollSetting() == 0) return false;
+    if (!preferences || preferences->GetPayrollSetting() == PayrollOff) return false;
     const ClassicPayrollService* record = CachedClassicServiceRecord();
     return record && record->GetEsServiceKey()[0] != 0;
 }

@@ -167,7 +167,9 @@ bool HcmHelper::IsGuidelinePItemOperationBlocked(Util::TString payItemName) {
 }
 
 bool HcmHelper::IsEmployeeInfoMissing() {
-    constexpr std::int16_t needed[] = {1035, 1037, 1263, 1083, 1028, 0};
+    constexpr std::int16_t needed[] = {
+        CPayrollEmployee::TaxIdField,  CPayrollEmployee::BirthDateField, CPayrollEmployee::HireDateField,
+        CPayrollEmployee::StreetField, CPayrollEmployee::EmailField,     0};
     EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid(); employees.Next(employee))

@@ -32,15 +32,15 @@ std::optional<TaxCategory> CategoryOf(PayItemTypeType type) {
 
 // The item that stands for a tax now, or none.
 CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax) {
-    constexpr std::int16_t companyPaid = 1, employeePaid = 2, either = 3;
     const auto itemType = static_cast<std::int16_t>(type);
     CCPayItem item;
     if (type == OtherTaxItem) {
         item.SetLocality(tax.locality);
         return item.FindLocalityPayItem();
     }
-    if (type == StateWithholdingItem) return item.FindStatePayItem(itemType, state, either);
-    return item.FindStatePayItem(itemType, state, tax.payer == TaxLaw::EmployeePays ? employeePaid : companyPaid);
+    if (type == StateWithholdingItem) return item.FindStatePayItem(itemType, state, CCPayItem::EitherPayer);
+    return item.FindStatePayItem(
+        itemType, state, tax.payer == TaxLaw::EmployeePays ? CCPayItem::EmployeePaid : CCPayItem::CompanyPaid);
 }
 
 // Stores a new item together with its ID. False = the list is in use, which the user is told, or it wasn't written.

@@ -263,7 +263,6 @@ void ShowMUMessageIfNecessary() {
 }
 
 void TurnOnPayrollPrefIfNecessary() {
-    constexpr std::int32_t payrollOn = 2;
     if (MultiUserMode() || !MayLaunchPayroll() || PayrollIsIntegrated()) return;
     PrefsTag* preferences = PrefGetPrefHandle();
     if (!preferences) return;
@@ -271,6 +270,6 @@ void TurnOnPayrollPrefIfNecessary() {
         VXWarnMsgO({HERE}, message::WindowsWillClose);
         PrefCloseAllWindows(1, 0);
     }
-    preferences->SetPayrollSetting(payrollOn);
+    preferences->SetPayrollSetting(PayrollOn);
     if (!VXPayChangePreference(1, nullptr, false)) Log::CheckFailed("VXPayChangePreference(1, NULL, FALSE)");
 }

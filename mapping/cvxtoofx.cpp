@@ -20,8 +20,6 @@ namespace {
 
 using Trans = CCalcPayrollTransaction;
 
-constexpr std::int32_t companyTaxList = 9;
-
 std::vector<CCalcPayItem*> LinesOf(Trans& trans, std::int32_t kind) {
     std::vector<CCalcPayItem*> lines;
     for (std::int32_t n = 0, count = trans.GetNumPayLines(kind); n < count; ++n)
@@ -243,7 +241,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddPayCheckInfo() {
     const bool toPrint = m_pPaycheck->GetToBePrinted();
     write.Text<&OEPayCheckInfo::SetCheckNumber>(toPrint ? "TOPRINT" : m_pPaycheck->GetDocument());
     write.Flag<&OEPayCheckInfo::SetProrate>([&] {
-        CCalcList& taxes = m_pPaycheck->GetCalcList(companyTaxList);
+        CCalcList& taxes = m_pPaycheck->GetCalcList(CPaycheck::companyTaxList);
         const CCalcPayItem* tax = taxes.First();
         while (tax && !tax->expensesByJob) tax = taxes.Next();
         return tax != nullptr;

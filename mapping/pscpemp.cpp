@@ -144,7 +144,7 @@ std::unique_ptr<OEEmployeeFit> VXPayrollEmployeeToOfxEmployeeFit(const CPayrollE
     write.Amount<&OEEmployeeFit::SetOtherIncome>(employee.GetFedOtherIncomeAmount());
     write.Amount<&OEEmployeeFit::SetDeductionAmount>(employee.GetFedDeductionAmount());
     write.Flag<&OEEmployeeFit::SetIsInMultipleJobAtSameTime>(employee.GetFedMultipleJobs());
-    write.Number<&OEEmployeeFit::SetFederalW4FilingYear>(employee.GetFedW4Year() == 2 ? 2 : 1);
+    write.Number<&OEEmployeeFit::SetFederalW4FilingYear>(employee.GetFedW4Year() == W4SecondForm ? 2 : 1);
     write.Amount<&OEEmployeeFit::SetExtraWithhold>(employee.GetFedExtra());
     WriteMiscData(write, employee.GetFederalMisc1(), employee.GetFederalMisc2(), employee.GetFederalMisc3());
     return tax;
@@ -284,7 +284,7 @@ bool AddCustomFields(const CPayrollEmployee& employee, const Writer& write) {
     const auto& definitions = upload.Shared<CCustomFieldDefs>();
     bool any = false;
     for (std::int16_t position = 0; position < CustomNameFields::count; ++position) {
-        const std::int32_t index = definitions.CustomDictIndexInUse(position, 3);
+        const std::int32_t index = definitions.CustomDictIndexInUse(position, CCustomFieldDefs::EmployeeFields);
         if (index < 0) continue;
         const Util::TString label = definitions.GetNameCustomDictLabel(index);
         if (label.IsEmpty()) break;

@@ -60,7 +60,7 @@ std::int32_t MakeVendor(const char* name, const char* street, const char* city) 
 void SetPreferences(const Profile& profile, const Accounts& accounts) {
     PrefsTag& prefs = *PrefGetPrefHandle();
     const auto state = GetStateTypeFromString("NY");
-    prefs.SetPayrollSetting(2);
+    prefs.SetPayrollSetting(PayrollOn);
     prefs.SetCompanyName(profile.name);
     prefs.SetLegalName(profile.legalName);
     prefs.SetEmpID(profile.employerId);
@@ -72,7 +72,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     prefs.SetMailCity("New York");
     prefs.SetMailState(state);
     prefs.SetMailZip("10013");
-    prefs.SetStrtAddrEnabled(1);
+    prefs.SetStrtAddrEnabled(StreetSameAsMailing);
     prefs.SetAddr1(profile.street);
     prefs.SetCity("New York");
     prefs.SetState(state);

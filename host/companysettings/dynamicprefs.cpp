@@ -9,22 +9,24 @@
 #include <limits>
 
 namespace {
+constexpr std::int32_t nameOnServerWidth = 31;
+
 std::int32_t (*countLines)() = nullptr;
 std::int32_t (*countTransactions)() = nullptr;
 
-// A list record as preferences keep it; one that isn't stored counts as none.
+// Returns the number under which preferences refer to a list record, or 0 if the record is not stored.
 std::uint32_t NumberOf(const CAbstractEdListElement& element) {
     return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
 }
 
-// One field of one of the two records. Tests refuse it by its name.
+// Writes one field of either preferences record. Tests can make the write fail by the field's name.
 template <class Record, class Member, class Value>
 bool WriteField(const SingleRecord<Record>& record, const char* name, Member Record::*member, const Value& value) {
     if (IsRefused(StoreOperation::Write, {.table = name})) return false;
     return record.Write([&](Record& r) { r.*member = value; });
 }
 
-// The last number is never given: there would be none to leave for the next one.
+// Returns the counter's value and increments it. The maximum is never issued, because it cannot be incremented.
 template <class Number>
 Number TakeNumber(const char* name, Number PayrollRecord::*counter) {
     Number taken = 0;
@@ -98,7 +100,7 @@ bool CPayrollDynPrefs::SetServiceLiabAccnt(const CAccnt& account, const char* na
     if (IsRefused(StoreOperation::Write, {.table = "ServiceLiabAccnt"})) return false;
     return PayrollPrefs().Write([&](PayrollRecord& record) {
         record.ServiceLiabAccnt = NumberOf(account);
-        record.ServiceLiabAccntNameOnServer = CutToWidth(Util::TextView(nameOnServer), 31);
+        record.ServiceLiabAccntNameOnServer = CutToWidth(Util::TextView(nameOnServer), nameOnServerWidth);
     });
 }
 

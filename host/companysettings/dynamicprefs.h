@@ -1,10 +1,10 @@
 #pragma once
-// Preferences that several users of one company file change at the same time: the counters that give IDs, the state
-// of the payroll service, contacts. Getters read the company file each time; a setter writes its one field at once,
-// inside the host transaction that is open, and returns false when it was not stored.
+// Preferences that several users of one company file change at the same time: the ID counters, the state of the payroll
+// service, contacts. Getters read the company file each time. A setter writes its one field immediately, inside the
+// open host transaction, and returns false if it was not stored.
 //
-// A new ID is the answer of a counter's Inc...(): it takes the number from the file and leaves the next one there, in
-// a transaction of its own, so that no two users get the same. 0 = none could be given, the record stays without ID.
+// A counter's Inc...() returns a new ID. It reads the number from the file and stores the next one, in its own
+// transaction, so that no two users get the same ID. It returns 0 if no ID could be issued; the record then has none.
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 
@@ -20,12 +20,12 @@ struct CoPayAcct {
     char bankName[32] = {};
     char routingNumber[10] = {};
     char accountNumber[26] = {};
-    std::int16_t accountType = 0; // 0 and 1 are known to the service
+    std::int16_t accountType = 0; // the service accepts 0 and 1
     bool operator==(const CoPayAcct&) const = default;
 };
 static_assert(sizeof(CoPayAcct) == 70);
 
-// Whom the payroll service calls.
+// The company's contact person for the payroll service.
 struct AContact {
     char text[42] = {};
     char firstName[26] = {};
@@ -42,7 +42,7 @@ static_assert(sizeof(AContact) == 262);
 
 class CDynamicPrefs {
 public:
-    // Around the setters of IDs. They nest and have no effect of their own.
+    // Callers put these around the setters of IDs. They may be nested and do nothing.
     void OpenForUpdate() {}
     void CloseUpdate() {}
 
@@ -51,7 +51,7 @@ public:
 
     Util::TString GetEmailAddress() const;
     bool SetEmailAddress(Util::TextView text);
-    Util::TString GetPhoneNumber() const; // that of the company preferences
+    Util::TString GetPhoneNumber() const; // the same field as in the company preferences
     bool SetPhoneNumber(Util::TextView text);
     Util::TString GetPsTaxFormContact() const;
     bool SetPsTaxFormContact(Util::TextView text);
@@ -79,12 +79,14 @@ public:
 #undef TEXT
 #undef LINK
 
-    // The service liability account, left not valid when there is none, and its name at the payroll service.
+    // The service liability account and its name at the payroll service. `into` is invalid if no account is set.
     void GetServiceLiabAccnt(CAccnt& into) const;
     bool SetServiceLiabAccnt(const CAccnt& account, const char* nameOnServer); // null clears the name
     Util::TString GetServiceLiabAccntNameOnServer() const;
 
-    // Workers-comp set-up: 1 wizard done, 16 was ever on. Setting adds flags and never takes one away.
+    enum WcSetupFlag : std::uint32_t { WcWizardDone = 1, WcWasEverOn = 16 };
+
+    // The workers-comp setup flags. The setter adds flags and never clears one.
     std::uint32_t GetWcSetupStatus() const;
     bool SetWcSetupStatus(std::uint32_t flags, bool);
 };
@@ -92,7 +94,7 @@ public:
 CDynamicPrefs* GetPDynPrefs();
 CPayrollDynPrefs* GetPPayrollDynPrefs();
 
-// The folder that keeps the transactions says how many there are.
+// Sets the callbacks behind GetTotTargets and GetTotTrans.
 void SetTransactionCounts(std::int32_t (*lines)(), std::int32_t (*transactions)());
 
 #pragma GCC visibility pop

@@ -1,4 +1,4 @@
-// The payroll preferences follow when two accounts or classes are merged.
+// Updates the payroll preferences when two accounts or classes are merged.
 #include "host/companysettings/records.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"

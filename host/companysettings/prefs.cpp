@@ -13,10 +13,12 @@
 #include <stdexcept>
 
 namespace {
+constexpr std::int32_t addressLineWidth = 41;
+
 bool hidden = false;
 
-// What was set in this process and not written yet: the values, and for each field that was set how it gets into
-// the record.
+// The preferences that were set in this process but not written yet: their values, and for each such field a function
+// that copies it into the record.
 class Pending {
 public:
     template <class Member>
@@ -41,7 +43,7 @@ public:
                 else apply(record);
             }
         });
-        // A field that could not be written reads as the file has it, so that its caller notices.
+        // A field that could not be written reverts to the file's value, so that the caller notices.
         if (onlyName) m_fields.erase(onlyName);
         else m_fields.clear();
         return written && !refused;
@@ -53,27 +55,25 @@ private:
     std::map<std::string_view, std::function<void(PrefsRecord&)>> m_fields;
 };
 
-Pending& TheseFields() {
+Pending& Unsaved() {
     static Pending pending;
     return pending;
 }
 
-const bool forgets = [] {
+const bool registered = [] {
     CompanyFile::OnIdle([] {
-        if (!CompanyFile::Active()) TheseFields().Forget();
+        if (!CompanyFile::Active()) Unsaved().Forget();
     });
     return true;
 }();
 } // namespace
 
-#define VALUE(Type, Name)                                                                           \
-    auto PrefsTag::Get##Name() const->Type { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
-    void PrefsTag::Set##Name(Type value) { TheseFields().Set(#Name, &PrefsRecord::Name, value); }
-#define TEXT(Name, Width)                                                                              \
-    Util::TString PrefsTag::Get##Name() const { return TheseFields().Get(#Name, &PrefsRecord::Name); } \
-    void PrefsTag::Set##Name(Util::TextView text) {                                                    \
-        TheseFields().Set(#Name, &PrefsRecord::Name, CutToWidth(text, Width));                         \
-    }
+#define VALUE(Type, Name)                                                                       \
+    auto PrefsTag::Get##Name() const->Type { return Unsaved().Get(#Name, &PrefsRecord::Name); } \
+    void PrefsTag::Set##Name(Type value) { Unsaved().Set(#Name, &PrefsRecord::Name, value); }
+#define TEXT(Name, Width)                                                                          \
+    Util::TString PrefsTag::Get##Name() const { return Unsaved().Get(#Name, &PrefsRecord::Name); } \
+    void PrefsTag::Set##Name(Util::TextView text) { Unsaved().Set(#Name, &PrefsRecord::Name, CutToWidth(text, Width)); }
 #include "host/companysettings/prefsfields.inc"
 #undef VALUE
 #undef TEXT
@@ -84,7 +84,7 @@ void PrefsTag::GetCompanyTaxID(char (&out)[128]) const {
 }
 
 PrefsTag::AddressLines PrefsTag::GetAddressLines() const {
-    const std::vector<AddressLine> stored = TheseFields().Get("AddressLines", &PrefsRecord::AddressLines);
+    const std::vector<AddressLine> stored = Unsaved().Get("AddressLines", &PrefsRecord::AddressLines);
     AddressLines lines;
     for (std::size_t i = 0; i < std::min(stored.size(), lines.size()); ++i) lines[i] = stored[i].text;
     return lines;
@@ -92,18 +92,16 @@ PrefsTag::AddressLines PrefsTag::GetAddressLines() const {
 
 void PrefsTag::SetAddressLines(const AddressLines& lines) {
     std::vector<AddressLine> stored;
-    for (const Util::TString& line : lines) stored.push_back({CutToWidth(line, 41)});
-    TheseFields().Set("AddressLines", &PrefsRecord::AddressLines, stored);
+    for (const Util::TString& line : lines) stored.push_back({CutToWidth(line, addressLineWidth)});
+    Unsaved().Set("AddressLines", &PrefsRecord::AddressLines, stored);
 }
 
 void PrefsTag::CopyFromEmpTemplate(EmpTemplate& into) const {
-    const std::vector<EmpTemplate> stored = TheseFields().Get("Template", &PrefsRecord::Template);
+    const std::vector<EmpTemplate> stored = Unsaved().Get("Template", &PrefsRecord::Template);
     into = stored.empty() ? EmpTemplate() : stored.front();
 }
 
-void PrefsTag::CopyToEmpTemplate(const EmpTemplate& from) {
-    TheseFields().Set("Template", &PrefsRecord::Template, {from});
-}
+void PrefsTag::CopyToEmpTemplate(const EmpTemplate& from) { Unsaved().Set("Template", &PrefsRecord::Template, {from}); }
 
 Util::TString PrefsTag::ReadDBPreferences(Util::TextView name) const {
     Util::TString value;
@@ -127,20 +125,20 @@ PrefsTag* GetPreferences() { return PrefGetPrefHandle(); }
 void HidePreferences(bool hide) { hidden = hide; }
 bool PreferencesAreHidden() { return hidden; }
 
-bool PrefsWriteAll(std::int32_t group) { return group != PrefGroupCompany || TheseFields().Write(); }
+bool PrefsWriteAll(std::int32_t group) { return group != PrefGroupCompany || Unsaved().Write(); }
 
 bool PayrollIsIntegrated() {
     const PrefsTag* preferences = PrefGetPrefHandle();
-    return preferences && preferences->GetPayrollSetting() == 2;
+    return preferences && preferences->GetPayrollSetting() == PayrollOn;
 }
 
 bool VXPayChangePreference(std::int16_t, const void*, bool) {
-    const bool written = TheseFields().Write("PayrollSetting");
+    const bool written = Unsaved().Write("PayrollSetting");
     VXPaySetMenuState();
     return written;
 }
 
-// The desk draws its menus from the preferences whenever it shows them.
+// Does nothing: the desk builds its menus from the preferences whenever it shows them.
 void VXPaySetMenuState() {}
 
 bool IsHomeCurrencyUSD() {

@@ -2,8 +2,8 @@
 // The open company's preferences. One object serves the whole process: it may be fetched before any file is open,
 // and everything in it is empty while none is.
 //
-// Getters read the company file each time, so that another user's change is seen at once. What is set here is known
-// to this process only, until PrefsWriteAll writes the fields that were set, and no others.
+// Getters read the company file each time, so that another user's change is seen immediately. A value that is set is
+// visible only in this process until PrefsWriteAll writes it. Fields that were not set are not written.
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
 #include "host/corekit/tstring.h"
@@ -15,9 +15,23 @@
 
 #pragma GCC visibility push(default)
 
-// What a new employee starts with.
+enum PayrollSettingValue : std::int32_t { PayrollOff = 0, PayrollOn = 2 };
+enum StreetAddressChoice : std::uint8_t { StreetNotChosen = 0, StreetSameAsMailing = 1, StreetSeparate = 2 };
+
+// A pay period is stored as the number of periods per year.
+enum PayFrequency : std::int16_t {
+    PaidYearly = 1,
+    PaidQuarterly = 4,
+    PaidMonthly = 12,
+    PaidSemimonthly = 24,
+    PaidBiweekly = 26,
+    PaidWeekly = 52,
+    PaidDaily = 365,
+};
+
+// The defaults for a new employee.
 struct EmpTemplate {
-    std::int16_t payPeriod = 26; // periods a year
+    std::int16_t payPeriod = PaidBiweekly;
     VxEnumerations::StateType stateLived{};
     VxEnumerations::StateType stateWorked{};
     std::int32_t fedFilingStatus = 0;
@@ -58,7 +72,8 @@ public:
     void CopyFromEmpTemplate(EmpTemplate& into) const;
     void CopyToEmpTemplate(const EmpTemplate& from);
 
-    // Named texts of the company, "" when never written. Writing throws a standard exception when it fails.
+    // Read and write the company's named texts. One that was never written reads as "". A failed write throws a
+    // standard exception.
     Util::TString ReadDBPreferences(Util::TextView name) const;
     void WriteDBPreferences(Util::TextView name, Util::TextView value);
 };
@@ -68,31 +83,31 @@ PrefsTag* GetPreferences();
 
 enum PrefReadTag : std::int32_t {
     PrefGroupCompany = 2, // the fields that were set on PrefsTag
-    PrefGroupOnline = 7,  // written after an exchange; holds nothing that is not stored yet
+    PrefGroupOnline = 7,  // written after an exchange; never has unsaved values
 };
-// False = a field was not stored; it has the file's value again.
+// Returns false if a field was not stored; that field reverts to the file's value.
 bool PrefsWriteAll(std::int32_t group);
 
-// For tests: from now on the functions that give a preferences object answer null, or give it again.
+// For tests: while `hide` is true, the functions that return a preferences object return null.
 void HidePreferences(bool hide);
 bool PreferencesAreHidden();
 
 // --- payroll on and off, currency
 
 bool PayrollIsIntegrated();
-// Stores the payroll setting that its caller has just set, and refreshes the menus. False = not stored.
+// Stores the payroll setting that the caller has just set, and refreshes the menus. Returns false if the write fails.
 bool VXPayChangePreference(std::int16_t on, const void* form, bool directDepositOnly);
 void VXPaySetMenuState();
 bool IsHomeCurrencyUSD();
 
-// Other windows of the application.
+// Check for and close the application's other windows.
 bool AnyWindowsOpenSpecial(std::int32_t);
 bool PrefCloseAllWindows(std::int32_t, std::int32_t);
 
-// The payroll preferences while the user edits them; state 2 = payroll is on.
+// The payroll preferences while the user edits them. The state is a PayrollSettingValue.
 class PayEdit {
 public:
-    explicit PayEdit(std::int32_t state = 0) : m_state(state) {}
+    explicit PayEdit(std::int32_t state = PayrollOff) : m_state(state) {}
     std::int32_t GetPayrollState() const { return m_state; }
     void SetPayrollState(std::int32_t state) { m_state = state; }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The two records behind the preferences objects. A company has one of each.
+// The two records in which the preferences are stored. A company has one of each.
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/singlerecord.h"

@@ -20,6 +20,8 @@
 #include <vector>
 
 namespace {
+constexpr std::size_t keySize = 32; // bytes
+
 struct SealedText {
     std::string bytes; // "" = no text
 };
@@ -47,27 +49,27 @@ std::string KeyFile() {
     return ReadSetting(settings, "SignIns", "KeyFile").value_or(AppFolder() + "SignIns.key");
 }
 
-// Appears whole or not at all, since another process may be making it too; the first one stays.
-void MakeKeyFile(const std::filesystem::path& path) {
+// Creates the key file atomically, because another process may be creating it too. The first one wins.
+void CreateKeyFile(const std::filesystem::path& path) {
     const std::string fresh = path.string() + "." + std::to_string(getpid());
     const int file = open(fresh.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
     if (file < 0) return;
-    const std::string key = RandomBytes(32);
+    const std::string key = RandomBytes(keySize);
     const bool written = write(file, key.data(), key.size()) == static_cast<ssize_t>(key.size()) && fsync(file) == 0;
     close(file);
-    std::error_code thereAlready;
-    if (written) std::filesystem::create_hard_link(fresh, path, thereAlready);
+    std::error_code alreadyExists;
+    if (written) std::filesystem::create_hard_link(fresh, path, alreadyExists);
     unlink(fresh.c_str());
 }
 
-// "" when there is none and none can be made.
-std::string FileKey(bool make) {
+// Returns the key, creating its file first if `create` is set. Returns "" if there is no key.
+std::string FileKey(bool create) {
     const std::string path = KeyFile();
-    if (make && !IsFile(path.c_str())) MakeKeyFile(NativePath(path.c_str()));
+    if (create && !IsFile(path.c_str())) CreateKeyFile(NativePath(path.c_str()));
     return ReadWholeFile(path.c_str()).value_or("");
 }
 
-// Each text has a key of its own, so that a sealed one is good only in its place.
+// Each text has its own key, so that an encrypted text cannot be decrypted in another field or sign-in.
 std::string TextKey(const std::string& fileKey, const std::string& signIn, std::size_t index) {
     return fileKey + std::to_string(index) + signIn;
 }
@@ -88,7 +90,7 @@ bool SealTexts(const IEFPAgencyCredentialsAdapter& credentials, SignInRecord& re
     return true;
 }
 
-// Runs on the company file; negative when there is none or it cannot be read.
+// Runs `work` on the company file. Returns a negative value if no file is open or the work fails.
 template <class Work>
 std::int32_t Attempt(Work work) {
     try {

@@ -1,6 +1,6 @@
 #pragma once
-// The sign-ins that the company keeps for agencies which take payments and filings, one set for each submit method.
-// They lie sealed in the company file; the key lies outside it, in a file that only its owner can read.
+// The company's sign-ins at agencies that accept payments and filings, one set for each submit method. They are stored
+// encrypted in the company file. The key is in a separate file that only its owner can read.
 #include "host/corekit/tstring.h"
 
 #include <array>
@@ -13,9 +13,11 @@ struct IEFPAgencyCredentialsAdapter {
     std::array<Util::TString, 10> text;
 };
 
-// Negative = failure. A missing set leaves both as they are; a text that cannot be unsealed is empty.
+// These functions return a negative value on failure. If the set is missing, GetCredentials leaves both outputs
+// unchanged. A text that cannot be decrypted is returned empty.
 std::int32_t GetCredentials(IEFPAgencyCredentialsAdapter& credentials, bool& remember, Util::TextView key);
-// An empty text keeps the stored one, because only changed texts arrive. What is not to be remembered is dropped.
+// An empty text keeps the stored one, because callers pass only changed texts. Without `remember` all texts are
+// deleted.
 std::int32_t SaveCredentials(const IEFPAgencyCredentialsAdapter& credentials, bool remember, Util::TextView key);
 std::int32_t DeleteCredentials(Util::TextView key);
 

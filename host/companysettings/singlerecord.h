@@ -14,7 +14,7 @@ public:
 
     explicit SingleRecord(const RecordTable<T>& table) : m_table(table) {}
 
-    // A record that was never written, or no open file, reads as a new one.
+    // Returns the member's default if the record was never written or no file is open.
     template <class Member>
     Member Read(Member T::*member) const {
         Member value{};
@@ -22,7 +22,7 @@ public:
         return value;
     }
 
-    // `change` sets members of the record; the file gets those that differ. False = nothing was written.
+    // `change` sets members of the record, and those that differ are written. Returns false if the write fails.
     template <class Change>
     bool Write(Change change) const {
         if (!CompanyFile::Active()) return false;

@@ -21,7 +21,7 @@ CUser FindUser(const std::string& name) {
     return {};
 }
 
-// Whoever makes a company file owns it.
+// The user who creates a company file owns it.
 const bool known = [] {
     Users();
     CompanyFile::OnCreate([] { StoreUser({.name = CompanyFile::Active()->User(), .owner = true, .admin = true}); });

@@ -1,5 +1,5 @@
 #pragma once
-// The users of the company file, and which of them works in this process: the one who opened the file.
+// The users of the company file. The current user is the one who opened the file in this process.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -13,7 +13,7 @@ struct UserRecord {
     bool owner = false;
     bool admin = false;
     bool accountant = false;
-    bool hasPassword = false; // the application's sign-in knows it, not the company file
+    bool hasPassword = false; // the password is kept by the application, not in the company file
 };
 
 class CUser {
@@ -40,7 +40,7 @@ bool UserHasAPassword();
 bool CurrentUserIsOwner();
 bool CurrentUserIsAdminUser();
 
-// Every user of the file, in the order of their IDs: for (CUserIterator i; i.Next();) i.GetUser()...
+// Iterates over the file's users in ID order: for (CUserIterator i; i.Next();) i.GetUser()...
 class CUserIterator {
 public:
     bool Next();
@@ -51,10 +51,10 @@ private:
     CUser m_user;
 };
 
-// Has the current user sign in again, when there is a password. Negative = refused.
+// Asks the current user to sign in again if the user has a password. Returns a negative value if the sign-in fails.
 std::int32_t AuthenticateCurrentUser();
 
-// Adds a user, or changes the one of that name; the ID, 0 = not stored.
+// Adds a user, or updates the one with that name. Returns the ID, or 0 on failure.
 std::uint32_t StoreUser(const UserRecord& user);
 
 #pragma GCC visibility pop

@@ -3,15 +3,15 @@
 #include "host/small/statereset.h"
 
 namespace {
-TXNConfirmUI::Asker theAsker = nullptr;
+TXNConfirmUI::Asker currentAsker = nullptr;
 }
 
 std::int32_t TXNConfirm::ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType) { return 0; }
 
 std::int32_t TXNConfirmUI::ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType kind) {
-    return theAsker && theAsker(kind) == 0 ? 1 : 0;
+    return currentAsker && currentAsker(kind) == 0 ? 1 : 0;
 }
 
-void TXNConfirmUI::SetAsker(Asker asker) { theAsker = asker; }
+void TXNConfirmUI::SetAsker(Asker asker) { currentAsker = asker; }
 
-const StateReset stateReset([] { theAsker = nullptr; });
+const StateReset stateReset([] { currentAsker = nullptr; });

@@ -1,6 +1,6 @@
 #pragma once
-// The questions that a change to a transaction may raise. The plain one asks nobody and allows nothing; the one for
-// a window asks the user through the program.
+// Confirmations that a change to a transaction may need. TXNConfirm refuses without asking; TXNConfirmUI asks the user
+// through a callback that the program sets.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
@@ -16,13 +16,13 @@ public:
     TXNConfirm() = default;
     virtual ~TXNConfirm() = default;
 
-    // 1 = the user overrides the restriction on a paycheck's date.
+    // Returns 1 if the user overrides the restriction on a paycheck's date.
     virtual std::int32_t ConfirmPayChkDateChange(_BOTXNConfirmPayChkDateChangeType kind);
 };
 
 class TXNConfirmUI : public TXNConfirm {
 public:
-    // The program's own question: 0 = overridden, any other code = not.
+    // The callback that asks the user. It returns 0 if the user overrides the restriction.
     using Asker = std::int32_t (*)(_BOTXNConfirmPayChkDateChangeType kind);
 
     explicit TXNConfirmUI(std::int32_t formWindow = 0) : m_formWindow(formWindow) {}

@@ -8,7 +8,7 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
 }
 
 template <class Element>
-void Stand(Element& element, std::uint32_t record) {
+void LoadIfDifferent(Element& element, std::uint32_t record) {
     if (NumberOf(element) != record) element = Element(static_cast<std::int32_t>(record));
 }
 
@@ -44,7 +44,7 @@ LineRecord LineOf(const CCalcPayItem& item) {
     return line;
 }
 
-// An item that could not be read has the number, but the fields of a new one.
+// An item that could not be read keeps its record number but has the fields of a new one.
 bool IsRead(const CPayItem& item) { return item.IsValid() || item.Fields().deleted; }
 
 bool IsCompanyPaid(const CPayItem& item) {
@@ -57,17 +57,17 @@ std::vector<LineRecord> BookItem(const CCalcPayItem& item) {
         throw StoreError(StoreError::Kind::Failed, "A payroll item cannot be read from the company file. Try again; if "
                                                    "it fails again, restore a backup copy.");
     }
-    const PayItemRecord& set = item.Fields();
+    const PayItemRecord& setup = item.Fields();
     LineRecord line = LineOf(item);
     if (!IsCompanyPaid(item)) {
-        line.account = IsUsable(set.liabilityAccount) ? set.liabilityAccount : set.expenseAccount;
+        line.account = IsUsable(setup.liabilityAccount) ? setup.liabilityAccount : setup.expenseAccount;
         return {line};
     }
     LineRecord minor = line;
     line.major = 1;
-    line.account = set.expenseAccount;
+    line.account = setup.expenseAccount;
     minor.minor = 1;
-    minor.account = set.liabilityAccount;
+    minor.account = setup.liabilityAccount;
     minor.amount = -line.amount;
     return {line, minor};
 }
@@ -89,11 +89,11 @@ void ReadItem(const LineRecord& line, CCalcPayItem& item) {
     item.quantity = line.quantity;
     item.hours = line.hours;
     item.rate = line.rate;
-    Stand(item.payClass, line.payClass);
+    LoadIfDifferent(item.payClass, line.payClass);
     item.memo = line.memo;
-    Stand(item.customerJob, line.customerJob);
-    Stand(item.serviceItem, line.serviceItem);
-    Stand(item.workersCompCode, line.workersCompCode);
+    LoadIfDifferent(item.customerJob, line.customerJob);
+    LoadIfDifferent(item.serviceItem, line.serviceItem);
+    LoadIfDifferent(item.workersCompCode, line.workersCompCode);
     item.expensesByJob = line.expensesByJob;
     item.ytdBefore = line.ytdBefore;
     item.ddAccountName = line.ddAccountName;

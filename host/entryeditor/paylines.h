@@ -1,6 +1,7 @@
 #pragma once
-// How a pay-item line stands in the transaction's lines. What the company pays is a pair: the major line on the item's
-// expense account and the minor one on its liability account with the negative amount. Everything else is one line.
+// Converts between pay-item lines and a transaction's lines. A company-paid item is a pair: the major line on the
+// item's expense account, and the minor line with the negated amount on its liability account. Every other item is one
+// line.
 #include "host/journalengine/transtag.h"
 
 #include <vector>
@@ -11,20 +12,20 @@ class CCalcPayItem;
 class CPayItem;
 
 bool IsRead(const CPayItem& item);
-// A company contribution or a company-paid tax.
+// Whether the item is a company contribution or a company-paid tax.
 bool IsCompanyPaid(const CPayItem& item);
 
-// What the item's line says, without where it is booked.
+// Returns the item's values as a line, without an account.
 LineRecord LineOf(const CCalcPayItem& item);
-// The one or two lines that the item is booked on; an empty one without a payroll item. Throws StoreError when item or
-// account cannot be read: what is booked depends on them.
+// Returns the one or two lines on which the item is booked, or one empty line if it has no payroll item. Throws
+// StoreError if the item or its account cannot be read, because the booking depends on them.
 std::vector<LineRecord> BookItem(const CCalcPayItem& item);
 void AddItemTargets(TransTag& trans, const CCalcPayItem& item);
 
-// The other way: what a line (of a pair the major one) says about its item.
+// The reverse of LineOf: fills the item from a line. For a pair, pass the major line.
 void ReadItem(const LineRecord& line, CCalcPayItem& item);
 
-// Minus the sum of all lines but the transaction's own.
+// Returns the negated sum of all lines except line 0.
 BalType BalancingAmount(const TransTag& trans);
 
 #pragma GCC visibility pop

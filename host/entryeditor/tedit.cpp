@@ -24,7 +24,7 @@ bool TEditTag::Fill(std::uint32_t trans) {
     m_trans = m_stored = found;
     m_hasStored = true;
     m_type = existingTrans;
-    return !locked || Lock(); // a lock that was taken before now means this one
+    return !locked || Lock(); // a lock that was taken before the fill now applies to this transaction
 }
 
 bool TEditTag::Lock(LockReturnInfoType* info) {
@@ -55,7 +55,8 @@ bool TEditTag::Reread() {
     if (!TransTag::ReadTrans(GetRecNum(), &fresh) || fresh.GetNumTargets() < 0) return false;
     MergeTrans(m_stored, *GetTrans(), fresh);
     if (RollbackActions::AreNeeded() && fresh.GetMaster()->GetModTime() != m_stored.GetMaster()->GetModTime()) {
-        // What others in this process stored may be rolled back, and must not pass for a change of this buffer then.
+        // Changes that other objects in this process stored may be rolled back. They must not then be mistaken for
+        // changes of this buffer.
         RestoreOnRollback();
         m_onRollback.Add([this, before = m_stored] { MergeTrans(m_stored, m_trans, before); });
     }
@@ -64,7 +65,7 @@ bool TEditTag::Reread() {
     return true;
 }
 
-// The stored record is about to be replaced.
+// Call this before m_stored is replaced.
 void TEditTag::RestoreOnRollback() {
     m_onRollback.Add([this, before = m_stored, hadStored = m_hasStored, type = m_type] {
         m_stored = before;

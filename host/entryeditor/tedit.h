@@ -1,6 +1,6 @@
 #pragma once
-// An edit buffer: a transaction while it is changed, beside what the company file held before. Freeing it frees every
-// lock that it holds; what was not stored is then gone.
+// An edit buffer: a transaction that is being changed, together with its stored version. Freeing the buffer releases
+// all its locks and discards unsaved changes.
 #include "host/journalengine/transtag.h"
 
 #include <cstdint>
@@ -26,31 +26,33 @@ public:
     void SetView(TViewType view) { m_trans.GetMaster()->Fields().view = view; }
     std::uint32_t GetRecNum() const { return m_trans.GetMaster()->GetRecNum(); }
 
-    // The current record, with all that was changed so far; both stay valid until the buffer is freed.
+    // Returns the current record with all changes so far. This pointer and that of GetStoredTrans stay valid until the
+    // buffer is freed.
     TransTag* GetTrans();
-    // As the file held it before this change, only to be read; null when new.
+    // Returns the stored version from before this change, for reading only; null for a new transaction.
     TransTag* GetStoredTrans() { return m_hasStored ? &m_stored : nullptr; }
     const TransTag* GetStoredTrans() const { return m_hasStored ? &m_stored : nullptr; }
 
-    // The current record as it stands, without bringing in what is kept beside it.
+    // Returns the current record without calling the OnRead callback.
     TransTag& Current() { return m_trans; }
 
-    // What transaction objects and the calls below do on it.
-    bool Fill(std::uint32_t trans); // false when there is none
-    // Takes the transaction's lock and reads the stored record again under it; what was changed here stays changed.
-    // A new transaction always gets it. False: held elsewhere, or gone.
+    // The following operations are used by transaction objects and by the functions below.
+    bool Fill(std::uint32_t trans); // returns false if there is no such transaction
+    // Takes the transaction's lock and reads the stored record again, keeping the unsaved changes. Always succeeds for
+    // a new transaction. Returns false if another process holds the lock or the transaction was deleted.
     bool Lock(LockReturnInfoType* info = nullptr);
     bool IsLocked() const { return m_locked; }
-    // Brings in what was stored since, as others in this process may hold the lock too. False: the transaction is gone.
+    // Merges in what was stored since the last read, because other objects in this process may share the lock. Returns
+    // false if the transaction was deleted.
     bool Refresh();
     void Unlock();
-    // Writes what was changed in the current record; without a lock it takes and frees one. False: nothing was written.
-    // After a rollback the changes are still to be written, and a new transaction is new again.
+    // Writes the changes, taking the lock temporarily if it is not held. Returns false if nothing was written. After a
+    // rollback the changes are unsaved again, and a new transaction is new again.
     bool Store();
     bool Remove();
     bool LockInternal(LockReturnInfoType* info = nullptr);
     void UnlockInternal();
-    // Whoever keeps changes beside the current record brings them into it when it is asked for.
+    // Sets a callback that GetTrans runs first, so that an owner can apply its pending changes to the current record.
     void OnRead(std::function<void()> call) { m_onRead = std::move(call); }
 
 private:
@@ -67,7 +69,7 @@ private:
     RollbackActions m_onRollback;
 };
 
-// A buffer with an empty line 0; null possible.
+// Returns a buffer with an empty line 0; may return null.
 TEditTag* AllocTEdit(std::int32_t feature = 1);
 void FreeTEdit(TEditTag* edit);
 struct FreeTEditCall {
@@ -75,10 +77,11 @@ struct FreeTEditCall {
 };
 using TEditHolder = std::unique_ptr<TEditTag, FreeTEditCall>;
 
-// Edit type 1 reads the transaction, false for a missing one; 0 with record 0 leaves the buffer empty.
+// With existingTrans it reads the transaction and returns false if that is missing. With newTrans and record 0 it
+// leaves the buffer empty.
 bool FillTEditBuffer(std::uint32_t trans, TEditTag* edit, std::int32_t editType, std::int32_t option = 0,
                      const CAccnt* account = nullptr, TViewType view = TVIEW_NONE, std::int32_t unused = 0);
-// Before or after the fill. False when held elsewhere.
+// May be called before or after the fill. Returns false if another process holds the lock.
 bool LockTEditForEditing(TEditTag* edit, const void* form = nullptr);
 
 struct TEditObjIDsTag {
@@ -89,11 +92,11 @@ std::int32_t PostValidateTrans(TEditTag* edit, TEditObjIDsTag& context);
 bool TEditGetInternalLocks(TEditTag* edit, std::int32_t option = 0);
 void TEditReleaseInternalLocks(TEditTag* edit);
 
-// Adds the item's line or pair. The item's wage base and taxable wages are what changes of them. `tax` is positive
-// for "more tax", whoever pays it.
+// Adds the item's line or pair. The item's wage base and taxable wages are the amounts by which these change. A
+// positive `tax` means more tax, whether the employee or the company pays it.
 bool AddTargetForLiabAdjust(TEditTag* edit, const CCalcPayItem& item, const BalType& tax, DateType32 date,
                             const char* memo, bool wageBaseOnly, LiabAdjustTypeType type);
-// Fills line 0, its amount is minus the others; gives every line the employee and the type.
+// Fills line 0 with the amount that balances the other lines, and sets the employee and the type on every line.
 bool FinishTransForLiabAdjust(TEditTag* edit, const CAccnt& account, LiabAdjustTypeType type, DateType32 date,
                               DateType32 thru, const CName& employee);
 

@@ -15,8 +15,8 @@ TargType* FindLine(TransTag& trans, std::uint32_t number) {
     return nullptr;
 }
 
-// Marks for the payroll service are set on thousands of transactions at a time. Nothing follows from them, so the
-// lines need not be read.
+// Payroll service marks are set on thousands of transactions at a time. No other data depends on them, so the lines
+// need not be read.
 bool OnlyMarksDiffer(const TransRecord& before, TransRecord now) {
     now.payrollServiceID = before.payrollServiceID;
     now.onService = before.onService;
@@ -25,7 +25,7 @@ bool OnlyMarksDiffer(const TransRecord& before, TransRecord now) {
     return TransTable().Equal(before, now);
 }
 
-// A line with its header, as it is changed and as it was read.
+// A line and its header, with both the changed values and the values as they were read.
 class LineChange {
 public:
     bool Read(std::uint32_t number, TViewType view) {

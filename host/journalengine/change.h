@@ -1,5 +1,5 @@
 #pragma once
-// Changing fields of one stored line, or of its header, under the transaction's lock.
+// Changes fields of one stored line, or of its header, under the transaction's lock.
 #include "host/journalengine/transtag.h"
 
 #include <cstdint>
@@ -15,20 +15,20 @@ public:
     class TargChangeUnit {
     public:
         virtual ~TargChangeUnit() = default;
-        virtual bool Execute(TargType* line) = 0; // false: nothing is stored
+        virtual bool Execute(TargType* line) = 0; // if it returns false, nothing is stored
     };
 
     explicit CTargChange(std::int32_t notificationMode = 0);
-    ~CTargChange(); // what was not ended is not stored
+    ~CTargChange(); // discards a change that was not ended
     CTargChange(const CTargChange&) = delete;
     CTargChange& operator=(const CTargChange&) = delete;
 
-    // Null when the line is missing or its transaction locked elsewhere.
+    // Returns null if the line is missing or another process has locked its transaction.
     TargType* StartExclusiveMode(std::uint32_t line, TViewType view = TVIEW_NONE);
-    // Stores the line and frees the lock.
+    // Stores the line and releases the lock.
     bool EndWithoutRippleOnAccnts();
 
-    // 0 = done and stored.
+    // Returns 0 if the change was made and stored.
     static std::int32_t ExecuteChangeUnit(TargLock* held, std::unique_ptr<TargChangeUnit> unit);
 
 private:

@@ -7,8 +7,9 @@
 
 namespace {
 constexpr std::uint32_t accountNumberTooLong = 274;
+constexpr std::size_t digitsShown = 4;
 
-std::vector<ProblemCheckpoint::Finding>& TheFindings() {
+std::vector<ProblemCheckpoint::Finding>& AllFindings() {
     static std::vector<ProblemCheckpoint::Finding> findings;
     return findings;
 }
@@ -26,7 +27,7 @@ void ProblemCheckpoint::Record(const CAbstractEdListElement& record) {
     finding.kind = Kind::Record;
     finding.list = record.GetListType();
     finding.record = static_cast<std::uint32_t>(record.GetRecNum());
-    TheFindings().push_back(std::move(finding));
+    AllFindings().push_back(std::move(finding));
 }
 
 void ProblemCheckpoint::ProblemFixed(std::int32_t value, std::nullptr_t) {
@@ -39,7 +40,7 @@ void ProblemCheckpoint::AddText(Kind kind, std::string text) {
     Finding finding = m_place;
     finding.kind = kind;
     finding.text = std::move(text);
-    TheFindings().push_back(std::move(finding));
+    AllFindings().push_back(std::move(finding));
 }
 
 void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector<std::string> values) {
@@ -47,14 +48,14 @@ void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector
     finding.kind = kind;
     finding.number = number;
     finding.values = std::move(values);
-    if (number == accountNumberTooLong) { // findings are shown and kept: no whole account numbers in them
-        for (std::string& value : finding.values) value.erase(0, value.size() - std::min<std::size_t>(value.size(), 4));
+    if (number == accountNumberTooLong) { // findings are shown and kept, so account numbers are masked
+        for (std::string& value : finding.values) value.erase(0, value.size() - std::min(value.size(), digitsShown));
     }
-    TheFindings().push_back(std::move(finding));
+    AllFindings().push_back(std::move(finding));
 }
 
-const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() { return TheFindings(); }
+const std::vector<ProblemCheckpoint::Finding>& ProblemCheckpoint::Findings() { return AllFindings(); }
 
-void ProblemCheckpoint::ClearFindings() { TheFindings().clear(); }
+void ProblemCheckpoint::ClearFindings() { AllFindings().clear(); }
 
 const StateReset stateReset(ProblemCheckpoint::ClearFindings);

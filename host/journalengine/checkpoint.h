@@ -1,6 +1,6 @@
 #pragma once
-// A finding of a data verification: information, a problem, and whether it could be mended. One object is made for
-// each finding, with the place in the source that found it.
+// Records a finding of a data verification: information, a problem, or whether a problem was fixed. One object is
+// created for each finding, with the source location that found it.
 #include "host/corekit/format.h"
 
 #include <cstddef>
@@ -38,7 +38,7 @@ public:
     void LogProblem(const char* format, const Values&... values) {
         AddText(Kind::Problem, Util::FormatText(format, values...));
     }
-    // Known problems by number. Of an account number only the last four digits are kept.
+    // Logs a known problem by its number. Only the last four digits of an account number are kept.
     template <class... Values>
     void LogProblem(std::uint32_t number, const Values&... values) {
         AddNumbered(Kind::Problem, number, {Value(values)...});

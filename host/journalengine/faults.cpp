@@ -11,7 +11,7 @@ std::vector<std::pair<std::string, std::int32_t>>& Refusals() {
     return refusals;
 }
 
-std::int32_t theOpenBuffers = 0;
+std::int32_t openBuffers = 0;
 } // namespace
 
 void RefuseNext(const std::string& operation, std::int32_t result) { Refusals().emplace_back(operation, result); }
@@ -29,8 +29,8 @@ std::int32_t TakeRefusal(std::string_view operation) {
     return 0;
 }
 
-std::int32_t OpenBuffers() { return theOpenBuffers; }
+std::int32_t OpenBuffers() { return openBuffers; }
 
-void CountBuffer(std::int32_t change) { theOpenBuffers += change; }
+void CountBuffer(std::int32_t change) { openBuffers += change; }
 
 const StateReset stateReset(ClearRefusedNext);

@@ -1,5 +1,6 @@
 #pragma once
-// For tests: operations on transactions that the company file's own refusals don't reach, and what is still open.
+// For tests: makes transaction operations fail that the company file's own refusals don't cover, and counts open
+// buffers.
 #include "host/windows/results.h"
 
 #include <cstdint>
@@ -8,14 +9,15 @@
 
 #pragma GCC visibility push(default)
 
-// The next call of that operation fails with that result, or makes nothing: "NewTrans", "AllocTEdit", "GetTCrit",
-// "PreValidateTrans", "TEditGetInternalLocks", "FinishTransForLiabAdjust", "NewPayLine", "AddLine", or a setter.
+// Makes the next call of that operation fail with that result or return null. Operations: "NewTrans", "AllocTEdit",
+// "GetTCrit", "CreateTxList", "PreValidateTrans", "TEditGetInternalLocks", "FinishTransForLiabAdjust", "NewPayLine",
+// "AddLine", or the name of a setter.
 void RefuseNext(const std::string& operation, std::int32_t result = E_FAIL);
 void ClearRefusedNext();
-// For the owners of operations: 0 = go on, else the result. Counts as used.
+// Called by the operations: consumes a pending refusal and returns its result, or returns 0 if there is none.
 std::int32_t TakeRefusal(std::string_view operation);
 
-// Buffers, criteria, lists and transaction objects that were made and not yet freed.
+// Returns the number of buffers, criteria, lists and transaction objects that were created and not yet freed.
 std::int32_t OpenBuffers();
 void CountBuffer(std::int32_t change);
 

@@ -1,5 +1,5 @@
 #pragma once
-// Lists of transaction lines by criteria, walked through a callback.
+// Lists of the transaction lines that match criteria, iterated through a callback.
 #include "host/journalengine/transtag.h"
 
 #include <cstdint>
@@ -14,14 +14,14 @@ struct TCritType {
     enum : std::uint32_t { ownLinesOnly = 0x8 };
     enum : std::int32_t { byRecord = 0, byPayrollServiceID = 9 };
 
-    DateType32 dateFrom, dateTo; // zero = open
+    DateType32 dateFrom, dateTo; // zero = no limit
     std::int32_t kind = allKinds;
     std::set<TViewType> views;
     std::uint32_t flags = 0;
     std::int32_t sortCode = byRecord;
 };
 
-TCritType* GetTCrit(); // null possible
+TCritType* GetTCrit(); // may return null
 void DefaultTCrit(TCritType* criteria);
 void FreeTCrit(TCritType* criteria);
 struct FreeTCritCall {
@@ -32,7 +32,7 @@ using TCritHolder = std::unique_ptr<TCritType, FreeTCritCall>;
 TCritType TCritEditNew();
 void EditToCrit(const TCritType& from, TCritType* to);
 
-// The date of the latest transaction; false when there is none.
+// Gets the date of the latest transaction; returns false if there is none.
 bool GetLatestTransDate(DateType32& date);
 
 using TxListProc = void (*)(TxList* list, std::int32_t message);
@@ -44,18 +44,18 @@ struct TxList {
 
     std::int32_t count = 0; // of lines
     void* refValue = nullptr;
-    std::uint32_t flags = 0; // the callback sets `stop` to end the walk
+    std::uint32_t flags = 0; // the callback sets `stop` to end the iteration
 
-    // Behind the list
+    // Internal state
     TxListProc proc = nullptr;
     std::vector<std::uint32_t> lines;
     std::size_t current = 0;
     std::unique_ptr<TargType> line; // read on demand
 };
 
-// Without a callback the lines are only counted. Null = could not be made.
+// Without a callback the lines are only counted. Returns null on failure.
 TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListProc proc, void* ref);
-bool TxListRead(TxList* list);          // hands every line to the callback
+bool TxListRead(TxList* list);          // calls the callback for every line
 bool TxListTargReadNeeds(TxList* list); // reads the current line
 void CloseTxList(TxList* list);
 struct CloseTxListCall {

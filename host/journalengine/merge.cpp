@@ -1,4 +1,4 @@
-// Transactions follow when two list records are merged.
+// Updates the transactions when two list records are merged.
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/locks.h"
 #include "host/journalengine/store.h"
@@ -19,7 +19,8 @@ constexpr Reference references[] = {
     {payItemList, "payItem"}, {classList, "payClass"}, {itemList, "serviceItem"}, {workersCompList, "workersCompCode"},
 };
 
-// False = another user has one of the transactions. The locks last until the merge's host transaction has ended.
+// Returns false if another user has locked one of the transactions. The locks are held until the merge's host
+// transaction ends.
 bool LockTransactions(const std::string& column, std::uint32_t record) {
     Statement transactions("SELECT DISTINCT trans FROM line WHERE " + column + " = ? ORDER BY trans");
     for (transactions.Bind(1, record); transactions.Step();) {
@@ -28,7 +29,7 @@ bool LockTransactions(const std::string& column, std::uint32_t record) {
     return true;
 }
 
-// Whoever has such a transaction in memory sees by its time that it must be read again.
+// Also advances the modification times, so that copies of these transactions in memory are recognised as stale.
 bool Move(const std::string& column, std::uint32_t from, std::uint32_t into) {
     if (!LockTransactions(column, from)) return false;
     RunSql(

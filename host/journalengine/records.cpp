@@ -48,7 +48,7 @@ RowSource TransactionRows() {
     return rows;
 }
 
-// Line numbers begin far above transaction numbers: one taken for the other then finds nothing instead of a stranger.
+// Line numbers start far above transaction numbers, so that mixing them up finds nothing rather than a wrong record.
 void StartLineNumbers() {
     constexpr std::uint32_t before = 1'000'000;
     if (LineTable().Insert({}, before) == before) LineTable().Delete(before);

@@ -1,6 +1,6 @@
 #pragma once
-// What the company file keeps of a transaction: one header row and its lines. Every other view of a transaction
-// (stored lines, edit buffers, transaction objects, queries) shows these two structs.
+// A transaction as it is stored: one header row and its lines. Every other representation of a transaction (stored
+// lines, edit buffers, transaction objects, queries) is built on these two structs.
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
 #include "host/hostbase/storeddate.h"
@@ -12,13 +12,22 @@
 
 #pragma GCC visibility push(default)
 
+// The status of a vendor payment by direct deposit.
+enum VendorDepositStatus : std::int32_t {
+    VendorDepositToSend = 0,
+    VendorDepositSent = 1,
+    VendorDepositCountedOnly = 2,
+    VendorDepositVoidToSend = 3,
+    VendorDepositFeeCheck = 4,
+};
+
 struct TransRecord {
     TViewType view = TVIEW_NONE;
     std::int32_t recordKind = 0;
     DateType32 date;
     DateType32 payPeriodBegin, payPeriodEnd;
     DateType32 thruDate;
-    DateType32 payrollDate;      // the date that decides the period; worked out when the header is stored
+    DateType32 payrollDate;      // the date that decides the period; computed when the header is stored
     std::uint32_t payee = 0;     // line 0's name, kept here too so that it can be searched
     std::uint32_t timeStamp = 0; // creation, host seconds
     std::uint32_t modTime = 0;
@@ -36,7 +45,7 @@ struct TransRecord {
     bool accountNotFound = false;
 
     bool vendorDirectDeposit = false;
-    std::int32_t directDepositStatus = 0;
+    std::int32_t directDepositStatus = VendorDepositToSend;
     std::string directDepositGuid;
     std::int32_t bankAccountId = 0;
 
@@ -52,7 +61,7 @@ struct LineRecord {
     std::uint32_t trans = 0;
     std::int32_t position = 0; // 0 = the transaction's own line
     std::uint32_t name = 0;
-    std::uint32_t employee = 0; // worked out when stored: the name when it is an employee, else line 0's
+    std::uint32_t employee = 0; // computed when stored: the name if it is an employee, else line 0's
     std::uint32_t account = 0;
     std::uint32_t payItem = 0;
     std::uint8_t major = 0, minor = 0;
@@ -79,7 +88,8 @@ struct LineRecord {
 const RecordTable<TransRecord>& TransTable();
 const RecordTable<LineRecord>& LineTable();
 
-// The date by which a transaction counts: the through date for views that have one and when it is set, else its date.
+// Returns the date that decides a transaction's period: the through date if the view has one and it is set, otherwise
+// the transaction date.
 DateType32 PayrollDateOf(const TransRecord& record);
 
 #pragma GCC visibility pop

@@ -1,4 +1,4 @@
-// Writing transactions. All changes of header and line rows pass through here.
+// Writes transactions. All changes to header and line rows pass through this file.
 #include "host/journalengine/store.h"
 
 #include "host/hostbase/clocktime.h"
@@ -13,40 +13,41 @@
 #include <set>
 
 namespace {
-LastCheckCall& TheLastCheckCall() {
+LastCheckCall& LastCheckCallback() {
     static LastCheckCall call;
     return call;
 }
 
-PayYearCall& ThePayYearCall() {
+PayYearCall& PayYearCallback() {
     static PayYearCall call;
     return call;
 }
 
-// What later folders must hear of a change: at once, or collected while a BulkStore lives.
-struct News {
-    std::set<std::uint32_t> payees; // whose last paycheck may be another one now
+// The changes to report to higher-level modules: immediately, or at the end while a BulkStore exists.
+struct Notifications {
+    std::set<std::uint32_t> payees; // payees whose last paycheck may have changed
     std::set<PayYear> payYears;
 
     void AddPayee(const TransRecord& head) {
         if (head.view == TVIEW_PAYCHECK && !head.isDraft) payees.insert(head.payee);
     }
-    bool Tell() const {
+    bool Send() const {
         if (!std::ranges::all_of(payees, UpdateLastCheck)) return false;
-        if (!ThePayYearCall() || payYears.empty()) return true;
-        return ThePayYearCall()(std::vector<PayYear>(payYears.begin(), payYears.end()));
+        if (!PayYearCallback() || payYears.empty()) return true;
+        return PayYearCallback()(std::vector<PayYear>(payYears.begin(), payYears.end()));
     }
 };
 
-News theBulkNews;
-std::int32_t theBulkDepth = 0;
+Notifications bulkNotifications;
+std::int32_t bulkDepth = 0;
 
 bool IsEmployee(std::uint32_t name) {
     std::int16_t type = CustomerName;
     return name != 0 && NameRecord::Table().LoadMember(name, &NameRecord::type, type) && type == EmployeeName;
 }
 
-// Whether a line counts in the employee's year: not the second half of a pair, which repeats it.
+// Whether a line counts in the employee's yearly totals. The minor line of a pair does not, as it repeats the major
+// one.
 bool CountsInYear(const TransRecord& head, const LineRecord& line) {
     return ViewIsAccrual(head.view) && line.payItem != 0 && !line.minor;
 }
@@ -55,11 +56,11 @@ PayYear YearOf(const TransRecord& head, const LineRecord& line) {
     return {line.employee, line.payItem, head.payrollDate.GetYear()};
 }
 
-void AddYears(News& news, const TransTag& trans) {
+void AddYears(Notifications& notifications, const TransTag& trans) {
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) {
         const LineRecord& line = trans.GetTarget(i)->Fields();
         if (CountsInYear(trans.GetMaster()->Fields(), line)) {
-            news.payYears.insert(YearOf(trans.GetMaster()->Fields(), line));
+            notifications.payYears.insert(YearOf(trans.GetMaster()->Fields(), line));
         }
     }
 }
@@ -71,7 +72,8 @@ bool SameInYear(const LineRecord& a, const LineRecord& b) {
            same(a.tipsWageBase, b.tipsWageBase);
 }
 
-// One call of StoreTrans. The numbers that it gives reach the buffer only after all was written.
+// Does the work of one StoreTrans call. The numbers that it assigns are copied to the buffer only after all writes
+// succeed.
 class Writer {
 public:
     Writer(TransTag& trans, bool stored) : m_trans(trans), m_stored(stored), m_head(trans.GetMaster()->Fields()) {}
@@ -80,7 +82,7 @@ public:
         if (m_trans.GetNumTargets() < 0) return false;
         if (m_stored && !TransTag::ReadTrans(m_trans.GetMaster()->GetRecNum(), &m_old)) return false;
         Complete();
-        return WriteHead() && WriteLines() && TellNews();
+        return WriteHead() && WriteLines() && Notify();
     }
 
     std::uint32_t Number() const { return m_number; }
@@ -88,7 +90,7 @@ public:
     const std::vector<std::uint32_t>& LineNumbers() const { return m_lineNumbers; }
 
 private:
-    // What follows from the other fields.
+    // Computes the derived fields.
     void Complete() {
         const std::uint32_t now = GetVXSystemTime();
         if (m_stored) {
@@ -124,7 +126,7 @@ private:
         for (std::int32_t i = 0; i <= m_trans.GetNumTargets(); ++i) {
             TargType& line = *m_trans.GetTarget(i);
             line.Fields().trans = m_number;
-            // The transaction's own line keeps its number for life.
+            // The transaction's own line never changes its number.
             const std::uint32_t wanted = i == 0 && m_stored ? m_old.GetTarget(0)->GetRecNum() : line.GetRecNum();
             const std::uint32_t number = WriteLine(line.Fields(), wanted);
             if (number == 0) return false;
@@ -157,21 +159,21 @@ private:
         return nullptr;
     }
 
-    bool TellNews() {
-        News own;
-        News& news = theBulkDepth > 0 ? theBulkNews : own;
+    bool Notify() {
+        Notifications own;
+        Notifications& notifications = bulkDepth > 0 ? bulkNotifications : own;
         const TransRecord& old = m_old.GetMaster()->Fields();
         if (!m_stored || old.payee != m_head.payee || old.date != m_head.date || old.view != m_head.view ||
             old.isDraft != m_head.isDraft) {
-            news.AddPayee(old);
-            news.AddPayee(m_head);
+            notifications.AddPayee(old);
+            notifications.AddPayee(m_head);
         }
-        if (ThePayYearCall() && (m_payChanged || old.payrollDate != m_head.payrollDate || old.view != m_head.view)) {
-            AddYears(news, m_old);
+        if (PayYearCallback() && (m_payChanged || old.payrollDate != m_head.payrollDate || old.view != m_head.view)) {
+            AddYears(notifications, m_old);
             m_trans.GetMaster()->Fields().payrollDate = m_head.payrollDate;
-            AddYears(news, m_trans);
+            AddYears(notifications, m_trans);
         }
-        return theBulkDepth > 0 || own.Tell();
+        return bulkDepth > 0 || own.Send();
     }
 
     TransTag& m_trans;
@@ -204,21 +206,22 @@ bool RemoveTrans(std::int32_t, std::uint32_t trans, std::int32_t, std::int32_t) 
     RollbackOnExit host;
     TransTag old;
     if (!host || !TransTag::ReadTrans(trans, &old)) return false;
-    News news;
-    news.AddPayee(old.GetMaster()->Fields());
-    if (ThePayYearCall()) AddYears(news, old);
+    Notifications notifications;
+    notifications.AddPayee(old.GetMaster()->Fields());
+    if (PayYearCallback()) AddYears(notifications, old);
     RunSql("DELETE FROM line WHERE trans = ?", trans);
-    return TransTable().Delete(trans) && news.Tell() && host.Commit();
+    return TransTable().Delete(trans) && notifications.Send() && host.Commit();
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;
 }
 
-void SetLastCheckCall(LastCheckCall call) { TheLastCheckCall() = std::move(call); }
+void SetLastCheckCall(LastCheckCall call) { LastCheckCallback() = std::move(call); }
 
 bool UpdateLastCheck(std::uint32_t employee) {
-    if (!TheLastCheckCall() || !IsEmployee(employee)) return true;
-    // The "+" keeps SQLite on the index by payee and date: the one by view and date holds everybody's paychecks.
+    if (!LastCheckCallback() || !IsEmployee(employee)) return true;
+    // The "+" makes SQLite use the index by payee and date; the one by view and date would scan all employees'
+    // paychecks.
     Statement query("SELECT rec FROM trans WHERE payee = ? AND +view = ? AND isDraft = 0 "
                     "ORDER BY date DESC, rec DESC LIMIT 1");
     const bool found = query.Bind(1, employee).Bind(2, std::int64_t{TVIEW_PAYCHECK}).Step();
@@ -226,22 +229,22 @@ bool UpdateLastCheck(std::uint32_t employee) {
     query.Reset();
     DateType32 date;
     if (found && !TransTable().LoadMember(last, &TransRecord::date, date)) return false;
-    return TheLastCheckCall()(employee, date, last);
+    return LastCheckCallback()(employee, date, last);
 }
 
-void SetPayYearCall(PayYearCall call) { ThePayYearCall() = std::move(call); }
+void SetPayYearCall(PayYearCall call) { PayYearCallback() = std::move(call); }
 
-BulkStore::BulkStore() { ++theBulkDepth; }
+BulkStore::BulkStore() { ++bulkDepth; }
 
 BulkStore::~BulkStore() {
-    if (--theBulkDepth == 0) theBulkNews = News();
+    if (--bulkDepth == 0) bulkNotifications = Notifications();
 }
 
 bool BulkStore::Finish() try {
-    if (theBulkDepth > 1) return true; // the outer one tells it
-    const News news = std::exchange(theBulkNews, News());
+    if (bulkDepth > 1) return true; // the outermost BulkStore sends the notifications
+    const Notifications notifications = std::exchange(bulkNotifications, Notifications());
     RollbackOnExit host;
-    return host && news.Tell() && host.Commit();
+    return host && notifications.Send() && host.Commit();
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;
@@ -266,14 +269,15 @@ void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
         if (line.GetRecNum() == 0 || !was) continue;
         const TargType* now = fresh.GetTarget(find(fresh, line.GetRecNum()));
         if (now) line.Fields() = LineTable().Merge(was->Fields(), line.Fields(), now->Fields(), line.Assigned());
-        else mine.DeleteOne(i); // what others took out is gone: kept, it would count beside what replaced it
+        else mine.DeleteOne(i); // another user removed it; keeping it would count it as well as its replacement
     }
-    // New lines of others stand behind the same line as there: the second half of a pair follows the first.
+    // A line that another user added goes after the same line as in the file, so that a minor line follows its major
+    // one.
     for (std::int32_t i = 1; i <= fresh.GetNumTargets(); ++i) {
         const TargType& line = *fresh.GetTarget(i);
         if (find(before, line.GetRecNum()) >= 0 || find(mine, line.GetRecNum()) >= 0) continue;
-        const std::int32_t behind = find(mine, fresh.GetTarget(i - 1)->GetRecNum());
-        std::int32_t place = behind >= 0 ? behind + 1 : mine.GetNumTargets() + 1;
+        const std::int32_t previous = find(mine, fresh.GetTarget(i - 1)->GetRecNum());
+        std::int32_t place = previous >= 0 ? previous + 1 : mine.GetNumTargets() + 1;
         while (IsNewMinor(mine.GetTarget(place))) ++place;
         mine.InsertTarget(place) = line;
     }

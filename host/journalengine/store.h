@@ -8,28 +8,28 @@
 
 #pragma GCC visibility push(default)
 
-// Writes the transaction, new or over the stored one: only the columns that differ, in a host transaction of its
-// own that a failure undoes. Gives it and its new lines their numbers. Answers the transaction's number, 0 = nothing
-// was written.
+// Inserts the transaction or updates the columns that differ, in its own host transaction that is rolled back on
+// failure. Assigns numbers to a new transaction and to new lines. Returns the transaction's number, or 0 if nothing was
+// written.
 std::uint32_t StoreTrans(TransTag& trans);
 
-// Brings into `mine` what others stored since `before` was read. Fields that were set or changed on `mine` stay, and
-// so do its new lines.
+// Merges into `mine` the changes that others stored since `before` was read. Fields that were set or changed on `mine`
+// are kept, and so are its new lines.
 void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh);
 
-// Deletes header and lines; false when missing or locked by another process.
+// Deletes the header and the lines. Returns false if the transaction is missing or locked by another process.
 bool RemoveTrans(std::int32_t exclusive, std::uint32_t trans, std::int32_t option = 0, std::int32_t unused = 0);
 
-// A later folder keeps the employee's last check. Whenever that may have changed, it is told the employee's last
-// stored paycheck, by date and then by number; void ones count, drafts do not. Without any it is told the zero date and
-// 0. False = could not write.
+// The callback that keeps an employee's last check up to date. Whenever that may have changed, it receives the
+// employee's last stored paycheck, by date and then by number; void paychecks count, drafts do not. If there is none,
+// it receives the zero date and 0. It returns false if its write fails.
 using LastCheckCall = std::function<bool(std::uint32_t employee, DateType32 date, std::uint32_t trans)>;
 void SetLastCheckCall(LastCheckCall call);
-// Makes that call, for code that changes paychecks without StoreTrans. Throws StoreError.
+// Calls that callback, for code that changes paychecks without StoreTrans. Throws StoreError.
 bool UpdateLastCheck(std::uint32_t employee);
 
-// A later folder keeps year-to-date records. It is told, inside the host transaction, which employees' payroll items
-// have other lines in a year than before. False = could not write.
+// Identifies a year-to-date record. PayYearCall keeps these records up to date: inside the host transaction it receives
+// those whose lines have changed. It returns false if its write fails.
 struct PayYear {
     std::uint32_t employee = 0; // 0 = the company
     std::uint32_t payItem = 0;
@@ -39,8 +39,9 @@ struct PayYear {
 using PayYearCall = std::function<bool(std::span<const PayYear> changed)>;
 void SetPayYearCall(PayYearCall call);
 
-// While one lives, StoreTrans collects what both calls above must hear, and Finish tells it once for all. For writing
-// many transactions inside one host transaction. Without Finish nothing is told: the host transaction is given up.
+// For writing many transactions inside one host transaction. While a BulkStore exists, StoreTrans collects the changes
+// for the two callbacks above, and Finish reports them once. Without Finish nothing is reported, so the host
+// transaction must be rolled back.
 class BulkStore {
 public:
     BulkStore();

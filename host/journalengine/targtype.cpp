@@ -21,7 +21,7 @@ std::uint32_t NumberOf(const CAbstractEdListElement& element) {
     return static_cast<std::uint32_t>(element.GetRecNum());
 }
 
-// The record number of a transaction's own line, 0 = none.
+// Returns the record number of a transaction's own line, or 0 if there is none.
 std::uint32_t OwnLineOf(std::uint32_t trans) {
     if (trans == 0 || !CompanyFile::Active()) return 0;
     Statement statement("SELECT rec FROM line WHERE trans = ? AND position = 0");

@@ -3,9 +3,9 @@
 // account lines. A line also shows the header of its transaction, which all its lines share. Two numbers must not be
 // mixed up: the line's record number and the transaction's ("master").
 //
-// A line that stands alone, read by its number or copied from a transaction, has a header copy of its own. A line of a
-// transaction that is assigned to takes the other's own fields and keeps its header. Setters change memory only;
-// StoreTrans or CTargChange writes.
+// A standalone line, read by its number or copied from a transaction, has its own copy of the header. Assigning to a
+// line of a transaction copies the line's fields and keeps the header. Setters change memory only; StoreTrans or
+// CTargChange writes.
 #include "host/journalengine/records.h"
 
 #include <cstdint>
@@ -26,7 +26,7 @@ class TString;
 // The header of a transaction.
 class MasterType {
 public:
-    // False when there is none, or one of another kind.
+    // Returns false if the transaction is missing or has another record kind.
     bool Read(std::uint32_t trans, std::int32_t recordKind);
 
     std::uint32_t GetRecNum() const { return m_recNum; }
@@ -51,7 +51,7 @@ private:
     friend class TargType;
     friend class TransTag;
     std::uint32_t m_recNum = 0;
-    bool m_stored = false; // stands for a row in the file
+    bool m_stored = false; // true if the header has a row in the file
     TransRecord m_fields;
     AssignedFields m_assigned; // since the header was read or stored
 };
@@ -64,21 +64,21 @@ public:
     TargType& operator=(const TargType& other);
     ~TargType();
 
-    // False when there is no such line; the object then stands on none. The view is a hint, the stored one counts.
+    // Returns false and clears the object if there is no such line. `view` is only a hint; the stored view is used.
     bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
-    bool ReadFromMaster(std::uint32_t trans, TViewType view = TVIEW_NONE); // stands on its line 0
-    bool SetThisTarg(TxList& list);                                        // the list's current line
+    bool ReadFromMaster(std::uint32_t trans, TViewType view = TVIEW_NONE); // reads its line 0
+    bool SetThisTarg(TxList& list);                               // reads the list's current line
 
     std::uint32_t GetRecNum() const { return m_recNum; }
     std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }
     std::uint32_t GetSourceTargNum() const; // line 0's record number
     bool IsPayrollPmt() const { return ViewIsPayment(GetView()); }
     bool IsPayrollAccrual() const { return ViewIsAccrual(GetView()); }
-    // Line 0 of a stored record: read again while the write lock was held.
+    // For line 0 of a stored record: whether it was read again while the write lock was held.
     bool GetReadUnderLock() const { return m_readUnderLock; }
     void SetReadUnderLock(bool under) { m_readUnderLock = under; }
 
-    // The transaction's
+    // Header fields
     TViewType GetView() const { return Head().view; }
     TViewType GetTargToLinkView() const { return Head().view; }
     DateType32 GetDate() const { return Head().date; }
@@ -98,7 +98,7 @@ public:
     std::uint8_t GetPayrollEverSent() const { return Head().payrollEverSent; }
     std::int32_t SetPayrollEverSent(std::uint8_t sent) { return SetField(&TransRecord::payrollEverSent, sent); }
 
-    // The line's own
+    // Line fields
     CName GetName() const;
     std::int32_t SetName(const CName& name);
     CName GetSiblingName() const; // the employee: the line's name when it is one, else line 0's, else none
@@ -139,7 +139,7 @@ public:
     Util::TString GetStrMemo() const;
     std::int32_t SetStrMemo(const char* memo);
 
-    // The rows behind the line, for the layer itself and for bulk writing.
+    // Direct access to the rows, for the host layer itself and for bulk writing.
     LineRecord& Fields() { return m_line; }
     const LineRecord& Fields() const { return m_line; }
     TransRecord& Head() { return m_master->m_fields; }
@@ -158,7 +158,7 @@ public:
     const AssignedFields& Assigned() const { return m_assigned; } // of the line's own fields
     // Chooses the number under which a new line will be stored.
     void SetRecNum(std::uint32_t line) { m_recNum = line; }
-    // Stays with the line as long as its transaction is in memory, wherever it moves.
+    // Returns a key that identifies the line while its transaction is in memory, even if the line moves.
     std::uint32_t GetKey() const { return m_key; }
 
 private:
@@ -174,7 +174,7 @@ private:
     AssignedFields m_assigned; // since the line was read or stored
 };
 
-// The transaction of a line; 0 = no such line.
+// Returns the transaction number of a line, or 0 if there is no such line.
 std::uint32_t TargNumToMasterNum(std::uint32_t line, TViewType view = TVIEW_NONE);
 bool SourceTargIsVoid(const TargType& line);
 

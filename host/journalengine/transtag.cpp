@@ -12,6 +12,10 @@
 #include <algorithm>
 #include <set>
 
+namespace {
+constexpr std::int32_t maxReadAttempts = 10;
+}
+
 TransTag& TransTag::operator=(const TransTag& other) {
     if (this == &other) return *this;
     m_onRollback.Clear();
@@ -71,16 +75,16 @@ void TransTag::RestoreOnRollback() {
 
 bool TransTag::ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock*, std::int32_t, TViewType, std::int32_t) {
     if (!buffer) return false;
-    // Header and lines are read one by one. Another process may have written the transaction in between; every write
-    // moves its time.
-    for (std::int32_t attempts = 10; attempts > 0; --attempts) try {
+    // The header and the lines are read separately, and another process may write the transaction in between. Every
+    // write changes the modification time, which detects that.
+    for (std::int32_t attempts = maxReadAttempts; attempts > 0; --attempts) try {
             buffer->Clear();
             if (!TransTable().Load(trans, buffer->m_master.m_fields)) break;
-            const bool whole = buffer->ReadLines(trans);
+            const bool complete = buffer->ReadLines(trans);
             std::uint32_t modTime = 0;
             if (!TransTable().LoadMember(trans, &TransRecord::modTime, modTime)) break;
             if (modTime != buffer->m_master.m_fields.modTime) continue;
-            if (!whole) break;
+            if (!complete) break;
             buffer->m_master.m_recNum = trans;
             buffer->m_master.m_stored = true;
             return true;

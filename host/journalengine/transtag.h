@@ -21,15 +21,15 @@ class TransTag {
 public:
     TransTag() = default;
     TransTag(const TransTag& other) { *this = other; }
-    TransTag& operator=(const TransTag& other); // the record only; a lock stays where it is
+    TransTag& operator=(const TransTag& other); // copies the record but not the lock
 
-    // Without a held lock it reads without one. False for a missing record; the buffer is then empty.
+    // Needs no lock. Returns false and leaves the buffer empty if the record is missing.
     static bool ReadTrans(std::uint32_t trans, TransTag* buffer, TransLock* held = nullptr, std::int32_t option = 0,
                           TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
 
-    // Index of the LAST line, so loops run from 0 to it inclusive; -1 = empty.
+    // Returns the index of the LAST line, so loops run from 0 to it inclusive; -1 if there are no lines.
     std::int32_t GetNumTargets() const { return static_cast<std::int32_t>(m_lines.size()) - 1; }
-    // Null outside. A line stays where it is while others are added or removed behind it.
+    // Returns null if the index is out of range. The pointer stays valid while other lines are added or removed.
     TargType* GetTarget(std::int32_t index);
     const TargType* GetTarget(std::int32_t index) const;
     TargType* GetTargetByIndex(std::int32_t index) { return GetTarget(index); }
@@ -37,7 +37,7 @@ public:
     MasterType* GetMaster() { return &m_master; }
     const MasterType* GetMaster() const { return &m_master; }
 
-    // Sets what GetNumTargets answers; new lines are empty.
+    // Resizes the transaction so that GetNumTargets returns `last`; new lines are empty.
     bool SetTotTargets(std::int32_t last);
     // Removes that line and all after it.
     void DeleteTargs(std::int32_t from);
@@ -45,19 +45,19 @@ public:
     TargType& AddTarget(); // a new line at the end
     TargType& InsertTarget(std::int32_t index);
 
-    // Internal locks on every account, name and payroll item of the lines. Refused: false, `info` filled.
+    // Takes internal locks on every account, name and payroll item of the lines. If one is refused, it fills `info` and
+    // returns false.
     bool AcquireInternalLocksToList(EdListInternalLockList* list, LockReturnInfoType* info) const;
-    // The transaction's lock, held as long as this buffer; a new transaction always gets it.
+    // Takes the transaction's lock and holds it for the life of this buffer. Always succeeds for a new transaction.
     bool AcquireTransLock(LockReturnInfoType* info, std::int32_t option = 0);
-    // Stores the edit buffer, new or over the old one.
+    // Stores the edit buffer, as a new transaction or as an update.
     bool Record(TEditTag* edit, std::int32_t option = 0, const void* action = nullptr);
 
     // Chooses the number under which a new transaction will be stored.
     void SetRecNum(std::uint32_t trans) { m_master.m_recNum = trans; }
-    // Stands for a transaction of the company file.
+    // Whether the transaction exists in the company file.
     bool IsStored() const { return m_master.m_stored; }
-    // After writing: the numbers that were given, and the header with all that followed from it. A rollback
-    // removes these numbers again.
+    // Called after a write with the assigned numbers and the completed header. A rollback removes the numbers again.
     void TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
     void Clear();
 
@@ -73,7 +73,7 @@ private:
     RollbackActions m_onRollback;
 };
 
-TransTag* NewTrans(std::int32_t feature = 1); // null = no buffer
+TransTag* NewTrans(std::int32_t feature = 1); // may return null
 void FreeTrans(TransTag* trans);
 struct FreeTransCall {
     void operator()(TransTag* trans) const { FreeTrans(trans); }

@@ -1,5 +1,6 @@
 #pragma once
-// A view is the kind of a transaction: paycheck, liability payment, deposit ... Its number is stored and travels.
+// A view is the kind of a transaction: paycheck, liability payment, deposit ... Its number is stored in the company
+// file and sent to the service.
 #include <cstdint>
 
 #pragma GCC visibility push(default)
@@ -19,7 +20,7 @@ enum : TViewType {
     TVIEW_REFUNDCHECK = 32,
 };
 
-// Record kinds of transactions that are no payroll ones.
+// Record kinds of non-payroll transactions.
 enum : std::int32_t { RECKIND_CHECK = 3, RECKIND_BILLPMTCHECK = 14 };
 
 using OnlineStateType = std::int32_t;
@@ -35,7 +36,7 @@ enum : LiabAdjustTypeType {
     LIABADJUST_ADJUST = 2,
     LIABADJUST_CARRYOVER = 3,
 };
-// An adjustment that owes something, as against one that pays.
+// Whether an adjustment changes the amount owed, as opposed to recording a payment.
 inline bool TypeIsAccrual(LiabAdjustTypeType type) { return type == LIABADJUST_ADJUST || type == LIABADJUST_CARRYOVER; }
 
 enum PSTXNTYPE : std::int32_t { PSTXN_OTHER = 0, PSTXN_PAYCHECK = 1, PSTXN_PAYMENT = 2, PSTXN_ADJUSTMENT = 3 };

@@ -7,12 +7,12 @@
 #include "host/storehost/statement.h"
 
 namespace {
-struct SpecialOne {
+struct SpecialAccountInfo {
     std::int16_t kind;
     const char* name;
     std::int16_t type;
 };
-constexpr SpecialOne specialAccounts[] = {
+constexpr SpecialAccountInfo specialAccounts[] = {
     {OpeningBalances, "Opening Balances", EquityAccount},
     {PayrollLiabilities, "Payroll Liabilities", OtherLiabilityAccount},
     {PayrollExpenses, "Payroll Expenses", ExpenseAccount},
@@ -20,12 +20,12 @@ constexpr SpecialOne specialAccounts[] = {
     {ServiceCustomerAsset, "Payroll Service Customer Asset", OtherAssetAccount},
 };
 
-void MakeSpecialAccounts() {
-    for (const SpecialOne& one : specialAccounts) {
+void CreateSpecialAccounts() {
+    for (const SpecialAccountInfo& special : specialAccounts) {
         CAccnt account(CAccnt::newRecord);
-        account.SetName(one.name);
-        account.SetType(one.type);
-        account.EditFields().special = one.kind;
+        account.SetName(special.name);
+        account.SetType(special.type);
+        account.EditFields().special = special.kind;
         account.Save();
     }
 }
@@ -41,7 +41,7 @@ std::int32_t SpecialRecord(std::int16_t kind) {
                   [](std::int32_t record) -> std::unique_ptr<CAbstractEdListElement> {
                       return std::make_unique<CAccnt>(record);
                   }});
-    CompanyFile::OnCreate(MakeSpecialAccounts);
+    CompanyFile::OnCreate(CreateSpecialAccounts);
     return true;
 }();
 } // namespace

@@ -25,13 +25,15 @@ enum SpecialAccount : std::int16_t {
     ServiceCustomerAsset = 21, // holds applied excess tax funds
 };
 
+enum EPayAccountKind : std::int32_t { EPayAccountNone = 0, EPayAccountChecking = 1, EPayAccountOther = 2 };
+
 struct AccountRecord : ListRecord {
     std::int16_t type = BankAccount;
     std::int16_t special = 0;
-    std::string number;   // 25; never part of a name
-    std::string bankName; // 31
+    std::string number;   // up to 25 characters; never part of a name
+    std::string bankName; // up to 31 characters
     std::string routingNumber;
-    std::int32_t ePayKind = 0; // 0 none, 1 checking, 2 other
+    std::int32_t ePayKind = EPayAccountNone;
     std::uint8_t foreignCurrency = 0;
 
     static const RecordTable<AccountRecord>& Table();
@@ -41,7 +43,7 @@ class CAccnt : public CAbstractEdListElement {
 public:
     CAccnt() : CAccnt(0) {}
     explicit CAccnt(std::int32_t record, std::int32_t feature = 1);
-    CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature); // stands on that special account
+    CAccnt(std::int16_t special, std::int32_t action, bool, std::int16_t feature); // loads that special account
 
     std::int32_t GetListType() const override;
 
@@ -53,11 +55,11 @@ public:
     Util::TString GetBankName() const { return m_account->bankName; }
     Util::TString GetRoutingNumber() const { return m_account->routingNumber; }
     std::int32_t GetPayrollEFPBankAccountType() const { return m_account->ePayKind; }
-    BalType GetEndingBalance() const; // follows the transactions
+    BalType GetEndingBalance() const; // the sum of the account's transaction lines
     bool IsForeignCurrency() const { return m_account->foreignCurrency != 0; }
     bool IsSpecial(std::int16_t kind) const { return m_account->special == kind; }
 
-    // The account as it stands in the file, without what was changed on this object.
+    // Returns the account as stored in the file, without this object's unsaved changes.
     CAccnt GetStoredVersion() const { return CAccnt(GetRecNum()); }
     static CAccnt FindSpecial(std::int16_t kind, std::int32_t action = 0, std::int32_t = 0, void* currency = nullptr);
 

@@ -1,6 +1,6 @@
 #pragma once
-// One payroll item line of a transaction: the item itself and, in its data members, what the line says about it.
-// Transaction objects own their lines; callers read and write the members directly.
+// One payroll item line of a transaction: the item itself plus the line's own values as data members. Transaction
+// objects own their lines; callers read and write the members directly.
 #include "host/corekit/timetype.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/smallrecords.h"
@@ -15,7 +15,7 @@ public:
     CCalcPayItem() : CCalcPayItem(0) {}
     explicit CCalcPayItem(std::int32_t record, std::int32_t feature = 1) : CCPayItem(record, feature) {}
 
-    // Amounts are as booked; a company-paid pair shows the major line's.
+    // Amounts are as booked; for a company-paid pair they are those of the major line.
     BalType amount;
     BalType wageBase;
     BalType taxableWages;
@@ -30,9 +30,9 @@ public:
     CWorkersCompCode workersCompCode;
     std::uint8_t expensesByJob = 0;
     BalType ytdBefore;           // year to date before this paycheck
-    std::string ddAccountName;   // 31
-    std::string ddRoutingNumber; // 9
-    std::string ddAccountNumber; // 26
+    std::string ddAccountName;   // up to 31 characters
+    std::string ddRoutingNumber; // up to 9 characters
+    std::string ddAccountNumber; // up to 26 characters
     std::int16_t ddAccountKind = 0;
 
     // Not stored.
@@ -42,15 +42,16 @@ public:
     void SetPayItem(const CCPayItem& item);
     void SetCurItem(const CCPayItem& item) { SetPayItem(item); }
     const CCPayItem& GetPayItem() const { return *this; }
-    void SetRate(BalType newRate, ChangeCallback* = nullptr);      // on a salary line the amount becomes the rate
-    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; } // 3: the employee's stored set-up has the item
+    void SetRate(BalType newRate, ChangeCallback* = nullptr);      // on a salary line also sets the amount
+    void SetDiskIndex(std::int16_t index) { m_diskIndex = index; } // 3 = the employee's stored setup has the item
     std::int16_t GetDiskIndex() const { return m_diskIndex; }
-    void SetMemos(); // the company's memo for direct-deposit lines
+    void SetMemos(); // sets the standard memo on a direct-deposit line
 
     bool AddToGross(const CCPayItem& tax) const { return AffectsTax(tax.GetRecNum()); }
     bool AffectsOnServiceTax() const;
     bool IsReportedTipsForTax(const CCPayItem& tax) const;
-    // The wages, which the caller has cut at the limit, times the line's rate; 0 = done.
+    // Sets `tax` to the wages times the line's rate and returns 0. The caller has already capped the wages at the
+    // limit.
     std::int32_t CalculateSelfAdjustingTaxWithoutTaxTable(DateType32 quarterEnd, BalType wages, BalType yearToDateWages,
                                                           std::int32_t, BalType& tax) const;
 

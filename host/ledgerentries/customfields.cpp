@@ -34,8 +34,7 @@ const RecordTable<Definitions>& Table() {
 }
 [[maybe_unused]] const bool known = (Table(), true);
 
-constexpr std::uint32_t theRecord = 1;
-constexpr std::int16_t employeeKind = 3;
+constexpr std::uint32_t recordNumber = 1;
 
 void Fill(CustomNameField& field, const Definition& definition) {
     const std::string label = CutToWidth(definition.label, sizeof field.label - 1);
@@ -50,7 +49,7 @@ bool GetCustomNameFields(CustomNameFields* fields) {
     if (!fields) return false;
     *fields = {};
     Definitions stored;
-    if (!Table().Load(theRecord, stored)) return true; // nobody has defined any
+    if (!Table().Load(recordNumber, stored)) return true; // no custom fields are defined
     const std::size_t count = std::min<std::size_t>(stored.fields.size(), CustomNameFields::count);
     for (std::size_t i = 0; i < count; ++i) Fill(fields->fields[i], stored.fields[i]);
     return true;
@@ -65,8 +64,8 @@ bool SaveCustomNameFields(const CustomNameFields* fields) {
             {std::string(std::begin(field.label), end), field.forCustomers, field.forVendors, field.forEmployees});
     }
     Definitions before;
-    if (Table().Load(theRecord, before)) return Table().Update(theRecord, before, now);
-    return Table().Insert(now, theRecord) != 0;
+    if (Table().Load(recordNumber, before)) return Table().Update(recordNumber, before, now);
+    return Table().Insert(now, recordNumber) != 0;
 }
 
 void CustomFieldsRefresh() {}
@@ -75,7 +74,7 @@ std::int32_t CCustomFieldDefs::CustomDictIndexInUse(std::int16_t position, std::
     if (position < 0 || position >= CustomNameFields::count) return -1;
     const CustomNameField& field = m_fields.fields[position];
     const std::uint8_t uses[] = {field.forCustomers, field.forVendors, field.forEmployees};
-    return kind >= 1 && kind <= employeeKind && uses[kind - 1] ? position : -1;
+    return kind >= CustomerFields && kind <= EmployeeFields && uses[kind - CustomerFields] ? position : -1;
 }
 
 Util::TString CCustomFieldDefs::GetNameCustomDictLabel(std::int32_t index, bool) const {

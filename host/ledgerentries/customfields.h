@@ -1,6 +1,6 @@
 #pragma once
-// The company's own fields of names: 30 definitions, each with a label and a flag for every kind of name that uses
-// it. The values stand in the name records, by the definition's position.
+// The company's custom fields for names: 30 definitions, each with a label and a flag for every kind of name that uses
+// it. The values are stored in the name records, indexed by the definition's position.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -21,13 +21,17 @@ struct CustomNameFields {
 };
 
 bool GetCustomNameFields(CustomNameFields* fields);
-bool SaveCustomNameFields(const CustomNameFields* fields); // at once, whatever becomes of the name being edited
+// Saves immediately, even if the edit of the name is cancelled later.
+bool SaveCustomNameFields(const CustomNameFields* fields);
 void CustomFieldsRefresh();
 
 class CCustomFieldDefs {
 public:
+    enum NameKind : std::int16_t { CustomerFields = 1, VendorFields = 2, EmployeeFields = 3 };
+
     CCustomFieldDefs() { GetCustomNameFields(&m_fields); }
-    // The dictionary index, which is the position; negative when the kind of name (3 = employees) doesn't use it.
+    // Returns the dictionary index, which equals the position, or a negative value if that NameKind doesn't use the
+    // field.
     std::int32_t CustomDictIndexInUse(std::int16_t position, std::int16_t kind) const;
     Util::TString GetNameCustomDictLabel(std::int32_t index, bool = true) const;
 

@@ -1,4 +1,4 @@
-// How these records' references to each other follow a merge.
+// Updates the references between list records when two records are merged.
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
@@ -28,7 +28,7 @@ void Move(const Reference& reference, std::uint32_t from, std::uint32_t into) {
            into, Clock::Seconds(), from);
 }
 
-// Who affected the old tax affects the one that is kept, once.
+// Items that affected the old tax now affect the remaining one, without listing it twice.
 bool MoveTax(std::uint32_t from, std::uint32_t into) {
     PayItemRecord before;
     for (std::uint32_t item = 0; (item = PayItemRecord::Table().LoadNext(item, before)) != 0;) {

@@ -19,11 +19,6 @@ namespace {
     return true;
 }();
 
-constexpr std::int32_t middleNameWidth = 5;
-constexpr std::int32_t taxIdNotValid = 7010;
-constexpr std::int32_t taxIdTaken = 7013;
-constexpr std::int32_t birthDateNotValid = 7011;
-
 std::string Trimmed(std::string_view text) {
     const std::size_t from = text.find_first_not_of(" \t");
     if (from == std::string_view::npos) return {};
@@ -33,7 +28,7 @@ std::string Trimmed(std::string_view text) {
 // SQLite uses an index on an expression only for a query with the very same expression.
 constexpr const char* taxIdDigits = "replace(replace(tax_id, '-', ''), ' ', '')";
 
-// Another employee with the same digits, however they are written.
+// Returns the name of another employee whose tax ID has the same digits, ignoring hyphens and spaces.
 std::string EmployeeWithTaxId(std::string_view digits, std::int32_t except) {
     Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? AND " + std::string(taxIdDigits) +
                    " = ? ORDER BY rec LIMIT 1");
@@ -103,16 +98,22 @@ std::int32_t CName::GetListType() const { return nameList; }
 // ---- texts
 
 void CName::SetSalutation(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::salutation, text); }
-void CName::SetFirst(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::first, CutToWidth(text, 25)); }
-void CName::SetMi(Util::TextView text, ChangeCallback*) {
-    m_name.Set(&NameRecord::middle, CutToWidth(text, middleNameWidth));
+void CName::SetFirst(Util::TextView text, ChangeCallback*) {
+    m_name.Set(&NameRecord::first, CutToWidth(text, NameRecord::firstWidth));
 }
-void CName::SetLast(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::last, CutToWidth(text, 25)); }
+void CName::SetMi(Util::TextView text, ChangeCallback*) {
+    m_name.Set(&NameRecord::middle, CutToWidth(text, NameRecord::middleWidth));
+}
+void CName::SetLast(Util::TextView text, ChangeCallback*) {
+    m_name.Set(&NameRecord::last, CutToWidth(text, NameRecord::lastWidth));
+}
 void CName::SetInitials(Util::TextView text, ChangeCallback*) {
-    m_name.Set(&NameRecord::initials, CutToWidth(text, 3));
+    m_name.Set(&NameRecord::initials, CutToWidth(text, NameRecord::initialsWidth));
 }
 void CName::SetPrintAs(Util::TextView text, std::int16_t, ChangeCallback*) { m_name.Set(&NameRecord::printAs, text); }
-void CName::SetTaxID(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::taxId, CutToWidth(text, 15)); }
+void CName::SetTaxID(Util::TextView text, ChangeCallback*) {
+    m_name.Set(&NameRecord::taxId, CutToWidth(text, NameRecord::taxIdWidth));
+}
 void CName::SetEmail(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::email, text); }
 void CName::SetTel1(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::phone1, text); }
 void CName::SetTel2(Util::TextView text, ChangeCallback*) { m_name.Set(&NameRecord::phone2, text); }
@@ -168,7 +169,7 @@ Util::TString CName::GetDigitsOnly(Util::TextView text) {
 }
 
 std::int32_t CName::IsTaxIDValidAndUnique(Util::TextView taxId, std::int32_t& code, Util::TString& detail) const {
-    if (taxId.empty()) return 0; // missing, which is another question
+    if (taxId.empty()) return 0; // a missing tax ID is checked elsewhere
     Util::TString text(taxId);
     if (!SSNType(text).IsValid(1)) {
         code = taxIdNotValid;
@@ -210,7 +211,7 @@ Util::TString NameMerge(Util::TextView first, Util::TextView mi, Util::TextView 
     return byLastName ? join(last, ", ", given) : join(given, " ", last);
 }
 
-// The last given name is the middle one when it fits there.
+// The last given name becomes the middle name if it fits that field.
 void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Util::TString& last) {
     const std::string text = Trimmed(name);
     const std::size_t comma = text.find(',');
@@ -226,7 +227,7 @@ void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Uti
     }
     const std::size_t middle = given.rfind(' ');
     const bool hasMiddle = middle != std::string::npos &&
-                           CutToWidth(given.substr(middle + 1), middleNameWidth) == given.substr(middle + 1);
+                           CutToWidth(given.substr(middle + 1), NameRecord::middleWidth) == given.substr(middle + 1);
     first = hasMiddle ? Trimmed(given.substr(0, middle)) : given;
     mi = hasMiddle ? given.substr(middle + 1) : std::string();
     last = family;

@@ -1,6 +1,6 @@
 #pragma once
 // Names: customers with their jobs, vendors, employees and other names, all in one list. An employee is a name of type
-// 2 with a further table (see CPayrollEmployee).
+// EmployeeName with an additional table (see CPayrollEmployee).
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
@@ -12,9 +12,9 @@
 
 #pragma GCC visibility push(default)
 
-enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 }; // others: other names
+enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 }; // any other value: "other name"
 
-// The employee's own two flags: 0 = the field is required.
+// Flags that only employees use; 0 means that the field is required.
 struct EmpType {
     std::uint8_t phoneExcused = 0;
     std::uint8_t emailExcused = 0;
@@ -25,9 +25,9 @@ struct CustomValue {
     std::string text;
 };
 
-// Where a vendor is paid by direct deposit.
+// The bank account to which a vendor is paid by direct deposit.
 struct VendorDirectDepositAccount {
-    std::string payeeReference; // 41
+    std::string payeeReference; // up to 41 characters
     std::uint8_t sendEmail = 0;
     std::int32_t bankAccountId = 0;
     std::string bankAccountGuid;
@@ -38,14 +38,18 @@ struct VendorDirectDepositAccount {
 };
 
 struct NameRecord : ListRecord, EmpType {
+    // Field widths in characters.
+    static constexpr std::int32_t nameWidth = 57, firstWidth = 25, middleWidth = 5, lastWidth = 25, initialsWidth = 3;
+    static constexpr std::int32_t taxIdWidth = 15, addressLineWidth = 41, cityWidth = 31, zipWidth = 13;
+
     std::int16_t type = CustomerName;
     std::string salutation;
-    std::string first;    // 25
-    std::string middle;   // 5
-    std::string last;     // 25
-    std::string initials; // 3
+    std::string first;
+    std::string middle;
+    std::string last;
+    std::string initials;
     std::string printAs;
-    std::string taxId; // 15, as stored, with or without hyphens
+    std::string taxId; // as entered, with or without hyphens
     std::string email;
     std::string phone1;
     std::string phone2;
@@ -54,13 +58,13 @@ struct NameRecord : ListRecord, EmpType {
     std::string pager;
     std::string billPayAccount;
     std::string noteOrAccount;
-    std::string street1; // 41
-    std::string street2; // 41
-    std::string city;    // 31
-    std::string zip;     // 13
+    std::string street1;
+    std::string street2;
+    std::string city;
+    std::string zip;
     VxEnumerations::StateType state = 0;
     std::string country;
-    std::string address1; // the printed address, kept beside its fields; 41 each
+    std::string address1; // the lines of the printed address, stored in addition to its fields
     std::string address2;
     std::string address3;
     std::string address4;
@@ -121,18 +125,21 @@ public:
                                 VxEnumerations::StateType& state, Util::TString& zip) const;
 
     bool GetIs1099Vendor() const { return m_name->is1099Vendor != 0; }
-    const EmpType* GetEmpDataPtr() const;                              // null for a name that is no employee
+    const EmpType* GetEmpDataPtr() const;                              // null unless the name is an employee
     const VendorDirectDepositAccount* GetDirectDepositAccount() const; // null when none
 
     Util::TString GetCustomFieldValue(std::int32_t index) const;
     void SetCustomFieldValue(std::int32_t index, Util::TextView text, ChangeCallback* = nullptr);
 
-    static Util::TString GetDigitsOnly(Util::TextView text);
-    // Negative on failure. Code 7010 = not valid, 7013 = another employee has it, whose name is the detail.
-    std::int32_t IsTaxIDValidAndUnique(Util::TextView taxId, std::int32_t& code, Util::TString& detail) const;
-    std::int32_t ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int32_t& code) const; // negative likewise
+    // Error codes of the two checks below.
+    static constexpr std::int32_t taxIdNotValid = 7010, birthDateNotValid = 7011, taxIdTaken = 7013;
 
-    // The stored struct, for whoever needs a field without a setter.
+    static Util::TString GetDigitsOnly(Util::TextView text);
+    // Returns a negative value on failure and sets `code`. With taxIdTaken, `detail` is the other employee's name.
+    std::int32_t IsTaxIDValidAndUnique(Util::TextView taxId, std::int32_t& code, Util::TString& detail) const;
+    std::int32_t ValidateDobAndCheckIfInFuture(DateType32 birthDate, std::int32_t& code) const; // negative on failure
+
+    // Direct access to the fields, including those that have no setter.
     const NameRecord& Fields() const { return *m_name; }
     NameRecord& EditFields() { return m_name.Edit(); }
 
@@ -141,7 +148,7 @@ protected:
     explicit CName(NotStarted) {} // for derived records, which call Start themselves
 
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_name : nullptr; }
-    std::int32_t NameWidth() const override { return 57; }
+    std::int32_t NameWidth() const override { return NameRecord::nameWidth; }
     void SetItemType(std::int16_t type) override { SetType(type); }
 
     Stored<NameRecord> m_name;
@@ -151,8 +158,8 @@ EdListTag* GetNameListPtr();
 
 // "Last, First M" or "First M Last".
 Util::TString NameMerge(Util::TextView first, Util::TextView mi, Util::TextView last, bool byLastName);
-void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Util::TString& last); // takes both forms
-// Another name record with the same name; not valid when there is none.
+void NameSplit(Util::TextView name, Util::TString& first, Util::TString& mi, Util::TString& last); // accepts both forms
+// Returns another name record with the same name, or an invalid object if there is none.
 CName FindDuplicateName(const CName& name);
 
 #pragma GCC visibility pop

@@ -29,11 +29,14 @@ struct SpecialLaw {
     std::int16_t law;
 };
 constexpr SpecialLaw specialLaws[] = {
-    {SocialSecurityEmployee, 61}, {SocialSecurityCompany, 62}, {MedicareEmployee, 63}, {MedicareCompany, 64}};
-constexpr std::int16_t withCredit = 65; // federal unemployment
-constexpr std::int16_t withoutCredit = 66;
+    {SocialSecurityEmployee, SocialSecurityEmployeeLaw},
+    {SocialSecurityCompany, SocialSecurityCompanyLaw},
+    {MedicareEmployee, MedicareEmployeeLaw},
+    {MedicareCompany, MedicareCompanyLaw},
+};
+constexpr std::int32_t stateIdWidth = 20;
 
-// A reference to another record; one that is none, or not stored yet, is no reference.
+// Returns the number to store as a reference to that record, or 0 if it is invalid or not stored yet.
 std::uint32_t Reference(const CAbstractEdListElement& element) {
     return element.IsValid() ? static_cast<std::uint32_t>(element.GetRecNum()) : 0;
 }
@@ -105,7 +108,7 @@ std::int16_t CPayItem::GetTaxLaw() const {
     if (item.taxLaw) return item.taxLaw;
     const auto found = std::ranges::find(specialLaws, item.special, &SpecialLaw::special);
     if (found != std::end(specialLaws)) return found->law;
-    if (item.special == FederalUnemployment) return item.futaCredit ? withCredit : withoutCredit;
+    if (item.special == FederalUnemployment) return item.futaCredit ? FutaWithCreditLaw : FutaWithoutCreditLaw;
     if (!IsTax()) return 0;
     if (item.locality == otherLocalTax) return otherLocalTax;
     return Ask().taxLaw ? Ask().taxLaw(*this) : std::int16_t{0};
@@ -119,7 +122,7 @@ std::uint8_t CPayItem::GetOnPayrollService() const { return m_item->onService < 
 
 void CPayItem::SetDepositFrequency(Util::TextView text) { m_item.Set(&PayItemRecord::depositFrequency, text); }
 
-void CPayItem::SetStateID(Util::TextView text) { m_item.Set(&PayItemRecord::stateId, CutToWidth(text, 20)); }
+void CPayItem::SetStateID(Util::TextView text) { m_item.Set(&PayItemRecord::stateId, CutToWidth(text, stateIdWidth)); }
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
     m_item.Set(&PayItemRecord::expenseAccount, Reference(account));
@@ -155,7 +158,7 @@ void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]
     years.push_back({year, rates[0], rates[1], rates[2], rates[3]});
 }
 
-// ---- what follows from the fields
+// ---- derived values
 
 std::vector<AffectedTax> CPayItem::GetAffectedTaxes() const try {
     std::vector<AffectedTax> taxes = m_item->affectedTaxes;

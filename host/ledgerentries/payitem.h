@@ -48,6 +48,16 @@ enum SpecialPayItem : std::int16_t {
     WorkersComp = 14,
 };
 
+// The tax laws of the special federal items.
+enum FederalLaw : std::int16_t {
+    SocialSecurityEmployeeLaw = 61,
+    SocialSecurityCompanyLaw = 62,
+    MedicareEmployeeLaw = 63,
+    MedicareCompanyLaw = 64,
+    FutaWithCreditLaw = 65,
+    FutaWithoutCreditLaw = 66,
+};
+
 inline constexpr std::int16_t otherLocalTax = 177; // a locality that several items may have
 
 // A rate that was in force until its sunset date; a zero date ends the list.
@@ -66,16 +76,18 @@ struct AffectedTax {
 };
 
 struct PayItemRecord : ListRecord {
+    static constexpr std::int32_t nameWidth = 31;
+
     std::int16_t type = SalaryItem;
     std::int16_t special = 0;
     std::int32_t detailType = 0;
-    std::int16_t taxLaw = 0; // 0: follows from the other fields
+    std::int16_t taxLaw = 0; // 0 = derived from the other fields
     VxEnumerations::StateType state = 0;
     std::int16_t locality = 0;
     std::uint8_t employeePaid = 0;
     std::int16_t serviceId = 0;
     std::uint8_t toSend = 0;
-    std::int8_t onService = -1; // -1: follows from the type
+    std::int8_t onService = -1; // -1 = derived from the type
     std::string depositFrequency;
     BalType defaultAmount;
     std::vector<RateChangeTag> formerRates;
@@ -88,7 +100,7 @@ struct PayItemRecord : ListRecord {
     std::uint32_t expenseAccount = 0;
     std::uint32_t liabilityAccount = 0;
     std::uint32_t taxAuthority = 0;
-    std::string stateId; // 20; the company's account number at the agency
+    std::string stateId; // the company's account number at the agency
     std::int16_t w2Tracking = 0;
     BalType overtimeMultiplier;
     std::uint8_t futaCredit = 0;
@@ -123,7 +135,7 @@ public:
     void SetPayItemType(std::int16_t type) { m_item.Set(&PayItemRecord::type, type); }
     std::int16_t GetSpecial() const { return m_item->special; }
     void SetSpecial(std::int16_t special) { m_item.Set(&PayItemRecord::special, special); }
-    std::int32_t GetDetailType() const; // a tax item answers its tax law
+    std::int32_t GetDetailType() const; // for a tax item, its tax law
     std::int16_t GetTaxLaw() const;     // 0 none, may be negative
     VxEnumerations::StateType GetState() const { return m_item->state; }
     void SetState(VxEnumerations::StateType state) { m_item.Set(&PayItemRecord::state, state); }
@@ -134,7 +146,7 @@ public:
 
     std::int16_t GetPayrollServiceID() const { return m_item->serviceId; }
     void SetPayrollServiceID(std::int16_t id) { m_item.Set(&PayItemRecord::serviceId, id); }
-    void SetPayrollServiceID(); // always a new one
+    void SetPayrollServiceID(); // always assigns a new ID
     std::uint8_t GetToSend() const { return m_item->toSend; }
     void SetToSend(std::uint8_t flag) { m_item.Set(&PayItemRecord::toSend, flag); }
     std::uint8_t GetOnPayrollService() const;
@@ -165,7 +177,7 @@ public:
     BalType GetOTMultiplier() const { return m_item->overtimeMultiplier; }
     void SetOTMultiplier(BalType multiplier) { m_item.Set(&PayItemRecord::overtimeMultiplier, multiplier); }
 
-    // Each may be none.
+    // These getters return an invalid object if the reference is not set.
     CAccnt GetExpenseAccount() const { return CAccnt(static_cast<std::int32_t>(m_item->expenseAccount)); }
     void SetExpenseAccount(const CAccnt& account);
     CAccnt GetLiabilityAccount() const { return CAccnt(static_cast<std::int32_t>(m_item->liabilityAccount)); }
@@ -191,8 +203,8 @@ public:
     bool IsLocalTax() const { return m_item->type == OtherTaxItem; }
     bool IsCompanyPaidTax() const { return IsTax() && !m_item->employeePaid; }
     bool IsDirDep() const { return m_item->type == DirectDepositItem; }
-    // The list is written beside the item's other fields (taxability.h), so it is read from the file at each call,
-    // unless it was changed on this object.
+    // The list is also written separately from the item's other fields (see taxability.h), so each call reads it from
+    // the file, unless it was changed on this object.
     std::vector<AffectedTax> GetAffectedTaxes() const;
     bool AffectsTaxes() const { return !GetAffectedTaxes().empty(); }
     bool AffectsTax(std::int32_t taxItem) const;
@@ -205,7 +217,7 @@ public:
 
 protected:
     RecordPart* Part(std::int32_t index) override { return index == 0 ? &m_item : nullptr; }
-    std::int32_t NameWidth() const override { return 31; }
+    std::int32_t NameWidth() const override { return PayItemRecord::nameWidth; }
     bool HasParents() const override { return false; }
     void SetItemType(std::int16_t type) override { SetPayItemType(type); }
 
@@ -218,27 +230,31 @@ public:
     explicit CCPayItem(std::int32_t record, std::int32_t feature = 1) : CPayItem(record, feature) {}
     CCPayItem(const CPayItem& item) : CPayItem(item) {}
 
-    // These stand on the item that they find, or on none, and answer the object itself. Never ask an object that is
-    // being filled.
+    enum Payer : std::int16_t { CompanyPaid = 1, EmployeePaid = 2, EitherPayer = 3 };
+
+    // The Find functions load the item that they find into this object, or make it invalid, and return the object. They
+    // discard unsaved changes, so never call them on an object that is being filled in.
     CCPayItem& FindSpecialPayItem(std::int16_t special);
-    // Member: 1 company-paid, 2 employee-paid, 3 either.
+    // `member` is a Payer.
     CCPayItem& FindStatePayItem(std::int16_t type, VxEnumerations::StateType state, std::int16_t member);
     CCPayItem& FindLocalityPayItem(); // by the locality that was set on the object
 
     static bool AnyOvertimeItemsExist();
 
     static constexpr auto nameTaken = static_cast<std::int32_t>(0x80040805);
-    bool SetUniqueName(Util::TextView text);              // adds a number when the name is taken; false = a read failed
-    Util::Status ValidateName(Util::TextView text) const; // nameTaken, or another failure for an empty one
-    // Fills in what a stored item must have: (0, 0, 0) for an existing one, (1, 0, 0) for a new one.
+    // Sets the name, appending a number if it is taken. Returns false if a read fails.
+    bool SetUniqueName(Util::TextView text);
+    Util::Status ValidateName(Util::TextView text) const; // fails with nameTaken, or another code if it is empty
+    // Fills in the fields that a stored item must have.
     void FixDiskRecord(std::int32_t isNew, std::int32_t = 0, std::int32_t = 0);
-    bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite); // false = good
+    bool TrimSpacesAndResolveNameConflicts(bool resolve, bool& needsWrite); // returns true on failure
     std::int32_t SetupPaymentTemplate();
-    std::int32_t SetDefaultTaxability(); // on a stored item; not negative = good
-    // A stored tax item joins the items that affect every tax. False = none of them was changed.
+    std::int32_t SetDefaultTaxability(); // the item must be stored; returns a negative value on failure
+    // Adds this stored tax item to all items that affect every tax. On failure it returns false and changes none of
+    // them.
     bool TaxSetDefaultItems();
 
-    std::int32_t CanMerge(const CCPayItem& into) const; // 0 = can
+    std::int32_t CanMerge(const CCPayItem& into) const; // returns 0 if the merge is allowed
 };
 
 EdListTag* GetPayItemListPtr();

@@ -1,4 +1,4 @@
-// Finding payroll items, and what is completed on them before they are stored.
+// Finds payroll items, and completes their fields before they are stored.
 #include "host/ledgerentries/payitemsearch.h"
 
 #include "host/hostbase/writelockguard.h"
@@ -12,15 +12,14 @@
 #include "host/storehost/transactionguards.h"
 
 namespace {
-constexpr std::int32_t payItemNameWidth = 31;
 
 template <class... Values>
 std::int32_t FindItem(const char* condition, Values... values) {
     if (!CompanyFile::Active()) return 0;
     const std::string sql = "SELECT rec FROM pay_item WHERE deleted = 0 AND ";
     Statement find(sql + condition + " ORDER BY rec LIMIT 1");
-    int place = 0;
-    (find.Bind(++place, static_cast<std::int64_t>(values)), ...);
+    int parameter = 0;
+    (find.Bind(++parameter, static_cast<std::int64_t>(values)), ...);
     return find.Step() ? static_cast<std::int32_t>(find.Int(0)) : 0;
 }
 
@@ -31,22 +30,22 @@ struct StartupItem {
     std::uint8_t employeePaid;
     std::int16_t w2Tracking;
 };
-// Taxes stand first, so that the wages after them can affect them.
+// The taxes come first, so that they exist when the wage items that affect them are created.
 constexpr StartupItem startupItems[] = {
-    {FederalWithholding, "Federal Withholding", FederalTaxItem, 1, 20},
-    {SocialSecurityCompany, "Social Security Company", FederalTaxItem, 0, 40},
-    {SocialSecurityEmployee, "Social Security Employee", FederalTaxItem, 1, 22},
-    {MedicareCompany, "Medicare Company", FederalTaxItem, 0, 41},
-    {MedicareEmployee, "Medicare Employee", FederalTaxItem, 1, 23},
-    {FederalUnemployment, "Federal Unemployment", FederalTaxItem, 0, 44},
-    {AdvanceEarnedIncomeCredit, "Advance Earned Income Credit", FederalTaxItem, 1, 5},
+    {FederalWithholding, "Federal Withholding", FederalTaxItem, 1, federalTaxTracking},
+    {SocialSecurityCompany, "Social Security Company", FederalTaxItem, 0, socialSecurityCompanyTracking},
+    {SocialSecurityEmployee, "Social Security Employee", FederalTaxItem, 1, socialSecurityEmployeeTracking},
+    {MedicareCompany, "Medicare Company", FederalTaxItem, 0, medicareCompanyTracking},
+    {MedicareEmployee, "Medicare Employee", FederalTaxItem, 1, medicareEmployeeTracking},
+    {FederalUnemployment, "Federal Unemployment", FederalTaxItem, 0, futaTracking},
+    {AdvanceEarnedIncomeCredit, "Advance Earned Income Credit", FederalTaxItem, 1, earnedIncomeCreditTracking},
     {SpecialSalary, "Salary", SalaryItem, 0, wagesTracking},
     {SalarySick, "Sick Salary", SalaryItem, 0, wagesTracking},
     {SalaryVacation, "Vacation Salary", SalaryItem, 0, wagesTracking},
     {HourlySick, "Sick Hourly", HourlyItem, 0, wagesTracking},
     {HourlyVacation, "Vacation Hourly", HourlyItem, 0, wagesTracking},
-    {DirectDeposit, "Direct Deposit", DirectDepositItem, 0, 0},
-    {WorkersComp, "Workers Compensation", ContributionItem, 0, 0},
+    {DirectDeposit, "Direct Deposit", DirectDepositItem, 0, noTracking},
+    {WorkersComp, "Workers Compensation", ContributionItem, 0, noTracking},
 };
 
 void SetAccounts(CCPayItem& item) {
@@ -61,19 +60,19 @@ void SetAccounts(CCPayItem& item) {
     }
 }
 
-void MakeStartupItem(const StartupItem& one) {
+void CreateStartupItem(const StartupItem& startup) {
     const ReadWatch reads;
-    if (CCPayItem().FindSpecialPayItem(one.special).IsValid()) return;
+    if (CCPayItem().FindSpecialPayItem(startup.special).IsValid()) return;
     CCPayItem item(CCPayItem::newRecord);
-    item.SetPayItemType(one.type);
-    item.SetSpecial(one.special);
-    item.SetIsEmployeeRec(one.employeePaid);
-    item.SetW2Tracking(one.w2Tracking);
-    item.SetFUTA_Credit(one.special == FederalUnemployment);
-    item.SetUniqueName(one.name);
+    item.SetPayItemType(startup.type);
+    item.SetSpecial(startup.special);
+    item.SetIsEmployeeRec(startup.employeePaid);
+    item.SetW2Tracking(startup.w2Tracking);
+    item.SetFUTA_Credit(startup.special == FederalUnemployment);
+    item.SetUniqueName(startup.name);
     SetAccounts(item);
     if (reads.Failed()) return; // the item may exist already, or would lack its name or an account
-    RollbackOnExit transaction; // no wage item without its taxes
+    RollbackOnExit transaction; // a wage item must not be stored without its taxes
     if (!transaction || item.SetupPaymentTemplate() < 0) return;
     if (item.Save() && item.SetDefaultTaxability() >= 0) transaction.Commit();
 }
@@ -87,10 +86,10 @@ CCPayItem& CCPayItem::FindSpecialPayItem(std::int16_t special) {
 }
 
 CCPayItem& CCPayItem::FindStatePayItem(std::int16_t type, VxEnumerations::StateType state, std::int16_t member) {
-    constexpr std::int16_t either = 3;
-    const std::int16_t employeePaid = member == 2;
-    SetRecNum(member == either ? FindItem("type = ? AND state = ?", type, state)
-                               : FindItem("type = ? AND state = ? AND employee_paid = ?", type, state, employeePaid));
+    const std::int16_t employeePaid = member == EmployeePaid;
+    SetRecNum(member == EitherPayer
+                  ? FindItem("type = ? AND state = ?", type, state)
+                  : FindItem("type = ? AND state = ? AND employee_paid = ?", type, state, employeePaid));
     return *this;
 }
 
@@ -113,11 +112,11 @@ bool CCPayItem::AnyOvertimeItemsExist() {
 
 bool CCPayItem::SetUniqueName(Util::TextView text) {
     const ReadWatch reads;
-    std::string name = CutToWidth(text, payItemNameWidth);
+    std::string name = CutToWidth(text, PayItemRecord::nameWidth);
     for (std::int32_t number = 2; IsNameTaken(name) && CompanyFile::Active(); ++number) {
         if (reads.Failed()) return false;
         const std::string end = ' ' + std::to_string(number);
-        name = CutToWidth(text, payItemNameWidth - static_cast<std::int32_t>(end.size())) + end;
+        name = CutToWidth(text, PayItemRecord::nameWidth - static_cast<std::int32_t>(end.size())) + end;
     }
     SetName(name);
     return true;
@@ -160,13 +159,13 @@ std::int32_t CCPayItem::CanMerge(const CCPayItem& into) const {
 }
 
 void SetStartupDDItem() {
-    for (const StartupItem& one : startupItems) {
-        if (one.special == DirectDeposit) MakeStartupItem(one);
+    for (const StartupItem& startup : startupItems) {
+        if (startup.special == DirectDeposit) CreateStartupItem(startup);
     }
 }
 
 void SetStartupPayItem(std::int32_t) {
-    for (const StartupItem& one : startupItems) MakeStartupItem(one);
+    for (const StartupItem& startup : startupItems) CreateStartupItem(startup);
 }
 
 void RewriteFUTA(std::int16_t credit) {

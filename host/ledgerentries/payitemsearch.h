@@ -4,9 +4,9 @@
 
 #pragma GCC visibility push(default)
 
-// Afterwards special item 13, or all special items, exist; existing ones stay.
+// Create the direct-deposit item, or all special items. Existing items are left unchanged.
 void SetStartupDDItem();
 void SetStartupPayItem(std::int32_t = 0);
-void RewriteFUTA(std::int16_t credit); // the credit flag of the federal unemployment item
+void RewriteFUTA(std::int16_t credit); // sets the credit flag of the federal unemployment item
 
 #pragma GCC visibility pop

@@ -1,6 +1,6 @@
 #pragma once
-// What these records ask of folders that stand above them. Each of those sets its functions while it loads; a
-// question that nobody answers has the answer of an empty company.
+// Callbacks through which list records get values from higher-level modules. Each module sets its callbacks during
+// static initialization. If a callback is not set, the result is that of an empty company.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/enums.h"
 
@@ -12,7 +12,7 @@ class CPayItem;
 
 struct LedgerQuestions {
     BalType (*endingBalance)(std::int32_t account) = nullptr; // the sum of the account's lines
-    std::int16_t (*newPayItemId)() = nullptr;                 // a fresh local ID; 0 = none to be had
+    std::int16_t (*newPayItemId)() = nullptr;                 // a new local ID, or 0 if none is available
     std::int16_t (*taxLaw)(const CPayItem& tax) = nullptr;    // by type, state or locality, and payer
     bool (*isSelfAdjusting)(std::int32_t law) = nullptr;
     bool (*isQuarterlySelfAdjusting)(std::int32_t law) = nullptr;

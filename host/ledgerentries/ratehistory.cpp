@@ -36,7 +36,7 @@ std::uint32_t Find(std::int32_t kind, std::int32_t item) {
     return find.Bind(1, kind).Bind(2, item).Step() ? static_cast<std::uint32_t>(find.Int(0)) : 0;
 }
 
-// The entry after the one in force on that date.
+// Returns the entry after the one in force on that date.
 template <class Entries>
 auto After(Entries& entries, DateType32 date) {
     return std::ranges::upper_bound(entries, date, {}, &EffectiveRate::start);

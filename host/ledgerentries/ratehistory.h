@@ -31,18 +31,19 @@ public:
     void Set(DateType32 start, BalType rate); // adds the entry of that date or replaces it
     void Remove(DateType32 start);
 
-    BalType GetRate(DateType32 date) const; // in force then; blank before the first entry
+    BalType GetRate(DateType32 date) const; // the rate in force on that date; blank before the first entry
     void GetCurrentRate(BalType& rate, DateType32& start) const;
-    // 0 when there IS a later entry than the one in force today; otherwise a blank rate and the zero date.
+    // Returns 0 if there is an entry after the one in force today. Otherwise it returns -1, a blank rate and the zero
+    // date.
     std::int32_t GetNextRate(BalType& rate, DateType32& start) const;
-    // The count, and three arrays that the caller frees with delete[]. The last end is the zero date.
+    // Returns the count, and three arrays that the caller frees with delete[]. The last end is the zero date.
     std::int16_t GetRateHistory(DateType32*& starts, DateType32*& ends, BalType*& rates) const;
-    std::int16_t DupRateHistory(EffectiveRate*& entries) const; // a copy, freed likewise
+    std::int16_t DupRateHistory(EffectiveRate*& entries) const; // the caller frees the copy with delete[]
     void CopyRateHistory(std::int16_t count, const EffectiveRate* entries);
 
 private:
     std::int32_t m_kind;
-    std::vector<EffectiveRate> m_entries; // by date
+    std::vector<EffectiveRate> m_entries; // sorted by date
 };
 
 #pragma GCC visibility pop

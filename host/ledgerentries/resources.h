@@ -1,5 +1,5 @@
 #pragma once
-// Where the texts about list records stand.
+// Returns the resource module that contains the texts about list records.
 #include "host/desk/types.h"
 
 inline Module GetVXListsInstance() { return Module::Lists; }

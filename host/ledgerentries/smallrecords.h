@@ -1,5 +1,5 @@
 #pragma once
-// The lists with little in their records: classes, service items, workers-comp codes and sales reps.
+// The lists whose records have few fields: classes, service items, workers-comp codes and sales reps.
 #include "host/corekit/tstring.h"
 #include "host/ledgerentries/name.h"
 #include "host/recordstore/element.h"
@@ -55,7 +55,7 @@ public:
     CWorkersCompCode() : CWorkersCompCode(0) {}
     explicit CWorkersCompCode(std::int32_t record, std::int32_t = 1) { Start(record); }
     std::int32_t GetListType() const override;
-    // The code of work that needs no insurance; false, and `out` stands on none, when the company has none.
+    // Finds the code for work that needs no insurance. If the company has none, it returns false and `out` is invalid.
     static bool GetExemptCode(CWorkersCompCode& out);
     void DumpRateHistory() const; // to the trace log
     const WorkersCompRecord& Fields() const { return *m_code; }
@@ -74,7 +74,7 @@ struct SalesRepRecord : ListRecord {
     static const RecordTable<SalesRepRecord>& Table();
 };
 
-// The initials are its name; two reps may have the same.
+// A sales rep's name is the initials; two reps may have the same ones.
 class CSalesRep : public CAbstractEdListElement {
 public:
     CSalesRep() : CSalesRep(0) {}

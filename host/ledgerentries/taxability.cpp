@@ -12,7 +12,8 @@
 #include <set>
 
 namespace {
-// Changes the stored item's list under the item's lock. The changes on other objects of the item are not written.
+// Changes the stored item's tax list under the item's lock. Unsaved changes on other objects of the item are not
+// written.
 template <class Change>
 bool ChangeTaxes(std::int32_t record, Change change) {
     CPayItem item(record);
@@ -29,10 +30,14 @@ bool WriteTaxes(std::int32_t item, const std::vector<AffectedTax>& taxes) {
     return ChangeTaxes(item, [&](std::vector<AffectedTax>& stored) { stored = taxes; });
 }
 
-std::vector<std::uint32_t> RecordsWhere(const char* condition) {
+std::string IsTaxCondition() {
+    return "type BETWEEN " + std::to_string(FederalTaxItem) + " AND " + std::to_string(OtherTaxItem);
+}
+
+std::vector<std::uint32_t> RecordsWhere(const std::string& condition) {
     std::vector<std::uint32_t> records;
     if (!CompanyFile::Active()) return records;
-    Statement items("SELECT rec FROM pay_item WHERE deleted = 0 AND " + std::string(condition) + " ORDER BY rec");
+    Statement items("SELECT rec FROM pay_item WHERE deleted = 0 AND " + condition + " ORDER BY rec");
     while (items.Step()) records.push_back(static_cast<std::uint32_t>(items.Int(0)));
     return records;
 }
@@ -67,7 +72,7 @@ bool PayItemTaxListHdrType::Write() { return WriteTaxes(m_record, m_taxes); }
 std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking) {
     std::vector<AffectedTax> taxes;
     if (w2Tracking != wagesTracking) return taxes;
-    for (const std::uint32_t tax : RecordsWhere("type BETWEEN 6 AND 10")) taxes.push_back({tax});
+    for (const std::uint32_t tax : RecordsWhere(IsTaxCondition())) taxes.push_back({tax});
     return taxes;
 }
 
@@ -85,11 +90,12 @@ bool CCPayItem::TaxSetDefaultItems() try {
     if (!IsTax()) return true;
     RollbackOnExit transaction;
     if (!transaction) return false;
-    const auto join = [tax = static_cast<std::uint32_t>(GetRecNum())](std::vector<AffectedTax>& taxes) {
+    const auto addTax = [tax = static_cast<std::uint32_t>(GetRecNum())](std::vector<AffectedTax>& taxes) {
         if (!SetOf(taxes).contains(tax)) taxes.push_back({tax});
     };
-    for (const std::uint32_t record : RecordsWhere("w2_tracking = 1 AND type NOT BETWEEN 6 AND 10")) {
-        if (!ChangeTaxes(static_cast<std::int32_t>(record), join)) return false;
+    const std::string isWage = "w2_tracking = " + std::to_string(wagesTracking) + " AND NOT (" + IsTaxCondition() + ")";
+    for (const std::uint32_t record : RecordsWhere(isWage)) {
+        if (!ChangeTaxes(static_cast<std::int32_t>(record), addTax)) return false;
     }
     return transaction.Commit();
 } catch (const StoreError& error) {

@@ -8,9 +8,18 @@
 
 #pragma GCC visibility push(default)
 
-inline constexpr std::int16_t wagesTracking = 1; // the W-2 tracking whose items affect every tax by default
+// W-2 tracking types.
+inline constexpr std::int16_t noTracking = 0;
+inline constexpr std::int16_t wagesTracking = 1; // such items affect every tax by default
+inline constexpr std::int16_t earnedIncomeCreditTracking = 5;
+inline constexpr std::int16_t federalTaxTracking = 20;
+inline constexpr std::int16_t socialSecurityEmployeeTracking = 22;
+inline constexpr std::int16_t medicareEmployeeTracking = 23;
+inline constexpr std::int16_t socialSecurityCompanyTracking = 40;
+inline constexpr std::int16_t medicareCompanyTracking = 41;
+inline constexpr std::int16_t futaTracking = 44;
 
-// The list on its own, read and written beside the item's other fields.
+// An item's tax list, read and written separately from the item's other fields.
 class PayItemTaxListHdrType {
 public:
     explicit PayItemTaxListHdrType(const CCPayItem& item) : m_record(item.IsValid() ? item.GetRecNum() : 0) {}
@@ -18,25 +27,25 @@ public:
     bool Read(std::int32_t = 0);
     std::int32_t GetCount() const { return static_cast<std::int32_t>(m_taxes.size()); }
     CCPayItem GetItem(std::int32_t index) const; // in stored order; not valid past the end
-    void Delete() { m_taxes.clear(); }           // in memory
+    void Delete() { m_taxes.clear(); }           // clears the list in memory only
     void AddToList(const CCPayItem& tax);
-    bool Write(); // false also while another user has the item
+    bool Write(); // also fails while another user has the item locked
 
 private:
     std::int32_t m_record;
     std::vector<AffectedTax> m_taxes;
 };
 
-// Every tax item for wages, none for other tracking types.
+// Returns every tax item for wagesTracking, and none for other tracking types.
 std::vector<AffectedTax> DefaultTaxability(std::int32_t w2Tracking);
 bool IsTaxabilitySetToDefault(const CCPayItem* item, std::uint16_t = 0, std::uint8_t = 0);
 
-// The same relation as rows over all tax items, for a user who ticks them.
+// The same relation as one row for each tax item, for a check list that the user edits.
 class CTaxabilityList {
 public:
     struct Row {
         CCPayItem item;
-        std::string name; // 42
+        std::string name; // up to 42 characters
         std::uint8_t affectsTax = 0;
         std::uint8_t mayChange = 1; // while a tracking type is chosen
         std::uint8_t flag = 0;
@@ -46,7 +55,7 @@ public:
     bool StoreFor(const CCPayItem& item) const;
 
     std::int32_t GetNumVisibleItems() const { return static_cast<std::int32_t>(m_rows.size()); }
-    Row GetItem(std::int32_t index) const; // an index outside is an empty row
+    Row GetItem(std::int32_t index) const; // returns an empty row if the index is out of range
     void SetItem(std::int32_t index, const Row& row);
     std::uint8_t GetAffectsTax(std::int32_t index) const { return GetItem(index).affectsTax; }
     void SetAffectsTax(std::int32_t index, std::uint8_t flag);
@@ -55,16 +64,16 @@ protected:
     std::vector<Row> m_rows;
 };
 
-// For items beside wages. The tracking type decides which taxes may be chosen.
+// The check list for items other than wages. The tracking type decides which taxes may be chosen.
 class CNonGrossTaxabilityList : public CTaxabilityList {
 public:
-    // A new item gets the default taxability; on others only what may change is worked out.
+    // Sets which rows may be changed. A new item also gets the default taxability.
     void Initialize(std::int32_t w2Tracking, bool isNew);
-    // Brings the rows in line with the tracking type; whether it changed any. Their names go behind `changes`, which
-    // is a format: a "%" in a name is doubled.
+    // Makes the rows match the tracking type and returns whether any changed. Their names are appended to `changes`,
+    // which is a format string, so a "%" in a name is doubled.
     bool Fix(std::int32_t w2Tracking, Util::TString& changes);
     void ListDependencies(std::int32_t, std::int32_t, Util::TString& first, Util::TString& second) const;
-    std::int32_t CheckConsistency() const; // 0 or more = valid
+    std::int32_t CheckConsistency() const; // returns a negative value if the list is invalid
 };
 
 #pragma GCC visibility pop

@@ -44,7 +44,7 @@ void CTaxabilityList::SetAffectsTax(std::int32_t index, std::uint8_t flag) {
     if (index >= 0 && index < GetNumVisibleItems()) m_rows[static_cast<std::size_t>(index)].affectsTax = flag;
 }
 
-// Wages are subject to every tax, and nobody can choose otherwise.
+// Wages are subject to every tax, and the user cannot change that.
 void CNonGrossTaxabilityList::Initialize(std::int32_t w2Tracking, bool isNew) {
     const bool wages = w2Tracking == wagesTracking;
     for (Row& row : m_rows) {

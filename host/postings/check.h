@@ -11,11 +11,11 @@ class CCheck : public CTransaction {
 public:
     static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm, std::unique_ptr<CCheck>& out,
                                std::int32_t feature = 1);
-    TargType* AddLine(); // null = none could be added
+    TargType* AddLine(); // returns null on failure
 
 protected:
     bool Accepts(const TransRecord& head) const override;
-    bool Prepare() override; // line 0's amount is minus the others
+    bool Prepare() override; // sets line 0's amount to balance the other lines
 
 private:
     friend class CTransaction;

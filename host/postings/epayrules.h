@@ -1,5 +1,5 @@
 #pragma once
-// How an agency wants to be paid electronically: a small list that the program fills.
+// The rules for paying an agency electronically: a small list that the program fills.
 #include "host/corekit/tstring.h"
 
 #include <array>
@@ -12,7 +12,7 @@ class EPayRules {
 public:
     explicit EPayRules(std::uint32_t record = 0);
 
-    // Adds a record; codes: 0 the rules' identifier ("GA-GAV-PAYMENT"), 1 and 2 further ones.
+    // Adds a record. Code 0 is the rules' identifier ("GA-GAV-PAYMENT"); codes 1 and 2 are additional ones.
     static EPayRules Add(const std::string& name, const std::array<std::string, 3>& codes);
 
     bool IsValid() const { return m_record != 0; }

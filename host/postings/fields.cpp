@@ -1,4 +1,4 @@
-// The fields that every transaction object shows: of the header, and of line 0.
+// The accessors that every transaction object has, for the header and for line 0.
 #include "host/corekit/tstring.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"

@@ -11,7 +11,8 @@ class CLiabilityCheck : public CPayrollTransaction {
 public:
     static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
                                std::unique_ptr<CLiabilityCheck>& out, std::int32_t feature = 1);
-    // The payment with that filing number of the e-file engine; 0 in `trans` = none. Number 0 finds none.
+    // Finds the payment with that filing number of the e-file engine. Sets `trans` to 0 if there is none or the number
+    // is 0.
     static std::int32_t GetTransactionByEfpServerId(std::uint32_t filingId, std::uint32_t& trans);
     // As GetLine, but null for a line without payroll item.
     const TargType* GetPaymentLine(std::int32_t index);

@@ -12,24 +12,38 @@
 #include <cstring>
 #include <map>
 
-// A pay-item line and how it stands in the current record.
+// A pay-item line and its state relative to the current record.
 struct CCalcPayrollTransaction::PayLine {
     std::unique_ptr<CCalcPayItem> item = std::make_unique<CCalcPayItem>();
-    std::int32_t madeAs = 0;
+    std::int32_t initialKind = 0;
     std::vector<std::uint32_t> keys; // of its one or two lines, the major one first; none before it is booked
-    LineRecord seen;                 // what the item said when it was read or booked
-    bool rebook = true;              // its lines may not stand as the item says
-    bool changed = true;             // since the record stood as in the file
+    LineRecord snapshot;             // the item's values when it was last read or booked
+    bool rebook = true;              // its transaction lines may not match the item
+    bool changed = true;             // it has unsaved changes
 
-    bool IsOpen() const { return rebook || !LineTable().Equal(seen, LineOf(*item)); }
+    bool NeedsBooking() const { return rebook || !LineTable().Equal(snapshot, LineOf(*item)); }
 };
 
 namespace {
-constexpr std::int32_t companyTaxList = 9;
 
 std::int32_t KindOf(std::int16_t itemType) {
-    static constexpr std::array<std::int32_t, 13> kinds = {0, 1, 20, 13, 13, 13, 6, 6, 6, 6, 13, 11, 20};
-    return itemType >= 0 && itemType < 13 ? kinds[static_cast<std::size_t>(itemType)] : -1;
+    using Kind = CCalcPayrollTransaction;
+    switch (itemType) {
+    case SalaryItem: return Kind::salaryLines;
+    case HourlyItem: return Kind::hourlyLines;
+    case CommissionItem:
+    case BonusItem: return Kind::commissionLines;
+    case AdditionItem:
+    case DeductionItem:
+    case ContributionItem:
+    case OtherTaxItem: return Kind::otherLines;
+    case FederalTaxItem:
+    case StateWithholdingItem:
+    case StateDisabilityItem:
+    case StateUnemploymentItem: return Kind::taxLines;
+    case DirectDepositItem: return Kind::depositLines;
+    default: return -1;
+    }
 }
 
 bool IsWorkersComp(const CCalcPayItem& item) { return item.GetRecNum() != 0 && item.GetSpecial() == WorkersComp; }
@@ -40,7 +54,7 @@ std::int32_t IndexOf(const TransTag& trans, std::uint32_t key) {
     return i;
 }
 
-// What the employee had of each payroll item in the year before a paycheck.
+// Returns the employee's year-to-date total of each payroll item, excluding the paycheck `self`.
 std::map<std::uint32_t, std::int64_t> YearToDate(const TransRecord& head, std::uint32_t self) {
     static const std::string sql =
         "SELECT l.payItem, sum(l.amount) FROM trans t CROSS JOIN line l ON l.trans = t.rec "
@@ -80,18 +94,18 @@ CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::OwnerOf(std::uint32_t
     return owner == m_lines.end() ? nullptr : owner->get();
 }
 
-// The second half of a pair follows the first. Lines that came in another order are joined by their item.
+// Normally a minor line follows its major line. Lines in another order are paired by their payroll item.
 CCalcPayrollTransaction::PayLine* CCalcPayrollTransaction::FirstHalfOf(const TargType& minor) const {
     const LineRecord& fields = minor.Fields();
     PayLine* before = OwnerOf(m_edit->Current().GetTarget(fields.position - 1)->GetKey());
-    if (before && (before->changed || before->seen.payItem == fields.payItem)) return before;
+    if (before && (before->changed || before->snapshot.payItem == fields.payItem)) return before;
     const auto major = std::find_if(m_lines.begin(), m_lines.end(), [&](const auto& line) {
-        return line->keys.size() == 1 && line->seen.payItem == fields.payItem && IsCompanyPaid(*line->item);
+        return line->keys.size() == 1 && line->snapshot.payItem == fields.payItem && IsCompanyPaid(*line->item);
     });
     return major == m_lines.end() ? nullptr : major->get();
 }
 
-// Lines without payroll item are none of ours.
+// Lines without a payroll item are skipped.
 void CCalcPayrollTransaction::ReadLines() {
     m_read = true;
     const TransTag& trans = m_edit->Current();
@@ -105,16 +119,16 @@ void CCalcPayrollTransaction::ReadLines() {
         }
         auto line = std::make_unique<PayLine>();
         ReadItem(fields, *line->item);
-        line->madeAs = KindOf(line->item->GetPayItemType());
+        line->initialKind = KindOf(line->item->GetPayItemType());
         line->keys = {stored.GetKey()};
-        line->seen = LineOf(*line->item);
+        line->snapshot = LineOf(*line->item);
         line->rebook = line->changed = false;
         m_lines.push_back(std::move(line));
     }
 }
 
-// All that was changed on the items stands in the record already, maybe merged with what others stored. Then the lines
-// of a changed item are booked once more: others may have made its pair a single line.
+// All changes to the items are already in the record, possibly merged with what others stored. After a merge a changed
+// item is booked again, because another user may have turned its pair into a single line.
 void CCalcPayrollTransaction::Loaded(bool asStored) {
     if (!m_read) return;
     const TransTag& trans = m_edit->Current();
@@ -123,13 +137,13 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
         const bool isNew = line->keys.empty();
         std::erase_if(line->keys, [&](std::uint32_t key) { return IndexOf(trans, key) < 0; });
         if (!isNew && line->keys.empty()) {
-            m_gone.push_back(std::move(line));
+            m_removed.push_back(std::move(line));
             continue;
         }
         const LineRecord* stored = isNew ? nullptr : &trans.GetTarget(IndexOf(trans, line->keys[0]))->Fields();
         if (stored && stored->payItem != 0) {
             ReadItem(*stored, *line->item);
-            line->seen = LineOf(*line->item);
+            line->snapshot = LineOf(*line->item);
         }
         if (asStored && std::exchange(line->changed, false)) {
             m_onRollback.Add([saved = line.get()] { saved->changed = true; });
@@ -137,13 +151,13 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
         line->rebook = line->changed;
         m_lines.push_back(std::move(line));
     }
-    ReadLines(); // what others added
+    ReadLines(); // picks up the lines that others added
 }
 
 void CCalcPayrollTransaction::Bring() {
     bool changed = false;
     for (const auto& line : m_lines) {
-        if (line->IsOpen()) Book(*line);
+        if (line->NeedsBooking()) Book(*line);
         changed = changed || line->changed;
     }
     if (changed) Own().Fields().amount = BalancingAmount(m_edit->Current());
@@ -151,7 +165,7 @@ void CCalcPayrollTransaction::Bring() {
 
 void CCalcPayrollTransaction::Book(PayLine& line) try {
     CCalcPayItem& item = *line.item;
-    if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum())); // once more
+    if (item.GetRecNum() != 0 && !IsRead(item)) item.SetPayItem(CCPayItem(item.GetRecNum())); // retries the read
     TransTag& trans = m_edit->Current();
     std::vector<std::uint32_t> keys;
     for (LineRecord& fields : BookItem(item)) {
@@ -173,18 +187,18 @@ void CCalcPayrollTransaction::Book(PayLine& line) try {
     }
     for (std::size_t n = keys.size(); n < line.keys.size(); ++n) trans.DeleteOne(IndexOf(trans, line.keys[n]));
     line.keys = std::move(keys);
-    line.seen = LineOf(*line.item);
+    line.snapshot = LineOf(*line.item);
     line.rebook = false;
     line.changed = true;
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
-    // The line stays open, and nothing is stored until it can be booked.
+    // The line still needs booking, and nothing is stored until that succeeds.
 }
 
 bool CCalcPayrollTransaction::Prepare() try {
     FillYearToDate();
     Bring();
-    return std::none_of(m_lines.begin(), m_lines.end(), [](const auto& line) { return line->IsOpen(); });
+    return std::none_of(m_lines.begin(), m_lines.end(), [](const auto& line) { return line->NeedsBooking(); });
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
     return false;
@@ -192,16 +206,16 @@ bool CCalcPayrollTransaction::Prepare() try {
 
 void CCalcPayrollTransaction::FillYearToDate() {
     const TransTag& trans = m_edit->Current();
-    std::vector<CCalcPayItem*> open;
+    std::vector<CCalcPayItem*> unset;
     for (const auto& line : m_lines) {
         const bool isNew = line->keys.empty() || trans.GetTarget(IndexOf(trans, line->keys[0]))->GetRecNum() == 0;
         if (isNew && line->item->GetRecNum() != 0 && (line->item->ytdBefore.flags & BalType::NotEntered)) {
-            open.push_back(line->item.get());
+            unset.push_back(line->item.get());
         }
     }
-    if (open.empty() || Head().payee == 0) return;
+    if (unset.empty() || Head().payee == 0) return;
     const std::map<std::uint32_t, std::int64_t> sums = YearToDate(Head(), GetRecNum());
-    for (CCalcPayItem* item : open) {
+    for (CCalcPayItem* item : unset) {
         const auto sum = sums.find(static_cast<std::uint32_t>(item->GetRecNum()));
         item->ytdBefore = BalFromCents(sum == sums.end() ? 0 : sum->second);
     }
@@ -223,7 +237,7 @@ CCalcPayItem* Nth(const std::vector<CCalcPayItem*>& items, std::int32_t n) {
 
 template <class Line>
 bool IsOfKind(const Line& line, std::int32_t kind) {
-    if (line.item->GetRecNum() == 0) return line.madeAs == kind;
+    if (line.item->GetRecNum() == 0) return line.initialKind == kind;
     return !IsWorkersComp(*line.item) && KindOf(line.item->GetPayItemType()) == kind;
 }
 } // namespace
@@ -239,7 +253,7 @@ CCalcPayItem* CCalcPayrollTransaction::GetPayLine(std::int32_t kind, std::int32_
 CCalcPayItem* CCalcPayrollTransaction::NewPayLine(std::int32_t kind) {
     if (TakeRefusal("NewPayLine") != 0) return nullptr;
     auto line = std::make_unique<PayLine>();
-    line->madeAs = kind == newHourlyLine ? hourlyLines : kind;
+    line->initialKind = kind == newHourlyLine ? hourlyLines : kind;
     line->item->payClass = GetClass();
     Lines().push_back(std::move(line));
     return m_lines.back()->item.get();

@@ -9,7 +9,7 @@
 
 #pragma GCC visibility push(default)
 
-// A walk over some of a transaction's pay-item lines.
+// An iterator over some of a transaction's pay-item lines.
 class CCalcList {
 public:
     CCalcPayItem* First();
@@ -30,7 +30,7 @@ public:
         taxLines = 6,
         depositLines = 11,
         otherLines = 13,      // additions, deductions, contributions, local taxes
-        newHourlyLine = 14,   // only to make one
+        newHourlyLine = 14,   // only for NewPayLine
         commissionLines = 20, // commissions and bonuses
     };
 
@@ -38,21 +38,22 @@ public:
 
     std::int32_t GetNumPayLines(std::int32_t kind);
     CCalcPayItem* GetPayLine(std::int32_t kind, std::int32_t n); // from 0; null past the end
-    // Null = none could be made. The line starts with the transaction's class; the transaction owns it.
+    // Returns null on failure. The new line starts with the transaction's class, and the transaction owns it.
     CCalcPayItem* NewPayLine(std::int32_t kind);
     std::int32_t NumWorkersCompItem();
     CCalcPayItem* GetNthWorkersCompItem(std::int32_t n);
-    CCalcList& GetCalcList(std::int32_t kind); // 9 = the company-paid taxes
+    static constexpr std::int32_t companyTaxList = 9; // the company-paid taxes
+    CCalcList& GetCalcList(std::int32_t kind);        // empty for any kind but companyTaxList
 
-    // What of the pay counts for that tax.
+    // Returns the part of the pay that is subject to that tax.
     BalType GetIncomeSubjectToTax(const CCalcPayItem& tax, std::int32_t mode = 2);
-    virtual BalType GetNetAmount() = 0; // the amount as the payroll service has it
+    virtual BalType GetNetAmount() = 0; // the amount with the sign that the payroll service uses
 
     DateType32 GetPayPeriodBegin() const { return Head().payPeriodBegin; }
     std::int32_t SetPayPeriodBegin(DateType32 date);
     DateType32 GetPayPeriodEnd() const { return Head().payPeriodEnd; }
     std::int32_t SetPayPeriodEnd(DateType32 date);
-    std::int32_t SetPayee(const CName& payee) override; // every line carries it
+    std::int32_t SetPayee(const CName& payee) override; // sets it on every line
 
     BalType salaryTotal;
 
@@ -64,7 +65,8 @@ protected:
 
 private:
     struct PayLine;
-    // The lines, read on first use. Those that others removed from the file stay alive behind them.
+    // Returns the lines, reading them on first use. Lines that others deleted move to m_removed, so pointers stay
+    // valid.
     std::vector<std::unique_ptr<PayLine>>& Lines();
     template <class Test>
     std::vector<CCalcPayItem*> Select(Test test);
@@ -74,7 +76,7 @@ private:
     void Book(PayLine& line);
     void FillYearToDate();
 
-    std::vector<std::unique_ptr<PayLine>> m_lines, m_gone;
+    std::vector<std::unique_ptr<PayLine>> m_lines, m_removed;
     bool m_read = false;
     CCalcList m_list;
 };

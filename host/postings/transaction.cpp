@@ -14,7 +14,7 @@ namespace {
 
 bool okToCreateBlankCheck = false;
 
-// What voiding sets to zero on every line.
+// The amounts that voiding sets to zero on every line.
 constexpr BalType LineRecord::*voidedAmounts[] = {
     &LineRecord::amount, &LineRecord::wageBase, &LineRecord::incomeSubjectToTax, &LineRecord::tipsWageBase};
 
@@ -38,9 +38,9 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
         ReportFailedRead(error);
         return E_FAIL;
     }
-    const auto make = [&](auto made) {
-        using Made = typename decltype(made)::type;
-        const std::int32_t result = Make<Made>(trans, std::move(confirm), out);
+    const auto make = [&](auto tag) {
+        using Concrete = typename decltype(tag)::type;
+        const std::int32_t result = Make<Concrete>(trans, std::move(confirm), out);
         if (result >= 0 && trans == 0) out->m_edit->SetView(view);
         return result;
     };
@@ -61,7 +61,7 @@ std::int32_t CTransaction::Create(std::uint32_t trans, std::unique_ptr<TXNConfir
 
 CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : m_edit(new TEditTag), m_confirm(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
-    CountBuffer(1); // counted down as the edit buffer is freed
+    CountBuffer(1); // FreeTEdit decrements the count
     m_edit->SetView(view);
     m_edit->OnRead([this] { Bring(); });
 }
@@ -79,14 +79,14 @@ std::int32_t CTransaction::GetEditState() const { return m_edit->GetStoredTrans(
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
     Bring();
-    // Others in this process may hold the lock too, and have stored something since.
+    // Other objects in this process may share the lock and may have stored changes since.
     if (HoldsWriteLock() ? !m_edit->Refresh() : !m_edit->Lock(info)) return false;
     Merged();
     return true;
 }
 
 void CTransaction::Merged() {
-    if (m_voiding) ClearAmounts(); // also what others added meanwhile
+    if (m_voiding) ClearAmounts(); // also clears the lines that others added meanwhile
     Loaded(false);
 }
 
@@ -125,9 +125,13 @@ std::int32_t CTransaction::Void() {
     m_voiding = true;
     TransRecord& head = Head();
     head.isVoid = true;
-    // The service takes back a vendor payment that it has; one that it never got is no longer its business.
-    if (head.vendorDirectDeposit && head.directDepositStatus == 1) head.directDepositStatus = 3;
-    else if (head.directDepositStatus == 0) head.vendorDirectDeposit = false;
+    // A vendor payment that was sent must be cancelled at the service. One that was never sent stops being a direct
+    // deposit.
+    if (head.vendorDirectDeposit && head.directDepositStatus == VendorDepositSent) {
+        head.directDepositStatus = VendorDepositVoidToSend;
+    } else if (head.directDepositStatus == VendorDepositToSend) {
+        head.vendorDirectDeposit = false;
+    }
     Loaded(false);
     return 0;
 }

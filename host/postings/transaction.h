@@ -1,9 +1,8 @@
 #pragma once
-// Transaction objects. One stands for a transaction of the company file, or for a new one, and owns the edit buffer
-// in which it is changed. Setters change memory; Save stores what was changed, and only that. Destroying the object
-// frees its lock and drops what was not saved.
+// A transaction object represents a stored or new transaction and owns the edit buffer in which it is changed. Setters
+// change memory; Save stores only the changes. Destroying the object releases its lock and discards unsaved changes.
 //
-// Operations and setters answer 0 when done and a negative code when refused or failed.
+// Operations and setters return 0 on success and a negative code on failure.
 #include "host/confirmkit/confirm.h"
 #include "host/entryeditor/tedit.h"
 
@@ -16,8 +15,8 @@ class EPayRules;
 
 class CTransaction {
 public:
-    // Record 0 starts a new transaction. Makes the class that the stored view asks for; `out` is set exactly when the
-    // answer is not negative.
+    // Creates an object of the class that matches the stored view; record 0 starts a new transaction. `out` is set if
+    // and only if the result is not negative.
     static std::int32_t Create(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
                                std::unique_ptr<CTransaction>& out, std::int32_t feature = 1,
                                TViewType view = TVIEW_NONE);
@@ -27,12 +26,12 @@ public:
 
     enum EditState : std::int32_t { NeverRecorded = 0, Recorded = 1 };
     std::int32_t GetEditState() const;
-    // Reads the stored record again; what was set on the object stays. A new transaction always gets it.
+    // Takes the lock and reads the stored record again, keeping unsaved changes. Always succeeds for a new transaction.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
     bool HoldsWriteLock() const { return m_edit->IsLocked(); }
-    void ReleaseWriteLock(); // what was not saved is never stored
-    std::int32_t Save();     // without a held lock it takes and frees one
-    std::int32_t Delete();   // a success frees the lock; the object stays readable
+    void ReleaseWriteLock(); // does not save
+    std::int32_t Save();     // takes the lock temporarily if it is not held
+    std::int32_t Delete();   // releases the lock on success; the object stays readable
     std::int32_t Void();
     // Whether the stored transaction is void and the changes would put money into it, as when another user voided it
     // during the edit. Save refuses that. Known for certain only under the write lock.
@@ -40,14 +39,14 @@ public:
 
     TEditTag* GetTEditHandle() { return m_edit.get(); }
     TXNConfirm& GetConfirm() { return *m_confirm; }
-    // 0 when the object is of that class, else E_NOINTERFACE.
+    // Returns 0 if the object is of that class, otherwise E_NOINTERFACE.
     virtual std::int32_t IsClass(const char* name) const;
 
     std::int32_t GetNumLines();            // counts line 0
     TargType* GetLine(std::int32_t index); // from 0; null past the end
     TargType& GetAccountLine() { return Own(); }
 
-    // Of the whole transaction
+    // Header fields
     std::uint32_t GetRecNum() const { return m_edit->GetRecNum(); }
     Util::TString GetListID() const; // record number and creation stamp, "%lu-%lu"
     TViewType GetView() const { return Head().view; }
@@ -99,7 +98,7 @@ public:
     const EPayRules& GetEPayRules() const; // may be invalid
     std::int32_t SetEPayRules(const EPayRules& rules);
 
-    // Of line 0
+    // Fields of line 0
     BalType GetAmount(); // as booked
     std::int32_t SetAmount(const BalType& amount);
     CName GetPayee() const;
@@ -114,25 +113,27 @@ public:
 protected:
     explicit CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view = TVIEW_NONE);
 
-    // Creates a `Made`, which is or derives from what the caller asked for.
-    template <class Made, class Asked>
-    static std::int32_t Make(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm, std::unique_ptr<Asked>& out) {
-        std::unique_ptr<Made> made(new Made(std::move(confirm)));
-        const std::int32_t result = made->CTransaction::Load(trans);
-        if (result >= 0) out = std::move(made);
+    // Creates a `Concrete`, which is or derives from `Requested`.
+    template <class Concrete, class Requested>
+    static std::int32_t Make(std::uint32_t trans, std::unique_ptr<TXNConfirm> confirm,
+                             std::unique_ptr<Requested>& out) {
+        std::unique_ptr<Concrete> created(new Concrete(std::move(confirm)));
+        const std::int32_t result = created->CTransaction::Load(trans);
+        if (result >= 0) out = std::move(created);
         return result;
     }
 
     virtual bool Accepts(const TransRecord&) const { return true; }
-    // For classes that keep changes beside the current record: it stands as in the file, or was merged or changed as a
-    // whole; they go into it; it is about to be stored.
+    // Hooks for classes that keep changes outside the current record. Loaded is called after the record was read or
+    // stored (true), or merged or voided (false). Bring applies the pending changes to the record. Prepare is called
+    // just before the record is stored.
     virtual void Loaded(bool) {}
     virtual void Bring() {}
     virtual bool Prepare() { return true; }
 
     TransRecord& Head() const { return m_edit->Current().GetMaster()->Fields(); }
     TargType& Own() const { return *m_edit->Current().GetTarget(0); } // line 0
-    // Every setter goes through here: tests have one refused by its name.
+    // Every setter goes through Set, so that tests can make it fail by its name.
     template <class Change>
     static std::int32_t Set(const char* setter, Change change);
     template <class Member, class Value>
@@ -153,7 +154,7 @@ private:
 
 class CPayrollTransaction : public CTransaction {
 public:
-    // One switch for the whole process.
+    // The flag is process-wide.
     static void SetOkToCreateBlankCheck();
     static void ResetOkToCreateBlankCheck();
     static bool GetOkToCreateBlankCheck();

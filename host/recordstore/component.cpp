@@ -4,7 +4,7 @@
 
 namespace {
 std::vector<std::unique_ptr<CElComponent>>& Registered() {
-    // Outlives the libraries that register theirs.
+    // Never destroyed, because it must outlive the libraries that register components.
     static auto& components = *new std::vector<std::unique_ptr<CElComponent>>;
     return components;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What the application's data dictionary knows about the fields of list records. A component describes a group of
-// fields; once registered it stays.
+// The application's data dictionary for the fields of list records. A component describes a group of fields and is
+// never unregistered.
 #include "host/desk/types.h"
 #include "host/hostbase/locks.h"
 #include "host/recordstore/element.h"
@@ -13,10 +13,13 @@
 
 #pragma GCC visibility push(default)
 
+enum ElDataType : std::int32_t { ElChoice = 2, ElText = 4, ElAmount = 5, ElDate = 6, ElRecord = 8 };
+enum ElSource : std::int32_t { ElFromDataBlock = 2 }; // the value is at `position` in the component's data block
+
 struct ElEntry {
     std::int32_t entry = 0;
-    std::int32_t dataType = 0; // 2 choice, 4 text, 5 amount, 6 date, 8 record
-    std::int32_t source = 0;   // 2: at that position of the component's data block
+    std::int32_t dataType = 0; // an ElDataType
+    std::int32_t source = 0;   // an ElSource
     std::int16_t sourceField = 0;
     std::int32_t position = 0;
     std::int32_t size = 0;
@@ -33,7 +36,7 @@ public:
         : m_dictionary(dictionary), m_type(type), m_count(count), m_texts(texts), m_list(list) {}
     CElComponent(const CElComponent&) = delete;
 
-    // In this order. Those that answer nothing are for components of the application itself.
+    // The order of the virtual functions is fixed. Those with empty defaults are for the application's own components.
     virtual ~CElComponent() = default;
     virtual void* GetCompDataFromElement(CAbstractEdListElement*) { return nullptr; }
     virtual void* GetDataBlock(CAbstractEdListElement*) { return nullptr; }
@@ -50,7 +53,7 @@ public:
     virtual bool RecordNeedsToBeCached_Parallel(std::int32_t) { return false; }
     virtual bool CacheRecord(std::int32_t) { return false; }
 
-    // Refused: a number that the component has not, or has described already.
+    // Returns false if the entry number is out of range or is already described.
     bool InitEntry(std::int32_t entry, std::int32_t dataType, std::int32_t source, std::int16_t sourceField,
                    std::int32_t position, std::int32_t size, std::int32_t presentation, std::int32_t dictionary,
                    std::int16_t choiceList, std::int32_t, std::int32_t, Util::TextView name, Util::TextView name2);
@@ -70,7 +73,7 @@ private:
     std::vector<ElEntry> m_entries;
 };
 
-void ElDictRegisterComponent(CElComponent* component); // keeps it and has it describe its fields
+void ElDictRegisterComponent(CElComponent* component); // takes ownership and calls InitEntries
 std::span<const std::unique_ptr<CElComponent>> ElDictComponents();
 
 #pragma GCC visibility pop

@@ -15,7 +15,7 @@
 #include <algorithm>
 
 namespace {
-constexpr std::int32_t deepestName = 50; // parents of a record; more are a circle
+constexpr std::int32_t maxParentDepth = 50; // a longer chain of parents is treated as a cycle
 
 std::string Quoted(const TableCore& table) { return '"' + std::string(table.Name()) + '"'; }
 
@@ -25,7 +25,7 @@ LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t rec
         info);
 }
 
-// Works on the file; what cannot be read or written counts as refused.
+// Runs `work` on the company file. A store error is reported and makes the result false.
 template <class Work>
 bool Attempt(Work work) {
     try {
@@ -55,7 +55,7 @@ const ListRecord& CAbstractEdListElement::Common() const {
 
 ListRecord& CAbstractEdListElement::EditCommon() { return *Part(0)->EditCommon(); }
 
-// ---- standing on a record
+// ---- loading a record
 
 void CAbstractEdListElement::Start(std::int32_t record) {
     if (record != m_record) CAbstractEdListElement::ReleaseWriteLock();
@@ -68,7 +68,7 @@ void CAbstractEdListElement::Start(std::int32_t record) {
 
 bool CAbstractEdListElement::ReadParts(std::int32_t record) {
     for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) {
-        // Further parts may have no row yet: the record was made as a simpler kind.
+        // The additional parts have no row yet if the record was created as a simpler kind.
         if (!part->Read(static_cast<std::uint32_t>(record)) && i == 0) return false;
     }
     return Fits();
@@ -80,16 +80,16 @@ std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* wh
     m_stored = false;
     do {
         m_record = static_cast<std::int32_t>(Part(0)->ReadNext(static_cast<std::uint32_t>(after), where));
-        m_stored = m_record != 0 && ReadBeside(after);
+        m_stored = m_record != 0 && ReadAdditionalParts(after);
         after = m_record;
     } while (m_record != 0 && !m_stored);
     if (!m_stored) Start(0);
     return m_record;
 }
 
-// The further parts are walked along, since that reads many at once; where their tables have other records in
-// between, they are looked up.
-bool CAbstractEdListElement::ReadBeside(std::int32_t after) {
+// Iterates over the additional parts too, because iteration reads many rows at once. If a part's next row belongs to
+// another record, the right row is looked up by number.
+bool CAbstractEdListElement::ReadAdditionalParts(std::int32_t after) {
     const auto record = static_cast<std::uint32_t>(m_record);
     for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
         if (part->ReadNext(static_cast<std::uint32_t>(after), nullptr) != record) part->Read(record);
@@ -103,7 +103,7 @@ bool CAbstractEdListElement::IsValid() const { return m_stored && !Common().dele
 
 std::uint8_t CAbstractEdListElement::IsNotNew() const { return m_record > 0 && m_record != newRecord; }
 
-// ---- what every record has
+// ---- common fields
 
 std::int64_t CAbstractEdListElement::GetTimeStamp() const { return Common().created; }
 
@@ -148,7 +148,7 @@ Util::TString CAbstractEdListElement::GetQualifiedName() const {
     Attempt([&] {
         const TableCore& table = const_cast<CAbstractEdListElement*>(this)->Part(0)->Table();
         Statement above("SELECT name, parent FROM " + Quoted(table) + " WHERE rec = ?");
-        for (std::int32_t depth = 0; parent && depth < deepestName; ++depth) {
+        for (std::int32_t depth = 0; parent && depth < maxParentDepth; ++depth) {
             if (!above.Bind(1, parent).Step()) break;
             name = std::string(above.Text(0)) + ':' + name;
             parent = static_cast<std::uint32_t>(above.Int(1));
@@ -168,7 +168,7 @@ std::int32_t CAbstractEdListElement::FindName(std::string_view name, std::uint32
     return find.Step() ? static_cast<std::int32_t>(find.Int(0)) : 0;
 }
 
-// A name may hold a ":" itself, so the longest one is tried first.
+// A name may itself contain a ":", so the longest candidate is tried first.
 std::int32_t CAbstractEdListElement::FindQualified(std::string_view name, std::uint32_t parent) const {
     if (const std::int32_t record = FindName(name, parent, false)) return record;
     if (!HasParents()) return 0;
@@ -246,7 +246,7 @@ bool CAbstractEdListElement::StoreNew() {
     for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
         if (!part->Insert(record)) return false;
     }
-    // An object that was locked as a new one now holds the record itself, before anybody else can see it.
+    // An object that was locked while new takes the real lock now, before other users can see the record.
     LockHold hold;
     if (m_locked) hold = TakeElementLock(*this, static_cast<std::int32_t>(record), nullptr);
     if (!transaction.Commit()) return false;

@@ -1,8 +1,8 @@
 #pragma once
-// A record of one of the company's lists: a name, an account, a payroll item. The object stands on one stored record,
-// or on none, and holds its values. Setters change the object; WriteToDisk and Save store what was changed and leave
-// every other field as another user may have written it meanwhile. When the host transaction around a write is rolled
-// back, the object is as after a failed write: its changes are still to be written, and a new record is new again.
+// A record of one of the company's lists: a name, an account, a payroll item. The object refers to one stored record,
+// or to none, and holds its values. Setters change only the object. WriteToDisk and Save store the changed fields and
+// leave the others alone, so another user's changes to them survive. If the enclosing host transaction is rolled back,
+// the object is left as after a failed write: its changes are still unsaved, and a new record is new again.
 //
 // A kind of record derives from this class, from CName and so on, with a part for each of its tables:
 //
@@ -20,7 +20,7 @@
 //         Stored<EmployeeRecord> m_employee;
 //     };
 //
-// A base sees only its own parts, so the constructor of the last class that has one calls Start.
+// A base class constructor sees only its own parts, so the most derived class that adds a part calls Start.
 #include "host/corekit/tstring.h"
 #include "host/recordstore/recordpart.h"
 #include "host/storehost/locks.h"
@@ -37,9 +37,9 @@ class Status;
 
 #pragma GCC visibility push(default)
 
-struct ChangeCallback; // setters accept one; no record has anybody to call
+struct ChangeCallback; // setters accept one but never call it
 
-// The flag of WriteToDisk. The host also takes 3 for a changed record.
+// The argument of WriteToDisk. The value 3 is also accepted for a changed record.
 enum WriteFlag : std::int32_t { WriteNew = 1, WriteChanged = 2 };
 
 class CAbstractEdListElement {
@@ -49,68 +49,69 @@ public:
     virtual void ReleaseWriteLock(); // writes nothing
     virtual void SetRecNum(std::int32_t record);
     virtual std::int64_t GetTimeStamp() const;    // of creation, in seconds
-    virtual std::int64_t GetModTimeStamp() const; // moves with every write
+    virtual std::int64_t GetModTimeStamp() const; // increases with every write
     virtual Util::TString GetName() const;
-    // Negative: the name is empty or taken, or the kind of record has a fault to tell.
+    // Returns a negative value if the name is empty or taken, or if a check specific to this kind of record fails.
     virtual std::int32_t Validate(void* form = nullptr, void* data = nullptr);
     virtual void SetName(Util::TextView name, ChangeCallback* = nullptr);
     virtual void SetIsHidden(bool hidden, ChangeCallback* = nullptr);
     virtual bool GetIsHidden() const;
     virtual ~CAbstractEdListElement() = default;
 
-    // The list in which the record stands. With the record number it says which record this is: an employee and the
-    // name of the same number are equal and share one lock.
+    // Returns the list that the record belongs to. List type and record number identify a record: an employee and the
+    // name with the same number are equal and share one lock.
     virtual std::int32_t GetListType() const = 0;
     std::int32_t GetRecNum() const { return m_record; }
-    bool IsValid() const; // stands on a stored record that is not deleted
+    bool IsValid() const; // true if the object refers to a stored record that is not deleted
     std::uint8_t IsNotNew() const;
     bool operator==(const CAbstractEdListElement& other) const {
         return m_record == other.m_record && GetListType() == other.GetListType();
     }
 
     Util::TString GetQualifiedName() const; // with its parents, joined by ":"
-    // Stands on the record with exactly that qualified name, else on none.
+    // Loads the record with exactly that qualified name. If there is none, the object becomes invalid.
     bool StringToItem(Util::TextView qualifiedName, std::int32_t mode = 0);
 
-    // Refused when another process has it. A granted lock reads the stored record again; what was set on the object
-    // before stays. A new record always gets it: it has no number yet that another user could lock.
+    // Fails if another process holds the lock. On success the stored record is read again, keeping the fields that were
+    // set on the object. Always succeeds for a new record, which has no number yet that another user could lock.
     bool AcquireWriteLock(LockReturnInfoType* info = nullptr);
     bool AcquireUseLock(LockReturnInfoType* info = nullptr) { return AcquireWriteLock(info); }
     bool HoldsWriteLock() const { return m_locked; }
 
     bool WriteToDisk(std::int32_t flag); // a WriteFlag
     bool Save(void* form = nullptr, std::int32_t flags = 0, void* data = nullptr);
-    // Under its parents, which are made when missing.
+    // Saves the record under its parents, which are created if they are missing.
     bool SaveQualifiedName(Util::TextView fullName, std::int16_t type);
-    void ClearNeedsToBeWritten(); // drops what was changed on the object
+    void ClearNeedsToBeWritten(); // discards the unsaved changes
     bool NeedsToBeWritten() const;
-    // No list, look-up or IsValid finds the record any more; transactions that name it still read its name.
+    // Marks the record as deleted: lists and look-ups skip it and IsValid returns false. Transactions that refer to it
+    // can still read its name.
     bool DeleteElement(std::int32_t = 1, std::int32_t = 1, std::int32_t = 0);
 
     Util::Status GetExportableID(std::int32_t& id) const; // a new record leaves `id` alone
     static bool ExportableIDToRecNum(const EdListTag* list, std::int32_t id, std::int32_t& record);
-    // "%lX-%ld" of record number and the low 32 bits of the creation stamp, "" before the first save.
+    // Returns the record number and the low 32 bits of the creation time as "%lX-%ld", or "" before the first save.
     Util::TString GetListID() const;
     Util::TString GetExportableListID() const { return GetListID(); }
 
 protected:
     CAbstractEdListElement() = default;
-    // A copy holds no lock; assigning frees the target's own.
+    // A copy holds no lock; assignment releases the target's lock.
     CAbstractEdListElement(const CAbstractEdListElement& other);
     CAbstractEdListElement& operator=(const CAbstractEdListElement& other);
 
-    // The record's parts: 0 has the common fields, null after the last one.
+    // Returns the record's part at that index, or null past the last one. Part 0 has the common fields.
     virtual RecordPart* Part(std::int32_t index) = 0;
-    // Which records of the first table are of this kind: a fixed SQL condition or null, and the same for the values
-    // that were just read.
+    // Select the records of the first table that are of this kind. Condition returns a fixed SQL condition, or null for
+    // all records; MatchesCondition applies the same test to the values that were just read.
     virtual const char* Condition() const { return nullptr; }
     virtual bool Fits() const { return true; }
     virtual std::int32_t NameWidth() const { return 0; } // in characters, 0 = any
     virtual bool NameIsUnique() const { return true; }
-    virtual bool HasParents() const { return true; } // a ":" in a qualified name divides parent and child
-    virtual void SetItemType(std::int16_t) {}        // for records that are made by name
+    virtual bool HasParents() const { return true; } // whether ":" separates parent and child in a qualified name
+    virtual void SetItemType(std::int16_t) {}        // called by SaveQualifiedName
 
-    void Start(std::int32_t record);               // what every constructor does with its record number
+    void Start(std::int32_t record);               // loads the record; every constructor calls it
     bool IsNameTaken(std::string_view name) const; // by another record below the same parent
     const ListRecord& Common() const;
     ListRecord& EditCommon();
@@ -118,15 +119,16 @@ protected:
 private:
     friend class EdListViewIter;
     std::int32_t ReadNext(std::int32_t after, const char* where);
-    // The record with that name below that parent; `anyKind` asks for another one in the whole list.
+    // Returns the record with that name below that parent. With `anyKind` it searches the whole list and skips this
+    // record.
     std::int32_t FindName(std::string_view name, std::uint32_t parent, bool anyKind) const;
     std::int32_t FindQualified(std::string_view name, std::uint32_t parent) const;
     std::uint32_t MakeParent(const std::string& fullName, std::int16_t type) const;
     bool ReadParts(std::int32_t record);
-    bool ReadBeside(std::int32_t after);
+    bool ReadAdditionalParts(std::int32_t after);
     bool StoreNew();
     bool StoreChanges();
-    void Settle(); // after every write
+    void Settle(); // called after every write
 
     std::int32_t m_record = 0;
     bool m_stored = false; // the record was found in the file
@@ -135,7 +137,7 @@ private:
     RollbackActions m_onRollback;
 };
 
-// Cuts a text to a number of characters; 0 = keeps it whole.
+// Truncates a text to that many characters; 0 means no limit.
 std::string CutToWidth(std::string_view text, std::int32_t characters);
 
 #pragma GCC visibility pop

@@ -15,12 +15,12 @@
 #include <vector>
 
 namespace {
-std::vector<MoveReferences>& Movers() {
+std::vector<MoveReferences>& MergeHandlers() {
     static auto& movers = *new std::vector<MoveReferences>;
     return movers;
 }
 
-bool HoldsList(std::int32_t type) {
+bool IsListLocked(std::int32_t type) {
     const LockKey list{LockKind::List, static_cast<std::uint16_t>(type), 0};
     const std::vector<LockKey> held = HeldLocks();
     return std::ranges::find(held, list) != held.end();
@@ -53,12 +53,12 @@ void EdListDoEdit(const EdListTag* list, std::int32_t) {
     GetDesk().Dialog("list editor", values);
 }
 
-void OnMerge(MoveReferences move) { Movers().push_back(std::move(move)); }
+void OnMerge(MoveReferences move) { MergeHandlers().push_back(std::move(move)); }
 
 std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
     const std::int32_t type = from.GetListType();
     if (!from.IsValid() || !into.IsValid() || from == into) return -1;
-    if (into.GetListType() != type || !HoldsList(type)) return -1;
+    if (into.GetListType() != type || !IsListLocked(type)) return -1;
     const EdListTag* list = EdListTypeToList(type);
     const std::unique_ptr<CAbstractEdListElement> merged = MakeListElement(list, from.GetRecNum());
     const auto old = static_cast<std::uint32_t>(from.GetRecNum());
@@ -67,7 +67,8 @@ std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEd
         RollbackOnExit transaction;
         if (!transaction || !merged || !ListTable(list)) return -1;
         RunSql("UPDATE \"" + std::string(ListTable(list)->Name()) + "\" SET parent = ? WHERE parent = ?", kept, old);
-        const bool moved = std::ranges::all_of(Movers(), [&](const auto& move) { return move(type, old, kept); });
+        const bool moved =
+            std::ranges::all_of(MergeHandlers(), [&](const auto& move) { return move(type, old, kept); });
         return moved && merged->DeleteElement() && transaction.Commit() ? 0 : -1;
     } catch (const StoreError& error) {
         CompanyFile::Report(error);

@@ -1,5 +1,5 @@
 #pragma once
-// What the user does to a whole list: edit it, merge two of its records, and hear that somebody else has it.
+// User actions on a whole list: editing it, merging two of its records, and the messages shown when it is locked.
 #include "host/corekit/tstring.h"
 #include "host/hostbase/locks.h"
 #include "host/recordstore/element.h"
@@ -11,14 +11,15 @@ class CCPayItem;
 
 #pragma GCC visibility push(default)
 
-// Opens the list editor. It may have changed any record: callers read theirs again.
+// Opens the list editor. The user may change any record there, so callers must read their records again.
 void EdListDoEdit(const EdListTag* list, std::int32_t mode);
 
-// Whatever names `from` names `into` afterwards, and `from` is deleted; all of it or nothing. Negative: this process
-// has not locked the list, the records are of different lists, or something could not be written.
+// Replaces every reference to `from` with `into` and deletes `from`, atomically. Returns a negative value if this
+// process has not locked the list, the records belong to different lists, or a write fails.
 std::int32_t EdListDoMerge(const CAbstractEdListElement& from, const CAbstractEdListElement& into);
 
-// Folders that store references to list records tell here, while they load, how theirs are moved. False = failed.
+// Modules that store references to list records register a function that updates them, during static initialization.
+// The function returns false on failure.
 using MoveReferences = std::function<bool(std::int32_t listType, std::uint32_t from, std::uint32_t into)>;
 void OnMerge(MoveReferences move);
 
@@ -28,7 +29,8 @@ enum ListAction : std::int32_t { ListActionNew = 4, ListActionEdit = 5 };
 bool ListPermissionAvailable(std::int32_t listType, std::int32_t, std::int32_t action, const CCPayItem& item,
                              std::int32_t, std::int32_t);
 
-// Tell, when the current work is done, that a list could not be locked: who has it, or only that it failed.
+// Queue a message, shown when the current work is done, that a list could not be locked. The first names the lock
+// holder; the second only reports the failure.
 void DelayedEdListInUseMsg(Util::TextView holder, const EdListTag* list);
 void DelayedEdListErrorMsg(const EdListTag* list);
 

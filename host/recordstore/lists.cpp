@@ -38,7 +38,7 @@ const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hid
 } // namespace
 
 void RegisterList(const ListKind& kind) {
-    if (kind.table) kind.table(); // known from now on, so that every company file has it
+    if (kind.table) kind.table(); // registers the table, so that every company file has it
     KnownLists()[kind.type] = {kind, {kind.type}};
 }
 
@@ -52,7 +52,7 @@ const TableCore* ListTable(const EdListTag* list) {
     return kind && kind->table && CompanyFile::Active() ? kind->table() : nullptr;
 }
 
-// ---- walking
+// ---- iteration
 
 EdListViewIter::EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide)
     : m_list(list), m_where(list ? ViewCondition(list->type, view, hide) : "") {}
@@ -73,7 +73,7 @@ void EdListViewIter::Next(CAbstractEdListElement& element) {
     m_at = element.ReadNext(m_at, m_where);
 }
 
-// ---- about a list
+// ---- list properties
 
 std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view) {
     return EdListViewIter(list, view, HideInactive).GetTotal();

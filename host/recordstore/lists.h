@@ -1,6 +1,6 @@
 #pragma once
-// The company's lists. A handle stays valid for the whole process; its list is empty while no company file is open.
-// The folders that own the kinds of records register their lists while the layer loads.
+// The company's lists. A handle stays valid for the life of the process; its list is empty while no company file is
+// open. The module that defines a kind of record registers its list during static initialization.
 #include "host/corekit/tstring.h"
 #include "host/recordstore/element.h"
 
@@ -9,13 +9,13 @@
 
 #pragma GCC visibility push(default)
 
-// List types. Those that callers know come first.
+// List types. The numbers below 100 are fixed by the library's callers.
 enum EdListKind : std::int32_t {
     accountList = 1,
     nameList = 2,   // includes the employees
     unusedList = 4, // fetched at start-up, always empty
     payItemList = 18,
-    reportsList = 27, // its entry count decides a reports menu
+    reportsList = 27, // the reports menu depends on its entry count
     classList = 101,
     itemList = 102,
     workersCompList = 103,
@@ -47,7 +47,7 @@ public:
     EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide);
 
     std::int32_t GetTotal() const;
-    // Fill the caller's object; at the end it stands on no record.
+    // Load the first or next record into the caller's object. At the end of the list the object becomes invalid.
     void First(CAbstractEdListElement& element);
     void Next(CAbstractEdListElement& element);
 
@@ -59,18 +59,18 @@ private:
 
 std::int32_t EdListGetTot(const EdListTag* list, std::int16_t view);        // entries that are not inactive
 std::int32_t EdListGetFileCount(const EdListTag* list);                     // highest record number
-std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element); // the record number: it may have gaps
-void EdListRefreshList(const EdListTag* list, std::int32_t kind);           // lists are always current
+std::int32_t EdListGetIndexPosition(const CAbstractEdListElement& element); // the record number, so there may be gaps
+void EdListRefreshList(const EdListTag* list, std::int32_t kind);           // does nothing: lists are always current
 Util::TString EdListGetListName(const EdListTag* list, std::int32_t = 0);
 Util::TString EdListGetUnqualifiedName(Util::TextView fullName); // the part after the last ":"
-// The list's own record class, or null.
+// Creates an object of the list's record class; returns null if the list has none.
 std::unique_ptr<CAbstractEdListElement> MakeListElement(const EdListTag* list, std::int32_t record);
 CAbstractEdListElement* EdListInstantiateClass(const EdListTag* list, std::int32_t record,
                                                std::int32_t feature); // the caller deletes it
 
-void SetReportsListCount(std::int32_t count); // entries of the list that has no records here
+void SetReportsListCount(std::int32_t count); // sets the entry count of the reports list, which has no records
 
-// The lock on a whole list, taken after the record's own; null = refused.
+// The lock on a whole list, to be taken after the record's own lock. EdListLockList returns null if it is refused.
 struct EdListLock;
 EdListLock* EdListLockList(const EdListTag* list, LockReturnInfoType* info = nullptr);
 void EdListReleaseLockList(EdListLock* lock);

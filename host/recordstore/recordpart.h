@@ -1,8 +1,8 @@
 #pragma once
-// The stored side of a list record. A kind of record is one struct with one field table; a kind that adds fields to
-// another one (an employee to a name) keeps them in a struct and table of its own, under the same record number.
-// Each such struct is a part of the record object: its values as they stand on the object and, from the first change
-// on, as they were read, so that only what was changed is written.
+// The storage of a list record. A kind of record is one struct with one field table. A kind that adds fields to another
+// one (as an employee does to a name) keeps them in its own struct and table, under the same record number. Each such
+// struct is a part of the record object. A part holds the current values and, once one is changed, also the values as
+// they were read, so that only changed fields are written.
 #include "host/storehost/recordtable.h"
 #include "host/storehost/rollback.h"
 
@@ -15,17 +15,17 @@
 
 #pragma GCC visibility push(default)
 
-// What every list record has. The struct of a record's first part derives from it.
+// The fields of every list record. The struct of a record's first part derives from it.
 struct ListRecord {
     std::string name; // without the names of its parents
     std::uint32_t parent = 0;
     std::uint8_t hidden = 0;  // inactive
-    std::uint8_t deleted = 0; // stays readable for the transactions that name it
+    std::uint8_t deleted = 0; // a deleted record stays readable for the transactions that refer to it
     std::int64_t created = 0; // seconds
     std::int64_t modified = 0;
 };
 
-// The field table of a first part: the common fields, then its own.
+// Builds the field table of a first part: the common fields followed by `own`.
 std::vector<Field> ListFields(std::vector<Field> own);
 
 class RecordPart {
@@ -33,12 +33,12 @@ public:
     virtual ~RecordPart() = default;
 
     virtual const TableCore& Table() const = 0;
-    virtual bool Read(std::uint32_t record) = 0; // false: there is none, and the values are a new record's
+    virtual bool Read(std::uint32_t record) = 0; // returns false and resets the values if there is no such row
     virtual std::uint32_t ReadNext(std::uint32_t after, const char* where) = 0;
-    virtual bool Refresh(std::uint32_t record) = 0;         // reads again under what was changed on the object
-    virtual std::uint32_t Insert(std::uint32_t record) = 0; // 0: under the next number
+    virtual bool Refresh(std::uint32_t record) = 0;         // reads again, keeping the unsaved changes
+    virtual std::uint32_t Insert(std::uint32_t record) = 0; // record 0 takes the next free number
     virtual bool Update(std::uint32_t record) = 0;          // writes the changed columns
-    // What was written is what the file holds. After a rollback it counts as changed and not yet written again.
+    // Marks the current values as stored. After a rollback they count as unsaved changes again.
     virtual void Settle(RollbackActions& onRollback) = 0;
     virtual bool IsChanged() const = 0;
     virtual void Undo() = 0;
@@ -56,7 +56,7 @@ protected:
     AssignedFields m_assigned; // since the part was read or written
 };
 
-// The part for struct T, which names its table: `static const RecordTable<T>& Table();`
+// The part for struct T, which must define `static const RecordTable<T>& Table();`
 template <class T>
 class Stored final : public RecordPart {
 public:

@@ -1,5 +1,8 @@
 #include "host/wagecalc/codes.h"
 
+#include "host/companysettings/prefs.h"
+#include "host/wagecalc/employee.h"
+
 #include <algorithm>
 #include <cctype>
 #include <span>
@@ -14,9 +17,14 @@ struct Code {
 constexpr Code filingStatuses[] = {
     {0, "SINGLE"}, {1, "MARRIED"}, {2, "JOINTLY"}, {3, "HEADOFHOUSE"}, {4, "WIDOWED"},  {5, "A"},
     {6, "B"},      {7, "C"},       {8, "D"},       {9, "E"},           {10, "DEFAULT"}, {11, "X"}};
-constexpr Code payPeriods[] = {{365, "Daily"},  {52, "Weekly"},   {26, "Biweekly"}, {24, "Semimonthly"},
-                               {12, "Monthly"}, {4, "Quarterly"}, {1, "Yearly"}};
-constexpr Code accrualTypes[] = {{1, "Beginning of year"}, {2, "Every paycheck"}, {3, "Every hour"}};
+constexpr Code payPeriods[] = {
+    {PaidDaily, "Daily"},       {PaidWeekly, "Weekly"},
+    {PaidBiweekly, "Biweekly"}, {PaidSemimonthly, "Semimonthly"},
+    {PaidMonthly, "Monthly"},   {PaidQuarterly, "Quarterly"},
+    {PaidYearly, "Yearly"}};
+constexpr Code accrualTypes[] = {{AccruesAtYearStart, "Beginning of year"},
+                                 {AccruesEveryPaycheck, "Every paycheck"},
+                                 {AccruesEveryHour, "Every hour"}};
 
 Util::TString NameIn(std::span<const Code> codes, std::int32_t number) {
     const auto found = std::ranges::find(codes, number, &Code::number);

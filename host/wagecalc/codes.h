@@ -1,5 +1,5 @@
 #pragma once
-// What the payroll core's numbers and secrets read like in texts.
+// Display texts for the payroll core's codes, and masking of confidential numbers.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
@@ -7,9 +7,9 @@
 #pragma GCC visibility push(default)
 
 Util::TString FilingStatusName(std::int32_t status); // "" for an unknown one
-Util::TString PayPeriodName(std::int32_t periods);   // of periods a year
+Util::TString PayPeriodName(std::int32_t periods);   // takes a PayFrequency
 Util::TString AccrualTypeName(std::int32_t type);
-// Every letter and digit but the last four becomes an X.
+// Replaces every letter and digit except the last four with an X.
 Util::TString Masked(Util::TextView number);
 
 #pragma GCC visibility pop

@@ -1,6 +1,6 @@
 #pragma once
-// What the compliance rules of the states asked about an employee, as named values. They are stored by themselves,
-// not with the employee's record.
+// The values that the states' compliance rules require for an employee, by name. They are stored separately from the
+// employee's record.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>

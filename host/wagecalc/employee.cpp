@@ -204,10 +204,10 @@ LOCAL_TEXT(LocalMisc3, misc3, 40)
 std::int16_t CPayrollEmployee::GetDiskItemCount(const CCPayItem& item) const {
     const std::uint32_t wanted = NumberOf(item);
     if (wanted == 0) return 0;
-    const auto isIt = [wanted](const auto& entry) { return entry.payItem == wanted; };
+    const auto matches = [wanted](const auto& entry) { return entry.payItem == wanted; };
     return static_cast<std::int16_t>(
-        std::ranges::count_if(m_employee->earnings, isIt) + std::ranges::count_if(m_employee->customItems, isIt) +
-        std::ranges::count_if(m_employee->localItems, isIt));
+        std::ranges::count_if(m_employee->earnings, matches) + std::ranges::count_if(m_employee->customItems, matches) +
+        std::ranges::count_if(m_employee->localItems, matches));
 }
 
 void CPayrollEmployee::GetLocalityName(const CCPayItem& item, char (&out)[132]) const {
@@ -329,17 +329,17 @@ bool CPayrollEmployee::LockEmployee(void*) { return AcquireWriteLock(); }
 void CPayrollEmployee::UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city,
                                      StateType state, Util::TextView zip) {
     NameRecord& name = m_name.Edit();
-    name.street1 = CutToWidth(street1, 41);
-    name.street2 = CutToWidth(street2, 41);
-    name.city = CutToWidth(city, 31);
+    name.street1 = CutToWidth(street1, NameRecord::addressLineWidth);
+    name.street2 = CutToWidth(street2, NameRecord::addressLineWidth);
+    name.city = CutToWidth(city, NameRecord::cityWidth);
     name.state = state;
-    name.zip = CutToWidth(zip, 13);
+    name.zip = CutToWidth(zip, NameRecord::zipWidth);
     const auto lines =
         ComposeAddrBlockFromAddrFields({name.street1, name.street2}, name.city, GetStateStringInfo(state), name.zip);
-    name.address1 = CutToWidth(lines[0], 41);
-    name.address2 = CutToWidth(lines[1], 41);
-    name.address3 = CutToWidth(lines[2], 41);
-    name.address4 = CutToWidth(lines[3], 41);
+    name.address1 = CutToWidth(lines[0], NameRecord::addressLineWidth);
+    name.address2 = CutToWidth(lines[1], NameRecord::addressLineWidth);
+    name.address3 = CutToWidth(lines[2], NameRecord::addressLineWidth);
+    name.address4 = CutToWidth(lines[3], NameRecord::addressLineWidth);
 }
 
 void CPayrollEmployee::FillFromEmpTemplate() {
@@ -357,7 +357,7 @@ void CPayrollEmployee::FillFromEmpTemplate() {
     to.SubjectToFUTA = from.subjectToFUTA;
     to.SubjectToAEIC = from.subjectToAEIC;
     to.TimeCardEmployee = from.usesTimeData;
-    to.TimeCardState = from.usesTimeData ? 1 : 2;
+    to.TimeCardState = from.usesTimeData ? UsesTimeCards : UsesNoTimeCards;
     to.SickAccrualType = from.sickAccrualType;
     to.ClearSick = from.clearSick;
     to.SickHrsRate = from.sickHrsRate;
@@ -369,7 +369,7 @@ void CPayrollEmployee::FillFromEmpTemplate() {
 }
 
 namespace {
-// The day before a period of whole months that ends there. A month that ends early takes its last day.
+// Returns the day before a period of whole months that ends on `end`. If that month is too short, its last day is used.
 DateType32 MonthsBefore(DateType32 end, std::int32_t months) {
     const std::int32_t month = DateToMonth(end) - months;
     const DateType32 last = MonthToDate(month, LastDayOfPeriod);
@@ -377,7 +377,7 @@ DateType32 MonthsBefore(DateType32 end, std::int32_t months) {
     return CreateDate(last.GetMonth(), end.GetDay(), last.GetYear());
 }
 
-// Two periods a month: one has 15 days, the other one the rest.
+// Returns the start of a semimonthly period. One period of a month has 15 days, and the other has the rest.
 DateType32 HalfMonthBegin(DateType32 end) {
     if (IncDate(end).GetDay() == 1) return CreateDate(end.GetMonth(), 16, end.GetYear());
     if (end.GetDay() >= 15) return DateSub(end, 14);
@@ -386,12 +386,12 @@ DateType32 HalfMonthBegin(DateType32 end) {
 
 DateType32 PeriodBegin(DateType32 end, std::int16_t periodsAYear) {
     switch (periodsAYear) {
-    case 52: return DateSub(end, 6);
-    case 26: return DateSub(end, 13);
-    case 24: return HalfMonthBegin(end);
-    case 12:
-    case 4:
-    case 1: return IncDate(MonthsBefore(end, 12 / periodsAYear));
+    case PaidWeekly: return DateSub(end, 6);
+    case PaidBiweekly: return DateSub(end, 13);
+    case PaidSemimonthly: return HalfMonthBegin(end);
+    case PaidMonthly:
+    case PaidQuarterly:
+    case PaidYearly: return IncDate(MonthsBefore(end, 12 / periodsAYear));
     default: return end;
     }
 }
@@ -403,15 +403,15 @@ void CPayrollEmployee::CalcPayPeriodBegin(DateType32 end, DateType32& begin, Dat
 }
 
 bool CPayrollEmployee::CheckForMandatoryFields(const std::int16_t* ids) const {
-    if (const auto answer = WageTests::MandatoryFields()) return *answer;
+    if (const auto forced = WageTests::MandatoryFields()) return *forced;
     for (; ids && *ids != 0; ++ids) {
         const bool missing =
-            *ids == 1035   ? GetTaxID().IsEmpty()
-            : *ids == 1037 ? GetBirthDate().IsZero()
-            : *ids == 1263 ? GetHireDate().IsZero()
-            : *ids == 1083 ? GetStreet1().IsEmpty()
-            : *ids == 1028 ? GetEmail().IsEmpty()
-                           : false;
+            *ids == TaxIdField       ? GetTaxID().IsEmpty()
+            : *ids == BirthDateField ? GetBirthDate().IsZero()
+            : *ids == HireDateField  ? GetHireDate().IsZero()
+            : *ids == StreetField    ? GetStreet1().IsEmpty()
+            : *ids == EmailField     ? GetEmail().IsEmpty()
+                                     : false;
         if (missing) return false;
     }
     return true;

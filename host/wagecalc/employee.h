@@ -1,6 +1,6 @@
 #pragma once
-// An employee: a name with all that payroll needs to know. The record stands in the name list; its payroll fields
-// have a table of their own, under the same record number.
+// An employee: a name plus its payroll data. The record belongs to the name list; its payroll fields are in a separate
+// table, under the same record number.
 #include "host/corekit/baltype.h"
 #include "host/corekit/status.h"
 #include "host/corekit/timetype.h"
@@ -18,6 +18,18 @@
 #include <vector>
 
 #pragma GCC visibility push(default)
+
+enum AccrualType : std::int16_t {
+    AccruesNever = 0,
+    AccruesAtYearStart = 1,
+    AccruesEveryPaycheck = 2,
+    AccruesEveryHour = 3,
+};
+enum TimeCardUse : std::int16_t { UsesTimeCards = 1, UsesNoTimeCards = 2 };
+enum W4Form : std::int16_t { W4FirstForm = 1, W4SecondForm = 2 };
+
+// The federal filing status of an employee who is not subject to federal withholding.
+inline constexpr std::int32_t noFederalWithholding = 11;
 
 // A bank account that an employee is paid to. Texts that fill their field have no terminator.
 struct DirDepAcctTag {
@@ -45,10 +57,10 @@ struct EmployeeRecord {
         std::int16_t locality = 0;
         std::string w2LocalName;
         std::int32_t taxVersion = 0;
-        std::string misc1, misc2, misc3; // 3 may read "<code>. <county>"
+        std::string misc1, misc2, misc3; // misc3 may have the form "<code>. <county>"
     };
 
-    EmployeeRecord() { SubjectToSWH = SubjectToSUI = SubjectToSDI = 1, FedW4Year = 1, StateTaxVersion = -1; }
+    EmployeeRecord() { SubjectToSWH = SubjectToSUI = SubjectToSDI = 1, FedW4Year = W4FirstForm, StateTaxVersion = -1; }
 
 #define VALUE(Type, Name) Type Name{};
 #define QUERIED(Type, Name, Column) Type Name{};
@@ -61,7 +73,7 @@ struct EmployeeRecord {
 #undef OPTIONAL
 #undef TEXT
 #undef LINK
-    StateType suiState = 0; // unemployment; counts while the employee is subject to it
+    StateType suiState = 0; // unemployment; applies only while the employee is subject to it
     StateType sdiState = 0; // disability
     std::vector<Earning> earnings;
     std::vector<CustomItem> customItems;
@@ -78,7 +90,7 @@ public:
 
     explicit CPayrollEmployee(std::int32_t record = 0, std::int32_t feature = 1);
     explicit CPayrollEmployee(const CName& name);
-    // The object itself when it is an employee, else null.
+    // Returns the element as an employee, or null if it is not one.
     static CPayrollEmployee* DownCast(CAbstractEdListElement* element);
 
 #define VALUE(Type, Name)                               \
@@ -99,11 +111,11 @@ public:
 #undef TEXT
 #undef LINK
 
-    // Always takes a new ID; without one to be had the employee has none afterwards.
+    // Always assigns a new ID. If none is available, the employee is left without one.
     void SetPayrollServiceID();
     void SetRecNum(std::int32_t record) override;
 
-    // --- lists; all indexes count from 0, an index outside reads as nothing and is not written
+    // --- lists: indexes start at 0; out of range, getters return an empty value and setters do nothing
     std::int16_t GetNumEarnings() const { return static_cast<std::int16_t>(m_employee->earnings.size()); }
     void EarningsInsert(std::int16_t i);
     void EarningsRemove(std::int16_t i);
@@ -161,9 +173,9 @@ public:
     std::int32_t GetHrEmergencyRelation1() const;
     std::int32_t GetHrEmergencyRelation2() const;
 
-    // --- answers that follow from the fields
+    // --- derived values
     Util::TString GetSSNStr() const { return GetTaxID(); }
-    std::uint8_t GetSubjectToFWH() const { return m_employee->FedFilingStatus != 11; }
+    std::uint8_t GetSubjectToFWH() const { return m_employee->FedFilingStatus != noFederalWithholding; }
     StateType GetSWHState() const { return m_employee->SubjectToSWH ? m_employee->StateLived : 0; }
     StateType GetSUIState() const { return m_employee->SubjectToSUI ? m_employee->suiState : 0; }
     StateType GetSDIState() const { return m_employee->SubjectToSDI ? m_employee->sdiState : 0; }
@@ -175,32 +187,41 @@ public:
     bool HasPayChecksThisYear() const;
     bool HasPayChecksInAPeriod(DateType32 from, DateType32 to) const;
     TimeType CalculateSickAccruedYtd(bool) const; // over this year's paychecks
-    // The federal, state or local text of a tax law, 0 to 2, as a number.
+    // Returns the employee's federal, state or local misc text (0 to 2) for that tax law, as a number.
     std::int32_t GetTaxTableUFN(std::int32_t law, std::int16_t text, DateType32 date) const;
     void GetLocalityName(const CCPayItem& item, char (&out)[132]) const; // the local item's W-2 name
+
+    enum FieldId : std::int16_t {
+        EmailField = 1028,
+        TaxIdField = 1035,
+        BirthDateField = 1037,
+        StreetField = 1083,
+        HireDateField = 1263,
+    };
 
     // --- operations
     bool LockEmployee(void* form = nullptr);
     // Sets the address and rewrites the address lines that are printed.
     void UpdateAddress(Util::TextView street1, Util::TextView street2, Util::TextView city, StateType state,
                        Util::TextView zip);
-    void FillFromEmpTemplate();                                  // what the company has set for new employees
-    bool CheckForMandatoryFields(const std::int16_t* ids) const; // true = all are filled; 0 ends the list
-    // The pay period that ends there; without an end both stay unset.
+    void FillFromEmpTemplate(); // applies the company's defaults for new employees
+    // Returns true if all the fields are filled. `ids` is a list of FieldId values that ends with 0.
+    bool CheckForMandatoryFields(const std::int16_t* ids) const;
+    // Computes the pay period that ends on `end`. If `end` is not set, neither are the results.
     void CalcPayPeriodBegin(DateType32 end, DateType32& begin, DateType32& periodEnd) const;
     void VerifyEmpData(std::int32_t) {}
 
-    // What the compliance rules of a state or domain asked about the employee. Saving takes effect at once and
-    // replaces the setting of that domain, state and name.
+    // The values that the compliance rules of a state or domain require for the employee. Saving takes effect
+    // immediately and replaces the setting with that domain, state and name.
     void GetDomainComplianceSettingData(Util::TextView domain, std::vector<VXComplianceItemSettingGroup>& groups) const;
     Util::Status SaveComplianceItemSetting(Util::TextView domain, Util::TextView state,
                                            const VXComplianceItemSetting& setting, bool);
 
-    // --- ready texts of the employee list message, "" when the field is empty
+    // --- formatted values for the employee list message; "" if the field is empty
     Util::TString GetXMLDob() const;
     Util::TString GetXMLHireDate() const;
     Util::TString GetXMLReleaseDate() const;
-    Util::TString GetXMLMaskedEmployeeSSN() const; // all but the last four digits
+    Util::TString GetXMLMaskedEmployeeSSN() const; // masks all but the last four digits
     Util::TString GetXMLSickHrsRate() const;
     Util::TString GetXMLSickAccrued() const;
     Util::TString GetXMLSickLimit() const;

@@ -1,4 +1,4 @@
-// The employee's values as the texts of the employee list message.
+// Formats the employee's values for the employee list message.
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/money.h"
 #include "host/wagecalc/codes.h"
@@ -10,33 +10,33 @@ Util::TString Text(TimeType hours) { return hours.HasValue() ? TimeToString(hour
 Util::TString Text(BalType amount) { return amount.HasValue() ? Money2Str(amount) : Util::TString(); }
 } // namespace
 
-#define READY_TEXT(Name, value) \
+#define XML_GETTER(Name, value) \
     Util::TString CPayrollEmployee::GetXML##Name() const { return value; }
 
-READY_TEXT(Dob, Text(GetBirthDate()))
-READY_TEXT(HireDate, Text(GetHireDate()))
-READY_TEXT(ReleaseDate, Text(GetReleaseDate()))
-READY_TEXT(MaskedEmployeeSSN, Masked(GetTaxID()))
-READY_TEXT(SickHrsRate, Text(GetSickHrsRate()))
-READY_TEXT(SickAccrued, Text(GetSickAccrued()))
-READY_TEXT(SickLimit, Text(GetSickLimit()))
-READY_TEXT(SickUsed, Text(GetSickUsed()))
-READY_TEXT(SickYearBeginsOn, Text(GetSickYearBeginsOn()))
-READY_TEXT(SickAccrueAfter, Text(GetSickAccrueAfter()))
-READY_TEXT(SickAccrualType, AccrualTypeName(GetSickAccrualType()))
-READY_TEXT(VacationHrsRate, Text(GetVacationHrsRate()))
-READY_TEXT(VacationAccrued, Text(GetVacationAccrued()))
-READY_TEXT(VacationLimit, Text(GetVacationLimit()))
-READY_TEXT(VacationUsed, Text(GetVacationUsed()))
-READY_TEXT(VacationYearBeginsOn, Text(GetVacationYearBeginsOn()))
-READY_TEXT(VacationAccrueAfter, Text(GetVacationAccrueAfter()))
-READY_TEXT(VacAccrualType, AccrualTypeName(GetVacAccrualType()))
-READY_TEXT(PayScheduleName, GetPaySchedule().Get().name)
-READY_TEXT(PaySchedulePayPeriod, PayPeriodName(GetPaySchedule().Get().payPeriod))
-READY_TEXT(PayScheduleEndDate, Text(GetPaySchedule().Get().endDate))
-READY_TEXT(PaySchedulePayPeriodDate, Text(GetPaySchedule().Get().payPeriodDate))
-READY_TEXT(PayPeriod, PayPeriodName(GetPayPeriod()))
-READY_TEXT(FilingStatus, FilingStatusName(GetFedFilingStatus()))
-READY_TEXT(FederalExtra, Text(GetFedExtra()))
-READY_TEXT(StateFilingStatus, FilingStatusName(GetStateFilingStatus()))
-READY_TEXT(StateExtra, Text(GetStateExtra()))
+XML_GETTER(Dob, Text(GetBirthDate()))
+XML_GETTER(HireDate, Text(GetHireDate()))
+XML_GETTER(ReleaseDate, Text(GetReleaseDate()))
+XML_GETTER(MaskedEmployeeSSN, Masked(GetTaxID()))
+XML_GETTER(SickHrsRate, Text(GetSickHrsRate()))
+XML_GETTER(SickAccrued, Text(GetSickAccrued()))
+XML_GETTER(SickLimit, Text(GetSickLimit()))
+XML_GETTER(SickUsed, Text(GetSickUsed()))
+XML_GETTER(SickYearBeginsOn, Text(GetSickYearBeginsOn()))
+XML_GETTER(SickAccrueAfter, Text(GetSickAccrueAfter()))
+XML_GETTER(SickAccrualType, AccrualTypeName(GetSickAccrualType()))
+XML_GETTER(VacationHrsRate, Text(GetVacationHrsRate()))
+XML_GETTER(VacationAccrued, Text(GetVacationAccrued()))
+XML_GETTER(VacationLimit, Text(GetVacationLimit()))
+XML_GETTER(VacationUsed, Text(GetVacationUsed()))
+XML_GETTER(VacationYearBeginsOn, Text(GetVacationYearBeginsOn()))
+XML_GETTER(VacationAccrueAfter, Text(GetVacationAccrueAfter()))
+XML_GETTER(VacAccrualType, AccrualTypeName(GetVacAccrualType()))
+XML_GETTER(PayScheduleName, GetPaySchedule().Get().name)
+XML_GETTER(PaySchedulePayPeriod, PayPeriodName(GetPaySchedule().Get().payPeriod))
+XML_GETTER(PayScheduleEndDate, Text(GetPaySchedule().Get().endDate))
+XML_GETTER(PaySchedulePayPeriodDate, Text(GetPaySchedule().Get().payPeriodDate))
+XML_GETTER(PayPeriod, PayPeriodName(GetPayPeriod()))
+XML_GETTER(FilingStatus, FilingStatusName(GetFedFilingStatus()))
+XML_GETTER(FederalExtra, Text(GetFedExtra()))
+XML_GETTER(StateFilingStatus, FilingStatusName(GetStateFilingStatus()))
+XML_GETTER(StateExtra, Text(GetStateExtra()))

@@ -1,4 +1,4 @@
-// What the folders below ask of the payroll core.
+// The callbacks that the payroll core provides to lower-level modules.
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
@@ -20,7 +20,7 @@ std::int32_t CategoryOf(std::int16_t payItemType) {
     }
 }
 
-// The law of the tax table that fits the item's type, state or locality, and payer.
+// Returns the tax table's law that matches the item's type, state or locality, and payer.
 std::int16_t LawOf(const CPayItem& item) {
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (!table || !item.IsTax()) return 0;
@@ -58,8 +58,8 @@ VxEnumerations::StateType StateOfLocality(std::int16_t locality) {
     return law ? CTaxTable::StateOfJurisdiction(law->jurisdiction) : 0;
 }
 
-// Says nothing to whoever watches the employee's record: it was not edited.
-bool KeepLastCheck(std::uint32_t employee, DateType32 date, std::uint32_t trans) {
+// Does not notify the listeners of the employee's record, because this is not an edit.
+bool StoreLastCheck(std::uint32_t employee, DateType32 date, std::uint32_t trans) {
     EmployeeRecord before;
     const bool stored = EmployeeRecord::Table().Load(employee, before);
     if (std::tie(date, trans) == std::tie(before.LastCheckDate, before.LastCheckMaster)) return true;
@@ -78,7 +78,7 @@ const bool known = [] {
     Ask().isSelfAdjusting = IsSelfAdjusting;
     Ask().isQuarterlySelfAdjusting = IsQuarterlySelfAdjusting;
     Ask().localityState = StateOfLocality;
-    SetLastCheckCall(KeepLastCheck);
+    SetLastCheckCall(StoreLastCheck);
     SetTransactionCounts(CountLines, CountTransactions);
     return true;
 }();

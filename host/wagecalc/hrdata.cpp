@@ -55,7 +55,7 @@ bool HrPart::Read(std::uint32_t record) {
 }
 
 std::uint32_t HrPart::ReadNext(std::uint32_t, const char*) {
-    return 0; // nobody walks this table
+    return 0; // this table is never iterated
 }
 
 bool HrPart::Refresh(std::uint32_t record) {
@@ -71,7 +71,8 @@ bool HrPart::Refresh(std::uint32_t record) {
 }
 
 std::uint32_t HrPart::Insert(std::uint32_t record) {
-    Get(); // blank, and never read from a number that a rollback may give to another employee
+    // Loads a blank block now, so that it is never read under a number that a rollback may give to another employee.
+    Get();
     m_record = record;
     return IsChanged() ? HrData::Table().Insert(m_now.front(), record) : record;
 }

@@ -1,7 +1,7 @@
 #pragma once
 // The HR data of an employee: one block of bytes whose fields the data dictionary finds by their position. Most
-// employees have none, and most who read an employee don't ask, so the block is read when it is first asked for and
-// stored from the first change on.
+// employees have none and most callers don't need it, so the block is read on first use and stored only once it has
+// been changed.
 #include "host/recordstore/recordpart.h"
 
 #include <array>
@@ -47,7 +47,7 @@ private:
     const HrData& Get() const;
 
     std::uint32_t m_record = 0;
-    mutable std::vector<HrData> m_now; // empty until asked for, then one
+    mutable std::vector<HrData> m_now; // empty until first used, then one element
     std::vector<HrData> m_read;        // empty while nothing was changed
 };
 

@@ -1,4 +1,4 @@
-// Employees follow when two payroll items, classes or workers-comp codes are merged.
+// Updates the employees when two payroll items, classes or workers-comp codes are merged.
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"

@@ -42,7 +42,8 @@ bool PayrollTransactionProxy::WasOldEverSent() const {
 bool PayrollTransactionProxy::HasDirectDepositTarget() const {
     return IsDirectDepositPaycheck(m_transaction.GetTEditHandle());
 }
-// An unanswered paycheck keeps its mark: it must be sent as new again, since a modification pays nothing.
+// A paycheck that was sent without a reply keeps its mark: it must be sent as new again, since a modification pays
+// nothing.
 void PayrollTransactionProxy::SetSendAsModification(bool send) {
     if (send && m_transaction.GetPayrollEverSent() == neverSent) m_transaction.SetPayrollEverSent(accepted);
 }
@@ -72,5 +73,5 @@ bool IsDirectDepositPaycheck(TEditTag* edit) { return edit && HasDirectDepositTa
 
 bool IsDDPaychFromCancelledPR(TEditTag* edit) { return edit && edit->GetTrans()->GetMaster()->Fields().cancelledRun; }
 
-// Opening balances are transactions of their own here, so there is never one to make.
+// Opening balances are stored as separate transactions, so no adjustment ever has to be created.
 std::int32_t CreateAdjustingTxns(DateType32) { return WageTests::AdjustingTxns(); }

@@ -1,5 +1,5 @@
 #pragma once
-// Payroll transactions as the rules see them that mark paychecks for the payroll service.
+// The view of a payroll transaction that is used by the rules that mark paychecks for the payroll service.
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
 #include "host/ledgerentries/name.h"
@@ -30,15 +30,15 @@ public:
     virtual const DateType32& GetDate() const = 0;
     virtual bool IsEverAccepted() const = 0;   // by the payroll service
     virtual bool IsSentUnanswered() const = 0; // posted without a reply: the service may have it
-    // The transaction as it stood before the current change; the next two are asked only when there is one.
+    // The transaction before the current change. Call the two after this one only if it returns true.
     virtual bool HasOldTransactionData() const = 0;
     virtual OnlineStateType GetOldOnlineState() const = 0;
     virtual bool WasOldEverSent() const = 0;
     virtual bool HasDirectDepositTarget() const = 0;
-    virtual void SetSendAsModification(bool send) = 0; // of a paycheck that the service knows
+    virtual void SetSendAsModification(bool send) = 0; // for a paycheck that the service already has
 };
 
-// Shows a transaction object. What is set changes the object and reaches the file with its save.
+// Adapts a transaction object. Setters change the object and are stored when it is saved.
 class PayrollTransactionProxy final : public IPayrollTransaction {
 public:
     explicit PayrollTransactionProxy(CPayrollTransaction& transaction, const TransTag* stored = nullptr);
@@ -65,7 +65,7 @@ public:
 private:
     CPayrollTransaction& m_transaction;
     const TransTag* m_stored;
-    // What was last answered by reference.
+    // Storage for the values that are returned by reference.
     mutable OnlineStateType m_onlineState = 0;
     mutable DateType32 m_date;
     mutable CName m_payee;
@@ -77,7 +77,7 @@ public:
     virtual ~IPayrollServerPreferences() = default;
     virtual std::uint32_t GetNextPaycheckServiceID() const = 0; // 0 = never set
     virtual void SetNextPaycheckServiceID(std::uint32_t id) = 0;
-    virtual std::uint32_t IncrementNextPaycheckServiceID() = 0; // answers the ID taken, 0 = none
+    virtual std::uint32_t IncrementNextPaycheckServiceID() = 0; // returns the ID issued, or 0 on failure
 };
 
 class PreferencesFactory {
@@ -90,7 +90,7 @@ public:
 bool IsDirectDepositPaycheck(TEditTag* edit);  // has a direct-deposit line
 bool IsDDPaychFromCancelledPR(TEditTag* edit); // comes from a payroll run that was cancelled
 
-// Brings opening balances up to date before a send; 1 = done, also when there was nothing to do.
+// Updates the opening balances before a send. Returns 1 on success, even if there was nothing to do.
 std::int32_t CreateAdjustingTxns(DateType32 date);
 
 #pragma GCC visibility pop

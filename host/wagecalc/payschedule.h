@@ -9,7 +9,7 @@
 
 struct PayScheduleRecord {
     std::string name;
-    std::int16_t payPeriod = 0; // periods a year
+    std::int16_t payPeriod = 0; // a PayFrequency
     DateType32 endDate;
     DateType32 payPeriodDate;
     bool inactive = false;

@@ -90,7 +90,8 @@ struct ExportablePaystubImpl::Content {
         Each(section, [&](const CCalcPayItem& line) { items.push_back(ItemOf(line)); });
         return items;
     }
-    // What the employee gets or pays. Every line of an item repeats the item's earlier amount, which counts once.
+    // Sums the section's lines, except company-paid taxes. Every line of an item repeats the item's earlier
+    // year-to-date amount, which is counted once.
     Total Sum(Section section) const {
         Total total;
         std::set<std::int32_t> counted;
@@ -161,7 +162,7 @@ void ExportablePaystubImpl::GetEmployeeInfo(PaystubEmployeeInfo& info) const {
     info.federalOtherIncome = employee.GetFedOtherIncomeAmount();
     info.federalDeductions = employee.GetFedDeductionAmount();
     info.federalMultipleJobs = employee.GetFedMultipleJobs() != 0;
-    info.federalW4Preference = employee.GetFedW4Year() == 2 ? "2" : "1";
+    info.federalW4Preference = employee.GetFedW4Year() == W4SecondForm ? "2" : "1";
 }
 
 void ExportablePaystubImpl::GetEmployerInfo(PaystubEmployerInfo& info) const {

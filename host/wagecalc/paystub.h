@@ -1,5 +1,5 @@
 #pragma once
-// What a paystub shows of one paycheck. Uploads, messages and prints all read it here.
+// The contents of one paycheck's paystub, used by uploads, messages and printing.
 #include "host/corekit/baltype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -162,7 +162,7 @@ public:
     void GetUserMessages(std::vector<Util::TString>& messages) const override;
     void GetCompanyMessages(std::vector<Util::TString>& messages) const override;
 
-    void SetPaystubMessage(Util::TextView message); // the company's
+    void SetPaystubMessage(Util::TextView message); // sets the company's message
 
 private:
     struct Content;

@@ -4,8 +4,6 @@
 #include <cstdlib>
 
 namespace {
-// The numbers of the inputs that the calculation reads.
-enum Input : std::int32_t { Law = 1, Gross = 4, ItemRate = 42, GrossBefore = 45 };
 
 BalType PerCent(double value) {
     BalType rate = Double2Bal(value, BalQuantity);
@@ -13,7 +11,7 @@ BalType PerCent(double value) {
     return rate;
 }
 
-// The part of the gross that still lies below the law's limit.
+// Returns the part of the gross pay that is still below the law's limit.
 std::int64_t WagesUnderLimit(const TaxLaw& law, std::int64_t gross, std::int64_t before) {
     if (!law.limit || !law.limit->HasValue() || law.limit->IsPercentage()) return gross;
     return std::clamp<std::int64_t>(BalToCents(*law.limit) - before, 0, std::max<std::int64_t>(gross, 0));
@@ -32,15 +30,15 @@ std::optional<BalType> TaxBaseProxy::RateOf(const TaxLaw& law, bool byRateBox) c
 }
 
 void TaxBaseProxy::Calculate(bool byRateBox) {
-    if (m_calculate) return Take(m_calculate(m_given));
+    if (m_calculate) return SetResult(m_calculate(m_given));
     const TaxLaw* law = FindLaw(static_cast<std::int32_t>(Given(Law)));
     const std::optional<BalType> rate = law ? RateOf(*law, byRateBox) : std::nullopt;
-    if (!rate) return Take({.error = true});
+    if (!rate) return SetResult({.error = true});
     const std::int64_t wages = WagesUnderLimit(*law, Given(Gross), Given(GrossBefore));
-    Take({wages, BalToCents(BalMultiply(BalFromCents(wages), *rate))});
+    SetResult({wages, BalToCents(BalMultiply(BalFromCents(wages), *rate))});
 }
 
-void TaxBaseProxy::Take(const Result& result) {
+void TaxBaseProxy::SetResult(const Result& result) {
     m_wages = result.wages;
     m_tax = result.tax;
     m_error = result.error;
@@ -49,7 +47,7 @@ void TaxBaseProxy::Take(const Result& result) {
 void TaxBaseProxy::cc_calcsdi() { Calculate(true); }
 
 std::int64_t TaxBaseProxy::cc_calcwhtax() {
-    Take(m_calculate ? m_calculate(m_given) : Result());
+    SetResult(m_calculate ? m_calculate(m_given) : Result());
     return m_tax;
 }
 

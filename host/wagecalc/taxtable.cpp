@@ -1,5 +1,6 @@
 #include "host/wagecalc/taxtable.h"
 
+#include "host/ledgerentries/payitem.h"
 #include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
@@ -61,11 +62,11 @@ bool CTaxTable::AppliesTo(std::int32_t law, std::int32_t jurisdiction, bool work
     return found && found->jurisdiction == jurisdiction && (work ? found->appliesToWork : found->appliesToResident);
 }
 
-bool CTaxTable::Ask(std::int32_t law, std::int32_t question) const {
+bool CTaxTable::Ask(std::int32_t law, std::int32_t property) const {
     const TaxLaw* found = FindLaw(law);
     if (!found) return false;
-    if (question >= NeedsMisc1 && question <= NeedsMisc3) return found->needsMisc[question - NeedsMisc1];
-    return question == RateFromItem && found->rateFromItem;
+    if (property >= NeedsMisc1 && property <= NeedsMisc3) return found->needsMisc[property - NeedsMisc1];
+    return property == RateFromItem && found->rateFromItem;
 }
 
 bool CTaxTable::ShowsRate(std::int32_t law) const {
@@ -103,30 +104,30 @@ const CTaxTrackInfo* CTaxTable::FindTrackInfo(std::int32_t entry) const {
 }
 
 std::int32_t CTaxTrackInfo::AffectsLaw(std::int32_t law) const {
+    constexpr std::int32_t defaultEffect = 16;
     const auto found = effects.find(law);
-    return found == effects.end() ? 16 : found->second;
+    return found == effects.end() ? defaultEffect : found->second;
 }
 
-// ---- beside the table
+// ---- free functions
 
 void GetPayItemRateFromTable(std::int16_t, VxEnumerations::StateType, std::int16_t, std::int32_t, std::int16_t special,
                              std::int32_t, BalType& rate, DateType32) {
-    constexpr std::int32_t futaWithCredit = 65;
-    if (special == 6 && Table()) Table()->GetRate(futaWithCredit, rate);
+    if (special == FederalUnemployment && Table()) Table()->GetRate(FutaWithCreditLaw, rate);
 }
 
 bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state) {
     const std::int32_t category =
-        type == 7   ? StateWithholdingTax
-        : type == 8 ? DisabilityTax
-        : type == 9 ? UnemploymentTax
-                    : OtherTax;
+        type == StateWithholdingItem    ? StateWithholdingTax
+        : type == StateDisabilityItem   ? DisabilityTax
+        : type == StateUnemploymentItem ? UnemploymentTax
+                                        : OtherTax;
     return Table() && Table()->CountLaws(category, CTaxTable::JurisdictionOfState(state)) > 0;
 }
 
 void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor) {
-    major = kind == 1;
-    minor = kind == 2;
+    major = kind == MajorHalf;
+    minor = kind == MinorHalf;
 }
 
 void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::int16_t& count) {
@@ -134,7 +135,7 @@ void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::in
     if (!CompanyFile::Active()) return;
     Statement read("SELECT StateLived FROM employee e JOIN name n ON n.rec = e.rec WHERE n.deleted = 0 UNION "
                    "SELECT StateWorked FROM employee e JOIN name n ON n.rec = e.rec WHERE n.deleted = 0 ORDER BY 1");
-    while (read.Step() && count < 53) {
+    while (read.Step() && count < std::ssize(states)) {
         if (read.Int(0) != 0) states[count++] = static_cast<VxEnumerations::StateType>(read.Int(0));
     }
 }
@@ -149,7 +150,7 @@ std::string& SubscriberID() {
 Util::TString CTaxTableSubscriber::GetSubscriberID() { return SubscriberID(); }
 void CTaxTableSubscriber::SetSubscriberID(Util::TextView id) { SubscriberID() = id; }
 
-void CheckForNewTaxes() {} // items are never made from the table by themselves
+void CheckForNewTaxes() {} // does nothing: items are never created from the table automatically
 
 const StateReset stateReset([] {
     CTaxTable::Remove();

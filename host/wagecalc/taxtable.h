@@ -1,6 +1,6 @@
 #pragma once
-// The tax table: one row for each tax law, and the calculation that works on them. The program fills it, or a test;
-// without one there is none.
+// The tax table: one row for each tax law, and the calculation that uses them. There is no table until the program or a
+// test fills it.
 #include "host/corekit/baltype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -18,10 +18,10 @@
 
 enum TaxCategory : std::int32_t {
     FederalWithholdingTax = 0,
-    DisabilityTax = 1,       // payroll items of type 8
-    UnemploymentTax = 2,     // 9
-    StateWithholdingTax = 3, // 7
-    OtherTax = 9,            // 10
+    DisabilityTax = 1,       // payroll items of type StateDisabilityItem
+    UnemploymentTax = 2,     // StateUnemploymentItem
+    StateWithholdingTax = 3, // StateWithholdingItem
+    OtherTax = 9,            // OtherTaxItem
 };
 
 struct TaxLaw {
@@ -51,9 +51,9 @@ struct TaxLaw {
     DateType32 effectiveEnd;
 };
 
-enum TaxQuestion : std::int32_t { NeedsMisc1 = 42, NeedsMisc2 = 43, NeedsMisc3 = 44, RateFromItem = 256 };
+enum TaxLawProperty : std::int32_t { NeedsMisc1 = 42, NeedsMisc2 = 43, NeedsMisc3 = 44, RateFromItem = 256 };
 
-// What a state demands of an employee's other states.
+// Rules by which a state restricts an employee's other tax states.
 enum StateRuleKind : std::int32_t { DisabilityIsWithholdingState = 1, UnemploymentIsWithholdingState = 2 };
 
 // How a W-2 tracking type treats the taxes; the caller frees it.
@@ -73,6 +73,9 @@ struct MiscInfoOfLaw {
 // The calculation. Amounts are in cents; inputs stay until they are set again.
 class TaxBaseProxy {
 public:
+    // The numbers of the inputs that the calculation reads.
+    enum Input : std::int32_t { Law = 1, Gross = 4, ItemRate = 42, GrossBefore = 45 };
+
     virtual ~TaxBaseProxy() = default;
 
     void cc_setgiven(std::int32_t number, std::int64_t value) { m_given[number] = value; }
@@ -94,7 +97,8 @@ public:
     }
     bool cc_GetMiscInfoOfLaw(std::int32_t kind, std::int32_t law, std::uint32_t taxDate, MiscInfoOfLaw& out) const;
 
-    // Replaces the calculation, for tests and for withholding, which has none of its own; cents.
+    // SetCalculation replaces the built-in calculation, for tests and for withholding, which has none. Amounts are in
+    // cents.
     struct Result {
         std::int64_t wages = 0;
         std::int64_t tax = 0;
@@ -110,7 +114,7 @@ protected:
 
 private:
     void Calculate(bool byRateBox = false);
-    void Take(const Result& result);
+    void SetResult(const Result& result);
     std::optional<BalType> RateOf(const TaxLaw& law, bool byRateBox) const;
     std::int64_t Given(std::int32_t number) const;
 
@@ -122,14 +126,14 @@ private:
     bool m_error = false;
 };
 
-// All that the table is made of.
+// The contents of the table.
 struct TaxTableData {
     std::uint32_t version = 0;
     std::vector<TaxLaw> laws;
     std::map<std::int32_t, CTaxTrackInfo> tracking;               // by W-2 tracking type
     std::map<std::int32_t, std::vector<std::int32_t>> stateRules; // rule -> jurisdictions that have it
-    DateType32 validFrom;                                         // paychecks before are older than the table allows
-    DateType32 validUntil;                                        // zero = without end
+    DateType32 validFrom;                                         // the table does not cover earlier paychecks
+    DateType32 validUntil;                                        // zero = no end
     DateType32 graceUntil;                                        // after it the table is out of date
 };
 
@@ -152,9 +156,9 @@ public:
     const TaxLaw* DescribeLaw(std::int32_t law) const { return FindLaw(law); }
     bool AcceptsLaw(std::int32_t law) const;
     bool AppliesTo(std::int32_t law, std::int32_t jurisdiction, bool work) const;
-    bool Ask(std::int32_t law, std::int32_t question) const;
+    bool Ask(std::int32_t law, std::int32_t property) const; // whether the law has that TaxLawProperty
     bool ShowsRate(std::int32_t law) const;
-    bool GetRate(std::int32_t law, BalType& rate) const; // false = there is none
+    bool GetRate(std::int32_t law, BalType& rate) const; // returns false if the law has no rate
     bool GetLimit(std::int32_t law, BalType& limit) const;
     bool StateRule(std::int32_t rule, std::int32_t jurisdiction) const;
 
@@ -171,14 +175,16 @@ private:
     TaxTableData m_data;
 };
 
-// --- beside the table
+// --- free functions
 
-// The lower federal unemployment rate, with credit; without a table `rate` stays.
+// Gets the lower federal unemployment rate, the one with credit. Without a table `rate` is left unchanged.
 void GetPayItemRateFromTable(std::int16_t type, VxEnumerations::StateType state, std::int16_t locality, std::int32_t,
                              std::int16_t special, std::int32_t, BalType& rate, DateType32 date);
 // Whether the state has a tax of that payroll item type.
 bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state);
-// Kind 1 = the major half of a company-paid pair, 2 = the minor one.
+// The two lines of a company-paid pair.
+enum PairHalf : std::int32_t { MajorHalf = 1, MinorHalf = 2 };
+// Converts a PairHalf to the two flags of a line.
 void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor);
 // The states in which employees live or work.
 void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::int16_t& count);

@@ -1,17 +1,17 @@
 #pragma once
-// Answers that tests choose for what the payroll core works out by itself.
+// Lets tests override results that the payroll core normally computes.
 #include <cstdint>
 #include <optional>
 
 #pragma GCC visibility push(default)
 
 struct WageTests {
-    static void SetMandatoryFields(std::optional<bool> filled); // of every employee; nothing = by the fields
-    static void SetAdjustingTxns(std::int32_t answer);          // 1 = done
+    static void SetMandatoryFields(std::optional<bool> filled); // for every employee; nullopt checks the real fields
+    static void SetAdjustingTxns(std::int32_t result);          // 1 = success
     static void SetPayrollMenuState(std::int32_t state);
     static void Reset();
 
-    // For the payroll core.
+    // Called by the payroll core, not by tests.
     static std::optional<bool> MandatoryFields();
     static std::int32_t AdjustingTxns();
     static std::int32_t PayrollMenuState();

@@ -24,7 +24,7 @@ public:
         CompanyFile::Close();
     }
 
-    // What another user would see.
+    // Returns the stored value, as another user would see it.
     static std::string InFile(const std::string& column) {
         Statement read("SELECT " + column + " FROM preferences");
         return read.Step() ? std::string(read.Text(0)) : "no record";
@@ -55,7 +55,7 @@ TEST_F(Preferences, WriteAllLeavesWhatAnotherUserWroteMeanwhile) {
     PrefsWriteAll(PrefGroupCompany);
 
     company.SetLegalName("Mine");
-    company.SetLegalState(9); // set to what it is, and still meant
+    company.SetLegalState(9); // an unchanged value that was set is still written
     RunSql("UPDATE preferences SET LegalName = 'Theirs', LegalCity = 'New Town', LegalState = 10");
     EXPECT_EQ(company.GetLegalCity(), "New Town");
     EXPECT_EQ(company.GetLegalName(), "Mine");
@@ -71,7 +71,7 @@ TEST_F(Preferences, ABusyFileOrAFailedCommitIsReported) {
         company.SetLegalName("Example Ltd");
         EXPECT_FALSE(PrefsWriteAll(PrefGroupCompany));
         EXPECT_FALSE(payroll.SetServerNextPayCheckID(5));
-        EXPECT_FALSE(payroll.SetWcSetupStatus(1, false));
+        EXPECT_FALSE(payroll.SetWcSetupStatus(CPayrollDynPrefs::WcWizardDone, false));
         ClearRefusals();
     }
     EXPECT_TRUE(payroll.SetServerNextPayCheckID(5));
@@ -90,7 +90,7 @@ TEST_F(Preferences, AFieldThatCannotBeWrittenReadsAsBefore) {
     EXPECT_EQ(payroll.GetWendraToken(), "");
 }
 
-TEST_F(Preferences, NothingSurvivesItsFile) {
+TEST_F(Preferences, AreEmptyAfterTheFileIsClosed) {
     company.SetCompanyName("Example");
     payroll.SetWendraToken("17");
     CompanyFile::Close();
@@ -115,7 +115,7 @@ TEST_F(Preferences, TextsAreCutByCharacters) {
     EXPECT_EQ(payroll.GetWendraToken(), "123456789012");
 }
 
-TEST_F(Preferences, CountersGiveEachNumberOnce) {
+TEST_F(Preferences, CountersIssueEachNumberOnce) {
     EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 1u);
     EXPECT_EQ(payroll.IncLocalNextPayCheckID(), 2u);
     EXPECT_EQ(payroll.GetLocalNextPayCheckID(), 3u);
@@ -139,7 +139,7 @@ TEST_F(Preferences, CountersGiveEachNumberOnce) {
     EXPECT_EQ(payroll.GetLocalNextPayrollItemID(), 2);
 }
 
-TEST_F(Preferences, ANumberTakenInAnAbandonedTransactionComesAgain) {
+TEST_F(Preferences, NumberIsIssuedAgainAfterARollback) {
     {
         RollbackOnExit outer;
         EXPECT_EQ(payroll.IncLocalNextPayrollTxID(), 1u);
@@ -149,7 +149,7 @@ TEST_F(Preferences, ANumberTakenInAnAbandonedTransactionComesAgain) {
     EXPECT_EQ(payroll.IncLocalNextPayrollTxID(), 1u);
 }
 
-TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
+TEST_F(Preferences, AccountsAndStructsAreReadBackAsSaved) {
     const CAccnt liabilities = CAccnt::FindSpecial(PayrollLiabilities);
     payroll.SetServiceLiabAccnt(liabilities, "Liabilities");
     CAccnt account;
@@ -171,8 +171,8 @@ TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
     EXPECT_EQ(payroll.GetServiceBankAccount(), bank);
     EXPECT_EQ(payroll.GetContact(), contact);
 
-    payroll.SetWcSetupStatus(16, false);
-    payroll.SetWcSetupStatus(1, false);
+    payroll.SetWcSetupStatus(CPayrollDynPrefs::WcWasEverOn, false);
+    payroll.SetWcSetupStatus(CPayrollDynPrefs::WcWizardDone, false);
     EXPECT_EQ(payroll.GetWcSetupStatus(), 17u);
 
     company.SetAddressLines({"Example Ltd", "1 Main Street", "", "Springfield"});
@@ -185,7 +185,7 @@ TEST_F(Preferences, AccountsAndStructsComeBackWhole) {
     EXPECT_EQ(newEmployee.subjectToFUTA, 0);
 }
 
-TEST_F(Preferences, OneValueBehindTwoNames) {
+TEST_F(Preferences, AliasedAndNamedPreferencesAreReadBack) {
     company.SetEmpID("12-3456789");
     char id[128];
     company.GetCompanyTaxID(id);
@@ -202,7 +202,7 @@ TEST_F(Preferences, OneValueBehindTwoNames) {
 }
 
 TEST_F(Preferences, ChangingPayrollStoresThatSettingAlone) {
-    company.SetPayrollSetting(2);
+    company.SetPayrollSetting(PayrollOn);
     company.SetCompanyName("Later");
     VXPayChangePreference(1, nullptr, false);
     EXPECT_TRUE(PayrollIsIntegrated());
@@ -229,7 +229,7 @@ public:
 };
 } // namespace
 
-TEST_F(Preferences, WhoOpenedTheFileIsTheCurrentUser) {
+TEST_F(Preferences, CurrentUserIsTheOneWhoOpenedTheFile) {
     EXPECT_TRUE(CurrentUserIsOwner());
     EXPECT_TRUE(CurrentUserIsAdminUser());
     EXPECT_FALSE(UserHasAPassword());

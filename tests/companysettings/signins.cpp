@@ -28,7 +28,7 @@ public:
         std::filesystem::remove_all(folder);
     }
 
-    // Starts as callers do: with nothing, and true.
+    // Starts as real callers do: with empty texts and `remember` set.
     static std::string Read(const char* key) {
         IEFPAgencyCredentialsAdapter found;
         bool remember = true;
@@ -61,7 +61,7 @@ TEST_F(SignIns, EmptyTextsKeepWhatIsStored) {
     EXPECT_EQ(Read("OH-PAY"), "/");
 }
 
-TEST_F(SignIns, OnlyTheKeyFileOpensThem) {
+TEST_F(SignIns, AreDecryptedOnlyWithTheKeyFile) {
     ASSERT_EQ(SaveCredentials(Texts("ann", "secret"), true, "OH-PAY"), 0);
     Statement stored("SELECT texts FROM agency_sign_in");
     ASSERT_TRUE(stored.Step());
@@ -77,7 +77,7 @@ TEST_F(SignIns, OnlyTheKeyFileOpensThem) {
     EXPECT_EQ(Read("OH-PAY"), "ann/secret");
 }
 
-TEST_F(SignIns, FailuresAreTold) {
+TEST_F(SignIns, FailuresAreReported) {
     ASSERT_EQ(SaveCredentials(Texts("ann", "secret"), true, "OH-PAY"), 0);
     Refuse(StoreOperation::Write, {.table = "agency_sign_in"}, 2);
     EXPECT_LT(SaveCredentials(Texts("bob", ""), true, "OH-PAY"), 0);

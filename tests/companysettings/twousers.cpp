@@ -28,7 +28,7 @@ std::filesystem::path ListOf(const std::filesystem::path& company, const std::st
     return company.parent_path() / (user + ".txt");
 }
 
-// Each user also changes a preference of its own, which no other one may undo.
+// Each user also changes a different preference, which the other users must not undo.
 void Work(const std::filesystem::path& company, const std::string& user) {
     CPayrollDynPrefs& payroll = *GetPPayrollDynPrefs();
     std::ofstream taken(ListOf(company, user));

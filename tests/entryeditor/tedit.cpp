@@ -52,7 +52,7 @@ TEST_F(Company, BufferLockedAfterFillingSeesWhatOthersStored) {
     EXPECT_EQ(ReadStored(number).GetTarget(1)->GetStrMemo(), ""); // never recorded
 }
 
-TEST_F(Company, RefusalsLeaveNothingOpen) {
+TEST_F(Company, FailuresLeaveNoLocksOrBuffers) {
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
     TEditHolder edit(AllocTEdit(1));

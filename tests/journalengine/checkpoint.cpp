@@ -1,4 +1,4 @@
-// What a data verification found.
+// Tests of the findings of a data verification.
 #include "host/journalengine/checkpoint.h"
 #include "host/corekit/tstring.h"
 #include "tests/journalengine/company.h"

@@ -60,7 +60,7 @@ public:
         return Store(item);
     }
 
-    // A paycheck of 1000.00 with 150.00 tax; the company pays 14.50 beside it.
+    // A paycheck of 1000.00 with 150.00 tax, plus 14.50 of company-paid tax.
     TransTag Paycheck(DateType32 date, std::int64_t wages = 100'000) const {
         TransTag trans;
         TransRecord& head = trans.GetMaster()->Fields();

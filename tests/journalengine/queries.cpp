@@ -1,4 +1,4 @@
-// Transactions as queries and lists see them.
+// Tests of queries and lists over transactions.
 #include "host/hostbase/query.h"
 #include "host/journalengine/lists.h"
 #include "host/journalengine/store.h"
@@ -39,7 +39,7 @@ struct Rows : Company {
     TransTag first, second, draft, payment;
 };
 
-TEST_F(Rows, KindsAndColumns) {
+TEST_F(Rows, QueriesSelectByRowKindAndColumn) {
     using Numbers = std::vector<std::uint32_t>;
     EXPECT_EQ(Lines(RowKind::Paychecks, Col::View, SelectOp::Equal, TVIEW_PAYCHECK),
               (Numbers{Number(first, 0), Number(second, 0)}));

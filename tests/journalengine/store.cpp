@@ -34,7 +34,7 @@ TEST_F(Company, PaycheckReadsBackAsStored) {
     }
 }
 
-TEST_F(Company, LineAndTransactionNumbersAreNeverTakenForEachOther) {
+TEST_F(Company, LineAndTransactionNumbersDoNotOverlap) {
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
     EXPECT_EQ(TargNumToMasterNum(number), 0u);
@@ -52,7 +52,7 @@ TEST_F(Company, AccountsBalanceFollowsItsLines) {
     EXPECT_EQ(CAccnt(static_cast<std::int32_t>(bank)).GetEndingBalance(), BalFromCents(-85'000));
 }
 
-TEST_F(Company, GivenNumbersAreKeptAndNotTakenTwice) {
+TEST_F(Company, ChosenNumbersAreKeptAndDuplicatesRejected) {
     TransTag trans = Paycheck(may);
     trans.SetRecNum(12);
     trans.GetTarget(0)->SetRecNum(5000);
@@ -85,7 +85,7 @@ TEST_F(Company, StoringAgainKeepsNumbersAndCreation) {
     EXPECT_EQ(LineTable().Count(), 4u);
 }
 
-TEST_F(Company, RewrittenLinesLeaveTheOwnLineItsNumber) {
+TEST_F(Company, LineZeroKeepsItsNumberWhenLinesAreReplaced) {
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
     const std::uint32_t own = trans.GetTarget(0)->GetRecNum();
@@ -129,7 +129,7 @@ TEST_F(Company, FailedWriteLeavesEverythingAsItWas) {
     }
 }
 
-TEST_F(Company, StoredTransactionThatIsGoneIsNotMadeAnew) {
+TEST_F(Company, DeletedTransactionIsNotRecreated) {
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
     ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, number));
@@ -216,10 +216,10 @@ TEST_F(Company, ChangeUnitRunsUnderTheHeldLock) {
     locks->Release();
 }
 
-struct News {
+struct Notifications {
     std::vector<std::uint32_t> checks;
     std::vector<PayYear> years;
-    News() {
+    Notifications() {
         SetLastCheckCall([this](std::uint32_t, DateType32, std::uint32_t trans) {
             checks.push_back(trans);
             return true;
@@ -231,31 +231,31 @@ struct News {
     }
 };
 
-TEST_F(Company, OnlyWhatMattersToTheEmployeeIsTold) {
-    News news;
+TEST_F(Company, CallbacksRunOnlyForRelevantChanges) {
+    Notifications notified;
     TransTag trans = Paycheck(may);
     const std::uint32_t number = StoreTrans(trans);
-    EXPECT_EQ(news.checks, std::vector{number});
+    EXPECT_EQ(notified.checks, std::vector{number});
     const std::vector<PayYear> all = {
         {employee, salary, 2025}, {employee, federalTax, 2025}, {employee, companyTax, 2025}};
-    EXPECT_EQ(news.years, all);
+    EXPECT_EQ(notified.years, all);
 
-    news.checks.clear();
-    news.years.clear();
+    notified.checks.clear();
+    notified.years.clear();
     trans.GetTarget(0)->SetOnlineState(ONLINE_SENT); // a confirmation
     ASSERT_NE(StoreTrans(trans), 0u);
-    EXPECT_TRUE(news.checks.empty() && news.years.empty());
+    EXPECT_TRUE(notified.checks.empty() && notified.years.empty());
 
     trans.GetTarget(0)->SetDate(DateType32(1, 3, 2026));
     ASSERT_NE(StoreTrans(trans), 0u);
-    EXPECT_EQ(news.checks, std::vector{number});
-    EXPECT_EQ(news.years.size(), 6u); // the year that it left, and the one that it joined
+    EXPECT_EQ(notified.checks, std::vector{number});
+    EXPECT_EQ(notified.years.size(), 6u); // three items each in the old and the new year
     ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, number));
-    EXPECT_EQ(news.years.size(), 3u);
+    EXPECT_EQ(notified.years.size(), 3u);
 }
 
-TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
-    News news;
+TEST_F(Company, BulkStoreNotifiesOnceAndReportsCallbackFailure) {
+    Notifications notified;
     RollbackOnExit host;
     BulkStore bulk;
     std::uint32_t last = 0;
@@ -263,11 +263,11 @@ TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
         TransTag trans = Paycheck(DateType32(3, day, 2025));
         last = StoreTrans(trans);
     }
-    EXPECT_TRUE(news.checks.empty());
+    EXPECT_TRUE(notified.checks.empty());
     EXPECT_TRUE(bulk.Finish());
     EXPECT_TRUE(host.Commit());
-    EXPECT_EQ(news.checks, std::vector{last});
-    EXPECT_EQ(news.years.size(), 3u);
+    EXPECT_EQ(notified.checks, std::vector{last});
+    EXPECT_EQ(notified.years.size(), 3u);
 
     SetLastCheckCall([](std::uint32_t, DateType32, std::uint32_t) { return false; });
     TransTag refused = Paycheck(may);
@@ -275,7 +275,7 @@ TEST_F(Company, BulkWritingTellsOnceAndFailsWhole) {
     EXPECT_FALSE(bulk.Finish());
 }
 
-// A process of its own that holds the lock on a transaction until it is let go.
+// A separate process that holds the lock on a transaction until Leave is called.
 class OtherUser {
 public:
     OtherUser(const std::string& path, std::uint32_t trans) {

@@ -49,7 +49,7 @@ TEST_F(Names, TextsAreCutToTheirFields) {
     EXPECT_EQ(name.GetName().GetLength(), 57u);
 }
 
-TEST_F(Names, ARecordComesBackWhole) {
+TEST_F(Names, AllFieldsAreReadBackAsSaved) {
     CName name = MakeName("Marsh", VendorName);
     name.EditFields().state = 1;
     name.EditFields().address3 = "Juneau, AK 99801";
@@ -82,7 +82,7 @@ TEST_F(Names, EmployeesAreAViewOfTheNames) {
     EXPECT_EQ(EdListGetTot(GetNameListPtr(), AllRecordsView), 2);
 }
 
-TEST_F(Names, OneNameInTheWholeList) {
+TEST_F(Names, NamesAreUniqueAcrossNameTypes) {
     const CName vendor = MakeName("Marsh", VendorName);
     CName employee(CName::newRecord);
     employee.SetName("Marsh");
@@ -93,7 +93,7 @@ TEST_F(Names, OneNameInTheWholeList) {
     EXPECT_FALSE(FindDuplicateName(vendor).IsValid());
 }
 
-TEST_F(Names, TaxIdsAreOnePerEmployee) {
+TEST_F(Names, TaxIdsAreUniqueAmongEmployees) {
     CName ada = MakeName("Ada", EmployeeName);
     ada.SetTaxID("123-45-6789");
     ada.Save();
@@ -106,7 +106,10 @@ TEST_F(Names, TaxIdsAreOnePerEmployee) {
         std::int32_t code;
         const char* detail;
     };
-    for (const Case& c : {Case{"", 0, ""}, {"123456789", 7013, "Ada"}, {"234-56-7890", 0, ""}, {"12", 7010, ""}}) {
+    for (const Case& c : {Case{"", 0, ""},
+                          {"123456789", CName::taxIdTaken, "Ada"},
+                          {"234-56-7890", 0, ""},
+                          {"12", CName::taxIdNotValid, ""}}) {
         std::int32_t code = 0;
         Util::TString detail;
         EXPECT_EQ(bob.IsTaxIDValidAndUnique(c.id, code, detail) < 0, c.code != 0) << c.id;
@@ -121,7 +124,7 @@ TEST_F(Names, TaxIdsAreOnePerEmployee) {
     EXPECT_LT(bob.ValidateDobAndCheckIfInFuture(DateAdd(today, 30), code), 0);
 }
 
-TEST_F(Names, CustomFieldDefinitionsArePutAwayAtOnce) {
+TEST_F(Names, CustomFieldDefinitionsAreSavedImmediately) {
     CustomNameFields fields;
     ASSERT_TRUE(GetCustomNameFields(&fields));
     EXPECT_EQ(fields.fields[29].label[0], '\0');
@@ -129,17 +132,17 @@ TEST_F(Names, CustomFieldDefinitionsArePutAwayAtOnce) {
     fields.fields[4].forEmployees = 1;
     std::strcpy(fields.fields[5].label, "Discount");
     fields.fields[5].forCustomers = 1;
-    std::memset(fields.fields[6].label, 'x', sizeof fields.fields[6].label); // without an end
+    std::memset(fields.fields[6].label, 'x', sizeof fields.fields[6].label); // no terminator
     ASSERT_TRUE(SaveCustomNameFields(&fields));
     const CCustomFieldDefs stored;
-    EXPECT_EQ(stored.CustomDictIndexInUse(4, 3), 4);
+    EXPECT_EQ(stored.CustomDictIndexInUse(4, CCustomFieldDefs::EmployeeFields), 4);
     EXPECT_EQ(stored.GetNameCustomDictLabel(4), "Shirt size");
-    EXPECT_LT(stored.CustomDictIndexInUse(5, 3), 0);
-    EXPECT_LT(stored.CustomDictIndexInUse(30, 3), 0);
+    EXPECT_LT(stored.CustomDictIndexInUse(5, CCustomFieldDefs::EmployeeFields), 0);
+    EXPECT_LT(stored.CustomDictIndexInUse(30, CCustomFieldDefs::EmployeeFields), 0);
     EXPECT_EQ(stored.GetNameCustomDictLabel(6).GetLength(), 31u);
     fields.fields[4].forEmployees = 0;
     ASSERT_TRUE(SaveCustomNameFields(&fields));
-    EXPECT_LT(CCustomFieldDefs().CustomDictIndexInUse(4, 3), 0);
+    EXPECT_LT(CCustomFieldDefs().CustomDictIndexInUse(4, CCustomFieldDefs::EmployeeFields), 0);
 }
 
 TEST_F(Names, SalesRepsMayShareInitials) {
@@ -166,7 +169,7 @@ TEST_F(Names, EveryCompanyHasItsSpecialAccounts) {
     EXPECT_EQ(CAccnt(PayrollExpenses, 0, false, 1).GetQualifiedNameNoANum(), "Payroll Expenses");
 }
 
-TEST_F(Names, AnAccountKnowsItsStoredVersionAndAnswersWithoutItsNumber) {
+TEST_F(Names, AccountReturnsItsStoredVersionAndANameWithoutItsNumber) {
     CAccnt account(CAccnt::newRecord);
     ASSERT_TRUE(account.SaveQualifiedName("Banks:Checking", BankAccount));
     account.EditFields().number = "1010";

@@ -27,23 +27,23 @@ CCPayItem StateTax(const char* name, std::int16_t type, std::int32_t state, std:
 }
 } // namespace
 
-TEST_F(PayItems, AreFoundByWhatTheyAre) {
+TEST_F(PayItems, AreFoundByStateLocalityAndSpecialKind) {
     const CCPayItem company = StateTax("AK SUI company", StateUnemploymentItem, 1, 0);
     const CCPayItem employee = StateTax("AK SUI employee", StateUnemploymentItem, 1, 1);
     const CCPayItem local = StateTax("City", OtherTaxItem, 0, 1, 45);
     MakeItem("Salary", SalaryItem, SpecialSalary);
 
     CCPayItem found;
-    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, 1) == company);
-    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, 2) == employee);
-    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, 3) == company);
-    EXPECT_FALSE(found.FindStatePayItem(StateDisabilityItem, 1, 3).IsValid());
+    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, CCPayItem::CompanyPaid) == company);
+    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, CCPayItem::EmployeePaid) == employee);
+    EXPECT_TRUE(found.FindStatePayItem(StateUnemploymentItem, 1, CCPayItem::EitherPayer) == company);
+    EXPECT_FALSE(found.FindStatePayItem(StateDisabilityItem, 1, CCPayItem::EitherPayer).IsValid());
     EXPECT_EQ(found.GetRecNum(), 0);
     found.SetLocality(45);
     EXPECT_TRUE(found.FindLocalityPayItem() == local);
     EXPECT_EQ(found.FindSpecialPayItem(SpecialSalary).GetName(), "Salary");
     EXPECT_EQ(found.FindSpecialPayItem(DirectDeposit).GetRecNum(), 0);
-    EXPECT_FALSE(found.FindSpecialPayItem(0).IsValid()); // most items have that kind
+    EXPECT_FALSE(found.FindSpecialPayItem(0).IsValid()); // 0 marks the items that are not special
 }
 
 TEST_F(PayItems, TaxLawFollowsFromTheItem) {
@@ -79,7 +79,7 @@ TEST_F(PayItems, TaxLawFollowsFromTheItem) {
     }
 }
 
-TEST_F(PayItems, KindsOfHours) {
+TEST_F(PayItems, AreClassifiedAsRegularOvertimeSickOrVacation) {
     struct Case {
         std::int16_t type, special;
         BalType multiplier;
@@ -162,7 +162,7 @@ TEST_F(PayItems, ATaxGetsTheAccountsItLacks) {
     EXPECT_FALSE(employee.GetExpenseAccount().IsValid());
 }
 
-TEST_F(PayItems, RatesComeBackInOrder) {
+TEST_F(PayItems, RatesAreReadBackInOrder) {
     CCPayItem item = MakeItem("Tax", StateUnemploymentItem);
     const BalType rates[4] = {BalFromCents(1), BalFromCents(2), BalFromCents(3), BalFromCents(4)};
     item.SetQuarterlyTaxRates(2021, rates);
@@ -179,7 +179,7 @@ TEST_F(PayItems, RatesComeBackInOrder) {
     EXPECT_TRUE(stored.GetHistoricalRate(5).date.IsZero());
 }
 
-TEST_F(PayItems, TaxabilityIsOneRelation) {
+TEST_F(PayItems, TaxListIsSharedByAllObjectsOfAnItem) {
     const CCPayItem fica = MakeItem("FICA", FederalTaxItem, SocialSecurityEmployee);
     const CCPayItem state = MakeItem("State", StateWithholdingItem);
     CCPayItem dental = MakeItem("Dental", DeductionItem);
@@ -193,7 +193,7 @@ TEST_F(PayItems, TaxabilityIsOneRelation) {
     taxes.AddToList(CCPayItem());
     ASSERT_TRUE(taxes.Write());
     EXPECT_TRUE(dental.AffectsTaxes());
-    dental.SetLimit(BalFromCents(500)); // an older object of the item takes nothing back
+    dental.SetLimit(BalFromCents(500)); // saving a stale object must not undo the tax list
     ASSERT_TRUE(dental.Save());
     taxes.Delete();
     ASSERT_TRUE(taxes.Read(0));
@@ -257,7 +257,7 @@ TEST_F(PayItems, ALineHoldsTheItemAndItsOwnValues) {
     EXPECT_EQ(BalToCents(tax), 25'00);
 }
 
-TEST_F(PayItems, AMergeTakesReferencesAlong) {
+TEST_F(PayItems, MergeUpdatesReferences) {
     const CCPayItem wrong = MakeItem("City wrong", OtherTaxItem);
     const CCPayItem right = MakeItem("City", OtherTaxItem);
     EXPECT_EQ(wrong.CanMerge(right), 0);
@@ -277,7 +277,7 @@ TEST_F(PayItems, AMergeTakesReferencesAlong) {
     EXPECT_TRUE(bonus.GetTaxAuthority() == other);
 }
 
-TEST_F(PayItems, TicksAreStoredAndWagesFixed) {
+TEST_F(PayItems, TaxCheckListIsStoredAndCorrectedForWages) {
     const CCPayItem fica = MakeItem("FICA", FederalTaxItem, SocialSecurityEmployee);
     const CCPayItem odd = MakeItem("5% tax", OtherTaxItem);
     const CCPayItem tips = MakeItem("Tips", AdditionItem);

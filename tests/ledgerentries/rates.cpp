@@ -12,8 +12,8 @@ protected:
 };
 } // namespace
 
-TEST_F(Rates, HoldFromTheirDateUntilTheNext) {
-    RateHistory history(56, false, 0);
+TEST_F(Rates, ApplyFromTheirDateUntilTheNextRate) {
+    RateHistory history(RateHistory::companyFactor, false, 0);
     EXPECT_FALSE(history.ItemHasRateHistoryData(0));
     EXPECT_FALSE(history.ReadFromDisk(0));
     BalType rate;
@@ -29,7 +29,7 @@ TEST_F(Rates, HoldFromTheirDateUntilTheNext) {
     history.Set(CreateDate(7, 1, 2021), percent(80));
     ASSERT_TRUE(history.WriteToDisk(0));
 
-    RateHistory stored(56);
+    RateHistory stored(RateHistory::companyFactor);
     ASSERT_TRUE(stored.ReadFromDisk(0));
     EXPECT_TRUE(stored.ItemHasRateHistoryData(0));
     EXPECT_FALSE(stored.ItemHasRateHistoryData(1));
@@ -52,7 +52,7 @@ TEST_F(Rates, HoldFromTheirDateUntilTheNext) {
     EffectiveRate* entries;
     const std::int16_t count = stored.DupRateHistory(entries);
     const std::unique_ptr<EffectiveRate[]> owned(entries);
-    RateHistory copy(56);
+    RateHistory copy(RateHistory::companyFactor);
     copy.CopyRateHistory(count, entries);
     copy.Remove(CreateDate(7, 1, 2021));
     EXPECT_NE(copy.GetNextRate(rate, start), 0);

@@ -107,7 +107,7 @@ TEST_F(Checks, LockHeldTwiceInOneProcessLosesNothing) {
     EXPECT_EQ(ReadStored(check->GetRecNum()).GetTarget(0)->GetStrMemo(), "sent");
 }
 
-TEST_F(Checks, LinesAreHandedOutByKind) {
+TEST_F(Checks, LinesAreReturnedByKind) {
     std::unique_ptr<CPaycheck> check = New(may);
     ASSERT_EQ(check->Save(), 0);
     check = Open(check->GetRecNum());
@@ -117,7 +117,7 @@ TEST_F(Checks, LinesAreHandedOutByKind) {
     EXPECT_EQ(check->GetNumPayLines(CPaycheck::depositLines), 1);
     EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 1)->amount, BalFromCents(1'450));
     EXPECT_EQ(check->GetPayLine(CPaycheck::taxLines, 2), nullptr);
-    CCalcList& companyTaxes = check->GetCalcList(9);
+    CCalcList& companyTaxes = check->GetCalcList(CPaycheck::companyTaxList);
     EXPECT_EQ(companyTaxes.First(), check->GetPayLine(CPaycheck::taxLines, 1));
     EXPECT_EQ(companyTaxes.Next(), nullptr);
     EXPECT_EQ(check->GetIncomeSubjectToTax(*companyTaxes.First()), BalFromCents(100'000));
@@ -148,7 +148,7 @@ TEST_F(Checks, MarksAndMemosNeverRebook) {
     }
 }
 
-TEST_F(Checks, ChangedLineIsBookedAnewAndBalanced) {
+TEST_F(Checks, ChangedLineIsRebookedAndBalanced) {
     std::unique_ptr<CPaycheck> check = New(may);
     ASSERT_EQ(check->Save(), 0);
     const TransTag before = ReadStored(check->GetRecNum());
@@ -164,7 +164,7 @@ TEST_F(Checks, ChangedLineIsBookedAnewAndBalanced) {
     for (std::int32_t i = 0; i <= after.GetNumTargets(); ++i) {
         EXPECT_EQ(after.GetTarget(i)->GetRecNum(), before.GetTarget(i)->GetRecNum());
     }
-    // A line that no longer is a pair gives up its second half.
+    // A line that is no longer a pair loses its minor line.
     check->GetPayLine(CPaycheck::otherLines, 0)->SetPayItem(CCPayItem(static_cast<std::int32_t>(federalTax)));
     ASSERT_EQ(check->Save(), 0);
     EXPECT_EQ(ReadStored(check->GetRecNum()).GetNumTargets(), before.GetNumTargets() - 1);
@@ -190,28 +190,28 @@ TEST_F(Checks, TwoUsersOfOnePaycheckLoseNothing) {
     EXPECT_EQ(stored.GetTarget(0)->GetAmount(), BalFromCents(-85'000));
 }
 
-// A paycheck that was read before two payroll items are merged, or before its mark is taken away, brings back neither.
-// A window has held the lock since before a send. What is marked there now was sent meanwhile, and has to go again.
-TEST_F(Checks, AMarkSetUnderAnOldLockCounts) {
+// A window has held the lock since before a send. The check was sent meanwhile, so marking it again must be stored.
+TEST_F(Checks, MarkSetUnderALockFromBeforeASendIsStored) {
     const auto open = [](std::uint32_t record) {
         std::unique_ptr<CLiabilityCheck> check;
         EXPECT_GE(CLiabilityCheck::Create(record, nullptr, check), 0);
         return check;
     };
-    const auto made = open(0);
-    made->SetOnlineState(ONLINE_TO_SEND);
-    ASSERT_EQ(made->Save(), 0);
-    const auto window = open(made->GetRecNum()), send = open(made->GetRecNum());
+    const auto created = open(0);
+    created->SetOnlineState(ONLINE_TO_SEND);
+    ASSERT_EQ(created->Save(), 0);
+    const auto window = open(created->GetRecNum()), send = open(created->GetRecNum());
     ASSERT_TRUE(window->AcquireWriteLock());
     send->SetOnlineState(ONLINE_SENT);
     ASSERT_EQ(send->Save(), 0);
     ASSERT_TRUE(window->AcquireWriteLock());
     window->SetOnlineState(ONLINE_TO_SEND);
     ASSERT_EQ(window->Save(), 0);
-    EXPECT_EQ(open(made->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND);
+    EXPECT_EQ(open(created->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND);
 }
 
-TEST_F(Checks, ObjectsReadBeforeAChangeOfManyLoseNothing) {
+// Saving a paycheck that was read before an item merge and a bulk reset of its mark must undo neither.
+TEST_F(Checks, StaleObjectDoesNotUndoBulkChanges) {
     std::unique_ptr<CPaycheck> check = New(may);
     check->SetOnlineState(ONLINE_TO_SEND);
     ASSERT_EQ(check->Save(), 0);
@@ -233,7 +233,7 @@ TEST_F(Checks, ObjectsReadBeforeAChangeOfManyLoseNothing) {
     EXPECT_TRUE(stored.GetTarget(6)->GetPayItem() == kept);
 }
 
-TEST_F(Checks, MergeWaitsForTheTransactionsThatItRewrites) {
+TEST_F(Checks, MergeFailsWhileAnAffectedTransactionIsLocked) {
     std::unique_ptr<CPaycheck> check = New(may);
     ASSERT_EQ(check->Save(), 0);
     const CCPayItem wrong(static_cast<std::int32_t>(pension));
@@ -284,7 +284,7 @@ TEST_F(Checks, SendMarkIsNotLostToAnotherUsersSend) {
 }
 
 TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
-    const auto changed = New(may), made = New(may);
+    const auto changed = New(may), created = New(may);
     ASSERT_EQ(changed->Save(), 0);
     {
         RollbackOnExit aborted;
@@ -294,24 +294,24 @@ TEST_F(Checks, RollbackLeavesObjectsAsAFailedSaveDoes) {
         const auto other = Open(changed->GetRecNum());
         other->SetDocument("rolled back");
         ASSERT_EQ(other->Save(), 0);
-        ASSERT_TRUE(changed->AcquireWriteLock() && made->AcquireWriteLock());
-        ASSERT_EQ(made->Save(), 0);
+        ASSERT_TRUE(changed->AcquireWriteLock() && created->AcquireWriteLock());
+        ASSERT_EQ(created->Save(), 0);
         changed->ReleaseWriteLock();
     }
-    EXPECT_EQ(made->GetRecNum(), 0u);
-    EXPECT_EQ(made->GetEditState(), CTransaction::NeverRecorded);
+    EXPECT_EQ(created->GetRecNum(), 0u);
+    EXPECT_EQ(created->GetEditState(), CTransaction::NeverRecorded);
     EXPECT_TRUE(HeldLocks().empty());
-    const auto later = New(DateType32(6, 15, 2025)); // takes the numbers that were given back
+    const auto later = New(DateType32(6, 15, 2025)); // reuses the numbers that the rollback freed
     ASSERT_EQ(later->Save(), 0);
     const auto other = Open(changed->GetRecNum());
     other->GetPayLine(CPaycheck::taxLines, 0)->amount = BalFromCents(-10'000);
     ASSERT_EQ(other->Save(), 0);
 
     ASSERT_EQ(changed->Save(), 0);
-    ASSERT_EQ(made->Save(), 0);
+    ASSERT_EQ(created->Save(), 0);
     EXPECT_EQ(TransTable().Count(), 3u);
     EXPECT_EQ(ReadStored(later->GetRecNum()).GetMaster()->GetDate(), DateType32(6, 15, 2025));
-    EXPECT_EQ(ReadStored(made->GetRecNum()).GetNumTargets(), 7);
+    EXPECT_EQ(ReadStored(created->GetRecNum()).GetNumTargets(), 7);
     const TransTag stored = ReadStored(changed->GetRecNum());
     EXPECT_EQ(stored.GetNumTargets(), 9);
     EXPECT_EQ(stored.GetTarget(0)->GetAmount(), BalFromCents(-60'000));
@@ -348,7 +348,7 @@ TEST_F(Checks, VoidKeepsTheLinesAndClearsTheirAmounts) {
     }
 }
 
-TEST_F(Checks, DeletedPaycheckStaysReadableAndCannotComeBack) {
+TEST_F(Checks, DeletedPaycheckStaysReadableButCannotBeSaved) {
     std::unique_ptr<CPaycheck> check = New(may);
     EXPECT_LT(check->Delete(), 0); // never recorded
     ASSERT_EQ(check->Save(), 0);
@@ -392,10 +392,10 @@ TEST_F(Checks, EachViewHasItsClass) {
         TransTag trans = Paycheck(may);
         trans.GetMaster()->Fields().view = view;
         trans.GetMaster()->Fields().recordKind = kind;
-        std::unique_ptr<CTransaction> made;
-        EXPECT_GE(CTransaction::Create(StoreTrans(trans), std::make_unique<TXNConfirm>(), made), 0);
-        EXPECT_EQ(made->GetView(), view);
-        return made;
+        std::unique_ptr<CTransaction> created;
+        EXPECT_GE(CTransaction::Create(StoreTrans(trans), std::make_unique<TXNConfirm>(), created), 0);
+        EXPECT_EQ(created->GetView(), view);
+        return created;
     };
     EXPECT_TRUE(dynamic_cast<CPaycheck*>(make(TVIEW_PAYCHECK, 0).get()));
     EXPECT_TRUE(dynamic_cast<CBeginBal*>(make(TVIEW_BEGINBALCHECK, 0).get()));
@@ -414,13 +414,14 @@ TEST_F(Checks, EachViewHasItsClass) {
     EXPECT_LT(CPaycheck::Create(make(TVIEW_BEGINBALCHECK, 0)->GetRecNum(), std::make_unique<TXNConfirm>(), other), 0);
 }
 
-TEST_F(Checks, VendorPaymentIsTakenBackOnlyWhenItWasSent) {
+TEST_F(Checks, VoidedVendorPaymentIsCancelledOnlyIfItWasSent) {
     struct Case {
         std::int32_t status;
         std::int32_t statusAfter;
         bool stillByService;
     };
-    for (const Case& c : {Case{0, 0, false}, Case{1, 3, true}}) {
+    for (const Case& c : {Case{VendorDepositToSend, VendorDepositToSend, false},
+                          Case{VendorDepositSent, VendorDepositVoidToSend, true}}) {
         std::unique_ptr<CCheck> check;
         ASSERT_GE(CCheck::Create(0, std::make_unique<TXNConfirm>(), check), 0);
         check->SetVendorDirectDeposit(true);

@@ -62,7 +62,8 @@ private:
     }
 
     void Step(std::unique_ptr<CPaycheck>& object) {
-        static constexpr std::int32_t kinds[] = {0, 6, 11, 13};
+        static constexpr std::int32_t kinds[] = {
+            CPaycheck::salaryLines, CPaycheck::taxLines, CPaycheck::depositLines, CPaycheck::otherLines};
         const std::int32_t kind = kinds[Pick(4)];
         switch (Pick(12)) {
         case 0: object->SetMemo(std::to_string(Pick(100)).c_str()); break;
@@ -85,7 +86,7 @@ private:
         }
     }
 
-    // Stands on another user's paycheck or begins a new one.
+    // Opens another user's paycheck or starts a new one.
     void Reopen(std::unique_ptr<CPaycheck>& object) {
         const std::uint32_t number = m_objects[Pick(m_objects.size())]->GetRecNum();
         std::unique_ptr<CPaycheck> other;
@@ -134,7 +135,7 @@ private:
     std::array<std::unique_ptr<CPaycheck>, 4> m_objects;
 };
 
-TEST_F(Simulation, EveryStoredPaycheckStaysSound) {
+TEST_F(Simulation, EveryStoredPaycheckStaysConsistent) {
     for (std::uint32_t seed = 1; seed <= 8 && !HasFailure(); ++seed) Run(seed);
 }
 } // namespace

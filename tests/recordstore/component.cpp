@@ -8,9 +8,9 @@ TEST(Components, DescribeEachFieldOnce) {
     struct Component : CElComponent {
         Component() : CElComponent(5, 5, 3, Module::Lists, EdListTypeToList(unusedList), 1) {}
         bool InitEntries() override {
-            return InitEntry(3, 4, 2, 0, 8, 42, 2, 0, 0, 0, 14, "Job Title", "") &&
-                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Rehire", "") &&
-                   InitEntry(1, 2, 2, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Again", "");
+            return InitEntry(3, ElText, ElFromDataBlock, 0, 8, 42, 2, 0, 0, 0, 14, "Job Title", "") &&
+                   InitEntry(1, ElChoice, ElFromDataBlock, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Rehire", "") &&
+                   InitEntry(1, ElChoice, ElFromDataBlock, 0, 50, 4, 5, 0, pick::YesOrNo::Id, 0, 14, "Again", "");
         }
     };
     const std::size_t before = ElDictComponents().size();
@@ -21,5 +21,5 @@ TEST(Components, DescribeEachFieldOnce) {
     ASSERT_EQ(component.Entries().size(), 2u);
     EXPECT_EQ(component.Entries()[1].name, "Rehire");
     EXPECT_EQ(component.Entries()[1].choiceList, pick::YesOrNo::Id);
-    EXPECT_FALSE(component.InitEntry(4, 2, 2, 0, 50, 4, 5, 0, 0, 0, 14, "Outside", ""));
+    EXPECT_FALSE(component.InitEntry(4, ElChoice, ElFromDataBlock, 0, 50, 4, 5, 0, 0, 0, 14, "Outside", ""));
 }

@@ -1,4 +1,4 @@
-// List records over a kind of record of the test's own, which spans two tables.
+// Tests of list records, using a kind of record that is defined here and spans two tables.
 #include "host/recordstore/lists.h"
 #include "host/corekit/status.h"
 #include "host/desk/desk.h"
@@ -152,7 +152,7 @@ TEST_F(Lists, RecordsCanBeWrittenAndDeletedDuringAWalk) {
     EXPECT_EQ(Thing(4).Color(), "red");
 }
 
-TEST_F(Lists, ADeletedRecordKeepsItsNameButIsFoundNoMore) {
+TEST_F(Lists, DeletedRecordKeepsItsNameButIsNoLongerFound) {
     const std::int32_t record = Make("old");
     ASSERT_TRUE(Thing(record).DeleteElement());
     Thing thing(record);
@@ -164,8 +164,8 @@ TEST_F(Lists, ADeletedRecordKeepsItsNameButIsFoundNoMore) {
     EXPECT_GT(Make("old"), record); // the name is free, the number is not
 }
 
-// Two users change one record: each write holds only what its own user changed.
-TEST_F(Lists, NobodysChangeIsLost) {
+// Two users change one record: each write stores only that user's changes.
+TEST_F(Lists, ConcurrentChangesToDifferentFieldsAreAllKept) {
     const std::int32_t record = Make("a");
     Thing mine(record), theirs(record), locked(record);
     mine.SetColor("red");
@@ -210,7 +210,7 @@ TEST_F(Lists, FieldSetToTheValueOnceReadIsWritten) {
         EXPECT_EQ(Thing(record).Color(), "");
         EXPECT_TRUE(Thing(record).GetIsHidden());
 
-        theirs.SetColor("blue"); // what was written counts as set no longer
+        theirs.SetColor("blue"); // a field that was written no longer counts as set
         ASSERT_TRUE(theirs.Save());
         ASSERT_TRUE(mine.Save());
         EXPECT_EQ(Thing(record).Color(), "blue");
@@ -218,7 +218,7 @@ TEST_F(Lists, FieldSetToTheValueOnceReadIsWritten) {
 }
 
 TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
-    Tool changed(MakeTool("saw", 3)), made(Tool::newRecord);
+    Tool changed(MakeTool("saw", 3)), created(Tool::newRecord);
     Thing deleted(Make("nail")), moved(Make("bolt"));
     {
         RollbackOnExit outer;
@@ -229,20 +229,20 @@ TEST_F(Lists, RollbackLeavesObjectsAsAFailedWriteDoes) {
         }
         changed.SetColor("red");
         ASSERT_TRUE(changed.Save());
-        ASSERT_TRUE(made.AcquireWriteLock() && made.SaveQualifiedName("drill", 2));
+        ASSERT_TRUE(created.AcquireWriteLock() && created.SaveQualifiedName("drill", 2));
         ASSERT_TRUE(deleted.DeleteElement());
         Make("gone"); // an object that is destroyed before the rollback
         moved.SetColor("green");
         ASSERT_TRUE(moved.Save());
         moved.SetRecNum(deleted.GetRecNum());
     }
-    EXPECT_EQ(made.GetRecNum(), Tool::newRecord);
-    EXPECT_FALSE(made.IsValid());
+    EXPECT_EQ(created.GetRecNum(), Tool::newRecord);
+    EXPECT_FALSE(created.IsValid());
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(moved.NeedsToBeWritten());
     Make("screw"); // takes the number that the drill had
     ASSERT_TRUE(changed.AcquireWriteLock());
-    ASSERT_TRUE(changed.Save() && made.Save() && deleted.Save());
+    ASSERT_TRUE(changed.Save() && created.Save() && deleted.Save());
     EXPECT_EQ(Tool(changed.GetRecNum()).Weight(), 4);
     EXPECT_EQ(Tool(changed.GetRecNum()).Color(), "red");
     EXPECT_EQ(Walk(), (std::vector<std::string>{"saw", "nail", "bolt", "screw", "drill"}));
@@ -266,7 +266,7 @@ TEST_F(Lists, WriteLockGuardReleasesOnlyALockThatItAcquired) {
     EXPECT_EQ(refusal.lockStatus, RECORD_IN_USE);
 }
 
-TEST_F(Lists, RollbackReachesOnlyItsOwnTransaction) {
+TEST_F(Lists, RollbackAffectsOnlyItsOwnTransaction) {
     Thing committed(Thing::newRecord), outside(Thing::newRecord), inside(Thing::newRecord);
     {
         RollbackOnExit transaction;
@@ -298,7 +298,7 @@ TEST_F(Lists, StampsFollowCreationAndWrites) {
     EXPECT_EQ(Thing(Thing::newRecord).GetListID(), "");
 }
 
-TEST_F(Lists, ARecordOfTwoTablesIsStoredWholeOrNotAtAll) {
+TEST_F(Lists, RecordInTwoTablesIsStoredAtomically) {
     const std::int32_t record = MakeTool("saw", 3);
     Tool tool(record);
     ASSERT_TRUE(tool.IsValid());
@@ -308,7 +308,7 @@ TEST_F(Lists, ARecordOfTwoTablesIsStoredWholeOrNotAtAll) {
     Refuse(StoreOperation::Write, {.table = "tool"});
     EXPECT_FALSE(tool.WriteToDisk(WriteChanged));
     EXPECT_EQ(Thing(record).Color(), "");
-    EXPECT_TRUE(tool.WriteToDisk(WriteChanged)); // what failed is still to be written
+    EXPECT_TRUE(tool.WriteToDisk(WriteChanged)); // the failed changes are still unsaved
     EXPECT_EQ(Thing(record).Color(), "red");
     EXPECT_EQ(Tool(record).Weight(), 4);
 
@@ -318,11 +318,11 @@ TEST_F(Lists, ARecordOfTwoTablesIsStoredWholeOrNotAtAll) {
     EXPECT_FALSE(Thing().StringToItem("axe"));
 }
 
-TEST_F(Lists, AFurtherTableOnlyTakesItsOwnKind) {
+TEST_F(Lists, DerivedClassLoadsOnlyRecordsOfItsKind) {
     Make("stone");
     MakeTool("saw", 3);
     Thing plain(Thing::newRecord);
-    ASSERT_TRUE(plain.SaveQualifiedName("axe", 2)); // made as a thing, without a row among the tools
+    ASSERT_TRUE(plain.SaveQualifiedName("axe", 2)); // created as a thing, without a row in the tool table
     EXPECT_EQ(Walk<Tool>(), (Names{"saw", "axe"}));
     EXPECT_FALSE(Tool(1).IsValid());
     EXPECT_FALSE(Tool().StringToItem("stone"));
@@ -335,7 +335,7 @@ TEST_F(Lists, AFurtherTableOnlyTakesItsOwnKind) {
     EXPECT_FALSE(Tool(2) == Thing(3));
 }
 
-TEST_F(Lists, LocksAreSharedInOneProcessAndRefusalsTold) {
+TEST_F(Lists, LocksAreSharedInOneProcessAndRefusalsAreReported) {
     const std::int32_t record = Make("a");
     Thing first(record), second(record);
     EXPECT_TRUE(first.AcquireWriteLock());
@@ -377,7 +377,7 @@ TEST_F(Lists, ANewRecordIsLockedUnderTheNumberItGets) {
     EXPECT_FALSE(CAbstractEdListElement::ExportableIDToRecNum(EdListTypeToList(thingList), 2, id));
 }
 
-TEST_F(Lists, QualifiedNamesMakeTheirParents) {
+TEST_F(Lists, SavingAQualifiedNameCreatesMissingParents) {
     Thing deep(Thing::newRecord);
     ASSERT_TRUE(deep.SaveQualifiedName("a:b:c", 5));
     EXPECT_EQ(deep.GetName(), "c");
@@ -407,7 +407,7 @@ TEST_F(Lists, QualifiedNamesMakeTheirParents) {
     }
 }
 
-TEST_F(Lists, ValidateWantsAFreeName) {
+TEST_F(Lists, ValidateRequiresAUniqueName) {
     Make("taken");
     Thing thing(Thing::newRecord);
     EXPECT_LT(thing.Validate(), 0);
@@ -421,7 +421,7 @@ TEST_F(Lists, ValidateWantsAFreeName) {
     EXPECT_EQ(thing.Validate(), -9);
 }
 
-TEST_F(Lists, EveryWriteIsAnnounced) {
+TEST_F(Lists, EveryWriteNotifiesListeners) {
     struct Listener : CNotify<CNotifyDataEdListElement> {
         std::vector<std::int32_t> types;
         void OnNotify(const CNotifyDataEdListElement* data) override { types.push_back(data->listType); }
@@ -493,7 +493,7 @@ TEST_F(Lists, MergingMovesReferencesAndDeletes) {
     EXPECT_FALSE(Thing(1).IsValid());
 }
 
-TEST_F(Lists, MessagesAboutAListWaitForTheirTurn) {
+TEST_F(Lists, ListLockMessagesAreQueued) {
     BoxDesk desk;
     const DeskInUse use(desk);
     DelayedEdListInUseMsg("Ada %2", EdListTypeToList(thingList));

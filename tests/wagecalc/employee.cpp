@@ -20,7 +20,7 @@ constexpr VxEnumerations::StateType ohio = 36, indiana = 16;
 
 class EmployeeTest : public WageTest {
 protected:
-    // Employees that a query finds by one column.
+    // Returns the names of the employees that a query on one column finds.
     template <class Value>
     static std::string Find(ColumnId column, SelectOp op, const Value& value) {
         DQEWrapper query;
@@ -90,7 +90,7 @@ TEST_F(EmployeeTest, KeepsEveryKindOfField) {
     EXPECT_FALSE(stored.PayItemInUse(CCPayItem()));
 }
 
-TEST_F(EmployeeTest, ListsIgnoreWhatIsOutsideThem) {
+TEST_F(EmployeeTest, ListsIgnoreIndexesOutOfRange) {
     CPayrollEmployee employee(ann);
     employee.SetEarningsAmount(0, BalFromCents(1));
     employee.EarningsRemove(-1);
@@ -119,7 +119,7 @@ TEST_F(EmployeeTest, TwoObjectsOfOneEmployeeKeepEachOthersChanges) {
     EXPECT_EQ(stored.GetStateWorked(), ohio);
 }
 
-TEST_F(EmployeeTest, QueriesSeeTheSameRows) {
+TEST_F(EmployeeTest, QueriesAndListsFindSavedEmployees) {
     const std::int32_t bob = AddEmployee("Bob Example");
     CPayrollEmployee employee(bob);
     employee.SetPayrollServiceID();
@@ -149,7 +149,7 @@ TEST_F(EmployeeTest, QueriesSeeTheSameRows) {
     EXPECT_FALSE(CPayrollEmployee(vendor).IsValid());
 }
 
-TEST_F(EmployeeTest, StatesAndFlagsDecideTogether) {
+TEST_F(EmployeeTest, TaxStatesDependOnTheSubjectToFlags) {
     CPayrollEmployee employee(ann);
     employee.SetStateLived(indiana);
     employee.SetSUIState(ohio);
@@ -162,7 +162,7 @@ TEST_F(EmployeeTest, StatesAndFlagsDecideTogether) {
     EXPECT_EQ(employee.GetSUIState(), 0);
     EXPECT_EQ(employee.GetSDIState(), ohio);
     EXPECT_TRUE(employee.GetSubjectToFWH());
-    employee.SetFedFilingStatus(11);
+    employee.SetFedFilingStatus(noFederalWithholding);
     EXPECT_FALSE(employee.GetSubjectToFWH());
     EXPECT_FALSE(VXPEmpHasBeenReleased(employee));
     employee.SetReleaseDate(CreateDate(1, 31, 2024));
@@ -180,7 +180,7 @@ TEST_F(EmployeeTest, AnAddressRewritesItsPrintedLines) {
     EXPECT_EQ(employee.GetCity(), "Dayton");
 }
 
-TEST_F(EmployeeTest, PayPeriodsEndWhereTheyShould) {
+TEST_F(EmployeeTest, PayPeriodBeginIsComputedFromItsEnd) {
     struct Case {
         std::int16_t periods;
         DateType32 end, begin;
@@ -240,10 +240,10 @@ TEST_F(EmployeeTest, NewEmployeesStartFromTheTemplate) {
     EXPECT_EQ(employee.GetPayPeriod(), 52);
     EXPECT_EQ(employee.GetSubjectToFUTA(), 0);
     EXPECT_EQ(employee.GetSubjectToMCARE(), 1);
-    EXPECT_EQ(employee.GetTimeCardState(), 2);
+    EXPECT_EQ(employee.GetTimeCardState(), UsesNoTimeCards);
 }
 
-TEST_F(EmployeeTest, PaychecksLeaveTheirMark) {
+TEST_F(EmployeeTest, PaychecksUpdateLastCheckAndTotals) {
     const DateType32 today = GetSystemDate(), lastYear = SameDayLastYear(today);
     CPayrollEmployee employee(ann);
     EXPECT_FALSE(employee.HasPayChecks());
@@ -266,7 +266,7 @@ TEST_F(EmployeeTest, PaychecksLeaveTheirMark) {
     EXPECT_EQ(GetPDynPrefs()->GetTotTargets(), 5);
 }
 
-TEST_F(EmployeeTest, LastPaycheckMovesBack) {
+TEST_F(EmployeeTest, LastPaycheckFollowsEditsDeletesAndMerges) {
     const DateType32 march(3, 14, 2025), april(4, 14, 2025), may(5, 14, 2025);
     const std::int32_t bob = AddEmployee("Bob Example");
     const std::uint32_t first = AddPaycheck(ann, april, {}, true), second = AddPaycheck(ann, may);
@@ -330,7 +330,8 @@ TEST_F(EmployeeTest, ColumnsAddedToAnOlderFileGetTheirDefaults) {
 
 TEST_F(EmployeeTest, MandatoryFieldsByNumber) {
     CPayrollEmployee employee(ann);
-    const std::int16_t taxIdAndMail[] = {1035, 1028, 0}, unknown[] = {7, 0};
+    const std::int16_t taxIdAndMail[] = {CPayrollEmployee::TaxIdField, CPayrollEmployee::EmailField, 0},
+                       unknown[] = {7, 0};
     EXPECT_FALSE(employee.CheckForMandatoryFields(taxIdAndMail));
     EXPECT_TRUE(employee.CheckForMandatoryFields(unknown));
     employee.SetTaxID("123-45-6789");

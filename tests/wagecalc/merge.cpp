@@ -7,7 +7,7 @@ namespace {
 using MergeTest = WageTest;
 }
 
-TEST_F(MergeTest, EmployeesAndPaycheckLinesTakeTheItemThatStays) {
+TEST_F(MergeTest, EmployeesAndPaycheckLinesGetTheRemainingItem) {
     const CCPayItem wrong = AddItem("City wrong", OtherTaxItem), city = AddItem("City", OtherTaxItem);
     const std::int32_t both = AddEmployee("Bob");
     for (const std::int32_t record : {ann, both}) {

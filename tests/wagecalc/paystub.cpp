@@ -40,33 +40,33 @@ public:
 
 TEST_F(PaystubTest, EarlierAmountOfAnItemCountsOnce) {
     const CCPayItem hourly = AddItem("Hourly", HourlyItem), dental = AddItem("Dental", DeductionItem);
-    AddLine(1, hourly, 30'000, 500'000);
-    AddLine(1, hourly, 20'000, 500'000);
-    AddLine(13, dental, -1'000, -4'000);
-    AddLine(13, dental, -500, -4'000);
+    AddLine(CPaycheck::hourlyLines, hourly, 30'000, 500'000);
+    AddLine(CPaycheck::hourlyLines, hourly, 20'000, 500'000);
+    AddLine(CPaycheck::otherLines, dental, -1'000, -4'000);
+    AddLine(CPaycheck::otherLines, dental, -500, -4'000);
     ASSERT_EQ(paycheck->Save(), 0);
     const ExportablePaystubImpl paystub(paycheck.get());
     EXPECT_EQ(paystub.GetYTDGrossPay(), BalFromCents(550'000));
     EXPECT_EQ(paystub.GetYTDNetPay(), BalFromCents(544'500));
 }
 
-TEST_F(PaystubTest, LinesStandInTheirSectionsAndAddUp) {
+TEST_F(PaystubTest, LinesAreGroupedIntoSectionsAndSummed) {
     const CCPayItem tax = AddItem("Federal Withholding", FederalTaxItem);
     CCPayItem pension = AddItem("Pension", DeductionItem);
     pension.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(tax.GetRecNum())}};
     ASSERT_TRUE(pension.WriteToDisk(WriteChanged));
-    CCalcPayItem& salary = AddLine(0, AddItem("Salary", SalaryItem), 100'000, 200'000);
+    CCalcPayItem& salary = AddLine(CPaycheck::salaryLines, AddItem("Salary", SalaryItem), 100'000, 200'000);
     salary.hours = {40 * 3600, 0};
-    AddLine(13, pension, -5'000, -10'000);
-    AddLine(13, AddItem("Parking", DeductionItem), -1'000);
-    AddLine(13, AddItem("Insurance of the Company", ContributionItem, 0), 3'000);
-    AddLine(6, tax, -15'000, -30'000);
-    AddLine(6, AddItem("Medicare Company", FederalTaxItem, 0), 1'450);
-    AddLine(6, AddItem("Paid up", FederalTaxItem), 0, -4'000);
-    AddLine(6, AddItem("Never paid", FederalTaxItem), 0);
-    CCalcPayItem& deposit = AddLine(11, AddItem("Direct Deposit", DirectDepositItem), -79'000);
+    AddLine(CPaycheck::otherLines, pension, -5'000, -10'000);
+    AddLine(CPaycheck::otherLines, AddItem("Parking", DeductionItem), -1'000);
+    AddLine(CPaycheck::otherLines, AddItem("Insurance of the Company", ContributionItem, 0), 3'000);
+    AddLine(CPaycheck::taxLines, tax, -15'000, -30'000);
+    AddLine(CPaycheck::taxLines, AddItem("Medicare Company", FederalTaxItem, 0), 1'450);
+    AddLine(CPaycheck::taxLines, AddItem("Paid up", FederalTaxItem), 0, -4'000);
+    AddLine(CPaycheck::taxLines, AddItem("Never paid", FederalTaxItem), 0);
+    CCalcPayItem& deposit = AddLine(CPaycheck::depositLines, AddItem("Direct Deposit", DirectDepositItem), -79'000);
     deposit.ddAccountNumber = "000123456789";
-    deposit.ddAccountKind = 2;
+    deposit.ddAccountKind = DepositToSavings;
     paycheck->SetDocument("1017");
     ASSERT_EQ(paycheck->Save(), 0);
 
@@ -103,7 +103,7 @@ TEST_F(PaystubTest, LinesStandInTheirSectionsAndAddUp) {
     EXPECT_EQ(paystub.GetNetPay(), BalFromCents(79'000));
 }
 
-TEST_F(PaystubTest, EmployeeAndCompanyAreShownWithoutTheirSecrets) {
+TEST_F(PaystubTest, ShowsEmployeeAndCompanyWithAMaskedSsn) {
     PrefsTag& company = *PrefGetPrefHandle();
     company.SetCompanyName("Example Bakery");
     company.SetEmpID("12-3456789");
@@ -139,8 +139,8 @@ TEST_F(PaystubTest, EmployeeAndCompanyAreShownWithoutTheirSecrets) {
     EXPECT_EQ(messages, std::vector<Util::TString>{"Well done"});
 }
 
-TEST_F(PaystubTest, MarkingRulesSeeTheTransactionAndWhatItWas) {
-    AddLine(0, AddItem("Salary", SalaryItem), 100'000);
+TEST_F(PaystubTest, ProxyShowsTheCurrentAndTheStoredTransaction) {
+    AddLine(CPaycheck::salaryLines, AddItem("Salary", SalaryItem), 100'000);
     ASSERT_EQ(paycheck->Save(), 0);
     PayrollTransactionProxy fresh(*paycheck);
     EXPECT_FALSE(fresh.HasOldTransactionData());
@@ -152,7 +152,7 @@ TEST_F(PaystubTest, MarkingRulesSeeTheTransactionAndWhatItWas) {
     EXPECT_TRUE(fresh.IsEverAccepted());
     ASSERT_EQ(paycheck->Save(), 0);
 
-    AddLine(11, AddItem("Direct Deposit", DirectDepositItem), -100'000);
+    AddLine(CPaycheck::depositLines, AddItem("Direct Deposit", DirectDepositItem), -100'000);
     ASSERT_EQ(paycheck->Void(), 0);
     const PayrollTransactionProxy proxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans());
     EXPECT_TRUE(proxy.HasOldTransactionData());
@@ -165,7 +165,7 @@ TEST_F(PaystubTest, MarkingRulesSeeTheTransactionAndWhatItWas) {
     EXPECT_FALSE(PayrollTransactionProxy(*paycheck, paycheck->GetTEditHandle()->GetStoredTrans()).IsBeingVoided());
 }
 
-TEST_F(PaystubTest, OneCounterGivesPaycheckNumbers) {
+TEST_F(PaystubTest, BothPreferenceInterfacesShareThePaycheckCounter) {
     const std::unique_ptr<IPayrollServerPreferences> preferences(PreferencesFactory::GetPayrollServerPreferences());
     EXPECT_EQ(preferences->GetNextPaycheckServiceID(), 0u);
     preferences->SetNextPaycheckServiceID(7);

@@ -17,7 +17,7 @@ public:
         data.laws = {
             {.law = 61,
              .name = "Social Security",
-             .payer = 2,
+             .payer = TaxLaw::EmployeePays,
              .rate = PerCent(6, 20000),
              .limit = BalFromCents(16'860'000)},
             {.law = 65, .name = "FUTA", .rate = PerCent(0, 60000), .limit = BalFromCents(700'000)},
@@ -26,7 +26,7 @@ public:
              .category = OtherTax,
              .jurisdiction = indiana,
              .locality = 12,
-             .payer = 2,
+             .payer = TaxLaw::EmployeePays,
              .rateFromItem = true},
             {.law = 301,
              .name = "Ohio Unemployment",
@@ -34,7 +34,11 @@ public:
              .jurisdiction = ohio,
              .flags = TaxLaw::Required,
              .quarterlySelfAdjusting = true},
-            {.law = 302, .name = "Ohio Withholding", .category = StateWithholdingTax, .jurisdiction = ohio, .payer = 2},
+            {.law = 302,
+             .name = "Ohio Withholding",
+             .category = StateWithholdingTax,
+             .jurisdiction = ohio,
+             .payer = TaxLaw::EmployeePays},
         };
         data.stateRules[DisabilityIsWithholdingState] = {ohio};
         data.validFrom = CreateDate(1, 1, 2024);
@@ -48,9 +52,9 @@ public:
 } // namespace
 
 TEST_F(TaxTableTest, StatusFollowsTheDate) {
-    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(12, 31, 2023)), 8);
-    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(12, 31, 2024)), 2 | 4);
-    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(1, 31, 2025)), 2 | 1);
+    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(12, 31, 2023)), CTaxTable::TooOld);
+    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(12, 31, 2024)), CTaxTable::Usable | CTaxTable::Current);
+    EXPECT_EQ(table->GetTaxTableStatus(CreateDate(1, 31, 2025)), CTaxTable::Usable | CTaxTable::InGracePeriod);
     EXPECT_EQ(table->GetTaxTableStatus(CreateDate(2, 1, 2025)), 0);
 }
 
@@ -74,27 +78,27 @@ TEST_F(TaxTableTest, LawsAreFoundByWhatTheyTax) {
     EXPECT_EQ(CCPayItem::GetLocalityState(12), indiana);
 
     BalType rate = BalFromCents(1);
-    GetPayItemRateFromTable(6, 0, 0, 0, 6, 1, rate, GetSystemDate());
+    GetPayItemRateFromTable(FederalTaxItem, 0, 0, 0, FederalUnemployment, 1, rate, GetSystemDate());
     EXPECT_EQ(rate, PerCent(0, 60000));
-    EXPECT_TRUE(VXPStateFieldNeeds(9, ohio));
-    EXPECT_FALSE(VXPStateFieldNeeds(9, indiana));
+    EXPECT_TRUE(VXPStateFieldNeeds(StateUnemploymentItem, ohio));
+    EXPECT_FALSE(VXPStateFieldNeeds(StateUnemploymentItem, indiana));
 }
 
-TEST_F(TaxTableTest, TaxIsTheRateOfWhatLiesUnderTheLimit) {
-    table->cc_setgiven(1, 61);
-    table->cc_setgiven(4, 1'000'000);
-    table->cc_setgiven(45, 16'500'000);
+TEST_F(TaxTableTest, TaxIsTheRateTimesTheWagesUnderTheLimit) {
+    table->cc_setgiven(CTaxTable::Law, 61);
+    table->cc_setgiven(CTaxTable::Gross, 1'000'000);
+    table->cc_setgiven(CTaxTable::GrossBefore, 16'500'000);
     table->cc_calcfica();
     EXPECT_FALSE(table->cc_haserror());
     EXPECT_EQ(table->cc_getwages(), 360'000);
     EXPECT_EQ(table->cc_gettax(), 22'320);
 
-    table->cc_setgiven(1, 59);
-    table->cc_setgiven(42, 1'250); // 1.25 %
+    table->cc_setgiven(CTaxTable::Law, 59);
+    table->cc_setgiven(CTaxTable::ItemRate, 1'250); // 1.25 %
     table->cc_calcytdtax();
     EXPECT_EQ(table->cc_gettax(), 12'500);
 
-    table->cc_setgiven(1, 302);
+    table->cc_setgiven(CTaxTable::Law, 302);
     table->cc_calcsdi();
     EXPECT_TRUE(table->cc_haserror());
     table->cc_setgiven_lwhratebox("0.9");
@@ -102,7 +106,9 @@ TEST_F(TaxTableTest, TaxIsTheRateOfWhatLiesUnderTheLimit) {
     EXPECT_EQ(table->cc_gettax(), 9'000);
 
     EXPECT_EQ(table->cc_calcwhtax(), 0);
-    table->SetCalculation([](const TaxBaseProxy::Inputs& given) { return TaxBaseProxy::Result{0, given.at(4) / 10}; });
+    table->SetCalculation([](const TaxBaseProxy::Inputs& given) {
+        return TaxBaseProxy::Result{0, given.at(CTaxTable::Gross) / 10};
+    });
     EXPECT_EQ(table->cc_calcwhtax(), 100'000);
 }
 
@@ -120,7 +126,7 @@ TEST_F(TaxTableTest, StatesOfEmployees) {
     EXPECT_EQ(states[1], ohio);
 }
 
-TEST_F(TaxTableTest, AnEmployeesTextsBelongToTheLaw) {
+TEST_F(TaxTableTest, MiscTextsAreChosenByTaxLaw) {
     CCPayItem county = AddItem("County Tax", OtherTaxItem);
     county.SetLocality(12);
     ASSERT_TRUE(county.WriteToDisk(WriteChanged));
@@ -149,6 +155,6 @@ TEST_F(TaxTableTest, WithoutATableThereAreNoLaws) {
     EXPECT_EQ(CTaxTable::GetTaxTable(), nullptr);
     EXPECT_EQ(AddItem("County Tax", OtherTaxItem).GetTaxLaw(), 0);
     BalType rate = BalFromCents(1);
-    GetPayItemRateFromTable(6, 0, 0, 0, 6, 1, rate, GetSystemDate());
+    GetPayItemRateFromTable(FederalTaxItem, 0, 0, 0, FederalUnemployment, 1, rate, GetSystemDate());
     EXPECT_EQ(rate, BalFromCents(1));
 }
