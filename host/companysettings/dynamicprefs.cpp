@@ -2,7 +2,7 @@
 
 #include "host/companysettings/records.h"
 #include "host/ledgerentries/account.h"
-#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/hooks.h"
 #include "host/ledgerentries/smallrecords.h"
 #include "host/storehost/refuse.h"
 
@@ -40,7 +40,7 @@ Number TakeNumber(const char* name, Number PayrollRecord::*counter) {
 }
 
 const bool known = [] {
-    Ask().newPayItemId = [] { return CPayrollDynPrefs().IncLocalNextPayrollItemID(); };
+    GetLedgerHooks().newPayItemId = [] { return CPayrollDynPrefs().IncLocalNextPayrollItemID(); };
     return true;
 }();
 } // namespace

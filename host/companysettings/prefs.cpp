@@ -152,5 +152,5 @@ bool PrefCloseAllWindows(std::int32_t, std::int32_t) { return GetDesk().CloseWin
 
 const StateReset stateReset([] {
     hidden = false;
-    TheseFields().Forget();
+    Unsaved().Forget();
 });

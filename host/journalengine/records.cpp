@@ -1,7 +1,7 @@
 #include "host/journalengine/records.h"
 
 #include "host/hostbase/query.h"
-#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/hooks.h"
 #include "host/storehost/rows.h"
 #include "host/storehost/statement.h"
 
@@ -61,7 +61,7 @@ BalType EndingBalance(std::int32_t account) {
 }
 
 const bool known = [] {
-    Ask().endingBalance = EndingBalance;
+    GetLedgerHooks().endingBalance = EndingBalance;
     RegisterRows(TransactionRows());
     CompanyFile::OnCreate(StartLineNumbers);
     return true;

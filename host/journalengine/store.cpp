@@ -193,7 +193,7 @@ std::uint32_t StoreTrans(TransTag& trans) try {
     if (!host) return 0;
     Writer writer(trans, trans.IsStored());
     if (!writer.Write() || !host.Commit()) return 0;
-    trans.TakeStored(writer.Number(), writer.Head(), writer.LineNumbers());
+    trans.MarkStored(writer.Number(), writer.Head(), writer.LineNumbers());
     return writer.Number();
 } catch (const StoreError& error) {
     CompanyFile::Report(error);
@@ -284,5 +284,5 @@ void MergeTrans(const TransTag& before, TransTag& mine, const TransTag& fresh) {
     for (std::int32_t i = 0; i <= mine.GetNumTargets(); ++i) mine.GetTarget(i)->Fields().position = i;
 }
 
-const StateReset lastCheckCallReset = StateReset::ToLoadTimeValue(TheLastCheckCall());
-const StateReset payYearCallReset = StateReset::ToLoadTimeValue(ThePayYearCall());
+const StateReset lastCheckCallReset = StateReset::ToLoadTimeValue(LastCheckCallback());
+const StateReset payYearCallReset = StateReset::ToLoadTimeValue(PayYearCallback());

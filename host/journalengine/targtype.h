@@ -67,7 +67,7 @@ public:
     // Returns false and clears the object if there is no such line. `view` is only a hint; the stored view is used.
     bool Read(std::uint32_t line, std::int32_t option = 0, TViewType view = TVIEW_NONE, std::int32_t failSafe = 0);
     bool ReadFromMaster(std::uint32_t trans, TViewType view = TVIEW_NONE); // reads its line 0
-    bool SetThisTarg(TxList& list);                               // reads the list's current line
+    bool SetThisTarg(TxList& list);                                        // reads the list's current line
 
     std::uint32_t GetRecNum() const { return m_recNum; }
     std::uint32_t GetMasterRecNum() const { return m_master->m_recNum; }

@@ -38,7 +38,7 @@ void TransTag::Clear() {
     m_lines.clear();
 }
 
-void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines) {
+void TransTag::MarkStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines) {
     if (RollbackActions::AreNeeded()) RestoreOnRollback();
     m_master.m_recNum = trans;
     m_master.m_stored = true;
@@ -50,7 +50,7 @@ void TransTag::TakeStored(std::uint32_t trans, const TransRecord& head, std::spa
     }
 }
 
-// Reverses TakeStored. The values stay, as they do after a failed write.
+// Reverses MarkStored. The values stay, as they do after a failed write.
 void TransTag::RestoreOnRollback() {
     struct LineState {
         std::uint32_t key, number;

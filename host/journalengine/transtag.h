@@ -58,7 +58,7 @@ public:
     // Whether the transaction exists in the company file.
     bool IsStored() const { return m_master.m_stored; }
     // Called after a write with the assigned numbers and the completed header. A rollback removes the numbers again.
-    void TakeStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
+    void MarkStored(std::uint32_t trans, const TransRecord& head, std::span<const std::uint32_t> lines);
     void Clear();
 
 private:

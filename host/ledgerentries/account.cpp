@@ -1,6 +1,6 @@
 #include "host/ledgerentries/account.h"
 
-#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/hooks.h"
 #include "host/recordstore/lists.h"
 #include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
@@ -46,9 +46,9 @@ std::int32_t SpecialRecord(std::int16_t kind) {
 }();
 } // namespace
 
-LedgerQuestions& Ask() {
-    static LedgerQuestions questions;
-    return questions;
+LedgerHooks& GetLedgerHooks() {
+    static LedgerHooks hooks;
+    return hooks;
 }
 
 const RecordTable<AccountRecord>& AccountRecord::Table() {
@@ -74,9 +74,9 @@ CAccnt::CAccnt(std::int16_t special, std::int32_t, bool, std::int16_t) { Start(S
 std::int32_t CAccnt::GetListType() const { return accountList; }
 
 BalType CAccnt::GetEndingBalance() const {
-    return IsNotNew() && Ask().endingBalance ? Ask().endingBalance(GetRecNum()) : BalFromCents(0);
+    return IsNotNew() && GetLedgerHooks().endingBalance ? GetLedgerHooks().endingBalance(GetRecNum()) : BalFromCents(0);
 }
 
 CAccnt CAccnt::FindSpecial(std::int16_t kind, std::int32_t, std::int32_t, void*) { return CAccnt(SpecialRecord(kind)); }
 
-const StateReset stateReset = StateReset::ToLoadTimeValue(Ask());
+const StateReset stateReset = StateReset::ToLoadTimeValue(GetLedgerHooks());

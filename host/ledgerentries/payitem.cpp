@@ -1,7 +1,7 @@
 #include "host/ledgerentries/payitem.h"
 
 #include "host/hostbase/storeddate.h"
-#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/hooks.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
 #include "host/small/statereset.h"
@@ -111,11 +111,11 @@ std::int16_t CPayItem::GetTaxLaw() const {
     if (item.special == FederalUnemployment) return item.futaCredit ? FutaWithCreditLaw : FutaWithoutCreditLaw;
     if (!IsTax()) return 0;
     if (item.locality == otherLocalTax) return otherLocalTax;
-    return Ask().taxLaw ? Ask().taxLaw(*this) : std::int16_t{0};
+    return GetLedgerHooks().taxLaw ? GetLedgerHooks().taxLaw(*this) : std::int16_t{0};
 }
 
 void CPayItem::SetPayrollServiceID() {
-    SetPayrollServiceID(Ask().newPayItemId ? Ask().newPayItemId() : std::int16_t{0});
+    SetPayrollServiceID(GetLedgerHooks().newPayItemId ? GetLedgerHooks().newPayItemId() : std::int16_t{0});
 }
 
 std::uint8_t CPayItem::GetOnPayrollService() const { return m_item->onService < 0 ? IsTax() : m_item->onService != 0; }
@@ -180,15 +180,16 @@ bool CPayItem::AffectsTax(std::int32_t taxItem) const {
 }
 
 bool CPayItem::IsSelfAdjustingTax() const {
-    return IsTax() && Ask().isSelfAdjusting && Ask().isSelfAdjusting(GetTaxLaw());
+    return IsTax() && GetLedgerHooks().isSelfAdjusting && GetLedgerHooks().isSelfAdjusting(GetTaxLaw());
 }
 
 bool CPayItem::IsQuarterlySelfAdjustingTax() const {
-    return IsTax() && Ask().isQuarterlySelfAdjusting && Ask().isQuarterlySelfAdjusting(GetTaxLaw());
+    return IsTax() && GetLedgerHooks().isQuarterlySelfAdjusting &&
+           GetLedgerHooks().isQuarterlySelfAdjusting(GetTaxLaw());
 }
 
 VxEnumerations::StateType CPayItem::GetLocalityState(std::int16_t locality) {
-    return Ask().localityState ? Ask().localityState(locality) : 0;
+    return GetLedgerHooks().localityState ? GetLedgerHooks().localityState(locality) : 0;
 }
 
 bool PayItemIsSick(const CCPayItem& item) { return item.GetSpecial() == SalarySick || item.GetSpecial() == HourlySick; }

@@ -154,7 +154,7 @@ void CCalcPayrollTransaction::Loaded(bool asStored) {
     ReadLines(); // picks up the lines that others added
 }
 
-void CCalcPayrollTransaction::Bring() {
+void CCalcPayrollTransaction::ApplyChanges() {
     bool changed = false;
     for (const auto& line : m_lines) {
         if (line->NeedsBooking()) Book(*line);
@@ -197,7 +197,7 @@ void CCalcPayrollTransaction::Book(PayLine& line) try {
 
 bool CCalcPayrollTransaction::Prepare() try {
     FillYearToDate();
-    Bring();
+    ApplyChanges();
     return std::none_of(m_lines.begin(), m_lines.end(), [](const auto& line) { return line->NeedsBooking(); });
 } catch (const StoreError& error) {
     CompanyFile::Report(error);

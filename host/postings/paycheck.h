@@ -60,7 +60,7 @@ public:
 protected:
     CCalcPayrollTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view);
     void Loaded(bool asStored) override;
-    void Bring() override;
+    void ApplyChanges() override;
     bool Prepare() override;
 
 private:

@@ -63,7 +63,7 @@ CTransaction::CTransaction(std::unique_ptr<TXNConfirm> confirm, TViewType view)
     : m_edit(new TEditTag), m_confirm(confirm ? std::move(confirm) : std::make_unique<TXNConfirm>()) {
     CountBuffer(1); // FreeTEdit decrements the count
     m_edit->SetView(view);
-    m_edit->OnRead([this] { Bring(); });
+    m_edit->OnRead([this] { ApplyChanges(); });
 }
 
 CTransaction::~CTransaction() = default;
@@ -78,14 +78,14 @@ std::int32_t CTransaction::Load(std::uint32_t trans) {
 std::int32_t CTransaction::GetEditState() const { return m_edit->GetStoredTrans() ? Recorded : NeverRecorded; }
 
 bool CTransaction::AcquireWriteLock(LockReturnInfoType* info) {
-    Bring();
+    ApplyChanges();
     // Other objects in this process may share the lock and may have stored changes since.
     if (HoldsWriteLock() ? !m_edit->Refresh() : !m_edit->Lock(info)) return false;
-    Merged();
+    AfterMerge();
     return true;
 }
 
-void CTransaction::Merged() {
+void CTransaction::AfterMerge() {
     if (m_voiding) ClearAmounts(); // also clears the lines that others added meanwhile
     Loaded(false);
 }
@@ -120,7 +120,7 @@ void CTransaction::ClearAmounts() {
 }
 
 std::int32_t CTransaction::Void() {
-    Bring();
+    ApplyChanges();
     ClearAmounts();
     m_voiding = true;
     TransRecord& head = Head();

@@ -125,10 +125,10 @@ protected:
 
     virtual bool Accepts(const TransRecord&) const { return true; }
     // Hooks for classes that keep changes outside the current record. Loaded is called after the record was read or
-    // stored (true), or merged or voided (false). Bring applies the pending changes to the record. Prepare is called
-    // just before the record is stored.
+    // stored (true), or merged or voided (false). ApplyChanges applies the pending changes to the record. Prepare is
+    // called just before the record is stored.
     virtual void Loaded(bool) {}
-    virtual void Bring() {}
+    virtual void ApplyChanges() {}
     virtual bool Prepare() { return true; }
 
     TransRecord& Head() const { return m_edit->Current().GetMaster()->Fields(); }
@@ -144,7 +144,7 @@ protected:
 
 private:
     std::int32_t Load(std::uint32_t trans);
-    void Merged();
+    void AfterMerge();
     void ClearAmounts();
 
     std::unique_ptr<TXNConfirm> m_confirm;

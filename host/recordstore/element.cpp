@@ -71,7 +71,7 @@ bool CAbstractEdListElement::ReadParts(std::int32_t record) {
         // The additional parts have no row yet if the record was created as a simpler kind.
         if (!part->Read(static_cast<std::uint32_t>(record)) && i == 0) return false;
     }
-    return Fits();
+    return MatchesCondition();
 }
 
 std::int32_t CAbstractEdListElement::ReadNext(std::int32_t after, const char* where) {
@@ -94,7 +94,7 @@ bool CAbstractEdListElement::ReadAdditionalParts(std::int32_t after) {
     for (std::int32_t i = 1; RecordPart* part = Part(i); ++i) {
         if (part->ReadNext(static_cast<std::uint32_t>(after), nullptr) != record) part->Read(record);
     }
-    return Fits();
+    return MatchesCondition();
 }
 
 void CAbstractEdListElement::SetRecNum(std::int32_t record) { Start(record); }
@@ -258,7 +258,7 @@ bool CAbstractEdListElement::StoreNew() {
         m_record = newRecord;
         m_stored = false;
     });
-    Settle();
+    MarkStored();
     return true;
 }
 
@@ -276,12 +276,12 @@ bool CAbstractEdListElement::StoreChanges() {
         }
         if (!transaction.Commit()) return false;
     }
-    Settle();
+    MarkStored();
     return true;
 }
 
-void CAbstractEdListElement::Settle() {
-    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->Settle(m_onRollback);
+void CAbstractEdListElement::MarkStored() {
+    for (std::int32_t i = 0; RecordPart* part = Part(i); ++i) part->MarkStored(m_onRollback);
     ListTests::Written(*this);
     const CNotifyDataEdListElement written{GetListType()};
     CNotify<CNotifyDataEdListElement>::NotifyAll(&written);
@@ -338,7 +338,7 @@ bool CAbstractEdListElement::DeleteElement(std::int32_t, std::int32_t, std::int3
         return false;
     }
     m_onRollback.Add([this] { ClearNeedsToBeWritten(); }); // a later Save must not delete the record
-    Settle();
+    MarkStored();
     return true;
 }
 

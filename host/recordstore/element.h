@@ -16,7 +16,7 @@
 //     protected:
 //         RecordPart* Part(std::int32_t index) override { return index == 1 ? &m_employee : CName::Part(index); }
 //         const char* Condition() const override { return "type = 2"; }
-//         bool Fits() const override { return GetType() == 2; }
+//         bool MatchesCondition() const override { return GetType() == 2; }
 //         Stored<EmployeeRecord> m_employee;
 //     };
 //
@@ -105,7 +105,7 @@ protected:
     // Select the records of the first table that are of this kind. Condition returns a fixed SQL condition, or null for
     // all records; MatchesCondition applies the same test to the values that were just read.
     virtual const char* Condition() const { return nullptr; }
-    virtual bool Fits() const { return true; }
+    virtual bool MatchesCondition() const { return true; }
     virtual std::int32_t NameWidth() const { return 0; } // in characters, 0 = any
     virtual bool NameIsUnique() const { return true; }
     virtual bool HasParents() const { return true; } // whether ":" separates parent and child in a qualified name
@@ -128,7 +128,7 @@ private:
     bool ReadAdditionalParts(std::int32_t after);
     bool StoreNew();
     bool StoreChanges();
-    void Settle(); // called after every write
+    void MarkStored(); // called after every write
 
     std::int32_t m_record = 0;
     bool m_stored = false; // the record was found in the file

@@ -40,8 +40,8 @@ void RegisterList(const ListKind& kind);
 EdListTag* EdListTypeToList(std::int32_t type);    // null for an unknown type
 const TableCore* ListTable(const EdListTag* list); // of the first part; null without an open file
 
-// Walks a list in ascending record number. `view` is an EdListView, `hide` an EdListHideType.
-// Records may be written, locked or deleted during the walk.
+// Iterates a list by ascending record number. `view` is an EdListView, `hide` an EdListHideType.
+// Records may be written, locked or deleted during the iteration.
 class EdListViewIter {
 public:
     EdListViewIter(const EdListTag* list, std::int16_t view, std::int32_t hide);

@@ -39,7 +39,7 @@ public:
     virtual std::uint32_t Insert(std::uint32_t record) = 0; // record 0 takes the next free number
     virtual bool Update(std::uint32_t record) = 0;          // writes the changed columns
     // Marks the current values as stored. After a rollback they count as unsaved changes again.
-    virtual void Settle(RollbackActions& onRollback) = 0;
+    virtual void MarkStored(RollbackActions& onRollback) = 0;
     virtual bool IsChanged() const = 0;
     virtual void Undo() = 0;
     virtual void Clear() = 0;
@@ -122,7 +122,7 @@ public:
         if (m_missing) return Insert(record) != 0;
         return !m_read || T::Table().Update(record, *m_read, m_now, m_assigned);
     }
-    void Settle(RollbackActions& onRollback) override {
+    void MarkStored(RollbackActions& onRollback) override {
         if (RollbackActions::AreNeeded() && (m_read || m_missing)) {
             onRollback.Add([this, before = AsRead(), written = m_now, assigned = m_assigned, missing = m_missing] {
                 m_read = std::make_unique<T>(T::Table().Merge(written, before, AsRead()));

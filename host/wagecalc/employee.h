@@ -251,7 +251,7 @@ protected:
         return index == 1 ? &m_employee : index == 2 ? &m_hr : CName::Part(index);
     }
     const char* Condition() const override { return "type = 2"; }
-    bool Fits() const override { return GetType() == EmployeeName; }
+    bool MatchesCondition() const override { return GetType() == EmployeeName; }
 
 private:
     Stored<EmployeeRecord> m_employee;

@@ -1,9 +1,9 @@
 // The callbacks that the payroll core provides to lower-level modules.
+#include "host/ledgerentries/hooks.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
-#include "host/ledgerentries/questions.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 
@@ -74,10 +74,10 @@ std::int32_t CountLines() { return static_cast<std::int32_t>(LineTable().Count()
 std::int32_t CountTransactions() { return static_cast<std::int32_t>(TransTable().Count()); }
 
 const bool known = [] {
-    Ask().taxLaw = LawOf;
-    Ask().isSelfAdjusting = IsSelfAdjusting;
-    Ask().isQuarterlySelfAdjusting = IsQuarterlySelfAdjusting;
-    Ask().localityState = StateOfLocality;
+    GetLedgerHooks().taxLaw = LawOf;
+    GetLedgerHooks().isSelfAdjusting = IsSelfAdjusting;
+    GetLedgerHooks().isQuarterlySelfAdjusting = IsQuarterlySelfAdjusting;
+    GetLedgerHooks().localityState = StateOfLocality;
     SetLastCheckCall(StoreLastCheck);
     SetTransactionCounts(CountLines, CountTransactions);
     return true;

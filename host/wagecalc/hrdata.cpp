@@ -83,7 +83,7 @@ bool HrPart::Update(std::uint32_t record) {
     return HrData::Table().Update(record, m_read.front(), m_now.front());
 }
 
-void HrPart::Settle(RollbackActions& onRollback) {
+void HrPart::MarkStored(RollbackActions& onRollback) {
     if (IsChanged()) {
         onRollback.Add([this, before = m_read, written = m_now] {
             if (m_now.empty()) m_now = written;

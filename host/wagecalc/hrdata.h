@@ -36,7 +36,7 @@ public:
     bool Refresh(std::uint32_t record) override;
     std::uint32_t Insert(std::uint32_t record) override;
     bool Update(std::uint32_t record) override;
-    void Settle(RollbackActions& onRollback) override;
+    void MarkStored(RollbackActions& onRollback) override;
     bool IsChanged() const override;
     void Undo() override;
     void Clear() override { Read(0); }

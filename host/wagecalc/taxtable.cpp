@@ -2,6 +2,7 @@
 
 #include "host/ledgerentries/payitem.h"
 #include "host/small/statereset.h"
+#include "host/storehost/columns.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
 

@@ -182,9 +182,7 @@ void GetPayItemRateFromTable(std::int16_t type, VxEnumerations::StateType state,
                              std::int16_t special, std::int32_t, BalType& rate, DateType32 date);
 // Whether the state has a tax of that payroll item type.
 bool VXPStateFieldNeeds(std::int16_t type, VxEnumerations::StateType state);
-// The two lines of a company-paid pair.
-enum PairHalf : std::int32_t { MajorHalf = 1, MinorHalf = 2 };
-// Converts a PairHalf to the two flags of a line.
+// Converts MajorHalf or MinorHalf to the two flags of a line.
 void MapCompanyPaidToMajorMinor(std::int32_t kind, std::uint8_t& major, std::uint8_t& minor);
 // The states in which employees live or work.
 void FindAllStatesLivedOrWorked(VxEnumerations::StateType (&states)[53], std::int16_t& count);

@@ -1,6 +1,6 @@
 #pragma once
 #include "host/ledgerentries/calcpayitem.h"
-#include "host/ledgerentries/questions.h"
+#include "host/ledgerentries/hooks.h"
 #include "host/ledgerentries/testing.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"

@@ -10,8 +10,8 @@
 namespace {
 class PayItems : public Ledger {
 protected:
-    ~PayItems() override { Ask() = m_before; }
-    LedgerQuestions m_before = Ask();
+    ~PayItems() override { GetLedgerHooks() = m_before; }
+    LedgerHooks m_before = GetLedgerHooks();
 };
 
 CCPayItem StateTax(const char* name, std::int16_t type, std::int32_t state, std::uint8_t employeePaid,
@@ -47,7 +47,7 @@ TEST_F(PayItems, AreFoundByStateLocalityAndSpecialKind) {
 }
 
 TEST_F(PayItems, TaxLawFollowsFromTheItem) {
-    Ask().taxLaw = [](const CPayItem& tax) { return static_cast<std::int16_t>(1000 + tax.GetState()); };
+    GetLedgerHooks().taxLaw = [](const CPayItem& tax) { return static_cast<std::int16_t>(1000 + tax.GetState()); };
     struct Case {
         std::int16_t type, special, locality;
         std::uint8_t credit;

@@ -66,7 +66,7 @@ public:
 protected:
     RecordPart* Part(std::int32_t index) override { return index == 1 ? &m_tool : Thing::Part(index); }
     const char* Condition() const override { return "type = 2"; }
-    bool Fits() const override { return Type() == 2; }
+    bool MatchesCondition() const override { return Type() == 2; }
     Stored<ToolRecord> m_tool;
 };
 

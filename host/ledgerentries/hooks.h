@@ -10,7 +10,7 @@ class CPayItem;
 
 #pragma GCC visibility push(default)
 
-struct LedgerQuestions {
+struct LedgerHooks {
     BalType (*endingBalance)(std::int32_t account) = nullptr; // the sum of the account's lines
     std::int16_t (*newPayItemId)() = nullptr;                 // a new local ID, or 0 if none is available
     std::int16_t (*taxLaw)(const CPayItem& tax) = nullptr;    // by type, state or locality, and payer
@@ -18,6 +18,6 @@ struct LedgerQuestions {
     bool (*isQuarterlySelfAdjusting)(std::int32_t law) = nullptr;
     VxEnumerations::StateType (*localityState)(std::int16_t locality) = nullptr;
 };
-LedgerQuestions& Ask();
+LedgerHooks& GetLedgerHooks();
 
 #pragma GCC visibility pop
