@@ -26,6 +26,15 @@ enum : std::int32_t { RECKIND_CHECK = 3, RECKIND_BILLPMTCHECK = 14 };
 using OnlineStateType = std::int32_t;
 enum : OnlineStateType { ONLINE_NOT_TO_SEND = 0, ONLINE_TO_SEND = 1, ONLINE_SENT = 2 };
 
+// Values of a transaction's ever-sent mark.
+enum : std::uint8_t {
+    NeverSent = 0,
+    EverSent = 1,
+    // A paycheck that was posted but has no reply yet. The service may have it, so edits treat it as sent. The service
+    // may also not have it, whatever its next ID says, so it is resent as new: a modification would never be paid.
+    SentUnanswered = 2,
+};
+
 // The cleared mark of a line.
 enum : std::int8_t { LINE_NOT_CLEARED = 0, LINE_CLEARED = 2 };
 

@@ -8,10 +8,6 @@
 
 namespace EmployeeManagement {
 
-namespace {
-enum EverSentMark : std::uint8_t { neverSent = 0, accepted = 1, sentUnanswered = 2 };
-}
-
 PayrollTransactionProxy::PayrollTransactionProxy(CPayrollTransaction& transaction, const TransTag* stored)
     : m_transaction(transaction), m_stored(stored && stored->GetNumTargets() >= 0 ? stored : nullptr) {}
 
@@ -30,14 +26,14 @@ std::uint32_t PayrollTransactionProxy::GetPayrollServiceID() const { return m_tr
 void PayrollTransactionProxy::SetPayrollServiceID(std::uint32_t id) { m_transaction.SetPayrollServiceID(id); }
 const CName& PayrollTransactionProxy::GetPayee() const { return m_payee = m_transaction.GetPayee(); }
 const DateType32& PayrollTransactionProxy::GetDate() const { return m_date = m_transaction.GetDate(); }
-bool PayrollTransactionProxy::IsEverAccepted() const { return m_transaction.GetPayrollEverSent() == accepted; }
-bool PayrollTransactionProxy::IsSentUnanswered() const { return m_transaction.GetPayrollEverSent() == sentUnanswered; }
+bool PayrollTransactionProxy::IsEverAccepted() const { return m_transaction.GetPayrollEverSent() == EverSent; }
+bool PayrollTransactionProxy::IsSentUnanswered() const { return m_transaction.GetPayrollEverSent() == SentUnanswered; }
 bool PayrollTransactionProxy::HasOldTransactionData() const { return m_stored != nullptr; }
 OnlineStateType PayrollTransactionProxy::GetOldOnlineState() const {
     return m_stored ? m_stored->GetTarget(0)->GetOnlineState() : ONLINE_NOT_TO_SEND;
 }
 bool PayrollTransactionProxy::WasOldEverSent() const {
-    return m_stored && m_stored->GetTarget(0)->GetPayrollEverSent() != neverSent;
+    return m_stored && m_stored->GetTarget(0)->GetPayrollEverSent() != NeverSent;
 }
 bool PayrollTransactionProxy::HasDirectDepositTarget() const {
     return IsDirectDepositPaycheck(m_transaction.GetTEditHandle());
@@ -45,7 +41,7 @@ bool PayrollTransactionProxy::HasDirectDepositTarget() const {
 // A paycheck that was sent without a reply keeps its mark: it must be sent as new again, since a modification pays
 // nothing.
 void PayrollTransactionProxy::SetSendAsModification(bool send) {
-    if (send && m_transaction.GetPayrollEverSent() == neverSent) m_transaction.SetPayrollEverSent(accepted);
+    if (send && m_transaction.GetPayrollEverSent() == NeverSent) m_transaction.SetPayrollEverSent(EverSent);
 }
 
 namespace {

@@ -24,14 +24,6 @@ struct LineOfID {
 std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32_t>& ids);
 
 // --- what the service knows
-// Values of a transaction's ever-sent mark.
-enum : std::uint8_t {
-    NeverSent = 0,
-    EverSent = 1,
-    // A paycheck from its first post until the service has answered. The service may have it, so edits treat it as
-    // sent. It may not, whatever its next ID says, so it goes as new again: a modification would never be paid.
-    SentUnanswered = 2,
-};
 PAYROLL_API bool WendraIDEverAcked(TViewType view, std::uint32_t id);
 bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent); // of a row of a query
 PAYROLL_API bool WendraTargEverAcked(TargType* line);
