@@ -17,7 +17,7 @@ install(DIRECTORY include/ DESTINATION ${header_folder} PATTERN internal EXCLUDE
 
 # The host layer's headers, except those for tests and those that only their own folder includes.
 set(test_headers "statereset|testing|testhooks|faults")
-set(internal_headers "descriptor|drive|openform|schema|setter|singlerecord")
+set(internal_headers "descriptor|drive|openform|schema|setter")
 install(DIRECTORY host DESTINATION ${header_folder} FILES_MATCHING PATTERN *.h PATTERN *.inc
   REGEX "/(${test_headers}|${internal_headers})\\.h$" EXCLUDE)
 
