@@ -15,35 +15,36 @@
 
 namespace {
 
-// Since the last call.
-double MostResidentBytes() {
+// Returns the peak resident memory since the previous call.
+double PeakResidentBytes() {
     std::ifstream status("/proc/self/status");
     double kibibytes = 0;
-    for (std::string word; status >> word && !(word == "VmHWM:" && status >> kibibytes);) {
+    for (std::string token; status >> token && !(token == "VmHWM:" && status >> kibibytes);) {
     }
-    std::ofstream("/proc/self/clear_refs") << "5";
+    constexpr const char* resetPeakMemory = "5";
+    std::ofstream("/proc/self/clear_refs") << resetPeakMemory;
     return kibibytes * 1024;
 }
 
-// None = the run failed and has printed why.
+// Returns nothing if the run failed; the child process prints the reason.
 std::optional<Cost> RunInChild(const std::string& company, const Run& run) {
     const std::filesystem::path folder = company + ".run" + std::to_string(getpid());
-    int line[2];
-    if (pipe(line) != 0) return {};
+    int pipeEnds[2];
+    if (pipe(pipeEnds) != 0) return {};
     Cost cost;
     const pid_t child = fork();
     if (child == 0) {
         try {
             cost = run(company, folder);
-            _exit(write(line[1], &cost, sizeof cost) != sizeof cost);
+            _exit(write(pipeEnds[1], &cost, sizeof cost) != sizeof cost);
         } catch (const std::exception& error) {
             std::fprintf(stderr, "%s\n", error.what());
             _exit(1);
         }
     }
-    close(line[1]);
-    const bool done = read(line[0], &cost, sizeof cost) == sizeof cost;
-    close(line[0]);
+    close(pipeEnds[1]);
+    const bool done = read(pipeEnds[0], &cost, sizeof cost) == sizeof cost;
+    close(pipeEnds[0]);
     if (child > 0) waitpid(child, nullptr, 0);
     std::filesystem::remove_all(folder);
     return done ? std::optional(cost) : std::nullopt;
@@ -61,14 +62,14 @@ Cost Measure(std::size_t paychecks, const std::function<void()>& work) {
     };
     sqlite3_progress_handler(OpenDatabase().handle, stepsPerCall, count, nullptr);
     malloc_trim(0);
-    MostResidentBytes();
-    const double before = MostResidentBytes();
+    PeakResidentBytes();
+    const double before = PeakResidentBytes();
     const auto start = std::chrono::steady_clock::now();
     const std::clock_t ownStart = std::clock();
     work();
     return {.seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(),
             .ownSeconds = static_cast<double>(std::clock() - ownStart) / CLOCKS_PER_SEC,
-            .bytes = MostResidentBytes() - before,
+            .bytes = PeakResidentBytes() - before,
             .steps = steps,
             .paychecks = static_cast<double>(paychecks)};
 }

@@ -8,14 +8,14 @@
 #include <string>
 
 struct Cost {
-    double seconds = 0;    // as the user waits
+    double seconds = 0;    // wall-clock time
     double ownSeconds = 0; // processor time, without the service's work and the disk
     double bytes = 0;      // peak memory, above what was in use before
-    double steps = 0;      // of SQLite's virtual machine; they do not depend on how busy the machine is
+    double steps = 0;      // SQLite virtual machine steps, which do not depend on system load
     double paychecks = 0;
 };
 
-// The cost of some work on the open company.
+// Runs `work` on the open company and returns its cost.
 Cost Measure(std::size_t paychecks, const std::function<void()>& work);
 
 // Calls `run` in a child process for each iteration, with a folder that is removed afterwards. An exception fails the

@@ -32,5 +32,5 @@ std::string PayrollYear(std::int32_t employees) {
 OpenFile::OpenFile(const std::string& path) { CompanyFile::Open(path); }
 
 OpenFile::~OpenFile() {
-    host::CloseCompany(); // the next benchmark must find nothing of it in the library
+    host::CloseCompany(); // also clears the library's state for the next benchmark
 }

@@ -1,10 +1,10 @@
 #pragma once
-// Example companies of any size, made once and kept for later runs, since large ones take a while.
+// Example companies of any size, created once and cached for later runs, since large ones are slow to create.
 #include "app/example/example.h"
 
 #include <string>
 
-// The path of the company file; it is not open.
+// Returns the path of the company file, which is left closed.
 std::string KeptCompany(const std::string& name, const example::Size& size);
 
 // The bakery with 26 pay dates in 2024, the last one on December 20.

@@ -1,5 +1,5 @@
-// The company file: opening a large one, and walking people and payroll lines through the host's interfaces against
-// plain SQLite reading the same columns.
+// The company file: opening a large one, and iterating employees and payroll lines through the host layer, compared
+// with plain SQLite reading the same columns.
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 
@@ -48,7 +48,7 @@ Plain OpenPlain(const std::string& path) {
     return {file, sqlite3_close};
 }
 
-// Reads every column of every row, texts copied, as whoever keeps a record would.
+// Reads every column of every row and copies the texts, as a caller that keeps the records would.
 std::int64_t ReadAll(sqlite3* file, const std::string& sql) {
     sqlite3_stmt* statement = nullptr;
     if (sqlite3_prepare_v2(file, sql.c_str(), -1, &statement, nullptr) != SQLITE_OK) return -1;
@@ -118,7 +118,7 @@ DQEWrapper QuarterQuery() {
 
 void WalkQuarter(benchmark::State& state) {
     const OpenFile open(Large());
-    QuarterQuery().DoQuery(); // fills the file's own cache
+    QuarterQuery().DoQuery(); // warms up SQLite's page cache
     std::int64_t rows = 0;
     for (auto _ : state) {
         DQEWrapper query = QuarterQuery();
@@ -132,14 +132,15 @@ void WalkQuarter(benchmark::State& state) {
         }
         benchmark::DoNotOptimize(sum);
     }
-    // What a result holds: its own columns and no more.
+    // A query result may use memory only for the selected columns.
     const std::size_t before = HeapBytes();
     DQEWrapper held = QuarterQuery();
     held.DoQuery();
     const double perRow = static_cast<double>(HeapBytes() - before) / static_cast<double>(rows);
     state.counters["rows"] = static_cast<double>(rows);
     state.counters["bytes/row"] = perRow;
-    if (perRow > 8 * std::size(lineColumns)) state.SkipWithError("a row takes more memory than its columns");
+    if (perRow > sizeof(std::int64_t) * std::size(lineColumns))
+        state.SkipWithError("a row takes more memory than its columns");
 }
 BENCHMARK(WalkQuarter)->Unit(benchmark::kMillisecond)->Repetitions(5);
 

@@ -1,4 +1,4 @@
-// The exchange's texts: writing and reading 10,000 employees with their paychecks, against the same content as XML.
+// Writes and parses 10,000 employees with their paychecks as OFX, compared with the same content as XML.
 #include "benchmarks/limits.h"
 
 #include "host/ofxmodel/ofxmodel.h"
@@ -20,10 +20,10 @@ void ExchangeAsOfx(benchmark::State& state) {
     OEFile& file = *Sample();
     for (auto _ : state) {
         OEBuffer text(0x10000, 0x80000);
-        OEFileRq back;
+        OEFileRq parsed;
         if (OEPayrollBuilder().Build(&file, &text) != OEBuildGood ||
-            OESimpleParser().Parse(&text, &back) != OEParseGood)
-            state.SkipWithError("the exchange did not come back");
+            OESimpleParser().Parse(&text, &parsed) != OEParseGood)
+            state.SkipWithError("the OFX round trip failed");
     }
 }
 BENCHMARK(ExchangeAsOfx)->Unit(benchmark::kMillisecond)->Repetitions(5);
@@ -49,13 +49,14 @@ void ExchangeAsXml(benchmark::State& state) {
     for (auto _ : state) {
         TextWriter writer;
         document.save(writer, "", pugi::format_raw);
-        pugi::xml_document back;
-        if (!back.load_buffer(writer.text.data(), writer.text.size())) state.SkipWithError("the XML did not come back");
+        pugi::xml_document parsed;
+        if (!parsed.load_buffer(writer.text.data(), writer.text.size()))
+            state.SkipWithError("the XML round trip failed");
     }
 }
 BENCHMARK(ExchangeAsXml)->Unit(benchmark::kMillisecond)->Repetitions(5);
 
-const bool promised = AddLimit(
+const bool limits = AddLimit(
     {"an exchange of 10,000 employees and paychecks against the same as XML", "ExchangeAsOfx", "ExchangeAsXml", 2});
 
 } // namespace

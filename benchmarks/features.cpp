@@ -1,4 +1,4 @@
-// Feature questions stand at nearly every decision about payroll: an answer that is known already must cost nothing.
+// Nearly every payroll decision checks a feature, so a cached result must cost almost nothing.
 #include "benchmarks/limits.h"
 
 #include "app/example/example.h"
@@ -47,6 +47,6 @@ void NewFeature(benchmark::State& state) {
 BENCHMARK(NewFeature)->Repetitions(3);
 
 const bool limit =
-    AddLimit({"a feature question from memory, against one to the files", "KnownFeature", "NewFeature", 0.02});
+    AddLimit({"a cached feature check, against one that reads the files", "KnownFeature", "NewFeature", 0.02});
 
 } // namespace

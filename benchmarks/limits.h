@@ -1,19 +1,19 @@
 #pragma once
-// Promises about speed: one benchmark may take at most so many times as long as another one of the same run. They are
-// checked after the run, and a broken one fails it.
+// Performance limits: a benchmark may take at most a given multiple of the time of another benchmark in the same run.
+// The limits are checked after the run, which fails if one is exceeded.
 #include <cstdint>
 #include <string>
 
 struct Limit {
-    std::string what;     // said to the reader
+    std::string what;     // description for the report
     std::string measured; // name of a benchmark
-    std::string against;  // name of another one
+    std::string against;  // name of the baseline benchmark
     double times = 1;
-    std::string counter; // of both benchmarks; without one their time counts
+    std::string counter; // the counter to compare; if empty, the times are compared
 };
 
-// Both are called by static objects, before main.
+// Called from static initializers, before main.
 bool AddLimit(const Limit& limit);
 
-// Bytes of the process that are in memory now.
+// Returns the current resident memory of the process.
 std::int64_t ResidentBytes();

@@ -50,7 +50,7 @@ bool CheckLimits(const Figures& best) {
     for (const Limit& limit : Limits()) {
         const auto measured = best.find({limit.measured, limit.counter});
         const auto against = best.find({limit.against, limit.counter});
-        if (measured == best.end() || against == best.end()) continue; // not asked for
+        if (measured == best.end() || against == best.end()) continue; // excluded by the filter
         const double ratio = measured->second / against->second;
         std::printf("%-6s %5.2f times (at most %g)  %s\n", ratio <= limit.times ? "kept" : "BROKEN", ratio, limit.times,
                     limit.what.c_str());
@@ -59,13 +59,14 @@ bool CheckLimits(const Figures& best) {
     return kept;
 }
 
-// "send" finds SendHalf.
-std::string InAnyCase(std::string_view name) {
+// Returns a case-insensitive pattern for the name, so that "send" matches SendHalf.
+std::string CaseInsensitivePattern(std::string_view name) {
     std::string pattern;
-    for (const unsigned char letter : name) {
-        if (std::isalpha(letter))
-            pattern += {'[', static_cast<char>(std::tolower(letter)), static_cast<char>(std::toupper(letter)), ']'};
-        else pattern += static_cast<char>(letter);
+    for (const unsigned char character : name) {
+        if (std::isalpha(character))
+            pattern +=
+                {'[', static_cast<char>(std::tolower(character)), static_cast<char>(std::toupper(character)), ']'};
+        else pattern += static_cast<char>(character);
     }
     return pattern;
 }
@@ -86,7 +87,7 @@ std::int64_t ResidentBytes() {
 int main(int count, char** values) {
     std::string filter;
     std::vector<char*> arguments(values, values + 1);
-    if (count > 1) arguments.push_back((filter = "--benchmark_filter=" + InAnyCase(values[1])).data());
+    if (count > 1) arguments.push_back((filter = "--benchmark_filter=" + CaseInsensitivePattern(values[1])).data());
     int used = static_cast<int>(arguments.size());
     benchmark::Initialize(&used, arguments.data());
     Reporter reporter;

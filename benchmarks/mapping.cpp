@@ -1,4 +1,4 @@
-// What an upload makes of the company's employees, against reading their records alone.
+// Converts the company's employees to OFX for an upload, compared with only reading their records.
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 
@@ -43,14 +43,14 @@ void EmployeesToOfx(benchmark::State& state) {
     for (auto _ : state) {
         const UploadLevel upload;
         for (const CPayrollEmployee& employee : employees) {
-            if (!VXEmployeeToOfxEmployee(employee)) state.SkipWithError("an employee could not be made");
+            if (!VXEmployeeToOfxEmployee(employee)) state.SkipWithError("an employee could not be converted");
         }
     }
     state.SetItemsProcessed(state.iterations() * static_cast<std::int64_t>(employees.size()));
 }
 BENCHMARK(EmployeesToOfx)->Unit(benchmark::kMicrosecond)->Repetitions(3);
 
-const bool promised =
-    AddLimit({"employees made ready to send, against reading them", "EmployeesToOfx", "ReadEmployees", 4});
+const bool limits =
+    AddLimit({"employees converted for sending, against reading them", "EmployeesToOfx", "ReadEmployees", 4});
 
 } // namespace

@@ -1,4 +1,4 @@
-// Marking a company's whole payroll year for the payroll service, as joining it does.
+// Marks a company's whole payroll year for sending, as happens when the company joins the payroll service.
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
 #include "foundation/psids.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// 26 pay dates, every two weeks. All is numbered and marked anew each time.
+// The company has 26 biweekly pay dates. Each iteration assigns all service IDs and marks all records again.
 void MarkAll(benchmark::State& state, const std::string& company, std::int32_t employees) {
     const OpenFile open(KeptCompany(company, {.employees = employees, .payDates = 26, .newest = {12, 20, 2024}}));
     for (auto _ : state) {
@@ -24,7 +24,7 @@ void MarkThousand(benchmark::State& state) { MarkAll(state, "marking-1000", 1000
 BENCHMARK(MarkHalf)->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3);
 BENCHMARK(MarkThousand)->Unit(benchmark::kMillisecond)->Iterations(1)->Repetitions(3);
 
-const bool promised =
+const bool limits =
     AddLimit({"marking 1,000 employees with 26 pay dates, against half as many", "MarkThousand", "MarkHalf", 2.5});
 
 } // namespace

@@ -52,7 +52,7 @@ void PayTwoThousand(benchmark::State& state) { RunApart(state, PayrollYear(2000)
 BENCHMARK(PayHalf)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->Repetitions(3);
 BENCHMARK(PayTwoThousand)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->Repetitions(3);
 
-const bool promised =
+const bool limits =
     AddLimit({"one more payroll for 2,000 employees, against half as many", "PayTwoThousand", "PayHalf", 2.5}) &&
     AddLimit({"the SQLite steps of that payroll, against half as many", "PayTwoThousand", "PayHalf", 2.1, "steps"});
 

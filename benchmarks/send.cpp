@@ -1,5 +1,5 @@
-// A company's whole payroll year goes to the local payroll service in one exchange: from the Send Center's report over
-// HTTPS to the confirmation.
+// A company's whole payroll year is sent to the local payroll service in one exchange: from the Send Center's report
+// over HTTPS to the confirmation.
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
@@ -30,11 +30,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Knows the PIN and agrees to everything.
+// A desk that enters the PIN and presses the default button of every message box.
 class Sender : public Desk {
 public:
     std::int32_t Message(const Box& box) override { return box.defaultButton; }
-    void Form(FormDriver&) override { throw std::runtime_error("The send has asked something."); }
+    void Form(FormDriver&) override { throw std::runtime_error("The send showed an unexpected form."); }
     void Wizard(WizardDriver&) override {}
     void Page(PageDriver&) override {}
     bool Dialog(const std::string& name, Values& values) override {
@@ -43,7 +43,7 @@ public:
     }
 };
 
-// The service does its taxes and deposits from the first paycheck on, and has seen none of them.
+// The service handles the company's taxes and deposits from the first paycheck on, and has received no paycheck yet.
 std::size_t MarkTheYear(DateType32 newYear) {
     example::GiveServices();
     GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(newYear, 12, 0, 0));
@@ -56,7 +56,8 @@ std::size_t MarkTheYear(DateType32 newYear) {
     return static_cast<std::size_t>(count.Int(0));
 }
 
-// The service only pays the deposits. The checks between them are not sent, so what is locked for the send has gaps.
+// The service only pays the deposits. The paper checks between them are not sent, so the record numbers that are
+// locked for the send have gaps.
 std::size_t MarkTheDeposits(DateType32 newYear) {
     MarkTheYear(newYear);
     // The record is changed directly, because ending the tax service would also clear all marks.
@@ -68,9 +69,9 @@ std::size_t MarkTheDeposits(DateType32 newYear) {
     if (!ChangeServiceRecord(subscribe)) throw std::runtime_error("The subscription could not be changed.");
     EmptyFeatureCaches();
     RunSql("UPDATE trans SET onlineState = rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
-    RunSql("UPDATE trans SET onService = 0, payrollServiceID = NULL WHERE onlineState = 0");
-    Statement count("SELECT count(*) FROM trans WHERE onlineState = 1");
-    count.Step();
+    RunSql("UPDATE trans SET onService = 0, payrollServiceID = NULL WHERE onlineState = ?", ONLINE_NOT_TO_SEND);
+    Statement count("SELECT count(*) FROM trans WHERE onlineState = ?");
+    count.Bind(1, ONLINE_TO_SEND).Step();
     return static_cast<std::size_t>(count.Int(0));
 }
 
@@ -111,7 +112,7 @@ BENCHMARK(SendThousand)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterati
 BENCHMARK(SendMixedHalf)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->Repetitions(3);
 BENCHMARK(SendMixed)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(1)->Repetitions(3);
 
-const bool promised =
+const bool limits =
     AddLimit({"sending 1,000 employees with 26 pay dates, against half as many", "SendThousand", "SendHalf", 2.5}) &&
     AddLimit({"the memory of that send, against half as many", "SendThousand", "SendHalf", 2.5, "bytes"}) &&
     AddLimit(

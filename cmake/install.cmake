@@ -1,4 +1,4 @@
-# `cmake --install` gives libpayroll, libhost, their headers and the CMake package "payroll".
+# `cmake --install` installs libpayroll, libhost, their headers and the CMake package "payroll".
 # All headers go below include/payroll/, so that a host includes them by the same names as our own code does.
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)

@@ -15,7 +15,7 @@ if(PRECOMPILE)
   add_precompiled_header(precompiled_tests ${STANDARD_HEADERS} <gtest/gtest.h> <gmock/gmock.h>)
 endif()
 
-# add_object_library(NAME GLOB...): one object library from the files that match, nothing when none does.
+# add_object_library(NAME GLOB...): adds an object library of the matching files, unless no file matches.
 function(add_object_library name)
   set(files)
   foreach(pattern ${ARGN})

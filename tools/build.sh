@@ -38,7 +38,7 @@ prepare() {
     cmake -S "$top" -B "$folder" -G Ninja "$@" >"$log" 2>&1 || { cat "$log" >&2; rm -f "$folder/build.ninja"; exit 1; }
 }
 
-# Quiet while all is well: the compiler's words only when it fails.
+# Shows ninja's progress on a terminal. Otherwise prints the compiler's output only if the build fails.
 build_targets() {
     local folder=$1 log
     shift

@@ -11,7 +11,7 @@ namespace {
 class CleanStart : public BakeryTest, public testing::WithParamInterface<int> {};
 
 // Runs twice, so the second run would see what the first one changed.
-TEST_P(CleanStart, NothingLeaksFromTheTestBefore) {
+TEST_P(CleanStart, NoStateLeaksFromThePreviousTest) {
     const CCommandAndArgs commandRegisteredAtLoad("vxw:ltooplugin");
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);

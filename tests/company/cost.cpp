@@ -32,7 +32,7 @@ std::int64_t StepsOf(const std::function<void()>& work) {
     return steps;
 }
 
-std::int32_t Number(const char* sql) { return static_cast<std::int32_t>(OpenDatabase().Number(sql)); }
+std::int32_t Number(const std::string& sql) { return static_cast<std::int32_t>(OpenDatabase().Number(sql.c_str())); }
 
 // Makes the open file look like one from a program version that had no indexes.
 void DropIndexes() {
@@ -55,7 +55,8 @@ public:
         example::GiveServices();
 
         CPayrollEmployee employee(Number("SELECT min(rec) FROM employee"));
-        const auto paycheck = host::CopyPaycheck(Number("SELECT min(rec) FROM trans WHERE view = 20"));
+        const auto paycheck =
+            host::CopyPaycheck(Number("SELECT min(rec) FROM trans WHERE view = " + std::to_string(TVIEW_PAYCHECK)));
         paycheck->SetDate({7, 5, 2024});
         CPayrollEmployee unpaid(CPayrollEmployee::newRecord);
         unpaid.SetName("Nils Neu");
@@ -90,12 +91,12 @@ private:
     }
 };
 
-TEST_F(Cost, OfOneRecordDoesNotGrowWithTheCompanyAlsoInAnOlderFile) {
-    constexpr std::int64_t leeway = 100; // a scan of the additional 32 employees or their paychecks takes more
+TEST_F(Cost, SingleRecordOperationsDoNotGrowWithCompanySizeEvenInAnOlderFile) {
+    constexpr std::int64_t tolerance = 100; // a scan of the additional 32 employees or their paychecks takes more
     const auto small = StepsWith(8), large = StepsWith(40);
     for (const auto& [work, steps] : small) {
         EXPECT_GT(steps, 0) << work;
-        EXPECT_LE(large.at(work), steps + leeway) << work;
+        EXPECT_LE(large.at(work), steps + tolerance) << work;
     }
 }
 

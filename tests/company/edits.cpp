@@ -1,4 +1,4 @@
-// The user's edits with everything that follows from them at the payroll service, and what is left of one that fails.
+// The user's edits, their effects on what is sent to the payroll service, and the rollback of an edit that fails.
 #include "app/host/edits.h"
 
 #include "app/example/example.h"
@@ -16,6 +16,7 @@
 #include "host/wagecalc/employee.h"
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
+#include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
 #include "sync/payrollservicehelper.h"
@@ -29,12 +30,12 @@ namespace {
 using host::EditOutcome;
 using host::EditResult;
 
-std::int64_t Number(const std::string& question) {
-    Statement statement(question);
+std::int64_t Number(const std::string& sql) {
+    Statement statement(sql);
     return statement.Step() ? statement.Int(0) : -1;
 }
 
-// Everything that the company file holds.
+// Returns a dump of all tables of the company file.
 std::string WholeFile() {
     std::vector<std::string> tables;
     Statement names("SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name");
@@ -51,7 +52,7 @@ std::string WholeFile() {
     return all;
 }
 
-// Where two of them part: table, row and column, but no values, some of which are secrets.
+// Returns the table, row and column where two dumps first differ. Values are left out, since some are secrets.
 std::string Difference(const std::string& a, const std::string& b) {
     if (a == b) return "";
     const std::string same(a.begin(), std::ranges::mismatch(a, b).in1);
@@ -69,7 +70,7 @@ std::unique_ptr<CPaycheck> Open(std::uint32_t record) {
     return paycheck;
 }
 
-// Taxes and direct deposit go through the service since 6 March; the payroll of the 19th waits to be sent.
+// Taxes and direct deposit go through the service since 6 March; the payroll of the 19th is not sent yet.
 class Edits : public PayrollTest {
 public:
     Edits() {
@@ -79,20 +80,23 @@ public:
         host::CompanyIsOpen();
     }
 
-    std::uint32_t Find(const std::string& where) const {
-        return static_cast<std::uint32_t>(Number("SELECT min(rec) FROM trans WHERE view = 20 AND " + where));
+    std::uint32_t Find(OnlineStateType state, const std::string& condition = "TRUE") const {
+        return static_cast<std::uint32_t>(
+            Number("SELECT min(rec) FROM trans WHERE view = " + std::to_string(TVIEW_PAYCHECK) +
+                   " AND onlineState = " + std::to_string(state) + " AND " + condition));
     }
     std::uint32_t ByDeposit() const {
-        return Find("onlineState = 1 AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+        return Find(ONLINE_TO_SEND, "rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
     }
-    // The service has everything that waited.
-    void ServiceHasAll() {
-        RunSql("UPDATE trans SET onlineState = 2, payrollEverSent = 1, onService = 1 WHERE onlineState = 1");
+    // Simulates a successful send of all pending transactions.
+    void MarkAllAsSent() {
+        RunSql("UPDATE trans SET onlineState = ?, payrollEverSent = ?, onService = 1 WHERE onlineState = ?",
+               ONLINE_SENT, EverSent, ONLINE_TO_SEND);
         counters.SetServerNextPayCheckID(counters.GetLocalNextPayCheckID());
     }
     void UserConfirmsVoid(bool confirms) {
         desk.OnForm(form::ConfirmVoid::Id, [confirms](FormDriver& form) {
-            EXPECT_FALSE(form.Press(FormButton::Ok)); // not before it was ticked
+            EXPECT_FALSE(form.Press(FormButton::Ok)); // OK is refused until the box is ticked
             form.Tick(form::ConfirmVoid::Understood, true);
             form.Press(confirms ? FormButton::Ok : FormButton::Cancel);
         });
@@ -108,7 +112,7 @@ public:
 
 TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     const std::uint32_t original = ByDeposit();
-    ServiceHasAll();
+    MarkAllAsSent();
     const std::uint32_t next = counters.GetLocalNextPayCheckID();
     const std::unique_ptr<CPaycheck> copy = host::CopyPaycheck(original);
     ASSERT_TRUE(copy);
@@ -117,18 +121,18 @@ TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     const EditResult result = host::SaveTransaction(*copy);
     EXPECT_TRUE(result && result.marked);
 
-    const std::unique_ptr<CPaycheck> made = Open(copy->GetRecNum());
-    EXPECT_NE(made->GetRecNum(), original);
-    EXPECT_EQ(made->GetPayrollServiceID(), next);
+    const std::unique_ptr<CPaycheck> saved = Open(copy->GetRecNum());
+    EXPECT_NE(saved->GetRecNum(), original);
+    EXPECT_EQ(saved->GetPayrollServiceID(), next);
     EXPECT_EQ(counters.GetLocalNextPayCheckID(), next + 1);
-    EXPECT_EQ(made->GetOnlineState(), ONLINE_TO_SEND);
-    EXPECT_TRUE(made->GetOnService());
-    EXPECT_EQ(made->GetPayrollEverSent(), 0);
-    EXPECT_EQ(made->GetAccountLine().GetCleared(), 2);
-    EXPECT_STREQ(made->GetMemo(), "Direct Deposit");
-    const std::string record = std::to_string(made->GetRecNum()), before = std::to_string(original);
+    EXPECT_EQ(saved->GetOnlineState(), ONLINE_TO_SEND);
+    EXPECT_TRUE(saved->GetOnService());
+    EXPECT_EQ(saved->GetPayrollEverSent(), 0);
+    EXPECT_EQ(saved->GetAccountLine().GetCleared(), 2);
+    EXPECT_STREQ(saved->GetMemo(), "Direct Deposit");
+    const std::string record = std::to_string(saved->GetRecNum()), before = std::to_string(original);
     EXPECT_EQ(Number("SELECT sum(amount) FROM line WHERE trans = " + record), 0);
-    // The same pay, on top of what the original brought the year to.
+    // The copy has the same amounts, and its year-to-date values include the original.
     const std::string lines =
         " FROM line a JOIN line b USING (position) WHERE a.trans = " + before + " AND b.trans = " + record;
     EXPECT_EQ(Number("SELECT count(*)" + lines + " AND a.amount = b.amount"),
@@ -136,9 +140,9 @@ TEST_F(Edits, ACopiedPaycheckIsNewToTheService) {
     EXPECT_EQ(Number("SELECT sum(b.ytdBefore - a.ytdBefore - a.amount)" + lines + " AND a.hours NOT NULL"), 0);
 }
 
-TEST_F(Edits, APaycheckStaysInItsQuarter) {
-    ServiceHasAll();
-    const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit() ? ByDeposit() : Find("onlineState = 2"));
+TEST_F(Edits, APaycheckCannotMoveToAnotherQuarter) {
+    MarkAllAsSent();
+    const std::unique_ptr<CPaycheck> paycheck = Open(ByDeposit() ? ByDeposit() : Find(ONLINE_SENT));
     paycheck->SetDate({3, 27, 2026});
     EXPECT_TRUE(host::SaveTransaction(*paycheck));
     EXPECT_EQ(Open(paycheck->GetRecNum())->GetOnlineState(), ONLINE_TO_SEND); // it has changed
@@ -146,18 +150,19 @@ TEST_F(Edits, APaycheckStaysInItsQuarter) {
     paycheck->SetDate({4, 2, 2026});
     const EditResult refused = host::SaveTransaction(*paycheck);
     EXPECT_EQ(refused.outcome, EditOutcome::Refused);
-    EXPECT_EQ(refused.code, static_cast<std::int32_t>(0x80041067));
+    EXPECT_EQ(refused.code, DATE_MOVES_QUARTER);
     EXPECT_EQ(Open(paycheck->GetRecNum())->GetDate(), DateType32(3, 27, 2026));
 }
 
-TEST_F(Edits, TheServiceHearsOfAVoidWhatItHadBefore) {
-    ServiceHasAll();
-    const std::uint32_t record = Find("onlineState = 2");
+TEST_F(Edits, VoidingASentPaycheckLogsItsFormerTaxAmounts) {
+    MarkAllAsSent();
+    const std::uint32_t record = Find(ONLINE_SENT);
     const std::string lines = "FROM line WHERE trans = " + std::to_string(record);
-    const std::int64_t taxes =
-        Number("SELECT total(abs(amount)) " + lines +
-               " AND payItem IN (SELECT rec FROM pay_item "
-               "WHERE type BETWEEN 6 AND 10) AND major = 0 AND amount <> 0");
+    const std::int64_t taxes = Number(
+        "SELECT total(abs(amount)) " + lines +
+        " AND payItem IN (SELECT rec FROM pay_item "
+        "WHERE type BETWEEN " +
+        std::to_string(FederalTaxItem) + " AND " + std::to_string(OtherTaxItem) + ") AND major = 0 AND amount <> 0");
     ASSERT_GT(taxes, 0);
 
     UserConfirmsVoid(false);
@@ -182,29 +187,29 @@ TEST_F(Edits, TheServiceHearsOfAVoidWhatItHadBefore) {
     }
     EXPECT_EQ(logged, taxes);
 
-    // Saving it again tells nothing new.
+    // Saving the voided paycheck again adds no log entry.
     const std::uint32_t last = log.LastEntry();
     paycheck->SetMemo("void, see the new one");
     EXPECT_TRUE(host::SaveTransaction(*paycheck));
     EXPECT_EQ(log.LastEntry(), last);
 }
 
-TEST_F(Edits, OnlyWhatTheServiceNeverGotIsDeleted) {
-    const std::uint32_t waiting = Find("onlineState = 1");
+TEST_F(Edits, OnlyUnsentPaychecksCanBeDeleted) {
+    const std::uint32_t waiting = Find(ONLINE_TO_SEND);
     EXPECT_TRUE(host::DeleteTransaction(*Open(waiting)));
     EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE rec = " + std::to_string(waiting)), 0);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 0u);
 
-    // Sent while its window was open.
-    const std::unique_ptr<CPaycheck> paycheck = Open(Find("onlineState = 1"));
-    ServiceHasAll();
+    // The paycheck is sent while its window is open.
+    const std::unique_ptr<CPaycheck> paycheck = Open(Find(ONLINE_TO_SEND));
+    MarkAllAsSent();
     const EditResult refused = host::DeleteTransaction(*paycheck);
     EXPECT_EQ(refused.outcome, EditOutcome::Refused);
     EXPECT_EQ(refused.code, RESULT_ITEM_ON_SERVICE);
     EXPECT_EQ(refused.reason, "You cannot delete this transaction. It has items that the payroll service uses.");
 }
 
-TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
+TEST_F(Edits, ChangedEmployeesAndPayrollItemsAreMarkedForSending) {
     RunSql("UPDATE employee SET toSend = 0");
     RunSql("UPDATE pay_item SET to_send = 0");
     CPayrollEmployee employee;
@@ -212,7 +217,7 @@ TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
     employee.SetTel1("555-0100");
     EXPECT_TRUE(host::SaveEmployee(employee));
     EXPECT_EQ(Number("SELECT count(*) FROM employee WHERE toSend = 1"), 1);
-    EXPECT_EQ(host::DeleteEmployee(employee).outcome, EditOutcome::Refused); // was paid
+    EXPECT_EQ(host::DeleteEmployee(employee).outcome, EditOutcome::Refused); // the employee has paychecks
 
     const std::int16_t next = counters.GetLocalNextEmployeeID();
     CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
@@ -234,13 +239,13 @@ TEST_F(Edits, PeopleAndPayrollItemsTravelOnceTheyHaveChanged) {
     EXPECT_EQ(host::DeletePayItem(item).outcome, EditOutcome::Refused);
 }
 
-TEST_F(Edits, NothingSlipsPastTheServiceWhileItsRecordCannotBeRead) {
-    ServiceHasAll();
+TEST_F(Edits, EditsFailWhileTheServiceRecordCannotBeRead) {
+    MarkAllAsSent();
     desk.AllowBoxes();
     CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
     fresh.SetName("Ida Brandt");
     ASSERT_TRUE(host::SaveEmployee(fresh));
-    const std::uint32_t sent = Find("onlineState = 2");
+    const std::uint32_t sent = Find(ONLINE_SENT);
     const std::string before = WholeFile();
 
     ESGService::ResetServicesCache();
@@ -258,7 +263,7 @@ TEST_F(Edits, NothingSlipsPastTheServiceWhileItsRecordCannotBeRead) {
     EXPECT_NE(CWendraDeletedItemsLog().FirstEmp(), 0);
 }
 
-TEST_F(Edits, WhatOnlyADraftUsesIsNotDeleted) {
+TEST_F(Edits, RecordsUsedOnlyByADraftCannotBeDeleted) {
     CPayrollEmployee employee(CPayrollEmployee::newRecord);
     employee.SetName("Dana Draft");
     CCPayItem bonus(CCPayItem::newRecord);
@@ -292,8 +297,8 @@ TEST_F(Edits, APaycheckVoidedMeanwhileRefusesNewAmounts) {
     EXPECT_EQ(Difference(before, WholeFile()), "");
 }
 
-TEST_F(Edits, SomebodyElsesRecordIsLeftAlone) {
-    const std::uint32_t record = Find("onlineState = 1");
+TEST_F(Edits, ARecordLockedByAnotherUserIsNotChanged) {
+    const std::uint32_t record = Find(ONLINE_TO_SEND);
     const std::string before = WholeFile();
     const std::unique_ptr<CPaycheck> paycheck = Open(record);
     paycheck->SetMemo("mine");
@@ -305,13 +310,13 @@ TEST_F(Edits, SomebodyElsesRecordIsLeftAlone) {
     EXPECT_EQ(WholeFile(), before);
 }
 
-// Every edit again and again, with a failure at each place where the company file can fail.
-TEST_F(Edits, AnEditHappensWholeOrNotAtAll) {
-    ServiceHasAll();
+// Repeats every edit with a failure injected at each point where the company file can fail.
+TEST_F(Edits, EveryEditIsAtomic) {
+    MarkAllAsSent();
     desk.AllowBoxes();
     UserConfirmsVoid(true);
     UserSeesVoidAndSend();
-    const std::uint32_t sent = Find("onlineState = 2"), old = Find("onlineState = 0");
+    const std::uint32_t sent = Find(ONLINE_SENT), old = Find(ONLINE_NOT_TO_SEND);
     const std::function<EditResult()> edits[] = {
         [&] {
             const std::unique_ptr<CPaycheck> copy = host::CopyPaycheck(sent);
@@ -346,16 +351,16 @@ TEST_F(Edits, AnEditHappensWholeOrNotAtAll) {
             return host::SavePayItem(item);
         },
     };
-    // Inside a host transaction that is given up, so that each begins from the same company.
-    const auto run = [](const std::function<EditResult()>& edit, std::string& after, const auto& spoil) {
+    // Each run is inside a host transaction that is rolled back, so that all runs start from the same data.
+    const auto run = [](const std::function<EditResult()>& edit, std::string& after, const auto& injectFailure) {
         CompanyFile::Active()->Begin();
-        spoil();
+        injectFailure();
         const EditResult result = edit();
-        const bool struck = !HasRefusals();
+        const bool triggered = !HasRefusals();
         ClearRefusals();
         after = WholeFile();
         CompanyFile::Active()->Abort();
-        return std::pair(static_cast<bool>(result), struck);
+        return std::pair(static_cast<bool>(result), triggered);
     };
     for (const auto& edit : edits) {
         const std::string before = WholeFile();
@@ -364,10 +369,11 @@ TEST_F(Edits, AnEditHappensWholeOrNotAtAll) {
         for (const StoreOperation fails : {StoreOperation::Begin, StoreOperation::Write, StoreOperation::End}) {
             std::int32_t failures = 0;
             for (std::int32_t place = 0; place < 500; ++place) {
-                const auto [saved, struck] = run(edit, after, [&] { Refuse(fails, {}, 1, 3, place); });
+                const auto [saved, triggered] =
+                    run(edit, after, [&] { Refuse(fails, {}, 1, lockHeldElsewhere, place); });
                 EXPECT_EQ(Difference(after, saved ? done : before), "") << "saved " << saved << ", place " << place;
                 failures += !saved;
-                if (!struck) break;
+                if (!triggered) break;
             }
             EXPECT_GT(failures, 0);
         }

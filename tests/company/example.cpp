@@ -1,4 +1,4 @@
-// The example companies: sums that hold to the cent, and people and payments of every kind.
+// The example companies: their transactions balance, and they have employees and payments of every kind.
 #include "tests/fixture/fixture.h"
 
 #include "app/example/example.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// Every transaction, once.
+// Returns the record number of each payroll transaction.
 std::vector<std::uint32_t> Transactions() {
     DQEWrapper query;
     query.SetTransForPayroll();
@@ -63,7 +63,7 @@ TEST_F(BakeryTest, HasPeopleAndItemsOfEveryKind) {
     EXPECT_EQ(types.size(), 13u);
 }
 
-TEST_F(PayrollTest, NewestPayrollIsAWeekAheadAndTheSizeGrowsThePayroll) {
+TEST_F(PayrollTest, NewestPayrollIsAWeekAheadAndPaycheckCountFollowsTheSize) {
     StandStill({3, 12, 2026});
     example::MakeBakery(":memory:", {.employees = 20, .payDates = 10});
     DQEWrapper query;

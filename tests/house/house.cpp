@@ -1,4 +1,4 @@
-// Rules of the house that no compiler checks.
+// Coding rules of this repository that the compiler does not check.
 #include "tests/house/sources.h"
 
 #include <gtest/gtest.h>
@@ -12,9 +12,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The code without comments, texts and characters; line ends stay.
-std::string Bare(const std::string& code) {
-    std::string bare;
+// Returns the code without comments, string literals and character literals. Line ends are kept.
+std::string Strip(const std::string& code) {
+    std::string stripped;
     for (std::size_t i = 0; i < code.size(); ++i) {
         if (code.compare(i, 2, "//") == 0) {
             i = std::min(code.find('\n', i), code.size()) - 1;
@@ -28,15 +28,15 @@ std::string Bare(const std::string& code) {
             while (++i < code.size() && code[i] != quote) {
                 if (code[i] == '\\') ++i;
             }
-            bare += ' ';
+            stripped += ' ';
         } else {
-            bare += code[i];
+            stripped += code[i];
         }
     }
-    return bare;
+    return stripped;
 }
 
-// Lines on which the word stands by itself.
+// Returns the lines that contain `word` as a whole word.
 std::vector<std::string> LinesWith(const std::string& code, const std::string& word) {
     std::vector<std::string> lines;
     std::istringstream text(code);
@@ -56,28 +56,30 @@ std::vector<std::string> LinesWith(const std::string& code, const std::string& w
 
 } // namespace
 
-// A long has 64 bits here and had 32 where files and partners come from. Only calls of the C and HTTP libraries, which
-// ask for one, may name it.
-TEST(House, NoLong) {
+// A long has 64 bits here but 32 on the platform that the file formats and protocols come from. Only calls of the C
+// and HTTP libraries, which require the type, may use it.
+TEST(Repository, NoLong) {
     for (const fs::path& path : Sources(LibraryAnd({"host", "app", "examples"}))) {
         const std::string name = NameOf(path);
         if (name == "host/corekit/format.cpp" || name == "host/windows/http.cpp") continue;
-        for (const std::string& line : LinesWith(Bare(Read(path)), "long")) {
+        for (const std::string& line : LinesWith(Strip(Read(path)), "long")) {
             ADD_FAILURE() << name << ": " << line;
         }
     }
 }
 
 // Code that calls the log facility itself has to name the event type and its own place, and gets them wrong.
-TEST(House, CodeLogsThroughTheLogHeader) {
+TEST(Repository, CodeLogsThroughTheLogHeader) {
     for (const fs::path& path : Sources(LibraryAnd({"host", "app", "examples"}))) {
         const std::string name = NameOf(path);
         if (name == "host/corekit/log.h" || name.starts_with("host/corekit/ops.")) continue;
-        const std::string text = Bare(Read(path));
+        const std::string text = Strip(Read(path));
         for (const char* word : {"GetOps", "Ops"}) {
             for (const std::string& line : LinesWith(text, word)) ADD_FAILURE() << name << ": " << line;
         }
     }
 }
 
-TEST(House, BareCode) { EXPECT_EQ(Bare("a // long\nb \"long\" 'l' 1'000 /* long */ c"), "a \nb     1'000  c"); }
+TEST(Repository, StripRemovesCommentsAndLiterals) {
+    EXPECT_EQ(Strip("a // long\nb \"long\" 'l' 1'000 /* long */ c"), "a \nb     1'000  c");
+}

@@ -6,6 +6,7 @@
 #include "foundation/psmark.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
+#include "host/hostbase/query.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
@@ -25,18 +26,26 @@
 
 namespace {
 
-constexpr const char* paychecks = "SELECT rec FROM trans WHERE view = 20 ORDER BY rec";
-constexpr const char* livePaychecks = "SELECT rec FROM trans WHERE view = 20 AND isVoid = 0 ORDER BY rec";
-constexpr const char* payrollTransactions = "SELECT rec FROM trans WHERE view IN (20, 21, 22, 23, 32) ORDER BY rec";
-constexpr const char* waiting = "SELECT rec FROM trans WHERE onlineState = 1 ORDER BY rec";
-constexpr const char* waitingPayments = "SELECT rec FROM trans WHERE onlineState = 1 AND view = 21 ORDER BY rec";
-constexpr const char* people = "SELECT rec FROM name WHERE type = 2 AND deleted = 0 ORDER BY rec";
-constexpr const char* items = "SELECT rec FROM pay_item WHERE deleted = 0 ORDER BY rec";
-const std::string taxItems = "SELECT rec FROM pay_item WHERE deleted = 0 AND special BETWEEN 1 AND 6 ORDER BY rec";
-const std::string deductionItems =
-    "SELECT rec FROM pay_item WHERE deleted = 0 AND type = " + std::to_string(DeductionItem) + " ORDER BY rec";
+std::string Select(const std::string& table, const std::string& condition) {
+    return "SELECT rec FROM " + table + " WHERE " + condition + " ORDER BY rec";
+}
 
-std::string Told(const host::EditResult& result, const std::string& what) {
+const std::string isPaycheck = "view = " + std::to_string(TVIEW_PAYCHECK);
+const std::string isToSend = "onlineState = " + std::to_string(ONLINE_TO_SEND);
+const std::string paychecks = Select("trans", isPaycheck);
+const std::string livePaychecks = Select("trans", isPaycheck + " AND isVoid = 0");
+const std::string payrollTransactions = Select(
+    "trans",
+    "view IN " + InList({TVIEW_PAYCHECK, TVIEW_LIABCHECK, TVIEW_BEGINBALCHECK, TVIEW_LIABADJUST, TVIEW_REFUNDCHECK}));
+const std::string waiting = Select("trans", isToSend);
+const std::string waitingPayments = Select("trans", isToSend + " AND view = " + std::to_string(TVIEW_LIABCHECK));
+const std::string people = Select("name", "deleted = 0 AND type = " + std::to_string(EmployeeName));
+const std::string items = Select("pay_item", "deleted = 0");
+const std::string taxItems = Select("pay_item", "deleted = 0 AND special BETWEEN " + std::to_string(MedicareCompany) +
+                                                    " AND " + std::to_string(FederalUnemployment));
+const std::string deductionItems = Select("pay_item", "deleted = 0 AND type = " + std::to_string(DeductionItem));
+
+std::string DescribeResult(const host::EditResult& result, const std::string& what) {
     static const std::map<host::EditOutcome, const char*> outcomes{
         {host::EditOutcome::Done, "done"},
         {host::EditOutcome::Refused, "refused"},
@@ -53,16 +62,16 @@ std::unique_ptr<Kind> Read(std::uint32_t record) {
     return transaction;
 }
 
-std::string Named(CTransaction& transaction) {
+std::string Describe(CTransaction& transaction) {
     const auto text = [](std::int64_t number) { return std::to_string(number); };
     return "transaction " + text(transaction.GetRecNum()) + " of view " + text(transaction.GetView()) + ", ID " +
            text(transaction.GetPayrollServiceID());
 }
 
-// What the desk had no answer for.
-std::int32_t Unexpected() { return testing::UnitTest::GetInstance()->ad_hoc_test_result().total_part_count(); }
+// Returns the seed of boxes, forms and dialogs that the desk had no script for.
+std::int32_t UnexpectedCount() { return testing::UnitTest::GetInstance()->ad_hoc_test_result().total_part_count(); }
 
-// More or less pay; who is paid by direct deposit gets the difference there.
+// Changes the pay by `cents`, which may be negative. The last direct deposit, if any, takes the difference.
 void Raise(CPaycheck& paycheck, std::int64_t cents) {
     CCalcPayItem* pay = paycheck.GetPayLine(CPaycheck::hourlyLines, 0);
     if (!pay) pay = paycheck.GetPayLine(CPaycheck::salaryLines, 0);
@@ -83,7 +92,7 @@ Actions::Actions() {
         values["pin"] = "4711";
         return true;
     });
-    m_desk.OnForm(form::ConfirmVoid::Id, [](FormDriver& form) { // is it really to be voided?
+    m_desk.OnForm(form::ConfirmVoid::Id, [](FormDriver& form) { // confirms the void
         form.Tick(form::ConfirmVoid::Understood, true);
         form.Press(FormButton::Ok);
     });
@@ -99,9 +108,9 @@ Actions::Actions() {
     });
 }
 
-std::uint32_t Actions::PickRecord(const std::string& question) {
+std::uint32_t Actions::PickRecord(const std::string& sql) {
     std::vector<std::uint32_t> records;
-    for (Statement all(question); all.Step();) records.push_back(static_cast<std::uint32_t>(all.Int(0)));
+    for (Statement all(sql); all.Step();) records.push_back(static_cast<std::uint32_t>(all.Int(0)));
     if (records.empty()) return 0;
     return records[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(records.size())))];
 }
@@ -116,11 +125,11 @@ std::string Actions::Pay() {
     Raise(*paycheck, Pick(200'00) - 50'00);
     const host::EditResult result = host::SaveTransaction(*paycheck);
     host::PaychecksWereMade();
-    return Told(result, "paid as in " + std::to_string(from) + ", " + Named(*paycheck));
+    return DescribeResult(result, "paid as in " + std::to_string(from) + ", " + Describe(*paycheck));
 }
 
-// A tax that the service knows, or an insurance that it doesn't. The payment's ID is one that the service's
-// withdrawals draw from, too.
+// Pays a tax, which the service knows, or an insurance, which it does not. The payment's ID comes from the same
+// sequence as the IDs of the service's withdrawals.
 std::string Actions::PayAgency() {
     const CCPayItem item(static_cast<std::int32_t>(PickRecord(Pick(2) ? taxItems : deductionItems)));
     const auto like = Read<CPaycheck>(PickRecord(livePaychecks));
@@ -139,10 +148,10 @@ std::string Actions::PayAgency() {
     line.account = item.Fields().liabilityAccount;
     line.amount = BalFromCents(cents);
     const host::EditResult result = host::SaveTransaction(*payment);
-    return Told(result, "paid " + item.GetName().str() + ", " + Named(*payment));
+    return DescribeResult(result, "paid " + item.GetName().str() + ", " + Describe(*payment));
 }
 
-// What the service has is changed only where the paycheck's window allows it.
+// A paycheck that was sent is changed only as far as the paycheck window allows.
 std::string Actions::Change() {
     const auto paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
     if (!paycheck) return "nothing to change";
@@ -151,14 +160,14 @@ std::string Actions::Change() {
     if (Pick(3) == 0) paycheck->SetDate(DateAdd(paycheck->GetDate(), static_cast<std::int32_t>(Pick(9)) - 4));
     paycheck->SetMemo(("memo " + std::to_string(Pick(1000))).c_str());
     const host::EditResult result = host::SaveTransaction(*paycheck);
-    return Told(result, "changed " + Named(*paycheck));
+    return DescribeResult(result, "changed " + Describe(*paycheck));
 }
 
 std::string Actions::Void() { return VoidOne(PickRecord(Pick(4) ? livePaychecks : payrollTransactions)); }
 std::string Actions::Delete() { return DeleteOne(PickRecord(Pick(4) ? paychecks : payrollTransactions)); }
 
-// What still waits after a send went wrong: the service may have it, or not.
-std::string Actions::Regret() {
+// Deletes or voids a transaction that is still pending after a failed send; the service may or may not have it.
+std::string Actions::DeleteOrVoidPending() {
     const std::uint32_t record = PickRecord(!PickRecord(waitingPayments) || Pick(3) ? waiting : waitingPayments);
     return Pick(3) ? DeleteOne(record) : VoidOne(record);
 }
@@ -168,15 +177,15 @@ std::string Actions::VoidOne(std::uint32_t record) {
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to void";
     const host::EditResult result = host::VoidTransaction(*payroll);
-    return Told(result, "voided " + Named(*payroll));
+    return DescribeResult(result, "voided " + Describe(*payroll));
 }
 
 std::string Actions::DeleteOne(std::uint32_t record) {
     const auto transaction = Read<CTransaction>(record);
     auto* const payroll = dynamic_cast<CPayrollTransaction*>(transaction.get());
     if (!payroll) return "nothing to delete";
-    const std::string name = Named(*payroll);
-    return Told(host::DeleteTransaction(*payroll), "deleted " + name);
+    const std::string name = Describe(*payroll);
+    return DescribeResult(host::DeleteTransaction(*payroll), "deleted " + name);
 }
 
 // --- people and payroll items
@@ -195,32 +204,33 @@ std::string Actions::Hire() {
     fresh.SetPayPeriod(26);
     fresh.SetHireDate(GetSystemDate());
     const host::EditResult result = host::SaveEmployee(fresh);
-    return Told(result, "hired " + last + ", ID " + std::to_string(fresh.GetPayrollServiceID()));
+    return DescribeResult(result, "hired " + last + ", ID " + std::to_string(fresh.GetPayrollServiceID()));
 }
 
 std::string Actions::EditPerson() {
     CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
     if (Pick(3) == 0) employee.SetIsHidden(!employee.GetIsHidden());
     employee.SetTel1("(212) 555-" + std::to_string(1000 + Pick(9000)));
-    return Told(host::SaveEmployee(employee), "changed person " + std::to_string(employee.GetRecNum()));
+    return DescribeResult(host::SaveEmployee(employee), "changed person " + std::to_string(employee.GetRecNum()));
 }
 
 std::string Actions::Dismiss() {
     CPayrollEmployee employee(static_cast<std::int32_t>(PickRecord(people)));
     const std::string name =
         std::to_string(employee.GetRecNum()) + ", ID " + std::to_string(employee.GetPayrollServiceID());
-    return Told(host::DeleteEmployee(employee), "deleted person " + name);
+    return DescribeResult(host::DeleteEmployee(employee), "deleted person " + name);
 }
 
 std::string Actions::EditItem() {
     CCPayItem item(static_cast<std::int32_t>(PickRecord(items)));
     const std::string name = item.GetName().str();
     item.SetName(name.substr(0, name.find(" no.")) + " no. " + std::to_string(Pick(100)));
-    return Told(host::SavePayItem(item), "renamed item " + name);
+    return DescribeResult(host::SavePayItem(item), "renamed item " + name);
 }
 
 std::string Actions::MakeItem() {
-    constexpr const char* hourlyItems = "SELECT rec FROM pay_item WHERE type = 1 AND deleted = 0";
+    const std::string hourlyItems =
+        "SELECT rec FROM pay_item WHERE type = " + std::to_string(HourlyItem) + " AND deleted = 0";
     const CCPayItem like(static_cast<std::int32_t>(PickRecord(hourlyItems)));
     CCPayItem item(CAbstractEdListElement::newRecord);
     item.SetName("Night shift " + std::to_string(Pick(100000)));
@@ -229,23 +239,25 @@ std::string Actions::MakeItem() {
     item.SetExpenseAccount(like.GetExpenseAccount());
     const host::EditResult result = host::SavePayItem(item);
     const std::string name = item.GetName().str() + ", ID " + std::to_string(item.GetPayrollServiceID());
-    return Told(result, "made item " + name);
+    return DescribeResult(result, "made item " + name);
 }
 
 std::string Actions::DropItem() {
     CCPayItem item(static_cast<std::int32_t>(PickRecord(items)));
     const std::string name = item.GetName().str() + ", ID " + std::to_string(item.GetPayrollServiceID());
-    return Told(host::DeletePayItem(item), "deleted item " + name);
+    return DescribeResult(host::DeletePayItem(item), "deleted item " + name);
 }
 
 // --- windows that stay open
 
-// With its lock, as soon as something was typed; or just read, while others change the same.
+// Opens a record either with its lock, as after the user has typed something, or without, so that others can change it.
 std::string Actions::Open() {
     const bool lock = Pick(2) == 0;
     const auto stay = [&](auto record, auto save, const std::string& name) {
         const bool locked = lock && record->AcquireWriteLock();
-        const auto close = [record, save, name] { return Told(save(*record), "closed the window of " + name); };
+        const auto close = [record, save, name] {
+            return DescribeResult(save(*record), "closed the window of " + name);
+        };
         m_windows.push_back({locked, close});
         return (locked ? "opened and locked " : "opened ") + name;
     };
@@ -256,7 +268,7 @@ std::string Actions::Open() {
     }
     const std::shared_ptr<CPaycheck> paycheck = Read<CPaycheck>(PickRecord(livePaychecks));
     if (!paycheck) return "nothing to open";
-    const std::string name = Named(*paycheck);
+    const std::string name = Describe(*paycheck);
     switch (Pick(3)) {
     case 0: return stay(paycheck, host::VoidTransaction, name + " to void it");
     case 1: return stay(paycheck, host::DeleteTransaction, name + " to delete it");
@@ -294,8 +306,8 @@ std::string Actions::Update() {
     return outcome + ", unanswered paychecks: " + before + " before, " + unanswered() + " after";
 }
 
-// What is left at this computer when nothing goes on. Windows that keep nobody out may stay.
-std::string Actions::Look() {
+// Checks that the idle user holds no transaction or lock. Windows without a lock may stay open.
+std::string Actions::CheckIdle() {
     std::erase_if(m_windows, [](const Window& window) { return window.locked; });
     if (CompanyFile::Active()->Depth() != 0) return "FAILED: a host transaction is open";
     const std::size_t held = HeldLocks().size();
@@ -303,27 +315,30 @@ std::string Actions::Look() {
     return host::PayrollWaits() ? "payroll waits" : "nothing waits";
 }
 
-// --- by word
+// --- command dispatch
 
-std::string Actions::Do(std::istream& order) {
+std::string Actions::Do(std::istream& command) {
     static const std::map<std::string, std::string (Actions::*)()> verbs{
-        {"pay", &Actions::Pay},           {"change", &Actions::Change}, {"void", &Actions::Void},
-        {"delete", &Actions::Delete},     {"hire", &Actions::Hire},     {"person", &Actions::EditPerson},
-        {"dismiss", &Actions::Dismiss},   {"item", &Actions::EditItem}, {"makeitem", &Actions::MakeItem},
-        {"dropitem", &Actions::DropItem}, {"open", &Actions::Open},     {"close", &Actions::Close},
-        {"send", &Actions::Send},         {"look", &Actions::Look},     {"agency", &Actions::PayAgency},
-        {"regret", &Actions::Regret},     {"update", &Actions::Update},
+        {"pay", &Actions::Pay},           {"change", &Actions::Change},
+        {"void", &Actions::Void},         {"delete", &Actions::Delete},
+        {"hire", &Actions::Hire},         {"person", &Actions::EditPerson},
+        {"dismiss", &Actions::Dismiss},   {"item", &Actions::EditItem},
+        {"makeitem", &Actions::MakeItem}, {"dropitem", &Actions::DropItem},
+        {"open", &Actions::Open},         {"close", &Actions::Close},
+        {"send", &Actions::Send},         {"look", &Actions::CheckIdle},
+        {"agency", &Actions::PayAgency},  {"regret", &Actions::DeleteOrVoidPending},
+        {"update", &Actions::Update},
     };
-    std::string word, failure;
+    std::string verb, failure;
     std::int32_t place = 0;
-    std::uint64_t number = 0;
-    while (order >> word && word == "fail" && order >> failure >> place) failures::Plan(failure, place);
-    order >> number;
-    m_random.seed(number);
-    const std::int32_t unexpected = Unexpected();
-    std::string answer = (this->*verbs.at(word))();
+    std::uint64_t seed = 0;
+    while (command >> verb && verb == "fail" && command >> failure >> place) failures::Plan(failure, place);
+    command >> seed;
+    m_random.seed(seed);
+    const std::int32_t unexpected = UnexpectedCount();
+    std::string outcome = (this->*verbs.at(verb))();
     failures::Clear();
     host::RunMessages();
-    if (Unexpected() != unexpected) answer = "FAILED: something unexpected was shown, see the log; " + answer;
-    return answer;
+    if (UnexpectedCount() != unexpected) outcome = "FAILED: something unexpected was shown, see the log; " + outcome;
+    return outcome;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What a user does with the company, each by its word and a number that decides the rest: which record, which value.
-// Between two orders he may keep windows open, with what he has changed there and with their locks.
+// The actions of a simulated user. A command is a verb and a random seed, which selects the records and values.
+// Windows may stay open between commands, with their unsaved changes and their locks.
 #include "app/host/edits.h"
 #include "tests/fixture/scripteddesk.h"
 
@@ -14,25 +14,25 @@
 class Actions {
 public:
     Actions();
-    // "VERB NUMBER", before it any number of failures: "fail write 12 void 4711". Answers what came of it.
-    std::string Do(std::istream& order);
+    // Runs "VERB SEED", which any number of failures may precede: "fail write 12 void 4711". Returns the outcome.
+    std::string Do(std::istream& command);
 
 private:
     struct Window {
         bool locked;
-        std::function<std::string()> close; // saves it first
+        std::function<std::string()> close; // performs the window's pending action
     };
     std::int64_t Pick(std::int64_t count) {
         return static_cast<std::int64_t>(m_random() % static_cast<std::uint64_t>(count));
     }
-    std::uint32_t PickRecord(const std::string& question); // 0 = there is none
+    std::uint32_t PickRecord(const std::string& sql); // returns 0 if the query has no rows
 
     std::string Pay();
     std::string PayAgency();
     std::string Change();
     std::string Void();
     std::string Delete();
-    std::string Regret();
+    std::string DeleteOrVoidPending();
     std::string VoidOne(std::uint32_t record);
     std::string DeleteOne(std::uint32_t record);
     std::string Hire();
@@ -45,7 +45,7 @@ private:
     std::string Close();
     std::string Send();
     std::string Update();
-    std::string Look();
+    std::string CheckIdle();
 
     ScriptedDesk m_desk;
     std::mt19937_64 m_random;

@@ -1,6 +1,9 @@
 #include "tests/simulation/books.h"
 
 #include "app/host/localservice.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/views.h"
+#include "host/ledgerentries/name.h"
 #include "host/ofxmodel/codes.h"
 
 #include <sqlite3.h>
@@ -12,7 +15,7 @@
 
 namespace {
 
-// The file as anybody could read it, without the program.
+// Reads the company file with plain SQLite, independently of the program's code.
 class Reader {
 public:
     explicit Reader(const std::string& path) : m_file(nullptr, sqlite3_close) {
@@ -31,16 +34,15 @@ public:
             return text ? text : "";
         }
     };
-    void Each(const std::string& question, const std::function<void(const Row&)>& call) const {
+    void Each(const std::string& sql, const std::function<void(const Row&)>& call) const {
         sqlite3_stmt* statement = nullptr;
-        int result = sqlite3_prepare_v2(m_file.get(), question.c_str(), -1, &statement, nullptr);
+        int result = sqlite3_prepare_v2(m_file.get(), sql.c_str(), -1, &statement, nullptr);
         const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> holder(statement, sqlite3_finalize);
         while (result == SQLITE_OK || result == SQLITE_ROW) {
             result = sqlite3_step(statement);
             if (result == SQLITE_ROW) call({statement});
         }
-        if (result != SQLITE_DONE)
-            throw std::runtime_error(std::string(sqlite3_errmsg(m_file.get())) + ": " + question);
+        if (result != SQLITE_DONE) throw std::runtime_error(std::string(sqlite3_errmsg(m_file.get())) + ": " + sql);
     }
 
 private:
@@ -61,7 +63,7 @@ std::string Day(std::int64_t raw) {
     return text;
 }
 
-// One entry of either side. Lines without an amount say nothing.
+// One entry of either side. Lines with a zero amount are left out.
 class Entry {
 public:
     explicit Entry(const std::string& start) : m_text(start) {}
@@ -107,22 +109,22 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
     file.Each(
         "SELECT e.PayrollServiceID, " + uniqueId +
             ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
-            "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.type = 2 AND n.deleted = 0",
+            "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 AND n.type = " +
+            std::to_string(EmployeeName),
         addRecord("person"));
     file.Each(
         "SELECT n.service_id, " + uniqueId + ", n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
-    // A paycheck's own line holds what leaves the bank.
+    // The main line of a paycheck has the amount that is paid from the bank account.
     file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
               "t.isVoid AND NOT t.payrollEverSent FROM trans t "
               "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
               "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
               [&](const Reader::Row& row) {
-                  constexpr std::int64_t paycheck = 20, liabilityCheck = 21, openingBalance = 22;
                   const std::int64_t view = row.Int(3);
-                  const bool isPaycheck = view == paycheck || view == openingBalance;
-                  // What the service itself has withdrawn has no unique ID there.
-                  const std::string uniqueId = view == liabilityCheck ? "" : row.Text(0) + "-" + row.Text(2);
-                  const std::int64_t cents = view == paycheck ? -row.Int(6) : row.Int(6);
+                  const bool isPaycheck = view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK;
+                  // The service's own withdrawals have no unique ID at the service.
+                  const std::string uniqueId = view == TVIEW_LIABCHECK ? "" : row.Text(0) + "-" + row.Text(2);
+                  const std::int64_t cents = view == TVIEW_PAYCHECK ? -row.Int(6) : row.Int(6);
                   Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4),
                                    Day(row.Int(5)), cents, row.Int(7) != 0));
                   file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
@@ -143,7 +145,7 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings) {
     for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.uniqueId, one.name));
     const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all) {
         for (const auto& one : all) {
-            // Of a void the service hears only that it is one.
+            // For a void the service receives only the void flag, so its amounts count as zero.
             const bool isPayment = &all == &holdings.transactions && one.type == OELiabilityCheckTx;
             Entry entry(Head(kind, one.id, isPayment ? "" : one.uniqueId, one.person, one.date,
                              one.voided ? 0 : one.cents, one.voided));
@@ -167,17 +169,18 @@ std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings
 Entries LeftOvers(const std::string& companyFile) {
     const Reader file(companyFile);
     Entries found;
-    const auto look = [&](const std::string& what, const std::string& question) {
-        file.Each(question, [&](const Reader::Row& row) { found.push_back(what + " " + row.Text(0)); });
+    const auto check = [&](const std::string& what, const std::string& sql) {
+        file.Each(sql, [&](const Reader::Row& row) { found.push_back(what + " " + row.Text(0)); });
     };
-    look("still marked: transaction", "SELECT rec FROM trans WHERE onlineState = 1");
-    look("still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
-    look("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
-    look("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN (325, 326)");
-    look("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
-    look("twice the same service ID:",
-         "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "
-         "GROUP BY view IN (20, 22), payrollServiceID HAVING count(*) > 1");
+    check("still marked: transaction", "SELECT rec FROM trans WHERE onlineState = " + std::to_string(ONLINE_TO_SEND));
+    check("still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
+    check("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
+    check("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN (325, 326)");
+    check("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
+    check("twice the same service ID:",
+          "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "
+          "GROUP BY view IN " +
+              InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) + ", payrollServiceID HAVING count(*) > 1");
     file.Each("PRAGMA integrity_check", [&](const Reader::Row& row) {
         if (row.Text(0) != "ok") found.push_back("damaged: " + row.Text(0));
     });

@@ -1,6 +1,6 @@
 #pragma once
-// What the payroll service should hold of a company, read from the rows of the company file alone, and what it does
-// hold, both in the same words: a line for each person, payroll item, paycheck and payroll transaction.
+// The data that the payroll service should have, read directly from the company file, and the data that it does
+// have, both in the same format: a line for each person, payroll item, paycheck and payroll transaction.
 #include <set>
 #include <string>
 #include <vector>
@@ -9,20 +9,20 @@ namespace host {
 struct ServiceHoldings;
 }
 
-using Entries = std::vector<std::string>; // in order
+using Entries = std::vector<std::string>; // sorted
 
 struct Books {
     Entries all;
-    Entries optional; // of these, what the service may do without
+    Entries optional; // the entries of `all` that the service may lack
 };
 
-// A company that only uploads its payroll keeps to itself who no longer works there, and what was void before it went.
+// A company that only uploads its payroll need not send former employees, or paychecks voided before they were sent.
 Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly);
 Entries EntriesOfService(const host::ServiceHoldings& holdings);
-std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // what it has booked itself
+std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // booked by the service itself
 
-// What is left over after a good send: marks, logs, damage; a line for each.
+// Returns a line for each thing that must not remain after a successful send: marks, log entries, damaged data.
 Entries LeftOvers(const std::string& companyFile);
 
-// What stands on one side only.
+// Lists the entries that only one side has.
 std::string Differences(const Books& file, const Entries& service);

@@ -17,15 +17,15 @@ std::int32_t writesLeft = never;
 std::int32_t stepsLeft = never;
 std::int32_t cancelLeft = never;
 
-bool Strikes(std::int32_t& left) { return left != never && left-- == 0; }
+bool CountDown(std::int32_t& left) { return left != never && left-- == 0; }
 
 [[noreturn]] void PowerFails() {
     for (;;) kill(getpid(), SIGKILL);
 }
 
-// The last write may be half done.
+// Replaces SQLite's pwrite. At the scheduled failure it writes half of the data and kills the process.
 ssize_t Write(int file, const void* data, std::size_t size, off_t at) {
-    if (Strikes(writesLeft)) {
+    if (CountDown(writesLeft)) {
         if (pwrite(file, data, size / 2, at) < 0) PowerFails();
         PowerFails();
     }
@@ -58,7 +58,7 @@ void Plan(const std::string& what, std::int32_t place) {
     if (what == "write") writesLeft = place;
     else if (what == "step") stepsLeft = place;
     else if (what == "cancel") cancelLeft = place;
-    else Refuse(refusals.at(what), {}, 1, 3, place);
+    else Refuse(refusals.at(what), {}, 1, lockHeldElsewhere, place);
 }
 
 void Clear() {
@@ -67,8 +67,8 @@ void Clear() {
 }
 
 bool StepShown() {
-    if (Strikes(stepsLeft)) PowerFails();
-    return Strikes(cancelLeft);
+    if (CountDown(stepsLeft)) PowerFails();
+    return CountDown(cancelLeft);
 }
 
 } // namespace failures

@@ -1,9 +1,9 @@
-// A company lives through random edits, voids, deletions and sends by two users, while computers fail, connections are
-// cut, replies get lost or garbled, and one user has the records that the other one wants. After each round of trouble
-// one good send must make up for all of it: the service holds what the company file holds, and nothing is left over.
+// A company goes through random edits, voids, deletions and sends by two users, while computers fail, connections are
+// cut, replies get lost or garbled, and one user locks records that the other needs. After each round, one successful
+// send must recover from all failures: the service has the same data as the company file, and nothing is left over.
 //
-//     test_simulation         a few fixed seeds
-//     test_simulation SEED    that one again
+//     test_simulation         runs a few fixed seeds
+//     test_simulation SEED    runs only that seed
 #include "app/host/localservice.h"
 #include "tests/simulation/books.h"
 #include "tests/simulation/user.h"
@@ -27,7 +27,7 @@ using host::LocalService;
 std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8, 12};
 constexpr std::int32_t rounds = 4;
 
-// In memory when possible, since every write is on disk when it returns.
+// Creates the folder in memory if possible, since every write is synced.
 std::string NewFolder() {
     const bool inMemory = !std::getenv("TMPDIR") && access("/dev/shm", W_OK) == 0;
     std::string pattern = (inMemory ? "/dev/shm" : std::filesystem::temp_directory_path().string()) + "/companyXXXXXX";
@@ -66,7 +66,7 @@ protected:
     const auto& OneOf(const List& list) {
         return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
     }
-    User& Anyone() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
+    User& RandomUser() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
 
     void Note(const std::string& step) {
         constexpr std::size_t kept = 60;
@@ -74,24 +74,24 @@ protected:
         if (m_steps.size() > kept) m_steps.pop_front();
         if (std::getenv("SIMULATION_TALKS")) std::cout << step << std::endl;
     }
-    std::string Told(User& user, const std::string& order, const std::string& answer) {
-        Note(user.Name() + ": " + order + " -> " + answer);
-        EXPECT_FALSE(answer.starts_with("FAILED") || answer == "CRASHED") << m_steps.back();
-        return answer;
+    std::string CheckOutcome(User& user, const std::string& command, const std::string& outcome) {
+        Note(user.Name() + ": " + command + " -> " + outcome);
+        EXPECT_FALSE(outcome.starts_with("FAILED") || outcome == "CRASHED") << m_steps.back();
+        return outcome;
     }
-    std::string Do(User& user, std::string order) {
-        order += " " + std::to_string(Pick(1'000'000'000));
-        return Told(user, order, user.Do(order));
+    std::string Do(User& user, std::string command) {
+        command += " " + std::to_string(Pick(1'000'000'000));
+        return CheckOutcome(user, command, user.Do(command));
     }
 
-    std::string AnEdit() {
+    std::string RandomEdit() {
         static constexpr std::array verbs{
             "pay",    "pay",     "pay",  "change",   "change",   "change", "void", "void",  "delete", "delete", "hire",
             "person", "dismiss", "item", "makeitem", "dropitem", "open",   "open", "close", "agency", "agency"};
         return OneOf(verbs);
     }
-    // Places are those that an order reaches: an edit writes some thirty times, a send shows a hundred steps.
-    std::string AFailure(bool sends) {
+    // The ranges match what a command reaches: an edit writes about thirty times, a send shows about a hundred steps.
+    std::string RandomFailure(bool sends) {
         struct Kind {
             const char* name;
             std::int64_t ofEdits, ofSends;
@@ -111,21 +111,21 @@ protected:
 
     void Work() {
         for (std::int64_t left = 4 + Pick(12); left > 0; --left)
-            Do(Anyone(), (Pick(4) == 0 ? AFailure(false) : "") + AnEdit());
+            Do(RandomUser(), (Pick(4) == 0 ? RandomFailure(false) : "") + RandomEdit());
     }
 
-    // A send with whatever can go wrong, while the other one works on.
-    void TroubledSend() {
-        User& sender = Anyone();
+    // Runs a send with a random failure while the other user keeps working.
+    void SendWithFailure() {
+        User& sender = RandomUser();
         User& other = &sender == m_users[0].get() ? *m_users[1] : *m_users[0];
-        std::string order = "send";
+        std::string command = "send";
         bool otherSends = Pick(3) == 0;
         switch (Pick(5)) {
         case 0:
-        case 1: order = AFailure(true) + order; break;
-        case 2: // the worst: the service has it all, and the company doesn't know
+        case 1: command = RandomFailure(true) + command; break;
+        case 2: // the worst case: the service has accepted the data, but the company gets no confirmation
             m_service.Misbehave("cut", 1, LocalService::Pass::Data);
-            Note("the service: its answer to the data gets lost");
+            Note("the service: its response to the data is lost");
             break;
         default: {
             const std::string fault = OneOf(m_service.Misbehaviours());
@@ -133,26 +133,26 @@ protected:
             m_service.Misbehave(fault, 1, pass);
             Note("the service: " + fault + (pass == LocalService::Pass::Data ? " with the data" : " at first"));
             if (fault != "silence" && fault != "endless") break;
-            order = "fail step " + std::to_string(Pick(40)) + " " + order; // nobody waits for ever
+            command = "fail step " + std::to_string(Pick(40)) + " " + command; // ends a send that would hang
             otherSends = false;
         }
         }
-        order += " " + std::to_string(Pick(1'000'000'000));
+        command += " " + std::to_string(Pick(1'000'000'000));
         m_service.SetClock(m_office.now);
-        sender.Tell(order);
-        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, AnEdit());
+        sender.Post(command);
+        for (std::int64_t left = Pick(4); left > 0; --left) Do(other, RandomEdit());
         if (otherSends) Do(other, "send");
-        Told(sender, order, sender.Answer());
+        CheckOutcome(sender, command, sender.WaitForOutcome());
         m_service.Behave();
         for (const std::string& company : m_service.Companies())
             m_withdrawn.merge(WithdrawalsOfService(m_service.Holdings(company)));
-        if (Pick(2)) Do(Anyone(), "update"); // a paycheck that it frees by mistake can be deleted next
-        for (std::int64_t left = Pick(4); left > 0; --left) Do(Anyone(), "regret");
+        if (Pick(2)) Do(RandomUser(), "update"); // if this wrongly frees a paycheck, the next step may delete it
+        for (std::int64_t left = Pick(4); left > 0; --left) Do(RandomUser(), "regret");
     }
 
-    void GoodSend() {
-        for (const auto& user : m_users) Do(*user, "look"); // windows are closed, nothing is held
-        User& sender = Anyone();
+    void SuccessfulSend() {
+        for (const auto& user : m_users) Do(*user, "look"); // closes the windows that hold locks
+        User& sender = RandomUser();
         m_service.SetClock(m_office.now);
         EXPECT_TRUE(Do(sender, "send").starts_with("sent, status 1"));
         for (const auto& user : m_users) EXPECT_EQ(Do(*user, "look"), "nothing waits");
@@ -164,7 +164,7 @@ protected:
         const Books file = EntriesOfFile(m_office.company, m_office.cloud);
         const host::ServiceHoldings held = m_service.Holdings(companies[0]);
         EXPECT_EQ(Differences(file, EntriesOfService(held)), "");
-        // Both sides would agree just as well when one had been written over.
+        // The comparison above would also pass if a withdrawal had been overwritten.
         EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
         EXPECT_EQ(LeftOvers(m_office.company), Entries());
     }
@@ -176,18 +176,18 @@ private:
     Office m_office;
     std::array<std::unique_ptr<User>, 2> m_users;
     std::deque<std::string> m_steps;
-    std::set<std::string> m_withdrawn; // all that the service was ever seen to hold
+    std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
 };
 
-TEST_P(Simulation, TheServiceHoldsWhatTheCompanyHas) {
+TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
     for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
         SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
         Work();
         for (std::int64_t left = 1 + Pick(4); left > 0; --left) {
-            TroubledSend();
+            SendWithFailure();
             if (Pick(2)) Work();
         }
-        GoodSend();
+        SuccessfulSend();
         Compare();
     }
 }
@@ -197,7 +197,7 @@ INSTANTIATE_TEST_SUITE_P(Seeds, Simulation, testing::ValuesIn(seeds), testing::P
 } // namespace
 
 int main(int count, char** arguments) {
-    if (count > 1 && arguments[1] == std::string(userMark)) return LiveAsUser(count, arguments);
+    if (count > 1 && arguments[1] == std::string(userOption)) return RunAsUser(count, arguments);
     if (count > 1 && arguments[1][0] != '-') seeds = {std::strtoull(arguments[1], nullptr, 10)};
     testing::InitGoogleTest(&count, arguments);
     return RUN_ALL_TESTS();

@@ -27,11 +27,11 @@
 
 namespace {
 
-constexpr int lineToOthers = 3;
+constexpr int parentSocket = 3;
 
 } // namespace
 
-// --- the one who tells
+// --- the parent process
 
 User::User(Office& office, std::string name, std::string folder)
     : m_office(office), m_name(std::move(name)), m_folder(std::move(folder)) {
@@ -42,51 +42,52 @@ User::~User() { Kill(); }
 
 void User::Start() {
     int ends[2];
-    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) throw std::runtime_error("There is no line.");
+    if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
+        throw std::runtime_error("The socket pair could not be created.");
     const std::string now = std::to_string(m_office.now);
     m_process = fork();
     if (m_process == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
-        dup2(ends[1], lineToOthers);
+        dup2(ends[1], parentSocket);
         const int log = open((m_folder + ".log").c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
         dup2(log, STDOUT_FILENO);
         dup2(log, STDERR_FILENO);
-        execl("/proc/self/exe", "test_simulation", userMark, m_name.c_str(), m_folder.c_str(), m_office.company.c_str(),
-              m_office.cloud ? "garage" : "bakery", m_office.service.c_str(), m_office.authority.c_str(), now.c_str(),
-              nullptr);
+        execl("/proc/self/exe", "test_simulation", userOption, m_name.c_str(), m_folder.c_str(),
+              m_office.company.c_str(), m_office.cloud ? "garage" : "bakery", m_office.service.c_str(),
+              m_office.authority.c_str(), now.c_str(), nullptr);
         _exit(1);
     }
     close(ends[1]);
-    m_line = ends[0];
-    if (m_process < 0 || ReadLine(m_line) != "ready") {
+    m_socket = ends[0];
+    if (m_process < 0 || ReadLine(m_socket) != "ready") {
         Reap();
         throw std::runtime_error(m_name + " could not open the company.");
     }
 }
 
-void User::Tell(const std::string& order) {
+void User::Post(const std::string& command) {
     if (m_process <= 0) Start();
     constexpr std::int64_t minutes = 60;
     m_office.now += 3 * minutes + 1;
-    WriteLine(m_line, std::to_string(m_office.now) + " " + order);
+    WriteLine(m_socket, std::to_string(m_office.now) + " " + command);
 }
 
-std::string User::Answer() {
-    constexpr int patience = 120'000; // milliseconds
-    pollfd waits{.fd = m_line, .events = POLLIN, .revents = 0};
-    if (poll(&waits, 1, patience) == 0) {
+std::string User::WaitForOutcome() {
+    constexpr int timeoutMilliseconds = 120'000;
+    pollfd waits{.fd = m_socket, .events = POLLIN, .revents = 0};
+    if (poll(&waits, 1, timeoutMilliseconds) == 0) {
         Kill();
-        return "FAILED: no answer";
+        return "FAILED: timed out";
     }
-    std::string answer = ReadLine(m_line);
-    if (!answer.empty()) return answer;
+    std::string outcome = ReadLine(m_socket);
+    if (!outcome.empty()) return outcome;
     Reap();
     return m_crashed ? "CRASHED" : "died";
 }
 
-std::string User::Do(const std::string& order) {
-    Tell(order);
-    return Answer();
+std::string User::Do(const std::string& command) {
+    Post(command);
+    return WaitForOutcome();
 }
 
 void User::Kill() {
@@ -95,17 +96,17 @@ void User::Kill() {
 }
 
 void User::Reap() {
-    if (m_line >= 0) close(m_line);
-    m_line = -1;
+    if (m_socket >= 0) close(m_socket);
+    m_socket = -1;
     int status = 0;
     if (m_process > 0 && waitpid(m_process, &status, 0) == m_process)
         m_crashed = m_crashed || !WIFSIGNALED(status) || WTERMSIG(status) != SIGKILL;
     m_process = -1;
 }
 
-// --- the one who is told
+// --- the child process
 
-int LiveAsUser(int count, char** arguments) {
+int RunAsUser(int count, char** arguments) {
     if (count != 9) return 2;
     const std::string name = arguments[2], folder = arguments[3], company = arguments[4], kind = arguments[5];
     Clock::Stop(std::stoll(arguments[8]));
@@ -115,7 +116,7 @@ int LiveAsUser(int count, char** arguments) {
         host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
         HttpClient::TrustAuthority(arguments[7]);
         if (!std::filesystem::exists(company)) {
-            // All of it lies ahead: nothing comes too late for the bank.
+            // All pay dates are in the future, so no deposit is too late for the bank.
             const example::Size size{.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)};
             kind == "garage" ? example::MakeGarage(company, size) : example::MakeBakery(company, size);
             example::GiveServices();
@@ -127,20 +128,20 @@ int LiveAsUser(int count, char** arguments) {
         std::cerr << error.what() << std::endl;
         return 1;
     }
-    WriteLine(lineToOthers, "ready");
-    for (std::string order = ReadLine(lineToOthers); !order.empty(); order = ReadLine(lineToOthers)) {
-        std::istringstream words(order);
+    WriteLine(parentSocket, "ready");
+    for (std::string command = ReadLine(parentSocket); !command.empty(); command = ReadLine(parentSocket)) {
+        std::istringstream tokens(command);
         std::int64_t now = 0;
-        words >> now;
+        tokens >> now;
         Clock::Stop(now);
-        std::string answer;
+        std::string outcome;
         try {
-            answer = actions.Do(words);
+            outcome = actions.Do(tokens);
         } catch (const std::exception& error) {
-            answer = std::string("FAILED: ") + error.what();
+            outcome = std::string("FAILED: ") + error.what();
         }
         failures::Clear();
-        WriteLine(lineToOthers, answer);
+        WriteLine(parentSocket, outcome);
     }
     _exit(0);
 }

@@ -1,18 +1,18 @@
 #pragma once
-// A user at a computer of his own: this test program started once more, with the application running and the company
-// file open. He does what he is told, a line each, and his computer can fail at any of its writes, at any step that it
-// shows, or just so.
+// A user at a separate computer: a child process of this test program, with the application running and the company
+// file open. The process runs one command per line, and can be killed at any write, at any progress step, or from
+// outside.
 #include <sys/types.h>
 
 #include <cstdint>
 #include <string>
 
 struct Office {          // what all users share
-    std::string company; // path of the company file; the first user makes it
+    std::string company; // path of the company file; the first user creates it
     bool cloud = false;  // the garage instead of the bakery
-    std::string service; // where the payroll service is
+    std::string service; // address of the payroll service
     std::string authority;
-    std::int64_t now = 0; // moves with every order
+    std::int64_t now = 0; // advances with every command
 };
 
 class User {
@@ -22,15 +22,15 @@ public:
     User(const User&) = delete;
     User& operator=(const User&) = delete;
 
-    // Starts the application again when it has died. Answers what became of the order; "died" when the computer failed.
-    std::string Do(const std::string& order);
-    // Without waiting for the answer.
-    void Tell(const std::string& order);
-    std::string Answer();
+    // Restarts the application if it has died. Returns the command's outcome, or "died" after an injected failure.
+    std::string Do(const std::string& command);
+    // Sends the command without waiting for its outcome.
+    void Post(const std::string& command);
+    std::string WaitForOutcome();
     void Kill();
 
     const std::string& Name() const { return m_name; }
-    bool Crashed() const { return m_crashed; } // died of something that nobody had planned
+    bool Crashed() const { return m_crashed; } // the process died of something other than an injected failure
 
 private:
     void Start();
@@ -40,10 +40,10 @@ private:
     std::string m_name;
     std::string m_folder;
     pid_t m_process = -1;
-    int m_line = -1;
+    int m_socket = -1;
     bool m_crashed = false;
 };
 
-inline constexpr const char* userMark = "--user";
-// The other side: what a program does that was started with this mark.
-int LiveAsUser(int count, char** arguments);
+inline constexpr const char* userOption = "--user";
+// The main function of a child process, which is started with `userOption`.
+int RunAsUser(int count, char** arguments);
