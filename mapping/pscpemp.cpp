@@ -360,12 +360,11 @@ struct SeasonalSwitch {
 };
 
 bool AddEverything(const CPayrollEmployee& employee, const Writer& write) {
-    constexpr VxEnumerations::EmployeeTypeType ownerWithoutPay = 3;
     write.Number<&OEEmployee::SetEmployeeType>(VXEmployeeTypeToOfx(employee.GetEmployeeType()));
     if (UploadLevel().Shared<SeasonalSwitch>().on)
         write.Number<&OEEmployee::SetEmployeeSeasonalType>(VXSeasonalTypeToOfx(employee.GetHrIsSeasonal()));
     write.Number<&OEEmployee::SetEmployeeGender>(VXEmployeeGenderToOfx(employee.GetEmployeeGender()));
-    if (employee.GetEmployeeType() != ownerWithoutPay && !AddPayData(employee, write)) return false;
+    if (employee.GetEmployeeType() != OwnerWithoutPayData && !AddPayData(employee, write)) return false;
     if (!AddCustomFields(employee, write)) return false;
     WriteIdentity(employee, write);
     write.Date<&OEEmployee::SetDateHire>(employee.GetHireDate());

@@ -99,7 +99,7 @@ CPayrollEmployee MakeEmployee(const PersonPlan& plan, std::int32_t number, DateT
     employee.SetTel1(phone);
     employee.SetEmail((std::string(plan.first) + "@example.com").c_str());
     employee.UpdateAddress(street, "", "New York", GetStateTypeFromString("NY"), "10013");
-    employee.SetEmployeeType(plan.job == Job::Owner ? 1 : 0);
+    employee.SetEmployeeType(plan.job == Job::Owner ? OfficerEmployee : RegularEmployee);
     employee.SetEmployeeGender(static_cast<std::int16_t>(1 + number % 2));
     employee.SetHrIsSeasonal(plan.job == Job::Helper ? 1 : 2);
     employee.SetBirthDate(DateType32(1 + number % 12, 1 + number % 28, 1970 + number % 30));

@@ -69,7 +69,7 @@ public:
     // Overwrites the characters, also for strings that share them, and releases the block. For secrets.
     void Wipe();
 
-    // Formats like printf; the arguments may be this string's own text. A null format leaves the string unchanged.
+    // Formats like printf; the arguments may be this string's own text. A null format empties the string.
     template <class... Arguments>
     void Format(TString format, const Arguments&... arguments) {
         TakeFormatted(FormatTyped(format.c_str(), arguments...));

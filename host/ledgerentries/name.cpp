@@ -30,8 +30,8 @@ constexpr const char* taxIdDigits = "replace(replace(tax_id, '-', ''), ' ', '')"
 
 // Returns the name of another employee whose tax ID has the same digits, ignoring hyphens and spaces.
 std::string EmployeeWithTaxId(std::string_view digits, std::int32_t except) {
-    Statement find("SELECT name FROM name WHERE type = 2 AND deleted = 0 AND rec <> ? AND " + std::string(taxIdDigits) +
-                   " = ? ORDER BY rec LIMIT 1");
+    Statement find("SELECT name FROM name WHERE type = " + std::to_string(EmployeeName) +
+                   " AND deleted = 0 AND rec <> ? AND " + std::string(taxIdDigits) + " = ? ORDER BY rec LIMIT 1");
     return find.Bind(1, except).Bind(2, digits).Step() ? std::string(find.Text(0)) : std::string();
 }
 } // namespace

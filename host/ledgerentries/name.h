@@ -5,14 +5,13 @@
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
 #include "host/recordstore/element.h"
+#include "host/recordstore/lists.h"
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
 #pragma GCC visibility push(default)
-
-enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 }; // any other value: "other name"
 
 // Flags that only employees use; 0 means that the field is required.
 struct EmpType {

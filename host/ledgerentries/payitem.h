@@ -48,6 +48,9 @@ enum SpecialPayItem : std::int16_t {
     WorkersComp = 14,
 };
 
+// What the quantity of a payroll item counts. Any other value means all hours.
+enum PayItemQuantityKind : std::int16_t { QuantityNotHours = 0, QuantityRegularAndOvertimeHours = 1 };
+
 // The tax laws of the special federal items.
 enum FederalLaw : std::int16_t {
     SocialSecurityEmployeeLaw = 61,
@@ -95,7 +98,7 @@ struct PayItemRecord : ListRecord {
     BalType limit;
     std::uint8_t adjustGross = 0;
     std::uint8_t basedOnQuantity = 0;
-    std::int16_t quantityKind = 0; // 0 not hours, 1 regular and overtime hours, others all hours
+    std::int16_t quantityKind = QuantityNotHours; // a PayItemQuantityKind
     std::uint8_t allocateCost = 0;
     std::uint32_t expenseAccount = 0;
     std::uint32_t liabilityAccount = 0;

@@ -28,10 +28,11 @@ const ListKind* KindOf(const EdListTag* list) {
     return found == KnownLists().end() ? nullptr : &found->second.kind;
 }
 
-// View 3 of the names are the employees.
 const char* ViewCondition(std::int32_t type, std::int16_t view, std::int32_t hide) {
     if (type == nameList && view == EmployeeView) {
-        return hide ? "deleted = 0 AND type = 2 AND hidden = 0" : "deleted = 0 AND type = 2";
+        static const std::string all = "deleted = 0 AND type = " + std::to_string(EmployeeName);
+        static const std::string active = all + " AND hidden = 0";
+        return (hide ? active : all).c_str();
     }
     return hide ? "deleted = 0 AND hidden = 0" : "deleted = 0";
 }

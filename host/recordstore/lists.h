@@ -22,6 +22,8 @@ enum EdListKind : std::int32_t {
     salesRepList = 104,
 };
 
+enum NameType : std::int16_t { CustomerName = 0, VendorName = 1, EmployeeName = 2 }; // any other value: "other name"
+
 enum EdListView : std::int16_t {
     AllRecordsView = 0,
     EmployeeView = 3, // of the name list

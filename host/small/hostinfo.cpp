@@ -1,5 +1,6 @@
 #include "host/small/hostinfo.h"
 
+#include "host/recordstore/lists.h"
 #include "host/small/statereset.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/statement.h"
@@ -91,10 +92,10 @@ void GetF2Data(F2Data& out) {
     if (!file) return;
     out.totalAccounts = CountText("account WHERE deleted = 0");
     out.totalNames = CountText("name WHERE deleted = 0");
-    out.totalCustomers = CountText("name WHERE deleted = 0 AND type = 0");
-    out.totalVendors = CountText("name WHERE deleted = 0 AND type = 1");
-    out.totalEmployees = CountText("name WHERE deleted = 0 AND type = 2");
-    out.totalOtherNames = CountText("name WHERE deleted = 0 AND type > 2");
+    out.totalCustomers = CountText("name WHERE deleted = 0 AND type = " + std::to_string(CustomerName));
+    out.totalVendors = CountText("name WHERE deleted = 0 AND type = " + std::to_string(VendorName));
+    out.totalEmployees = CountText("name WHERE deleted = 0 AND type = " + std::to_string(EmployeeName));
+    out.totalOtherNames = CountText("name WHERE deleted = 0 AND type > " + std::to_string(EmployeeName));
     out.totalItems = CountText("item WHERE deleted = 0");
     out.totalClasses = CountText("class WHERE deleted = 0");
     out.totalSalesReps = CountText("sales_rep WHERE deleted = 0");

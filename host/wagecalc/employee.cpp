@@ -56,7 +56,7 @@ std::vector<Field> EmployeeFields() {
 
 const bool known = [] {
     RowSource employees{.from = "name n LEFT JOIN employee e ON e.rec = n.rec", .record = "n.rec"};
-    const std::string condition = "n.type = 2 AND n.deleted = 0";
+    const std::string condition = "n.type = " + std::to_string(EmployeeName) + " AND n.deleted = 0";
     employees.kinds = {{RowKind::Employees, condition},
                        {RowKind::EmployeeDetails, condition},
                        {RowKind::EmployeePayrollInfo, condition}};

@@ -25,6 +25,12 @@ enum AccrualType : std::int16_t {
     AccruesEveryPaycheck = 2,
     AccruesEveryHour = 3,
 };
+enum EmploymentType : std::int16_t {
+    RegularEmployee = 0,
+    OfficerEmployee = 1,
+    StatutoryEmployee = 2,
+    OwnerWithoutPayData = 3,
+};
 enum TimeCardUse : std::int16_t { UsesTimeCards = 1, UsesNoTimeCards = 2 };
 enum W4Form : std::int16_t { W4FirstForm = 1, W4SecondForm = 2 };
 
@@ -250,7 +256,10 @@ protected:
     RecordPart* Part(std::int32_t index) override {
         return index == 1 ? &m_employee : index == 2 ? &m_hr : CName::Part(index);
     }
-    const char* Condition() const override { return "type = 2"; }
+    const char* Condition() const override {
+        static const std::string condition = "type = " + std::to_string(EmployeeName);
+        return condition.c_str();
+    }
     bool MatchesCondition() const override { return GetType() == EmployeeName; }
 
 private:

@@ -27,6 +27,8 @@ enum TaxCategory : std::int32_t {
 struct TaxLaw {
     enum Flag : std::uint32_t { Required = 2, FollowsStateWorked = 128 };
     enum : std::int32_t { EmployeePays = 2 };
+    // For both kinds, the rate that is stored on paycheck lines may be used.
+    enum Kind : std::int32_t { TaxedByRate = 1, TaxedByAmount = 2 };
 
     std::int32_t law = 0;
     std::string name;
@@ -36,7 +38,7 @@ struct TaxLaw {
     std::int16_t locality = 0;
     std::int32_t payer = 0;
     std::uint32_t flags = 0;
-    std::int32_t kind = 0;        // 1, 2: the rate stored on lines may be used; 2: taxed by an amount of money
+    std::int32_t kind = 0;        // a Kind; with any other value the rate stored on lines is not used
     std::int32_t computation = 1; // 0 = not known to the wage-base checks
     bool selfAdjusting = false;
     bool quarterlySelfAdjusting = false;

@@ -46,7 +46,7 @@ void DropIndexes() {
 class Cost : public PayrollTest {
 public:
     std::map<std::string, std::int64_t> StepsWith(std::int32_t employees) {
-        StandStill({6, 14, 2024});
+        StopClockAt({6, 14, 2024});
         const std::string path = Folder() / std::to_string(employees);
         example::MakeBakery(path, {.employees = employees, .payDates = 3});
         DropIndexes();

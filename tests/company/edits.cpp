@@ -74,7 +74,7 @@ std::unique_ptr<CPaycheck> Open(std::uint32_t record) {
 class Edits : public PayrollTest {
 public:
     Edits() {
-        StandStill({3, 12, 2026});
+        StopClockAt({3, 12, 2026});
         example::MakeBakery(":memory:");
         example::GiveServices();
         host::CompanyIsOpen();
@@ -250,7 +250,8 @@ TEST_F(Edits, EditsFailWhileTheServiceRecordCannotBeRead) {
 
     ESGService::ResetServicesCache();
     EmptyFeatureCaches();
-    Refuse(StoreOperation::Read, {.table = "raw", .record = 1000}, -1);
+    constexpr std::uint32_t serviceRecord = 1000;
+    Refuse(StoreOperation::Read, {.table = "raw", .record = serviceRecord}, -1);
     EXPECT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
     EXPECT_FALSE(host::DeleteTransaction(*Open(sent)));
     EXPECT_FALSE(host::VoidTransaction(*Open(sent)));

@@ -64,7 +64,7 @@ TEST_F(BakeryTest, HasPeopleAndItemsOfEveryKind) {
 }
 
 TEST_F(PayrollTest, NewestPayrollIsAWeekAheadAndPaycheckCountFollowsTheSize) {
-    StandStill({3, 12, 2026});
+    StopClockAt({3, 12, 2026});
     example::MakeBakery(":memory:", {.employees = 20, .payDates = 10});
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);

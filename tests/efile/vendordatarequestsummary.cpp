@@ -15,7 +15,7 @@ const DateType32 today(6, 12, 2024); // a Wednesday
 class VendorRequest : public PayrollTest {
 public:
     VendorRequest() {
-        StandStill(today);
+        StopClockAt(today);
         CompanyFile::Create(":memory:");
         host::CompanyIsOpen();
         m_mill = CName(CName::newRecord);

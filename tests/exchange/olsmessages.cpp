@@ -230,7 +230,7 @@ TEST_F(OnlineMessagesOfABakery, TheSendCenterIsNotifiedOfResponses) {
 
 // The bakery's payroll of two weeks ago, none of it sent yet.
 TEST_F(OnlineMessagesOfABakery, PaymentsThatAreTooOldAreListed) {
-    StandStill(DateAdd(GetSystemDate(), 30));
+    StopClockAt(DateAdd(GetSystemDate(), 30));
     SendCenter center;
     ASSERT_NE(COfxPayrollQueue::GetQueue(), nullptr);
     CPayrollDataRequestSummary summary;

@@ -190,7 +190,7 @@ TEST_F(SendManager, WarnsOfInsufficientFunds) {
 TEST_F(SendManager, LatePayrollIsSentOnlyWhenConfirmed) {
     const DateType32 payday = example::PayDates({}).back();
     using Messages = std::vector<std::uint32_t>;
-    StandStill(payday);
+    StopClockAt(payday);
     DateType32 reported;
     bool confirm = true;
     handler.actions[OLSMessage::WarnLatePayroll] = [&](COLSMessage& message) -> void* {
@@ -208,7 +208,7 @@ TEST_F(SendManager, LatePayrollIsSentOnlyWhenConfirmed) {
     EXPECT_TRUE(Make()->Init(true, true)); // stops before that question
     EXPECT_TRUE(handler.received.empty());
 
-    StandStill(DateAdd(payday, 8));
+    StopClockAt(DateAdd(payday, 8));
     handler.received.clear();
     EXPECT_FALSE(Make()->Init(false, true));
     EXPECT_EQ(handler.received, Messages{OLSMessage::WarnRestrictedPayments});

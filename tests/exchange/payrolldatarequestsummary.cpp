@@ -99,7 +99,7 @@ TEST_F(DataRequest, DistinguishesModifiedFromNewPaychecks) {
 
 TEST_F(DataRequest, NoRunIsListedAfterADepositThatIsTooLate) {
     const DateType32 old = DateAdd(Payday(), 8);
-    StandStill(old);
+    StopClockAt(old);
     Calculate();
     EXPECT_TRUE(Summary().HasLateDirectDeposit());
     EXPECT_TRUE(Summary().HasDirectDepositBeforeWarningCutoff());
@@ -121,7 +121,7 @@ TEST_F(DataRequest, AnUnansweredDepositIsNeverTooOld) {
     for (const std::uint32_t line : Waiting())
         Change(line, [](TargType& own) { own.SetPayrollEverSent(SentUnanswered); });
     GetPPayrollDynPrefs()->SetServerNextPayCheckID(1000);
-    StandStill(DateAdd(Payday(), 8));
+    StopClockAt(DateAdd(Payday(), 8));
     COnlineFeatureSendStatus::SetShowDDInSendCenter(1);
     Calculate();
     EXPECT_EQ(Summary().GetNewPaycheckCount(), 6);

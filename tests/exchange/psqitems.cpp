@@ -151,7 +151,7 @@ TEST_F(QueueItems, AsksBeforeItSetsTheClock) {
     for (const auto& [ahead, answer, toleratedDays, code] : cases) {
         SCOPED_TRACE(ahead);
         ForgetStatus();
-        StandStill({6, 12, 2024});
+        StopClockAt({6, 12, 2024});
         const std::int64_t now = Clock::Seconds();
         SetSignOnDateTolerance(toleratedDays, 219);
         const bool isSet = answer && std::string(answer) == "Yes";

@@ -72,7 +72,7 @@ TEST_F(DirectDepositSend, TheFirstSendIsCounted) {
               0u)
         << TrackingLines::All()[0].text;
 
-    StandStill(DateAdd(GetSystemDate(), 2));
+    StopClockAt(DateAdd(GetSystemDate(), 2));
     DDSendHelper::UpdateTimestampOnPayrollSend();
     EXPECT_EQ(Stored("DDSEND_START_TIMESTAMP"), first);
     EXPECT_GT(Stored("DDSEND_LAST_SENT_TIMESTAMP"), first);
@@ -84,14 +84,14 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 6); // all but the inactive and the released one
     SendEverybody();
-    StandStill(DateAdd(today, 2));
+    StopClockAt(DateAdd(today, 2));
     DDSendHelper::UpdateTimestampOnPayrollSend();
     TrackingLines::Clear();
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 0);
     EXPECT_TRUE(TrackingLines::All().empty());
 
-    StandStill(DateAdd(today, 3));
+    StopClockAt(DateAdd(today, 3));
     CPayrollEmployee employee;
     EdListViewIter(GetNameListPtr(), EmployeeView, ShowInactive).First(employee);
     employee.SetTel1("(212) 555-0199");
@@ -103,7 +103,7 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
                                                 "EMPLOYEES_MARKED=1;"),
               std::string::npos);
 
-    StandStill(today); // the last send lies in the future
+    StopClockAt(today); // the last send lies in the future
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 6);
 }
@@ -111,9 +111,9 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
 TEST_F(DirectDepositSend, MarkingGoesOnWithoutTheTrackingLibrary) {
     DDSendHelper::ForceMarkPayrollEntities();
     SendEverybody();
-    StandStill(DateAdd(GetSystemDate(), 2));
+    StopClockAt(DateAdd(GetSystemDate(), 2));
     DDSendHelper::UpdateTimestampOnPayrollSend();
-    StandStill(DateAdd(GetSystemDate(), 1));
+    StopClockAt(DateAdd(GetSystemDate(), 1));
     CCPayItem item(1); // items are marked, and tracked, before the employees
     item.SetToSend(0);
     item.SetName("Renamed");

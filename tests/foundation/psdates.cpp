@@ -110,7 +110,7 @@ public:
 };
 
 TEST_F(TaxService, StartsWithTheYearOfItsActivation) {
-    StandStill({6, 5, 2024});
+    StopClockAt({6, 5, 2024});
     EXPECT_TRUE(GetOnTaxServiceDate().IsZero());
     EXPECT_EQ(PSGetLastValidServiceDate(), DateType32(1, 1, 2023));
     EXPECT_FALSE(DateSubjectToTaxService({6, 5, 2024}));

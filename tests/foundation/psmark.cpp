@@ -44,7 +44,7 @@ namespace {
 class SendMarks : public PayrollTest {
 protected:
     SendMarks() {
-        StandStill({9, 16, 2024});
+        StopClockAt({9, 16, 2024});
         example::MakeBakery(":memory:");
         host::CompanyIsOpen();
         SetFeatureStatus(FeatureTFP);

@@ -17,7 +17,7 @@ namespace {
 
 class DownloadLocks : public BakeryTest {
 public:
-    DownloadLocks() { StandStill({6, 1, 2026}); }
+    DownloadLocks() { StopClockAt({6, 1, 2026}); }
     ~DownloadLocks() override {
         records->Release();
         transactions->Release();

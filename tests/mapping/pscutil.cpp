@@ -66,7 +66,7 @@ TEST(OfxDates, KeepTheDayOfWhateverZone) {
 class OfxValues : public PayrollTest {};
 
 TEST_F(OfxValues, QuartersOfTheYear) {
-    StandStill(DateType32(8, 15, 2024));
+    StopClockAt(DateType32(8, 15, 2024));
     EXPECT_EQ(DateToQuarterNumber(NullDate), 3);
     EXPECT_EQ(DateToQuarterNumber(DateType32(12, 31, 1999)), 4);
     DateType32 date(2, 3, 2001);

@@ -24,7 +24,7 @@ namespace {
 class PaycheckRules : public PayrollTest {
 public:
     PaycheckRules() {
-        StandStill({3, 12, 2026});
+        StopClockAt({3, 12, 2026});
         example::MakeBakery(":memory:");
         host::CompanyIsOpen();
     }

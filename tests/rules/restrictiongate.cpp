@@ -172,7 +172,7 @@ TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
     PSAuditPasswordManager::LoginToAuditReporting();
     EXPECT_EQ(kept(), "");
 
-    StandStill({3, 1, 2027});
+    StopClockAt({3, 1, 2027});
     desk.OnForm(form::AgentData::Id, [](FormDriver& form) {
         form.Type(form::AgentData::Agent, "100%s");
         form.Type(form::AgentData::Case, std::string(60, '7'));

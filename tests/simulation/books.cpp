@@ -175,7 +175,9 @@ Entries LeftOvers(const std::string& companyFile) {
     check("still marked: transaction", "SELECT rec FROM trans WHERE onlineState = " + std::to_string(ONLINE_TO_SEND));
     check("still marked: person", "SELECT rec FROM employee JOIN name USING (rec) WHERE toSend <> 0 AND deleted = 0");
     check("still marked: payroll item", "SELECT rec FROM pay_item WHERE to_send <> 0 AND deleted = 0");
-    check("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN (325, 326)");
+    constexpr std::int32_t deletedItemsLogTable = 325, voidPaycheckLogTable = 326;
+    check("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN " +
+                                       InList({deletedItemsLogTable, voidPaycheckLogTable}));
     check("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
     check("twice the same service ID:",
           "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "

@@ -84,7 +84,7 @@ void SetActivationDate(DateType32 date) {
 
 class MarkingTest : public GarageTest {
 public:
-    MarkingTest() { StandStill({6, 20, 2024}); }
+    MarkingTest() { StopClockAt({6, 20, 2024}); }
 
     // The handler owns what it works with; the test keeps a look at it.
     Counter* counter = new Counter;

@@ -286,7 +286,7 @@ public:
         return updated;
     }
     static std::int64_t Unanswered() { return CountTrans("payrollEverSent = 2"); }
-    static void DaysAfterPayday(std::int32_t days) { StandStill(DateAdd(example::PayDates({}).back(), days)); }
+    static void DaysAfterPayday(std::int32_t days) { StopClockAt(DateAdd(example::PayDates({}).back(), days)); }
 
     const std::string otherIds = "<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80";
     const std::int64_t paychecks = Waiting();
