@@ -14,7 +14,7 @@
 
 namespace {
 
-int Help(const Words&) {
+int Help(const Arguments&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
         std::printf(
@@ -31,11 +31,11 @@ int Help(const Words&) {
 constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
-    {"update", "[company]", "connects, asks for the PIN and gets the service's news", UpdateFromService},
+    {"update", "[company]", "connects, asks for the PIN and gets the service's updates", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
-    {"reset", "", "throws away what was kept, so that the examples start anew", ResetState},
+    {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
     {"help", "", "this list; also --help and -h", Help},
 };
 
@@ -54,27 +54,27 @@ TerminalDesk& Terminal() {
     return desk;
 }
 
-int ResetState(const Words& arguments) {
+int ResetState(const Arguments& arguments) {
     if (!arguments.empty()) throw UsageError("reset takes no arguments.");
     state::Reset();
-    std::cout << "The examples start anew.\n";
+    std::cout << "The examples were reset.\n";
     return 0;
 }
 
-Words WithStep(Words words) {
-    if (std::ranges::any_of(words, [](const std::string& word) { return word == "--help" || word == "-h"; })) {
+Arguments WithStep(Arguments args) {
+    if (std::ranges::any_of(args, [](const std::string& arg) { return arg == "--help" || arg == "-h"; })) {
         return {"help"};
     }
-    if (words.empty() || (words.size() == 1 && state::IsCompany(words.front()))) {
-        words.insert(words.begin(), std::ranges::find_if(commands, &Command::main)->name);
+    if (args.empty() || (args.size() == 1 && state::IsCompany(args.front()))) {
+        args.insert(args.begin(), std::ranges::find_if(commands, &Command::main)->name);
     }
-    return words;
+    return args;
 }
 
-const Command& FindCommand(const Words& words) {
-    const auto found = std::ranges::find(commands, words.front(), &Command::name);
+const Command& FindCommand(const Arguments& args) {
+    const auto found = std::ranges::find(commands, args.front(), &Command::name);
     if (found == std::end(commands)) {
-        throw UsageError("There is no step \"" + words.front() + "\". ./run help lists them.");
+        throw UsageError("There is no step \"" + args.front() + "\". ./run help lists them.");
     }
     return *found;
 }

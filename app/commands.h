@@ -1,13 +1,13 @@
 #pragma once
-// What the program can do, by the word after ./run.
+// The program's commands, selected by the first argument of ./run.
 #include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
 
-using Words = std::vector<std::string>;
+using Arguments = std::vector<std::string>;
 
-// The user asked for something that there is not; the program says why and ends with 2.
+// Invalid command line; the program prints the reason and exits with code 2.
 struct UsageError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
@@ -19,17 +19,17 @@ struct Command {
     const char* name;
     const char* arguments;
     const char* help;
-    int (*run)(const Words& arguments);
-    bool main = false; // what ./run does without a word
+    int (*run)(const Arguments& arguments);
+    bool main = false; // the default command
 };
 
 std::span<const Command> Commands();
-// The words with the name of their step in front.
-Words WithStep(Words words);
-// The command that the first word names. Throws UsageError for an unknown one.
-const Command& FindCommand(const Words& words);
+// Returns the arguments with the command's name in front.
+Arguments WithStep(Arguments args);
+// Returns the command that the first argument names. Throws UsageError for an unknown one.
+const Command& FindCommand(const Arguments& args);
 
 class TerminalDesk;
 TerminalDesk& Terminal(); // the desk of this program
 
-int ResetState(const Words& arguments);
+int ResetState(const Arguments& arguments);

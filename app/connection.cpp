@@ -42,8 +42,8 @@ bool Knows(const host::LocalService& service, const std::string& userId) {
     return std::ranges::find(known, userId) != known.end();
 }
 
-// As the provider would know it from the sign-up. Only once: afterwards the service's own statuses count.
-void TellSubscription(host::LocalService& service) {
+// Registers the subscription, as a sign-up would. Done only once: afterwards the service's own statuses count.
+void RegisterSubscription(host::LocalService& service) {
     const auto status = [](FSFeature feature) {
         return static_cast<host::LocalService::Status>(GetFeatureActivationStatus(feature));
     };
@@ -62,7 +62,7 @@ void TrustServicesIn(const std::string& folder) {
 }
 
 // The exchange finds its address in the catalogue, the updates theirs in the data settings.
-void LeadTo(const std::string& address) {
+void SetServiceAddress(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
     if (!_UtilWritePrivateProfileString(
             "Addresses", "UpdateHost", HostOf(address).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
@@ -89,11 +89,11 @@ Connection::Connection() {
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");
         m_local->SetClock(Clock::Seconds());
-        if (!Knows(*m_local, UserId())) TellSubscription(*m_local);
+        if (!Knows(*m_local, UserId())) RegisterSubscription(*m_local);
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }
-    LeadTo(m_local ? m_local->Address() : other);
+    SetServiceAddress(m_local ? m_local->Address() : other);
 }
 
 std::optional<host::ServiceHoldings> Connection::Holdings() const {

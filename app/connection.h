@@ -1,7 +1,7 @@
 #pragma once
-// The payroll service that the program talks to: the local one, which runs as long as a connection lives, or the one
-// whose address PAYROLL_SERVICE holds. One program at a time talks to it, since its address stands in settings that all
-// share; another one waits.
+// The payroll service that the program uses: the local one, which runs as long as the connection exists, or the one at
+// the address in PAYROLL_SERVICE. The address is stored in shared settings, so only one process connects at a time and
+// the others wait.
 #include "app/host/localservice.h"
 #include "service/fsfeatures.h"
 
@@ -12,7 +12,7 @@ class Connection {
 public:
     Connection(); // the company is open
 
-    // What the local service holds of the open company; nothing when it has never come, or talks to another service.
+    // Returns the local service's data for the open company; nothing if it has no account or another service is used.
     std::optional<host::ServiceHoldings> Holdings() const;
 
     // Sets the open company's status of direct deposit or of the tax service at the local service. Returns false when
@@ -20,7 +20,7 @@ public:
     bool SetStatus(FSFeature feature, std::int32_t status);
 
     static std::string PinPath();
-    static std::string Pin(); // of the example companies: made once, and kept where only their owner can read it
+    static std::string Pin(); // of the example companies; created once, in a file only its owner can read
 
 private:
     class Turn {

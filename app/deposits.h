@@ -15,8 +15,8 @@ struct UnpaidDeposit {
     BalType amount;
 };
 
-// The deposits of accepted paychecks for whose date the service withdrew money, but none for deposits. The company's
-// status cannot tell this: direct deposit may have ended after a send that was paid and whose answer was lost.
+// Returns the deposits of accepted paychecks for whose date the service withdrew money, but none for deposits. The
+// company's status is not enough: direct deposit may have ended after a send that was paid but whose response was lost.
 std::vector<UnpaidDeposit> UnpaidDeposits();
 
 void ShowDeposits(const std::vector<UnpaidDeposit>& deposits);

@@ -18,7 +18,7 @@
 namespace {
 
 Payrolls LatePayrolls(std::uint8_t everSent) {
-    if (!AnyServiceIsInUse()) return {}; // nobody has to be paid in time
+    if (!AnyServiceIsInUse()) return {}; // no deadline applies
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date, Col::Transaction});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, everSent);
@@ -53,7 +53,7 @@ host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
             if (const host::EditResult renewed = Renew(record, day); !renewed) return renewed;
         }
         report << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
-               << " never reached the payroll service, and it is too late for their date. They are written anew for "
+               << " never reached the payroll service, and it is too late for their date. They are recreated for "
                << DateToString(day, FourDigitYear).str() << ".\n\n";
     }
     return all.Commit() ? host::EditResult() : notWritten;
@@ -73,7 +73,7 @@ bool RenewPayrolls(const Payrolls& late) {
         std::cout << report.str();
     } else {
         std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, FourDigitYear).str()
-                  << ", and it could not be written anew for a later date. " << result.reason
+                  << ", and it could not be recreated for a later date. " << result.reason
                   << "\nNo paycheck was changed. Try again.\n";
     }
     return static_cast<bool>(result);

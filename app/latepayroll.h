@@ -10,8 +10,8 @@
 using Payrolls = std::map<DateType32, std::vector<std::uint32_t>>;
 
 Payrolls LateNeverSent();
-Payrolls LateUnanswered(); // posted without an answer: the service may have paid them, so they are never written anew
+Payrolls LateUnanswered(); // sent without a response; they may be paid, so they are never recreated
 
-// Writes each of these payrolls anew for a date of its own that can be kept, and says so. Paychecks may not simply be
-// moved, since the new date can lie in another quarter. False = nothing was changed; the reason has been shown.
+// Recreates each payroll with its own date that can still be met, and prints that. Paychecks may not simply be moved,
+// since the new date can be in another quarter. On failure, prints the reason, changes nothing and returns false.
 bool RenewPayrolls(const Payrolls& late);

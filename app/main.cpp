@@ -11,7 +11,7 @@
 
 namespace {
 
-// Tells the user and the log why the step has ended.
+// Prints and logs why the step failed.
 int Fail(const std::string& why) {
     LogShownText(Util::LogError, why);
     Terminal().EndLine();
@@ -28,7 +28,7 @@ std::string Explain(const std::filesystem::filesystem_error& error) {
 
 std::string Explain(const StoreError& error) {
     const bool lost = error.GetKind() == StoreError::Kind::Damaged || error.GetKind() == StoreError::Kind::Foreign;
-    return std::string(error.what()) + (lost ? " Without a backup, ./run reset starts the examples anew." : "");
+    return std::string(error.what()) + (lost ? " Without a backup, ./run reset recreates the examples." : "");
 }
 
 } // namespace
@@ -39,11 +39,11 @@ int main(int count, char** values) {
     const DeskInUse used(desk);
     CatchInterrupts();
     try {
-        Words words = WithStep({values + 1, values + count});
-        const Command& command = FindCommand(words);
-        words.erase(words.begin());
+        Arguments args = WithStep({values + 1, values + count});
+        const Command& command = FindCommand(args);
+        args.erase(args.begin());
         SetTodayFromEnvironment();
-        const int result = command.run(words);
+        const int result = command.run(args);
         desk.EndLine();
         return result;
     } catch (const UsageError& error) {

@@ -17,8 +17,9 @@ namespace {
 
 constexpr char16_t replacement = u'\uFFFD';
 
-bool IsControl(char16_t letter) {
-    return (letter < u' ' && letter != u'\n' && letter != u'\t') || (letter >= u'\x7F' && letter <= u'\x9F');
+bool IsControl(char16_t character) {
+    return (character < u' ' && character != u'\n' && character != u'\t') ||
+           (character >= u'\x7F' && character <= u'\x9F');
 }
 
 // How many bytes at the end begin a UTF-8 character without completing it.
@@ -65,10 +66,10 @@ std::string TextFilter::Pass(std::string_view bytes) {
     const std::string text = std::exchange(m_unfinished, {}).append(bytes);
     const std::size_t whole = text.size() - UnfinishedBytes(text);
     m_unfinished = text.substr(whole);
-    std::u16string letters = WideText(std::string_view(text).substr(0, whole));
-    std::erase(letters, u'\r');
-    std::ranges::replace_if(letters, IsControl, replacement);
-    return NarrowText(letters);
+    std::u16string characters = WideText(std::string_view(text).substr(0, whole));
+    std::erase(characters, u'\r');
+    std::ranges::replace_if(characters, IsControl, replacement);
+    return NarrowText(characters);
 }
 
 void FilterOutput() {

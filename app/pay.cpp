@@ -30,10 +30,10 @@ struct Written {
 };
 
 [[noreturn]] void Fail(const std::string& reason) {
-    throw std::runtime_error(reason + "\nNo paycheck was written. Run this step again when that is put right.");
+    throw std::runtime_error(reason + "\nNo paycheck was written. Run this step again when that is fixed.");
 }
 
-// One for each employee. The pay period decides, not the date: a late payroll may have been written anew.
+// Returns one paycheck per employee, chosen by pay period: a late payroll may have been recreated with a new date.
 std::vector<std::uint32_t> LastPaychecks() {
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee});
     query.SetStatement(Col::PayPeriodEnd, SelectOp::Equal, NewestPayPeriodEnd());
@@ -91,14 +91,14 @@ void WritePaychecks() {
     for (const Written& written : payroll) {
         std::printf("  %-24s written%s%s\n", written.employee.c_str(),
                     written.checkForDeposit ? " as a check, since direct deposit has ended" : "",
-                    written.marked ? "" : ", but the payroll service may not hear of it");
+                    written.marked ? "" : ", but the payroll service may not receive it");
     }
     std::cout << "\n";
 }
 
 } // namespace
 
-int WritePayroll(const Words& arguments) {
+int WritePayroll(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("pay takes one company at most.");
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);

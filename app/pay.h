@@ -2,4 +2,4 @@
 // The step that writes a new payroll and sends it.
 #include "app/commands.h"
 
-int WritePayroll(const Words& arguments);
+int WritePayroll(const Arguments& arguments);

@@ -43,7 +43,7 @@ void ShowHoldings(const Connection& connection) {
     line("paid in all", Dollars(held->NetPay() + held->Deposited()));
 }
 
-// Texts of the Send Center, one after the other, each with an empty line behind it.
+// Prints the Send Center's texts, each followed by an empty line.
 class Report {
 public:
     void Show(const host::SendReport::Text& text) {
@@ -53,7 +53,7 @@ public:
     }
 
 private:
-    // A confirmation ends with all that was sent, which stands above it already.
+    // Drops the end of a confirmation, which repeats the request text printed before it.
     std::string_view Fresh(std::string_view text) const {
         const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), m_last.rbegin(), m_last.rend());
         text = text.substr(0, static_cast<std::size_t>(text.rend() - end));
@@ -86,16 +86,16 @@ bool ServiceHasUsedWaitingIds() {
     return rows::Run(query);
 }
 
-void TellFileIsOlder() {
+void PrintFileIsOlder() {
     std::cout << "The payroll service has paychecks that this company file did not send. The file is probably a "
                  "restored backup, and sending from it could pay people twice.\n"
                  "Put the newest copy of the company file back. If there is none, ask the payroll service which "
-                 "payrolls it has paid; ./run reset starts the example companies anew.\n";
+                 "payrolls it has paid; ./run reset recreates the example companies.\n";
 }
 
 // --- the send
 
-void TellWhyHeldBack(host::HeldBack reason) {
+void PrintWhyHeldBack(host::HeldBack reason) {
     switch (reason) {
     case host::HeldBack::No: break;
     case host::HeldBack::OtherUser:
@@ -107,26 +107,27 @@ void TellWhyHeldBack(host::HeldBack reason) {
         break;
     case host::HeldBack::TooLate:
         const Payrolls unanswered = LateUnanswered();
-        if (unanswered.empty()) std::cout << "It is too late for the date of a payment that waits. Date it anew.\n";
+        if (unanswered.empty())
+            std::cout << "It is too late for the date of a payment that waits. Give it a later date.\n";
         for (const auto& [date, paychecks] : unanswered) {
             std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
-                      << " are held back. The payroll service seems to have received them, but its answer was lost, "
+                      << " are held back. The payroll service seems to have received them, but its response was lost, "
                          "and it is now too late to send them again for that date.\n"
-                         "Do not pay them in another way before the payroll service has told you whether it paid "
+                         "Do not pay them in another way before the payroll service has confirmed whether it paid "
                          "them. No other payroll can be sent until they are settled.\n";
         }
         break;
     }
 }
 
-// False = nothing may be sent; the reason has been shown.
+// Prints the reason and returns false if nothing may be sent.
 bool Prepare() {
-    // Only an update tells whether the service has a late payroll already, or more than this file knows of.
+    // Only an update reveals whether the service already has a late payroll, or data that this file lacks.
     const bool late = !LateNeverSent().empty() || !LateUnanswered().empty();
     if ((late || IsPSTokenOutOfSynch()) && !PSSendUpdateRequestOnly(false, false, false)) return false;
     const Payrolls neverSent = LateNeverSent();
     if (ServiceHasUnknownPaychecks() || (!neverSent.empty() && ServiceHasUsedWaitingIds())) {
-        TellFileIsOlder();
+        PrintFileIsOlder();
         return false;
     }
     return RenewPayrolls(neverSent);
@@ -143,16 +144,16 @@ Outcome Send() {
     Report report;
     const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
     if (result.sent && !ExistPaychecksToSend()) return Outcome::Sent;
-    TellWhyHeldBack(result.heldBack);
+    PrintWhyHeldBack(result.heldBack);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && ServiceHasUsedWaitingIds()) TellFileIsOlder();
-    std::cout << "The payroll still waits to be sent.\n"; // the service may have it when only its answer got lost
+    if (!result.sent && ServiceHasUsedWaitingIds()) PrintFileIsOlder();
+    std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only the response was lost
     return Outcome::Failed;
 }
 
 // --- what is left after a send
 
-void TellNothingWaits(const std::string& company) {
+void PrintNothingToSend(const std::string& company) {
     const DateType32 newest = NewestPayDate();
     std::cout << "There is nothing to send.";
     if (!newest.IsZero() && newest < GetSystemDate()) {
@@ -163,7 +164,7 @@ void TellNothingWaits(const std::string& company) {
 }
 
 // Returns whether the newest payroll is one that the service was never meant to get.
-bool TellOfUnmarkedPayroll(const std::string& company) {
+bool ReportUnmarkedPayroll(const std::string& company) {
     const DateType32 newest = NewestPayDate();
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::ServiceId});
     query.SetStatement(Col::Date, SelectOp::Equal, newest);
@@ -179,7 +180,7 @@ bool TellOfUnmarkedPayroll(const std::string& company) {
 }
 
 // Returns whether there are any.
-bool TellOfUnpaidDeposits(const std::string& company) {
+bool ReportUnpaidDeposits(const std::string& company) {
     const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
     if (unpaid.empty()) return false;
     std::cout << "\nThese direct deposits were not paid, because the company's direct deposit has ended\n";
@@ -197,10 +198,10 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     }
     const Outcome outcome = Send();
     if (outcome == Outcome::Failed) return 1;
-    if (outcome == Outcome::NothingWaited) TellNothingWaits(company);
+    if (outcome == Outcome::NothingWaited) PrintNothingToSend(company);
     ShowHoldings(connection);
-    const bool unmarked = TellOfUnmarkedPayroll(company);
-    if (TellOfUnpaidDeposits(company)) return 1;
+    const bool unmarked = ReportUnmarkedPayroll(company);
+    if (ReportUnpaidDeposits(company)) return 1;
     if (outcome == Outcome::Sent) std::cout << (unmarked ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     return 0;
 }
@@ -212,7 +213,7 @@ bool SendEarlierPayroll() {
     return outcome != Outcome::Failed;
 }
 
-int SendNewest(const Words& arguments) {
+int SendNewest(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("send takes one company at most.");
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
@@ -221,12 +222,12 @@ int SendNewest(const Words& arguments) {
     return SendWaiting(connection, company);
 }
 
-int UpdateFromService(const Words& arguments) {
+int UpdateFromService(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("update takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
     const Connection connection;
     const std::string pin = Connection::Pin();
-    if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("it stands in " + Connection::PinPath());
+    if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().AnswerAlone(pin);
     return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
 }

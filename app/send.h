@@ -1,5 +1,5 @@
 #pragma once
-// Sending what waits in the open company. Both functions first write a late payroll anew, and say how the send went.
+// Sends the open company's pending payroll. Both functions first recreate a late payroll, and print the outcome.
 #include "app/commands.h"
 
 #include <string>
@@ -9,9 +9,10 @@ class Connection;
 // Returns the exit code of the program. `company` is the name that the user gave.
 int SendWaiting(const Connection& connection, const std::string& company);
 
-// Before a new payroll. False = a payroll still waits, or the company file is older than what the service has.
+// Call this before writing a new payroll. Returns false if a payroll is still pending, or if the company file is older
+// than the service's data.
 bool SendEarlierPayroll();
 
 // The steps "send" and "update".
-int SendNewest(const Words& arguments);
-int UpdateFromService(const Words& arguments);
+int SendNewest(const Arguments& arguments);
+int UpdateFromService(const Arguments& arguments);

@@ -89,7 +89,7 @@ void ShowLastPayroll() {
 
 } // namespace
 
-int ShowCompany(const Words& arguments) {
+int ShowCompany(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("show takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";

@@ -2,4 +2,4 @@
 // The step that shows a company.
 #include "app/commands.h"
 
-int ShowCompany(const Words& arguments);
+int ShowCompany(const Arguments& arguments);

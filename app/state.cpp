@@ -77,13 +77,13 @@ void WriteCompany(const std::string& name, const std::string& path) {
     if (services) example::GiveServices();
     if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
     host::CloseCompany();
-    // Closing moves the write-ahead log into the file and deletes it, unless there is no room.
+    // Closing moves the write-ahead log into the file and deletes it, unless the disk is full.
     if (fs::exists(path + "-wal")) {
         throw StoreError(StoreError::Kind::Full, "The disk is full. Free some space and try again.");
     }
 }
 
-// Made beside its place, so that a company that could not be finished is never taken for one.
+// Creates the company under a temporary name, so that an unfinished file is never opened.
 void Make(const std::string& name, const std::string& path) {
     std::cerr << "Making the example company ...\n";
     const std::string draft = path + draftEnding;

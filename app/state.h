@@ -8,7 +8,7 @@
 
 namespace state {
 
-std::string Folder();                             // of all that is kept; made when missing
+std::string Folder();                             // the state folder; created if missing
 std::string AppFolder();                          // the application's own
 bool IsCompany(const std::string& name);          // "bakery" or "garage"
 std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
@@ -30,7 +30,7 @@ private:
     int m_file;
 };
 
-// Starts the application and opens that example company, which is made when it isn't there yet.
+// Starts the application and opens that example company, creating it if needed.
 class Session {
 public:
     explicit Session(const std::string& company);
@@ -40,7 +40,7 @@ public:
 
 private:
     std::string m_path;
-    PathLock m_running; // keeps a reset away
+    PathLock m_running; // blocks a reset
     std::optional<host::StatusWatch> m_statuses;
 };
 

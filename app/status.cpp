@@ -102,7 +102,7 @@ void ShowMarks() {
                     Count(RowKind::LiabilityPayments, Col::OnlineState, ONLINE_TO_SEND));
 }
 
-std::string CompanyOf(const Words& arguments, std::size_t place) {
+std::string CompanyOf(const Arguments& arguments, std::size_t place) {
     return arguments.size() > place ? arguments[place] : "bakery";
 }
 
@@ -112,8 +112,8 @@ bool HasNoOwnStatus(const std::string& code) {
     return Util::CompareStrings(type, "Offline", Util::CaseIgnored) == 0;
 }
 
-// The service is told first: a company that leaves it forgets its user ID, so the step could not be repeated.
-void TellService(FSFeature feature, std::int32_t status) {
+// The service is updated first: a company that leaves it loses its user ID, so the step could not be repeated.
+void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
     if (feature != FeatureDD && feature != FeatureTFP) return; // the service keeps no other status
     if (!Connection().SetStatus(feature, status)) {
         std::cout << "The service in PAYROLL_SERVICE cannot be changed from here; only the company is.\n";
@@ -122,7 +122,7 @@ void TellService(FSFeature feature, std::int32_t status) {
 
 } // namespace
 
-int ShowStatus(const Words& arguments) {
+int ShowStatus(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("status takes one company at most.");
     const state::Session session(CompanyOf(arguments, 0));
     std::cout << PrefGetPrefHandle()->GetCompanyName().str() << "\n";
@@ -134,7 +134,7 @@ int ShowStatus(const Words& arguments) {
     return 0;
 }
 
-int ChangeFeature(const Words& arguments) {
+int ChangeFeature(const Arguments& arguments) {
     if (arguments.size() < 2 || arguments.size() > 3) {
         throw UsageError("feature takes a code and a status, such as: ./run feature DD TERMINATED");
     }
@@ -156,7 +156,7 @@ int ChangeFeature(const Words& arguments) {
         return 1;
     }
     const bool hadService = HasService();
-    TellService(feature, status);
+    UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);
     const bool hasLeft = hadService && !HasService();

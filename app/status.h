@@ -2,5 +2,5 @@
 // The steps that show and change a company's services.
 #include "app/commands.h"
 
-int ShowStatus(const Words& arguments);
-int ChangeFeature(const Words& arguments);
+int ShowStatus(const Arguments& arguments);
+int ChangeFeature(const Arguments& arguments);

@@ -31,24 +31,27 @@ private:
     bool m_former;
 };
 
+constexpr int interruptedExitCode = 128 + SIGINT;
+constexpr int pollMilliseconds = 100;
+
 volatile sig_atomic_t interrupted = 0;
 
 void OnInterrupt(int) {
-    if (interrupted) _exit(130);
+    if (interrupted) _exit(interruptedExitCode);
     interrupted = 1;
 }
 
-// False = Ctrl-C. It looks now and then, since a signal just before the wait would not end it.
+// Returns false after Ctrl-C. Polls, because a signal that arrives just before the wait would not end it.
 bool WaitForTyping() {
     pollfd typing{STDIN_FILENO, POLLIN, 0};
     while (!interrupted) {
-        if (poll(&typing, 1, 100) > 0) return true;
+        if (poll(&typing, 1, pollMilliseconds) > 0) return true;
     }
     return false;
 }
 
-// Reads a line that the terminal doesn't show; false = cancelled. Who types at once is not seen either: the prompt
-// comes when the letters are hidden.
+// Reads a line without echo; returns false if cancelled. Echo is turned off before the prompt appears, so that fast
+// typing is hidden too.
 bool ReadHidden(const std::string& prompt, std::string& line) {
     termios shown{};
     tcgetattr(STDIN_FILENO, &shown);
@@ -85,7 +88,7 @@ void TerminalDesk::EndLine() {
     m_shown.clear();
 }
 
-// One line that is written over; without a terminal nothing is shown.
+// Overwrites the progress line; without a terminal nothing is shown.
 void TerminalDesk::ShowStep(const std::string& text) {
     if (text == m_shown) return;
     m_shown = text;
@@ -102,15 +105,15 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
         {"The address is not a secure one.", "PAYROLL_SERVICE must begin with https://."},
     };
     const std::string& problem = HttpClient::LastProblem();
-    if (problem == m_toldProblem) return text;
-    m_toldProblem = problem;
+    if (problem == m_shownProblem) return text;
+    m_shownProblem = problem;
     if (problem.empty()) return text;
     const std::size_t advice = std::min(text.find(" Try again"), text.size());
-    const std::string told = text.substr(0, advice) + " " + problem;
+    const std::string combined = text.substr(0, advice) + " " + problem;
     for (const auto& [cause, remedy] : lasting) {
-        if (problem == cause) return told + " " + std::string(remedy); // waiting would not help
+        if (problem == cause) return combined + " " + std::string(remedy); // waiting would not help
     }
-    return told + text.substr(advice);
+    return combined + text.substr(advice);
 }
 
 std::int32_t TerminalDesk::Message(const Box& box) {
@@ -142,7 +145,7 @@ std::int32_t TerminalDesk::AskForButton(const Box& box) {
 std::int32_t TerminalDesk::AnswerFor(const Box& box) {
     const auto fallback = static_cast<std::size_t>(box.defaultButton);
     const std::string answer = fallback < box.buttons.size() ? box.buttons[fallback] : "";
-    if (answer == "Get Help") return box.cancelButton; // nobody is there to read it
+    if (answer == "Get Help") return box.cancelButton; // no user is present to read it
     std::cout << "  -> " << answer << "\n";
     return box.defaultButton;
 }

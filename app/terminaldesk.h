@@ -1,6 +1,6 @@
 #pragma once
-// The desk on a terminal: boxes as text, questions answered by typing, work as one line that moves. When nobody can
-// answer, because the input isn't a terminal, a question takes its default. Forms and wizards are cancelled.
+// The desk on a terminal: message boxes are printed, questions are answered by typing, and progress is one updating
+// line. If the input is not a terminal, a question takes its default. Forms and wizards are cancelled.
 #include "host/desk/desk.h"
 
 #include <string>
@@ -18,9 +18,9 @@ public:
     // Ends the line that shows running work, so that other text starts on its own.
     void EndLine();
 
-    // From now on nobody is asked: questions take their default, and this is the PIN.
+    // Switches to unattended mode: questions take their default, and this PIN is used.
     void AnswerAlone(const std::string& pin);
-    // Said where the PIN is asked for.
+    // Sets a hint for the PIN prompt.
     void HintPin(const std::string& hint) { m_pinHint = hint; }
 
 private:
@@ -33,7 +33,7 @@ private:
     std::string m_shown;
     std::string m_pin;
     std::string m_pinHint;
-    std::string m_toldProblem;
+    std::string m_shownProblem;
     bool m_alone = false;
     bool m_cancelling = false; // a form is being cancelled, and so are its questions
 };

@@ -102,7 +102,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     if (!stored) throw StoreError(StoreError::Kind::Failed, "The example company's preferences could not be stored.");
 }
 
-// All in one host transaction: a company that could not be written whole isn't there at all.
+// Uses one host transaction, so the company is written completely or not at all.
 void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     RollbackOnExit transaction;
     Company company;

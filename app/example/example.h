@@ -21,7 +21,7 @@ struct Size {
     DateType32 newest;         // without it a week from today, and all pay dates are moved to business days
 };
 
-// Each makes the company file and leaves it open. Throws StoreError when it cannot be written.
+// Both create the company file and leave it open. They throw StoreError if it cannot be written.
 void MakeBakery(const std::string& path, const Size& size = {});
 void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
 

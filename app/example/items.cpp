@@ -109,7 +109,7 @@ std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Comp
 Items MakeItems(const Accounts& accounts, const Company& company) {
     Items items{};
     for (const ItemPlan& plan : plans) items.*plan.place = MakeItem(plan, accounts, company);
-    // With all taxes there, what is taxed by default is taxed by all of them.
+    // Default taxability is set last, so that it covers all taxes.
     for (const ItemPlan& plan : plans) {
         if (plan.tracking == 1) CCPayItem(items.*plan.place).SetDefaultTaxability();
     }

@@ -205,7 +205,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
         gross += line.cents;
     }
     net = gross;
-    const auto pay = [&](std::int32_t item, std::int64_t cents) { // beside the wages
+    const auto pay = [&](std::int32_t item, std::int64_t cents) { // an amount other than wages
         add({.item = item, .cents = cents}, cents);
         net += cents;
     };
@@ -222,7 +222,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     }
     for (const TaxPlan& tax : taxes) {
         const std::int32_t item = items.*tax.item;
-        std::int64_t& wages = YearToDate(index, -item, date); // what was taxed so far, beside the tax itself
+        std::int64_t& wages = YearToDate(index, -item, date); // the negated item is the key of its taxed wages
         const std::int64_t taxable =
             tax.limit == 0 ? gross : std::max<std::int64_t>(0, std::min(gross, tax.limit - wages));
         wages += taxable;

@@ -1,6 +1,5 @@
 #pragma once
-// What the example companies are made of: payroll items and people by their part in the company, with the pay that a
-// paycheck of each is worked out from.
+// The payroll items and employees of the example companies, with the rates that their paychecks are calculated from.
 #include "host/hostbase/dates.h"
 
 #include <cstdint>

@@ -1,4 +1,5 @@
-// What the example companies have subscribed to. Apart from how they are made, since this needs the payroll library.
+// The subscriptions of the example companies. They are separate from company creation because they need the payroll
+// library.
 #include "app/example/services.h"
 
 #include "app/example/example.h"
@@ -56,7 +57,7 @@ DateType32 LatestPayDate(DateType32 before = {}) {
     return query.DoQuery().Succeeded() && query.First() ? query.GetDateType(0) : DateType32();
 }
 
-// Gives all records of a list their numbers at the service, and has them sent.
+// Assigns service IDs to all records of a list and marks them to be sent.
 template <class Element>
 void Number(const EdListTag* list, std::int16_t view) {
     EdListViewIter records(list, view, ShowInactive);
@@ -78,7 +79,7 @@ bool MarkPaycheck(std::uint32_t line, TViewType view) {
     return change.EndWithoutRippleOnAccnts();
 }
 
-// As saving them with the service on would have done.
+// Marks the paychecks as saving them with the service active would have.
 void MarkPaychecksFrom(DateType32 first) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);

@@ -1,19 +1,19 @@
 #pragma once
-// The services catalogue in the application's own folder: made from the text that people edit, and signed, since the
-// library believes no other.
+// The services catalogue in the application folder. It is generated from the editable text and signed, because the
+// library accepts only a signed catalogue.
 #include <string>
 #include <string_view>
 
 namespace host {
 
-void PlaceCatalogue(const std::string& folder, bool fresh); // one that is there already stays, unless `fresh`
+void PlaceCatalogue(const std::string& folder, bool fresh); // keeps an existing one unless `fresh`
 void WriteCatalogue(const std::string& folder, std::string_view text);
 
 // Throws std::runtime_error when the catalogue that is there doesn't match its signature.
 void CheckCatalogue(const std::string& folder);
 
-// One value of the catalogue that is there, such as an address; the library hears of it. Throws as CheckCatalogue does:
-// signing a changed or cut catalogue again would make the library believe it.
+// Sets one value, such as an address, and notifies the library. Throws as CheckCatalogue does: signing a modified or
+// truncated catalogue again would make the library trust it.
 void SetCatalogueValue(const std::string& folder, std::string_view section, std::string_view key,
                        std::string_view value);
 

@@ -26,8 +26,8 @@ EditResult Finish(RollbackOnExit& edit) { return edit.Commit() ? EditResult() : 
 
 // --- payroll transactions
 
-// The library's helper for that kind of transaction. Its destructor is not virtual, a shared pointer knows the right
-// one.
+// Returns the library's helper for the transaction's kind. Its destructor is not virtual, but a shared_ptr calls the
+// right one.
 std::shared_ptr<CPayrollServiceHelper> HelperFor(CPayrollTransaction& transaction) {
     if (auto* paycheck = dynamic_cast<CPaycheck*>(&transaction))
         return std::make_shared<CPaycheckPayrollServiceHelper>(paycheck);
@@ -48,7 +48,7 @@ EditResult Refuse(CPayrollServiceHelper& helper, std::int32_t code) {
     return {EditOutcome::Refused, code, text};
 }
 
-// Opening balances stay out of the years in which the payroll service does the taxes.
+// Opening balances may not be dated in years for which the payroll service handles the taxes.
 std::int32_t CheckOpeningDate(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     auto* balance = dynamic_cast<CBeginBalPayrollServiceHelper*>(&helper);
     const TransTag* stored = transaction.GetTEditHandle()->GetStoredTrans();
@@ -57,13 +57,13 @@ std::int32_t CheckOpeningDate(CPayrollTransaction& transaction, CPayrollServiceH
     return result < 0 ? result : balance->IsAfterActiveDate();
 }
 
-// Before the lock, while the stored record is still the one that the user has seen.
+// Runs before locking, while the stored record is still the one that the user has seen.
 std::int32_t CheckChange(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     const std::int32_t code = CheckOpeningDate(transaction, helper);
     return code < 0 ? code : helper.PreLockValidate();
 }
 
-// Under the lock.
+// The caller holds the write lock.
 EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     RollbackOnExit edit;
     if (!edit) return Failed();
@@ -75,15 +75,15 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
 }
 
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
-    const WriteLockGuard lock(transaction); // also while the user is asked: nobody sends it meanwhile
+    const WriteLockGuard lock(transaction); // held during the prompt, so no send can take it
     if (!lock) return InUse();
-    if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // the user knows why
+    if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // already shown
     return transaction.Void() < 0 ? Failed() : Write(transaction, helper);
 }
 
 // --- records of lists
 
-// What travels to the payroll service has a number there.
+// A record that is sent to the payroll service needs a service ID.
 template <class Record>
 bool MarkAndNumber(Record& record) {
     PSMarkToSend(&record);
@@ -92,24 +92,24 @@ bool MarkAndNumber(Record& record) {
     return record.GetPayrollServiceID() != 0;
 }
 
-// `follow` = what else has to change with it.
+// `follow` makes the dependent changes in the same transaction.
 template <class Record, class Follow>
 EditResult SaveRecord(Record& record, Follow follow) {
     const WriteLockGuard lock(record);
     if (!lock) return InUse();
-    RollbackOnExit edit; // from here on nobody else can write: a free name stays free
+    RollbackOnExit edit; // blocks other writers, so an unused name stays unused
     if (!edit) return Failed();
     if (record.Validate() < 0) return {EditOutcome::Refused, 0, "The name is missing or taken, or a field is wrong."};
     if (!MarkAndNumber(record) || !record.Save() || !follow()) return Failed();
     return Finish(edit);
 }
 
-// `log` = tells the payroll service, which knows the record by its number.
+// `log` records the deletion for the payroll service, by service ID.
 template <class Record, class IsUsed, class Log>
 EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     const WriteLockGuard lock(record);
     if (!lock) return InUse();
-    RollbackOnExit edit; // nobody begins to use it now
+    RollbackOnExit edit; // blocks other writers from starting to use the record
     if (!edit) return Failed();
     const ReadWatch reads; // the record may be in use, or known to the service
     if (isUsed())
@@ -119,7 +119,7 @@ EditResult DeleteRecord(Record& record, IsUsed isUsed, Log log) {
     return Finish(edit);
 }
 
-// Also when that cannot be found out.
+// Also returns true if the query fails.
 bool HasTransactions(ColumnId column, const CAbstractEdListElement& record) {
     DQEWrapper query;
     query.SetTransForPayroll(); // own lines too: a paycheck may have a payee and no pay yet

@@ -33,7 +33,7 @@ namespace fs = std::filesystem;
 
 const fs::path shipped = fs::path(SHIPPED_FILES);
 
-// The files that ship with the application, put into its own folder; what is there already stays.
+// Copies the shipped files into the application folder; existing files are kept.
 void PlaceFiles(const Settings& settings) {
     fs::create_directories(settings.folder);
     fs::permissions(settings.folder, fs::perms::owner_all);

@@ -1,31 +1,32 @@
 #pragma once
-// What the host application does towards the library, in its order: start, open a company, let waiting messages run,
-// close it, stop. The program and the tests run the same steps.
+// The host application's calls to the library, in order: start, open a company, run pending messages, close the
+// company, stop. The program and the tests use the same steps.
 #include <string>
 
 namespace host {
 
 struct Settings {
-    std::string folder; // the application's own folder, a real path; made when missing
-    bool fresh = false; // the shipped files are put there again
+    std::string folder; // the application folder, a real path; created if missing
+    bool fresh = false; // overwrite existing files with the shipped ones
 };
 
-// Makes the layer ready and starts the library. Once for a process.
+// Initializes the host layer and starts the library. Call it once per process.
 void Start(const Settings& settings);
 
-// Opens a company file, or does for an open one (a new file) what follows its opening. Throws StoreError.
+// OpenCompany opens a company file; CompanyIsOpen sends the notifications for one that is already open (a new file).
+// Both throw StoreError.
 void OpenCompany(const std::string& path, const std::string& user);
 void CompanyIsOpen();
 
-// Everything that waits: messages first, then sequenced messages and delayed commands, one at a time. Only the
+// Runs all pending work: messages first, then sequenced messages and delayed commands, one at a time. Only the
 // outermost loop calls this.
 void RunMessages();
 
-// Harmless when none is open.
+// Does nothing if no company is open.
 void CloseCompany();
 void Stop();
 
-// A company for a scope.
+// Keeps a company open for a scope.
 class OpenedCompany {
 public:
     OpenedCompany(const std::string& path, const std::string& user) { OpenCompany(path, user); }

@@ -23,19 +23,19 @@ namespace host {
 namespace {
 
 using namespace std::chrono_literals;
-using Words = std::vector<std::string>;
+using Tokens = std::vector<std::string>;
 
 constexpr const char* serviceEnded = "The local payroll service ended unexpectedly. Run the step again.";
 
-// One end of a line between two processes.
-class LineEnd {
+// One end of a socket pair between two processes.
+class SocketEnd {
 public:
-    ~LineEnd() { Close(); }
-    LineEnd() = default;
-    LineEnd(const LineEnd&) = delete;
-    LineEnd& operator=(const LineEnd&) = delete;
+    ~SocketEnd() { Close(); }
+    SocketEnd() = default;
+    SocketEnd(const SocketEnd&) = delete;
+    SocketEnd& operator=(const SocketEnd&) = delete;
 
-    static void Connect(LineEnd& one, LineEnd& other) {
+    static void Connect(SocketEnd& one, SocketEnd& other) {
         int ends[2];
         if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
             throw std::runtime_error("The local payroll service cannot be started: the system has no socket left. "
@@ -53,41 +53,41 @@ private:
     int m_end = -1;
 };
 
-std::int64_t Number(const std::string& word) { return std::stoll(word); }
+std::int64_t Number(const std::string& token) { return std::stoll(token); }
 
-ServiceHoldings::Entry ReadEntry(const Words& words) {
-    return {.id = Number(words.at(1)),
-            .uniqueId = words.at(2),
-            .person = Number(words.at(3)),
-            .date = words.at(4),
-            .cents = Number(words.at(5)),
-            .type = static_cast<std::uint16_t>(Number(words.at(6))),
-            .voided = words.at(7) == "Y"};
+ServiceHoldings::Entry ReadEntry(const Tokens& tokens) {
+    return {.id = Number(tokens.at(1)),
+            .uniqueId = tokens.at(2),
+            .person = Number(tokens.at(3)),
+            .date = tokens.at(4),
+            .cents = Number(tokens.at(5)),
+            .type = static_cast<std::uint16_t>(Number(tokens.at(6))),
+            .voided = tokens.at(7) == "Y"};
 }
 
-// Takes one line of what the service shows; lines of an entry follow it.
+// Parses the output of the "holdings" command line by line; an entry's pay lines follow the entry.
 class HoldingsReader {
 public:
     explicit HoldingsReader(ServiceHoldings& to) : m_to(to) {}
 
-    void Take(const Words& words) {
-        const std::string& what = words.at(0);
+    void Take(const Tokens& tokens) {
+        const std::string& what = tokens.at(0);
         if (what == "next") {
-            m_to.token = Number(words.at(1));
-            m_to.next = {Number(words.at(2)), Number(words.at(3)), Number(words.at(4)), Number(words.at(5))};
+            m_to.token = Number(tokens.at(1));
+            m_to.next = {Number(tokens.at(2)), Number(tokens.at(3)), Number(tokens.at(4)), Number(tokens.at(5))};
         } else if (what == "legal name") {
-            m_to.legalName = words.at(1);
+            m_to.legalName = tokens.at(1);
         } else if (what == "person") {
-            m_to.people.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4) == "Y"});
+            m_to.people.push_back({Number(tokens.at(1)), tokens.at(2), tokens.at(3), tokens.at(4) == "Y"});
         } else if (what == "item") {
-            m_to.items.push_back({Number(words.at(1)), words.at(2), words.at(3), words.at(4)});
+            m_to.items.push_back({Number(tokens.at(1)), tokens.at(2), tokens.at(3), tokens.at(4)});
         } else if (what == "paycheck" || what == "transaction") {
             m_entries = what == "paycheck" ? &m_to.paychecks : &m_to.transactions;
-            m_entries->push_back(ReadEntry(words));
+            m_entries->push_back(ReadEntry(tokens));
         } else if (what == "line") {
-            m_entries->back().lines.push_back({words.at(1), Number(words.at(2)), Number(words.at(3))});
+            m_entries->back().lines.push_back({tokens.at(1), Number(tokens.at(2)), Number(tokens.at(3))});
         } else if (what == "deleted") {
-            DeletedOf(words.at(1)).push_back(Number(words.at(2)));
+            DeletedOf(tokens.at(1)).push_back(Number(tokens.at(2)));
         }
     }
 
@@ -126,8 +126,8 @@ const ServiceHoldings::Entry* ServiceHoldings::Paycheck(std::int64_t id) const {
 class LocalService::Process {
 public:
     explicit Process(const std::string& folder) {
-        LineEnd other;
-        LineEnd::Connect(m_line, other);
+        SocketEnd other;
+        SocketEnd::Connect(m_line, other);
         posix_spawn_file_actions_t actions;
         posix_spawn_file_actions_init(&actions);
         posix_spawn_file_actions_adddup2(&actions, other.Get(), STDIN_FILENO);
@@ -141,7 +141,7 @@ public:
             throw std::runtime_error("The local payroll service cannot be started. Build " + program + " again.");
         other.Close();
         try {
-            const Words ready = fields::Split(ReadLine());
+            const Tokens ready = fields::Split(ReadLine());
             port = static_cast<std::uint16_t>(std::stoi(ready.at(1)));
             authority = ready.at(2);
         } catch (const std::exception&) {
@@ -154,7 +154,7 @@ public:
     Process(const Process&) = delete;
     Process& operator=(const Process&) = delete;
 
-    std::vector<std::string> Ask(std::string order) {
+    std::vector<std::string> RunCommand(std::string order) {
         order += '\n';
         for (std::string_view left = order; !left.empty();) {
             const ssize_t count = send(m_line.Get(), left.data(), left.size(), MSG_NOSIGNAL);
@@ -187,19 +187,19 @@ private:
         }
     }
 
-    // It ends with its orders; one that hangs is ended.
+    // The service exits when its input is closed; if it hangs, it is killed.
     void End() {
         if (m_id <= 0) return;
         m_line.Close();
-        const auto patience = std::chrono::steady_clock::now() + 10s;
+        const auto deadline = std::chrono::steady_clock::now() + 10s;
         while (waitpid(m_id, nullptr, WNOHANG) == 0) {
-            if (std::chrono::steady_clock::now() > patience) kill(m_id, SIGKILL);
+            if (std::chrono::steady_clock::now() > deadline) kill(m_id, SIGKILL);
             std::this_thread::sleep_for(2ms);
         }
         m_id = 0;
     }
 
-    LineEnd m_line;
+    SocketEnd m_line;
     pid_t m_id = 0;
     std::string m_got;
     std::size_t m_at = 0;
@@ -225,47 +225,49 @@ void LocalService::TrustAuthority() const {
 }
 
 void LocalService::Misbehave(const std::string& name, std::int32_t times, Pass pass) {
-    m_process->Ask(fields::Join({"misbehave", name, std::to_string(times), std::to_string(static_cast<int>(pass))}));
+    m_process->RunCommand(
+        fields::Join({"misbehave", name, std::to_string(times), std::to_string(static_cast<int>(pass))}));
 }
 
 std::vector<std::string> LocalService::Misbehaviours() const {
-    std::vector<std::string> names = m_process->Ask("misbehaviours");
+    std::vector<std::string> names = m_process->RunCommand("misbehaviours");
     for (std::string& line : names) line = fields::Split(line).front();
     return names;
 }
 
-void LocalService::Behave() { m_process->Ask("behave"); }
+void LocalService::Behave() { m_process->RunCommand("behave"); }
 
 void LocalService::SetPin(const std::string& userId, const std::string& pin) {
-    m_process->Ask(fields::Join({"pin", userId, pin}));
+    m_process->RunCommand(fields::Join({"pin", userId, pin}));
 }
 
 void LocalService::SetClock(std::int64_t secondsSince1970) {
-    m_process->Ask(fields::Join({"clock", std::to_string(secondsSince1970)}));
+    m_process->RunCommand(fields::Join({"clock", std::to_string(secondsSince1970)}));
 }
 
 void LocalService::Change(const std::string& userId, const OEDataObj& record) {
     OEBuffer text;
     WriteObject(record, text, OENoLineEnds, false);
-    m_process->Ask(fields::Join({"change", userId, text.View()}));
+    m_process->RunCommand(fields::Join({"change", userId, text.View()}));
 }
 
 void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
                                std::optional<Status> taxService) {
-    const auto word = [](std::optional<Status> status) {
+    const auto token = [](std::optional<Status> status) {
         return status ? std::to_string(static_cast<int>(*status)) : "-";
     };
-    m_process->Ask(fields::Join({"services", userId, word(directDeposit), word(taxService)}));
+    m_process->RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
 }
 
-void LocalService::NameOwnRecords(bool on) { m_process->Ask(fields::Join({"own", on ? "Y" : "N"})); }
+void LocalService::NameOwnRecords(bool on) { m_process->RunCommand(fields::Join({"own", on ? "Y" : "N"})); }
 
-std::vector<std::string> LocalService::Companies() const { return m_process->Ask("companies"); }
+std::vector<std::string> LocalService::Companies() const { return m_process->RunCommand("companies"); }
 
 ServiceHoldings LocalService::Holdings(const std::string& userId) const {
     ServiceHoldings holdings{.userId = userId};
     HoldingsReader reader(holdings);
-    for (const std::string& line : m_process->Ask(fields::Join({"holdings", userId}))) reader.Take(fields::Split(line));
+    for (const std::string& line : m_process->RunCommand(fields::Join({"holdings", userId})))
+        reader.Take(fields::Split(line));
     return holdings;
 }
 

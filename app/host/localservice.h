@@ -1,13 +1,13 @@
 #pragma once
-// The local payroll service: a process of its own that answers the exchange as the provider would. This is the side
-// that starts it, asks what it holds, makes changes there and tells it to misbehave:
+// The local payroll service is a separate process that responds to requests as the provider would. This class starts
+// it, queries and changes its data, and makes it simulate faults:
 //
 //     host::LocalService service(folder);
 //     host::SetCatalogueValue(appFolder, "DirectDeposit", "DDEmpPayUrl", service.Address());
 //     service.Misbehave("gateway", 1);
 //
-// All of this goes through a line that only the starter has, never through the network. What the service holds stays
-// in its folder and is there again at the next start.
+// These commands use a socket that only the parent process has, never the network. The service's data is stored in its
+// folder and survives a restart.
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -48,7 +48,7 @@ struct ServiceHoldings {
         bool voided = false;
         std::vector<Line> lines;
     };
-    // One above the highest that was ever held.
+    // Each is one above the highest ID ever stored.
     struct NextIds {
         std::int64_t person = 1;
         std::int64_t item = 1;
@@ -80,7 +80,8 @@ public:
     enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2 };
     enum class Status : std::uint8_t { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
 
-    // Waits until it answers, and trusts its authority from now on. Throws std::runtime_error when it does not start.
+    // Starts the service, waits until it is ready and trusts its certificate authority. Throws std::runtime_error if it
+    // does not start.
     explicit LocalService(const std::string& folder);
     ~LocalService(); // ends the process
     LocalService(const LocalService&) = delete;
@@ -91,21 +92,21 @@ public:
     std::string AuthorityPath() const; // a PEM file
     void TrustAuthority() const;       // again, after HttpClient::Reset
 
-    // For the next so many requests of that kind. Names are those of Misbehaviours().
+    // Simulates a fault for the next `times` requests of that pass. Misbehaviours() lists the names.
     void Misbehave(const std::string& name, std::int32_t times = 1, Pass pass = Pass::Any);
     std::vector<std::string> Misbehaviours() const;
-    void Behave(); // forgets all that it was told
+    void Behave(); // cancels all planned faults
 
-    // A company that comes for the first time gets the PIN that it brings. This gives it another one.
+    // A new account takes the PIN of its first sign-on. This sets a different one.
     void SetPin(const std::string& userId, const std::string& pin);
     void SetClock(std::int64_t secondsSince1970);
 
     // Changes made at the service; the company gets them with its next update. An EMPMOD, PITEMMOD, PAYROLLTX,
     // PAYROLLTXMOD, PAYCHKMOD or COINFOMOD with its ID; what it doesn't carry stays as it was.
     void Change(const std::string& userId, const OEDataObj& record);
-    // Also for a company that hasn't come yet. What is as before is no change; a status that isn't given stays.
+    // Creates the account if needed. A status that is omitted or unchanged does not count as a change.
     void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
-    // An update also names what the service has from the company itself, for one that has lost a confirmation.
+    // Makes updates include the records that the company itself sent, for a company that lost a confirmation.
     void NameOwnRecords(bool on);
 
     std::vector<std::string> Companies() const;                // their user IDs

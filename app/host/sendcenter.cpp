@@ -18,7 +18,7 @@ class SendCenter final : public COnlinePayroll {
 public:
     explicit SendCenter(std::function<void(const SendReport::Text&)> show = {}) : m_show(std::move(show)) {}
 
-    // Asks the user nothing.
+    // Does not prompt the user.
     bool HasPayroll() {
         if (!AddQueueItems(nullptr)) return true; // not known to be empty; the send reports the failure
         const auto waits = SummaryOf(COnlineSendManager::PayrollData);
@@ -30,20 +30,20 @@ public:
     SendReport Run() {
         if (!Init(0)) return {.heldBack = IsTooLate() ? HeldBack::TooLate : HeldBack::NotPrepared};
         for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
-            if (!SummaryOf(type)) continue; // it has nothing to tell
+            if (!SummaryOf(type)) continue; // no summary to show
             const std::string summary = GetRequestSummary(type);
             Add(m_report.requests, {summary, GetRequestDetail(type)});
         }
         EnableRequest(COnlineSendManager::PayrollData, true);
         const bool good = GoOnline();
-        m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // an answered request leaves the queue
+        m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // a completed request is dequeued
         m_report.status = GetStatusLog().GetErrorCode();
         m_report.message = GetStatusLog().GetMessage();
         m_report.mustClose = GetForcefullyCloseSendCenter();
         return m_report;
     }
 
-    // The texts can be read now only.
+    // The response texts are available only during this call.
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
@@ -76,8 +76,8 @@ private:
     std::function<void(const SendReport::Text&)> m_show;
 };
 
-// What waits elsewhere is marked, so that it travels along.
-void MarkWhatWaits() {
+// Marks other pending data so that it is sent too.
+void MarkPendingData() {
     PaycheckManagement::EmployeeModForDOBSync::PrepareDataForEmployeeMod();
     DDSendHelper::ForceMarkPayrollEntities();
     PaycheckManagement::HistoricalPaychecksMarking::PrepareHistoricalPaychecksForCloudUpload();
@@ -88,10 +88,10 @@ void MarkWhatWaits() {
 bool PayrollWaits() { return SendCenter().HasPayroll(); }
 
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
-    VXPLock lock; // sends of other users stay away as long as this one lasts
+    VXPLock lock; // blocks other users' sends until this one ends
     if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
-    MarkWhatWaits();
-    return SendCenter(std::move(show)).Run(); // the queue goes with it, and the locks on what was sent
+    MarkPendingData();
+    return SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
 }
 
 } // namespace host

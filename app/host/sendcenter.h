@@ -1,6 +1,6 @@
 #pragma once
-// The Send Center without its window: sends the company's payroll to the payroll service and tells what went and what
-// came back. Questions, progress and the outcome are shown on the desk meanwhile.
+// The Send Center without its window: sends the company's payroll to the payroll service and reports the requests and
+// responses. Prompts, progress and the outcome are shown on the desk.
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -19,12 +19,12 @@ enum class HeldBack : std::uint8_t {
 struct SendReport {
     struct Text {
         std::string summary; // a line
-        std::string detail;  // a page behind it; may be empty
+        std::string detail;  // the full text; may be empty
     };
     bool sent = false; // the service has the payroll data
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
-    std::string message;     // what the status says to the user
+    std::string message;     // the status text for the user
     std::vector<Text> requests;
     std::vector<Text> responses;
     bool mustClose = false; // the Send Center may not stay open
@@ -33,7 +33,7 @@ struct SendReport {
 // Whether anything waits to be sent.
 bool PayrollWaits();
 
-// Shows each text of the report as soon as it is there.
+// Calls `show` with each text of the report as soon as it is available.
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
 
 } // namespace host

@@ -1,5 +1,5 @@
 #pragma once
-// Notices that the status of one of the open company's services has changed, and tells the library.
+// Detects a status change in one of the open company's services and notifies the library.
 #include <cstdint>
 #include <vector>
 

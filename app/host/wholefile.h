@@ -8,7 +8,7 @@ namespace host {
 
 std::string ReadFile(const std::filesystem::path& path);
 
-// Nobody ever meets half of the new file, and after a failure the old one is still there.
+// Replaces the file atomically: readers never see a partial file, and a failure leaves the old one.
 void ReplaceFile(const std::filesystem::path& path, std::string_view content);
 
 } // namespace host

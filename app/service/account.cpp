@@ -42,7 +42,7 @@ struct Bytes {
     std::string_view view;
 };
 
-// Salt, then hash.
+// Returns the salt followed by the hash.
 std::string Sealed(std::string_view pin, std::string salt) {
     constexpr int rounds = 20000;
     unsigned char hash[32];
@@ -63,7 +63,7 @@ public:
     Query(const Query&) = delete;
     Query& operator=(const Query&) = delete;
 
-    // One walk over the rows; the statement is free again afterwards.
+    // One iteration over the rows; the statement can be reused afterwards.
     class Rows {
     public:
         template <class... Values>
@@ -124,12 +124,12 @@ private:
 using Text = std::string_view;
 
 Account::Account(const std::string& folder, const std::string& userId) : m_file(nullptr, sqlite3_close) {
-    constexpr int patience = 10000; // milliseconds
+    constexpr int busyTimeout = 10000; // milliseconds
     sqlite3* file = nullptr;
     const int result = sqlite3_open(PathOf(folder, userId).c_str(), &file);
     m_file.reset(file);
     if (result != SQLITE_OK) Fail(file);
-    sqlite3_busy_timeout(file, patience);
+    sqlite3_busy_timeout(file, busyTimeout);
     if (sqlite3_exec(file, schema, nullptr, nullptr, nullptr) != SQLITE_OK) Fail(file);
 }
 
@@ -149,7 +149,9 @@ std::vector<std::string> Account::All(const std::string& folder) {
 
 bool Account::IsUserId(std::string_view text) {
     constexpr std::size_t longest = 31;
-    const auto fits = [](unsigned char letter) { return letter < 0x80 && (std::isalnum(letter) || letter == '-'); };
+    const auto fits = [](unsigned char character) {
+        return character < 0x80 && (std::isalnum(character) || character == '-');
+    };
     return !text.empty() && text.size() <= longest && std::ranges::all_of(text, fits);
 }
 
@@ -233,7 +235,7 @@ void Account::Hold(const KeptRecord& record, Source source) {
 }
 
 void Account::Withdraw(const KeptRecord& transaction) {
-    Hold(transaction, Source::Company); // who sends the data knows it from the answer
+    Hold(transaction, Source::Company); // the sender gets it in the response
     Query::Run(*this, "REPLACE INTO withdrawal VALUES (?, 0, 1)", transaction.id);
 }
 

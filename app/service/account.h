@@ -1,6 +1,6 @@
 #pragma once
-// What the service keeps of one company, in a file of its own: its PIN, the sync token, the next IDs and every record
-// that it was sent or that was changed at the service.
+// The service's data for one company, in its own file: the PIN, the sync token, the next IDs and every record that was
+// received or changed at the service.
 #include "app/service/records.h"
 
 #include <cstdint>
@@ -14,7 +14,7 @@
 
 struct sqlite3;
 
-// A record as it is kept; its text is in the form of a changed one. A deleted one has no text.
+// A stored record. Its text has the form of a modification; a deleted record has no text.
 struct KeptRecord {
     Kind kind = Kind::Person;
     std::int64_t id = 0;
@@ -34,7 +34,7 @@ enum class Source : std::uint8_t { Company, Service };
 
 class Account {
 public:
-    // Made when missing. Throws std::runtime_error.
+    // Creates the account if it is missing. Throws std::runtime_error.
     Account(const std::string& folder, const std::string& userId);
     ~Account();
     Account(const Account&) = delete;
@@ -49,7 +49,7 @@ public:
     bool IsPin(std::string_view pin);
     void SetPin(std::string_view pin);
 
-    // Rises with every change.
+    // The token increases with every change.
     std::int64_t Token();
     std::int64_t NextId(Kind kind); // one above the highest that was ever held
 
@@ -69,20 +69,20 @@ public:
 
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
     std::optional<std::int64_t> FindUnique(Kind kind, std::string_view uniqueId);
-    void Hold(const KeptRecord& record, Source source); // in place of the one with its number
-    void Forget(Kind kind, std::int64_t id);            // it has moved to another number
+    void Hold(const KeptRecord& record, Source source); // replaces the record with the same ID
+    void Forget(Kind kind, std::int64_t id);            // for a record whose ID has changed
     void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);
 
-    // Changes that the company has not got yet, as its token tells; its own ones only when asked for.
+    // Visits the changes made after `token`; the company's own changes only with `ownToo`.
     void EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token, bool ownToo);
 
-    // Transactions that the service makes in the company's name. They come with the answer to the company's data, and
-    // again with the next one when that got lost, as the company's token tells.
+    // Withdrawals are transactions that the service creates for the company. They are sent in the response to the
+    // company's data, and again in the next one if the company's token shows that the response was lost.
     void Withdraw(const KeptRecord& transaction);
     void HearToken(std::int64_t token);
     std::vector<KeptRecord> TakeWithdrawals();
-    bool AnyWithdrawalSince(std::int64_t token); // one was in an answer that a company with this token has not got
+    bool AnyWithdrawalSince(std::int64_t token); // whether one was sent after this token
 
     // Mode of a service, and the token with which it last changed.
     struct Mode {

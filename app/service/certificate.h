@@ -29,7 +29,7 @@ public:
     X509* Get() const { return m_certificate.get(); }
     EVP_PKEY* Key() const { return m_key.get(); }
 
-    // Without the key.
+    // Writes the certificate without its key.
     void Write(const std::filesystem::path& path) const {
         const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "w"), std::fclose);
         if (file) PEM_write_X509(file.get(), m_certificate.get());

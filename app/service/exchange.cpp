@@ -85,11 +85,12 @@ std::string NewUserId(const std::string& folder) {
 } // namespace
 
 // One request, from sign-on to reply.
-class Exchange::Talk {
+class Exchange::RequestHandler {
 public:
-    Talk(Exchange& service, Fault fault, bool namesUser) : m_service(service), m_fault(fault), m_namesUser(namesUser) {}
+    RequestHandler(Exchange& service, Fault fault, bool namesUser)
+        : m_service(service), m_fault(fault), m_namesUser(namesUser) {}
 
-    void Answer(const OEFileRq& request, OEFileRs& reply) {
+    void Respond(const OEFileRq& request, OEFileRs& reply) {
         auto* const response = new OEResponse;
         reply.AppendResponse(response);
         auto* const signOnSet = new OEMessageSetRs(OE_ID_SIGNONMSGSRSV1);
@@ -105,29 +106,29 @@ public:
             payroll->AppendSync(Synchronise(*static_cast<OESyncRq*>(asked->GetSync(i))));
     }
 
-    // For the log: who came, and how it ended.
+    // For the log: the user ID and the outcome.
     const std::string& Who() const { return m_userId; }
     const std::string& Outcome() const { return m_outcome; }
 
 private:
     OESignOnRs* SignOn(const OEFileRq& request) {
-        auto* const answer = new OESignOnRs;
+        auto* const result = new OESignOnRs;
         OEDateTime now;
         constexpr std::int64_t wrongBy = 7200;
         now.Set(std::time(nullptr) + m_service.clockAhead + (m_fault == Fault::Clock ? wrongBy : 0));
-        answer->SetDtServer(now);
-        answer->SetLanguage("ENG");
+        result->SetDtServer(now);
+        result->SetLanguage("ENG");
         try {
             Identify(request);
-            answer->SetStatus(StatusOf(Code::Good));
+            result->SetStatus(StatusOf(Code::Good));
         } catch (const Refusal& refusal) {
             m_account.reset();
             m_outcome = refusal.what();
-            // The program has its own words for a sign-on that was refused.
+            // The client has its own text for a refused sign-on.
             const bool badSignOn = refusal.code == Code::BadSignOn;
-            answer->SetStatus(StatusOf(refusal.code, badSignOn ? "" : refusal.what()));
+            result->SetStatus(StatusOf(refusal.code, badSignOn ? "" : refusal.what()));
         }
-        return answer;
+        return result;
     }
 
     void Identify(const OEFileRq& request) {
@@ -175,13 +176,13 @@ private:
     }
 
     OETransRs* Enrol(const OETransRq& asked) {
-        auto* const answer = new OETransRs(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
-        answer->SetTransUserID(asked.GetTransUserID());
+        auto* const result = new OETransRs(OE_ID_HALVPS_PAYROLLENROLLTRNRS);
+        result->SetTransUserID(asked.GetTransUserID());
         const auto* const wish = static_cast<OEPayrollEnrollRq*>(asked.GetActualTransaction());
         if (!wish || !m_signedOn) {
             m_outcome = "The enrolment lacks the PIN or the services applied for. Enrol again and enter both.";
-            answer->SetStatus(StatusOf(Code::General, m_outcome));
-            return answer;
+            result->SetStatus(StatusOf(Code::General, m_outcome));
+            return result;
         }
         Account::RollbackOnExit change(*m_account);
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
@@ -191,13 +192,13 @@ private:
         change.Commit();
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(m_userId);
-        answer->SetActualResponse(enrolled);
-        answer->SetStatus(StatusOf(Code::Good));
-        return answer;
+        result->SetActualResponse(enrolled);
+        result->SetStatus(StatusOf(Code::Good));
+        return result;
     }
 
     OEPayrollUpdateRs* Synchronise(const OESyncRq& asked) {
-        auto* const answer = new OEPayrollUpdateRs;
+        auto* const result = new OEPayrollUpdateRs;
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
@@ -205,34 +206,34 @@ private:
             m_restricted &&
             (m_account->AnySince(token, m_service.nameOwnRecords) || m_account->AnyWithdrawalSince(token));
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
-            answer->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
-        AddStatuses(token, *answer);
-        if (withholds) answer->SetPayrollUpdateData(new OEPayrollUpdateData);
-        else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *answer);
+            result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
+        AddStatuses(token, *result);
+        if (withholds) result->SetPayrollUpdateData(new OEPayrollUpdateData);
+        else if (asked.GetNumTrans() == 0 && !m_restricted) AddChanges(token, *result);
         if (m_fault != Fault::NoToken)
-            answer->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
-        if (m_fault == Fault::Missing) return answer;
-        answer->SetEmployeeNextID(std::to_string(m_account->NextId(Kind::Person)));
-        answer->SetPayrollItemNextID(std::to_string(m_account->NextId(Kind::Item)));
-        answer->SetPayCheckNextID(std::to_string(m_account->NextId(Kind::Paycheck)));
-        answer->SetPayrollTxNextID(std::to_string(m_account->NextId(Kind::Transaction)));
-        return answer;
+            result->SetToken(withholds ? asked.GetToken() : OEString(std::to_string(m_account->Token())));
+        if (m_fault == Fault::Missing) return result;
+        result->SetEmployeeNextID(std::to_string(m_account->NextId(Kind::Person)));
+        result->SetPayrollItemNextID(std::to_string(m_account->NextId(Kind::Item)));
+        result->SetPayCheckNextID(std::to_string(m_account->NextId(Kind::Paycheck)));
+        result->SetPayrollTxNextID(std::to_string(m_account->NextId(Kind::Transaction)));
+        return result;
     }
 
-    void AddStatuses(std::int64_t token, OEPayrollUpdateRs& answer) {
+    void AddStatuses(std::int64_t token, OEPayrollUpdateRs& result) {
         if (const auto tax = m_account->GetMode("tax service"); tax.changed > token) {
             auto* const status = new OETaxServiceStatus;
             status->SetTaxServiceMode(tax.mode);
-            answer.SetTaxServiceStatus(status);
+            result.SetTaxServiceStatus(status);
         }
         if (const auto deposit = m_account->GetMode("direct deposit"); deposit.changed > token) {
             auto* const status = new OEDirectDepositStatus;
             status->SetDirectDepositMode(deposit.mode);
-            answer.SetDirectDepositStatus(status);
+            result.SetDirectDepositStatus(status);
         }
     }
 
-    void AddChanges(std::int64_t token, OEPayrollUpdateRs& answer) {
+    void AddChanges(std::int64_t token, OEPayrollUpdateRs& result) {
         std::string texts;
         std::string deletions;
         m_account->EachSince(token, m_service.nameOwnRecords, [&](const KeptRecord& record) {
@@ -244,12 +245,12 @@ private:
         if (texts.empty() && deletions.empty()) return;
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
         if (!data) throw DamagedAccount();
-        answer.SetPayrollUpdateData(data.release());
+        result.SetPayrollUpdateData(data.release());
     }
 
     OETransRs* TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
-        auto* const answer = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
-        answer->SetTransUserID(asked.GetTransUserID());
+        auto* const result = new OETransRs(OE_ID_HALVPS_PAYROLLTRNRS);
+        result->SetTransUserID(asked.GetTransUserID());
         try {
             DemandToken(token, rejectIfMissing);
             OEDataObj* const data = asked.GetActualTransaction();
@@ -261,13 +262,13 @@ private:
             auto payroll = std::make_unique<OEPayrollRs>();
             if (m_signedOn) AddWithdrawals(*payroll);
             change.Commit();
-            answer->SetStatus(StatusOf(Code::Good));
-            answer->SetActualResponse(payroll.release());
+            result->SetStatus(StatusOf(Code::Good));
+            result->SetActualResponse(payroll.release());
         } catch (const Refusal& refusal) {
             m_outcome = refusal.what();
-            answer->SetStatus(StatusOf(refusal.code, refusal.what()));
+            result->SetStatus(StatusOf(refusal.code, refusal.what()));
         }
-        return answer;
+        return result;
     }
 
     void AddWithdrawals(OEPayrollRs& payroll) {
@@ -330,13 +331,13 @@ private:
         return changed != 0 && (mode == OEModeNone || mode == OEModeTerminated);
     }
 
-    // Unless it was told otherwise. Companies that only want their deposits made send no taxes.
+    // True unless the status says otherwise. Companies with direct deposit only send no taxes.
     bool PaysTaxes() {
         const auto [mode, changed] = m_account->GetMode("tax service");
         return changed == 0 || mode == OEModeActive;
     }
 
-    // A changed paycheck that doesn't bring its date has that of its run.
+    // A modified paycheck without a date gets the date of its run.
     static void GiveDates(OEPayrollRun& run) {
         for (std::uint32_t i = 0; i < run.GetNumPayCheckMod(); ++i) {
             OEPayCheckMod& changed = *run.GetPayCheckMod(i);
@@ -350,13 +351,13 @@ private:
     }
 
     void TakeRecord(OEDataObj& record, Kind kind, bool known, Judge& judge) {
-        // A company whose service takes deposits only still counts its other transactions, without telling them.
+        // A company with direct deposit only sends its other transactions as empty records.
         if (!record.AnyValidPresent()) return;
         KeptRecord kept{
             .kind = kind, .id = IdOf(record, kind), .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         if (IsProtected(kept)) return;
         auto before = Before(kept, record);
-        // What anybody may have written must not become part of a signed-on record, nor count as withdrawn.
+        // Unauthenticated data must not become part of a signed-on record, nor count as withdrawn.
         if (m_signedOn && before && before->withoutPin && IsWhole(kind, record)) before.reset();
         kept.withoutPin = !m_signedOn && (!before || before->withoutPin);
         if (known && !before && !IsWhole(kind, record) && IsJudged()) {
@@ -378,13 +379,14 @@ private:
         m_account->Hold(kept, Source::Company);
     }
 
-    // To the company every ID below the next one is known here, so a changed record may well come for the first time.
+    // The company assumes that the service has every ID below the next one, so a new record can arrive as a
+    // modification.
     static bool IsWhole(Kind kind, const OEDataObj& record) {
         constexpr std::array always{OE_ID_HALVPS_INACTIVE, OE_ID_HALVPS_PITEMNAME, OE_ID_HALVPS_AMT, OE_ID_HALVPS_AMT};
         return kind != Kind::Company && record.ValidateTag(always[static_cast<std::size_t>(kind)]);
     }
 
-    // A restricted request passes over company data and all that a signed-on request or the service has written.
+    // A restricted request skips company data and every record that a signed-on request or the service has written.
     bool IsProtected(const KeptRecord& record) {
         if (!m_restricted) return false;
         const auto needsPin = [&](std::optional<std::int64_t> id) {
@@ -395,7 +397,7 @@ private:
                needsPin(m_account->FindUnique(record.kind, record.uniqueId));
     }
 
-    // A next ID never falls, so one record far beyond it would use the IDs up.
+    // A next ID never decreases, so one record far beyond it would exhaust the IDs.
     void SetIdLimits() {
         for (std::size_t i = 0; i < kinds.size(); ++i)
             m_idLimits[i] = m_account->NextId(static_cast<Kind>(i)) + kinds[i].margin;
@@ -406,8 +408,8 @@ private:
         const auto id = NumberOf(record, Of(kind).id);
         if (!id || *id < 1 || *id > Of(kind).highest)
             throw Refusal(Code::General, Named(kind, record) + " has no valid ID.", advice::programFault);
-        // Each record makes room for one more, so an upload can be of any size. However many requests without a PIN
-        // come, they leave the upper half of the IDs alone.
+        // Each record raises the limit by one, so an upload can be of any size. Requests without a PIN can never use up
+        // the upper half of the IDs.
         const bool tooFar = *id > m_idLimits[static_cast<std::size_t>(kind)]++;
         if (tooFar || (!m_signedOn && *id > Of(kind).highest / 2 && *id >= m_account->NextId(kind))) {
             throw Refusal(Code::General, Named(kind, record) + " has an ID far beyond those of this account.",
@@ -416,7 +418,7 @@ private:
         return *id;
     }
 
-    // The same record as it was held. One that the company has numbered anew since leaves its old number.
+    // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = m_account->Find(record.kind, record.id);
         if (held && held->deleted) held.reset();
@@ -501,7 +503,7 @@ void LogRequest(const Exchange& service, const std::string& who, Pass pass, cons
 
 } // namespace
 
-WebReply Exchange::Answer(const WebRequest& web) {
+WebReply Exchange::Respond(const WebRequest& web) {
     const std::lock_guard lock(m_mutex);
     const std::unique_ptr<OEBuffer> text = TextOf(web);
     const Pass pass = text ? PassOf(*text) : Pass::Any;
@@ -517,16 +519,16 @@ WebReply Exchange::Answer(const WebRequest& web) {
         LogRequest(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
-    Talk talk(*this, fault, web.namesUser);
+    RequestHandler handler(*this, fault, web.namesUser);
     try {
         OEFileRs reply;
-        talk.Answer(request, reply);
-        LogRequest(*this, talk.Who(), pass, talk.Outcome());
+        handler.Respond(request, reply);
+        LogRequest(*this, handler.Who(), pass, handler.Outcome());
         return {.headers = {{"Halvern-VOZ-Compression", "2"}},
                 .body = Written(reply, fault),
                 .delivery = DeliveryOf(fault)};
     } catch (const std::exception& error) {
-        LogRequest(*this, talk.Who(), pass, error.what());
+        LogRequest(*this, handler.Who(), pass, error.what());
         return Refused(500, nullptr);
     }
 }

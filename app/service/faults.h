@@ -1,5 +1,5 @@
 #pragma once
-// What the service can be told to do wrong, each for the next so many requests of one pass.
+// Faults that the service can simulate, each for a number of requests of one pass.
 #include <array>
 #include <cstdint>
 #include <mutex>
@@ -36,17 +36,17 @@ inline constexpr std::array<FaultName, 11> faultNames{{
     {"gateway", Fault::Gateway, "the gateway refuses the request"},
     {"gateway-client", Fault::GatewayClient, "the gateway refuses the program"},
     {"gateway-down", Fault::GatewayDown, "the gateway fails without saying why"},
-    {"missing", Fault::Missing, "takes the request; the answer lacks the next IDs"},
-    {"no-token", Fault::NoToken, "takes the request; the answer lacks the token"},
-    {"several", Fault::Several, "takes the request; answers twice in one reply"},
-    {"cut", Fault::Cut, "takes the request; the connection ends half-way through the answer"},
-    {"endless", Fault::Endless, "takes the request; the answer never ends"},
-    {"silence", Fault::Silence, "neither takes the request nor answers"},
+    {"missing", Fault::Missing, "takes the request; the response lacks the next IDs"},
+    {"no-token", Fault::NoToken, "takes the request; the response lacks the token"},
+    {"several", Fault::Several, "takes the request; responds twice in one reply"},
+    {"cut", Fault::Cut, "takes the request; the connection ends half-way through the response"},
+    {"endless", Fault::Endless, "takes the request; the response never ends"},
+    {"silence", Fault::Silence, "neither takes the request nor responds"},
 }};
 
 class Faults {
 public:
-    // False when there is none of that name.
+    // Returns false if no fault has that name.
     bool Plan(std::string_view name, std::int32_t times, Pass pass) {
         for (const FaultName& known : faultNames) {
             if (known.name != name) continue;
@@ -62,7 +62,7 @@ public:
         m_planned.clear();
     }
 
-    // What goes wrong with a request of this pass; the one that was planned first comes first.
+    // Returns the fault for a request of this pass, in the order in which the faults were planned.
     Fault Next(Pass pass) {
         const std::lock_guard lock(m_mutex);
         for (Planned& one : m_planned) {

@@ -1,5 +1,5 @@
 #pragma once
-// How the service and its starter talk: one thing a line, its fields parted by tabs. The first one is a word.
+// The protocol between the service and its parent process: lines of tab-separated fields, the first a keyword.
 #include <initializer_list>
 #include <string>
 #include <string_view>
@@ -7,16 +7,16 @@
 
 namespace fields {
 
-inline constexpr std::string_view End = "."; // closes each answer
-inline constexpr char Refused = '!';         // begins an answer that says why not
+inline constexpr std::string_view End = "."; // ends each response
+inline constexpr char Refused = '!';         // begins an error response
 
 inline void Append(std::string& line, std::string_view field) {
     if (!line.empty()) line += '\t';
-    for (const char letter : field) {
-        if (letter == '\n') line += "\\n";
-        else if (letter == '\t') line += "\\t";
-        else if (letter == '\\') line += "\\\\";
-        else line += letter;
+    for (const char character : field) {
+        if (character == '\n') line += "\\n";
+        else if (character == '\t') line += "\\t";
+        else if (character == '\\') line += "\\\\";
+        else line += character;
     }
 }
 
@@ -29,9 +29,9 @@ inline std::string Join(std::initializer_list<std::string_view> values) {
 inline std::vector<std::string> Split(std::string_view line) {
     std::vector<std::string> values(1);
     for (std::size_t at = 0; at < line.size(); ++at) {
-        const char letter = line[at];
-        if (letter == '\t') values.emplace_back();
-        else if (letter != '\\' || at + 1 == line.size()) values.back() += letter;
+        const char character = line[at];
+        if (character == '\t') values.emplace_back();
+        else if (character != '\\' || at + 1 == line.size()) values.back() += character;
         else if (const char what = line[++at]; what == 'n') values.back() += '\n';
         else values.back() += what == 't' ? '\t' : what;
     }

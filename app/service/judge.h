@@ -1,5 +1,5 @@
 #pragma once
-// What the service refuses, and why. A request is taken whole or not at all.
+// Validation of requests. A request is accepted completely or not at all.
 #include "app/service/account.h"
 #include "host/ofxmodel/codes.h"
 
@@ -35,17 +35,17 @@ struct Refusal : std::runtime_error {
     Code code;
 };
 
-// Every element that the object and those below it must have.
+// Throws a Refusal if the object or one of its descendants lacks a required element.
 void DemandRequired(const OEDataObj& object);
 
-// Throws a Refusal for what is wrong. It looks at records as they will be kept, people and items first.
+// Throws a Refusal for an invalid record. Records are checked as they will be stored, people and items first.
 class Judge {
 public:
-    // An exchange of a company without direct deposit doesn't tell the deposits of its earlier paychecks.
+    // A company without direct deposit does not send the deposits of its earlier paychecks.
     Judge(Account& account, bool depositsMayLack) : m_account(account), m_depositsMayLack(depositsMayLack) {}
 
     void Look(Kind kind, const OEDataObj& record);
-    void LookAtDeposits(const OEDataObj& run, bool mayPay); // as one payroll run advises them
+    void LookAtDeposits(const OEDataObj& run, bool mayPay); // checks the deposit advice of one payroll run
 
     enum class Payer : std::uint8_t { Unknown, Employee, Company };
     Payer PayerOf(const OEDataObj& line);
@@ -58,5 +58,5 @@ private:
 
     Account& m_account;
     bool m_depositsMayLack;
-    std::unordered_map<std::int64_t, Payer> m_items; // of all payroll items, once one was asked for
+    std::unordered_map<std::int64_t, Payer> m_items; // all payroll items, loaded on first use
 };

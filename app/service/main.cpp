@@ -1,5 +1,5 @@
-// payroll-service FOLDER: the payroll service on this computer. It tells its port and the file with its authority,
-// then obeys the lines that come in. It ends with its input, so also when its starter is gone.
+// payroll-service FOLDER: the local payroll service. It prints its port and the path of its authority's certificate,
+// then runs the commands on its input. It exits at the end of the input, so also when its parent process is gone.
 #include "app/service/certificate.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
@@ -40,15 +40,15 @@ private:
 int Run(const std::string& folder) {
     fs::create_directories(folder);
     fs::permissions(folder, fs::perms::owner_all);
-    // Authorities with one name would be taken for each other.
+    // Authorities with the same name would be confused.
     const Certificate authority("Local Payroll Service " + std::to_string(getpid()));
     const Certificate certificate("localhost", &authority);
     const AuthorityFile file(folder, authority);
     Exchange exchange(folder);
-    const WebServer server(certificate, [&](const WebRequest& request) { return exchange.Answer(request); });
+    const WebServer server(certificate, [&](const WebRequest& request) { return exchange.Respond(request); });
     std::cout << fields::Join({"ready", std::to_string(server.Port()), file.Path()}) << std::endl;
     for (std::string order; std::getline(std::cin, order);)
-        std::cout << Obey(exchange, order) << fields::End << std::endl;
+        std::cout << RunCommand(exchange, order) << fields::End << std::endl;
     return 0;
 }
 

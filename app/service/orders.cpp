@@ -13,7 +13,7 @@
 
 namespace {
 
-using Words = std::vector<std::string>;
+using Tokens = std::vector<std::string>;
 
 std::string Text(std::int64_t number) { return std::to_string(number); }
 
@@ -31,20 +31,20 @@ Account KnownOrNew(Exchange& service, const std::string& userId) {
     return {service.Folder(), userId};
 }
 
-std::string Misbehave(Exchange& service, const Words& words) {
-    const auto pass = static_cast<Pass>(std::stoi(words.at(3)));
-    if (!service.faults.Plan(words.at(1), std::stoi(words.at(2)), pass))
-        throw std::runtime_error("The payroll service cannot simulate a fault named \"" + words.at(1) + "\".");
+std::string Misbehave(Exchange& service, const Tokens& tokens) {
+    const auto pass = static_cast<Pass>(std::stoi(tokens.at(3)));
+    if (!service.faults.Plan(tokens.at(1), std::stoi(tokens.at(2)), pass))
+        throw std::runtime_error("The payroll service cannot simulate a fault named \"" + tokens.at(1) + "\".");
     return {};
 }
 
-std::string ListFaults(Exchange&, const Words&) {
+std::string ListFaults(Exchange&, const Tokens&) {
     std::string lines;
     for (const FaultName& fault : faultNames) lines += Line({fault.name, fault.what});
     return lines;
 }
 
-std::string ListCompanies(Exchange& service, const Words&) {
+std::string ListCompanies(Exchange& service, const Tokens&) {
     std::string lines;
     for (const std::string& userId : Account::All(service.Folder())) lines += Line({userId});
     return lines;
@@ -56,10 +56,10 @@ Kind KindOf(const OEDataObj& record) {
     throw std::runtime_error("A change must be an EMPMOD, PITEMMOD, PAYCHKMOD, PAYROLLTXMOD or COINFOMOD record.");
 }
 
-// A change made at the service. A record that nobody holds yet begins with it.
-std::string ChangeRecord(Exchange& service, const Words& words) {
-    Account account = Known(service, words.at(1));
-    const auto records = ReadRecords(words.at(2));
+// Applies a change made at the service, and creates the record if it does not exist.
+std::string ChangeRecord(Exchange& service, const Tokens& tokens) {
+    Account account = Known(service, tokens.at(1));
+    const auto records = ReadRecords(tokens.at(2));
     if (!records || records->GetContent().children.size() != 1)
         throw std::runtime_error("A change must hold exactly one readable record.");
     OEDataObj& record = *records->GetContent().children.front().object;
@@ -80,18 +80,18 @@ std::string ChangeRecord(Exchange& service, const Words& words) {
     return {};
 }
 
-// The provider knows what a company has subscribed to before that has ever come.
-std::string SetServices(Exchange& service, const Words& words) {
-    Account account = KnownOrNew(service, words.at(1));
+// Creates the account if needed: the provider knows a subscription before the company first connects.
+std::string SetServices(Exchange& service, const Tokens& tokens) {
+    Account account = KnownOrNew(service, tokens.at(1));
     Account::RollbackOnExit change(account);
-    const auto set = [&](std::string_view name, const std::string& word) {
-        if (word == "-") return; // this status stays
-        const auto mode = static_cast<std::uint16_t>(std::stoi(word));
+    const auto set = [&](std::string_view name, const std::string& token) {
+        if (token == "-") return; // this status stays
+        const auto mode = static_cast<std::uint16_t>(std::stoi(token));
         const Account::Mode before = account.GetMode(name);
         if (before.changed == 0 || before.mode != mode) account.SetMode(name, mode);
     };
-    set("direct deposit", words.at(2));
-    set("tax service", words.at(3));
+    set("direct deposit", tokens.at(2));
+    set("tax service", tokens.at(3));
     change.Commit();
     return {};
 }
@@ -135,8 +135,8 @@ std::string Shown(const KeptRecord& kept) {
            LinesOf(record);
 }
 
-std::string ShowHoldings(Exchange& service, const Words& words) {
-    Account account = Known(service, words.at(1));
+std::string ShowHoldings(Exchange& service, const Tokens& tokens) {
+    Account account = Known(service, tokens.at(1));
     std::string lines =
         Line({"next", Text(account.Token()), Text(account.NextId(Kind::Person)), Text(account.NextId(Kind::Item)),
               Text(account.NextId(Kind::Paycheck)), Text(account.NextId(Kind::Transaction))});
@@ -145,34 +145,34 @@ std::string ShowHoldings(Exchange& service, const Words& words) {
     return lines;
 }
 
-const std::map<std::string, std::function<std::string(Exchange&, const Words&)>> orders{
+const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>> orders{
     {"misbehave", Misbehave},
     {"misbehaviours", ListFaults},
-    {"behave", [](Exchange& service, const Words&) { return service.faults.Forget(), std::string(); }},
+    {"behave", [](Exchange& service, const Tokens&) { return service.faults.Forget(), std::string(); }},
     {"companies", ListCompanies},
     {"holdings", ShowHoldings},
     {"change", ChangeRecord},
     {"services", SetServices},
     {"pin", [](Exchange& service,
-               const Words& words) { return KnownOrNew(service, words.at(1)).SetPin(words.at(2)), std::string(); }},
+               const Tokens& tokens) { return KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2)), std::string(); }},
     {"clock",
-     [](Exchange& service, const Words& words) {
-         return service.clockAhead = std::stoll(words.at(1)) - std::time(nullptr), std::string();
+     [](Exchange& service, const Tokens& tokens) {
+         return service.clockAhead = std::stoll(tokens.at(1)) - std::time(nullptr), std::string();
      }},
-    {"own",
-     [](Exchange& service, const Words& words) { return service.nameOwnRecords = words.at(1) == "Y", std::string(); }},
+    {"own", [](Exchange& service,
+               const Tokens& tokens) { return service.nameOwnRecords = tokens.at(1) == "Y", std::string(); }},
 };
 
 } // namespace
 
-std::string Obey(Exchange& service, const std::string& order) {
-    const Words words = fields::Split(order);
-    const auto found = orders.find(words.front());
+std::string RunCommand(Exchange& service, const std::string& order) {
+    const Tokens tokens = fields::Split(order);
+    const auto found = orders.find(tokens.front());
     try {
         if (found == orders.end())
-            throw std::runtime_error("The payroll service has no command \"" + words.front() + "\". Rebuild it.");
+            throw std::runtime_error("The payroll service has no command \"" + tokens.front() + "\". Rebuild it.");
         const std::lock_guard lock(service.Mutex());
-        return found->second(service, words);
+        return found->second(service, tokens);
     } catch (const std::exception& error) {
         return fields::Refused + fields::Join({error.what()}) + '\n';
     }

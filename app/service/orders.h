@@ -1,7 +1,7 @@
 #pragma once
-// What the starter may ask and tell, a line each; the answer is lines too.
+// Commands from the parent process, one per line. The response consists of lines too.
 #include <string>
 
 class Exchange;
 
-std::string Obey(Exchange& service, const std::string& order);
+std::string RunCommand(Exchange& service, const std::string& order);

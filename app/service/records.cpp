@@ -102,7 +102,7 @@ std::string Named(Kind kind, const OEDataObj& record) {
     std::string text(Of(kind).label);
     if (const auto id = NumberOf(record, Of(kind).id)) text += " " + std::to_string(*id);
     std::string name(ValueOf(record, kind == Kind::Item ? OE_ID_HALVPS_PITEMNAME : OE_ID_HALVPS_EMPNAME));
-    std::erase_if(name, [](unsigned char letter) { return std::iscntrl(letter); }); // messages also go to the log
+    std::erase_if(name, [](unsigned char character) { return std::iscntrl(character); }); // messages also go to the log
     return name.empty() ? text : text + " (" + name + ")";
 }
 
@@ -110,7 +110,7 @@ void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) 
     // A paycheck with its amount brings all lines; only the deposits may be left out.
     const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
     if (wholePaycheck) DropLists(before, OE_ID_HALVPS_DIRDEPLINE);
-    // Of a person that is named by a paycheck only the balances come.
+    // For a person that a paycheck refers to, only the balances are sent.
     const bool balancesOnly = kind == Kind::Person && !changed.ValidateTag(OE_ID_HALVPS_INACTIVE);
     Complete(changed, before, isExcerpt || balancesOnly || kind == Kind::Company);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The records that a company and its service exchange, seen alike: each has a kind, a number of its own in that kind
-// and a unique ID by which it is known again.
+// Uniform access to the records that a company and the service exchange. Each has a kind, an ID within that kind, and a
+// unique ID that identifies it when its ID changes.
 #include "host/ofxmodel/objects.h"
 
 #include <array>
@@ -13,13 +13,13 @@
 enum class Kind : std::uint8_t { Person, Item, Paycheck, Transaction, Company };
 
 struct KindInfo {
-    std::string_view name;  // in the account's file and in orders
+    std::string_view name;  // in the account's file and in commands
     std::string_view label; // in messages for the user
     OETagID id;
     OETagID changed; // the element of a changed record; all are kept in that form
     OETagID deletedId;
     std::int64_t highest;
-    std::int64_t margin; // how far an ID may lie beyond the account's next one
+    std::int64_t margin; // how far an ID may exceed the account's next one
 };
 
 inline constexpr std::int64_t listMargin = 10'000;
@@ -53,8 +53,8 @@ const OEDataObj* ChildOf(const OEDataObj& object, OETagID element); // null when
 // "Employee 3 (Ann Lee)", to begin a message with.
 std::string Named(Kind kind, const OEDataObj& record);
 
-// What the changed record doesn't carry stays as it was; `before` is used up. The aggregates of an excerpt are
-// incomplete too, so they add to the earlier ones and don't replace them.
+// Copies what the changed record lacks from `before`, which is consumed. The aggregates of an excerpt are incomplete
+// too, so they are merged with the earlier ones instead of replacing them.
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt = false);
 
 std::string WriteRecord(OEDataObj& record, Kind kind);

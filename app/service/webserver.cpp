@@ -45,10 +45,10 @@ public:
         m_server.set_keep_alive_max_count(1);
         m_server.set_payload_max_length(longestRequest);
         m_server.set_tcp_nodelay(true);
-        const auto answer = [this](const httplib::Request& request, httplib::Response& response) {
-            Answer(request, response);
+        const auto handle = [this](const httplib::Request& request, httplib::Response& response) {
+            Respond(request, response);
         };
-        m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", answer);
+        m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
         // Update channels: what the application ships with is the newest there is.
         m_server.Get(
             R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) { response.status = 204; });
@@ -71,7 +71,7 @@ public:
     std::uint16_t Port() const { return static_cast<std::uint16_t>(m_port); }
 
 private:
-    void Answer(const httplib::Request& request, httplib::Response& response) {
+    void Respond(const httplib::Request& request, httplib::Response& response) {
         const auto has = [&](const char* header) { return !request.get_header_value(header).empty(); };
         WebReply reply = m_handler({.body = request.body,
                                     .compressed = request.has_header(compression),

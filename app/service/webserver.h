@@ -31,7 +31,7 @@ class WebServer {
 public:
     // The handler runs on threads of the server, several at a time.
     WebServer(const Certificate& certificate, std::function<WebReply(const WebRequest&)> handler);
-    ~WebServer(); // ends what is still under way
+    ~WebServer(); // aborts requests in progress
     WebServer(const WebServer&) = delete;
     WebServer& operator=(const WebServer&) = delete;
 

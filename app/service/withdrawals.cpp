@@ -21,7 +21,7 @@ Withdrawals::Dues Withdrawals::DuesOf(const OEDataObj& paycheck, Judge& judge) c
     const auto add = [&dues](const OEDataObj& line, std::int64_t sign) {
         dues[NumberOf(line, OE_ID_HALVPS_PITEMID).value_or(0)] += sign * CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
     };
-    // What an employee pays or gets there was taken from the wages.
+    // Deposits and employee taxes are negative on the paycheck.
     if (m_withDeposits) EachChild(paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) { add(line, -1); });
     if (!m_withTaxes) return dues;
     EachChild(paycheck, OE_ID_HALVPS_TAXLINE,

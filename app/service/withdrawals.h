@@ -18,7 +18,7 @@ public:
     Withdrawals(bool withDeposits, bool withTaxes) : m_withDeposits(withDeposits), m_withTaxes(withTaxes) {}
 
     Dues DuesOf(const OEDataObj& paycheck, Judge& judge) const;
-    // Of a paycheck that was held before only what has become more. Less is paid back later, in other ways.
+    // For a paycheck that was stored before, adds only increases. Decreases are refunded later, by other means.
     void Add(const OEDataObj& paycheck, Judge& judge, const Dues& before);
     void Book(Account& account) const;
 

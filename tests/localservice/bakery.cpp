@@ -96,7 +96,7 @@ void SendEverything(Levels::PayrollLevel level) {
     const ServiceHoldings holdings = service.Holdings(company.userId);
     EXPECT_GT(holdings.paychecks.size(), 10u);
     EXPECT_EQ(holdings.NetPay(), net);
-    // The service's own withdrawals stand beside those of the company.
+    // The service's withdrawals, which have no unique ID, are not counted.
     EXPECT_EQ(std::ranges::count_if(holdings.transactions, [](const auto& one) { return !one.uniqueId.empty(); }),
               transactions);
     const std::int16_t next = GetPPayrollDynPrefs()->GetLocalNextEmployeeID();

@@ -16,7 +16,7 @@
 using host::LocalService;
 using host::ServiceHoldings;
 
-// A folder that is gone with the test.
+// A temporary folder, removed at the end of the test.
 class ServiceFolder {
 public:
     ServiceFolder() {
@@ -58,7 +58,7 @@ public:
         if (reply.parsed == OEParseGood && reply.Payroll()) token = reply.Token();
         return reply;
     }
-    // Takes the data over. The new token is kept only when the data was taken.
+    // Takes ownership of the data. The new token is kept only if the data was accepted.
     Reply SendData(OEPayrollRq* data) {
         Reply reply = Send(*File(data));
         if (reply.parsed == OEParseGood && reply.Payroll() && reply.Data().GetSeverity() == OESeverityInfo)
@@ -66,8 +66,8 @@ public:
         return reply;
     }
 
-    // Packed when the reply before asked for it.
-    Reply Send(OEFileRq& request, std::uint32_t patience = 5000) {
+    // Compresses the request if the previous reply asked for that.
+    Reply Send(OEFileRq& request, std::uint32_t idleLimit = 5000) {
         OEBuffer text;
         OEPayrollBuilder().Build(&request, &text);
         text.RemoveFront(static_cast<std::uint32_t>(text.View().find('<')));
@@ -77,13 +77,13 @@ public:
              .url = m_service.Address(),
              .headers = (packs ? "Halvern-VOZ-Compression: 2\r\n" : "") + headers,
              .body = packs ? Packed(text.View()) : std::string(text.View()),
-             .idleLimit = patience,
+             .idleLimit = idleLimit,
              .replyLimit = 16u << 20});
         packs = reply.web.Header("Halvern-VOZ-Compression").has_value();
-        OEBuffer answer;
-        answer.Append(reply.web.body.data(), static_cast<std::uint32_t>(reply.web.body.size()));
+        OEBuffer response;
+        response.Append(reply.web.body.data(), static_cast<std::uint32_t>(reply.web.body.size()));
         if (reply.web.failure == HttpReplied && reply.web.status == 200)
-            reply.parsed = OESimpleParser().Parse(&answer, reply.file.get());
+            reply.parsed = OESimpleParser().Parse(&response, reply.file.get());
         return reply;
     }
 

@@ -1,5 +1,4 @@
-// What companies and the local service tell each other: sends that are taken, sends that are refused, and changes made
-// at the service.
+// The exchange with the local service: accepted sends, refused sends, and changes made at the service.
 #include "tests/localservice/company.h"
 #include "tests/ofxmodel/sgml.h"
 
@@ -46,7 +45,7 @@ TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
     EXPECT_EQ(holdings.Deposited(), 3 * deposited);
 }
 
-TEST_F(LocalServiceTest, AnswersNothingToWhatItCannotRead) {
+TEST_F(LocalServiceTest, RejectsUnreadableRequests) {
     const std::string packed = "Halvern-VOZ-Compression: 2\r\n";
     for (const std::string& headers : {std::string(), packed}) {
         const HttpReply reply = HttpClient::Send(
@@ -56,11 +55,11 @@ TEST_F(LocalServiceTest, AnswersNothingToWhatItCannotRead) {
     }
 }
 
-TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
+TEST_F(LocalServiceTest, RecognizesRecordsThatAreSentTwice) {
     m_company.Update();
     const std::string before = m_company.token;
     m_service.Misbehave("cut", 1, LocalService::Pass::Data);
-    EXPECT_NE(m_company.SendData(Payroll(2)).web.failure, HttpReplied); // taken, but the company never hears of it
+    EXPECT_NE(m_company.SendData(Payroll(2)).web.failure, HttpReplied); // accepted, but the response is lost
     EXPECT_EQ(m_company.token, before);
     const Reply update = m_company.Update();
     EXPECT_FALSE(update.Update().GetPayrollUpdateData());
@@ -78,13 +77,13 @@ TEST_F(LocalServiceTest, KnowsAgainWhatComesTwice) {
     EXPECT_EQ(holdings.next.paycheck, 4);
 }
 
-TEST_F(LocalServiceTest, NamesTheCompanysOwnRecordsWhenToldTo) {
+TEST_F(LocalServiceTest, UpdatesCanIncludeTheCompanysOwnRecords) {
     m_company.Update();
     const std::string before = m_company.token;
     m_company.SendData(Payroll(2));
     m_company.token = before; // as if the confirmation had been lost
     m_service.NameOwnRecords(true);
-    EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), OESeverityError); // it has to look first
+    EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), OESeverityError); // an update is required
     const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
     ASSERT_TRUE(data);
@@ -133,7 +132,7 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     sick->SetHoursCurrentBalance(sample::Hours(99));
     balances->SetSick(sick);
     data->AppendEmployeeMod(balances);
-    auto* const late = new OEEmployeeMod; // whole, of somebody who has never come before
+    auto* const late = new OEEmployeeMod; // a complete record of a new employee
     const std::unique_ptr<OEEmployee> whole(Person(4));
     std::swap(late->GetContent(), whole->GetContent());
     data->AppendEmployeeMod(late);
@@ -167,8 +166,8 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     EXPECT_TRUE(person.GetPayroll());
 }
 
-// Each spoils a send that would have been taken. Nothing of it is kept.
-TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
+// Each case breaks an otherwise valid send, of which nothing may be stored.
+TEST_F(LocalServiceTest, RefusesInconsistentData) {
     struct Case {
         const char* name;
         std::int32_t code;
@@ -218,8 +217,8 @@ TEST_F(LocalServiceTest, RefusesWhatDoesNotFitTogether) {
     EXPECT_EQ(m_company.SendData(Payroll(1)).Data().GetSeverity(), OESeverityError); // a token that it never gave
 }
 
-// A company without direct deposit doesn't tell the deposits of its earlier paychecks.
-TEST_F(LocalServiceTest, DepositsMayLackWithoutDirectDeposit) {
+// A company without direct deposit does not send the deposits of its earlier paychecks.
+TEST_F(LocalServiceTest, DepositLinesAreOptionalWithoutDirectDeposit) {
     const auto withoutDeposits = [] {
         OEPayrollRq* const data = Payroll(1);
         data->GetPayrollRun(0)->SetDirectDepositAdvice(nullptr);
@@ -236,7 +235,7 @@ TEST_F(LocalServiceTest, DepositsMayLackWithoutDirectDeposit) {
     EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), 0);
 }
 
-TEST_F(LocalServiceTest, SignsOnWithThePinOfTheFirstTime) {
+TEST_F(LocalServiceTest, TheFirstSignOnSetsThePin) {
     m_company.Update();
     m_company.pin = "other123";
     const Reply refused = m_company.Update();
@@ -294,10 +293,10 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     set.AppendTrans(enrolment);
     const Reply reply = fresh.Send(*file);
     ASSERT_TRUE(reply.Payroll());
-    const OETransRs& answer = *reply.Payroll()->GetTrans(0);
-    EXPECT_EQ(answer.GetTransUserID(), "one");
-    EXPECT_EQ(answer.GetStatus()->GetSeverity(), OESeverityInfo);
-    fresh.userId = static_cast<OEPayrollEnrollRs*>(answer.GetActualResponse())->GetUserID().GetText();
+    const OETransRs& response = *reply.Payroll()->GetTrans(0);
+    EXPECT_EQ(response.GetTransUserID(), "one");
+    EXPECT_EQ(response.GetStatus()->GetSeverity(), OESeverityInfo);
+    fresh.userId = static_cast<OEPayrollEnrollRs*>(response.GetActualResponse())->GetUserID().GetText();
     EXPECT_EQ(m_service.Holdings(fresh.userId).legalName, "Bakery & Sons");
     const Reply update = fresh.Update();
     EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 1);

@@ -1,4 +1,4 @@
-// The local service as a process: it comes and goes with its starter, keeps what it holds, and misbehaves when told to.
+// The local service as a process: it ends with its parent, persists its data and simulates faults on request.
 #include "tests/localservice/company.h"
 
 #include <sys/wait.h>
@@ -16,9 +16,9 @@ struct ProcessTest : testing::Test {
     ServiceFolder folder;
 };
 
-bool Answers(const std::string& address) { return HttpClient::Send({.url = address}).status != 0; }
+bool Responds(const std::string& address) { return HttpClient::Send({.url = address}).status != 0; }
 
-TEST_F(ProcessTest, KeepsWhatItHoldsAndItsSecrets) {
+TEST_F(ProcessTest, PersistsItsDataAndProtectsThePin) {
     {
         const LocalService service(folder.path);
         Company company(service);
@@ -39,14 +39,14 @@ TEST_F(ProcessTest, KeepsWhatItHoldsAndItsSecrets) {
     EXPECT_THROW(again.Holdings("1"), std::runtime_error);
 }
 
-TEST_F(ProcessTest, EndsWithItsStarter) {
+TEST_F(ProcessTest, EndsWithItsParentProcess) {
     std::string address;
     {
         const LocalService service(folder.path);
         address = service.Address();
-        EXPECT_TRUE(Answers(address));
+        EXPECT_TRUE(Responds(address));
     }
-    EXPECT_FALSE(Answers(address));
+    EXPECT_FALSE(Responds(address));
     EXPECT_THROW(LocalService("/dev/null/nowhere"), std::runtime_error);
 
     int line[2];
@@ -54,22 +54,22 @@ TEST_F(ProcessTest, EndsWithItsStarter) {
     const pid_t starter = fork();
     if (starter == 0) {
         const LocalService service(folder.path);
-        const std::string told = service.Address() + " " + service.AuthorityPath() + "\n";
-        const bool good = write(line[1], told.data(), told.size()) > 0;
-        _exit(good ? 0 : 1); // without a word to the service
+        const std::string output = service.Address() + " " + service.AuthorityPath() + "\n";
+        const bool good = write(line[1], output.data(), output.size()) > 0;
+        _exit(good ? 0 : 1); // without stopping the service
     }
     close(line[1]);
-    std::string told(1000, '\0');
-    const ssize_t count = read(line[0], told.data(), told.size());
+    std::string output(1000, '\0');
+    const ssize_t count = read(line[0], output.data(), output.size());
     ASSERT_GT(count, 0);
     close(line[0]);
     waitpid(starter, nullptr, 0);
-    const std::string authority = told.substr(told.find(' ') + 1, told.find('\n') - told.find(' ') - 1);
+    const std::string authority = output.substr(output.find(' ') + 1, output.find('\n') - output.find(' ') - 1);
     for (auto left = 500; left > 0 && std::filesystem::exists(authority); --left) std::this_thread::sleep_for(10ms);
-    EXPECT_FALSE(std::filesystem::exists(authority)); // it takes the file away when it ends
+    EXPECT_FALSE(std::filesystem::exists(authority)); // the service removes the file on exit
 }
 
-TEST_F(ProcessTest, MisbehavesAsOftenAsItIsTold) {
+TEST_F(ProcessTest, SimulatesEachFaultAsOftenAsRequested) {
     struct Case {
         const char* name;
         std::function<bool(const Reply&)> shows;

@@ -1,4 +1,4 @@
-// What the local service withdraws for a payroll, and how the company hears of it.
+// What the local service withdraws for a payroll, and how it reports that to the company.
 #include "tests/localservice/company.h"
 
 #include "host/windows/http.h"
@@ -9,16 +9,16 @@ namespace {
 
 class Withdrawals : public testing::Test {
 public:
-    // The transactions that come with the answer to the data.
+    // Sends the data and returns the transactions in the response.
     std::vector<const OEPayrollTx*> Send(OEPayrollRq* data = new OEPayrollRq) {
         m_company.Update();
         m_reply = m_company.SendData(data);
-        std::vector<const OEPayrollTx*> told;
-        if (m_reply.parsed != OEParseGood) return told;
+        std::vector<const OEPayrollTx*> reported;
+        if (m_reply.parsed != OEParseGood) return reported;
         EXPECT_EQ(m_reply.Data().GetSeverity(), OESeverityInfo) << m_reply.Data().GetMessage().GetText();
         const auto& payroll = static_cast<const OEPayrollRs&>(*m_reply.Update().GetTrans(0)->GetActualResponse());
-        for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) told.push_back(payroll.GetPayrollTx(i));
-        return told;
+        for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) reported.push_back(payroll.GetPayrollTx(i));
+        return reported;
     }
     static OEPayrollAmount Deposits(const OEPayrollTx& withdrawal) {
         for (std::uint32_t i = 0; i < withdrawal.GetNumTxLine(); ++i)
@@ -39,34 +39,34 @@ protected:
 };
 
 TEST_F(Withdrawals, OneForEachPayDate) {
-    const auto told = Send(Payroll(2));
-    ASSERT_EQ(told.size(), 1u);
-    EXPECT_EQ(told[0]->GetPayrollTxID(), "1");
-    EXPECT_EQ(told[0]->GetPayrollTxType(), 3);
-    EXPECT_TRUE(told[0]->GetOnService());
-    EXPECT_EQ(told[0]->GetName(), "Halvern Payroll Service");
-    EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
-    EXPECT_GT(told[0]->GetNumTxLine(), 1u); // taxes too
-    EXPECT_TRUE(Sum(*told[0]).IsZero());
+    const auto reported = Send(Payroll(2));
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_EQ(reported[0]->GetPayrollTxID(), "1");
+    EXPECT_EQ(reported[0]->GetPayrollTxType(), 3);
+    EXPECT_TRUE(reported[0]->GetOnService());
+    EXPECT_EQ(reported[0]->GetName(), "Halvern Payroll Service");
+    EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));
+    EXPECT_GT(reported[0]->GetNumTxLine(), 1u); // taxes too
+    EXPECT_TRUE(Sum(*reported[0]).IsZero());
     EXPECT_EQ(m_reply.Update().GetPayrollTxNextID(), "2");
     EXPECT_TRUE(Send().empty());
 }
 
-TEST_F(Withdrawals, ComeAgainWhenTheAnswerWasLost) {
+TEST_F(Withdrawals, AreResentWhenTheResponseWasLost) {
     m_company.Update();
     for (int time = 0; time < 2; ++time) {
         m_service.Misbehave("cut", 1, LocalService::Pass::Data);
         EXPECT_TRUE(Send(Payroll(2)).empty());
     }
-    const auto told = Send(Payroll(2));
-    ASSERT_EQ(told.size(), 1u);
-    EXPECT_EQ(told[0]->GetPayrollTxID(), "1");
-    EXPECT_EQ(Deposits(*told[0]), sample::Dollars(2 * deposited));
+    const auto reported = Send(Payroll(2));
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_EQ(reported[0]->GetPayrollTxID(), "1");
+    EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));
     EXPECT_TRUE(Send(Payroll(2)).empty());
     EXPECT_EQ(m_service.Holdings(m_company.userId).transactions.size(), 1u);
 }
 
-TEST_F(Withdrawals, OfAChangedPaycheckOnlyWhatIsMore) {
+TEST_F(Withdrawals, CoverOnlyTheIncreaseOfAChangedPaycheck) {
     m_service.SetPin(m_company.userId, m_company.pin);
     m_company.Update();
     m_service.SetServices(m_company.userId, LocalService::Status::Active, LocalService::Status::Terminated);
@@ -82,10 +82,10 @@ TEST_F(Withdrawals, OfAChangedPaycheckOnlyWhatIsMore) {
         data->AppendPayrollRun(run);
         return data;
     };
-    const auto told = Send(change(100'00));
-    ASSERT_EQ(told.size(), 1u);
-    EXPECT_EQ(told[0]->GetAmount(), sample::Dollars(-100'00));
-    EXPECT_EQ(told[0]->GetNumTxLine(), 1u); // it no longer pays the taxes
+    const auto reported = Send(change(100'00));
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_EQ(reported[0]->GetAmount(), sample::Dollars(-100'00));
+    EXPECT_EQ(reported[0]->GetNumTxLine(), 1u); // it no longer pays the taxes
     EXPECT_TRUE(Send(change(50'00)).empty());
 }
 

@@ -164,7 +164,7 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
     EXPECT_FALSE(m_stranger.Update().Update().GetPayrollUpdateData());
 }
 
-TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseAnswerWasLost) {
+TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseResponseWasLost) {
     m_owner.Update();
     m_service.Misbehave("cut", 1, LocalService::Pass::Data);
     m_owner.SendData(Payroll(1));

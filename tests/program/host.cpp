@@ -1,4 +1,4 @@
-// What the program does towards the library beside its steps, and its desk.
+// The program's host duties outside its steps, and its terminal desk.
 #include "app/host/host.h"
 #include "app/example/example.h"
 #include "app/example/services.h"

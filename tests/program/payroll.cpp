@@ -25,11 +25,11 @@ public:
     Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
 
     // Returns the first column of the rows.
-    Words Sql(const std::string& statement) const {
+    Arguments Sql(const std::string& statement) const {
         sqlite3* file = nullptr;
-        Words rows;
+        Arguments rows;
         const auto take = [](void* to, int, char** values, char**) {
-            static_cast<Words*>(to)->emplace_back(values[0] ? values[0] : "");
+            static_cast<Arguments*>(to)->emplace_back(values[0] ? values[0] : "");
             return 0;
         };
         sqlite3_open((state + "/bakery.company").c_str(), &file);
@@ -39,7 +39,7 @@ public:
     }
 
     // "pay date: period x paychecks" of the payrolls that the service has or is to get.
-    Words Payrolls() const {
+    Arguments Payrolls() const {
         const auto day = [](const std::string& column) { return column + " / 256 % 256, " + column + " % 256, "; };
         return Sql("SELECT printf('%d/%d: %d/%d-%d/%d x%d', " + day("date") + day("payPeriodBegin") +
                    day("payPeriodEnd") + "count(*)) FROM trans WHERE view = 20 AND payrollServiceID > 0 " +
@@ -47,7 +47,7 @@ public:
     }
 
     // How many of these paychecks are checks over an amount.
-    Words ChecksByPayDate() const {
+    Arguments ChecksByPayDate() const {
         return Sql("SELECT count(*) FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 "
                    "WHERE t.view = 20 AND t.payrollServiceID > 0 AND l.amount < 0 GROUP BY t.date");
     }
@@ -59,7 +59,7 @@ public:
     }
     void FreeDisk() const { Sql("DROP TRIGGER disk"); }
 
-    // A send whose payroll data meets that misbehaviour of the service.
+    // Runs a send in which the service simulates that fault for the payroll data.
     void SendInVain(const std::string& misbehaviour) const {
         LocalService service(state + "/service");
         service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
@@ -69,7 +69,7 @@ public:
         EXPECT_THAT(Sql("SELECT count(*) FROM trans WHERE payrollEverSent = 2"), ElementsAre("6")) << sent.text;
     }
 
-    void Expect(const Words& step, std::int32_t code, const std::string& text = "") const {
+    void Expect(const Arguments& step, std::int32_t code, const std::string& text = "") const {
         const Outcome outcome = Run(step);
         EXPECT_EQ(outcome.code, code) << outcome.text;
         EXPECT_THAT(outcome.text, HasSubstr(text));
@@ -115,7 +115,7 @@ TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
 TEST_F(Payroll, TwoLateOnesKeepADateEachAndThePeriodsGoOnWithoutAGap) {
     Sql("UPDATE trans SET payrollServiceID = 100 + rec, onlineState = 1, onService = 1 WHERE view = 20 AND date = " +
         std::to_string(DateType32(2, 25, 2025).Raw()));
-    const Words before = Payrolls();
+    const Arguments before = Payrolls();
     today = "2025-05-16"; // a week later is the Friday before Memorial Day
     FillDisk();
     Expect({"send"}, 1, "No paycheck was changed.");
@@ -126,15 +126,15 @@ TEST_F(Payroll, TwoLateOnesKeepADateEachAndThePeriodsGoOnWithoutAGap) {
     EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 
-TEST_F(Payroll, ALateOneThatNeverArrivedIsWrittenAnew) {
+TEST_F(Payroll, ALateOneThatNeverArrivedIsRecreated) {
     SendInVain("gateway-down");
     today = "2025-03-20"; // its deposits are too old to be sent at all
-    Expect({"send"}, 0, "They are written anew for 03/27/2025.");
+    Expect({"send"}, 0, "They are recreated for 03/27/2025.");
     EXPECT_THAT(Payrolls(), ElementsAre("3/27: 2/21-3/6 x6"));
     EXPECT_EQ(Held().paychecks.size(), 6u);
 }
 
-TEST_F(Payroll, ALateOneWhoseAnswerWasLostIsHeldBack) {
+TEST_F(Payroll, ALateOneWhoseResponseWasLostIsHeldBack) {
     SendInVain("cut");
     today = "2025-03-10";
     for (const char* step : {"send", "pay"}) Expect({step}, 1, "6 paychecks of 03/11/2025 are held back.");
@@ -176,7 +176,7 @@ TEST_F(Payroll, ARestoredBackupPaysNobodyAgainAndSaysWhatToDo) {
     Expect({"send"}, 0);
     Copy("bakery.company", "sent");
     Copy("unsent", "bakery.company");
-    today = "2025-03-10"; // the backup's payroll is late now, and would be written anew
+    today = "2025-03-10"; // the backup's payroll is late now, and would be recreated
     Expect({"send"}, 1, advice);
 
     Copy("sent", "bakery.company");

@@ -1,5 +1,5 @@
 #pragma once
-// The built program as its user meets it: a process with a state folder of its own, with or without a terminal.
+// Runs the built program as a process with its own state folder, with or without a terminal.
 #include <gtest/gtest.h>
 
 #include <poll.h>
@@ -38,10 +38,10 @@ public:
     }
     ~ProgramTest() override { std::filesystem::remove_all(state); }
 
-    using Words = std::vector<std::string>;
+    using Arguments = std::vector<std::string>;
 
     // Without a terminal. `service` = the address of another payroll service.
-    Outcome Run(const Words& words, const std::string& service = "") const {
+    Outcome Run(const Arguments& args, const std::string& service = "") const {
         int line[2];
         if (pipe(line) != 0) return {};
         const pid_t id = fork();
@@ -49,7 +49,7 @@ public:
             freopen("/dev/null", "r", stdin);
             dup2(line[1], STDOUT_FILENO);
             dup2(line[1], STDERR_FILENO);
-            Become(words, service);
+            Become(args, service);
         }
         close(line[1]);
         Outcome outcome;
@@ -69,14 +69,14 @@ public:
     std::string today = "2025-03-04"; // PAYROLL_TODAY of the next run; a Tuesday
 
 protected:
-    [[noreturn]] void Become(const Words& words, const std::string& service) const {
+    [[noreturn]] void Become(const Arguments& args, const std::string& service) const {
         setenv("PAYROLL_STATE", state.c_str(), 1);
         setenv("PAYROLL_TODAY", today.c_str(), 1);
         setenv("PAYROLL_SERVICE", service.c_str(), 1);
         std::string program = PROGRAM;
         std::vector<char*> arguments{program.data()};
-        Words copies = words;
-        for (std::string& word : copies) arguments.push_back(word.data());
+        Arguments copies = args;
+        for (std::string& arg : copies) arguments.push_back(arg.data());
         arguments.push_back(nullptr);
         execv(PROGRAM, arguments.data());
         _exit(127);
@@ -96,24 +96,24 @@ protected:
     }
 };
 
-// Somebody at a terminal: waits for what it shows, and types.
+// Simulates a user at a terminal, who waits for output and types.
 class TerminalTest : public ProgramTest {
 public:
     ~TerminalTest() override {
         if (m_id > 0) End();
     }
 
-    void Start(const Words& words, const std::string& service = "") {
+    void Start(const Arguments& args, const std::string& service = "") {
         shown.clear();
         m_id = forkpty(&m_line, nullptr, nullptr, nullptr);
-        if (m_id == 0) Become(words, service);
+        if (m_id == 0) Become(args, service);
     }
 
-    // False when it doesn't come within half a minute.
+    // Returns false if the text does not appear within half a minute.
     bool Shows(const std::string& text) {
-        for (std::int32_t patience = 300; shown.find(text) == std::string::npos; --patience) {
+        for (std::int32_t pollsLeft = 300; shown.find(text) == std::string::npos; --pollsLeft) {
             pollfd waiting{m_line, POLLIN, 0};
-            if (patience == 0) return false;
+            if (pollsLeft == 0) return false;
             if (poll(&waiting, 1, 100) <= 0) continue;
             char buffer[4096];
             const ssize_t count = read(m_line, buffer, sizeof buffer);

@@ -1,4 +1,4 @@
-// The program when its payroll service is out of reach, or not the right one; and somebody at the terminal.
+// The program with an unreachable or untrusted payroll service, and interactive use at a terminal.
 #include "tests/program/program.h"
 #include "tests/windows/httpsserver.h"
 
@@ -10,7 +10,7 @@ using testing::HasSubstr;
 
 class ServiceAway : public ProgramTest {};
 
-TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
+TEST_F(ServiceAway, NothingIsSentAndTheReasonIsShown) {
     HttpsServer stranger([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
         wire.Send(HttpsServer::Response(200, "OFX"));
     });
@@ -33,7 +33,7 @@ TEST_F(ServiceAway, NothingIsSentAndTheReasonIsTold) {
     }
     EXPECT_TRUE(stranger.Requests().empty());
 
-    const Outcome sent = Run({"send"}); // it all waited
+    const Outcome sent = Run({"send"}); // everything is still pending
     EXPECT_EQ(sent.code, 0);
     EXPECT_THAT(sent.text, testing::ContainsRegex("paychecks +6\n"));
 }
@@ -57,7 +57,7 @@ public:
 TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
     const struct {
         std::string typed;
-        const char* told;
+        const char* expected;
         std::int32_t code;
     } cases[] = {
         {Pin() + "\n", "The exchange with the payroll service is complete.", 0},
@@ -65,12 +65,12 @@ TEST_F(AtTheTerminal, AnUpdateAsksForThePin) {
         {"\n", "Cancelled.", 1},
         {"\x03", "Cancelled.", 1}, // Ctrl-C
     };
-    for (const auto& [typed, told, code] : cases) {
-        SCOPED_TRACE(told);
+    for (const auto& [typed, expected, code] : cases) {
+        SCOPED_TRACE(expected);
         Start({"update"});
         ASSERT_TRUE(Shows("PIN of the payroll service"));
         Type(typed);
-        EXPECT_TRUE(Shows(told)) << shown;
+        EXPECT_TRUE(Shows(expected)) << shown;
         EXPECT_EQ(End(), code);
         EXPECT_THAT(shown, testing::Not(HasSubstr(Pin())));
     }
@@ -89,8 +89,8 @@ TEST_F(AtTheTerminal, OneStepAtATimeTalksToTheService) {
     EXPECT_THAT(other.shown, HasSubstr("\nAll is sent."));
 }
 
-TEST_F(AtTheTerminal, ASlowServiceCanBeLeft) {
-    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); // takes the call and says nothing
+TEST_F(AtTheTerminal, CtrlCCancelsASlowExchange) {
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0); // connects but never responds
     sockaddr_in place{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t size = sizeof place;
     ASSERT_EQ(bind(listener, reinterpret_cast<sockaddr*>(&place), size), 0);

@@ -55,13 +55,13 @@ public:
         return status;
     }
     // No file of that run can grow beyond the size.
-    Outcome RunWithRoom(const Words& words, rlim_t bytes) const {
+    Outcome RunWithFileLimit(const Arguments& args, rlim_t bytes) const {
         rlimit former{};
         getrlimit(RLIMIT_FSIZE, &former);
         const rlimit tight{bytes, former.rlim_max};
         const auto handler = std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &tight);
-        const Outcome outcome = Run(words);
+        const Outcome outcome = Run(args);
         setrlimit(RLIMIT_FSIZE, &former);
         std::signal(SIGXFSZ, handler);
         return outcome;
@@ -117,10 +117,10 @@ TEST_F(State, FirstStartsAtOnceMakeOneCompany) {
 
 TEST_F(State, AFullDiskAtTheFirstStartLeavesNothingHalfMade) {
     bool started = false;
-    for (rlim_t room = 16; !started; room += std::min<rlim_t>(room * 15, 150'000)) {
-        SCOPED_TRACE(room);
-        ASSERT_LT(room, 10'000'000u);
-        const Outcome outcome = RunWithRoom({"show"}, room);
+    for (rlim_t limit = 16; !started; limit += std::min<rlim_t>(limit * 15, 150'000)) {
+        SCOPED_TRACE(limit);
+        ASSERT_LT(limit, 10'000'000u);
+        const Outcome outcome = RunWithFileLimit({"show"}, limit);
         started = outcome.code == 0;
         EXPECT_EQ(Files().contains("bakery.company"), started);
         EXPECT_EQ(outcome.Has("Free some space"), !started) << outcome.text;
@@ -159,7 +159,7 @@ TEST_F(State, EscapeCodesInTextsAreNotPrinted) {
     }
 }
 
-TEST_F(State, TheLogTellsOfFailuresAndKeepsNoPin) {
+TEST_F(State, TheLogRecordsFailuresButNoPin) {
     EXPECT_EQ(Run({"send"}, "https://localhost:1/payroll").code, 1);
     EXPECT_EQ(Run({"send"}).code, 0);
     Put("bakery.company", "not a database");
@@ -187,8 +187,8 @@ TEST_F(State, AFeatureChangesAtTheServiceToo) {
 }
 
 TEST_F(State, HelpAndACompanyAloneAreUnderstood) {
-    for (const Words& words : {Words{"help"}, {"--help"}, {"-h"}, {"send", "--help"}}) {
-        const Outcome help = Run(words);
+    for (const Arguments& args : {Arguments{"help"}, {"--help"}, {"-h"}, {"send", "--help"}}) {
+        const Outcome help = Run(args);
         EXPECT_EQ(help.code, 0);
         EXPECT_TRUE(help.Has("PAYROLL_STATE") && help.Has("PAYROLL_TODAY")) << help.text;
     }

@@ -1,4 +1,4 @@
-// What each step of the program tells, and how it ends.
+// The output and exit code of each step of the program.
 #include "tests/program/program.h"
 
 #include <gmock/gmock.h>
@@ -23,13 +23,13 @@ std::int64_t Amount(const Outcome& outcome, const std::string& line, std::int32_
         std::istringstream amounts(text.substr(line.size()));
         std::string amount;
         for (std::int32_t i = 0; i <= which; ++i) amounts >> amount;
-        std::erase_if(amount, [](char letter) { return letter == ',' || letter == '.'; });
+        std::erase_if(amount, [](char character) { return character == ',' || character == '.'; });
         return std::stoll(amount);
     }
     return -1;
 }
 
-// The service has what the report told, on top of what it had.
+// Checks that the service has the reported amounts in addition to its earlier ones.
 void ExpectHeld(const Outcome& now, std::int32_t paychecks, const Outcome* before = nullptr) {
     const std::int64_t check = before ? Amount(*before, "paid by check") : 0;
     const std::int64_t deposit = before ? Amount(*before, "paid by direct deposit") : 0;
@@ -105,7 +105,7 @@ TEST_F(Steps, APayrollThatWasNeverSentGetsADateThatCanBeKept) {
         today = day;
         const Outcome sent = Run({});
         EXPECT_EQ(sent.code, 0);
-        EXPECT_THAT(sent.text, HasSubstr(std::string("They are written anew for ") + renewed));
+        EXPECT_THAT(sent.text, HasSubstr(std::string("They are recreated for ") + renewed));
         ExpectHeld(sent, 6);
         EXPECT_THAT(sent.text, EndsWith("\nAll is sent.\n"));
         EXPECT_EQ(Run({"reset"}).code, 0);
@@ -126,9 +126,9 @@ TEST_F(Steps, AFeatureChangesAsTheServiceWouldChangeIt) {
     EXPECT_THAT(sent.text, HasSubstr("the company has no payroll service"));
 }
 
-TEST_F(Steps, WrongWordsAreExplained) {
+TEST_F(Steps, InvalidArgumentsAreExplained) {
     const struct {
-        Words words;
+        Arguments args;
         const char* why;
     } cases[] = {
         {{"sned"}, "There is no step \"sned\". ./run help lists them.\n"},
@@ -139,8 +139,8 @@ TEST_F(Steps, WrongWordsAreExplained) {
         {{"feature", "DD", "ON"}, "There is no status \"ON\". There are: NO APPLIED ACTIVE TERMINATED VERIFIED\n"},
         {{"reset", "all"}, "reset takes no arguments.\n"},
     };
-    for (const auto& [words, why] : cases) {
-        const Outcome outcome = Run(words);
+    for (const auto& [args, why] : cases) {
+        const Outcome outcome = Run(args);
         EXPECT_EQ(outcome.code, 2) << why;
         EXPECT_EQ(outcome.text, why);
     }
