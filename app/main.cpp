@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr int usageExitCode = 2;
+
 // Prints and logs why the step failed.
 int Fail(const std::string& why) {
     LogShownText(Util::LogError, why);
@@ -49,7 +51,7 @@ int main(int count, char** values) {
     } catch (const UsageError& error) {
         desk.EndLine();
         std::cerr << error.what() << "\n";
-        return 2;
+        return usageExitCode;
     } catch (const std::filesystem::filesystem_error& error) {
         return Fail(Explain(error));
     } catch (const StoreError& error) {

@@ -2,7 +2,7 @@
 // The pay dates of the open company. These functions throw std::runtime_error when the paychecks cannot be read.
 #include "host/hostbase/dates.h"
 
-DateType32 NewestPayDate();      // zero when nobody has been paid yet
+DateType32 NewestPayDate();      // zero when there are no paychecks
 DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero when there are none
 
 // A business day, at least a week from today, on which no payroll is dated.

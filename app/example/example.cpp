@@ -39,7 +39,7 @@ std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank =
         account.EditFields().bankName = bank;
         account.EditFields().routingNumber = "021000021";
         account.EditFields().number = "200300400";
-        account.EditFields().ePayKind = 1;
+        account.EditFields().ePayKind = EPayAccountChecking;
     }
     account.WriteToDisk(WriteNew);
     return account.GetRecNum();

@@ -5,6 +5,7 @@
 
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/taxability.h"
 
 namespace example {
 namespace {
@@ -21,32 +22,36 @@ struct ItemPlan {
 };
 
 constexpr ItemPlan plans[] = {
-    {&Items::salary, "Salary", SalaryItem, SpecialSalary, 1, false, 0, ""},
-    {&Items::salarySick, "Salary Sick", SalaryItem, SalarySick, 1, false, 0, ""},
-    {&Items::salaryVacation, "Salary Vacation", SalaryItem, SalaryVacation, 1, false, 0, ""},
-    {&Items::hourly, "Hourly", HourlyItem, 0, 1, false, 0, ""},
-    {&Items::overtime, "Hourly Overtime", HourlyItem, 0, 1, false, 0, ""},
-    {&Items::hourlySick, "Hourly Sick", HourlyItem, HourlySick, 1, false, 0, ""},
-    {&Items::hourlyVacation, "Hourly Vacation", HourlyItem, HourlyVacation, 1, false, 0, ""},
-    {&Items::commission, "Cake Commission", CommissionItem, 0, 1, false, 0, ""},
-    {&Items::bonus, "Holiday Bonus", BonusItem, 0, 1, false, 0, ""},
-    {&Items::tips, "Counter Tips", AdditionItem, 0, 1, false, 0, ""},
-    {&Items::mileage, "Mileage", AdditionItem, 0, 0, false, 0, ""},
-    {&Items::health, "Health Insurance", DeductionItem, 0, 0, true, 0, ""},
+    {&Items::salary, "Salary", SalaryItem, SpecialSalary, wagesTracking, false, 0, ""},
+    {&Items::salarySick, "Salary Sick", SalaryItem, SalarySick, wagesTracking, false, 0, ""},
+    {&Items::salaryVacation, "Salary Vacation", SalaryItem, SalaryVacation, wagesTracking, false, 0, ""},
+    {&Items::hourly, "Hourly", HourlyItem, 0, wagesTracking, false, 0, ""},
+    {&Items::overtime, "Hourly Overtime", HourlyItem, 0, wagesTracking, false, 0, ""},
+    {&Items::hourlySick, "Hourly Sick", HourlyItem, HourlySick, wagesTracking, false, 0, ""},
+    {&Items::hourlyVacation, "Hourly Vacation", HourlyItem, HourlyVacation, wagesTracking, false, 0, ""},
+    {&Items::commission, "Cake Commission", CommissionItem, 0, wagesTracking, false, 0, ""},
+    {&Items::bonus, "Holiday Bonus", BonusItem, 0, wagesTracking, false, 0, ""},
+    {&Items::tips, "Counter Tips", AdditionItem, 0, wagesTracking, false, 0, ""},
+    {&Items::mileage, "Mileage", AdditionItem, 0, noTracking, false, 0, ""},
+    {&Items::health, "Health Insurance", DeductionItem, 0, noTracking, true, 0, ""},
     {&Items::retirement, "401(k)", DeductionItem, 0, 11, true, 0, ""},
     {&Items::retirementMatch, "401(k) Match", ContributionItem, 0, 65, false, 0, ""},
-    {&Items::federalWithholding, "Federal Withholding", FederalTaxItem, FederalWithholding, 20, true, 0, ""},
-    {&Items::socialSecurity, "Social Security Employee", FederalTaxItem, SocialSecurityEmployee, 22, true, 0, ""},
-    {&Items::socialSecurityCompany, "Social Security Company", FederalTaxItem, SocialSecurityCompany, 40, false, 0, ""},
-    {&Items::medicare, "Medicare Employee", FederalTaxItem, MedicareEmployee, 23, true, 0, ""},
-    {&Items::medicareCompany, "Medicare Company", FederalTaxItem, MedicareCompany, 41, false, 0, ""},
-    {&Items::unemployment, "Federal Unemployment", FederalTaxItem, FederalUnemployment, 44, false, 0, ""},
+    {&Items::federalWithholding, "Federal Withholding", FederalTaxItem, FederalWithholding, federalTaxTracking, true, 0,
+     ""},
+    {&Items::socialSecurity, "Social Security Employee", FederalTaxItem, SocialSecurityEmployee,
+     socialSecurityEmployeeTracking, true, 0, ""},
+    {&Items::socialSecurityCompany, "Social Security Company", FederalTaxItem, SocialSecurityCompany,
+     socialSecurityCompanyTracking, false, 0, ""},
+    {&Items::medicare, "Medicare Employee", FederalTaxItem, MedicareEmployee, medicareEmployeeTracking, true, 0, ""},
+    {&Items::medicareCompany, "Medicare Company", FederalTaxItem, MedicareCompany, medicareCompanyTracking, false, 0,
+     ""},
+    {&Items::unemployment, "Federal Unemployment", FederalTaxItem, FederalUnemployment, futaTracking, false, 0, ""},
     {&Items::stateWithholding, "NY - Withholding", StateWithholdingItem, 0, 26, true, 0, "NY"},
     {&Items::stateDisability, "NY - Disability", StateDisabilityItem, 0, 27, true, 0, "NY"},
     {&Items::stateUnemployment, "NY - Unemployment Company", StateUnemploymentItem, 0, 43, false, 0, "NY"},
     {&Items::cityTax, "NY - City Resident", OtherTaxItem, 0, 17, true, 12, "NY"},
     {&Items::otherLocalTax, "NY - Commuter District", OtherTaxItem, 0, 55, false, otherLocalTax, "NY"},
-    {&Items::directDeposit, "Direct Deposit", DirectDepositItem, DirectDeposit, 0, true, 0, ""},
+    {&Items::directDeposit, "Direct Deposit", DirectDepositItem, DirectDeposit, noTracking, true, 0, ""},
 };
 
 BalType Percent(std::int64_t whole, std::uint32_t fraction) { return QntyCreate(true, whole, fraction, true); }
@@ -111,7 +116,7 @@ Items MakeItems(const Accounts& accounts, const Company& company) {
     for (const ItemPlan& plan : plans) items.*plan.place = MakeItem(plan, accounts, company);
     // Default taxability is set last, so that it covers all taxes.
     for (const ItemPlan& plan : plans) {
-        if (plan.tracking == 1) CCPayItem(items.*plan.place).SetDefaultTaxability();
+        if (plan.tracking == wagesTracking) CCPayItem(items.*plan.place).SetDefaultTaxability();
     }
     SetRates(items);
     return items;

@@ -4,6 +4,7 @@
 #include "app/example/people.h"
 
 #include "app/example/example.h"
+#include "host/companysettings/prefs.h"
 #include "host/entryeditor/paylines.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
@@ -56,10 +57,10 @@ std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_
     };
     switch (person.job) {
     case Job::Owner:
-        return {{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26}};
+        return {{.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * PaidBiweekly}};
     case Job::Seller: {
         std::vector<Line> lines{
-            {.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * 26},
+            {.item = items.salary, .cents = person.rate, .minutes = 80 * 60, .rate = person.rate * PaidBiweekly},
             {.item = items.commission, .cents = 150'00 + number % 7 * 21'35}};
         if (date.GetMonth() == 12) lines.push_back({.item = items.bonus, .cents = 250'00});
         return lines;
@@ -178,8 +179,8 @@ void Payroll::Deposit(TransTag& trans, const Person& person, std::int64_t net) {
             line.ddAccountKind = kind;
             line.rate = BalFromCents(cents);
         };
-    if (fixed != 0) part("Harbor Savings", "021000021", 7000, 2, fixed);
-    part("First Mill Bank", "011401533", 1000, 1, net - fixed);
+    if (fixed != 0) part("Harbor Savings", "021000021", 7000, DepositToSavings, fixed);
+    part("First Mill Bank", "011401533", 1000, DepositToChecking, net - fixed);
 }
 
 void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {

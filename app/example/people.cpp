@@ -1,5 +1,6 @@
 #include "app/example/people.h"
 
+#include "host/companysettings/prefs.h"
 #include "host/hostbase/states.h"
 #include "host/wagecalc/employee.h"
 
@@ -40,9 +41,11 @@ void SetDeposit(CPayrollEmployee& employee, const PersonPlan& plan, std::int32_t
     employee.SetUseDirDep(1);
     employee.SetNumDirDep(two ? 2 : 1);
     if (two) {
-        employee.SetDirDepAcct(0, Account("Harbor Savings", "021000021", 7000 + number, 2, BalFromCents(500'00)));
+        employee.SetDirDepAcct(
+            0, Account("Harbor Savings", "021000021", 7000 + number, DepositToSavings, BalFromCents(500'00)));
     }
-    employee.SetDirDepAcct(two ? 1 : 0, Account("First Mill Bank", "011401533", 1000 + number, 1, refBalEmptyDollar));
+    employee.SetDirDepAcct(
+        two ? 1 : 0, Account("First Mill Bank", "011401533", 1000 + number, DepositToChecking, refBalEmptyDollar));
 }
 
 void SetPay(CPayrollEmployee& employee, const PersonPlan& plan, const Items& items) {
@@ -53,7 +56,8 @@ void SetPay(CPayrollEmployee& employee, const PersonPlan& plan, const Items& ite
         employee.SetEarningsPayItem(at, CCPayItem(item));
         employee.SetEarningsAmount(at, BalFromCents(cents));
     };
-    earn(salary ? items.salary : items.hourly, plan.rate * (salary ? 26 : 1)); // a year's salary, an hour's pay
+    earn(salary ? items.salary : items.hourly,
+         plan.rate * (salary ? PaidBiweekly : 1)); // a year's salary, an hour's pay
     if (!salary) earn(items.overtime, plan.rate * 3 / 2);
     if (plan.job == Job::Owner || plan.job == Job::Baker) {
         employee.CustomItemsInsert(0);
@@ -104,7 +108,7 @@ CPayrollEmployee MakeEmployee(const PersonPlan& plan, std::int32_t number, DateT
     employee.SetHrIsSeasonal(plan.job == Job::Helper ? 1 : 2);
     employee.SetBirthDate(DateType32(1 + number % 12, 1 + number % 28, 1970 + number % 30));
     employee.SetHireDate(hired);
-    employee.SetPayPeriod(26);
+    employee.SetPayPeriod(PaidBiweekly);
     SetTaxes(employee, plan);
     SetPay(employee, plan, items);
     return employee;

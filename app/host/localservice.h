@@ -41,7 +41,7 @@ struct ServiceHoldings {
     struct Entry {
         std::int64_t id = 0;
         std::string uniqueId;
-        std::int64_t person = 0; // 0 = somebody else, such as an agency
+        std::int64_t person = 0; // 0 for another payee, such as an agency
         std::string date;        // "2026-01-31"
         std::int64_t cents = 0;  // of a paycheck the net pay
         std::uint16_t type = 0;

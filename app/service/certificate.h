@@ -13,10 +13,10 @@ public:
     explicit Certificate(const std::string& name, const Certificate* authority = nullptr)
         : m_key(EVP_EC_gen("P-256"), EVP_PKEY_free), m_certificate(X509_new(), X509_free) {
         X509* x = m_certificate.get();
-        X509_set_version(x, 2);
+        X509_set_version(x, X509_VERSION_3);
         ASN1_INTEGER_set(X509_get_serialNumber(x), authority ? 2 : 1);
-        X509_gmtime_adj(X509_getm_notBefore(x), -3600);
-        X509_gmtime_adj(X509_getm_notAfter(x), 86400);
+        X509_gmtime_adj(X509_getm_notBefore(x), -backdatedSeconds);
+        X509_gmtime_adj(X509_getm_notAfter(x), validSeconds);
         X509_set_pubkey(x, m_key.get());
         X509_NAME_add_entry_by_txt(X509_get_subject_name(x), "CN", MBSTRING_ASC,
                                    reinterpret_cast<const unsigned char*>(name.c_str()), -1, -1, 0);
@@ -36,6 +36,9 @@ public:
     }
 
 private:
+    static constexpr int backdatedSeconds = 3600;
+    static constexpr int validSeconds = 86400;
+
     void Extend(int kind, const std::string& value) {
         X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, kind, value.c_str());
         X509_add_ext(m_certificate.get(), extension, -1);

@@ -50,8 +50,9 @@ public:
         };
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
         // Update channels: what the application ships with is the newest there is.
-        m_server.Get(
-            R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) { response.status = 204; });
+        m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
+            response.status = HttpStatusNoContent;
+        });
         m_port = m_server.is_valid() ? m_server.bind_to_any_port("127.0.0.1") : -1;
         if (m_port <= 0) throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
         m_thread = std::thread([this] {

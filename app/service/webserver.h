@@ -1,6 +1,8 @@
 #pragma once
 // The service's side of HTTPS, on a free port of the loopback address: the exchange, and the channels from which the
 // application gets its updates.
+#include "host/windows/http.h"
+
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -21,7 +23,7 @@ struct WebReply {
     // Whole, or broken on purpose.
     enum class Delivery : std::uint8_t { Whole, Cut, Endless, Silence };
 
-    std::int32_t status = 200;
+    std::int32_t status = HttpStatusOk;
     std::vector<std::pair<std::string, std::string>> headers;
     std::string body;
     Delivery delivery = Delivery::Whole;

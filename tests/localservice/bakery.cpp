@@ -85,7 +85,7 @@ void SendEverything(Levels::PayrollLevel level) {
     OEPayrollAmount amount = last.GetAmount();
     amount.Add(sample::Dollars(1));
     last.SetAmount(amount);
-    EXPECT_EQ(company.SendData(wrong).Data().GetCode(), 2000) << "a cent too much";
+    EXPECT_EQ(company.SendData(wrong).Data().GetCode(), OEStatusGeneralError) << "a cent too much";
 
     net = 0;
     OEPayrollRq* const data = EverythingOf(level, net);

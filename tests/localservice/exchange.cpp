@@ -117,8 +117,8 @@ TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
 
     m_service.SetServices(m_company.userId, LocalService::Status::Active, LocalService::Status::Terminated);
     const Reply status = m_company.Update();
-    EXPECT_EQ(status.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 2);
-    EXPECT_EQ(status.Update().GetTaxServiceStatus()->GetTaxServiceMode(), 3);
+    EXPECT_EQ(status.Update().GetDirectDepositStatus()->GetDirectDepositMode(), OEModeActive);
+    EXPECT_EQ(status.Update().GetTaxServiceStatus()->GetTaxServiceMode(), OEModeTerminated);
     EXPECT_FALSE(m_company.Update().Update().GetDirectDepositStatus()); // only when it has changed
 }
 
@@ -174,29 +174,35 @@ TEST_F(LocalServiceTest, RefusesInconsistentData) {
         std::function<void(OEPayrollRq&, OEPayrollRun&)> spoil;
     };
     const std::vector<Case> cases{
-        {"sum", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetAmount(sample::Dollars(netPay + 1)); }},
-        {"person", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->SetEmployeeID("77"); }},
-        {"item", 2018, [](auto&, auto& run) { run.GetPayCheck(0)->GetTaxLine(0)->SetPayrollItemID("77"); }},
-        {"unknown change", 2018,
+        {"sum", OEStatusGeneralError,
+         [](auto&, auto& run) { run.GetPayCheck(0)->SetAmount(sample::Dollars(netPay + 1)); }},
+        {"person", OEStatusUnknownRecord, [](auto&, auto& run) { run.GetPayCheck(0)->SetEmployeeID("77"); }},
+        {"item", OEStatusUnknownRecord,
+         [](auto&, auto& run) { run.GetPayCheck(0)->GetTaxLine(0)->SetPayrollItemID("77"); }},
+        {"unknown change", OEStatusUnknownRecord,
          [](auto& data, auto&) {
              auto* const change = new OEEmployeeMod;
              change->SetEmployeeID("9");
              data.AppendEmployeeMod(change);
          }},
-        {"paycheck without ID", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("^@~*"); }},
-        {"date", 2020, [](auto&, auto& run) { run.GetPayCheck(0)->SetDateTx(OEPayrollDateTime()); }},
-        {"two with one ID", 2000, [](auto&, auto& run) { run.GetPayCheck(1)->SetPayCheckID("1"); }},
-        {"ID too high", 2000, [](auto& data, auto&) { data.GetEmployee(0)->SetEmployeeID("40000"); }},
-        {"ID far ahead", 2000, [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("4294967295"); }},
-        {"IDs that climb", 2000,
+        {"paycheck without ID", OEStatusGeneralError,
+         [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("^@~*"); }},
+        {"date", OEStatusInvalidDate, [](auto&, auto& run) { run.GetPayCheck(0)->SetDateTx(OEPayrollDateTime()); }},
+        {"two with one ID", OEStatusGeneralError, [](auto&, auto& run) { run.GetPayCheck(1)->SetPayCheckID("1"); }},
+        {"ID too high", OEStatusGeneralError, [](auto& data, auto&) { data.GetEmployee(0)->SetEmployeeID("40000"); }},
+        {"ID far ahead", OEStatusGeneralError,
+         [](auto&, auto& run) { run.GetPayCheck(0)->SetPayCheckID("4294967295"); }},
+        {"IDs that climb", OEStatusGeneralError,
          [](auto& data, auto&) {
              for (const std::int32_t id : {8000, 16000}) data.AppendEmployee(Person(id));
          }},
-        {"required element", 2000, [](auto& data, auto&) { data.GetPayrollItem(0)->SetHourlyItem(new OEHourlyItem); }},
-        {"total of deposits", 2000,
+        {"required element", OEStatusGeneralError,
+         [](auto& data, auto&) { data.GetPayrollItem(0)->SetHourlyItem(new OEHourlyItem); }},
+        {"total of deposits", OEStatusGeneralError,
          [](auto&, auto& run) { run.GetDirectDepositAdvice()->SetDirectDepositAmount(sample::Dollars(-1)); }},
-        {"deposits of other paychecks", 2000, [](auto&, auto& run) { run.SetDirectDepositAdvice(Advice(3)); }},
-        {"bank account", 2001,
+        {"deposits of other paychecks", OEStatusGeneralError,
+         [](auto&, auto& run) { run.SetDirectDepositAdvice(Advice(3)); }},
+        {"bank account", OEStatusInvalidAccount,
          [](auto&, auto& run) {
              run.GetDirectDepositAdvice()->GetDirectDeposit(0)->GetBankAccountTo()->SetAccountID("^@~*");
          }},
@@ -230,7 +236,7 @@ TEST_F(LocalServiceTest, DepositLinesAreOptionalWithoutDirectDeposit) {
         return data;
     };
     m_company.Update();
-    EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), 2000);
+    EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), OEStatusGeneralError);
     m_company.signsOnline = true;
     EXPECT_EQ(m_company.SendData(withoutDeposits()).Data().GetCode(), 0);
 }
@@ -239,14 +245,14 @@ TEST_F(LocalServiceTest, TheFirstSignOnSetsThePin) {
     m_company.Update();
     m_company.pin = "other123";
     const Reply refused = m_company.Update();
-    EXPECT_EQ(refused.SignOn().GetCode(), 15500);
+    EXPECT_EQ(refused.SignOn().GetCode(), OEStatusInvalidSignOn);
     EXPECT_EQ(refused.SignOn().GetSeverity(), OESeverityError);
     EXPECT_FALSE(refused.Payroll());
     m_service.SetPin(m_company.userId, "other123");
     EXPECT_EQ(m_company.Update().SignOn().GetSeverity(), OESeverityInfo);
 
     Company stranger(m_service, "../300400500");
-    EXPECT_EQ(stranger.Update().SignOn().GetCode(), 15500);
+    EXPECT_EQ(stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn);
     EXPECT_EQ(m_service.Companies(), std::vector<std::string>{m_company.userId});
 }
 
@@ -299,7 +305,7 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     fresh.userId = static_cast<OEPayrollEnrollRs*>(response.GetActualResponse())->GetUserID().GetText();
     EXPECT_EQ(m_service.Holdings(fresh.userId).legalName, "Bakery & Sons");
     const Reply update = fresh.Update();
-    EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), 1);
+    EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), OEModeApplied);
     EXPECT_FALSE(update.Update().GetTaxServiceStatus());
 }
 

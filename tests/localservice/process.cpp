@@ -76,7 +76,7 @@ TEST_F(ProcessTest, SimulatesEachFaultAsOftenAsRequested) {
     };
     const auto status = [](const Reply& reply) { return reply.web.Header("Halvern-VOZ-Status").value_or(""); };
     const std::vector<Case> cases{
-        {"wrong-pin", [](const Reply& reply) { return reply.SignOn().GetCode() == 15500; }},
+        {"wrong-pin", [](const Reply& reply) { return reply.SignOn().GetCode() == OEStatusInvalidSignOn; }},
         {"clock",
          [](const Reply& reply) {
              return reply.file->GetResponse(0)->GetMessageSet(0)->GetSignOnRs()->GetDtServer().GetTimeT() >

@@ -42,7 +42,7 @@ TEST_F(Withdrawals, OneForEachPayDate) {
     const auto reported = Send(Payroll(2));
     ASSERT_EQ(reported.size(), 1u);
     EXPECT_EQ(reported[0]->GetPayrollTxID(), "1");
-    EXPECT_EQ(reported[0]->GetPayrollTxType(), 3);
+    EXPECT_EQ(reported[0]->GetPayrollTxType(), OELiabilityCheckTx);
     EXPECT_TRUE(reported[0]->GetOnService());
     EXPECT_EQ(reported[0]->GetName(), "Halvern Payroll Service");
     EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));

@@ -8,7 +8,6 @@ namespace {
 using Status = LocalService::Status;
 
 constexpr const char* noValue = "^@~*";
-constexpr std::int32_t badSignOn = 15500;
 
 // The payroll of so many people, without the advice to pay it.
 OEPayrollRq* Copies(std::int32_t people) {
@@ -79,18 +78,18 @@ protected:
 };
 
 TEST_F(WithoutPin, MakesNoAccountAndPaysNothing) {
-    EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), badSignOn);
+    EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn);
     Company applicant(m_service, noValue);
     applicant.pin = noValue;
     const auto enrolment = applicant.File(nullptr);
     auto* const transaction = new OETransRq(OE_ID_HALVPS_PAYROLLENROLLTRNRQ);
     transaction->SetTransUserID("one");
     enrolment->GetRequest(0)->GetMessageSet(1)->AppendTrans(transaction);
-    EXPECT_EQ(applicant.Send(*enrolment).SignOn().GetCode(), badSignOn);
+    EXPECT_EQ(applicant.Send(*enrolment).SignOn().GetCode(), OEStatusInvalidSignOn);
     EXPECT_TRUE(m_service.Companies().empty());
 
     m_owner.Update();
-    EXPECT_EQ(m_stranger.SendData(Payroll(1)).Data().GetCode(), badSignOn);
+    EXPECT_EQ(m_stranger.SendData(Payroll(1)).Data().GetCode(), OEStatusInvalidSignOn);
     Send(Copies(1));
     EXPECT_TRUE(Holdings().transactions.empty());
 }
@@ -190,7 +189,7 @@ TEST_F(WithoutPin, CloudCopiesNeedTheAuthorizationLineAndTheRealm) {
     const std::string realm = "halvern_realmid: 77\r\n";
     for (const std::string& headers : {std::string(), authorization, realm}) {
         m_stranger.headers = headers;
-        EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), badSignOn) << headers;
+        EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn) << headers;
     }
     m_stranger.headers = authorization + realm;
     Send(Deletion("1"));
