@@ -32,6 +32,9 @@ LockHold TakeLock(const LockKey& key, LockReturnInfoType* info);
 inline LockHold TakeTransLock(std::uint32_t transaction, LockReturnInfoType* info) {
     return TakeLock({LockKind::Transaction, 0, transaction}, info);
 }
+inline LockHold TakeElementLock(std::int32_t listType, std::uint32_t record, LockReturnInfoType* info) {
+    return TakeLock({LockKind::ListElement, static_cast<std::uint16_t>(listType), record}, info);
+}
 
 // The lock on one record. A copy holds no lock; an assignment releases the target's lock and copies none.
 class CLockBase {
@@ -124,8 +127,7 @@ public:
     EdListItemLock* Add(LockReturnInfoType* info, const EdListTag* list, std::uint32_t record) {
         if (!list) return nullptr;
         if (EdListItemLock* lock = Get(list->type, record)) return lock;
-        const LockKey key{LockKind::ListElement, static_cast<std::uint16_t>(list->type), record};
-        return this->Keep(Number(list->type, record), {list->type, record, TakeLock(key, info)});
+        return this->Keep(Number(list->type, record), {list->type, record, TakeElementLock(list->type, record, info)});
     }
     template <class Element>
     EdListItemLock* GetLockForItem(const Element& element) const {

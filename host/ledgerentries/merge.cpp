@@ -1,4 +1,5 @@
 // Updates the references between list records when two records are merged.
+#include "host/hostbase/locks.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
@@ -38,7 +39,8 @@ bool MoveTax(std::uint32_t from, std::uint32_t into) {
             now.affectedTaxes.push_back({into});
         }
         now.modified = std::max(now.modified + 1, Clock::Seconds());
-        if (!PayItemRecord::Table().Update(item, before, now)) return false;
+        if (!TakeElementLock(payItemList, item, nullptr) || !PayItemRecord::Table().Update(item, before, now))
+            return false;
     }
     return true;
 }

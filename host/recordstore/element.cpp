@@ -20,9 +20,7 @@ constexpr std::int32_t maxParentDepth = 50; // a longer chain of parents is trea
 std::string Quoted(const TableCore& table) { return '"' + std::string(table.Name()) + '"'; }
 
 LockHold TakeElementLock(const CAbstractEdListElement& element, std::int32_t record, LockReturnInfoType* info) {
-    return TakeLock(
-        {LockKind::ListElement, static_cast<std::uint16_t>(element.GetListType()), static_cast<std::uint32_t>(record)},
-        info);
+    return ::TakeElementLock(element.GetListType(), static_cast<std::uint32_t>(record), info);
 }
 
 // Runs `work` on the company file. A store error is reported and makes the result false.

@@ -1,4 +1,5 @@
 // Updates the employees when two payroll items, classes or workers-comp codes are merged.
+#include "host/hostbase/locks.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
@@ -38,7 +39,7 @@ void Move(EmployeeRecord& employee, std::int32_t listType, std::uint32_t from, s
             EmployeeRecord now = before;
             Move(now, listType, from, into);
             if (employees.Equal(before, now)) continue;
-            if (!employees.Update(record, before, now)) return false;
+            if (!TakeElementLock(nameList, record, nullptr) || !employees.Update(record, before, now)) return false;
             RunSql("UPDATE name SET modified = max(modified + 1, ?) WHERE rec = ?", Clock::Seconds(), record);
         }
         return true;

@@ -269,6 +269,8 @@ TEST_F(PayItems, MergeUpdatesReferences) {
     bonus.SetTaxAuthority(agency);
     ASSERT_TRUE(bonus.Save());
     const ListLockHolder items(EdListLockList(GetPayItemListPtr())), names(EdListLockList(GetNameListPtr()));
+    Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(bonus.GetRecNum())});
+    EXPECT_LT(EdListDoMerge(wrong, right), 0); // another user is editing the bonus
     EXPECT_EQ(EdListDoMerge(wrong, right), 0);
     EXPECT_EQ(EdListDoMerge(agency, other), 0);
     bonus.SetRecNum(bonus.GetRecNum());

@@ -1,6 +1,7 @@
 #include "host/journalengine/store.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/refuse.h"
 #include "tests/wagecalc/company.h"
 
 namespace {
@@ -29,6 +30,9 @@ TEST_F(MergeTest, EmployeesAndPaycheckLinesGetTheRemainingItem) {
     ASSERT_NE(paycheck, 0u);
 
     const ListLockHolder items(EdListLockList(GetPayItemListPtr()));
+    // A user who is editing the employee would save the old item back.
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = nameList});
+    EXPECT_LT(EdListDoMerge(wrong, city), 0);
     ASSERT_EQ(EdListDoMerge(wrong, city), 0);
     for (const std::int32_t record : {ann, both}) {
         const CPayrollEmployee employee(record);
