@@ -14,6 +14,7 @@
 #include "service/derozurirav.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <string_view>
@@ -151,7 +152,7 @@ std::string FromView(std::string_view view, bool indented) {
 }
 
 void WriteCopy(const std::string& name, std::string_view text) {
-    std::ofstream(NativePath((CurrentFolder() + name).c_str()), std::ios::binary) << text;
+    std::ofstream(std::filesystem::path(NativePath(CurrentFolder().c_str())) / name, std::ios::binary) << text;
 }
 
 // Shows the text for editing and returns the form's text when it closes.

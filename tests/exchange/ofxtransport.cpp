@@ -196,6 +196,8 @@ private:
 
 TEST_F(OfxCopies, TheRequestIsShownWithoutItsPin) {
     WriteFile("VXData.ini", "[PayrollService]\nDebugShowOFXRequest=Y\n");
+    std::filesystem::create_directory("work"); // unlike a drive's root, its path ends without a separator
+    std::filesystem::current_path("work");
     HttpsServer server([](const HttpsServer::Request&, HttpsServer::Wire& wire) {
         wire.Send(HttpsServer::Response(200, "<OFX>"));
     });

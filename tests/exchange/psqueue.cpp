@@ -323,7 +323,10 @@ TEST_F(SendTest, DevelopersCanViewARequestAndReplayAReply) {
         text = form.Text(form::OfxView::Text);
         form.Press(FormButton::Ok);
     });
+    const std::filesystem::path former = std::filesystem::current_path();
+    std::filesystem::current_path(Folder()); // a copy of the request is written there
     COfxPayrollQueue::TestDataRequest();
+    std::filesystem::current_path(former);
     EXPECT_THAT(text, testing::HasSubstr("<PAYROLLTRNRQ>"));
     ExpectNothingLeft();
 
