@@ -139,8 +139,9 @@ bool PSShouldMarkToSend(PSServiceType services) {
 
 void PSMarkToSend(CAbstractEdListElement* element) {
     if (!element) return;
+    const ReadWatch reads; // a needless mark is harmless, but a change without one never reaches the service
     if (!PSShouldMarkToSend(PSEitherService) &&
-        !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
+        !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData() && !reads.Failed()) {
         return;
     }
     if (CPayrollEmployee* employee = CPayrollEmployee::DownCast(element)) employee->SetToSend(1);
@@ -148,10 +149,10 @@ void PSMarkToSend(CAbstractEdListElement* element) {
 }
 
 bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
-    if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return true;
+    const ReadWatch reads;
+    if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return !reads.Failed();
     CommitOnExit all;
     if (!all) return false;
-    const ReadWatch reads;
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
     if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;

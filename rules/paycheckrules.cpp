@@ -8,7 +8,9 @@
 #include "host/entryeditor/tedit.h"
 #include "host/journalengine/lists.h"
 #include "host/ledgerentries/payitem.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
+#include "host/windows/results.h"
 #include "resources/forms.h"
 #include "resources/messages.h"
 #include "resources/texts/confirmations.h"
@@ -28,7 +30,11 @@ bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
     return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
 }
 
-bool TaxServiceRestricts() { return CanRestrict() && TaxServiceIsActive(); }
+// A service record that cannot be read lifts no restriction.
+bool TaxServiceRestricts() {
+    const ReadWatch reads;
+    return CanRestrict() && (TaxServiceIsActive() || reads.Failed());
+}
 
 // --- dates
 
@@ -146,6 +152,8 @@ bool UserRefusesVoid(TEditTag* edit) {
 std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32& newDate, std::uint8_t* overridable,
                                     std::uint8_t show, std::uint8_t isNew, std::uint8_t limitIsToday,
                                     std::uint8_t orDirectDeposit) {
+    const ReadWatch reads;
+    if (overridable) *overridable = 0;
     std::int32_t result = 0;
     // A rule that may ask for a confirmation sets the flag, and it stays set when that rule has no objection.
     bool needsConfirmation = DoRestrictionsApply(RestrictIfNoService, orDirectDeposit) ||
@@ -153,6 +161,7 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
     if (needsConfirmation && YearIsCondensed(newDate)) result = DATE_CONDENSED_WITHOUT_SERVICE;
     if (isNew && DoRestrictionsApply(RestrictIfActive, orDirectDeposit)) {
         result = CheckCutoff(newDate, limitIsToday != 0);
+        if (reads.Failed()) return E_FAIL;
         if (result < 0) needsConfirmation = MayBeOverridden(result);
         if (result < 0 && show) result = Tell(result);
         if (result < 0) {
@@ -164,6 +173,7 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
         result = isNew ? CheckQuarter(newDate) : CheckMove(oldDate, newDate);
         needsConfirmation |= MayBeOverridden(result);
     }
+    if (reads.Failed()) return E_FAIL;
     if (overridable) *overridable = needsConfirmation;
     return result < 0 && show ? Tell(result) : result;
 }
@@ -225,6 +235,7 @@ std::uint8_t PSRestrictPaycheckDateOnOK(const DateType32& date, std::int32_t) {
 }
 
 DateType32 PSRestrictCondenseDate(DateType32 date) {
+    const ReadWatch reads;
     if (!TaxServiceRestricts()) return date;
     DateType32 january(1, 1, GetSystemDate().GetYear());
     const auto isSettled = [&] {
@@ -232,16 +243,18 @@ DateType32 PSRestrictCondenseDate(DateType32 date) {
         return status == LaterQuarterSent || status == BeforeService || status == QuarterAcknowledged ||
                status == PreviousBeforeService;
     };
-    while (!isSettled()) {
+    while (!isSettled() && !reads.Failed()) {
         if (january.GetYear() <= 1) return date;
         january.Set(1, 1, january.GetYear() - 1);
     }
+    if (reads.Failed()) return NullDate; // condensing deletes paychecks, which the service may still need
     return january >= date ? date : DateSub(january, 1);
 }
 
 std::uint8_t PSRestrictOnServicePayrollTx(TransTag* transaction, std::uint8_t show) {
     const TargType* first = transaction ? transaction->GetTarget(0) : nullptr;
-    if (!first || !CanRestrict() || !AnyServiceIsActive() || !first->GetOnService()) return 0;
+    const ReadWatch reads;
+    if (!first || !CanRestrict() || !(AnyServiceIsActive() || reads.Failed()) || !first->GetOnService()) return 0;
     switch (first->GetView()) {
     case TVIEW_LIABCHECK:
         if (show) Warn(text::LiabilityCheckOnService);

@@ -139,7 +139,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
     const DateType32 date = ReportingDate(transaction);
     const bool deposit = IsPaidByDeposit(transaction);
     if (TaxServiceIsActive()) {
-        if (!DateSubjectToTaxService(date)) return 0;
+        if (!DateSubjectToTaxService(date)) return reads.Failed() ? RESULT_NOT_PREPARED : 0;
         if (!IsMarkingExempt(m_pTransaction)) {
             if (!deposit) CleanMemo(transaction);
             if (!Mark(date, deposit)) return RESULT_NOT_PREPARED;

@@ -12,7 +12,9 @@ void ReportFailedRead(const StoreError& error) {
 }
 
 void ReportFailedRead() {
-    ReportFailedRead({StoreError::Kind::Failed, "A record of the company file cannot be read."});
+    ReportFailedRead(
+        {StoreError::Kind::Failed,
+         "A record of the company file cannot be read. Try again; if it fails again, restore a backup copy."});
 }
 
 std::uint64_t FailedReads() { return failedReads; }

@@ -5,6 +5,7 @@
 #include "app/example/services.h"
 #include "app/host/host.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -257,7 +258,13 @@ TEST_F(Edits, EditsFailWhileTheServiceRecordCannotBeRead) {
     EXPECT_FALSE(host::VoidTransaction(*Open(sent)));
     EXPECT_FALSE(host::SaveTransaction(*host::CopyPaycheck(sent)));
     EXPECT_FALSE(host::DeleteEmployee(fresh));
+    CCPayItem item = CCPayItem().FindSpecialPayItem(DirectDeposit);
+    item.SetName("Deposits");
+    EXPECT_FALSE(host::SavePayItem(item));
     EXPECT_EQ(Difference(WholeFile(), before), "");
+    fresh.SetToSend(0);
+    PSMarkToSend(&fresh);
+    EXPECT_TRUE(fresh.GetToSend());
 
     ClearRefusals();
     EXPECT_TRUE(host::DeleteEmployee(fresh));

@@ -6,15 +6,19 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/clocktime.h"
+#include "host/hostbase/query.h"
 #include "host/hostshell/messages.h"
 #include "host/journalengine/transtag.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/windows/clock.h"
+#include "host/windows/results.h"
 #include "resources/forms.h"
 #include "resources/messages.h"
 #include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
+#include "service/derozurirav.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -272,4 +276,24 @@ TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
     ASSERT_EQ(WaitingMessages().size(), 1u); // said once the edit has ended
     desk.Answer(text::CannotChangeOnService);
     host::RunMessages();
+}
+
+TEST_F(PaycheckRules, AFailedReadLiftsNoRule) {
+    Services(true, true);
+    ServiceHasAll();
+    const DateType32 payday(3, 20, 2026);
+    FailQuery(QueryFailure::Fails);
+    EXPECT_EQ(New(payday, true), static_cast<std::uint32_t>(E_FAIL));
+    FailQuery(QueryFailure::Fails);
+    EXPECT_EQ(PSRestrictCondenseDate(payday), NullDate);
+
+    TransTag adjustment;
+    adjustment.AddTarget().SetOnService(true);
+    adjustment.GetMaster()->Fields().view = TVIEW_LIABADJUST;
+    ESGService::ResetServicesCache();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1); // the service record
+    EXPECT_EQ(Moved(payday, {4, 1, 2026}), static_cast<std::uint32_t>(E_FAIL));
+    EXPECT_EQ(PSRestrictCondenseDate(payday), NullDate);
+    EXPECT_TRUE(PSRestrictOnServicePayrollTx(&adjustment, 0));
 }
