@@ -123,7 +123,7 @@ CPayrollDataQueueItem::CPayrollDataQueueItem(COfxPayrollQueue& queue, bool warnD
     m_requestSummary = std::make_shared<CPayrollDataRequestSummary>();
     m_responseSummary = std::make_shared<CPayrollDataResponseSummary>();
     m_warningSummary = std::make_shared<PayrollDataWarningResponseSummary>();
-    m_requestSummary->Calculate();
+    m_summaryFailed = !m_requestSummary->Calculate();
 }
 
 // The summaries can outlive this item, so their pointers into the reply are cleared.
@@ -132,7 +132,8 @@ CPayrollDataQueueItem::~CPayrollDataQueueItem() {
     if (m_warningSummary) m_warningSummary->SetWarningData(nullptr, nullptr);
 }
 
-bool CPayrollDataQueueItem::BuildRequest() { return BuildWrapper(); }
+// An incomplete summary would pass for "nothing to send", and would hide late paychecks from the checks before a send.
+bool CPayrollDataQueueItem::BuildRequest() { return !m_summaryFailed && BuildWrapper(); }
 
 bool CPayrollDataQueueItem::BuildWrapper() {
     auto sync = NewSyncRequest(true);

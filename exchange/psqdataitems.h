@@ -77,4 +77,5 @@ private:
     std::shared_ptr<CPayrollDataResponseSummary> m_responseSummary;
     std::shared_ptr<PayrollDataWarningResponseSummary> m_warningSummary;
     bool m_hasWarning = false;
+    bool m_summaryFailed = false;
 };

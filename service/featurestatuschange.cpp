@@ -14,6 +14,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ledgerentries/payitemsearch.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
@@ -35,64 +36,84 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 
-void ForgetTheServicesAnswers() {
-    if (!ResetTokenAndServerNextIDs()) Log::CheckFailed("ResetTokenAndServerNextIDs()", Here());
+// Logs the check if it failed, and returns `succeeded`.
+bool Checked(bool succeeded, const char* check, Log::Place caller = {}) {
+    if (!succeeded) Log::CheckFailed(check, Here("PSOnStatusChange", caller));
+    return succeeded;
 }
 
-void DirectDepositEnds() {
+// --- the effects of a status change; each goes on after a failed write, and then returns false
+
+bool ForgetTheServicesAnswers() { return Checked(ResetTokenAndServerNextIDs(), "ResetTokenAndServerNextIDs()"); }
+
+bool DirectDepositEnds() {
     if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
-    if (!IsFeatureAvailable(FeatureUSAGERPT)) ForgetTheServicesAnswers();
+    return IsFeatureAvailable(FeatureUSAGERPT) || ForgetTheServicesAnswers();
 }
 
-void DirectDepositBegins(bool initialise) {
-    if (!SetDefaultServerIDs(false)) Log::CheckFailed("SetDefaultServerIDs(FALSE)", Here());
+bool DirectDepositBegins(bool initialise) {
+    bool stored = Checked(SetDefaultServerIDs(false), "SetDefaultServerIDs(FALSE)");
     if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
     if (initialise) PSSetDebugUserID();
-    if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0))
-        Log::CheckFailed("SetWendraSendCompanyInfo(FALSE)", Here());
+    stored &= Checked(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)");
     CreatePayrollServiceVendor();
+    return stored;
 }
 
-void TaxServiceBegins(bool initialise) {
-    if (!SetDefaultServerIDs(false)) Log::CheckFailed("SetDefaultServerIDs(FALSE)", Here());
-    if (!initialise) return;
+bool TaxServiceBegins(bool initialise) {
+    bool stored = Checked(SetDefaultServerIDs(false), "SetDefaultServerIDs(FALSE)");
+    if (!initialise) return stored;
     PSSetDebugUserID();
-    if (!GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime()))
-        Log::CheckFailed("SetWendraDtActive(GetVXSystemTime())", Here());
-    if (!MarkPayrollServiceItems(GetSystemDate(), false))
-        Log::CheckFailed("MarkPayrollServiceItems(GetSystemDate(),FALSE)", Here());
+    stored &=
+        Checked(GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime()), "SetWendraDtActive(GetVXSystemTime())");
+    stored &=
+        Checked(MarkPayrollServiceItems(GetSystemDate(), false), "MarkPayrollServiceItems(GetSystemDate(),FALSE)");
     VXWarnMsgO({HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
+    return stored;
 }
 
-// The company leaves the service: the whole record goes, direct deposit included.
-void TaxServiceEnds() {
+// The company leaves the service: the whole record is reset, direct deposit included.
+bool TaxServiceEnds() {
     const auto reset = [](ClassicPayrollService& record) {
         record.Reset();
         return 0;
     };
-    if (ChangeServiceRecord(reset)) {
-        ESGService::ResetServicesCache();
-    } else {
-        Log::CheckFailed("FALSE", Here());
-    }
-    const auto clear = [](ClassicPayrollService&) {
-        ForgetTheServicesAnswers();
-        if (!MarkPayrollServiceItems(GetSystemDate(), true))
-            Log::CheckFailed("MarkPayrollServiceItems(GetSystemDate(),TRUE)", Here());
+    bool stored = Checked(ChangeServiceRecord(reset), "FALSE");
+    if (stored) ESGService::ResetServicesCache();
+    const auto clear = [&](ClassicPayrollService&) {
+        stored &= ForgetTheServicesAnswers();
+        stored &=
+            Checked(MarkPayrollServiceItems(GetSystemDate(), true), "MarkPayrollServiceItems(GetSystemDate(),TRUE)");
         return 0;
     };
-    if (!ChangeServiceRecord(clear)) Log::CheckFailed("FALSE", Here());
+    return Checked(ChangeServiceRecord(clear), "FALSE") && stored;
 }
 
-void StatusHasChanged(FSFeature feature, std::int32_t status, bool initialise) {
-    if (feature == FeatureDD && status == ESG_FS_ACTIVE) DirectDepositBegins(initialise);
-    if (feature == FeatureTFP && status == ESG_FS_ACTIVE) TaxServiceBegins(initialise);
-    if (feature == FeatureTFP && IsOff(status)) TaxServiceEnds();
-    if (feature == FeatureCLOUD2 && status == ESG_FS_ACTIVE) {
-        PayrollItemAssignPSIDs(false, true);
-        EmployeeAssignPSIDs(false, true);
-    }
+bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
+    const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
+    if (feature == FeatureDD && IsOff(status) && wasOn) return DirectDepositEnds();
+    if (feature == FeatureDD && status == ESG_FS_ACTIVE) return DirectDepositBegins(initialise);
+    if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
+    if (feature == FeatureTFP && IsOff(status)) return TaxServiceEnds();
+    if (feature != FeatureCLOUD2 || status != ESG_FS_ACTIVE) return true;
+    const bool itemsNumbered = PayrollItemAssignPSIDs(false, true);
+    return EmployeeAssignPSIDs(false, true) && itemsNumbered;
 }
+
+bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
+    const Util::TString code = GetCodeFromFeature(feature);
+    if (code.IsEmpty()) return false;
+    const ReadWatch reads;
+    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
+    if (!Checked(!reads.Failed(), "FALSE")) return false; // the effects depend on the old status
+    if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
+
+    const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
+    if (!Checked(ChangeServiceRecord(store), "FALSE")) return false;
+    return (newStatus == oldStatus || ApplyEffects(feature, oldStatus, newStatus, initialise)) && !reads.Failed();
+}
+
+// --- features that have been available
 
 bool IsAvailableNow(const Util::TString& code) {
     const FSFeature feature = GetFeatureFromCode(code);
@@ -127,25 +148,13 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
 } // namespace
 
 void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise) {
-    const Util::TString code = GetCodeFromFeature(feature);
-    if (code.IsEmpty()) return;
-    const ReadWatch reads;
-    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    if (reads.Failed()) { // what follows from the change depends on the old status
-        Log::CheckFailed("FALSE", Here());
-        return;
-    }
-    if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
+    StoreStatus(feature, newStatus, initialise != 0);
+}
 
-    const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
-    if (!ChangeServiceRecord(store)) {
-        Log::CheckFailed("FALSE", Here());
-        return;
-    }
-    if (newStatus == oldStatus) return;
-    const bool wasOn = oldStatus == ESG_FS_ACTIVE || oldStatus == ESG_FS_VERIFIED;
-    if (feature == FeatureDD && IsOff(newStatus) && wasOn) DirectDepositEnds();
-    StatusHasChanged(feature, newStatus, initialise != 0);
+// A status that was stored without its effects would count as unchanged the next time.
+bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
+    RollbackOnExit transaction;
+    return transaction && StoreStatus(feature, newStatus, false) && transaction.Commit();
 }
 
 bool UpdateFeaturesBeenAvailable() {

@@ -111,6 +111,9 @@ private:
 
     // Every answer
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
+    bool StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds);
+    // Call after the outermost commit: a shared token ahead of the company file's marks that file as an old copy.
+    static void ShareToken(const OEPayrollUpdateRs& response);
     static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
     // Keeps the payroll preferences, and tells the user what the service has sent besides.
     static bool Finish(const OEString& message, bool recovered); // false = a preference was not stored

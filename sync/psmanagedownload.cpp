@@ -49,9 +49,10 @@ PSStatErrCode CPayrollServiceManager::StoreTokenAndSettlePaychecks(OEPayrollUpda
     const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
     const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
     const auto outcome = nextIdIsProof ? unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
-    if (outcome.failed || !UpdateTokenAndIds(&response, false) || !transaction.Commit()) {
+    if (outcome.failed || !StoreTokenAndIds(response, false) || !transaction.Commit()) {
         return PSStatNotProcessed;
     }
+    ShareToken(response);
     if (outcome.changed) {
         m_pQueue->MarkItemsOfKind(DataQueueItem);
         m_pQueue->MarkItemsOfKind(UsageDataQueueItem);

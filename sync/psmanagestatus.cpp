@@ -79,11 +79,6 @@ NextIds IdsOf(const OEPayrollUpdateRs& response, const CPayrollDynPrefs& prefs) 
 // Any other token would count as never synchronised.
 bool IsRealToken(const OEString& token) { return !token.IsEmpty() && !IsOfxMarker(token) && token != "-1"; }
 
-void ShareToken(const OEString& token) {
-    if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
-        PSWriteSharedInfo(text::LastTokenSection.entry, record->GetEsWendraUserID(), token.GetText());
-}
-
 } // namespace
 
 void CPayrollServiceManager::RecordStatus(PSStatErrKind kind, PSStatErrCode code) {
@@ -121,7 +116,7 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
         return Recorded(PSStatNotProcessed, reason);
     }
     const bool alreadyFurther = mode == ESG_FS_APPLIED_FOR && DirectDepositIsActive();
-    if (!alreadyFurther) PSOnStatusChange(FeatureDD, mode, 0);
+    if (!alreadyFurther && !ChangeFeatureStatus(FeatureDD, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::DirectDepositEnded, reason) + "\n\n";
     return Recorded(PSStatSuccess, reason);
 }
@@ -135,7 +130,7 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
         Log::Error("PS_ERROR: VX could not recognize the OFX tax service mode.\n");
         return Recorded(PSStatNotProcessed, reason);
     }
-    PSOnStatusChange(FeatureTFP, mode, 0);
+    if (!ChangeFeatureStatus(FeatureTFP, mode)) return Recorded(PSStatNotProcessed, reason);
     if (mode == ESG_FS_TERMINATED) message += TerminationText(text::TaxServiceEnded, reason) + "\n";
     if (mode == ESG_FS_ACTIVE && status->ValidateTag(OE_ID_HALVPS_DTACTIVE)) {
         const OEPayrollDateTime day = status->GetDateActive();
@@ -149,10 +144,16 @@ PSStatErrCode CPayrollServiceManager::UpdateTaxServiceStatus(const OETaxServiceS
 }
 
 bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds) {
+    if (!StoreTokenAndIds(*response, raiseLocalIds)) return false;
+    ShareToken(*response);
+    return true;
+}
+
+bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds) {
     RollbackOnExit transaction; // token and IDs are stored together or not at all
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    const NextIds ids = IdsOf(*response, prefs);
+    const NextIds ids = IdsOf(response, prefs);
     if (!ids.Fit()) return false;
     const auto employee = static_cast<std::int16_t>(ids.employee);
     const auto payCheck = static_cast<std::uint32_t>(ids.payCheck);
@@ -166,11 +167,16 @@ bool CPayrollServiceManager::UpdateTokenAndIds(OEPayrollUpdateRs* response, bool
         if (prefs.GetLocalNextEmployeeID() < employee && !prefs.SetLocalNextEmployeeID(employee)) return false;
         if (prefs.GetLocalNextPayCheckID() < payCheck && !prefs.SetLocalNextPayCheckID(payCheck)) return false;
     }
-    const OEString token = response->GetToken();
+    const OEString token = response.GetToken();
     if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
     Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee,
                ids.payCheck, ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
-    if (!transaction.Commit()) return false;
-    if (IsRealToken(token)) ShareToken(token); // only now: the shared file must never be ahead of the company file
-    return true;
+    return transaction.Commit();
+}
+
+void CPayrollServiceManager::ShareToken(const OEPayrollUpdateRs& response) {
+    const OEString token = response.GetToken();
+    if (!IsRealToken(token)) return;
+    if (const ClassicPayrollService* const record = CachedClassicServiceRecord())
+        PSWriteSharedInfo(text::LastTokenSection.entry, record->GetEsWendraUserID(), token.GetText());
 }

@@ -8,6 +8,7 @@
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/psidshared.h"
 #include "foundation/psmark.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -25,6 +26,8 @@
 #include "host/windows/machine.h"
 #include "mapping/fieldwriter.h"
 #include "resources/texts/multiuser.h"
+#include "rules/restrictiongate.h"
+#include "service/servicestates.h"
 #include "sync/payrollservicehelper.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
@@ -64,13 +67,14 @@ public:
     ~WholeSend() override { COfxPayrollQueue::DeleteQueue(); }
 
     // An update, then the payroll data. Answers what the data's post carried; "" when there was none.
-    std::string Send() {
+    std::string Send(const std::function<void()>& afterQueuing = [] {}) {
         OETestHooks::Get().posts.clear();
         status.Clear();
         {
             const QueueGuard queue(DefaultTransfer);
             queue->AddPayrollUpdateQueueItem(NormalUpdate);
             queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+            afterQueuing();
             good = queue->PSSessionSendRequest(status);
         }
         EXPECT_TRUE(HeldLocks().empty());
@@ -136,14 +140,40 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
 TEST_F(WholeSend, ADeletionThatCannotBeReadIsNotClearedUnsent) {
     CWendraDeletedItemsLog().AppendPaycheck(40000);
     const std::int64_t waiting = Waiting();
-    Refuse(StoreOperation::Read, {.table = "raw", .record = 1}, -1);
-    EXPECT_EQ(Send(), "");
+    EXPECT_EQ(Send([] { Refuse(StoreOperation::Read, {.table = "raw", .record = 1}, -1); }), "");
     EXPECT_FALSE(good);
     EXPECT_EQ(Waiting(), waiting);
 
     ClearRefusals();
     EXPECT_EQ(service.ValueOf(Send(), "PAYCHKDELID"), "40000");
     EXPECT_TRUE(good);
+}
+
+TEST_F(WholeSend, AFailedSummaryIsNotTakenForAnEmptyOne) {
+    const QueueGuard queue(DefaultTransfer);
+    Refuse(StoreOperation::Read, {.table = "trans"});
+    EXPECT_EQ(queue->AddPayrollDataQueueItem(false, false, false, NullDate), COfxQueue::noIndex);
+    EXPECT_NE(queue->AddPayrollDataQueueItem(false, false, false, NullDate), COfxQueue::noIndex);
+}
+
+// The service reports a status only to a company whose token is older than the change.
+TEST_F(WholeSend, TheTokenWaitsForAStatusThatCannotBeStored) {
+    prefs.SetWendraToken("17");
+    const std::int64_t waiting = Waiting();
+    const auto expectNoChange = [&](const char* status, const StoreTarget& locked) {
+        SCOPED_TRACE(status);
+        service.more = status;
+        Refuse(StoreOperation::Lock, locked, -1);
+        EXPECT_FALSE(PSSendUpdateRequestOnly(true, false, false));
+        ClearRefusals();
+        EXPECT_EQ(prefs.GetWendraToken(), "17");
+        EXPECT_TRUE(BothServicesAreActive());
+        EXPECT_EQ(Waiting(), waiting);
+    };
+    expectNoChange("<DIRDEPSTATUS><DIRDEPMODE>3</DIRDEPSTATUS>", {.lock = LockKind::Record});
+    expectNoChange("<TAXSERVICESTATUS><TAXSERVICEMODE>3</TAXSERVICESTATUS>", {.lock = LockKind::Transaction});
+    EXPECT_TRUE(PSSendUpdateRequestOnly(true, false, false));
+    EXPECT_FALSE(TaxServiceIsActive());
 }
 
 TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
@@ -341,8 +371,23 @@ TEST_F(LostPost, WithoutProofNeitherAnUpdateNorARefusalFreesThem) {
     EXPECT_NE(Send(), "");
     EXPECT_EQ(Unanswered(), paychecks);
     NextPaycheckIdIs(firstId);
+    Refuse(StoreOperation::Read, {.table = "preference"}, -1); // a support reset may be in effect
+    Update();
+    ClearRefusals();
+    EXPECT_EQ(Unanswered(), paychecks);
     DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
     EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Unanswered(), paychecks);
+}
+
+TEST_F(LostPost, AReplayedReplyWhoseIDsAreIgnoredFreesNone) {
+    PSRestrictionsPasswordManager::SetQATest();
+    WriteFile("reply.ofx", service.ReplyTo("<PAYROLLUPDATERQ>"));
+    WriteFile("VXData.ini", "[PayrollService]\nDebugOFXResponseFileLocal=Y\nDebugIgnoreServerIDs=Y\n"
+                            "DebugOFXResponseFile=" +
+                                (Folder() / "reply.ofx").string() + "\n");
+    ASSERT_TRUE(Update());
+    EXPECT_EQ(prefs.GetWendraToken(), "22");
     EXPECT_EQ(Unanswered(), paychecks);
 }
 
@@ -376,6 +421,18 @@ TEST_F(LostPost, MarksAndTokenAreStoredTogetherOrNotAtAll) {
     FailQuery(QueryFailure::Fails);
     expectFailure("the paychecks cannot be found");
     EXPECT_TRUE(log.Has("the query for unanswered paychecks failed"));
+}
+
+TEST_F(LostPost, TheSharedTokenIsNeverAheadOfTheStoredOne) {
+    constexpr std::int32_t mostCommits = 30; // more than an update makes
+    for (std::int32_t commits = 0; commits < mostCommits; ++commits) {
+        service.token = std::to_string(100 + commits);
+        Refuse(StoreOperation::End, {}, 1, lockHeldElsewhere, commits);
+        Update();
+        ClearRefusals();
+        EXPECT_FALSE(IsPSTokenOutOfSynch()) << "when a commit fails after " << commits;
+    }
+    EXPECT_EQ(prefs.GetWendraToken().str(), service.token);
 }
 
 // --- collecting
