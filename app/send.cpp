@@ -15,6 +15,7 @@
 #include "foundation/waitingpaychecks.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
+#include "host/storehost/failedreads.h"
 #include "service/behaviours.h"
 
 #include <unistd.h>
@@ -141,9 +142,12 @@ Outcome Send() {
         return Outcome::Failed;
     }
     if (!host::PayrollWaits()) return Outcome::NothingWaited;
+    const ReadWatch reads;
     Report report;
     const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
-    if (result.sent && !ExistPaychecksToSend()) return Outcome::Sent;
+    const bool allSent = result.sent && !ExistPaychecksToSend();
+    if (reads.Failed()) throw ReadFailure("What waits to be sent");
+    if (allSent) return Outcome::Sent;
     PrintWhyHeldBack(result.heldBack);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && ServiceHasUsedWaitingIds()) PrintFileIsOlder();

@@ -95,6 +95,14 @@ public:
     const std::string first = "3/11: 2/21-3/6 x6";
 };
 
+TEST_F(Payroll, ADamagedDeletionStopsTheSendAndSaysWhatToDo) {
+    Expect({"send"}, 0);
+    Sql("INSERT INTO raw (file, tab, rec, bytes) VALUES (1, 325, 1, 'x')"); // in the log of deleted records
+    Expect({"send"}, 1, "restore a backup copy");
+    Expect({"pay"}, 1, "restore a backup copy");
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+}
+
 TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
     FillDisk();
     Expect({"pay"}, 1, "No paycheck was written.");
