@@ -150,7 +150,7 @@ void PSSessionBase::SetFormTitle(const char* title) {
 }
 
 void PSSessionBase::SetTransactionDesc(const char* text) {
-    m_description = std::string_view(text).substr(0, maxDescriptionLength);
+    m_description = TruncateToBytes(text, maxDescriptionLength);
     ShowDescriptionAndStatus();
 }
 

@@ -6,6 +6,7 @@
 #include <openssl/x509v3.h>
 #include <filesystem>
 #include <memory>
+#include <stdexcept>
 #include <string>
 
 class Certificate {
@@ -29,10 +30,12 @@ public:
     X509* Get() const { return m_certificate.get(); }
     EVP_PKEY* Key() const { return m_key.get(); }
 
-    // Writes the certificate without its key.
+    // Writes the certificate without its key. Throws std::runtime_error when that fails.
     void Write(const std::filesystem::path& path) const {
         const std::unique_ptr<FILE, int (*)(FILE*)> file(std::fopen(path.c_str(), "w"), std::fclose);
-        if (file) PEM_write_X509(file.get(), m_certificate.get());
+        if (!file || !PEM_write_X509(file.get(), m_certificate.get()) || std::fflush(file.get()) != 0) {
+            throw std::runtime_error(path.string() + " could not be written. Check that the disk is not full.");
+        }
     }
 
 private:
