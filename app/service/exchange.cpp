@@ -366,6 +366,7 @@ private:
                           "Edit and save that record so that it is sent whole, then send again.");
         }
         const bool counts = kind == Kind::Paycheck && m_withdrawals;
+        const bool amountIsKept = before && !IsWhole(kind, record);
         Withdrawals::Dues withdrawn;
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
             OEDataObj& held = *old->GetContent().children.at(0).object;
@@ -373,7 +374,7 @@ private:
             KeepRest(kind, record, held, m_usageData);
             if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
         }
-        if (IsJudged()) judge.Look(kind, record);
+        if (IsJudged()) judge.Look(kind, record, amountIsKept);
         if (counts) m_withdrawals->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
         m_account->Hold(kept, Source::Company);

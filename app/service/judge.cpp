@@ -48,8 +48,9 @@ void DemandRequired(const OEDataObj& object) {
     for (const OEContent::Child& child : object.GetContent().children) DemandRequired(*child.object);
 }
 
-void Judge::Look(Kind kind, const OEDataObj& record) {
-    if (kind == Kind::Paycheck) LookAtPaycheck(record);
+void Judge::Look(Kind kind, const OEDataObj& record, bool amountIsKept) {
+    // A stored paycheck may have arrived without its deposits, while the company had no direct deposit.
+    if (kind == Kind::Paycheck) LookAtPaycheck(record, m_depositsMayLack || amountIsKept);
     if (kind == Kind::Transaction) LookAtTransaction(record);
 }
 
@@ -79,18 +80,18 @@ Judge::Payer Judge::PayerOf(const OEDataObj& line) {
     return found->second;
 }
 
-void Judge::LookAtPaycheck(const OEDataObj& paycheck) {
+void Judge::LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack) {
     DemandPerson(paycheck);
     if (DayOf(paycheck, OE_ID_HALVPS_DTTX).empty())
         throw Refusal(Code::BadDate, Named(Kind::Paycheck, paycheck) + " has no date.", advice::correctRecord);
     const auto type = NumberOf(paycheck, OE_ID_HALVPS_PAYCHKTYPE);
     if (!type || *type > OEOpeningBalancePayCheck)
         throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has an unknown type.", advice::programFault);
-    if (*type != OEOpeningBalancePayCheck) LookAtSum(paycheck);
+    if (*type != OEOpeningBalancePayCheck) LookAtSum(paycheck, depositsMayLack);
 }
 
 // Wages, deductions, employee-paid taxes and deposits make the net pay.
-void Judge::LookAtSum(const OEDataObj& paycheck) {
+void Judge::LookAtSum(const OEDataObj& paycheck, bool depositsMayLack) {
     std::int64_t sum = 0;
     bool anyLine = false;
     bool certain = true;
@@ -106,7 +107,7 @@ void Judge::LookAtSum(const OEDataObj& paycheck) {
     sum += SumOf(paycheck, OE_ID_HALVPS_DIRDEPLINE);
     const auto net = CentsOf(paycheck, OE_ID_HALVPS_AMT);
     if (!anyLine || !certain || !net || *net == sum) return;
-    if (m_depositsMayLack && !deposited && *net < sum) return;
+    if (depositsMayLack && !deposited && *net < sum) return;
     throw Refusal(Code::General, Named(Kind::Paycheck, paycheck) + " has lines that don't add up to its net amount.",
                   advice::correctRecord);
 }

@@ -44,15 +44,16 @@ public:
     // A company without direct deposit does not send the deposits of its earlier paychecks.
     Judge(Account& account, bool depositsMayLack) : m_account(account), m_depositsMayLack(depositsMayLack) {}
 
-    void Look(Kind kind, const OEDataObj& record);
+    // `amountIsKept` is true for a modification that left the stored amount as it was.
+    void Look(Kind kind, const OEDataObj& record, bool amountIsKept);
     void LookAtDeposits(const OEDataObj& run, bool mayPay); // checks the deposit advice of one payroll run
 
     enum class Payer : std::uint8_t { Unknown, Employee, Company };
     Payer PayerOf(const OEDataObj& line);
 
 private:
-    void LookAtPaycheck(const OEDataObj& paycheck);
-    void LookAtSum(const OEDataObj& paycheck);
+    void LookAtPaycheck(const OEDataObj& paycheck, bool depositsMayLack);
+    void LookAtSum(const OEDataObj& paycheck, bool depositsMayLack);
     void LookAtTransaction(const OEDataObj& transaction);
     void DemandPerson(const OEDataObj& record);
 
