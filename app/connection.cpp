@@ -1,5 +1,6 @@
 #include "app/connection.h"
 
+#include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/state.h"
 #include "host/corekit/inifile.h"
@@ -10,10 +11,7 @@
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -42,15 +40,30 @@ bool Knows(const host::LocalService& service, const std::string& userId) {
     return std::ranges::find(known, userId) != known.end();
 }
 
-// Registers the subscription, as a sign-up would. Done only once: afterwards the service's own statuses count.
-void RegisterSubscription(host::LocalService& service) {
-    const auto status = [](FSFeature feature) {
-        return static_cast<host::LocalService::Status>(GetFeatureActivationStatus(feature));
-    };
-    const std::string id = UserId();
-    if (id.empty()) return;
-    service.SetPin(id, Connection::Pin()); // first: an account without a PIN would take that of its first sign-on
-    service.SetServices(id, status(FeatureDD), status(FeatureTFP));
+// Returns "" when the PIN file is missing or empty.
+std::string StoredPin() {
+    std::string pin;
+    std::getline(std::ifstream(Connection::PinPath()) >> std::ws, pin);
+    return pin;
+}
+
+// Creates the accounts of all example companies at once: while the service runs, anybody can sign on to an unknown
+// account and choose its PIN. The statuses are set only here; afterwards the service's own count. A lost PIN is
+// replaced.
+void CreateExampleAccounts(host::LocalService& service) {
+    using Status = host::LocalService::Status;
+    const bool pinIsNew = StoredPin().empty();
+    for (const example::Subscription& company : example::subscriptions) {
+        const bool known = Knows(service, company.userId);
+        if (!known || pinIsNew) service.SetPin(company.userId, Connection::Pin());
+        const auto status = static_cast<Status>(company.fullService ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
+        if (!known) service.SetServices(company.userId, status, status);
+    }
+}
+
+// Throws with the reason when the service cannot open the account. An exchange would only report a failed connection.
+void CheckAccount(host::LocalService& service) {
+    if (const std::string id = UserId(); Knows(service, id)) service.SetServices(id, std::nullopt, std::nullopt);
 }
 
 // A local service that was started by hand in the state folder keeps its authority there while it runs.
@@ -72,24 +85,15 @@ void SetServiceAddress(const std::string& address) {
 
 } // namespace
 
-Connection::Turn::Turn()
-    : m_file(open((state::Folder() + "/service.lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)) {
-    if (flock(m_file, LOCK_EX | LOCK_NB) == 0) return;
-    std::cerr << "Another step is talking to the payroll service. This one waits for its end.\n";
-    if (flock(m_file, LOCK_EX) == 0) return;
-    close(m_file);
-    throw std::runtime_error("Cancelled while waiting for the other step. Nothing was sent; run this step again when "
-                             "the other one has ended.");
-}
-
-Connection::Turn::~Turn() { close(m_file); }
-
-Connection::Connection() {
+Connection::Connection()
+    : m_turn(state::Folder() + "/service.lock", state::PathLock::Mode::Exclusive,
+             "Another step is talking to the payroll service. This one waits for its end.\n") {
     const char* const other = std::getenv("PAYROLL_SERVICE");
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");
         m_local->SetClock(Clock::Seconds());
-        if (!Knows(*m_local, UserId())) RegisterSubscription(*m_local);
+        CreateExampleAccounts(*m_local);
+        CheckAccount(*m_local);
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }
@@ -115,8 +119,8 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
 std::string Connection::PinPath() { return state::Folder() + "/pin"; }
 
 std::string Connection::Pin() {
-    std::string pin;
-    if (std::getline(std::ifstream(PinPath()) >> std::ws, pin)) return pin;
+    std::string pin = StoredPin();
+    if (!pin.empty()) return pin;
     const std::string random = RandomBytes(8);
     for (const char byte : random) pin += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
     const mode_t former = umask(077);

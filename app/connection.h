@@ -3,6 +3,7 @@
 // the address in PAYROLL_SERVICE. The address is stored in shared settings, so only one process connects at a time and
 // the others wait.
 #include "app/host/localservice.h"
+#include "app/state.h"
 #include "service/fsfeatures.h"
 
 #include <optional>
@@ -23,17 +24,6 @@ public:
     static std::string Pin(); // of the example companies; created once, in a file only its owner can read
 
 private:
-    class Turn {
-    public:
-        Turn(); // throws std::runtime_error when the user doesn't want to wait
-        ~Turn();
-        Turn(const Turn&) = delete;
-        Turn& operator=(const Turn&) = delete;
-
-    private:
-        int m_file;
-    };
-
-    Turn m_turn;
+    state::PathLock m_turn;
     std::optional<host::LocalService> m_local;
 };

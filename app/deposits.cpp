@@ -8,8 +8,10 @@
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
+#include "service/servicestates.h"
 
 #include <cstdio>
+#include <iostream>
 #include <map>
 #include <memory>
 
@@ -27,17 +29,30 @@ std::map<DateType32, bool> Withdrawals(std::int32_t depositItem) {
     return days;
 }
 
-void AddDepositsOf(DateType32 day, std::int32_t depositItem, std::vector<UnpaidDeposit>& deposits) {
-    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount});
-    query.SetStatement(Col::Date, SelectOp::Equal, day);
-    query.SetStatement(Col::PayItem, SelectOp::Equal, depositItem);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+// Adds the pay dates without any withdrawal. They occur when the service pays neither deposits nor taxes.
+void AddPayDates(std::map<DateType32, bool>& days) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date});
+    query.SetStatement(Col::OnService, SelectOp::Equal, true);
+    for (bool row = rows::Run(query); row; row = query.Next()) days.try_emplace(query.GetDateType(0), false);
+}
+
+std::int32_t DepositItem() { return CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum(); }
+
+DQEWrapper DepositLines() {
+    DQEWrapper query = rows::Select(RowKind::PaycheckLines, {Col::Transaction, Col::Employee, Col::Amount, Col::Date});
+    query.SetStatement(Col::PayItem, SelectOp::Equal, DepositItem());
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
     query.SetSorting(Col::Transaction, DQE::Ascending);
+    return query;
+}
+
+// Runs a query made by DepositLines and adds one deposit for each paycheck.
+void AddDeposits(DQEWrapper& query, std::vector<UnpaidDeposit>& deposits) {
     for (bool row = rows::Run(query); row; row = query.Next()) {
         const std::uint32_t paycheck = query.GetTransPtrType(0);
         if (deposits.empty() || deposits.back().paycheck != paycheck) {
-            deposits.push_back({paycheck, CName(query.GetInt(1)).GetName().str(), day, BalFromCents(0)});
+            deposits.push_back(
+                {paycheck, CName(query.GetInt(1)).GetName().str(), query.GetDateType(3), BalFromCents(0)});
         }
         deposits.back().amount = BalAdd(deposits.back().amount, BalAbs(query.GetBalType(2, DQE::NoStateColumn)));
     }
@@ -46,12 +61,34 @@ void AddDepositsOf(DateType32 day, std::int32_t depositItem, std::vector<UnpaidD
 } // namespace
 
 std::vector<UnpaidDeposit> UnpaidDeposits() {
-    const std::int32_t depositItem = CCPayItem().FindSpecialPayItem(DirectDeposit).GetRecNum();
+    std::map<DateType32, bool> days = Withdrawals(DepositItem());
+    if (!DirectDepositIsInUse()) AddPayDates(days);
     std::vector<UnpaidDeposit> deposits;
-    for (const auto& [day, forDeposits] : Withdrawals(depositItem)) {
-        if (!forDeposits) AddDepositsOf(day, depositItem, deposits);
+    for (const auto& [day, forDeposits] : days) {
+        if (forDeposits) continue;
+        DQEWrapper query = DepositLines();
+        query.SetStatement(Col::Date, SelectOp::Equal, day);
+        query.SetStatement(Col::EverSent, SelectOp::Equal, EverSent);
+        AddDeposits(query, deposits);
     }
     return deposits;
+}
+
+std::vector<UnpaidDeposit> WaitingDeposits() {
+    DQEWrapper query = DepositLines();
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    std::vector<UnpaidDeposit> deposits;
+    AddDeposits(query, deposits);
+    return deposits;
+}
+
+void ReportServiceLeft(const std::vector<UnpaidDeposit>& waiting) {
+    std::cout << "The company has left its payroll service.\n";
+    if (waiting.empty()) return;
+    std::cout << "\nThese direct deposits were waiting and will not be sent\n";
+    ShowDeposits(waiting);
+    std::cout << "Pay them by check. If a send of them was interrupted, first ask the service whether it paid them.\n";
 }
 
 void ShowDeposits(const std::vector<UnpaidDeposit>& deposits) {

@@ -15,9 +15,16 @@ struct UnpaidDeposit {
     BalType amount;
 };
 
-// Returns the deposits of accepted paychecks for whose date the service withdrew money, but none for deposits. The
-// company's status is not enough: direct deposit may have ended after a send that was paid but whose response was lost.
+// The deposits of accepted paychecks for whose date the service withdrew nothing for deposits. The company's status
+// alone cannot tell this: direct deposit may have ended after a send that was paid and whose response was lost.
 std::vector<UnpaidDeposit> UnpaidDeposits();
+
+// The deposits that the service has not confirmed yet. A company that leaves the service loses its send marks, so they
+// must be read before anything that can end the service.
+std::vector<UnpaidDeposit> WaitingDeposits();
+
+// Tells the user that the company has left its service, and which of its deposits were still waiting.
+void ReportServiceLeft(const std::vector<UnpaidDeposit>& waiting);
 
 void ShowDeposits(const std::vector<UnpaidDeposit>& deposits);
 

@@ -12,7 +12,9 @@
 #include "app/send.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/postings/paycheck.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/servicestates.h"
@@ -25,13 +27,15 @@ namespace {
 
 struct Written {
     std::string employee;
-    bool checkForDeposit = false;
+    const char* remark = "";
     bool marked = true;
 };
 
 [[noreturn]] void Fail(const std::string& reason) {
     throw std::runtime_error(reason + "\nNo paycheck was written. Run this step again when that is fixed.");
 }
+
+[[noreturn]] void FailToWrite() { Fail("The company file could not be written. " + CompanyFile::LastError()); }
 
 // Returns one paycheck per employee, chosen by pay period: a late payroll may have been recreated with a new date.
 std::vector<std::uint32_t> LastPaychecks() {
@@ -61,16 +65,19 @@ void Pay(std::uint32_t last, DateType32 day, std::vector<Written>& payroll) {
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return;
     paycheck->SetDate(day);
     MoveToNextPeriod(*paycheck);
-    const bool checkForDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0 && !DirectDepositIsInUse();
+    const bool hasDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
+    const bool checkForDeposit = hasDeposit && !DirectDepositIsInUse();
+    const char* remark = checkForDeposit ? " as a check, since direct deposit has ended" : "";
+    if (!hasDeposit && employee.GetUseDirDep()) remark = " as a check, like the last one";
     host::EditResult saved = host::SaveTransaction(*paycheck);
     if (saved && checkForDeposit) saved = PayByCheck(paycheck->GetRecNum());
     if (!saved) Fail("The paycheck of " + employee.GetName().str() + " could not be saved. " + saved.reason);
-    payroll.push_back({employee.GetName().str(), checkForDeposit, saved.marked});
+    payroll.push_back({employee.GetName().str(), remark, saved.marked});
 }
 
 void WritePaychecks() {
     RollbackOnExit whole;
-    if (!whole) Fail("The company file could not be written.");
+    if (!whole) FailToWrite();
     const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
     for (const UnpaidDeposit& deposit : unpaid) {
         if (const host::EditResult saved = PayByCheck(deposit.paycheck); !saved) {
@@ -80,7 +87,7 @@ void WritePaychecks() {
     const DateType32 day = NextPayDate();
     std::vector<Written> payroll;
     for (const std::uint32_t last : LastPaychecks()) Pay(last, day, payroll);
-    if (!whole.Commit()) Fail("The company file could not be written.");
+    if (!whole.Commit()) FailToWrite();
 
     if (!unpaid.empty()) {
         std::cout << "Checks in place of the direct deposits that were not paid; print them and hand them out\n";
@@ -89,8 +96,7 @@ void WritePaychecks() {
     }
     std::cout << "Payroll of " << DateToString(day, FourDigitYear).str() << "\n";
     for (const Written& written : payroll) {
-        std::printf("  %-24s written%s%s\n", written.employee.c_str(),
-                    written.checkForDeposit ? " as a check, since direct deposit has ended" : "",
+        std::printf("  %-24s written%s%s\n", written.employee.c_str(), written.remark,
                     written.marked ? "" : ", but the payroll service may not receive it");
     }
     std::cout << "\n";
@@ -112,5 +118,9 @@ int WritePayroll(const Arguments& arguments) {
     WritePaychecks();
     host::PaychecksWereMade();
     host::RunMessages();
-    return SendWaiting(connection, company);
+    const int result = SendWaiting(connection, company);
+    if (result != 0 && ExistPaychecksToSend()) {
+        std::cout << "The new payroll is saved. ./run send " << company << " sends it; pay would add another one.\n";
+    }
+    return result;
 }

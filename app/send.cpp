@@ -17,6 +17,7 @@
 #include "host/hostbase/money.h"
 #include "host/storehost/failedreads.h"
 #include "service/behaviours.h"
+#include "service/servicestates.h"
 
 #include <unistd.h>
 
@@ -72,10 +73,7 @@ std::string PayCommand(const std::string& company) { return "./run pay " + compa
 
 // --- a company file that is older than the service's data
 
-bool ServiceHasUnknownPaychecks() {
-    const CPayrollDynPrefs& ids = *GetPPayrollDynPrefs();
-    return ids.GetServerNextPayCheckID() > ids.GetLocalNextPayCheckID();
-}
+bool ServiceHasUnknownPaychecks() { return GetPPayrollDynPrefs()->GetServerNextPayCheckID() > host::NextPaycheckId(); }
 
 // A paycheck that this file never sent has an ID that the service has used already.
 bool ServiceHasUsedWaitingIds() {
@@ -136,8 +134,19 @@ bool Prepare() {
 
 enum class Outcome : std::uint8_t { NothingWaited, Sent, Failed };
 
+// Returns false when the company has left its payroll service since `waiting` was read, and tells the user.
+bool StillHasService(const std::vector<UnpaidDeposit>& waiting) {
+    const ReadWatch reads;
+    if (CanSend()) return true;
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    ReportServiceLeft(waiting);
+    return false;
+}
+
 Outcome Send() {
-    if (!Prepare()) {
+    const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
+    const bool prepared = Prepare();
+    if (!StillHasService(waiting) || !prepared) {
         std::cout << "Nothing was sent.\n";
         return Outcome::Failed;
     }
@@ -147,11 +156,16 @@ Outcome Send() {
     const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
+    if (result.sent && result.unknownPaychecks) {
+        PrintFileIsOlder();
+        return Outcome::Failed;
+    }
     if (allSent) return Outcome::Sent;
+    if (!StillHasService(waiting)) return Outcome::Failed;
     PrintWhyHeldBack(result.heldBack);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && ServiceHasUsedWaitingIds()) PrintFileIsOlder();
-    std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only the response was lost
+    std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
     return Outcome::Failed;
 }
 
@@ -178,8 +192,13 @@ bool ReportUnmarkedPayroll(const std::string& company) {
     }
     if (count == 0) return false;
     std::cout << "\nThe " << count << " paychecks of " << DateToString(newest, FourDigitYear).str()
-              << " are not sent: they were written before the company began to send its payroll. "
-              << PayCommand(company) << " writes a payroll that is sent.\n";
+              << " are not sent: ";
+    if (TaxServiceIsActive() || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData()) {
+        std::cout << "they were written before the company began to send its payroll. " << PayCommand(company)
+                  << " writes a payroll that is sent.\n";
+    } else {
+        std::cout << "without the tax service, only new paychecks with a direct deposit are sent.\n";
+    }
     return true;
 }
 
@@ -233,5 +252,9 @@ int UpdateFromService(const Arguments& arguments) {
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().AnswerAlone(pin);
-    return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
+    const bool couldSend = CanSend();
+    const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
+    const bool updated = PSSendUpdateRequestOnly(false, false, false);
+    if (couldSend) StillHasService(waiting);
+    return updated ? 0 : 1;
 }

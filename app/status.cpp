@@ -3,6 +3,7 @@
 
 #include "app/commands.h"
 #include "app/connection.h"
+#include "app/deposits.h"
 #include "app/state.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -155,7 +156,14 @@ int ChangeFeature(const Arguments& arguments) {
                      "otherwise.\n";
         return 1;
     }
+    if (!IsFeatureIncluded(feature) && GetFeatureActivationStatus(feature) != status) {
+        std::cout << code << " cannot be changed: "
+                  << (HasService() ? "the company's service level does not include it.\n"
+                                   : "the company has no payroll service. ./run reset recreates the examples.\n");
+        return 1;
+    }
     const bool hadService = HasService();
+    const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
     UpdateServiceStatus(feature, status);
     PSOnStatusChange(feature, status, 0);
     const std::int32_t now = GetFeatureActivationStatus(feature);
@@ -167,6 +175,6 @@ int ChangeFeature(const Arguments& arguments) {
         return 1;
     }
     std::cout << code << " is now " << GetFeatureStatusText(now).str() << ".\n";
-    if (hasLeft) std::cout << "With it the company has left its payroll service.\n";
+    if (hasLeft) ReportServiceLeft(waiting);
     return 0;
 }

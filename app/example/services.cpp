@@ -23,15 +23,6 @@
 namespace example {
 namespace {
 
-struct Subscription {
-    const char* key; // its first character is the service type
-    const char* userId;
-    std::int32_t subtype;
-};
-
-constexpr Subscription full{"4MILL-7781-20", "100200301", 3};
-constexpr Subscription basic{"4LANE-1190-08", "100200302", 1};
-
 void Subscribe(const Subscription& to) {
     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
     LockReturnInfoType lock;
@@ -97,10 +88,10 @@ void MarkPaychecksFrom(DateType32 first) {
 
 void GiveServices() {
     if (PrefGetPrefHandle()->GetCompanyName() == "Corner Garage") {
-        Subscribe(basic);
+        Subscribe(garageSubscription);
         return PSOnStatusChange(FeatureCLOUD2, ESG_FS_ACTIVE, 0);
     }
-    Subscribe(full);
+    Subscribe(bakerySubscription);
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
     PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 0);
     const DateType32 lastOld = LatestPayDate(LatestPayDate());

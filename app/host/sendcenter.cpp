@@ -4,10 +4,13 @@
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "foundation/ddsendhelper.h"
+#include "foundation/psids.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/filingbridge/payrolllock.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -35,7 +38,9 @@ public:
             Add(m_report.requests, {summary, GetRequestDetail(type)});
         }
         EnableRequest(COnlineSendManager::PayrollData, true);
+        const std::uint32_t nextId = NextPaycheckId();
         const bool good = GoOnline();
+        m_report.unknownPaychecks = NextPaycheckId() > nextId; // an accepted send raises it to that of the service
         m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // a completed request is dequeued
         m_report.status = GetStatusLog().GetErrorCode();
         m_report.message = GetStatusLog().GetMessage();
@@ -84,6 +89,11 @@ void MarkPendingData() {
 }
 
 } // namespace
+
+std::uint32_t NextPaycheckId() {
+    // The counter is 0 until the company has numbered a paycheck.
+    return std::max<std::uint32_t>(GetPPayrollDynPrefs()->GetLocalNextPayCheckID(), INITIAL_ID_VALUE);
+}
 
 bool PayrollWaits() { return SendCenter().HasPayroll(); }
 

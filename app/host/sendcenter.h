@@ -21,7 +21,8 @@ struct SendReport {
         std::string summary; // a line
         std::string detail;  // the full text; may be empty
     };
-    bool sent = false; // the service has the payroll data
+    bool sent = false;             // the service has the payroll data
+    bool unknownPaychecks = false; // the service has paychecks beyond those that this file has numbered
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
     std::string message;     // the status text for the user
@@ -35,5 +36,8 @@ bool PayrollWaits();
 
 // Calls `show` with each text of the report as soon as it is available.
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
+
+// The service ID that the company's next paycheck gets.
+std::uint32_t NextPaycheckId();
 
 } // namespace host

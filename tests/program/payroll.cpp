@@ -178,6 +178,61 @@ TEST_F(Payroll, DepositsThatWerePaidBeforeTheEndGetNoChecks) {
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("2", "6"));
 }
 
+TEST_F(Payroll, ChecksReplaceTheUnpaidDepositsAfterDirectDepositIsActiveAgain) {
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    Expect({"send"}, 1, "These direct deposits were not paid");
+    Expect({"feature", "DD", "ACTIVE"}, 0);
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_EQ(ChecksByPayDate().at(0), "6");
+}
+
+TEST_F(Payroll, UnpaidDepositsAreNamedWhenNothingAtAllIsWithdrawn) {
+    Expect({"feature", "TFP", "APPLIED"}, 0);
+    Expect({"feature", "DD", "TERMINATED"}, 0);
+    Expect({"send"}, 1, "These direct deposits were not paid");
+    EXPECT_EQ(Withdrawn(), 0);
+    Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
+    EXPECT_THAT(ChecksByPayDate(), ElementsAre("6"));
+}
+
+TEST_F(Payroll, WaitingDepositsAreNamedWhenTheCompanyLeavesTheService) {
+    Copy("bakery.company", "subscribed");
+    LocalService(state + "/service").SetServices(bakeryId, {}, LocalService::Status::Terminated);
+    for (const Arguments& step : {Arguments{"send"}, {"update"}, {"feature", "TFP", "TERMINATED"}}) {
+        Copy("subscribed", "bakery.company");
+        fs::remove_all(state + "/SharedInfo");
+        EXPECT_THAT(Run(step).text, ContainsRegex("will not be sent\n(  [^\n]*  03/11/2025\n){4}Pay them by check."));
+    }
+    Expect({"feature", "TFP", "ACTIVE"}, 1, "the company has no payroll service");
+}
+
+TEST_F(Payroll, ABackupRestoredOnAnotherComputerWarnsBeforeAPeriodIsPaidAgain) {
+    Copy("bakery.company", "unsent");
+    Expect({"pay"}, 0);
+    Copy("unsent", "bakery.company");
+    fs::remove_all(state + "/SharedInfo");
+    Expect({"pay"}, 1, "probably a restored backup");
+    EXPECT_EQ(Held().paychecks.size(), 12u);
+}
+
+TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
+    Expect({"update", "garage"}, 0);
+    Expect({"pay", "garage"}, 0, "All is sent.");
+}
+
+TEST_F(Payroll, NoExampleAccountIsLeftForAStrangerToCreate) {
+    EXPECT_THAT(LocalService(state + "/service").Companies(), ElementsAre(bakeryId, "100200302"));
+}
+
+TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
+    fs::remove(state + "/pin");
+    Expect({"send", "garage"}, 0);
+    Expect({"send"}, 0, "All is sent.");
+    std::ofstream(state + "/service/" + bakeryId + ".account") << "no database";
+    Expect({"pay"}, 1, "cannot read or write the company's account");
+    EXPECT_THAT(Payrolls(), ElementsAre(first));
+}
+
 TEST_F(Payroll, ARestoredBackupPaysNobodyAgainAndSaysWhatToDo) {
     const std::string advice = "Put the newest copy of the company file back.";
     Copy("bakery.company", "unsent");
