@@ -1,6 +1,7 @@
 #include "app/terminaldesk.h"
 
 #include "app/output.h"
+#include "host/corekit/scopedvalue.h"
 #include "host/windows/http.h"
 
 #include <poll.h>
@@ -17,19 +18,6 @@
 namespace {
 
 constexpr char cannotAsk[] = "This cannot be filled in at the terminal, so it is cancelled.\n";
-
-// Sets a flag for a scope.
-class Raised {
-public:
-    explicit Raised(bool& flag) : m_flag(flag), m_former(std::exchange(flag, true)) {}
-    ~Raised() { m_flag = m_former; }
-    Raised(const Raised&) = delete;
-    Raised& operator=(const Raised&) = delete;
-
-private:
-    bool& m_flag;
-    bool m_former;
-};
 
 constexpr int interruptedExitCode = 128 + SIGINT;
 constexpr int pollMilliseconds = 100;
@@ -158,7 +146,7 @@ void TerminalDesk::Form(FormDriver& form) {
             std::cout << "  " << form.Text(object) << "\n";
     }
     std::cout << cannotAsk;
-    const Raised cancelling(m_cancelling); // the close box may ask whether to save, with yes as its default
+    const ScopedValue cancelling(m_cancelling, true); // the close box may ask whether to save, with yes as its default
     form.Press(FormButton::Cancel);
     if (form.IsOpen()) form.CloseBox();
 }

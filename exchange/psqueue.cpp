@@ -44,18 +44,25 @@ PayrollServiceTransferType TypeOfCompany() {
     return lastType;
 }
 
+// Each phase fills its own range of the progress bar.
+std::int32_t PercentOfRange(std::int32_t percent, std::int32_t from, std::int32_t to) {
+    return from + percent * (to - from) / 100;
+}
+
 std::int32_t OverallPercent(std::int32_t phase, std::int32_t percent, std::int32_t before) {
+    constexpr std::int32_t requestsCollected = 10, payrollRead = 90; // while the request is built
+    constexpr std::int32_t replyRead = 5, replyApplied = 85;         // while the reply is processed
     switch (phase) {
-    case ProgressPhase::ReadingReply: return percent / 20;
+    case ProgressPhase::ReadingReply: return PercentOfRange(percent, 0, replyRead);
     case ProgressPhase::ApplyingReply:
     case ProgressPhase::UpdatingPaychecks:
     case ProgressPhase::UpdatingPayrollItems:
     case ProgressPhase::UpdatingEmployees:
     case ProgressPhase::UpdatingPayrollTxs:
-    case ProgressPhase::UpdatingTimeOff: return 5 + percent * 80 / 100;
-    case ProgressPhase::CollectingRequests: return percent / 10;
-    case ProgressPhase::ReadingPayroll: return 10 + percent * 4 / 5;
-    case ProgressPhase::Finishing: return 85 + percent * 15 / 100;
+    case ProgressPhase::UpdatingTimeOff: return PercentOfRange(percent, replyRead, replyApplied);
+    case ProgressPhase::CollectingRequests: return PercentOfRange(percent, 0, requestsCollected);
+    case ProgressPhase::ReadingPayroll: return PercentOfRange(percent, requestsCollected, payrollRead);
+    case ProgressPhase::Finishing: return PercentOfRange(percent, replyApplied, 100);
     default: return before;
     }
 }

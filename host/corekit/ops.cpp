@@ -30,7 +30,7 @@ State& TheState() {
 std::atomic<std::int32_t> sinkCount = 0;
 std::atomic<bool> verifyResult = false;
 
-// "/home/me/sync/marker.cpp" is "marker".
+// Returns a file's name without folder and extension: "marker" for "sync/marker.cpp".
 std::string BareName(std::string_view file) {
     file.remove_prefix(file.find_last_of("/\\") + 1);
     return std::string(file.substr(0, file.rfind('.')));

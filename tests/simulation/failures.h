@@ -9,7 +9,6 @@ namespace failures {
 // Schedules a failure ("write", "step", "cancel", "lock", "refuse", "begin", "end") after `place` successful events.
 void Plan(const std::string& what, std::int32_t place);
 void Clear();
-bool Planned();
 
 // Called at every progress step. Returns true if the user presses Cancel.
 bool StepShown();
