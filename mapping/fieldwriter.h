@@ -1,6 +1,6 @@
 #pragma once
 // How an upload fills the objects of the exchange. An element gets its value when the payroll level lists it. When the
-// level doesn't, but the object requires the element, it gets what stands for "none". Otherwise it is left out.
+// level doesn't, but the object requires the element, it gets the "none" value. Otherwise it is left out.
 //
 //     auto wage = NEW_OFX(Wage);
 //     if (!wage) return nullptr;
@@ -56,7 +56,7 @@ public:
         return UseOf<Setter>() != FieldUse::LeftOut;
     }
 
-    // A text, or a number that travels as one.
+    // A text, or a number that is sent as text.
     template <auto Setter, class Value>
     void Text(const Value& value) const {
         Put<Setter>([&] { return TextOf(Given(value)); }, [] { return OEString(ofxNoValue); });
@@ -78,7 +78,7 @@ public:
     void Date(DateType32 date) const {
         Put<Setter>([&] { return VXDateToOfxPayrollDateTime(date); }, [] { return OEPayrollDateTime(); });
     }
-    // Flags, numbers and codes have nothing that stands for "none": a required one gets its value, too.
+    // Flags, numbers and codes have no "none" value: a required one gets its value, too.
     template <auto Setter, class Value>
     void Flag(const Value& value) const {
         if (Needs<Setter>()) (m_object.*Setter)(Given(value) != 0);

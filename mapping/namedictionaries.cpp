@@ -65,7 +65,7 @@ void OfxNameToVXWCCode(CWorkersCompCode& code, const OEString& name) {
 
 namespace {
 
-// Service representatives restore whole companies; nobody is to pick every single record for them.
+// Service representatives restore whole companies; they are not asked to pick each record.
 bool IsFSSRepMode() {
     return ReadSetting(GetVXDataIniFileName().str(), "PayrollService", "FSSRepMode").value_or("N").starts_with('Y');
 }

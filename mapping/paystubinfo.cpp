@@ -14,7 +14,7 @@ namespace {
 
 std::string_view lineEnd;
 
-constexpr std::uint32_t withSeparators = 1; // the employee's own amounts; all others travel as plain numbers
+constexpr std::uint32_t withSeparators = 1; // the employee's own amounts; all others are sent as plain numbers
 
 // Read as a tag, it would close an element early and cut off all that follows.
 bool HoldsEndTag(std::string_view value) {

@@ -14,4 +14,4 @@ std::unique_ptr<OEEmployee> VXEmployeeToOfxEmployee(const CPayrollEmployee& empl
 std::unique_ptr<OEEmployeeMod> VXEmployeeToOfxEmployeeMod(const CPayrollEmployee& employee, bool hoursOnly,
                                                           bool withAddressAndSsn);
 
-bool IsSeasonalTagEnabled(); // whether the seasonal kind travels, in both directions
+bool IsSeasonalTagEnabled(); // whether the seasonal employee type is sent and received

@@ -121,7 +121,7 @@ void WritePayee(const CName& payee, const Writer& write) {
     write.Name<&OEPayrollTx::SetEmployeeName>(payee);
 }
 
-// A header that stands for a payroll item has travelled as the first line. What the service books against it are the
+// A header that represents a payroll item was sent as the first line. What the service books against it are the
 // opening balances.
 void WriteOwnLine(const TargType& own, bool isPayItem, const Writer& write) {
     if (isPayItem) {

@@ -19,5 +19,5 @@ std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
 // --- kinds of transactions, in both directions
 
 OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line);   // by the transaction's own line
-TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);            // 0 for one that nobody knows
+TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);            // 0 for an unknown type
 void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // what such a transaction says on each line

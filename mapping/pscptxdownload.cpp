@@ -42,7 +42,7 @@ bool IsDeposit(const OEPayrollTx& from) {
            (type == OEDirectDepositTx || type == OEOtherDirectDepositTx);
 }
 
-// Sets the name when the service's number or name stands for somebody.
+// Sets the name when the service's number or name matches a record.
 bool SetEmployee(TargType& line, const OEString& id) {
     CPayrollEmployee employee;
     if (!id.IsEmpty()) VXWendraEmpIDToEmp(employee, id);

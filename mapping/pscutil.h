@@ -34,7 +34,7 @@ TimeType OfxPayrollAmountToVXTime(const OEPayrollAmount& hours);
 OEPayrollDateTime VXDateToOfxPayrollDateTime(DateType32 date);
 DateType32 OfxPayrollDateTimeToVXDate(const OEDateTimeBase& date); // the day as it is shown there
 
-std::int16_t DateToQuarterNumber(DateType32 date); // 1 to 4; the null date stands for today
+std::int16_t DateToQuarterNumber(DateType32 date); // 1 to 4; the null date means today
 // Its first or last day. For any other quarter only the year is set.
 DateType32& GetQuarterDateOfCurrentYear(DateType32& date, std::uint16_t quarter, bool last);
 

@@ -22,7 +22,7 @@ public:
 
     Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
-    virtual Util::Status UnmarkSavedPaycheck(IPayrollTransaction& paycheck); // it doesn't travel after all
+    virtual Util::Status UnmarkSavedPaycheck(IPayrollTransaction& paycheck); // it will not be sent
 
 private:
     bool MustTrack() const;

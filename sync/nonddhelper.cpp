@@ -234,7 +234,7 @@ std::string NonDDHelper::OAuth2HeaderForUser() const {
     } catch (const std::exception& error) {
         Log::Error("NonDDHelper::IsUserLoggedIn: Exception occurred : %s", error.what());
     }
-    header.erase(header.find_last_not_of("\r\n") + 1); // whoever sends it ends the line
+    header.erase(header.find_last_not_of("\r\n") + 1); // the sender adds the line ending
     return header;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 // The payroll runs of an upload: one for each date on which somebody is paid, with the paychecks of that date and the
-// advice of what goes to the employees' bank accounts. A paycheck that the service has already travels as a
+// advice of what goes to the employees' bank accounts. A paycheck that the service already has is sent as a
 // modification.
 //
 //     if (!CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) return false;

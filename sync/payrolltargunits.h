@@ -1,12 +1,12 @@
 #pragma once
-// What the payroll service's answers change on a transaction. Each is run under the lock that the upload holds:
+// What the payroll service's replies change on a transaction. Each is run under the lock that the upload holds:
 //
 //     CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(true)) == 0
 #include "host/journalengine/change.h"
 
 #include <cstdint>
 
-// The service has taken the transaction, or refused it. A refusal says nothing of earlier posts whose answers were
+// The service has accepted the transaction, or refused it. A refusal says nothing of earlier posts whose replies were
 // lost: such a paycheck keeps its mark, unless it is `surelyNew`.
 class MarkPayrollTargAsSentUnit : public CTargChange::TargChangeUnit {
 public:

@@ -1,5 +1,5 @@
-// What follows when the service has answered an upload: all that it has taken loses its marks. What it has refused
-// stays marked, and goes as new again.
+// Handles the service's reply to an upload. Accepted records lose their to-send marks; refused records stay marked
+// and are sent as new again.
 #include "exchange/psqueue.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/ofxtext.h"
@@ -84,7 +84,7 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
     CountRecords(sent, nullptr);
     bool good = false;
     if (!accepted || serverError) {
-        if (!serverError) m_surelyNew.clear(); // an unclear answer is no refusal
+        if (!serverError) m_surelyNew.clear(); // an unclear reply does not count as a refusal
         good = TakeBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
         RecordStatus(PSKindConfirmation, PSStatSuccess);
@@ -158,7 +158,7 @@ bool CPayrollServiceManager::ConfirmOneEmpSent(const OEEmployee& sent) {
     return ClearToSend(employee) == RecordChange::Done;
 }
 
-// An item that stays marked is only sent once more.
+// A failure to clear the item's mark is harmless: the item is just sent again.
 bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
     if (!sent.ValidateTag(OE_ID_HALVPS_PITEMID)) {
         Log::CheckFailed("pOfxPayrollItem->ValidateTag(OE_ID_HALVPS_PITEMID)");
@@ -215,7 +215,7 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
     return ConfirmTransactions(true, ids, accepted);
 }
 
-// Stops at the first one that the upload has not locked.
+// Stops at the first transaction that the upload has not locked.
 bool CPayrollServiceManager::ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted) {
     const std::vector<LineOfID> lines = TargsFromIDs(paychecks, ids);
     for (const std::uint32_t id : ids) {

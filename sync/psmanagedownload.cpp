@@ -16,7 +16,7 @@
 PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t, bool& noService) {
     const UnansweredPaychecks unanswered = std::exchange(m_unanswered, {}); // unlocked on return
     noService = NoServiceIsInUse();
-    if (response->GetPayrollUpdateData()) { // it must come again: nobody applies it
+    if (response->GetPayrollUpdateData()) { // the data is not applied here, so it must be sent again
         RecordStatus(PSKindResponses, PSStatNotProcessed);
         return PSStatNotProcessed;
     }

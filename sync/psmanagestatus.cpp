@@ -39,7 +39,7 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
     return code;
 }
 
-// The day travels as midnight UTC; the company file counts from local midnight.
+// The date is sent as midnight UTC; the company file counts from local midnight.
 std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
     std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
     return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));

@@ -115,7 +115,7 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     const ReadWatch reads;   // what could not be read would be left out, and then confirmed as sent
     const UploadLevel level; // one for all that is written
     m_bUploadBuilt = true;
-    NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // decides it when nobody has asked so far
+    NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // computes the status on first use
     m_lastDeleted = CWendraDeletedItemsLog().LastEntry();
     m_lastVoided = CWendraVoidPaycheckLog().LastEntry();
     if (!m_uploadDataInfo.Collect(level) || !RenumberOvertakenPayrollTxs()) return false;

@@ -37,7 +37,7 @@ std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service
                         place, Util::LogError);
 }
 
-// The send goes on all the same; whoever looks into missing data finds the reason in the log.
+// The send continues anyway; the log records why data is missing.
 void LogRefusedEmployees(const std::set<std::int32_t>& employees) {
     if (!DLPEngine::ISDLPApplicableForType(nameList, AccessToSync, nullptr)) return;
     Log::Error("DLPError module=payroll entityType=EMPLOYEE error=DLP User is trying to perform a sync to payroll "

@@ -1,6 +1,6 @@
 #pragma once
-// What the user enters in the payroll service's sign-up wizard. It lies in the company file as these very bytes, so
-// that a sign-up can be resumed. Texts end with a zero.
+// What the user enters in the payroll service's sign-up wizard. It is stored in the company file byte for byte, so
+// that a sign-up can be resumed. Strings are null-terminated.
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/enums.h"

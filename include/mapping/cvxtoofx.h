@@ -27,7 +27,7 @@ public:
     CVXTransToOfxPayCheck(const CVXTransToOfxPayCheck&) = delete;
     CVXTransToOfxPayCheck& operator=(const CVXTransToOfxPayCheck&) = delete;
 
-    // Everything; called once. A modification stands for a paycheck that was sent before.
+    // Everything; called once. A modification represents a paycheck that was sent before.
     virtual std::int32_t Convert(bool isModification);
 
 protected:

@@ -1,6 +1,6 @@
 #pragma once
 // The payroll service names list records by their names. Before a download is applied every name in it is resolved to
-// a record of the company file, if need be by asking the user; what was found stands in these dictionaries, and all
+// a record of the company file, if need be by asking the user; what was found is kept in these dictionaries, and all
 // that applies the download takes its records from them.
 #include "api.h"
 #include "host/ofxmodel/string.h"
@@ -19,7 +19,7 @@ class CWorkersCompCode;
 class CDictOfxNameToVX {
 public:
     std::int32_t LookUp(const OEString& name) const; // 0 = none
-    // A name that stands for a record keeps it; one without a record can still get one.
+    // A name that is mapped to a record keeps it; one without a record can still get one.
     void Add(const OEString& name, std::int32_t record);
     void Clear() { m_records.clear(); }
 
@@ -34,7 +34,7 @@ OfxNameDictionaries& GetOfxNameDictionaries(); // those of the process
 
 PAYROLL_API void VXPayOFXMapReset(); // empties them; at the start of every download of changes
 
-// The object stands on the record that was found for the name, or on none.
+// The object is positioned on the record that was found for the name, or on none.
 void OfxNameToVXAccnt(CAccnt& account, const OEString& name);
 void OfxNameToVXClass(CClass& payClass, const OEString& name);
 void OfxNameToVXItem(CItem& item, const OEString& name);

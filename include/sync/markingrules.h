@@ -1,6 +1,6 @@
 #pragma once
 // How paychecks are marked for the payroll service: what the marking handlers share. A handler decides whether a
-// paycheck travels with the next upload; there is one for each reason to send paychecks. It changes the transaction
+// paycheck is sent with the next upload; there is one for each reason to send paychecks. It changes the transaction
 // that it is given, whose owner saves it.
 #include "api.h"
 #include "host/corekit/status.h"

@@ -10,7 +10,7 @@ public:
     static NonDDHelper& GetInstance();
 
     bool GetNonDDEligibilityStatus() const; // decides it when that was never done
-    void SetNonDDEligibilityStatus() const; // decides it anew
+    void SetNonDDEligibilityStatus() const; // recomputes the status
 
     // The whole authorization header of the signed-in user; "" = nobody is signed in. A secret.
     std::string OAuth2HeaderForUser() const;

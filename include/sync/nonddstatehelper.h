@@ -1,6 +1,6 @@
 #pragma once
 // How far the payroll data of a company without direct deposit has been marked to be sent. The marking goes in stages
-// and in batches; the company file keeps where it stands, so that it resumes there whenever something sets it off.
+// and in batches; the company file stores its progress, so that it resumes there whenever it is triggered.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
