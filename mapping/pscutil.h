@@ -52,7 +52,7 @@ extern const OfxPair ofxEmployeeTypes[];
 extern const OfxPair ofxSeasonalTypes[];
 extern const OfxPair ofxGenders[];
 
-// False = not in the table, and `result` is the default.
+// Returns false if the key is not in the table; `result` is then the default.
 bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault,
                      std::uint16_t& result);
 

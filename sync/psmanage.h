@@ -97,7 +97,7 @@ private:
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
     bool ConfirmAllSent(const OEPayrollRq& sent);
-    bool TakeBackEverSent(const OEPayrollRq& sent);
+    bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmTransactions(bool paychecks, const std::vector<std::uint32_t>& ids, bool accepted);

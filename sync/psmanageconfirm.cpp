@@ -38,7 +38,7 @@ void ReportMissingLock(const EdListWriteLockList& locks, const Element& record, 
 template <class Element>
 RecordChange ClearToSend(Element& record) {
     return ChangeRecord(record, [&] {
-        record.SetToSend(0);
+        record.SetToSend(false);
         return true;
     });
 }
@@ -51,7 +51,7 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     OEString message;
     if (!accepted) {
         if (serverError) {
-            if (sent) TakeBackEverSent(*sent);
+            if (sent) RollBackEverSent(*sent);
             Finish(message, true);
         }
         return PSStatNotProcessed;
@@ -67,14 +67,14 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     }
     RecordStatus(PSKindServiceData, PSStatSuccess);
     const bool confirmed = sent && ConfirmAllSent(*sent);
-    bool good = false;
+    bool succeeded = false;
     if (confirmed) {
         RecordStatus(PSKindPayrollData, PSStatSuccess);
-        good = UpdateTokenAndIds(response, true);
-        good = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && good;
+        succeeded = UpdateTokenAndIds(response, true);
+        succeeded = CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted) && succeeded;
     }
-    good = Finish(message, good) && good;
-    const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : good ? PSStatSuccess : PSStatNotProcessed;
+    succeeded = Finish(message, succeeded) && succeeded;
+    const PSStatErrCode result = !confirmed ? PSStatSuccessWithText : succeeded ? PSStatSuccess : PSStatNotProcessed;
     RecordStatus(confirmed ? PSKindServiceIDs : PSKindPayrollData, result);
     return result;
 }
@@ -82,15 +82,15 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
 bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted,
                                                     bool serverError) {
     CountRecords(sent, nullptr);
-    bool good = false;
+    bool succeeded = false;
     if (!accepted || serverError) {
         if (!serverError) m_surelyNew.clear(); // an unclear reply does not count as a refusal
-        good = TakeBackEverSent(*sent);
+        succeeded = RollBackEverSent(*sent);
     } else if (ConfirmAllSent(*sent)) {
         RecordStatus(PSKindConfirmation, PSStatSuccess);
-        good = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted);
+        succeeded = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted);
     }
-    return Finish({}, false) && good;
+    return Finish({}, false) && succeeded;
 }
 
 // --- progress
@@ -121,7 +121,7 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
     CommitOnExit transaction;
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    const bool companyConfirmed = prefs.SetWendraSendCompanyInfo(0);
+    const bool companyConfirmed = prefs.SetWendraSendCompanyInfo(false);
     const auto confirmAll = [&](std::uint32_t count, auto confirmOne) {
         for (std::uint32_t i = 0; i < count; ++i) {
             if (!confirmOne(i)) return false;
@@ -135,9 +135,11 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         confirmAll(sent.GetNumPayrollItem(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItem(i)); }) &&
         confirmAll(
             sent.GetNumPayrollItemMod(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
-    if (!records || !ConfirmAllPayrollTxSent(sent, true) || !ConfirmPayChecksSent(sent, true)) return false;
-    const bool cleared = CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(0) &&
-                         DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
+    if (!records || !ConfirmAllPayrollTxSent(sent, /*accepted=*/true) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
+        return false;
+    const bool cleared =
+        CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(false) &&
+        DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
     if (cleared) SetOnlinePayrollServiceInfoReset(false);
     return transaction.Commit() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
 }
@@ -169,7 +171,8 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
     if (!item.IsValid()) {
         if (!sent.ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE)) return false;
         std::uint16_t special = 0;
-        LookupPairTable(false, ofxSpecialPayItemTypes, sent.GetPayrollItemSpecialType(), 0, special);
+        LookupPairTable(
+            /*toOfx=*/false, ofxSpecialPayItemTypes, sent.GetPayrollItemSpecialType(), /*byDefault=*/0, special);
         if (!ExistsInEveryCompany(static_cast<std::int16_t>(special))) {
             Log::Error("PS_ERROR: the payroll item of special type %d that was sent is not there", special);
             return true;
@@ -188,10 +191,10 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
 
 // --- transactions
 
-bool CPayrollServiceManager::TakeBackEverSent(const OEPayrollRq& sent) {
+bool CPayrollServiceManager::RollBackEverSent(const OEPayrollRq& sent) {
     CommitOnExit transaction;
-    return transaction && ConfirmAllPayrollTxSent(sent, false) && ConfirmPayChecksSent(sent, false) &&
-           transaction.Commit();
+    return transaction && ConfirmAllPayrollTxSent(sent, /*accepted=*/false) &&
+           ConfirmPayChecksSent(sent, /*accepted=*/false) && transaction.Commit();
 }
 
 bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted) {
@@ -200,7 +203,7 @@ bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bo
         ids.push_back(OfxTransactionID(sent.GetPayrollTx(i)->GetPayrollTxID()));
     for (std::uint32_t i = 0; i < sent.GetNumPayrollTxMod(); ++i)
         ids.push_back(OfxTransactionID(sent.GetPayrollTxMod(i)->GetPayrollTxID()));
-    return ConfirmTransactions(false, ids, accepted);
+    return ConfirmTransactions(/*paychecks=*/false, ids, accepted);
 }
 
 bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted) {
@@ -212,7 +215,7 @@ bool CPayrollServiceManager::ConfirmPayChecksSent(const OEPayrollRq& sent, bool 
         for (std::uint32_t n = 0; n < run.GetNumPayCheckMod(); ++n)
             ids.push_back(OfxTransactionID(run.GetPayCheckMod(n)->GetPayCheckID()));
     }
-    return ConfirmTransactions(true, ids, accepted);
+    return ConfirmTransactions(/*paychecks=*/true, ids, accepted);
 }
 
 // Stops at the first transaction that the upload has not locked.
