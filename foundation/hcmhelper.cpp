@@ -171,7 +171,8 @@ bool HcmHelper::IsEmployeeInfoMissing() {
         CPayrollEmployee::TaxIdField,  CPayrollEmployee::BirthDateField, CPayrollEmployee::HireDateField,
         CPayrollEmployee::StreetField, CPayrollEmployee::EmailField,     0};
     EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, HideInactive);
-    CPayrollEmployee employee;
+    constexpr std::int32_t featureType = 8; // the host's number for the feature that reads the record
+    CPayrollEmployee employee(0, featureType);
     for (employees.First(employee); employee.IsValid(); employees.Next(employee))
         if (!employee.CheckForMandatoryFields(needed)) return true;
     return false;
