@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr std::uint32_t shut = std::numeric_limits<std::uint32_t>::max();
-constexpr std::uint32_t largestModulus = 10'000'000; // an answer has at most seven digits
+constexpr std::uint32_t noValidResponse = std::numeric_limits<std::uint32_t>::max();
+constexpr std::uint32_t largestModulus = 10'000'000; // a response has at most seven digits
 
 std::optional<std::uint32_t> ReadNumber(const char* key) {
     const std::string text = ReadSetting(GetVXDataIniFileName(), "AccessLock", key).value_or("");
@@ -27,6 +27,6 @@ std::uint32_t PSComputeAccessResponse(std::uint32_t challenge) {
     const auto multiplier = ReadNumber("Multiplier");
     const auto addend = ReadNumber("Addend");
     const auto modulus = ReadNumber("Modulus");
-    if (!multiplier || !addend || !modulus || *modulus == 0 || *modulus > largestModulus) return shut;
+    if (!multiplier || !addend || !modulus || *modulus == 0 || *modulus > largestModulus) return noValidResponse;
     return static_cast<std::uint32_t>((std::uint64_t{challenge} * *multiplier + *addend) % *modulus);
 }

@@ -1,7 +1,7 @@
 #pragma once
-// The support agent's access lock: the number that answers a challenge.
+// The support agent's access lock: computes the response to a challenge.
 #include <cstdint>
 
-// By the three numbers of the section "AccessLock" in the data settings file. When one of them is missing the answer is
-// one that nobody can type.
+// Uses the three numbers in the section "AccessLock" of the data settings file. If one is missing or invalid, the
+// result is too long to be typed in, so the lock stays closed.
 std::uint32_t PSComputeAccessResponse(std::uint32_t challenge);

@@ -1,4 +1,4 @@
-// PayrollStatus: who is signed in, and at which company.
+// The members of PayrollStatus that identify the signed-in user and the company.
 #include "foundation/cloudbridge.h"
 
 #include "foundation/payrollstatus.h"
@@ -29,7 +29,7 @@ Util::TString PayrollStatus::GetOAuth2HeaderString() {
     } catch (const std::exception& error) {
         Log::Error("GetOAuth2Header::Exception while getting the OAuth2 header. Exception: %s", error.what());
     }
-    header.erase(header.find_last_not_of("\r\n") + 1); // it may come with its line end
+    header.erase(header.find_last_not_of("\r\n") + 1); // the bridge may append a line end
     return header;
 }
 
@@ -45,7 +45,7 @@ bool PayrollStatus::RefreshOAuth2Header() {
 
 bool PayrollStatus::IsUserMmaOrCAOfRealm(Util::TString& realmId) {
     try {
-        return AskRealmRole("IsUserAdminOfRealm", realmId);
+        return HasRealmRole("IsUserAdminOfRealm", realmId);
     } catch (const std::exception& error) {
         Log::Error("IsUserMmaOrCAOfRealm: Error while calling IsUserMmaOrCAOfRealm. Exception: %s", error.what());
     }

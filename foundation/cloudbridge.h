@@ -1,6 +1,6 @@
 #pragma once
-// Calls into libraries of the host that may be missing: load, find the entry, call, release. The library is released
-// on every path, also when the entry throws; nothing of it may be kept, so texts are copied inside the call.
+// Calls into host libraries that may be missing: load, find the entry point, call, release. The library is released on
+// every path, even if the entry point throws, so strings that it owns must be copied inside the call.
 //
 //     bool refreshed = false;
 //     CallBridge<bool()>("RefreshOAuth2Header", [&](const auto& entry) { refreshed = entry(); });
@@ -31,7 +31,7 @@ LibraryCall CallBridge(const char* entry, Use&& use) {
     return CallLibrary<Signature>(cloudBridge, entry, std::forward<Use>(use));
 }
 
-// A text as the bridge takes it, for the length of a call.
+// A string in the bridge's format, valid for one call.
 class BridgeText {
 public:
     explicit BridgeText(const Util::TString& text) : m_text(Util::AllocBSTRFromString(text)) {}
@@ -44,10 +44,10 @@ private:
     BSTR m_text;
 };
 
-// Asks whether the signed-in user has a role in a realm. Without a realm nothing is asked.
-inline bool AskRealmRole(const char* entry, const Util::TString& realmId) {
+// Returns whether the signed-in user has a role in a realm. An empty realm ID gives false without calling the bridge.
+inline bool HasRealmRole(const char* entry, const Util::TString& realmId) {
     if (realmId.IsEmpty()) return false;
     bool has = false;
-    CallBridge<std::uint8_t(BSTR*)>(entry, [&](const auto& ask) { has = ask(BridgeText(realmId).Address()) != 0; });
+    CallBridge<std::uint8_t(BSTR*)>(entry, [&](const auto& check) { has = check(BridgeText(realmId).Address()) != 0; });
     return has;
 }

@@ -32,9 +32,9 @@ std::string SignInPage() {
 
 bool IsSignedIn() { return !PayrollStatus::GetOAuth2HeaderString().IsEmpty(); }
 
-// Hands every employee to `use` until that returns false.
+// Calls `use` for each employee until it returns false.
 template <class Use>
-void WalkEmployees(EdListHideType hide, Use use) {
+void ForEachEmployee(EdListHideType hide, Use use) {
     EdListViewIter employees(EdListTypeToList(nameList), EmployeeView, hide);
     CPayrollEmployee employee;
     for (employees.First(employee); employee.IsValid() && use(employee);) employees.Next(employee);
@@ -92,7 +92,7 @@ bool PayrollStatus::HCMLaunchKYB(Util::TString source, Util::TString url) {
 
 std::int32_t PayrollStatus::GetEmployeesMarkedToSend() {
     std::int32_t marked = 0;
-    WalkEmployees(ShowInactive, [&](const CPayrollEmployee& employee) {
+    ForEachEmployee(ShowInactive, [&](const CPayrollEmployee& employee) {
         marked += employee.GetToSend() != 0;
         return true;
     });
@@ -117,7 +117,7 @@ std::int32_t PayrollStatus::GetPaychecksMarkedToSend() {
 
 bool PayrollStatus::IsEmployeeListEmpty() {
     bool empty = true;
-    WalkEmployees(
+    ForEachEmployee(
         HideInactive, [&](const CPayrollEmployee& employee) { return empty = VXPEmpHasBeenReleased(employee); });
     return empty;
 }

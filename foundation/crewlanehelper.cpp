@@ -18,7 +18,7 @@ bool IsTracked() { return PayrollStatus::PayrollFeatureAvailable("autoEnableSRK"
 
 bool HasSecondPortal() { return IsFeatureAvailable(FeatureSRK2); }
 
-const char* Word(bool yes) { return yes ? "TRUE" : "FALSE"; }
+const char* BoolText(bool yes) { return yes ? "TRUE" : "FALSE"; }
 
 void Track(const char* action, std::string accessPoint, const std::string& parameters) {
     const std::string realm = PayrollStatus::GetRealmID();
@@ -43,21 +43,22 @@ void CrewlaneHelper::TrackFeatureStatusChange(std::int32_t oldStatus, std::int32
     if (oldStatus == newStatus || !IsTracked()) return;
     Track("FEATURESTATUSCHANGE", manageServices,
           Util::FormatText("OLDSTATUS=%ld; NEWSTATUS=%ld; CFSRKAUTOENABLED=%s;", oldStatus, newStatus,
-                           Word(IsCompanyAutoEnabledForSRK())));
+                           BoolText(IsCompanyAutoEnabledForSRK())));
 }
 
 void CrewlaneHelper::TrackIsSRKAlreadyEnabled(Util::TString accessPoint) {
-    if (IsTracked()) Track(autoEnable, accessPoint, Util::FormatText("INITIALSRKSTATUS=%s;", Word(HasSecondPortal())));
+    if (IsTracked())
+        Track(autoEnable, accessPoint, Util::FormatText("INITIALSRKSTATUS=%s;", BoolText(HasSecondPortal())));
 }
 
 void CrewlaneHelper::TrackIsSRKAutoEnabled(Util::TString accessPoint) {
     if (IsTracked())
-        Track(
-            autoEnable, accessPoint, Util::FormatText("SRKAUTOENABLEDSUCCESS=%s;", Word(IsCompanyAutoEnabledForSRK())));
+        Track(autoEnable, accessPoint,
+              Util::FormatText("SRKAUTOENABLEDSUCCESS=%s;", BoolText(IsCompanyAutoEnabledForSRK())));
 }
 
 void CrewlaneHelper::TrackManageCloudServicesClicked() {
     if (IsTracked())
         Track(manageServices, manageServices,
-              Util::FormatText("CFSRKAUTOENABLED=%s;", Word(IsCompanyAutoEnabledForSRK())));
+              Util::FormatText("CFSRKAUTOENABLED=%s;", BoolText(IsCompanyAutoEnabledForSRK())));
 }

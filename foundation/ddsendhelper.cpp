@@ -39,7 +39,7 @@ void MarkAfterLastSend() {
     }
 }
 
-void RememberSend() {
+void RecordSendTime() {
     const Util::TString now = GetVXSystemTimeString();
     DBPreferences::SetCompanyDBPreference(lastSend, now);
     std::string first;
@@ -58,7 +58,7 @@ void RememberSend() {
 bool DDSendHelper::IsDDSendAvailable() {
     return !KillSwitchHelper::getInstance().IsFeatureEnabled("DDSend", "DDSendDisabled") &&
            !IsFeatureAvailable(FeatureSRK2) && !PSTestServiceStatus(PSTaxService, PSServiceActive) &&
-           IsDirectDepositActive(1) && IsFeatureEnableInTVQ();
+           IsDirectDepositActive(true) && IsFeatureEnableInTVQ();
 }
 
 bool DDSendHelper::IsFeatureEnableInTVQ() {
@@ -85,7 +85,7 @@ void DDSendHelper::ForceMarkPayrollEntities() {
 void DDSendHelper::UpdateTimestampOnPayrollSend() {
     if (!IsDDSendAvailable()) return;
     try {
-        RememberSend();
+        RecordSendTime();
     } catch (...) {
         Log::UnexpectedError("UpdateTimestampOnPayrollSend");
     }

@@ -8,11 +8,9 @@
 
 namespace {
 
-constexpr std::int32_t deletedItems = 325;
-constexpr std::int32_t voidedPaychecks = 326;
 constexpr std::uint32_t allEntries = std::numeric_limits<std::uint32_t>::max();
 
-// --- how the records are kept
+// --- storage format
 
 struct DeletedItem {
     std::int32_t kind = 0;
@@ -37,31 +35,31 @@ constexpr DataDictInfo voidedLineLayout(voidedLineFields, 0);
 constexpr VXDataDict oldVoidedLineFields[] = {{dictInteger, 4, 0},    {dictOldAmount, 6, 4}, {dictOldAmount, 6, 10},
                                               {dictOldAmount, 6, 16}, {dictDate, 0, 22},     {dictEnd, 0, 0}};
 constexpr DataDictInfo oldVoidedLineLayout(oldVoidedLineFields, 0);
-constexpr std::uint32_t firstWithLongAmounts = 700;
+constexpr std::uint32_t firstVersionWithLongAmounts = 700;
 
-// The number follows from the last one, so no other user may add a record in between.
+// The new record number is the last one plus 1, so the transaction keeps other users from adding one in between.
 bool AppendRecord(std::int32_t table, const DataDictRecordBuffer& record) {
     RollbackOnExit transaction;
     if (!transaction) return false;
     const std::optional<std::uint32_t> last = DBKey(table).GetLastRecNum();
-    return last && DBRecord(1, table, *last + 1).Write(record) && transaction.Commit();
+    return last && DBRecord(companyDataFile, table, *last + 1).Write(record) && transaction.Commit();
 }
 
 bool DeleteRecords(std::int32_t table, std::uint32_t last) {
-    RollbackOnExit all;
-    if (!all) return false;
+    RollbackOnExit transaction;
+    if (!transaction) return false;
     DBKey key(table);
     std::int32_t state = key.First();
     for (; state == dbFound && key.GetRecNum() <= last; state = key.Next()) {
-        if (!DBRecord(1, table, key.GetRecNum()).Delete()) return false;
+        if (!DBRecord(companyDataFile, table, key.GetRecNum()).Delete()) return false;
     }
-    return state != dbUnreadable && all.Commit();
+    return state != dbUnreadable && transaction.Commit();
 }
 
-// An entry that another user has just cleared reads as one of no kind.
+// If another user has just cleared the entry, the result has kind 0, which matches nothing.
 std::optional<DeletedItem> ReadDeletedItem(const DBKey& key) {
     DeletedItem item;
-    const DBRecord record(1, deletedItems, key.GetRecNum());
+    const DBRecord record(companyDataFile, deletedItemsTable, key.GetRecNum());
     if (record.Read(DataDictRecordBuffer(&item, deletedItemLayout)) == dbUnreadable) return std::nullopt;
     return item;
 }
@@ -71,7 +69,7 @@ std::optional<DeletedItem> ReadDeletedItem(const DBKey& key) {
 // --- deleted records
 
 bool CWendraDeletedItemsLog::ElementExists(std::int32_t id, DeletedItemTypeType kind) const {
-    DBKey key(deletedItems);
+    DBKey key(deletedItemsTable);
     for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
         const std::optional<DeletedItem> item = ReadDeletedItem(key);
         if (item && item->kind == kind && item->id == id) return true;
@@ -84,7 +82,7 @@ bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
     if (id == 0 || ElementExists(id, kind)) return true;
     if (reads.Failed()) return false;
     DeletedItem item{kind, id};
-    return AppendRecord(deletedItems, {&item, deletedItemLayout});
+    return AppendRecord(deletedItemsTable, {&item, deletedItemLayout});
 }
 
 std::int32_t CWendraDeletedItemsLog::Find(std::int32_t state, DeletedItemTypeType kind) {
@@ -116,7 +114,7 @@ std::uint32_t CWendraDeletedItemsLog::NextPaycheck() { return static_cast<std::u
 
 void CWendraDeletedItemsLog::ClearAll() { ClearUpTo(allEntries); }
 
-bool CWendraDeletedItemsLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(deletedItems, entry); }
+bool CWendraDeletedItemsLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(deletedItemsTable, entry); }
 
 // --- voided paychecks
 
@@ -127,13 +125,14 @@ bool CWendraVoidPaycheckLog::Append(WendraPaycheckTaxLineTag* line) {
     BalStore(line->wageBase, stored.wageBase);
     BalStore(line->tipsWageBase, stored.tipsWageBase);
     stored.date = line->date.Raw();
-    return AppendRecord(voidedPaychecks, {&stored, voidedLineLayout});
+    return AppendRecord(voidedPaychecksTable, {&stored, voidedLineLayout});
 }
 
 WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
     VoidedLine stored;
     const DataDictRecordBuffer buffer(&stored, voidedLineLayout);
-    if (state != dbFound || DBRecord(1, voidedPaychecks, m_key.GetRecNum()).Read(buffer) != dbFound) return nullptr;
+    if (state != dbFound || DBRecord(companyDataFile, voidedPaychecksTable, m_key.GetRecNum()).Read(buffer) != dbFound)
+        return nullptr;
     m_line = {.payItem = static_cast<std::int16_t>(stored.payItem),
               .amount = BalLoad(stored.amount),
               .wageBase = BalLoad(stored.wageBase),
@@ -144,20 +143,20 @@ WendraPaycheckTaxLineTag* CWendraVoidPaycheckLog::Read(std::int32_t state) {
 
 void CWendraVoidPaycheckLog::ClearAll() { ClearUpTo(allEntries); }
 
-bool CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(voidedPaychecks, entry); }
+bool CWendraVoidPaycheckLog::ClearUpTo(std::uint32_t entry) { return DeleteRecords(voidedPaychecksTable, entry); }
 
 bool CWendraVoidPaycheckLog::UpdateData(std::uint32_t dataVersion) {
-    if (dataVersion >= firstWithLongAmounts) return true;
-    RollbackOnExit all; // half of each kind could not be told apart the next time
-    if (!all) return false;
+    if (dataVersion >= firstVersionWithLongAmounts) return true;
+    RollbackOnExit transaction; // old and new records could not be distinguished after a partial update
+    if (!transaction) return false;
     VoidedLine line;
     const DataDictRecordBuffer old(&line, voidedLineLayout, &oldVoidedLineLayout);
     const DataDictRecordBuffer current(&line, voidedLineLayout);
-    DBKey key(voidedPaychecks);
+    DBKey key(voidedPaychecksTable);
     std::int32_t state = key.First();
     for (; state == dbFound; state = key.Next()) {
-        const DBRecord record(1, voidedPaychecks, key.GetRecNum());
+        const DBRecord record(companyDataFile, voidedPaychecksTable, key.GetRecNum());
         if (record.Read(old) != dbFound || !record.Write(current)) return false;
     }
-    return state == dbNone && all.Commit();
+    return state == dbNone && transaction.Commit();
 }

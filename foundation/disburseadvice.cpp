@@ -6,9 +6,9 @@
 #include "mapping/recordids.h"
 
 bool GetPayItemFromOfxTxLine(const OETxLine* line, CCPayItem& item) {
-    constexpr std::int16_t directDeposit = 13;
-    if (line->ValidateTag(1100)) VXWendraPayItemIDToPayItem(item, OfxStringToLong(line->GetPayrollItemID()));
-    else if (line->GetIsDirectDeposit()) item.FindSpecialPayItem(directDeposit);
+    if (line->ValidateTag(OE_ID_HALVPS_PITEMID))
+        VXWendraPayItemIDToPayItem(item, OfxStringToLong(line->GetPayrollItemID()));
+    else if (line->GetIsDirectDeposit()) item.FindSpecialPayItem(DirectDeposit);
     else return false;
     return true;
 }

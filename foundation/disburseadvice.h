@@ -4,5 +4,5 @@
 class CCPayItem;
 class OETxLine;
 
-// The payroll item of a line that the service has sent. False = the line has none; the item stays as it is.
+// Finds the payroll item of a line that the service sent. Returns false and leaves `item` unchanged if it has none.
 bool GetPayItemFromOfxTxLine(const OETxLine* line, CCPayItem& item);

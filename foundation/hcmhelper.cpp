@@ -31,6 +31,10 @@
 
 namespace {
 
+// The payroll menu states of a company that does its own payroll.
+constexpr std::int32_t firstDiyMenuState = 3;
+constexpr std::int32_t lastDiyMenuState = 6;
+
 constexpr char provider[] = "Duduruzur";
 constexpr char featureCode[] = "GUIDELINE";
 constexpr char statusPreference[] = "GUIDELINE401KSTATUS";
@@ -83,7 +87,7 @@ bool HcmHelper::IsHcmAvailable() {
     if (!IsSwitchOn("Hcm", "EnabledV2")) return false;
     if (TaxServiceIsActive()) return IsSwitchOn("Hcm", "Ostrel");
     const std::int32_t state = PayrollCDS().GetPayrollMenuState();
-    return state >= 3 && state <= 6 && IsSwitchOn("Hcm", "Diy");
+    return state >= firstDiyMenuState && state <= lastDiyMenuState && IsSwitchOn("Hcm", "Diy");
 }
 
 bool HcmHelper::IsGuidelineEnabled() {
@@ -106,10 +110,10 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
             return GUIDELINE_NONE;
         }
         const std::int32_t index = record->GetIndexByFeatureCode(featureCode);
-        const std::int32_t stored = index < 0 ? 0 : record->GetFeatureStatus(index);
+        const std::int32_t stored = index < 0 ? ESG_FS_INACTIVE : record->GetFeatureStatus(index);
         record->Unlock();
         status = FromFeatureStatus(stored);
-        // Started here, and the service hasn't heard of it yet.
+        // The integration was started on this computer, and the service does not know of it yet.
         if (status == GUIDELINE_NONE && PreferenceIs(statusPreference, "1")) return GUIDELINE_STARTED;
         WritePreference(statusPreference, Util::FormatText("%d", status));
     } catch (const std::exception& error) {
@@ -181,7 +185,7 @@ bool HcmHelper::IsEmployeeInfoMissing() {
 void HcmHelper::InitializeTrackingParams() {
     m_realmID = PayrollStatus::GetRealmID();
     m_subscriptionType = CSubscriptionStatus::GetInstance()->GetPayrollSubscriptionType();
-    m_ddStatus = IsDirectDepositActive(1) ? "TRUE" : "FALSE";
+    m_ddStatus = IsDirectDepositActive(true) ? "TRUE" : "FALSE";
 }
 
 void HcmHelper::TrackingForGuideline(Util::TString action, Util::TString accessPoint, Util::TString parameters) {

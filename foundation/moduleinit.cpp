@@ -18,13 +18,13 @@ int VXPSInitModule() {
     handles.metrics = VXGetSystemMetrics();
     handles.accounts = EdListTypeToList(accountList);
     handles.names = EdListTypeToList(nameList);
-    handles.list4 = EdListTypeToList(unusedList);
+    handles.unused = EdListTypeToList(unusedList);
     return 0;
 }
 
 const ModuleHandles& GetModuleHandles() { return handles; }
 
-// Nothing here is loaded late, so there is nothing to release but the names themselves.
+// No library is delay-loaded, so only the names have to be cleared.
 void UnloadHelper::UnloadAll() { vLibNames.clear(); }
 
 const StateReset stateReset([] {

@@ -12,12 +12,12 @@ inline bool IsOfxMarker(const OEString& text) { return text == ofxNoValue || tex
 
 OEString VXStringToOfxString(Util::TextView text);
 OEString UnwrapOfxString(const OEString& text);
-// What an element stands for: "" for both markers, else the text without its protection.
+// Returns the value of a received element: "" for both markers, else the text without its blank protection.
 OEString ReadOfxText(const OEString& text);
-// What an element gets: the marker when there is nothing to send.
+// Returns the text to send in an element, or the no-value marker if it is empty.
 OEString TextOrNoValue(Util::TextView text);
 
 std::int32_t OfxStringToLong(const OEString& text); // the number at its start, 0 when there is none
 
-// The number by which the exchange names a transaction; 0 = none.
+// Parses a transaction's service ID. Returns 0 if the text is not a valid ID.
 std::uint32_t OfxTransactionID(const OEString& text);

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Checks and bill payments are kept apart: each has its columns and its kind of record.
+// Checks and bill payments are stored separately, each with its own columns and record kind.
 struct VendorPayments {
     void (*prepare)(DQEWrapper&);
     ColumnId transaction;
@@ -35,11 +35,12 @@ void Select(DQEWrapper& dqe, ColumnId column, const char* check, Log::Place plac
     if (!dqe.SetSelect(column).Succeeded()) Log::CheckFailed(check, place);
 }
 
-// Marked for direct deposit, and neither sent nor given up.
+// Selects payments that are marked for direct deposit and still pending.
 void SelectPending(DQEWrapper& query, ColumnId status, std::int32_t kind) {
-    const auto open = query.SetStatement(
-        query.SetStatement(status, SelectOp::Equal, 0), SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 2));
-    const auto pending = query.SetStatement(open, SelectOp::Or, query.SetStatement(status, SelectOp::Equal, 3));
+    const auto open = query.SetStatement(query.SetStatement(status, SelectOp::Equal, VendorDepositToSend), SelectOp::Or,
+                                         query.SetStatement(status, SelectOp::Equal, VendorDepositCountedOnly));
+    const auto pending =
+        query.SetStatement(open, SelectOp::Or, query.SetStatement(status, SelectOp::Equal, VendorDepositVoidToSend));
     query.SetStatement(pending, SelectOp::And, query.SetStatement(Col::IsVendorDeposit, SelectOp::Equal, true));
     query.SetTrans(kind);
 }
@@ -71,13 +72,13 @@ std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
     if (!out || !file || file->GetKind() == DBMgr::OldIndexFile) return 0;
     DateType32 payroll, other;
     {
-        const CommitOnExit both; // one state of the file for the two questions
+        const CommitOnExit snapshot; // both queries see the same state of the file
         DQEWrapper transactions;
         for (const std::int32_t kind : {RowKind::Adjustments, RowKind::Paychecks, RowKind::LiabilityPayments})
             transactions.SetTrans(kind);
         payroll = FindDate(transactions, Col::EffectiveDate, latest);
 
-        DQEWrapper lines; // of other transactions that name a payroll item
+        DQEWrapper lines; // lines of non-payroll transactions that have a payroll item
         lines.SetTrans(RowKind::NonPayrollLines);
         lines.SetStatement(Col::PayItem, SelectOp::AtLeast, 0);
         other = FindDate(lines, Col::Date, latest);
@@ -88,8 +89,8 @@ std::uint8_t FindPayrollDate(DateType32* out, bool latest) {
     return 1;
 }
 
-void NoteFirstLine(TxList* list, std::int32_t message) {
-    if (message != 260 && message != 261) return;
+void StopAtFirstLine(TxList* list, std::int32_t message) {
+    if (message != TxList::lineMessage && message != TxList::otherLineMessage) return;
     *static_cast<std::uint8_t*>(list->refValue) = 1;
     list->flags |= TxList::stop;
 }
@@ -122,7 +123,7 @@ std::int32_t NumberOfPendingDD4VChecks() {
     return total;
 }
 
-// The command looks first which paychecks have to be reported, and marks them.
+// The command first finds the paychecks that have to be reported and marks them.
 bool ExistPendingUsageDataPaychecks() {
     if (!EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData()) return false;
     ExecuteCommand(CCommandAndArgs("vxw:process_payroll_usage_data", "scanAndMarkPaychecks=true"));
@@ -180,7 +181,7 @@ std::uint8_t HasPayrollBeenUsed(DateType32 since) {
     criteria->dateTo = until;
     criteria->kind = TCritType::anyPayrollView;
     std::uint8_t used = 0;
-    const TxListHolder list(CreateTxList(TxList::readWhileMade, *criteria, NoteFirstLine, &used));
+    const TxListHolder list(CreateTxList(TxList::readOnCreation, *criteria, StopAtFirstLine, &used));
     return used;
 }
 

@@ -14,9 +14,12 @@
 
 namespace {
 
+constexpr std::int16_t maxShort = std::numeric_limits<std::int16_t>::max();
+
+// The values that turn a flag on.
 enum class Rule { Yes, YesOrAbsent, OneOrAbsent };
 
-bool Holds(Rule rule, const Util::TString& value) {
+bool IsEnabled(Rule rule, const Util::TString& value) {
     if (value.IsEmpty()) return rule != Rule::Yes;
     return rule == Rule::OneOrAbsent ? value == "1" : value == "Y" || value == "y";
 }
@@ -27,7 +30,7 @@ Util::TString ReadText(const char* section, const Util::TString& key) {
     return value;
 }
 
-// The leading number of a text, brought into the range of the type.
+// Parses the leading number of a text, clamped to the range of the type.
 template <class Number>
 Number ToNumber(const char* text) {
     const std::int64_t number = std::strtoll(text, nullptr, 10);
@@ -35,18 +38,19 @@ Number ToNumber(const char* text) {
         std::clamp<std::int64_t>(number, std::numeric_limits<Number>::min(), std::numeric_limits<Number>::max()));
 }
 
-// A negative text counts down from the top, as unsigned numbers are read everywhere.
+// A negative number wraps around, as it does with strtoul.
 std::uint32_t ReadUnsigned(const char* section, const char* key) {
     const Util::TString text = ReadText(section, key);
     const std::int64_t number = std::strtoll(text.c_str(), nullptr, 10);
-    constexpr std::int64_t top = std::numeric_limits<std::uint32_t>::max();
-    return number < -top || number > top ? static_cast<std::uint32_t>(top) : static_cast<std::uint32_t>(number);
+    constexpr std::int64_t largest = std::numeric_limits<std::uint32_t>::max();
+    return number < -largest || number > largest ? static_cast<std::uint32_t>(largest)
+                                                 : static_cast<std::uint32_t>(number);
 }
 
-// What is negative or beyond 16 bits becomes `tooLarge`.
-std::int16_t ReadShort(const char* section, const char* key, std::int32_t preset, std::int16_t tooLarge) {
-    PayrollStatus::GetPaystatValue(section, key, preset);
-    return preset < 0 || preset > 32767 ? tooLarge : static_cast<std::int16_t>(preset);
+// Returns `tooLarge` for a value that is negative or does not fit in 16 bits.
+std::int16_t ReadShort(const char* section, const char* key, std::int32_t defaultValue, std::int16_t tooLarge) {
+    PayrollStatus::GetPaystatValue(section, key, defaultValue);
+    return defaultValue < 0 || defaultValue > maxShort ? tooLarge : static_cast<std::int16_t>(defaultValue);
 }
 
 std::int32_t ReadSize(const char* key) {
@@ -63,10 +67,10 @@ std::int32_t ReadSize(const char* key) {
 
 Util::TString Numbered(const char* key, std::uint16_t n) { return Util::FormatText("%s%d", key, n); }
 
-// A value of the data settings file counts by its first character.
-bool StartsWithYes(const char* key, const char* preset) {
+// Only the first character of the setting matters.
+bool StartsWithYes(const char* key, const char* defaultValue) {
     char value[10] = {};
-    _UtilGetPrivateProfileString("MoneyMovementOnboarding", key, preset, value, sizeof value,
+    _UtilGetPrivateProfileString("MoneyMovementOnboarding", key, defaultValue, value, sizeof value,
                                  GetVXDataIniFileName().c_str(), __FILE__, __LINE__);
     return value[0] == 'Y';
 }
@@ -96,7 +100,7 @@ bool PayrollStatus::GetPaystatValue(const Util::TString& section, const Util::TS
 }
 
 #define FLAG(Getter, section, key, rule) \
-    bool PayrollStatus::Getter() { return Holds(Rule::rule, ReadText(section, key)); }
+    bool PayrollStatus::Getter() { return IsEnabled(Rule::rule, ReadText(section, key)); }
 FLAG(GetBrandedLogoGeneralAvailabilityFlag, "BrandedLogo", "GeneralAvailabilityFlag", YesOrAbsent)
 FLAG(GetLogoEnabledForTreskPayAccountants, "BrandedLogo", "EnableForTreskPayAcct", Yes)
 FLAG(GetDD4VPayBillsGeneralAvailabilityFlag, "DD4V", "PayBillsGeneralAvailabilityFlag", Yes)
@@ -118,12 +122,12 @@ FLAG(IsForceFGDwnldEnabled, "ForceFGDwld", "Enable", OneOrAbsent)
 FLAG(IsPayrollAuthEnabled, "PayrollAuth", "Enable", OneOrAbsent)
 #undef FLAG
 
-#define SHORT(Getter, section, key, preset, tooLarge) \
-    std::int16_t PayrollStatus::Getter() { return ReadShort(section, key, preset, tooLarge); }
-SHORT(GetDataXferTimeoutInSeconds, "OFXConnection", "DataXferTimeoutInSeconds", 300, 32767)
-SHORT(GetSignonTimeoutInSeconds, "OFXConnection", "SignonTimeoutInSeconds", 120, 32767)
-SHORT(GetUsageDataSignonTimeoutInSeconds, "OFXConnection", "UsageDataSignonTimeoutInSeconds", 10, 32767)
-SHORT(GetUsageDataXferTimeoutInSeconds, "OFXConnection", "UsageDataXferTimeoutInSeconds", 20, 32767)
+#define SHORT(Getter, section, key, defaultValue, tooLarge) \
+    std::int16_t PayrollStatus::Getter() { return ReadShort(section, key, defaultValue, tooLarge); }
+SHORT(GetDataXferTimeoutInSeconds, "OFXConnection", "DataXferTimeoutInSeconds", 300, maxShort)
+SHORT(GetSignonTimeoutInSeconds, "OFXConnection", "SignonTimeoutInSeconds", 120, maxShort)
+SHORT(GetUsageDataSignonTimeoutInSeconds, "OFXConnection", "UsageDataSignonTimeoutInSeconds", 10, maxShort)
+SHORT(GetUsageDataXferTimeoutInSeconds, "OFXConnection", "UsageDataXferTimeoutInSeconds", 20, maxShort)
 SHORT(GetPayrollTaxEngineLogVerbosity, "PayrollTaxEngine", "LogLevel", 2, 2)
 #undef SHORT
 
@@ -189,10 +193,11 @@ SWITCH(IsFeatureAvailableKORVAMoneyMovement, "moneyMovementKORVAPluginEnabled")
 SWITCH(IsFeatureAvailableW4, "W4Available")
 #undef SWITCH
 
-// The status file says who decides: the remote configuration or the file itself.
+// The status file selects the source of this flag: the remote configuration or the file itself.
 bool PayrollStatus::IsEmployeeSelfSetupEnabled() {
     constexpr char section[] = "EmployeeSelfSetup";
-    if (!Holds(Rule::Yes, ReadText(section, "DCEOn"))) return Holds(Rule::Yes, ReadText(section, "EnableSelfSetup"));
+    if (!IsEnabled(Rule::Yes, ReadText(section, "DCEOn")))
+        return IsEnabled(Rule::Yes, ReadText(section, "EnableSelfSetup"));
     std::string value;
     FileSystem::DCE::GetValue2(section, "EnableSelfSetup", value);
     return value == "1";

@@ -13,7 +13,7 @@ namespace {
 
 std::string sessionId;
 
-// One for the process. It stays empty when none could be made, and the next line tries again.
+// The process has one session ID. If it cannot be generated it stays empty, and the next event tries again.
 const std::string& SessionId() {
     if (sessionId.empty()) sessionId = NewUuidText();
     return sessionId;
@@ -26,7 +26,7 @@ void SendLine(std::uint32_t category, const std::string& line) {
         receiver->Send(static_cast<std::int32_t>(category), line.c_str(), 0);
 }
 
-// What goes wrong is told without the line: others compose it, and it may say too much for a log.
+// A failure is logged without the tracking line, which callers compose and which may contain private data.
 template <class Send>
 void SendOrDrop(Send send) noexcept {
     try {

@@ -24,7 +24,7 @@
 
 namespace {
 
-// From the second Sunday of March to the first of November, at two in the morning.
+// Daylight time runs from the second Sunday of March to the first Sunday of November, changing at 2 am.
 constexpr TimeZone pacific{480, {11, 1, 0, 2}, 0, {3, 2, 0, 2}, -60};
 constexpr std::int32_t closingHour = 17;
 
@@ -34,7 +34,7 @@ std::optional<SystemTime> PacificTime() {
     return local;
 }
 
-// The lines with a payroll item that count after a date.
+// Builds a query for the lines with a payroll item whose effective date is after `end`.
 DQEWrapper LinesAfter(DateType32 end) {
     DQEWrapper query;
     query.SetSelect(Col::PayItem);
@@ -58,7 +58,7 @@ bool FindsServiceTransaction(DQEWrapper& query) {
 
 char ReleaseLetter(std::int32_t kind) { return kind >= 1 && kind <= 4 ? "PABR"[kind - 1] : 'P'; }
 
-// Paychecks from quarter - 2 on that were marked or sent, the latest first.
+// Builds a query for the marked or sent paychecks from two quarters before `quarter` on, the latest first.
 DQEWrapper PaychecksAround(std::int32_t quarter) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
@@ -135,30 +135,30 @@ std::int32_t PSGetQuarterEditStatus(DateType32 date) {
     const std::int32_t serviceStart = DateToQuarter(FirstDateOfCalYear(GetOnTaxServiceDate()));
     if (quarter < serviceStart) return BeforeService;
 
-    const std::uint32_t unknownToServer = GetPPayrollDynPrefs()->GetServerNextPayCheckID();
+    const std::uint32_t serverNextId = GetPPayrollDynPrefs()->GetServerNextPayCheckID();
     std::int32_t found = 0;
     std::int32_t last = 0;
     DQEWrapper paychecks = PaychecksAround(quarter);
     const bool ran = paychecks.DoQuery().Succeeded();
     for (bool row = ran && paychecks.First(); row; row = paychecks.Next()) {
-        const std::int32_t now = DateToQuarter(paychecks.GetDateType(0));
+        const std::int32_t rowQuarter = DateToQuarter(paychecks.GetDateType(0));
         const std::int32_t mark = paychecks.GetInt(3);
         const bool sent = mark != NeverSent;
         const std::uint32_t id = paychecks.GetUnsignedLong(4);
-        const bool acknowledged = sent && mark != SentUnanswered && id != 0 && id < unknownToServer;
-        if (now != last) {
-            last = now;
-            if (now <= quarter && found == LaterQuarterUnsent) return found;
-            if (now <= previous) {
+        const bool acknowledged = sent && mark != SentUnanswered && id != 0 && id < serverNextId;
+        if (rowQuarter != last) {
+            last = rowQuarter;
+            if (rowQuarter <= quarter && found == LaterQuarterUnsent) return found;
+            if (rowQuarter <= previous) {
                 if (found == QuarterUnacknowledged) return found;
                 if (previous < serviceStart) return PreviousBeforeService;
-                if (now < previous) return NothingDecides;
+                if (rowQuarter < previous) return NoDecidingPaycheck;
             }
         }
-        if (now > quarter) {
+        if (rowQuarter > quarter) {
             if (sent) return LaterQuarterSent;
             found = LaterQuarterUnsent;
-        } else if (now == quarter) {
+        } else if (rowQuarter == quarter) {
             if (acknowledged) return QuarterAcknowledged;
             found = QuarterUnacknowledged;
         } else if (!acknowledged) {
@@ -166,7 +166,7 @@ std::int32_t PSGetQuarterEditStatus(DateType32 date) {
         }
     }
     if (found) return found;
-    return previous < serviceStart ? PreviousBeforeService : NothingDecides;
+    return previous < serviceStart ? PreviousBeforeService : NoDecidingPaycheck;
 }
 
 char* PSGetQuarterLabel(char* buffer, std::int32_t quarter) {

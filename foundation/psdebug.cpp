@@ -1,4 +1,4 @@
-// Switches of the developers, in the data settings file. They bend the rules of IDs and exchanges in a test setting.
+// Developer switches in the data settings file. In test mode they relax the rules for IDs and exchanges.
 #include "foundation/psdebug.h"
 
 #include "foundation/supportmodes.h"
@@ -32,8 +32,9 @@ void PSSetDebugUserID() {
         return;
     }
     if (record->GetEsWendraUserID()[0]) return;
+    constexpr std::size_t maxIdLength = 29;
     char id[32] = {};
-    ReadSwitch("DebugWendraUserID", "KZ-qofrgv").copy(id, 29);
+    ReadSwitch("DebugWendraUserID", "KZ-qofrgv").copy(id, maxIdLength);
     record->SetEsWendraUserID(id);
     if (record->Write() != 0) Log::CheckFailed("record->Write() == 0");
 }

@@ -1,5 +1,5 @@
 #pragma once
 // Developer switches in the data settings file.
 
-bool PSDebugFlag(const char* key, bool whenAbsent); // counts in test mode only
-void PSSetDebugUserID();                            // a user ID for a service record without one, in test mode
+bool PSDebugFlag(const char* key, bool whenAbsent); // returns `whenAbsent` outside test mode
+void PSSetDebugUserID();                            // in test mode, sets a user ID if the service record has none

@@ -1,4 +1,4 @@
-// Questions about payroll-service IDs: whose they are, and what the service knows of them.
+// Queries about service IDs: which transaction has an ID, and what the service already knows.
 #include "foundation/psidqueries.h"
 
 #include "foundation/supportreset.h"
@@ -15,7 +15,7 @@ namespace {
 
 bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
 
-// The own lines of transactions with that ID: paychecks, or all other payroll transactions.
+// Builds a query for the main lines of transactions with that ID: of paychecks, or of all other payroll transactions.
 DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
     DQEWrapper query;
     query.SetTrans(RowKind::Adjustments);

@@ -1,4 +1,4 @@
-// Giving payroll-service IDs, and the counters that they come from.
+// Assigns service IDs and resets the counters that they come from.
 #include "foundation/psids.h"
 
 #include "foundation/payrollstatus.h"
@@ -31,21 +31,21 @@ struct PayItems {
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() <= INITIAL_ID_VALUE; }
 };
 
-// What becomes of a record's ID and of its send mark.
+// A planned change to a record's ID and send mark.
 struct Change {
     enum class ID : std::uint8_t { Keep, New, None } id = ID::Keep;
-    std::optional<bool> mark; // nothing = stays
+    std::optional<bool> mark; // empty to keep the mark
     std::int32_t record = 0;
 };
 
-// What a download changes is known to the service.
+// During a download the mark is left unchanged, because the service already knows those changes.
 std::optional<bool> Mark(bool toSend) {
     if (PayrollServiceDownloadingData()) return {};
     return toSend;
 }
 
-// Reading comes before writing: a list that is being changed is slow to walk. Inside a host transaction nobody else
-// changes it in between.
+// All records are read before any is written, because iterating over a list that is being changed is slow. The host
+// transaction keeps other users from changing the list in between.
 template <class List, class Decide>
 std::vector<Change> PlanChanges(Decide decide) {
     std::vector<Change> changes;
@@ -77,11 +77,11 @@ RecordChange Apply(const Change& change) {
     });
 }
 
-// Answers how many were marked, also when it had to stop.
+// Returns the number of records marked, even if it had to stop early.
 template <class List>
 std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
-    CommitOnExit all;
-    if (!all) return 0;
+    CommitOnExit transaction;
+    if (!transaction) return 0;
     const bool renumber = List::IsFirstID();
     const auto decide = [&](const auto& record) -> Change {
         if (renumber || record.GetPayrollServiceID() == 0) return {Change::ID::New, Mark(true)};
@@ -101,14 +101,14 @@ std::int32_t MarkModified(const char* operation, std::uint32_t modifiedAfter) {
     } catch (...) {
         Log::UnexpectedError(operation);
     }
-    return all.Commit() ? marked : 0;
+    return transaction.Commit() ? marked : 0;
 }
 
 } // namespace
 
 bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
-    CommitOnExit all;
-    if (!all) return false;
+    CommitOnExit transaction;
+    if (!transaction) return false;
     const bool renumber = Employees::IsFirstID();
     const bool markActive = PayrollStatus::GetMarkActiveCurrentEmployees();
     const bool markInactive = PayrollStatus::GetMarkInactiveEmployees();
@@ -124,17 +124,17 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
         if (keeps && !markByState) return {};
         return {keeps ? Change::ID::Keep : Change::ID::New, Mark(!markByState || isToSend(employee))};
     };
-    bool good = true;
+    bool succeeded = true;
     for (const Change& change : PlanChanges<Employees>(decide)) {
         const RecordChange result = Apply<Employees>(change);
-        good &= result == RecordChange::Done || result == RecordChange::InUse;
+        succeeded &= result == RecordChange::Done || result == RecordChange::InUse;
     }
-    return all.Commit() && good;
+    return transaction.Commit() && succeeded;
 }
 
 bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
-    CommitOnExit all;
-    if (!all) return false;
+    CommitOnExit transaction;
+    if (!transaction) return false;
     const bool renumber = PayItems::IsFirstID();
     Log::Trace("Renumber/assign new payroll item ids, clearAll=%d, forceRenumber=%d", clearAll, renumber);
     const auto decide = [&](const CCPayItem& item) -> Change {
@@ -143,13 +143,13 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
         if (keeps && !remarkNumbered) return {};
         return {keeps ? Change::ID::Keep : Change::ID::New, Mark(true)};
     };
-    bool good = true;
+    bool succeeded = true;
     for (const Change& change : PlanChanges<PayItems>(decide)) {
         const RecordChange result = Apply<PayItems>(change);
-        good &= result == RecordChange::Done || result == RecordChange::InUse;
+        succeeded &= result == RecordChange::Done || result == RecordChange::InUse;
         if (result == RecordChange::NotStarted) break;
     }
-    return all.Commit() && good;
+    return transaction.Commit() && succeeded;
 }
 
 std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter) {
@@ -166,8 +166,8 @@ bool ShouldAssignEmployeePSIDs() {
 }
 
 bool SetDefaultServerIDs(bool forceInit) {
-    RollbackOnExit all;
-    if (!all) return false;
+    RollbackOnExit transaction;
+    if (!transaction) return false;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     Log::Trace("Resetting Local and Server IDs to INITIAL_ID_VALUE=%d, forceInit=%d", INITIAL_ID_VALUE, forceInit);
 #define RESET(Counter) \
@@ -181,18 +181,18 @@ bool SetDefaultServerIDs(bool forceInit) {
     RESET(ServerNextPayrollTxID);
     RESET(ServerNextPayCheckID);
 #undef RESET
-    return all.Commit();
+    return transaction.Commit();
 }
 
 bool ResetServerNextIDs() {
-    RollbackOnExit all;
+    RollbackOnExit transaction;
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    return all && counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE) &&
+    return transaction && counters.SetServerNextPayrollItemID(INITIAL_ID_VALUE) &&
            counters.SetServerNextEmployeeID(INITIAL_ID_VALUE) && counters.SetServerNextPayrollTxID(INITIAL_ID_VALUE) &&
-           counters.SetServerNextPayCheckID(INITIAL_ID_VALUE) && all.Commit();
+           counters.SetServerNextPayCheckID(INITIAL_ID_VALUE) && transaction.Commit();
 }
 
 bool ResetTokenAndServerNextIDs() {
-    RollbackOnExit all;
-    return all && GetPPayrollDynPrefs()->SetWendraToken("") && ResetServerNextIDs() && all.Commit();
+    RollbackOnExit transaction;
+    return transaction && GetPPayrollDynPrefs()->SetWendraToken("") && ResetServerNextIDs() && transaction.Commit();
 }

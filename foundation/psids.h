@@ -1,23 +1,25 @@
 #pragma once
-// The numbers by which the payroll service knows the company's employees, payroll items and payroll transactions. The
-// company file hands them out from counters of its own; 0 = the record has none yet. What lies below the service's
-// next ID is known there.
+// Service IDs: the numbers by which the payroll service knows the company's employees, payroll items and payroll
+// transactions. They come from counters in the company file; 0 means that a record has none yet. The service knows all
+// IDs below its own next ID.
 
 #include <cstdint>
 
 inline constexpr std::int16_t INITIAL_ID_VALUE = 1;
 
-// --- giving IDs
-// These walk a whole list and mark to send what they number. While the next ID is the first one, every record gets a
-// new number. `clearAll` takes IDs and marks away. False = some record could not be changed or got no ID.
-bool EmployeeAssignPSIDs(bool clearAll, bool markByState); // by state: also numbered ones, as the status file says
+// --- assigning IDs
+// These go through a whole list and mark each record that gets an ID for sending. While the counter is at its initial
+// value, every record gets a new ID. `clearAll` removes IDs and marks. With `markByState`, the status file decides
+// which employees are marked, including those that already have an ID. Both return false if a record could not be
+// changed or got no ID.
+bool EmployeeAssignPSIDs(bool clearAll, bool markByState);
 bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered);
-// Only what has changed since that time stamp, or has no ID; the number of records that were marked.
+// These mark only records that changed after the time stamp or have no ID, and return how many they marked.
 std::int32_t ModifiedEmployeeAssignPSIDs(std::uint32_t modifiedAfter);
 std::int32_t ModifiedPayrollItemAssignPSIDs(std::uint32_t modifiedAfter);
 bool ShouldAssignEmployeePSIDs();
 
-// --- counters; false = nothing was stored
-bool SetDefaultServerIDs(bool forceInit); // those that are 0, or all, to the first ID
-bool ResetServerNextIDs();                // the service knows nothing any more
+// --- counters; these return false if nothing was stored
+bool SetDefaultServerIDs(bool forceInit); // resets the counters that are 0, or all of them with `forceInit`
+bool ResetServerNextIDs();                // afterwards no ID counts as known to the service
 bool ResetTokenAndServerNextIDs();

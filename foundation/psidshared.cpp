@@ -1,5 +1,5 @@
-// The settings file that all copies of a company share. Each copy leaves there how far it has come with the payroll
-// service; a copy that finds somebody ahead of itself is out of date.
+// The settings file that all copies of a company share. Each copy stores its latest token and next IDs there; a copy
+// that finds higher values than its own is out of date.
 #include "foundation/psidshared.h"
 
 #include "foundation/hcmhelper.h"
@@ -20,10 +20,15 @@
 
 namespace {
 
+// The host's error number and detail for a missing section name.
+constexpr std::int32_t missingTextError = 1816;
+constexpr std::int32_t missingTextDetail = 210;
+
 // `item` is the entry of the service texts that holds the name.
 std::string SectionName(std::int16_t item) {
     const std::string section = ResourceText(textlist::Service.Entry(item)).str();
-    if (section.empty()) ErrorHandler(1816, {HERE}, 210, item, 1, LogAndShowError);
+    if (section.empty())
+        ErrorHandler(missingTextError, {HERE}, missingTextDetail, item, /*abortKind=*/1, LogAndShowError);
     return section;
 }
 
@@ -49,13 +54,13 @@ std::int32_t PSReadSharedInfo(std::int16_t item, const char* key, char* out, std
     const std::string section = SectionName(item);
     if (section.empty()) return 0;
     return static_cast<std::int32_t>(_UtilGetPrivateProfileString(
-        section.c_str(), key, "", out, static_cast<std::uint32_t>(size), CSharedInfo(2).GetIniPath().c_str(), __FILE__,
+        section.c_str(), key, "", out, static_cast<std::uint32_t>(size), CSharedInfo().GetIniPath().c_str(), __FILE__,
         __LINE__));
 }
 
 bool PSWriteSharedInfo(std::int16_t item, const char* key, const char* value) {
     if (!key || !*key) return false;
-    const CSharedInfo shared(2);
+    const CSharedInfo shared;
     if (!HasFolder(shared)) return false;
     const std::string section = SectionName(item);
     return !section.empty() &&
@@ -78,7 +83,7 @@ bool IsPSTokenOutOfSynch() {
         Number(token) > Number(own.GetWendraToken().c_str())) {
         return true;
     }
-    char ids[255] = {}; // that of the next paycheck comes first
+    char ids[255] = {}; // the next paycheck ID comes first
     return PSReadSharedInfo(text::NextIDsSection.entry, user.c_str(), ids, sizeof ids) > 0 &&
            Number(ids) > own.GetLocalNextPayCheckID();
 }

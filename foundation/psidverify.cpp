@@ -1,4 +1,4 @@
-// The verification of payroll-service IDs, and the repair of what can be repaired.
+// Verifies service IDs and repairs them where possible.
 #include "foundation/psidverify.h"
 
 #include "foundation/psidqueries.h"
@@ -19,10 +19,9 @@
 
 namespace {
 
-constexpr VxEnumerations::EdListTypeType employeeList = 12;
 constexpr char repairNotStored[] = "The repair could not be stored.";
 
-// The new ID, 0 = it could not be changed.
+// Returns the new ID, or 0 if the employee could not be changed.
 std::int16_t RenumberEmployee(std::int32_t record) {
     return PSVerifyFixEmployee(record, true) ? CPayrollEmployee(record).GetPayrollServiceID() : std::int16_t{0};
 }
@@ -75,7 +74,8 @@ private:
         return id;
     }
 
-    // False = the ID belongs to an earlier record. Of employees the later one gets another ID.
+    // Returns false if the record still shares its ID with an earlier one. Only employees are repaired: the later one
+    // gets a new ID.
     bool CheckDuplicate(std::int32_t record, std::int16_t id) {
         while (id != 0 && !m_owners.emplace(id, record).second) {
             m_findings.push_back({Util::FormatText("Duplicate %s wendra IDs detected", Noun())});
@@ -85,7 +85,7 @@ private:
                 Repaired(Util::FormatText("Marked employee ID %d to send", id));
             }
             if (next == 0) return false;
-            id = next; // which may be taken too
+            id = next; // the new ID may be taken too
         }
         return true;
     }
@@ -97,8 +97,9 @@ private:
 };
 
 std::vector<Finding> FindBadIDs(VxEnumerations::EdListTypeType list, bool fix) {
-    if (list == employeeList) return IDCheck(true, fix).Run<CPayrollEmployee>({GetNameListPtr(), 3, 0});
-    return IDCheck(false, fix).Run<CCPayItem>({GetPayItemListPtr(), 0, 0});
+    if (list == employeeList)
+        return IDCheck(true, fix).Run<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive});
+    return IDCheck(false, fix).Run<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive});
 }
 
 void Report(const Finding& finding, bool stored) {
@@ -111,7 +112,7 @@ void Report(const Finding& finding, bool stored) {
 } // namespace
 
 bool PSVerifyLocalNextWendraIDs(bool fix) {
-    constexpr std::int32_t largestGap = 500; // a larger one has another cause
+    constexpr std::int32_t largestGap = 500; // a larger gap has another cause and is not repaired
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     bool found = false;
 
@@ -147,10 +148,10 @@ bool PSVerifyLocalNextWendraIDs(bool fix) {
 
 bool PSVerifyEdListItemWendraIDs(VxEnumerations::EdListTypeType list, bool fix) {
     if (list != employeeList && list != payItemList) return true;
-    std::optional<CommitOnExit> all; // repairs are stored together
-    if (fix) all.emplace();
-    const std::vector<Finding> findings = FindBadIDs(list, all && *all);
-    const bool stored = !all || all->Commit();
+    std::optional<CommitOnExit> transaction; // repairs are stored together
+    if (fix) transaction.emplace();
+    const std::vector<Finding> findings = FindBadIDs(list, transaction && *transaction);
+    const bool stored = !transaction || transaction->Commit();
     for (const Finding& finding : findings) Report(finding, stored);
     return !findings.empty();
 }

@@ -28,13 +28,13 @@
 
 namespace {
 
-// Lines that are to be changed. They are collected first, so that no query runs over what is being changed.
+// A line to change. Lines are collected first, so that no query runs over data that is being changed.
 struct FoundLine {
     std::uint32_t record;
     TViewType view;
 };
 
-// The query selects record number and view first. False = it failed.
+// The query must select record number and view first. Returns false if it fails.
 bool Collect(DQEWrapper& query, std::vector<FoundLine>& lines) {
     if (!query.DoQuery().Succeeded()) return false;
     for (bool row = query.First(); row; row = query.Next())
@@ -42,7 +42,8 @@ bool Collect(DQEWrapper& query, std::vector<FoundLine>& lines) {
     return true;
 }
 
-// Detail lines with that item, one of each sent transaction. A payment that is on service by itself isn't sent again.
+// Builds a query for one detail line with the item from each sent transaction. Liability checks that are already on the
+// service are excluded, because they are not sent again.
 DQEWrapper SentLinesWith(const CCPayItem& item, bool allDates) {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::AdjustmentLines, RowKind::LiabilityPaymentLines, RowKind::PaycheckLines})
@@ -74,7 +75,7 @@ bool MarkSentTransactionsWith(const CCPayItem& item, bool allDates) {
     return true;
 }
 
-// False = somebody has one of them open, or it could not be written; the others are marked all the same.
+// Returns false if an employee is locked or could not be written. The others are still marked.
 bool MarkEmployeesWith(const CCPayItem& item) {
     std::vector<std::int32_t> employees;
     CPayrollEmployee employee;
@@ -82,19 +83,19 @@ bool MarkEmployeesWith(const CCPayItem& item) {
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         if (employee.PayItemInUse(item) && !employee.GetToSend()) employees.push_back(employee.GetRecNum());
     }
-    bool good = true;
+    bool succeeded = true;
     for (const std::int32_t record : employees) {
         employee.SetRecNum(record);
         const auto mark = [&] {
             employee.SetToSend(1);
             return true;
         };
-        good &= ChangeRecord(employee, mark) == RecordChange::Done;
+        succeeded &= ChangeRecord(employee, mark) == RecordChange::Done;
     }
-    return good;
+    return succeeded;
 }
 
-// The own lines of payroll transactions, the earliest first.
+// Builds a query for the main lines of payroll transactions, the earliest first.
 DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
     DQEWrapper query;
     for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
@@ -107,7 +108,7 @@ DQEWrapper PayrollTransactions(const CPayrollEmployee* employee) {
 }
 
 // A payment that the service made itself keeps the ID that it came with.
-bool TakeNewID(TargType& line) {
+bool AssignNewID(TargType& line) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     if (line.GetView() == TVIEW_EFPLIABCHECK) return true;
     const std::uint32_t id = PSGetTxKind(line.GetView()) == PSTXN_PAYCHECK ? counters.IncLocalNextPayCheckID()
@@ -151,31 +152,31 @@ void PSMarkToSend(CAbstractEdListElement* element) {
 bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
     const ReadWatch reads;
     if (!TaxServiceIsActive() || PayrollServiceDownloadingData()) return !reads.Failed();
-    CommitOnExit all;
-    if (!all) return false;
+    CommitOnExit transaction;
+    if (!transaction) return false;
     const bool employees = MarkEmployeesWith(item);
     if (!MarkSentTransactionsWith(item, allDates)) return false;
     if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
-    return all.Commit() && employees && !reads.Failed();
+    return transaction.Commit() && employees && !reads.Failed();
 }
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
     Log::Trace("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
-    CommitOnExit all;
-    if (!all || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
+    CommitOnExit transaction;
+    if (!transaction || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
         return false;
-    if (isEarlySignup) return all.Commit();
+    if (isEarlySignup) return transaction.Commit();
     if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const bool renumber =
         counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
-    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && all.Commit();
+    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && transaction.Commit();
 }
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level) {
-    CommitOnExit all;
-    if (!all) return false;
+    CommitOnExit transaction;
+    if (!transaction) return false;
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);
     if (!clearAll) query.SetStatement(Col::Date, SelectOp::AtLeast, FirstDateOfCalYear(from));
@@ -188,12 +189,12 @@ bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool cle
             return false;
         }
     }
-    return all.Commit();
+    return transaction.Commit();
 }
 
 bool ResetPayrollServiceTxInfo(DateType32 date) {
-    CommitOnExit all;
-    if (!all) return false;
+    CommitOnExit transaction;
+    if (!transaction) return false;
     DQEWrapper paychecks;
     paychecks.SetTrans(RowKind::Paychecks);
     paychecks.SetSelect(Col::Line);
@@ -206,7 +207,7 @@ bool ResetPayrollServiceTxInfo(DateType32 date) {
     for (const FoundLine& line : lines) {
         if (!ClearPayrollServiceTx(line.record, line.view, ClearEverSent)) return false;
     }
-    return all.Commit();
+    return transaction.Commit();
 }
 
 bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level) {
@@ -220,7 +221,7 @@ bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
     return ChangeLine(line, view, [&](TargType& stored) {
         const bool isNew = stored.GetPayrollServiceID() == 0;
         if (isNew) stored.SetOnService(false);
-        if ((isNew || renumber) && !TakeNewID(stored)) return false;
+        if ((isNew || renumber) && !AssignNewID(stored)) return false;
         stored.SetOnlineState(ONLINE_TO_SEND);
         if (renumber) stored.SetPayrollEverSent(NeverSent);
         return true;

@@ -1,4 +1,4 @@
-// Records that the payroll service needs in the company's lists: its own name, and an item for each state tax.
+// Records that the payroll service needs in the company's lists: its vendor, and a payroll item for each state tax.
 #include "foundation/psrecords.h"
 
 #include "foundation/psmark.h"
@@ -30,7 +30,7 @@ std::optional<TaxCategory> CategoryOf(PayItemTypeType type) {
     }
 }
 
-// The item that stands for a tax now, or none.
+// Returns the existing payroll item for a tax, or an invalid item.
 CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax) {
     const auto itemType = static_cast<std::int16_t>(type);
     CCPayItem item;
@@ -43,7 +43,7 @@ CCPayItem FindItem(PayItemTypeType type, VxEnumerations::StateType state, const 
         itemType, state, tax.payer == TaxLaw::EmployeePays ? CCPayItem::EmployeePaid : CCPayItem::CompanyPaid);
 }
 
-// Stores a new item together with its ID. False = the list is in use, which the user is told, or it wasn't written.
+// Stores a new item together with its ID. Returns false if the write fails, or (with a message) if the list is in use.
 bool StoreItem(CCPayItem& item) {
     const WriteLockGuard lock(item);
     LockReturnInfoType holder;
@@ -61,7 +61,7 @@ bool StoreItem(CCPayItem& item) {
     return item.WriteToDisk(WriteNew) && item.TaxSetDefaultItems() && transaction.Commit();
 }
 
-// True = the company lacks an item for the tax, and it was made if that was wanted.
+// Returns true if the company lacked an item for the tax and, with `create`, the item was created.
 bool CreateStateTax(PayItemTypeType type, VxEnumerations::StateType state, const TaxLaw& tax, bool create) {
     if (tax.name.empty()) return false;
     const bool employeePays = tax.payer == TaxLaw::EmployeePays;
@@ -86,7 +86,7 @@ void CreatePayrollServiceVendor() {
     const WriteLockGuard lock(vendor);
     vendor.SetName(ResourceText(text::ServiceVendorName));
     vendor.SetType(VendorName);
-    if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // it is there already
+    if (vendor.Validate() < 0) return vendor.ClearNeedsToBeWritten(); // the vendor already exists
     const ListLockHolder list(EdListLockList(GetNameListPtr()));
     if (!list || !vendor.Save()) {
         Log::Error("PS_ERROR: the payroll service's name was not added to the names");
@@ -96,12 +96,12 @@ void CreatePayrollServiceVendor() {
 std::int16_t CreateStateTaxes(CLogFile*, PayItemTypeType* types, VxEnumerations::StateType state, bool create,
                               CreateStateTaxesType mode) {
     static constexpr PayItemTypeType allTypes[] = {
-        StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem, OtherTaxItem, -1};
+        StateWithholdingItem, StateDisabilityItem, StateUnemploymentItem, OtherTaxItem, endOfItemTypes};
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (state == 0 || !table) return 0;
     const std::int32_t jurisdiction = CTaxTable::JurisdictionOfState(state);
     std::int16_t count = 0;
-    for (const PayItemTypeType* type = types ? types : allTypes; *type != -1; ++type) {
+    for (const PayItemTypeType* type = types ? types : allTypes; *type != endOfItemTypes; ++type) {
         const std::optional<TaxCategory> category = CategoryOf(*type);
         if (!category) {
             Log::CheckFailed("FALSE");

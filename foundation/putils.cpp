@@ -36,7 +36,14 @@
 
 namespace {
 
-// All but letters, digits and a few signs are encoded; a plus sign in the text stays one.
+constexpr std::uint32_t moneyDecimals = BaltypeLimits::GetLimit(BaltypeLimits::DollarDecimals);
+constexpr std::uint32_t quantityDecimals = BaltypeLimits::GetLimit(BaltypeLimits::QuantityDecimals);
+constexpr std::uint32_t percentDecimals = 2; // 1% is 0.01
+
+// The kinds of the two payroll commands on the host's icon bar.
+constexpr std::int32_t payrollBarCommands[] = {21, 26};
+
+// Encodes everything except letters, digits and a few symbols. A plus sign is escaped so that it isn't read as a space.
 CString Encode(const char* text, bool spacesAsPlus, std::int32_t rules) {
     const Util::TString encoded = Util::EncodeURIComponent(text, rules);
     CString out;
@@ -79,7 +86,7 @@ const char* AlphabetMap(std::int32_t number) {
 std::uint32_t Bal2TaxTableRate(const BalType& amount) {
     BalType plain = amount;
     plain.flags &= static_cast<std::uint8_t>(~BalType::Percentage);
-    return static_cast<std::uint32_t>(std::clamp(Bal2Double(plain) * 1000 + 0.5, 0.0, 4294967295.0));
+    return static_cast<std::uint32_t>(std::clamp(Bal2Double(plain) * 1000 + 0.5, 0.0, double{UINT32_MAX}));
 }
 
 std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t maxDecimals, std::uint64_t& number,
@@ -88,10 +95,10 @@ std::uint32_t Bal2WholeNumber(const BalType& amount, std::int32_t maxDecimals, s
     decimals = 0;
     if (!amount.IsNonZero() || amount.IsNegative()) return 0;
     number = static_cast<std::uint64_t>(amount.value);
-    decimals = (amount.IsQuantity() ? 5 : 2) + (amount.IsPercentage() ? 2 : 0);
+    decimals = (amount.IsQuantity() ? quantityDecimals : moneyDecimals) + (amount.IsPercentage() ? percentDecimals : 0);
     for (; maxDecimals > 0 && decimals > static_cast<std::uint32_t>(maxDecimals) + 1; --decimals) number /= 10;
     if (maxDecimals > 0 && decimals > static_cast<std::uint32_t>(maxDecimals)) {
-        number = (number + 5) / 10; // the first digit that is dropped decides
+        number = (number + 5) / 10; // rounds by the first digit that is dropped
         --decimals;
     }
     for (; decimals > 0 && number % 10 == 0; --decimals) number /= 10;
@@ -102,8 +109,8 @@ std::uint32_t Bal2WholeNumberRate(const BalType& amount, std::int32_t maxDecimal
                                   std::uint32_t& decimals) {
     Bal2WholeNumber(amount, maxDecimals, number, decimals);
     if (!amount.IsPercentage() || number == 0) return 0;
-    for (; decimals < 2; ++decimals) number *= 10;
-    decimals -= 2;
+    for (; decimals < percentDecimals; ++decimals) number *= 10;
+    decimals -= percentDecimals;
     return 0;
 }
 
@@ -128,7 +135,7 @@ Util::TString GetDateTimeStamp() {
 Util::TString GetEmpIDDigits() {
     const PrefsTag* preferences = PrefGetPrefHandle();
     std::string id = preferences ? preferences->GetEmpID().str() : std::string();
-    std::erase_if(id, [](unsigned char letter) { return !std::isdigit(letter); });
+    std::erase_if(id, [](unsigned char character) { return !std::isdigit(character); });
     return id;
 }
 
@@ -208,7 +215,7 @@ void TrackPayrollData(Util::TString line) { TrackPayrollEvent(payrollCategory, l
 
 ExternalResourceLoader* GetWizardResourceLoader() { return &wizardResources; }
 
-// Accountants have the picture of their own company printed, everybody else the payroll one.
+// Accountants print their own company's picture; all other users print the payroll picture.
 Picture GetCustomOrDefaultImage() {
     constexpr std::int16_t payrollImage = 2130;
     if (!IsAccountantUser()) return GetImageFromResource(payrollImage);
@@ -251,7 +258,7 @@ bool ShouldHrGuideButtonsBeEnabled(CName* name) {
 }
 
 void ModifyToolBarPayroll(std::uint8_t add) {
-    for (const std::int32_t kind : {21, 26}) {
+    for (const std::int32_t kind : payrollBarCommands) {
         BarCommand* command = BatchNewCommand(kind);
         add ? AddToPowerBar(command) : RemoveFromPowerBar(command);
     }

@@ -1,6 +1,6 @@
 #pragma once
-// Changing one record of the company file: it is locked, changed and written inside a host transaction, and free again
-// only when that has ended, so that nobody edits its old state in between.
+// Changes one record of the company file. The record is locked, then changed and written inside a host transaction. The
+// lock is released only after the transaction ends, so that no other user edits the old state in between.
 #include "host/hostbase/writelockguard.h"
 #include "host/journalengine/change.h"
 #include "host/recordstore/element.h"
@@ -11,13 +11,13 @@
 
 enum class RecordChange : std::uint8_t {
     Done,       // also when nothing had to be written
-    InUse,      // somebody else has the record
+    InUse,      // another user has locked the record
     NotStarted, // no host transaction could be begun
-    Failed,     // everything is as it was
+    Failed,     // nothing was changed
 };
 
-// A record of a list. `edit` changes the object, which holds the file's newest state; when it answers false, all is
-// taken back.
+// Changes a list record. `edit` modifies the object, which holds the latest stored state. If `edit` returns false,
+// everything is rolled back.
 template <class Element, class Edit>
 RecordChange ChangeRecord(Element& record, Edit edit) {
     const WriteLockGuard lock(record);
@@ -31,14 +31,16 @@ RecordChange ChangeRecord(Element& record, Edit edit) {
         return RecordChange::Failed;
     }
     const bool committed = transaction.Commit();
-    record.ClearNeedsToBeWritten(); // what needed no write, or was rolled back, must not go out with a later one
+    record.ClearNeedsToBeWritten(); // a later write must not store unwritten or rolled-back changes
     return committed ? RecordChange::Done : RecordChange::Failed;
 }
 
-// A line of a stored transaction, or its transaction's header. False = missing, in use, not written, or `edit` gave up.
+// Changes a line of a stored transaction, or its header. Returns false if the line is missing or locked, if the write
+// fails or if `edit` returns false.
 template <class Edit>
 bool ChangeLine(std::uint32_t line, TViewType view, Edit edit) {
-    CTargChange change(1);
+    constexpr std::int32_t notificationMode = 1;
+    CTargChange change(notificationMode);
     TargType* stored = change.StartExclusiveMode(line, view);
     if (!stored) return false;
     RollbackOnExit transaction;

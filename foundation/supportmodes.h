@@ -3,7 +3,7 @@
 // PSRestrictionsPasswordManager; they are kept here because every subsystem reads them.
 
 struct SupportModes {
-    bool qaTest = false; // the developer switches count only in this mode
+    bool qaTest = false; // the developer switches apply only in this mode
     bool restrictionsSuspended = false;
     bool limitedRestrictionsSuspended = false;
 };

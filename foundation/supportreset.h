@@ -1,11 +1,11 @@
 #pragma once
-// From a support reset until the next accepted upload, the service's next IDs say nothing about what was sent before.
+// From a support reset until the next accepted upload, the service's next IDs do not show what was sent before.
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 
 #include <string>
 
-// Also when that cannot be read: the next IDs are then no proof either.
+// Also returns true if the preference cannot be read, because the next IDs cannot be trusted then either.
 inline bool SupportResetIsInEffect() {
     std::string reset;
     const ReadWatch reads;
@@ -13,7 +13,7 @@ inline bool SupportResetIsInEffect() {
     return reset == "true" || reads.Failed();
 }
 
-// After a support reset: the service's confirmations don't count any more. The company file keeps the same under
-// "OnlinePayrollServiceInfoReset"; whoever changes one changes both.
+// Set after a support reset, when the service's confirmations no longer count. This is the in-memory copy of the
+// company preference "OnlinePayrollServiceInfoReset"; a caller that changes one must change both.
 bool GetOnlinePayrollServiceInfoReset();
 void SetOnlinePayrollServiceInfoReset(bool reset);

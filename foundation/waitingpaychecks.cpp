@@ -10,6 +10,7 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/query.h"
 #include "host/hostshell/application.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/wageassets/resources.h"
 #include "resources/messages.h"
 #include "resources/texts/paychecks.h"
@@ -17,26 +18,27 @@
 #include "service/serviceutils.h"
 
 #include <memory>
+#include <string>
 
 namespace {
 
-// The rows of a named query about the paychecks since the last valid service date; null when it failed.
+// A canned query about the paychecks since the last valid service date. Run returns null if it fails.
 class PaycheckQuery {
 public:
     explicit PaycheckQuery(const char* name) : m_query(DQE::DQEFactory::GetDQECannedObject(nullptr, name)) {
         Set("lastValidSvcDate", DMDateType(PSGetLastValidServiceDate()).GetString());
     }
     void Set(const char* parameter, const Util::TString& value) {
-        m_good = m_good && m_query && m_query->SetParameter(parameter, value).Succeeded();
+        m_valid = m_valid && m_query && m_query->SetParameter(parameter, value).Succeeded();
     }
     std::unique_ptr<DQE::IDBResultSet> Run() {
-        if (!m_good || !m_query->Execute().Succeeded()) return nullptr;
+        if (!m_valid || !m_query->Execute().Succeeded()) return nullptr;
         return std::unique_ptr<DQE::IDBResultSet>(m_query->GetResultSet());
     }
 
 private:
     std::unique_ptr<DQE::IDBDynamicCannedQuery> m_query;
-    bool m_good = true;
+    bool m_valid = true;
 };
 
 } // namespace
@@ -46,7 +48,7 @@ bool ExistPaychecksToSend() {
     if (!service.ShouldPromptForPendingPaychecks()) return false;
     const bool ostrel = service.CheckPaychecksExistForOstrel();
     PaycheckQuery query(ostrel ? "ExistsPaychecksToSendForOstrelService" : "ExistsPaychecksToSendForNonOstrelService");
-    if (!ostrel) query.Set("paramDDSpecialCode", "13");
+    if (!ostrel) query.Set("paramDDSpecialCode", std::to_string(DirectDeposit));
     query.Set("nextServerPaycheckId", Util::FormatText("%lu", GetPPayrollDynPrefs()->GetServerNextPayCheckID()));
     const auto rows = query.Run();
     return rows && rows->First();

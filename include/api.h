@@ -1,3 +1,3 @@
 #pragma once
-// What the library exports carries PAYROLL_API; everything else stays inside.
+// PAYROLL_API marks what the library exports; all other symbols are hidden.
 #define PAYROLL_API __attribute__((visibility("default")))

@@ -9,9 +9,10 @@ std::shared_ptr<EmployeeMandatoryFieldHelper> EmployeeMandatoryFieldHelper::GetI
 
 std::vector<std::string> EmployeeMandatoryFieldHelper::GetRequiredFieldsMissingListForEmployee(
     const CPayrollEmployee* employee, OptionalFieldMandatoryStatus status) const {
-    const EmpType* own = employee->GetEmpDataPtr();
-    const auto counts = [&](std::uint8_t EmpType::*excused) {
-        return status == AllMandatory || (status == MandatoryUnlessExcused && own && own->*excused == 0);
+    constexpr std::int16_t streetLine = 2;
+    const EmpType* data = employee->GetEmpDataPtr();
+    const auto isMandatory = [&](std::uint8_t EmpType::*excused) {
+        return status == AllMandatory || (status == MandatoryUnlessExcused && data && data->*excused == 0);
     };
     const struct {
         const char* label;
@@ -22,12 +23,12 @@ std::vector<std::string> EmployeeMandatoryFieldHelper::GetRequiredFieldsMissingL
         {"SOCIAL SECURITY NUMBER", employee->GetTaxID().IsEmpty()},
         {"DATE OF BIRTH", status != NotMandatoryNoBirthDate && employee->GetBirthDate().IsZero()},
         {"HIRE DATE", employee->GetHireDate().IsZero()},
-        {"ADDRESS", employee->GetAddr(2).IsEmpty()},
+        {"ADDRESS", employee->GetAddr(streetLine).IsEmpty()},
         {"CITY", employee->GetCity().IsEmpty()},
         {"STATE", employee->GetState().IsEmpty()},
         {"ZIP CODE", employee->GetZip().IsEmpty()},
-        {"PHONE NUMBER", counts(&EmpType::phoneExcused) && employee->GetTel1().IsEmpty()},
-        {"EMAIL ID", counts(&EmpType::emailExcused) && employee->GetEmail().IsEmpty()},
+        {"PHONE NUMBER", isMandatory(&EmpType::phoneExcused) && employee->GetTel1().IsEmpty()},
+        {"EMAIL ID", isMandatory(&EmpType::emailExcused) && employee->GetEmail().IsEmpty()},
     };
     std::vector<std::string> missing;
     for (const auto& field : fields) {

@@ -24,13 +24,16 @@
 
 namespace {
 
+// A void stops a payment until 5 pm Pacific time, this many business days before the pay date.
+constexpr std::int32_t voidLeadDays = 2;
+
 void Warn(TextId text) { WarnMsgO({HERE}, text); }
 
 bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
     return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
 }
 
-// A service record that cannot be read lifts no restriction.
+// If the service record cannot be read, the restrictions apply.
 bool TaxServiceRestricts() {
     const ReadWatch reads;
     return CanRestrict() && (TaxServiceIsActive() || reads.Failed());
@@ -42,8 +45,8 @@ bool MayBeOverridden(std::int32_t result) {
     return result == DATE_FIRST_OF_QUARTER || result == DATE_LATE || result == DATE_CONDENSED_WITHOUT_SERVICE;
 }
 
-// A message, or the question whether it is meant so.
-std::int32_t Tell(std::int32_t result) {
+// Shows the reason for a refusal, or asks the user to override it. Returns S_OK if it was overridden.
+std::int32_t ShowRefusal(std::int32_t result) {
     if (MayBeOverridden(result)) return PayrollServiceCheckForUserOverride(result);
     HandlePayrollServiceErrors(result);
     return result;
@@ -62,40 +65,40 @@ bool IsBeforeTaxService(DateType32 date) {
 std::int32_t CheckCutoff(DateType32 date, bool limitIsToday) {
     const DateType32 limit =
         limitIsToday ? GetSystemDate() : PSNextBusinessDay(static_cast<std::int16_t>(GetFundingModelFromDB()));
-    if (date >= limit) return 0;
+    if (date >= limit) return S_OK;
     return IsBeforeTaxService(date) ? DATE_LATE_BEFORE_SERVICE : DATE_LATE;
 }
 
-// A new paycheck among those that the service has.
+// Checks a new paycheck's quarter against the paychecks that were already marked or sent.
 std::int32_t CheckQuarter(DateType32 date) {
     switch (PSGetQuarterEditStatus(date)) {
     case LaterQuarterSent: return DATE_LATER_QUARTER_SENT;
     case LaterQuarterUnsent: return DATE_LATER_QUARTER_UNSENT;
     case PreviousQuarterUnacknowledged: return DATE_QUARTER_UNACKNOWLEDGED;
-    case NothingDecides: return DATE_FIRST_OF_QUARTER;
+    case NoDecidingPaycheck: return DATE_FIRST_OF_QUARTER;
     default: break;
     }
-    if (!YearIsCondensed(date)) return 0;
+    if (!YearIsCondensed(date)) return S_OK;
     return GetOnTaxServiceDate().GetYear() <= date.GetYear() ? DATE_CONDENSED : DATE_CONDENSED_WITHOUT_SERVICE;
 }
 
 std::int32_t CheckMove(DateType32 from, DateType32 to) {
     const std::int32_t start = GetOnTaxServiceDate().GetYear();
     if (from.GetYear() < start && to.GetYear() >= start) return DATE_MOVES_INTO_SERVICE;
-    return DateToQuarter(from) != DateToQuarter(to) ? DATE_MOVES_QUARTER : 0;
+    return DateToQuarter(from) != DateToQuarter(to) ? DATE_MOVES_QUARTER : S_OK;
 }
 
 // --- voids
 
-// What the company file holds; a transaction that was never stored, as it stands.
-TransTag* RecordOf(TEditTag* edit) {
+// Returns the stored version of the transaction, or the edited one if it was never stored.
+TransTag* StoredOrNewTransaction(TEditTag* edit) {
     TransTag* stored = edit->GetStoredTrans();
     return stored ? stored : edit->GetTrans();
 }
 
-// Up to five in the afternoon, Pacific time, of the second business day before it.
+// Returns the last day on which a void is in time.
 DateType32 VoidCutoff(DateType32 date) {
-    for (std::int32_t days = 0; days < 2;) {
+    for (std::int32_t days = 0; days < voidLeadDays;) {
         date = DateSub(date, 1);
         if (DateIsBusinessDay(date)) ++days;
     }
@@ -117,7 +120,7 @@ bool HasItemOnService(const TransTag& transaction) {
 
 // Returns the warning to confirm before a void, if any, and sets the date that it mentions.
 TextId VoidWarning(TEditTag* edit, DateType32* date) {
-    const TransTag& transaction = *RecordOf(edit);
+    const TransTag& transaction = *StoredOrNewTransaction(edit);
     const TargType& first = *transaction.GetTarget(0);
     if (SourceTargIsVoid(first)) return text::AlreadyVoid;
     const bool deposit = HasDirectDepositTarget(transaction);
@@ -141,7 +144,7 @@ TextId VoidWarning(TEditTag* edit, DateType32* date) {
 }
 
 bool UserRefusesVoid(TEditTag* edit) {
-    if (!DoRestrictionsApply(RestrictIfEitherActive, false)) return false;
+    if (!DoRestrictionsApply(RestrictIfEitherActive, /*orDirectDeposit=*/false)) return false;
     DateType32 date;
     const TextId warning = VoidWarning(edit, &date);
     return warning && !IsConfirmed(form::ConfirmVoid::Id, warning, date);
@@ -153,8 +156,8 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
                                     std::uint8_t show, std::uint8_t isNew, std::uint8_t limitIsToday,
                                     std::uint8_t orDirectDeposit) {
     const ReadWatch reads;
-    if (overridable) *overridable = 0;
-    std::int32_t result = 0;
+    if (overridable) *overridable = false;
+    std::int32_t result = S_OK;
     // A rule that may ask for a confirmation sets the flag, and it stays set when that rule has no objection.
     bool needsConfirmation = DoRestrictionsApply(RestrictIfNoService, orDirectDeposit) ||
                              DoRestrictionsApply(RestrictIfDirectDepositOnly, orDirectDeposit);
@@ -163,7 +166,7 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
         result = CheckCutoff(newDate, limitIsToday != 0);
         if (reads.Failed()) return E_FAIL;
         if (result < 0) needsConfirmation = MayBeOverridden(result);
-        if (result < 0 && show) result = Tell(result);
+        if (result < 0 && show) result = ShowRefusal(result);
         if (result < 0) {
             if (overridable) *overridable = needsConfirmation;
             return result;
@@ -175,19 +178,19 @@ std::int32_t PSRestrictPaycheckDate(const DateType32& oldDate, const DateType32&
     }
     if (reads.Failed()) return E_FAIL;
     if (overridable) *overridable = needsConfirmation;
-    return result < 0 && show ? Tell(result) : result;
+    return result < 0 && show ? ShowRefusal(result) : result;
 }
 
 std::uint8_t HandlePayrollServiceErrors(std::int32_t result) {
     switch (result) {
-    case DATE_MOVES_INTO_SERVICE: Warn(text::DateMovesIntoServiceYear); return 1;
-    case DATE_MOVES_QUARTER: Warn(text::PaycheckDateMovesQuarter); return 1;
-    case DATE_LATER_QUARTER_SENT: Warn(text::LaterQuarterAlreadySent); return 1;
-    case DATE_LATER_QUARTER_UNSENT: Warn(text::LaterQuarterHasPaychecks); return 1;
-    case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, message::LastQuarterNotConfirmed); return 1;
-    case DATE_LATE_BEFORE_SERVICE: Warn(text::DateLateAndBeforeService); return 1;
-    case DATE_CONDENSED: Warn(text::YearCondensed); return 1;
-    default: return 0;
+    case DATE_MOVES_INTO_SERVICE: Warn(text::DateMovesIntoServiceYear); return true;
+    case DATE_MOVES_QUARTER: Warn(text::PaycheckDateMovesQuarter); return true;
+    case DATE_LATER_QUARTER_SENT: Warn(text::LaterQuarterAlreadySent); return true;
+    case DATE_LATER_QUARTER_UNSENT: Warn(text::LaterQuarterHasPaychecks); return true;
+    case DATE_QUARTER_UNACKNOWLEDGED: VXActionMessageO({HERE}, message::LastQuarterNotConfirmed); return true;
+    case DATE_LATE_BEFORE_SERVICE: Warn(text::DateLateAndBeforeService); return true;
+    case DATE_CONDENSED: Warn(text::YearCondensed); return true;
+    default: return false;
     }
 }
 
@@ -204,39 +207,40 @@ std::int32_t PayrollServiceCheckForUserOverride(std::int32_t result, DateType32*
     case DATE_CONDENSED_WITHOUT_SERVICE: overridden = approved(text::YearCondensedWithoutService); break;
     default: break;
     }
-    return overridden ? 0 : result;
+    return overridden ? S_OK : result;
 }
 
 std::int32_t PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType kind) {
     switch (kind) {
-    case TXNCONFIRM_DATE_FIRST: return PayrollServiceCheckForUserOverride(DATE_LATE);
-    case TXNCONFIRM_DATE_SECOND: return PayrollServiceCheckForUserOverride(DATE_FIRST_OF_QUARTER);
-    case TXNCONFIRM_DATE_THIRD: return PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE);
-    default: return 1;
+    case TXNCONFIRM_DATE_LATE: return PayrollServiceCheckForUserOverride(DATE_LATE);
+    case TXNCONFIRM_DATE_FIRST_OF_QUARTER: return PayrollServiceCheckForUserOverride(DATE_FIRST_OF_QUARTER);
+    case TXNCONFIRM_DATE_CONDENSED: return PayrollServiceCheckForUserOverride(DATE_CONDENSED_WITHOUT_SERVICE);
+    default: return S_FALSE;
     }
 }
 
 std::uint8_t PSRestrictPaycheckDateCantChange(const DateType32& oldDate, const DateType32& newDate) {
-    if (oldDate.GetYear() == newDate.GetYear()) return 0;
+    if (oldDate.GetYear() == newDate.GetYear()) return false;
     VXWarnMsgWithHelpO({HERE}, ResourceText(text::PaycheckDateMovesYear), "HAP_PAY_VOID_PAYCHKS_VXPAY_NOPAY");
-    return 1;
+    return true;
 }
 
 std::uint8_t PSRestrictPaycheckDateOnOK(const DateType32& date, std::int32_t) {
-    if (!TaxServiceRestricts()) return 0;
+    if (!TaxServiceRestricts()) return false;
     TCritType criteria = TCritEditNew();
     criteria.kind = TCritType::givenViews;
     criteria.views = {TVIEW_PAYCHECK};
     criteria.flags |= TCritType::ownLinesOnly;
     criteria.dateFrom = criteria.dateTo = date;
     const std::unique_ptr<TxList, void (*)(TxList*)> paychecks(
-        CreateTxList(TxList::readWhileMade, criteria, nullptr, nullptr), CloseTxList);
+        CreateTxList(TxList::readOnCreation, criteria, nullptr, nullptr), CloseTxList);
     return paychecks && paychecks->count > 1;
 }
 
 DateType32 PSRestrictCondenseDate(DateType32 date) {
     const ReadWatch reads;
     if (!TaxServiceRestricts()) return date;
+    // Go back to the latest year whose first quarter is settled with the service. Only earlier years may be condensed.
     DateType32 january(1, 1, GetSystemDate().GetYear());
     const auto isSettled = [&] {
         const std::int32_t status = PSGetQuarterEditStatus(january);
@@ -254,18 +258,18 @@ DateType32 PSRestrictCondenseDate(DateType32 date) {
 std::uint8_t PSRestrictOnServicePayrollTx(TransTag* transaction, std::uint8_t show) {
     const TargType* first = transaction ? transaction->GetTarget(0) : nullptr;
     const ReadWatch reads;
-    if (!first || !CanRestrict() || !(AnyServiceIsActive() || reads.Failed()) || !first->GetOnService()) return 0;
+    if (!first || !CanRestrict() || !(AnyServiceIsActive() || reads.Failed()) || !first->GetOnService()) return false;
     switch (first->GetView()) {
     case TVIEW_LIABCHECK:
         if (show) Warn(text::LiabilityCheckOnService);
-        return 0;
+        return false;
     case TVIEW_LIABADJUST:
     case TVIEW_CARRYOVER:
     case TVIEW_PRIORPMT:
     case TVIEW_REFUNDCHECK:
         if (show) new DelayedWarnMsg(text::CannotChangeOnService); // the queue owns it
-        return 1;
-    default: return 0;
+        return true;
+    default: return false;
     }
 }
 
@@ -273,26 +277,27 @@ std::int32_t GetVoidRestrictionWarningString(TEditTag* edit, DateType32* date) {
 
 std::uint8_t PSRestrictVoidTx(TEditTag* edit) {
     const TViewType view = edit->GetView();
-    TransTag* transaction = RecordOf(edit);
+    TransTag* transaction = StoredOrNewTransaction(edit);
     if (view == TVIEW_LIABCHECK) {
         const bool restricted = transaction->GetTarget(0)->GetOnService();
         if (restricted) Warn(text::CannotVoidLiabilityCheck);
         return restricted;
     }
-    if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return 0;
-    if (PSRestrictOnServicePayrollTx(transaction, 1)) return 1;
+    if (view != TVIEW_PAYCHECK && CanTransactionBeChangedWithoutRestrictions(edit)) return false;
+    if (PSRestrictOnServicePayrollTx(transaction, /*show=*/true)) return true;
     if (view == TVIEW_PAYCHECK) return UserRefusesVoid(edit);
-    const bool counts =
+    const bool dependsOnItems =
         view == TVIEW_BEGINBALCHECK || view == TVIEW_CARRYOVER || view == TVIEW_PRIORPMT || view == TVIEW_REFUNDCHECK ||
         (view == TVIEW_LIABADJUST && !PSRestrictionsPasswordManager::IsSuspendedLimitedRestrictions());
-    if (!counts || !HasItemOnService(*transaction)) return 0;
+    if (!dependsOnItems || !HasItemOnService(*transaction)) return false;
     Warn(text::CannotVoidOnService);
-    return 1;
+    return true;
 }
 
 void ShowSendToHalvernDialog(TEditTag* edit) {
     if (!CanRestrict()) return;
-    if (!TaxServiceIsActive() && !(DirectDepositIsActive() && HasDirectDepositTarget(*RecordOf(edit)))) return;
-    std::int16_t answer = 0;
-    FormWinCreate(GetVXPInstance(), form::SendAfterVoid::Id, FormProc(), nullptr, 0, nullptr, true, &answer);
+    if (!TaxServiceIsActive() && !(DirectDepositIsActive() && HasDirectDepositTarget(*StoredOrNewTransaction(edit))))
+        return;
+    std::int16_t button = 0;
+    FormWinCreate(GetVXPInstance(), form::SendAfterVoid::Id, FormProc(), nullptr, 0, nullptr, true, &button);
 }

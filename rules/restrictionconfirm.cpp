@@ -33,8 +33,8 @@ std::uint8_t ShowRestrictionConfirmForm(std::int16_t form, std::int32_t list, st
         if (event == FormEvent::Center) FormWinCenterWindow(window);
         return 0;
     };
-    std::int16_t answer = 0;
-    return FormWinCreate(GetVXPInstance(), form::ConfirmVoid::Id, run, nullptr, 0, nullptr, true, &answer,
+    std::int16_t button = 0;
+    return FormWinCreate(GetVXPInstance(), form::ConfirmVoid::Id, run, nullptr, 0, nullptr, true, &button,
                          {{form::ConfirmVoid::Understood, &understood}}) &&
-           answer == FormButton::Ok;
+           button == FormButton::Ok;
 }

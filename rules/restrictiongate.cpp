@@ -24,31 +24,36 @@
 
 namespace {
 
+constexpr std::uint32_t challengeLimit = 10000; // a challenge has at most four digits
+constexpr std::size_t responseSize = 8;
+constexpr std::size_t agentFieldSize = 40;
+constexpr std::int32_t maxTitleLength = 450;
+
 std::uint32_t NewChallenge() {
     const std::string bytes = RandomBytes(sizeof(std::uint32_t));
     std::uint32_t number = 0;
     std::memcpy(&number, bytes.data(), sizeof number);
-    return number % 10000;
+    return number % challengeLimit;
 }
 
 // Shows the challenge in the title of that object.
 void RunChallengeForm(FormWinTag* form, FormEventType event, std::int16_t object, std::uint32_t challenge) {
     if (event == FormEvent::Build)
-        FormWinSetObjTitle(form, object, ParamString(FormWinGetObjTitle(form, object, 450), challenge));
+        FormWinSetObjTitle(form, object, ParamString(FormWinGetObjTitle(form, object, maxTitleLength), challenge));
     if (event == FormEvent::Center) FormWinCenterWindow(form);
 }
 
-bool AskModal(std::int16_t number, const FormProc& procedure, const FormBinds& binds) {
-    std::int16_t answer = 0;
-    return FormWinCreate(GetVXPInstance(), number, procedure, nullptr, 0, nullptr, true, &answer, binds) &&
-           answer == FormButton::Ok;
+bool RunModalForm(std::int16_t number, const FormProc& procedure, const FormBinds& binds) {
+    std::int16_t button = 0;
+    return FormWinCreate(GetVXPInstance(), number, procedure, nullptr, 0, nullptr, true, &button, binds) &&
+           button == FormButton::Ok;
 }
 
-bool IsAnswer(const char* typed, std::uint32_t challenge) {
+bool IsCorrectResponse(const char* typed, std::uint32_t challenge) {
     return GlueCompare(typed, std::to_string(PSComputeAccessResponse(challenge)).c_str()) == 0;
 }
 
-void KeepAgent(const std::string& agent) {
+void RecordAgentLogin(const std::string& agent) {
     constexpr char name[] = "AGENT.AUDIT.REPORTING.LOGIN";
     const std::string record = agent + "|" + DateAndTimeToString(GetVXRealSystemTime(), FourDigitYear).str();
     if (PrefsTag* preferences = GetPreferences()) preferences->WriteDBPreferences(name, record);
@@ -65,15 +70,15 @@ bool CanRestrict() {
 
 std::uint8_t DoRestrictionsApply(std::int16_t mask, std::uint8_t orDirectDeposit) {
     if (!CanRestrict()) return 0;
-    const ReadWatch reads; // a service record that cannot be read lifts no restriction
-    const auto asks = [mask](std::int16_t kind) { return (mask & kind) != 0; };
+    const ReadWatch reads; // if the service record cannot be read, the restrictions apply
+    const auto has = [mask](std::int16_t kind) { return (mask & kind) != 0; };
     const bool apply =
-        (asks(RestrictIfActive) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
-        (asks(RestrictIfPending) && TaxServiceIsPending()) ||
-        (asks(RestrictDirectDepositToo) && asks(RestrictIfActive) && DirectDepositIsActive()) ||
-        (asks(RestrictDirectDepositToo) && asks(RestrictIfPending) && DirectDepositIsPending()) ||
-        (asks(RestrictIfNoService) && NoServiceIsInUse()) ||
-        (asks(RestrictIfDirectDepositOnly) && HasDirectDepositOnly());
+        (has(RestrictIfActive) && (TaxServiceIsActive() || (orDirectDeposit == 1 && DirectDepositIsActive()))) ||
+        (has(RestrictIfPending) && TaxServiceIsPending()) ||
+        (has(RestrictDirectDepositToo) && has(RestrictIfActive) && DirectDepositIsActive()) ||
+        (has(RestrictDirectDepositToo) && has(RestrictIfPending) && DirectDepositIsPending()) ||
+        (has(RestrictIfNoService) && NoServiceIsInUse()) ||
+        (has(RestrictIfDirectDepositOnly) && HasDirectDepositOnly());
     return apply || reads.Failed();
 }
 
@@ -112,11 +117,11 @@ void PSRestrictionsPasswordManager::AttemptSuspensionLimitedRestrictions() {
 }
 
 std::uint8_t PSRestrictionsPasswordManager::SuspensionUI() {
-    char answer[8] = "";
+    char response[responseSize] = "";
     m_challenge = NewChallenge();
-    return AskModal(
-               form::SuspendRestrictions::Id, FormProc, {{form::SuspendRestrictions::Answer, answer, sizeof answer}}) &&
-           IsAnswer(answer, m_challenge);
+    return RunModalForm(form::SuspendRestrictions::Id, FormProc,
+                        {{form::SuspendRestrictions::Answer, response, sizeof response}}) &&
+           IsCorrectResponse(response, m_challenge);
 }
 
 std::int64_t PSRestrictionsPasswordManager::FormProc(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,
@@ -130,19 +135,21 @@ std::int64_t PSRestrictionsPasswordManager::FormProc(FormWinTag* form, FormEvent
 std::uint32_t PSAuditPasswordManager::m_challenge = 0;
 
 void PSAuditPasswordManager::LoginToAuditReporting() {
-    char answer[8] = "";
+    char response[responseSize] = "";
     m_challenge = NewChallenge();
-    if (!AskModal(form::AuditLogin::Id, FormProc_Password, {{form::AuditLogin::Answer, answer, sizeof answer}})) return;
-    if (!IsAnswer(answer, m_challenge)) {
+    if (!RunModalForm(form::AuditLogin::Id, FormProc_Password, {{form::AuditLogin::Answer, response, sizeof response}}))
+        return;
+    if (!IsCorrectResponse(response, m_challenge)) {
         MessageBoxA(
             ResourceText(text::WrongChallengeAnswer).c_str(), "Incorrect Password", MessageBoxFlag::Information);
         return;
     }
-    char agent[40] = "";
-    char matter[40] = "";
+    char agent[agentFieldSize] = "";
+    char caseNumber[agentFieldSize] = "";
     const FormBinds fields{
-        {form::AgentData::Agent, agent, sizeof agent}, {form::AgentData::Case, matter, sizeof matter}};
-    if (AskModal(form::AgentData::Id, FormProc_CareInfo, fields)) KeepAgent(std::string(agent) + ":" + matter);
+        {form::AgentData::Agent, agent, sizeof agent}, {form::AgentData::Case, caseNumber, sizeof caseNumber}};
+    if (RunModalForm(form::AgentData::Id, FormProc_CareInfo, fields))
+        RecordAgentLogin(std::string(agent) + ":" + caseNumber);
 }
 
 std::int64_t PSAuditPasswordManager::FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t,

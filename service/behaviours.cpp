@@ -11,12 +11,20 @@
 #include "service/servicestates.h"
 #include "sync/nonddhelper.h"
 
+#include <algorithm>
+
 namespace EmployeeManagement {
 namespace {
 
+// Agreement subtypes that get no reminder to create employees.
+constexpr ServiceSubType subtypesWithoutReminder[] = {4, 5};
+
+// The status file's setting for e-mails about online W-2 forms.
+enum W2EmailOption : std::uint32_t { W2EmailWithSRK2 = 1, W2EmailAlways = 2 };
+
 bool IsNonDDCompany() { return NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); }
 
-// While the service record cannot be read, the service may have to hear of a deletion.
+// If the service record cannot be read, deletions are logged in case the service needs them.
 bool LogsDeletions() {
     const ReadWatch reads;
     return TaxServiceIsActive() || IsFeatureActivated(FeatureCLOUD2) || reads.Failed();
@@ -87,7 +95,8 @@ bool Behaviours::HasActivatedWorkersComp() const { return IsFeatureAvailable(Fea
 bool Behaviours::CanRemindEmployeeCreation() const {
     const ClassicPayrollService* record = CachedClassicServiceRecord();
     const ServiceLevel level(record ? record->GetServiceType() : CWendraAppNum::SERVICE_NONE);
-    return level.GetType() != CWendraAppNum::SERVICE_7 && level.GetSubType() != 4 && level.GetSubType() != 5;
+    return level.GetType() != CWendraAppNum::SERVICE_7 &&
+           std::ranges::count(subtypesWithoutReminder, level.GetSubType()) == 0;
 }
 
 bool Behaviours::CheckPaychecksExistForOstrel() const { return TaxServiceIsActive(); }
@@ -101,8 +110,8 @@ bool Behaviours::HasAccessToSendData() const {
 
 bool Behaviours::CanSendW2AvalibilityNotification() const {
     switch (PayrollStatus::GetEmailOptionForOnlineW2()) {
-    case 1: return IsFeatureActivated(FeatureSRK2);
-    case 2: return true;
+    case W2EmailWithSRK2: return IsFeatureActivated(FeatureSRK2);
+    case W2EmailAlways: return true;
     default: return false;
     }
 }

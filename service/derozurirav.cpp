@@ -20,16 +20,13 @@
 
 namespace {
 
-constexpr std::int32_t companyData = 1;
-constexpr std::int32_t serviceTable = 48;
-
 enum class Stored : std::uint8_t { Found, Absent, Unreadable };
 
-// The record as it is in the company file now. Absent is only what the file itself denies: a record that can't be read
-// must not be taken for none, or a blank one would be written over it.
+// Reads the record from the company file. The result is Absent only if the file confirms that there is none: an
+// unreadable record must not be mistaken for a missing one, or a blank one would be written over it.
 Stored ReadImage(std::int32_t number, ESGServiceInfoTag& image) {
     ESGServiceCallback callback;
-    const DBRecord record(companyData, serviceTable, static_cast<std::uint32_t>(number), &callback);
+    const DBRecord record(companyDataFile, serviceRecordTable, static_cast<std::uint32_t>(number), &callback);
     const std::int32_t result = record.Read(DataDictRecordBuffer(&image, ServiceRecordDictionary()));
     if (result >= dbFound && result <= dbFound + 2) return Stored::Found;
     return result == dbNone && !record.Exists() ? Stored::Absent : Stored::Unreadable;
@@ -37,7 +34,7 @@ Stored ReadImage(std::int32_t number, ESGServiceInfoTag& image) {
 
 bool WriteImage(std::int32_t number, ESGServiceInfoTag& image) {
     ESGServiceCallback callback;
-    const DBRecord record(companyData, serviceTable, static_cast<std::uint32_t>(number), &callback);
+    const DBRecord record(companyDataFile, serviceRecordTable, static_cast<std::uint32_t>(number), &callback);
     return record.Write(DataDictRecordBuffer(&image, ServiceRecordDictionary()));
 }
 
@@ -46,7 +43,7 @@ bool AreEqual(ESGServiceInfoTag a, ESGServiceInfoTag b) {
     return DataDictRecordBuffer(&a, dictionary).Pack() == DataDictRecordBuffer(&b, dictionary).Pack();
 }
 
-// The caller's place. The log knows this file by its old name.
+// Returns the caller's place, with the file name that the log uses for this file.
 Log::Place Here(Log::Place place = {}) {
     place.file = "esgservices";
     return place;
@@ -88,25 +85,26 @@ DateType32 FirstOfMonth(DateType32 date) {
 
 class ESGService::DEROzuriravList {
 public:
-    // Null when there is none. Only the first question goes to the company file.
+    // Returns null if there is no record. Only the first call reads the company file.
     const ESGServiceInfoTag* Find(std::int32_t number) {
-        DropTakenBack();
+        DropRolledBack();
         const auto found = m_services.find(number);
         if (found != m_services.end()) return &found->second;
         if (m_absent.contains(number) || Read(number) != Stored::Found) return nullptr;
         return &m_services.at(number);
     }
-    bool Holds(std::int32_t number) {
-        DropTakenBack();
+    bool Contains(std::int32_t number) {
+        DropRolledBack();
         return m_services.contains(number);
     }
 
     Stored Read(std::int32_t number) {
-        DropTakenBack();
+        DropRolledBack();
         ESGServiceInfoTag image;
         const Stored stored = ReadImage(number, image);
-        if (stored == Stored::Found) Keep(number, std::move(image));
-        if (stored == Stored::Absent && SystemIsOpen()) m_absent.insert(number); // else the next company had none
+        if (stored == Stored::Found) Cache(number, std::move(image));
+        // Absence is cached only while a company is open, or it would carry over to the next company.
+        if (stored == Stored::Absent && SystemIsOpen()) m_absent.insert(number);
         return stored;
     }
 
@@ -118,11 +116,11 @@ public:
     }
 
 private:
-    // What was written inside a host transaction isn't in the file when that was taken back.
-    void DropTakenBack() {
+    // After a rollback, drops the cached records that no longer match the file.
+    void DropRolledBack() {
         const std::uint64_t now = RollbackCount();
-        if (now == m_takeBacks) return;
-        m_takeBacks = now;
+        if (now == m_rollbackCount) return;
+        m_rollbackCount = now;
         std::erase_if(m_services, [](const auto& known) {
             ESGServiceInfoTag stored;
             return ReadImage(known.first, stored) != Stored::Found || !AreEqual(stored, known.second);
@@ -130,13 +128,13 @@ private:
         m_absent.clear();
     }
 
-    void Keep(std::int32_t number, ESGServiceInfoTag image) {
+    void Cache(std::int32_t number, ESGServiceInfoTag image) {
         m_services[number] = std::move(image);
         m_absent.erase(number);
     }
 
     // Whether the file holds something that this process has neither read nor written.
-    bool HasOthersWork(std::int32_t number) const {
+    bool ChangedByAnotherUser(std::int32_t number) const {
         ESGServiceInfoTag stored;
         const Stored found = ReadImage(number, stored);
         if (found != Stored::Found) return found != Stored::Absent;
@@ -146,7 +144,7 @@ private:
 
     std::map<std::int32_t, ESGServiceInfoTag> m_services;
     std::set<std::int32_t> m_absent;
-    std::uint64_t m_takeBacks = 0; // seen
+    std::uint64_t m_rollbackCount = 0; // at the last check
 };
 
 ESGService::DEROzuriravList ESGService::m_ServicesList;
@@ -156,14 +154,14 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     if (!record.IsLocked()) return serviceNotLocked;
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
-    DropTakenBack();
+    DropRolledBack();
     RollbackOnExit transaction;
     // A new record has no lock. Another user may have been first.
-    if (!transaction || (!record.m_lock.IsHeld() && HasOthersWork(number))) return serviceNotWritten;
+    if (!transaction || (!record.m_lock.IsHeld() && ChangedByAnotherUser(number))) return serviceNotWritten;
     TraceLastStatus({"DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", Here()});
     if (!WriteImage(number, record.GetInfo()) || !transaction.Commit()) return serviceNotWritten;
     Log::Trace({"DEROzuriravList::WriteService DBRecord Write succeeded", Here()});
-    Keep(number, record.GetInfo());
+    Cache(number, record.GetInfo());
     record.SetDirty(false);
     return 0;
 }
@@ -210,7 +208,8 @@ std::int32_t ESGService::Load() {
 
 std::int32_t ESGService::AcquireLock(LockReturnInfoType* info) {
     if (m_isNew && m_ServicesList.Read(GetRecNum()) == Stored::Absent) return 0;
-    if (m_lock.IsHeld() || !m_lock.AcquireLock(info, companyData, serviceTable, GetRecNum(), 0)) return serviceInUse;
+    if (m_lock.IsHeld() || !m_lock.AcquireLock(info, companyDataFile, serviceRecordTable, GetRecNum(), 0))
+        return serviceInUse;
     const std::int32_t loaded = Load();
     if (loaded != 0) m_lock.Unlock();
     return loaded;
@@ -255,7 +254,7 @@ const char (&ESGService::GetEsServiceKey() const)[20] { return GetInfo().service
 
 std::int32_t ESGService::SetEsServiceKey(char (&key)[20]) {
     return Set([&](ESGServiceInfoTag& info) {
-        for (char& letter : key) letter = static_cast<char>(std::toupper(static_cast<unsigned char>(letter)));
+        for (char& character : key) character = static_cast<char>(std::toupper(static_cast<unsigned char>(character)));
         CopyText(info.serviceKey, key);
     });
 }
@@ -488,7 +487,7 @@ std::int32_t ClassicPayrollService::AddSurchargeOrder(DateType32 date) {
     if (WasSurchargePaid(date)) return 0;
     bool added = false;
     const std::int32_t result = Set([&](ESGServiceInfoTag& info) {
-        Placed<DateType32> month;
+        Unaligned<DateType32> month;
         month = FirstOfMonth(date);
         added = info.surcharges.Append(month);
         if (added) info.responseStatusTime = static_cast<std::int32_t>(GetVXRealSystemTime());
@@ -501,15 +500,15 @@ std::uint8_t ClassicPayrollService::WasSurchargePaid(DateType32 date) const {
     return std::ranges::any_of(GetInfo().surcharges.Entries(), [&](DateType32 paid) { return paid == month; });
 }
 
-// ---- who hands it out
+// ---- factories
 
 ClassicPayrollService* ClassicServiceRecordFactory() {
     auto record = std::make_unique<ClassicPayrollService>();
     ESGService::DEROzuriravList& services = ESGService::m_ServicesList;
     const std::int32_t number = record->GetRecNum();
-    const Stored stored = services.Holds(number) ? Stored::Found : services.Read(number);
+    const Stored stored = services.Contains(number) ? Stored::Found : services.Read(number);
     if (stored == Stored::Found) record->SetInfo(*services.Find(number));
-    record->SetNew(stored == Stored::Absent); // one that can't be read may not be written either
+    record->SetNew(stored == Stored::Absent); // an unreadable record must not be written
     record->SetHasData(stored != Stored::Unreadable);
     return record.release();
 }
@@ -524,7 +523,7 @@ ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType&) { return Cla
 
 namespace {
 
-// Shows the image that the process knows, whatever it is at the moment.
+// A read-only view of the process's cached image, which follows later changes.
 template <class Record>
 class CachedService : public Record {
 public:
@@ -533,10 +532,10 @@ public:
         return record;
     }
 
-    const Record* Ask(bool create) {
+    const Record* Lookup(bool create) {
         const std::int32_t number = this->GetRecNum();
         bool found = this->m_ServicesList.Find(number) != nullptr;
-        if (!found && create) found = this->m_ServicesList.Read(number) == Stored::Found || MakeBlank();
+        if (!found && create) found = this->m_ServicesList.Read(number) == Stored::Found || CreateBlank();
         this->SetHasData(found);
         return found ? this : nullptr;
     }
@@ -550,16 +549,18 @@ protected:
     }
 
 private:
-    CachedService() { this->SetNew(false); } // it shows a stored record, so a copy of it needs the lock
+    CachedService() { this->SetNew(false); } // the record is stored, so a copy needs the lock
 
-    // Nothing is written over a record that is there; one that another user has just made will do.
-    bool MakeBlank() { return Record().Write() == 0 || this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found; }
+    // Never overwrites an existing record. If another user has just created one, that one is used.
+    bool CreateBlank() {
+        return Record().Write() == 0 || this->m_ServicesList.Read(this->GetRecNum()) == Stored::Found;
+    }
 };
 
 } // namespace
 
 const ESGService* CachedServiceRecord(const CWendraAppNum::ServiceType&, bool create) {
-    return CachedService<ClassicPayrollService>::Get().Ask(create);
+    return CachedService<ClassicPayrollService>::Get().Lookup(create);
 }
 
 const ESGService* CachedServiceRecord(const EmployeeManagement::ServiceLevel& level, bool create) {
@@ -571,7 +572,7 @@ const ESGService* CachedServiceRecord(const FSService&, bool create) {
 }
 
 const ClassicPayrollService* CachedClassicServiceRecord() {
-    return CachedService<ClassicPayrollService>::Get().Ask(true);
+    return CachedService<ClassicPayrollService>::Get().Lookup(true);
 }
 
 const StateReset stateReset(ESGService::ResetServicesCache);

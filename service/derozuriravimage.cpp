@@ -2,28 +2,28 @@
 
 namespace {
 
-#define PLACE(field, offset) static_assert(offsetof(ESGServiceInfoTag, field) == offset)
-PLACE(serviceKey, 1);
-PLACE(reserved22, 22);
-PLACE(cardExpireDate, 5080);
-PLACE(formerNextBillDate, 5084);
-PLACE(wendraUserId, 5088);
-PLACE(deliverKey, 5140);
-PLACE(allowManualCalc, 5155);
-PLACE(lastRemindDate, 5158);
-PLACE(usageDataActivationDate, 5340);
-PLACE(reserved5344, 5344);
-PLACE(agreementSubType, 5430);
-PLACE(features, 5434);
-PLACE(featureUsage, 5446);
-PLACE(serviceEndDate, 5456);
-PLACE(nextBillDate, 5460);
-PLACE(paymentMethod, 5482);
-PLACE(cardNumber, 5486);
-PLACE(responseStatusTime, 5504);
-PLACE(responseStatus, 5508);
-PLACE(surcharges, 5512);
-#undef PLACE
+#define CHECK_OFFSET(field, offset) static_assert(offsetof(ESGServiceInfoTag, field) == offset)
+CHECK_OFFSET(serviceKey, 1);
+CHECK_OFFSET(reserved22, 22);
+CHECK_OFFSET(cardExpireDate, 5080);
+CHECK_OFFSET(formerNextBillDate, 5084);
+CHECK_OFFSET(wendraUserId, 5088);
+CHECK_OFFSET(deliverKey, 5140);
+CHECK_OFFSET(allowManualCalc, 5155);
+CHECK_OFFSET(lastRemindDate, 5158);
+CHECK_OFFSET(usageDataActivationDate, 5340);
+CHECK_OFFSET(reserved5344, 5344);
+CHECK_OFFSET(agreementSubType, 5430);
+CHECK_OFFSET(features, 5434);
+CHECK_OFFSET(featureUsage, 5446);
+CHECK_OFFSET(serviceEndDate, 5456);
+CHECK_OFFSET(nextBillDate, 5460);
+CHECK_OFFSET(paymentMethod, 5482);
+CHECK_OFFSET(cardNumber, 5486);
+CHECK_OFFSET(responseStatusTime, 5504);
+CHECK_OFFSET(responseStatus, 5508);
+CHECK_OFFSET(surcharges, 5512);
+#undef CHECK_OFFSET
 
 std::int64_t AddressOf(DataDictAllocator allocate) {
     return static_cast<std::int64_t>(reinterpret_cast<std::uintptr_t>(allocate));
@@ -49,7 +49,7 @@ const VXDataDict fields[] = {
     {dictText, 26, 5363},       {dictText, 32, 5389},
     {dictLong, 0, 5422},        {dictLong, 0, 5426},
     {dictText, 20, 5120},       {dictLong, 0, 5430},
-    {dictLong, 0, 5434},        {dictAllocator, AddressOf(PlacedList<FeatureEntry>::Allocate), 0},
+    {dictLong, 0, 5434},        {dictAllocator, AddressOf(UnalignedList<FeatureEntry>::Allocate), 0},
     {dictList, 5434, 5438},     {dictText, 11, 2},
     {dictLong, 0, 14},          {dictEndOfElement, 20, 0},
     {dictArray, 10, 5446},      {dictByte, 0, 0},
@@ -57,7 +57,7 @@ const VXDataDict fields[] = {
     {dictDate, 0, 5460},        {dictText, 17, 5464},
     {dictEnumeration, 0, 5482}, {dictText, 17, 5486},
     {dictLong, 0, 5504},        {dictEnumeration, 0, 5508},
-    {dictLong, 0, 5512},        {dictAllocator, AddressOf(PlacedList<Placed<DateType32>>::Allocate), 0},
+    {dictLong, 0, 5512},        {dictAllocator, AddressOf(UnalignedList<Unaligned<DateType32>>::Allocate), 0},
     {dictList, 5512, 5516},     {dictDate, 0, 0},
     {dictEndOfElement, 4, 0},   {dictEnd, 0, 0},
 };
@@ -65,7 +65,8 @@ const VXDataDict fields[] = {
 } // namespace
 
 const DataDictInfo& ServiceRecordDictionary() {
-    static const DataDictInfo dictionary(fields, 5526);
+    constexpr std::uint32_t recordSize = 5526;
+    static const DataDictInfo dictionary(fields, recordSize);
     return dictionary;
 }
 

@@ -29,7 +29,7 @@
 
 namespace {
 
-// The caller's place, under the names by which the log knows this file and its operations.
+// Returns the caller's place, with the file and function names that the log uses for this code.
 Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {}) {
     return Util::SourceContext("fsfeatures", caller.line, function, "");
 }
@@ -42,13 +42,13 @@ bool Checked(bool succeeded, const char* check, Log::Place caller = {}) {
     return succeeded;
 }
 
-// --- the effects of a status change; each goes on after a failed write, and then returns false
+// --- the effects of a status change; each continues after a failed write and then returns false
 
-bool ForgetTheServicesAnswers() { return Checked(ResetTokenAndServerNextIDs(), "ResetTokenAndServerNextIDs()"); }
+bool ResetSyncState() { return Checked(ResetTokenAndServerNextIDs(), "ResetTokenAndServerNextIDs()"); }
 
 bool DirectDepositEnds() {
     if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
-    return IsFeatureAvailable(FeatureUSAGERPT) || ForgetTheServicesAnswers();
+    return IsFeatureAvailable(FeatureUSAGERPT) || ResetSyncState();
 }
 
 bool DirectDepositBegins(bool initialise) {
@@ -81,7 +81,7 @@ bool TaxServiceEnds() {
     bool stored = Checked(ChangeServiceRecord(reset), "FALSE");
     if (stored) ESGService::ResetServicesCache();
     const auto clear = [&](ClassicPayrollService&) {
-        stored &= ForgetTheServicesAnswers();
+        stored &= ResetSyncState();
         stored &=
             Checked(MarkPayrollServiceItems(GetSystemDate(), true), "MarkPayrollServiceItems(GetSystemDate(),TRUE)");
         return 0;
@@ -117,13 +117,14 @@ bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
 
 bool IsAvailableNow(const Util::TString& code) {
     const FSFeature feature = GetFeatureFromCode(code);
-    if (feature == FeatureDD) return IsDirectDepositActive(1) != 0;
+    if (feature == FeatureDD) return IsDirectDepositActive(true) != 0;
     return feature != FeatureNone && IsOfflineFeature(code) && IsFeatureActivated(code);
 }
 
-using UsageFlags = std::array<unsigned char, 10>;
+constexpr std::size_t usageFlagBytes = 10;
+using UsageFlags = std::array<unsigned char, usageFlagBytes>;
 
-UsageFlags WithFeatures(const unsigned char (&stored)[10], const std::set<Util::TString>& available) {
+UsageFlags WithFeatures(const unsigned char (&stored)[usageFlagBytes], const std::set<Util::TString>& available) {
     UsageFlags flags = std::to_array(stored);
     for (const Util::TString& code : available) {
         const auto bit = static_cast<std::uint32_t>(GetFeatureFromCode(code));
@@ -138,7 +139,7 @@ void SetHasFeaturesBeenAvailable(const std::set<Util::TString>& available) {
     const auto& flags = known->GetEsFeatureUsageFlag();
     if (std::ranges::equal(WithFeatures(flags, available), flags)) return;
     const auto set = [&](ClassicPayrollService& record) {
-        unsigned char now[10];
+        unsigned char now[usageFlagBytes];
         std::ranges::copy(WithFeatures(record.GetEsFeatureUsageFlag(), available), now);
         return record.SetEsFeatureUsageFlag(now);
     };

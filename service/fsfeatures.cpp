@@ -31,25 +31,25 @@ constexpr std::array<const char*, 42> codes{
 
 constexpr std::array<const char*, 5> statuses{"NO", "APPLIED", "ACTIVE", "TERMINATED", "VERIFIED"};
 
-// What a sample company can try.
+// The features that are active in a sample company.
 constexpr std::array<std::string_view, 6> sampleFeatures{"WC", "PC", "NTG", "RTE", "BFF", "EFF"};
 
-template <class Answer>
-using Cache = std::map<std::string, Answer, std::less<>>;
+template <class Value>
+using Cache = std::map<std::string, Value, std::less<>>;
 Cache<std::int32_t> statusCache;
 Cache<bool> inclusionCache;
-std::optional<bool> isSample; // asking the company file takes longer than all the rest
+std::optional<bool> isSample; // cached because reading it takes longer than the rest of a query
 
-// Answers from the cache, or works the answer out and keeps it. Without a company file it would be the next one's.
-// What was worked out from a failed read is not kept: the next query reads again.
-template <class Answer, class Work>
-Answer Remember(Cache<Answer>& cache, std::string_view code, Work work) {
+// Returns the cached value, or computes and caches it. Nothing is cached while no company is open, because it would
+// apply to the next company, or after a failed read, so that the next query reads again.
+template <class Value, class Compute>
+Value Cached(Cache<Value>& cache, std::string_view code, Compute compute) {
     const auto known = cache.find(code);
     if (known != cache.end()) return known->second;
     const ReadWatch reads;
-    const Answer answer = work();
-    if (SystemIsOpen() && !reads.Failed()) cache.insert_or_assign(std::string(code), answer);
-    return answer;
+    const Value value = compute();
+    if (SystemIsOpen() && !reads.Failed()) cache.insert_or_assign(std::string(code), value);
+    return value;
 }
 
 class FeatureCacheCloseHandler : public CNotify<CNotifyDataSystemClosed> {
@@ -67,7 +67,7 @@ const char* Entry(const std::array<const char*, size>& table, std::int32_t numbe
 
 std::string_view Code(FSFeature feature) { return Entry(codes, feature); }
 
-// The first question each time. Answers from a host transaction that was taken back are gone with it.
+// Every query calls this first, so it also empties the caches after a rollback.
 bool IsSample() {
     static std::uint64_t seen = 0;
     const std::uint64_t now = RollbackCount();
@@ -88,8 +88,8 @@ bool IsIncluded(std::string_view code) {
     if (!record) return false;
     const EmployeeManagement::ServiceLevel level = record->GetServiceLevel();
     if (!level.IsValid()) return false;
-    return Remember(inclusionCache, code,
-                    [&] { return EmployeeManagement::ServicesGuide::IsFeatureIncluded(level, Util::TString(code)); });
+    return Cached(inclusionCache, code,
+                  [&] { return EmployeeManagement::ServicesGuide::IsFeatureIncluded(level, Util::TString(code)); });
 }
 
 std::int32_t FindStatus(const Util::TString& code) {
@@ -106,12 +106,12 @@ std::int32_t FindStatus(const Util::TString& code) {
 std::int32_t StatusOf(std::string_view code) {
     if (code.empty()) return ESG_FS_INACTIVE;
     if (IsSample()) return IsForSamples(code) ? ESG_FS_ACTIVE : ESG_FS_INACTIVE;
-    return Remember(statusCache, code, [&] { return FindStatus(Util::TString(code)); });
+    return Cached(statusCache, code, [&] { return FindStatus(Util::TString(code)); });
 }
 
 bool IsActivated(std::string_view code) { return IsIncluded(code) && StatusOf(code) == ESG_FS_ACTIVE; }
 
-// The position in a table, without regard to case.
+// Returns the index of a text in a table, ignoring case, or -1.
 template <std::size_t size>
 std::int32_t Find(const std::array<const char*, size>& table, const Util::TString& text) {
     const auto found = std::ranges::find_if(
@@ -152,15 +152,15 @@ bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted) {
     const auto accepts = [&](std::int32_t status) {
         return status >= ESG_FS_INACTIVE && status <= ESG_FS_VERIFIED && (accepted >> status & 1) != 0;
     };
-    const auto taxServiceHolds = [&] { return (services & PSTaxService) != 0 && accepts(StatusOf("TFP")); };
-    const auto directDepositHolds = [&] {
+    const auto taxServiceMatches = [&] { return (services & PSTaxService) != 0 && accepts(StatusOf("TFP")); };
+    const auto directDepositMatches = [&] {
         if ((services & PSDirectDeposit) == 0) return false;
         const std::int32_t status = StatusOf("DD");
         return accepts(status) ||
-               (status == ESG_FS_VERIFIED && accepted == PSServiceActive); // verified is as good as active
+               (status == ESG_FS_VERIFIED && accepted == PSServiceActive); // verified counts as active
     };
-    return services == PSBothServices ? taxServiceHolds() && directDepositHolds()
-                                      : taxServiceHolds() || directDepositHolds();
+    return services == PSBothServices ? taxServiceMatches() && directDepositMatches()
+                                      : taxServiceMatches() || directDepositMatches();
 }
 
 Util::TString GetCodeFromFeature(FSFeature feature) { return Code(feature); }

@@ -5,13 +5,13 @@
 
 namespace {
 
-// `question` is how the log names it.
-bool AskRole(const char* entry, const char* question, const Util::TString& realm) {
+// `role` is the role's name in the log.
+bool HasRole(const char* entry, const char* role, const Util::TString& realm) {
     try {
-        return AskRealmRole(entry, realm);
+        return HasRealmRole(entry, realm);
     } catch (...) {
         Log::Exception("IdentityUserRole::%s - Error while checking user %s given realm=%s with exception=%s",
-                       "IdentityUserRole::%s - Error while checking user %s given realm=%s", entry, question, realm);
+                       "IdentityUserRole::%s - Error while checking user %s given realm=%s", entry, role, realm);
     }
     return false;
 }
@@ -35,14 +35,14 @@ Util::TString IdentityUserRole::GetIAMUserId() const {
 }
 
 bool IdentityUserRole::IsUserCompanyAdminOfRealm(const Util::TString& realm) const {
-    return AskRole("IsUserCompanyAdminOfRealm", "company admin of", realm);
+    return HasRole("IsUserCompanyAdminOfRealm", "company admin of", realm);
 }
 bool IdentityUserRole::IsUserEmployeeOfRealm(const Util::TString& realm) const {
-    return AskRole("IsUserEmployeeOfRealm", "employee of", realm);
+    return HasRole("IsUserEmployeeOfRealm", "employee of", realm);
 }
 bool IdentityUserRole::IsUserMasterAdminOfRealm(const Util::TString& realm) const {
-    return AskRole("IsUserMasterAdminOfRealm", "master admin of", realm);
+    return HasRole("IsUserMasterAdminOfRealm", "master admin of", realm);
 }
 bool IdentityUserRole::IsUserPartOfRealm(const Util::TString& realm) const {
-    return AskRole("IsUserPartOfRealm", "as Part of", realm);
+    return HasRole("IsUserPartOfRealm", "as Part of", realm);
 }

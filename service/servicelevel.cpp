@@ -13,7 +13,7 @@
 
 namespace {
 
-// Subtypes 1 to 99 of type 4 and of type 8 each have a hundred numbers, without the last.
+// The FSService ranges of subtypes 1 to 99, for type 4 (online) and type 8 (disk).
 constexpr FSService firstOnline = 100;
 constexpr FSService lastOnline = 198;
 constexpr FSService firstDisk = 300;
@@ -24,7 +24,7 @@ CWendraAppNum::ServiceType CurrentType() {
     return record ? record->GetServiceLevel().GetType() : CWendraAppNum::SERVICE_NONE;
 }
 
-// A company that gives up usage reporting, and has no other service, is no longer in step with anything.
+// Resets the token and the service's next IDs when a company with no other service gives up usage reporting.
 class RemovingUsageDataSubscriptionHandler : public CNotify<CNotifyServiceLevelChanged> {
 public:
     void OnNotify(const CNotifyServiceLevelChanged* change) override {

@@ -1,10 +1,11 @@
 #pragma once
-// Changing the company's payroll service record: it is locked, changed, written and free again.
+// Changes the company's service record: locks, edits, writes and unlocks it.
 #include "service/derozurirav.h"
 
 #include <memory>
 
-// `edit` answers 0 like the record's setters. False = in use elsewhere, or not written.
+// `edit` returns 0 on success, like the record's setters. Returns false if the record is locked by another user, or if
+// the edit or the write fails.
 template <class Edit>
 bool ChangeServiceRecord(Edit edit) {
     const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
@@ -12,9 +13,9 @@ bool ChangeServiceRecord(Edit edit) {
     return record && record->AcquireLock(&info) == 0 && edit(*record) == 0 && record->Write() == 0;
 }
 
-// Gives a feature its status, whether the record lists it already or not.
+// Sets a feature's status, adding the feature to the record if necessary.
 inline std::int32_t SetFeature(ClassicPayrollService& record, const char* code, std::int32_t status) {
     std::int32_t index = record.GetIndexByFeatureCode(code);
     if (index < 0) index = record.AddFeature(code, ESG_FS_INACTIVE) - 1;
-    return index < 0 ? E_FAIL : record.UpdateFeatureStatus(index, status); // which refuses unknown ones
+    return index < 0 ? E_FAIL : record.UpdateFeatureStatus(index, status); // fails for an unknown status
 }

@@ -24,9 +24,9 @@
 namespace EmployeeManagement {
 namespace {
 
-struct Place {
+struct CatalogueKey {
     const char* section;
-    const char* key; // null = the catalogue has none
+    const char* key; // null if the catalogue has no such key
 };
 
 const char* UrlKey(FSRequest request) {
@@ -65,7 +65,7 @@ const char* ListKey(FSRequest request) {
     }
 }
 
-Place OfferUrl(BPUrlType type) {
+CatalogueKey OfferUrl(BPUrlType type) {
     switch (type) {
     case WorkersCompEligible: return {"PayAsYouGoWC", "EligibleUrl"};
     case WorkersCompIneligible: return {"PayAsYouGoWC", "IneligibleUrl"};
@@ -75,7 +75,7 @@ Place OfferUrl(BPUrlType type) {
     return {"", nullptr};
 }
 
-Place OfferList(BPUrlType type) {
+CatalogueKey OfferList(BPUrlType type) {
     switch (type) {
     case WorkersCompEligible: return {"PayAsYouGoWC", "EligibleParam"};
     case WorkersCompIneligible: return {"PayAsYouGoWC", "InEligibleParam"};
@@ -85,8 +85,8 @@ Place OfferList(BPUrlType type) {
     return {"", nullptr};
 }
 
-// The one way to a value: nothing is read from a catalogue that isn't signed.
-CatalogueText Ask(const Util::TString& section, const char* key) {
+// Reads a value, but only from a signed catalogue.
+CatalogueText Lookup(const Util::TString& section, const char* key) {
     if (!ServicesGuide::IsESGFileSigned()) return {CatalogueUnsigned, ""};
     if (!key) return {CatalogueNoKey, ""};
     Util::TString value;
@@ -94,32 +94,32 @@ CatalogueText Ask(const Util::TString& section, const char* key) {
     return {CatalogueFound, value};
 }
 
-CatalogueText Ask(const ServiceLevel& level, const char* key) {
-    return Ask("ServiceType" + ServicesGuide::GetServiceSectionSuffix(level), key);
+CatalogueText Lookup(const ServiceLevel& level, const char* key) {
+    return Lookup("ServiceType" + ServicesGuide::GetServiceSectionSuffix(level), key);
 }
 
-// Names belong to a service.
-CatalogueText AskName(const ServiceLevel& level, const char* key) {
-    const CatalogueText answer = Ask(level, key);
-    if (answer.code == CatalogueUnsigned || level.IsValid()) return answer;
+// A name is returned only for a valid service level.
+CatalogueText LookupName(const ServiceLevel& level, const char* key) {
+    const CatalogueText result = Lookup(level, key);
+    if (result.code == CatalogueUnsigned || level.IsValid()) return result;
     Log::CheckFailed("service.GetType() != SERVICE_NONE");
     return {};
 }
 
-std::int32_t GiveFound(const CatalogueText& answer, char* out) {
-    if (answer.code == CatalogueFound) std::strcpy(out, answer.text.c_str());
-    return answer.code;
+std::int32_t CopyIfFound(const CatalogueText& result, char* out) {
+    if (result.code == CatalogueFound) std::strcpy(out, result.text.c_str());
+    return result.code;
 }
 
-// What is absent empties the buffer.
-std::int32_t Give(const CatalogueText& answer, char* out) {
-    if (answer.code != CatalogueUnsigned) std::strcpy(out, answer.text.c_str());
-    return answer.code;
+// An absent value empties the buffer; an unsigned catalogue leaves it unchanged.
+std::int32_t CopyResult(const CatalogueText& result, char* out) {
+    if (result.code != CatalogueUnsigned) std::strcpy(out, result.text.c_str());
+    return result.code;
 }
 
-std::int32_t GiveName(const ServiceLevel& level, const char* key, char* out) {
-    const CatalogueText answer = AskName(level, key);
-    return level.IsValid() ? Give(answer, out) : answer.code;
+std::int32_t CopyName(const ServiceLevel& level, const char* key, char* out) {
+    const CatalogueText result = LookupName(level, key);
+    return level.IsValid() ? CopyResult(result, out) : result.code;
 }
 
 std::int32_t ToNumber(const std::string& text) {
@@ -128,9 +128,9 @@ std::int32_t ToNumber(const std::string& text) {
         std::clamp<std::int64_t>(std::strtoll(text.c_str(), nullptr, 10), Limits::min(), Limits::max()));
 }
 
-// "Pin:,State:0": a list ends at its first empty item, a value at the next ":".
+// Parses a list such as "Pin:,State:0". The list ends at its first empty item, and a value at the next ":".
 CatalogueParams ReadList(const Util::TString& section, const char* key) {
-    const CatalogueText list = Ask(section, key);
+    const CatalogueText list = Lookup(section, key);
     if (list.code != CatalogueFound) return {};
     CatalogueParams params;
     for (const std::string_view item : Fields(list.text, ',')) {
@@ -145,9 +145,9 @@ FSServiceCat ToCategory(std::string_view text) {
     return text == "ONLINE" ? CategoryOnline : text == "DISK" ? CategoryDisk : CategoryNone;
 }
 
-// The endpoint of direct deposit. The payment gateway wants its key behind the address.
-std::string AskDDepositUrl(const char* key, const char* name) {
-    constexpr std::size_t longest = 1023;
+// Returns a direct deposit endpoint. The payment gateway needs its API key appended to the address.
+std::string LookupDDepositUrl(const char* key, const char* name) {
+    constexpr std::size_t maxUrlLength = 1023;
     if (!ServicesGuide::IsESGFileSigned()) return {};
     bool isNewServer = false;
     Util::TString url;
@@ -157,7 +157,7 @@ std::string AskDDepositUrl(const char* key, const char* name) {
                       ServicesGuide::GetApiKeyFromAuthTokenStore(apiKey);
         const char* section = isNewServer ? "DDPayrollService" : "DirectDeposit";
         if (ServicesGuide::ReadServicesGuideValue(section, key, url) && isNewServer) url += "?" + apiKey;
-        if (url.GetLength() > longest) url.Empty();
+        if (url.GetLength() > maxUrlLength) url.Empty();
     } catch (const std::exception& error) {
         Log::Error("ServicesGuide::%s:Exception while getting the URL. Exception: %s", name, error.what());
     }
@@ -168,7 +168,7 @@ std::string AskDDepositUrl(const char* key, const char* name) {
     return url;
 }
 
-bool GiveUrl(const std::string& url, char* out) {
+bool CopyUrl(const std::string& url, char* out) {
     std::strcpy(out, url.c_str());
     return !url.empty();
 }
@@ -181,60 +181,63 @@ bool ServicesGuide::IsESGFileSigned() {
     return false;
 }
 
-// --- of a service level
+// --- service levels
 
 std::int32_t ServicesGuide::GetESGServiceName(const ServiceLevel& level, char* out) {
-    return GiveName(level, "ServiceName", out);
+    return CopyName(level, "ServiceName", out);
 }
 
-std::string ServicesGuide::GetESGServiceName(const ServiceLevel& level) { return AskName(level, "ServiceName").text; }
+std::string ServicesGuide::GetESGServiceName(const ServiceLevel& level) {
+    return LookupName(level, "ServiceName").text;
+}
 
 std::int32_t ServicesGuide::GetESGServiceFamilyName(const ServiceLevel& level, char* out) {
-    return GiveName(level, "ServiceFamilyName", out);
+    return CopyName(level, "ServiceFamilyName", out);
 }
 
 std::string ServicesGuide::GetESGServiceFamilyName(const ServiceLevel& level) {
-    return AskName(level, "ServiceFamilyName").text;
+    return LookupName(level, "ServiceFamilyName").text;
 }
 
 std::int32_t ServicesGuide::GetESGBrandName(const ServiceLevel& level, char* out) {
-    return GiveName(level, "BrandName", out);
+    return CopyName(level, "BrandName", out);
 }
 
-std::string ServicesGuide::GetESGBrandName(const ServiceLevel& level) { return AskName(level, "BrandName").text; }
+std::string ServicesGuide::GetESGBrandName(const ServiceLevel& level) { return LookupName(level, "BrandName").text; }
 
 std::int32_t ServicesGuide::GetESGServiceType(const ServiceLevel& level, char* out) {
-    return Give(Ask(level, "ServiceType"), out);
+    return CopyResult(Lookup(level, "ServiceType"), out);
 }
 
-std::string ServicesGuide::GetESGServiceType(const ServiceLevel& level) { return Ask(level, "ServiceType").text; }
+std::string ServicesGuide::GetESGServiceType(const ServiceLevel& level) { return Lookup(level, "ServiceType").text; }
 
 std::int32_t ServicesGuide::GetESGServiceDescription(const ServiceLevel& level, char* out) {
-    return Give(Ask(level, "ServiceDescription"), out);
+    return CopyResult(Lookup(level, "ServiceDescription"), out);
 }
 
 std::string ServicesGuide::GetESGServiceDescription(const ServiceLevel& level) {
-    return Ask(level, "ServiceDescription").text;
+    return Lookup(level, "ServiceDescription").text;
 }
 
-// One answer is kept for a moment, whatever level it was asked for.
+// The latest category is cached briefly, whichever level it was read for.
 namespace {
-FSServiceCat keptCategory = CategoryNone;
-std::int64_t keptAt = -1; // in seconds; -1 = no category is kept
+constexpr std::int64_t categoryCacheSeconds = 3;
+FSServiceCat cachedCategory = CategoryNone;
+std::int64_t cachedAt = -1; // in seconds; -1 if no category is cached
 } // namespace
 
 FSServiceCat ServicesGuide::GetESGServiceCategory(const ServiceLevel& level) {
     if (!level.IsValid() || !IsESGFileSigned()) return CategoryNone;
     const std::int64_t now = Clock::Seconds();
-    if (keptAt >= 0 && now >= keptAt && now < keptAt + 3) return keptCategory;
-    keptCategory = ToCategory(Ask(level, "ServiceCategory").text);
-    keptAt = now;
-    return keptCategory;
+    if (cachedAt >= 0 && now >= cachedAt && now < cachedAt + categoryCacheSeconds) return cachedCategory;
+    cachedCategory = ToCategory(Lookup(level, "ServiceCategory").text);
+    cachedAt = now;
+    return cachedCategory;
 }
 
 std::int32_t ServicesGuide::IsESGServiceExcluded(const ServiceLevel& level, const ServiceLevel& other,
                                                  std::uint8_t& excluded) {
-    const CatalogueText list = Ask(level, "ServiceExclusions");
+    const CatalogueText list = Lookup(level, "ServiceExclusions");
     if (list.code == CatalogueUnsigned) return CatalogueUnsigned;
     excluded = 0;
     if (list.code != CatalogueFound) return 0;
@@ -252,14 +255,14 @@ bool ServicesGuide::IsFeatureIncluded(const ServiceLevel& level, FSFeature featu
     return IsFeatureIncluded(level, GetCodeFromFeature(feature));
 }
 
-// --- its pages
+// --- the pages of a service level
 
 std::int32_t ServicesGuide::GetESGRequestURL(const ServiceLevel& level, FSRequest request, char* url) {
-    return Give(GetESGRequestURL(level, request), url);
+    return CopyResult(GetESGRequestURL(level, request), url);
 }
 
 CatalogueText ServicesGuide::GetESGRequestURL(const ServiceLevel& level, FSRequest request) {
-    return Ask(level, UrlKey(request));
+    return Lookup(level, UrlKey(request));
 }
 
 CatalogueParams ServicesGuide::GetESGRequestParams(const ServiceLevel& level, FSRequest request) {
@@ -277,46 +280,46 @@ std::int32_t ServicesGuide::GetESGRequestParamNames(const ServiceLevel& level, F
 // --- offers beyond payroll
 
 std::int32_t ServicesGuide::GetESGBeyondPayrollUrl(BPUrlType type, char* url) {
-    const Place place = OfferUrl(type);
-    return Give(Ask(place.section, place.key), url);
+    const CatalogueKey entry = OfferUrl(type);
+    return CopyResult(Lookup(entry.section, entry.key), url);
 }
 
 std::string ServicesGuide::GetESGBeyondPayrollUrl(BPUrlType type) {
-    const Place place = OfferUrl(type);
-    return Ask(place.section, place.key).text;
+    const CatalogueKey entry = OfferUrl(type);
+    return Lookup(entry.section, entry.key).text;
 }
 
 CatalogueParams ServicesGuide::GetESGBeyondPayrollParams(BPUrlType type) {
-    const Place place = OfferList(type);
-    return ReadList(place.section, place.key);
+    const CatalogueKey entry = OfferList(type);
+    return ReadList(entry.section, entry.key);
 }
 
 // --- features
 
 std::vector<Util::TString> ServicesGuide::GetDefinedFeatures() {
-    constexpr std::string_view mark = "Feature_";
+    constexpr std::string_view prefix = "Feature_";
     if (!IsESGFileSigned()) return {};
     const Util::TString path = GetServicesGuideFilePath(false);
     std::string names(2048, '\0');
     const auto read = [&] {
-        const auto room = static_cast<std::uint32_t>(names.size());
-        return GetPrivateProfileStringA(nullptr, nullptr, "", names.data(), room, path.c_str());
+        const auto capacity = static_cast<std::uint32_t>(names.size());
+        return GetPrivateProfileStringA(nullptr, nullptr, "", names.data(), capacity, path.c_str());
     };
     std::uint32_t length = read();
-    for (; length + 2 == names.size(); length = read()) names.resize(names.size() * 2); // it was cut
+    for (; length + 2 == names.size(); length = read()) names.resize(names.size() * 2); // the list was truncated
 
     std::vector<Util::TString> codes;
     for (std::size_t at = 0; at < length; at = names.find('\0', at) + 1) {
         const std::string_view name = names.c_str() + at;
-        if (name.find(mark) != name.npos) codes.emplace_back(name.substr(std::min(mark.size(), name.size())));
+        if (name.find(prefix) != name.npos) codes.emplace_back(name.substr(std::min(prefix.size(), name.size())));
     }
     return codes;
 }
 
 std::int32_t ServicesGuide::GetESGFeatureDefaultStatus(const Util::TString& code, std::int32_t& status) {
-    const CatalogueText answer = Ask(GetFeatureSectionName(code), "Status");
-    status = ToNumber(answer.text);
-    return answer.code;
+    const CatalogueText result = Lookup(GetFeatureSectionName(code), "Status");
+    status = ToNumber(result.text);
+    return result.code;
 }
 
 std::int32_t ServicesGuide::GetESGFeatureDefaultStatus(FSFeature feature, std::int32_t& status) {
@@ -324,19 +327,19 @@ std::int32_t ServicesGuide::GetESGFeatureDefaultStatus(FSFeature feature, std::i
 }
 
 Util::TString ServicesGuide::GetESGFeatureDescription(FSFeature feature) {
-    return Ask(GetFeatureSectionName(feature), "Description").text;
+    return Lookup(GetFeatureSectionName(feature), "Description").text;
 }
 
 std::int32_t ServicesGuide::GetESGFeatureInfoLink(FSFeature feature, char* out) {
-    return GiveFound(Ask(GetFeatureSectionName(feature), "InfoLink"), out);
+    return CopyIfFound(Lookup(GetFeatureSectionName(feature), "InfoLink"), out);
 }
 
 std::string ServicesGuide::GetESGFeatureInfoLink(FSFeature feature) {
-    return Ask(GetFeatureSectionName(feature), "InfoLink").text;
+    return Lookup(GetFeatureSectionName(feature), "InfoLink").text;
 }
 
 std::int32_t ServicesGuide::GetESGFeatureType(const Util::TString& code, char* out) {
-    return GiveFound(Ask(GetFeatureSectionName(code), "Type"), out);
+    return CopyIfFound(Lookup(GetFeatureSectionName(code), "Type"), out);
 }
 
 std::int32_t ServicesGuide::GetESGFeatureType(FSFeature feature, char* out) {
@@ -344,17 +347,17 @@ std::int32_t ServicesGuide::GetESGFeatureType(FSFeature feature, char* out) {
 }
 
 std::string ServicesGuide::GetESGFeatureType(const Util::TString& code) {
-    return Ask(GetFeatureSectionName(code), "Type").text;
+    return Lookup(GetFeatureSectionName(code), "Type").text;
 }
 
 // --- any section
 
 std::int32_t ServicesGuide::GetFeatureType(const Util::TString& section, const Util::TString& key, char* out) {
-    return out ? GiveFound(Ask(section, key.c_str()), out) : std::int32_t{CatalogueNoBuffer};
+    return out ? CopyIfFound(Lookup(section, key.c_str()), out) : std::int32_t{CatalogueNoBuffer};
 }
 
 std::string ServicesGuide::GetFeatureType(const Util::TString& section, const Util::TString& key) {
-    return Ask(section, key.c_str()).text;
+    return Lookup(section, key.c_str()).text;
 }
 
 CatalogueParams ServicesGuide::GetESGParams(const Util::TString& section, const Util::TString& key) {
@@ -364,17 +367,20 @@ CatalogueParams ServicesGuide::GetESGParams(const Util::TString& section, const 
 // --- sending
 
 std::uint32_t ServicesGuide::GetESGNonDDFrequency() {
-    const CatalogueText answer = Ask("NonDDSend", "DataSendFrequency");
-    if (answer.code != CatalogueFound) return 10;
-    const std::int32_t frequency = ToNumber(answer.text);
+    constexpr std::uint32_t defaultFrequency = 10;
+    const CatalogueText result = Lookup("NonDDSend", "DataSendFrequency");
+    if (result.code != CatalogueFound) return defaultFrequency;
+    const std::int32_t frequency = ToNumber(result.text);
     Log::Trace("ESGService: Non DD frequency set to %d\n", frequency);
     return static_cast<std::uint32_t>(frequency);
 }
 
-bool ServicesGuide::GetDDepositEmpUrl(char* url) { return GiveUrl(GetDDepositEmpUrl(), url); }
-std::string ServicesGuide::GetDDepositEmpUrl() { return AskDDepositUrl("DDEmpPayUrl", "GetDDepositEmpUrl"); }
-bool ServicesGuide::GetDDeposit4VendorUrl(char* url) { return GiveUrl(GetDDeposit4VendorUrl(), url); }
-std::string ServicesGuide::GetDDeposit4VendorUrl() { return AskDDepositUrl("DDVendorPayUrl", "GetDDeposit4VendorUrl"); }
+bool ServicesGuide::GetDDepositEmpUrl(char* url) { return CopyUrl(GetDDepositEmpUrl(), url); }
+std::string ServicesGuide::GetDDepositEmpUrl() { return LookupDDepositUrl("DDEmpPayUrl", "GetDDepositEmpUrl"); }
+bool ServicesGuide::GetDDeposit4VendorUrl(char* url) { return CopyUrl(GetDDeposit4VendorUrl(), url); }
+std::string ServicesGuide::GetDDeposit4VendorUrl() {
+    return LookupDDepositUrl("DDVendorPayUrl", "GetDDeposit4VendorUrl");
+}
 
 bool ServicesGuide::GetGatewayEmpUrl(Util::TString& url) {
     if (!IsESGFileSigned()) return false;
@@ -396,14 +402,14 @@ bool ServicesGuide::GetApiKeyFromAuthTokenStore(Util::TString& key) {
             return false;
         }
         Log::Trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully fetched simple auth token from token store");
-        std::vector<Util::TString> words;
-        token.Tokenize(" ", words);
-        if (words.size() != 2) {
+        std::vector<Util::TString> parts;
+        token.Tokenize(" ", parts);
+        if (parts.size() != 2) {
             Log::Error("ServicesGuide: GetApiKeyFromTokenStore: Unable to tokenize api key");
             return false;
         }
         Log::Trace("ServicesGuide: GetApiKeyFromTokenStore: Successfully tokenized and extracted api key");
-        key = words[1];
+        key = parts[1];
         return true;
     } catch (const std::exception& error) {
         Log::Error("ServicesGuide: GetApiKeyFromTokenStore:Exception while getting the auth token. Exception: %s",
@@ -414,4 +420,4 @@ bool ServicesGuide::GetApiKeyFromAuthTokenStore(Util::TString& key) {
 
 } // namespace EmployeeManagement
 
-const StateReset stateReset([] { EmployeeManagement::keptAt = -1; });
+const StateReset stateReset([] { EmployeeManagement::cachedAt = -1; });

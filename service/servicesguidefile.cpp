@@ -15,18 +15,18 @@
 
 namespace {
 
-enum class Choice : std::uint8_t { Open, Regular, Alternative };
-Choice choice = Choice::Open; // settled by the first reading, for the life of the process
+enum class Choice : std::uint8_t { Undecided, Regular, Alternative };
+Choice choice = Choice::Undecided; // decided by the first read, for the life of the process
 
-constexpr std::uint32_t valueRoom = 1000;
+constexpr std::uint32_t valueBufferSize = 1000;
 
 Util::TString Redirected(const Util::TString& path) {
     return Util::ReDirectFile::GetReDirectFileInstance().GetRedirectedFileWithSourceInfo(path, __FILE__, __LINE__);
 }
 
-bool IsThere(const Util::TString& path) {
-    GlueFSSpecTag place;
-    return GlueMakeStartupFSSpec(path.c_str(), place) == 0 && GlueExists(place);
+bool FileExists(const Util::TString& path) {
+    GlueFSSpecTag spec;
+    return GlueMakeStartupFSSpec(path.c_str(), spec) == 0 && GlueExists(spec);
 }
 
 std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path) {
@@ -59,7 +59,7 @@ ServicesGuideFileMonitor::~ServicesGuideFileMonitor() { FileSystem::FileMonitor:
 bool ServicesGuideFileMonitor::IsFileSigned() {
     if (!m_changed) return m_signed;
     m_signed = IsFileSignedInternal(m_path);
-    m_changed = !m_signed; // a bad file is checked at every question
+    m_changed = !m_signed; // an invalid file is checked again on every query
     return m_signed;
 }
 
@@ -79,7 +79,7 @@ bool IsFileSignedInternal(Util::TString path) {
     return computed && Util::CompareStrings(expected, std::to_string(*computed)) == 0;
 }
 
-void ForgetCatalogueChoice() { choice = Choice::Open; }
+void ResetCatalogueChoice() { choice = Choice::Undecided; }
 
 namespace EmployeeManagement {
 
@@ -92,16 +92,16 @@ Util::TString ServicesGuide::GetServicesGuideFilePath(bool regularOnly) {
     const Util::TString regular = Redirected(GetServicesGuideFolder() + "DEROzurirav.dat");
     if (regularOnly) return regular;
     const Util::TString alternative = Redirected(GetServicesGuideFolder() + "TSServices.dat");
-    if (choice == Choice::Open) {
-        const bool isGood = IsThere(alternative) && IsFileSignedInternal(alternative);
-        choice = isGood ? Choice::Alternative : Choice::Regular;
+    if (choice == Choice::Undecided) {
+        const bool isValid = FileExists(alternative) && IsFileSignedInternal(alternative);
+        choice = isValid ? Choice::Alternative : Choice::Regular;
     }
     return choice == Choice::Alternative ? alternative : regular;
 }
 
 bool ServicesGuide::ReadServicesGuideValue(const Util::TString& section, const Util::TString& key,
                                            Util::TString& value) {
-    char found[valueRoom];
+    char found[valueBufferSize];
     const Util::TString path = GetServicesGuideFilePath(false);
     const std::uint32_t length =
         GetPrivateProfileStringA(section.c_str(), key.c_str(), "", found, sizeof found, path.c_str());
@@ -127,4 +127,4 @@ Util::TString ServicesGuide::GetFeatureSectionName(FSFeature feature) {
 } // namespace EmployeeManagement
 
 const StateReset monitorReset(ServicesGuideFileMonitor::ReleaseMonitor, StateReset::DestroyObjects);
-const StateReset choiceReset(ForgetCatalogueChoice);
+const StateReset choiceReset(ResetCatalogueChoice);

@@ -14,12 +14,14 @@
 namespace {
 
 constexpr char fundingModel[] = "FundingModel";
+constexpr std::int32_t defaultFundingDays = 2;
+constexpr std::size_t maxNumberedArgs = 9;
 
 bool IsNextDayPayrollOn() {
     return KillSwitchHelper::getInstance().IsFeatureEnabled("Payroll", "EnableNextDayPayroll");
 }
 
-// Where an unquoted value ends: at the first of these that there is at all, in this order.
+// Returns where an unquoted value ends. The delimiters are tried in order; the first one that occurs anywhere wins.
 std::size_t ValueEnd(std::string_view text) {
     for (const char end : {'&', ' ', '<', '>'})
         if (const std::size_t at = text.find(end); at != text.npos) return at;
@@ -35,9 +37,9 @@ bool ApplySickAccrualFix() {
 
 std::int32_t GetFundingModelFromDB() {
     const PrefsTag* preferences = GetPreferences();
-    if (!preferences || !IsNextDayPayrollOn()) return 2;
+    if (!preferences || !IsNextDayPayrollOn()) return defaultFundingDays;
     const Util::TString stored = preferences->ReadDBPreferences(fundingModel);
-    return stored.IsEmpty() ? 2 : std::atoi(stored.c_str());
+    return stored.IsEmpty() ? defaultFundingDays : std::atoi(stored.c_str());
 }
 
 void ProcessFundingModel(const Util::TString& model) {
@@ -76,8 +78,8 @@ bool GetNamedValue(const char* text, const char* name, char* value, std::int32_t
 
 bool GetDelimitedField(const Util::TString& source, std::int32_t n, char separator, Util::TString& out,
                        bool keepSpaces) {
-    const Util::TString held = source; // `out` may be the source
-    std::string_view rest = held;
+    const Util::TString copy = source; // `out` may be the source
+    std::string_view rest = copy;
     out.Empty();
     for (; n > 0; --n) {
         const std::size_t at = rest.find(separator);
@@ -102,7 +104,7 @@ void FillNumberedArgs(Util::TString& out, const Util::TString& message, const st
             pattern[at] == '%' && at + 1 < pattern.size()
                 ? static_cast<std::size_t>(pattern[at + 1] - '1')
                 : texts.size();
-        if (number < std::min<std::size_t>(texts.size(), 9) && texts[number]) {
+        if (number < std::min(texts.size(), maxNumberedArgs) && texts[number]) {
             filled += texts[number];
             ++at;
         } else {
@@ -114,9 +116,9 @@ void FillNumberedArgs(Util::TString& out, const Util::TString& message, const st
 
 char* CopyBlockCat(char* destination, const char* source, std::int32_t size) {
     if (!destination || !source || size <= 0) return destination;
-    const std::size_t room = static_cast<std::size_t>(size);
-    const std::size_t used = strnlen(destination, room);
-    if (used + 1 < room) std::strncat(destination, source, room - used - 1);
+    const std::size_t capacity = static_cast<std::size_t>(size);
+    const std::size_t used = strnlen(destination, capacity);
+    if (used + 1 < capacity) std::strncat(destination, source, capacity - used - 1);
     return destination;
 }
 
@@ -126,7 +128,7 @@ OnlineConnectionGuard::~OnlineConnectionGuard() {
 }
 
 std::uint32_t ZNXCallback(std::uint32_t status, ZNXCallbackData* data) {
-    if (status == 1 && data && data->destination && data->text && data->size > 0) {
+    if (status == ZNXStatusText && data && data->destination && data->text && data->size > 0) {
         const std::size_t length = strnlen(data->text, data->size - 1);
         std::memcpy(data->destination, data->text, length);
         data->destination[length] = 0;

@@ -1,5 +1,5 @@
 #pragma once
-// The service PIN that the user has entered for the running send. It exists here alone, and only while that lasts.
+// The service PIN that the user entered for the current send. It is stored only here, and only during the send.
 #include "host/corekit/tstring.h"
 
 void SetSessionPin(Util::TString pin); // "" wipes it

@@ -285,9 +285,9 @@ std::int32_t CPaycheckPayrollServiceHelper::PreLockValidate() {
         PSRestrictPaycheckDate(stored.GetReadUnderLock() ? now : stored.GetDate(), now, &overridable, 0, 0, 0, 0);
     if (reads.Failed()) return E_FAIL;
     if (result >= 0 || !overridable) return result;
-    const auto reason = result == DATE_LATE               ? TXNCONFIRM_DATE_FIRST
-                        : result == DATE_FIRST_OF_QUARTER ? TXNCONFIRM_DATE_SECOND
-                                                          : TXNCONFIRM_DATE_THIRD;
+    const auto reason = result == DATE_LATE               ? TXNCONFIRM_DATE_LATE
+                        : result == DATE_FIRST_OF_QUARTER ? TXNCONFIRM_DATE_FIRST_OF_QUARTER
+                                                          : TXNCONFIRM_DATE_CONDENSED;
     return m_pTransaction->GetConfirm().ConfirmPayChkDateChange(reason) == 1 ? 0 : result;
 }
 

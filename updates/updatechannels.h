@@ -1,11 +1,11 @@
 #pragma once
-// The channels through which payroll updates come.
+// The channels that deliver payroll updates.
 #include "host/corekit/tstring.h"
 
 #include <cstdint>
 
 bool IsChannelDownloadSkipped(); // a developer's switch
 
-// Fetches and installs what is new in these channels, named with "~" between them. A failure is negative, with
-// ErrorCancelled in its low half when the user cancelled.
+// Downloads and installs what is new in the channels, whose names are separated by "~". Returns a negative value on
+// failure, with ErrorCancelled in its low 16 bits if the user cancelled.
 std::int32_t DownloadChannelInForeground(const Util::TString& channels);

@@ -14,12 +14,12 @@ bool IsTooDeep(std::string_view text) {
     std::size_t depth = 0;
     bool inString = false;
     for (std::size_t at = 0; at < text.size() && depth <= json::depthLimit; ++at) {
-        const char letter = text[at];
-        if (letter == '"') inString = !inString;
-        else if (inString && letter == '\\') ++at;
+        const char character = text[at];
+        if (character == '"') inString = !inString;
+        else if (inString && character == '\\') ++at;
         else if (inString) continue;
-        else if (letter == '[' || letter == '{') ++depth;
-        else if ((letter == ']' || letter == '}') && depth > 0) --depth;
+        else if (character == '[' || character == '{') ++depth;
+        else if ((character == ']' || character == '}') && depth > 0) --depth;
     }
     return depth > json::depthLimit;
 }

@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t bufferSize = 260;
 
-// Nothing = it could not be asked. The bridge takes https addresses only.
+// Returns nothing if the request fails. The bridge accepts only https addresses.
 std::optional<std::string> SendRequest(const Util::TString& url) {
     using Send = std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&);
     Util::TString reply;
@@ -31,7 +31,7 @@ std::optional<std::string> SendRequest(const Util::TString& url) {
     return {};
 }
 
-// The response holds a session's ID, so the log hears of its length alone.
+// The response contains a session ID, so only its length is logged.
 void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
     try {
         const boost::property_tree::ptree tree = json::Read(response);
@@ -46,7 +46,7 @@ void ParseResponseToSessionId(const std::string& response, Util::TString& id) {
 RiskEngineService::RiskEngineService()
     : m_tokenName("PayrollBankAccountUpdateService"), m_section("PayrollRiskEngine"), m_key("DeviceId") {}
 
-// An upload asks for it on its way and goes on without one.
+// Errors are only logged, because an upload continues without a session ID.
 void RiskEngineService::GetKountSessionId(Util::TString& id) {
     try {
         Util::TString url, merchant;

@@ -6,9 +6,9 @@
 #pragma GCC visibility push(default)
 
 enum _BOTXNConfirmPayChkDateChangeType : std::int32_t {
-    TXNCONFIRM_DATE_FIRST = 1,
-    TXNCONFIRM_DATE_SECOND = 2,
-    TXNCONFIRM_DATE_THIRD = 3,
+    TXNCONFIRM_DATE_LATE = 1,
+    TXNCONFIRM_DATE_FIRST_OF_QUARTER = 2,
+    TXNCONFIRM_DATE_CONDENSED = 3,
 };
 
 class TXNConfirm {

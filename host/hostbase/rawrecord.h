@@ -8,6 +8,8 @@
 
 #pragma GCC visibility push(default)
 
+inline constexpr std::int32_t companyDataFile = 1; // the `file` argument for records of the company file
+
 enum DBResult : std::int32_t {
     dbFound = 100,
     dbNone = 200,

@@ -83,7 +83,7 @@ TxList* CreateTxList(std::int32_t listKind, const TCritType& criteria, TxListPro
     list->refValue = ref;
     list->proc = proc;
     CountBuffer(1);
-    if (proc && listKind == TxList::readWhileMade) Walk(*list);
+    if (proc && listKind == TxList::readOnCreation) Walk(*list);
     return list.release();
 } catch (const StoreError& error) {
     ReportFailedRead(error);

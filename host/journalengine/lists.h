@@ -38,8 +38,8 @@ bool GetLatestTransDate(DateType32& date);
 using TxListProc = void (*)(TxList* list, std::int32_t message);
 
 struct TxList {
-    enum : std::int32_t { readLater = 8, readWhileMade = 9 };
-    enum : std::int32_t { lineMessage = 260 };
+    enum : std::int32_t { readLater = 8, readOnCreation = 9 };
+    enum : std::int32_t { lineMessage = 260, otherLineMessage = 261 }; // the host layer sends only the first
     enum : std::uint32_t { stop = 0x1000 };
 
     std::int32_t count = 0; // of lines

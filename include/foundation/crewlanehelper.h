@@ -1,6 +1,5 @@
 #pragma once
-// The employee portal, which enrolment switches on for a company by itself: whether it still may, and the tracking
-// lines that follow it.
+// The employee portal, which enrolment enables automatically: whether that is still allowed, and its tracking events.
 #include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -11,7 +10,7 @@ class PAYROLL_API CrewlaneHelper {
 public:
     static bool CanAutoEnableCrewlane();
     static bool IsCompanyAutoEnabledForSRK();
-    // One minute after the day begins or before it ends, local time: the bounds of a search by time stamp.
+    // Returns the time stamp one minute after the day begins or before it ends, in local time, as a bound for searches.
     static std::uint32_t ConvertDateToTimeStamp(DateType32 date, bool endOfDay);
 
     static void TrackFeatureStatusChange(std::int32_t oldStatus, std::int32_t newStatus);

@@ -7,11 +7,11 @@
 class PAYROLL_API DDSendHelper {
 public:
     static bool IsDDSendAvailable();
-    static bool IsFeatureEnableInTVQ(); // whether the experiment has this installation in it
+    static bool IsFeatureEnableInTVQ(); // whether this installation takes part in the experiment
 
     // Before the Send Center opens: marks employees and payroll items that have changed since the last such send.
     static void ForceMarkPayrollEntities();
-    // After a payroll send; remembers when the first and the last one were.
+    // Called after a payroll send; records the times of the first and the latest send.
     static void UpdateTimestampOnPayrollSend();
     static void TrackOperation(Util::TString operation, Util::TString parameters);
 };

@@ -1,14 +1,17 @@
 #pragma once
-// What the payroll service must hear of and the company file no longer shows: records that were deleted after the
-// service learned of them, and the tax lines of voided paychecks. Both logs stand in the company file until an upload
-// was confirmed. The objects are cheap views of them, each with a place of its own.
-// A walk also ends at an entry that cannot be read; whoever needs all entries walks under a ReadWatch.
+// Logs of data that the payroll service needs but that is no longer in the company's lists and transactions: records
+// that were deleted after they were sent, and the tax lines of voided paychecks. Both logs are stored in the company
+// file until an upload is confirmed. The objects are cheap views, each with its own cursor.
+// Iteration also ends at an entry that cannot be read, so a caller that needs all entries must use a ReadWatch.
 #include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/rawrecord.h"
 
 #include <cstdint>
+
+inline constexpr std::int32_t deletedItemsTable = 325;
+inline constexpr std::int32_t voidedPaychecksTable = 326;
 
 enum DeletedItemTypeType : std::int32_t {
     DELETED_PAYROLLTX = 1,
@@ -19,12 +22,12 @@ enum DeletedItemTypeType : std::int32_t {
 
 namespace EmployeeManagement {
 
-// Of payroll-service IDs. First... and Next... answer 0 at the end. There is one place for all four kinds: walk one
+// A log of service IDs. First... and Next... return 0 at the end. All four kinds share one cursor, so iterate over one
 // kind at a time.
 class PAYROLL_API IDeletedItemsLog {
 public:
     virtual ~IDeletedItemsLog() = default;
-    // False = not written. What is there already, or has no ID, needs no entry.
+    // These return false if the write fails. An ID that is 0 or already logged needs no entry.
     virtual bool AppendPayItem(std::int16_t id) = 0;
     virtual bool AppendPayrollTx(std::uint32_t id) = 0;
     virtual bool AppendEmp(std::int16_t id) = 0;
@@ -58,9 +61,10 @@ public:
     std::uint32_t NextPaycheck() override;
     void ClearAll() override;
 
-    // What the service has been told goes; what others have deleted since stays for the next upload.
+    // Use LastEntry with ClearUpTo to remove only what was sent: later deletions by other users stay for the next
+    // upload.
     std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
-    bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
+    bool ClearUpTo(std::uint32_t entry); // returns false and changes nothing on failure
 
 private:
     bool ElementExists(std::int32_t id, DeletedItemTypeType kind) const;
@@ -69,10 +73,10 @@ private:
     std::int32_t Next(DeletedItemTypeType kind) { return Find(m_key.Next(), kind); }
     std::int32_t Find(std::int32_t state, DeletedItemTypeType kind);
 
-    DBKey m_key{325};
+    DBKey m_key{deletedItemsTable};
 };
 
-// A tax line of a voided paycheck: what the void took back.
+// A tax line of a voided paycheck, with the amounts that the void reversed.
 struct WendraPaycheckTaxLineTag {
     std::int16_t payItem = 0; // payroll-service ID
     std::uint8_t isVoid = 0;  // these two are not stored
@@ -85,20 +89,20 @@ struct WendraPaycheckTaxLineTag {
 
 class PAYROLL_API CWendraVoidPaycheckLog {
 public:
-    bool Append(WendraPaycheckTaxLineTag* line); // false = not written
-    // Null at the end; the line lives until the next call.
+    bool Append(WendraPaycheckTaxLineTag* line); // returns false if the write fails
+    // These return null at the end. The line is valid until the next call.
     WendraPaycheckTaxLineTag* First() { return Read(m_key.First()); }
     WendraPaycheckTaxLineTag* Next() { return Read(m_key.Next()); }
     void ClearAll();
     std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
-    bool ClearUpTo(std::uint32_t entry); // false = the log is as it was
+    bool ClearUpTo(std::uint32_t entry); // returns false and changes nothing on failure
 
-    // Brings the log of a company file with an older data version into today's form. False = it stayed as it was.
+    // Converts the log of an older data version to the current format. Returns false and changes nothing on failure.
     bool UpdateData(std::uint32_t dataVersion);
 
 private:
     WendraPaycheckTaxLineTag* Read(std::int32_t state);
 
-    DBKey m_key{326};
+    DBKey m_key{voidedPaychecksTable};
     WendraPaycheckTaxLineTag m_line;
 };

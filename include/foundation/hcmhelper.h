@@ -1,6 +1,6 @@
 #pragma once
-// Human-capital management, and in it the company's 401(k) provider: whether they are switched on, how far the
-// integration is, and whether employees and payroll items are fit for it.
+// Human-capital management and the company's 401(k) provider: whether they are enabled, the status of the integration,
+// and the provider's requirements for employees and payroll items.
 #include "api.h"
 #include "host/corekit/tstring.h"
 
@@ -17,9 +17,9 @@ enum GUIDELINESTATUS : std::int32_t {
 class PAYROLL_API HcmHelper {
 public:
     static bool IsHcmAvailable();
-    static bool IsGuidelineEnabled(); // also keeps the answer in the company preferences
+    static bool IsGuidelineEnabled(); // also stores the result in the company preferences
     static GUIDELINESTATUS GetGuidelineStatus();
-    // Takes a feature status of the service record. False = the record is in use or could not be written.
+    // Takes an ESGFeatureStatus. Returns false if the service record is in use or could not be written.
     static bool SetGuidelineStatus(std::int32_t featureStatus);
     static bool IsGuidelineIntegrated();
     static bool IsGuidelineIntegrationInProgress();
@@ -27,11 +27,11 @@ public:
     static bool IsGuidelineEnabledForDR();
     static bool IsGuidelineProspectCreated();
     static bool IsGuidelineUserAdmin();
-    // The provider's own payroll items may not be changed; true = this is one, and the user has been told.
+    // The provider's own payroll items may not be changed. For such an item, shows a message and returns true.
     static bool IsGuidelinePItemOperationBlocked(Util::TString payItemName);
     static bool IsEmployeeInfoMissing(); // some active employee lacks what the provider needs
 
-    // What every tracking line of the provider tells about the company; worked out once, before the first one.
+    // Collects the company data that all tracking events of the provider include. Call it before the first event.
     static void InitializeTrackingParams();
     static void TrackingForGuideline(Util::TString action, Util::TString accessPoint, Util::TString parameters);
 
@@ -44,5 +44,5 @@ public:
     static bool m_bIsUserLoggedInToKYB;
 };
 
-// Remembers whether the company still has to be restored at the provider.
+// Stores whether the company still has to be restored at the provider.
 void UpdateGuidelineStatus();

@@ -1,6 +1,6 @@
 #pragma once
-// Start-up and unload of the library. The host calls VXPSInitModule once its preferences and lists are ready; the
-// handles it keeps are valid for the life of the process and always stand for the company file that is open.
+// Start-up and unload of the library. The host calls VXPSInitModule once its preferences and lists are ready. The
+// stored handles are valid for the life of the process and always refer to the open company file.
 #include "api.h"
 
 #include <string>
@@ -19,12 +19,12 @@ public:
     static std::vector<std::string> vLibNames;
 };
 
-// What VXPSInitModule has kept; null before it.
+// The handles that VXPSInitModule stores; null before it is called.
 struct ModuleHandles {
     PrefsTag* preferences = nullptr;
     SystemMetricsTag* metrics = nullptr;
     EdListTag* accounts = nullptr;
     EdListTag* names = nullptr;
-    EdListTag* list4 = nullptr;
+    EdListTag* unused = nullptr;
 };
 const ModuleHandles& GetModuleHandles();

@@ -1,5 +1,5 @@
 #pragma once
-// Questions about payroll that are answered from the company file.
+// Queries about the payroll data in the company file.
 #include "api.h"
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
@@ -9,7 +9,7 @@
 class CCPayItem;
 class DQEWrapper;
 
-// Vendor payments by direct deposit that wait to be sent: one is due, how many there are in all.
+// Vendor direct deposits that are waiting to be sent: whether any is due, and their total number.
 PAYROLL_API std::uint8_t ExistPendingDD4VChecks();
 PAYROLL_API std::int32_t NumberOfPendingDD4VChecks();
 void PrepareQueryForDD4VChecks(DQEWrapper& query);
@@ -17,7 +17,7 @@ void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& query);
 
 PAYROLL_API bool ExistPendingUsageDataPaychecks();
 
-// 0 = there is none, and the date stays as it was.
+// These return 0 and leave the date unchanged if there is no payroll data.
 PAYROLL_API std::uint8_t GetEarliestPayrollDate(DateType32* date);
 PAYROLL_API std::uint8_t GetLatestPayrollDate(DateType32* date);
 

@@ -1,7 +1,6 @@
 #pragma once
-// What payroll may do and where it finds things: answers from the payroll status file, the remote switches, the data
-// settings file, the cloud bridge and the open company file. Each call reads its source again, so that an answer
-// follows the state of the moment.
+// Payroll settings and state, read from the payroll status file, the remote switches, the data settings file, the cloud
+// bridge and the open company file. Nothing is cached: each call reads its source again.
 #include "api.h"
 #include "foundation/transfertype.h"
 #include "host/corekit/tstring.h"
@@ -11,8 +10,8 @@
 
 class PAYROLL_API PayrollStatus {
 public:
-    // --- the payroll status file. A missing file, section or key and an empty value are all "absent": the readers
-    // answer false then and leave `value` alone.
+    // --- the payroll status file. A missing file, section or key and an empty value all count as absent: the readers
+    // then return false and leave `value` unchanged.
     static bool FileExists();
     static bool GetPaystatString(const Util::TString& section, const Util::TString& key, Util::TString& value);
     static bool GetPaystatValue(const Util::TString& section, const Util::TString& key, std::int32_t& value);
@@ -47,7 +46,7 @@ public:
     static std::uint32_t GetEmailOptionForOnlineW2();
     static std::uint32_t GetUploadThreshold();
     static std::uint16_t GetNumOfPayCardAccounts();
-    static std::int32_t getDdStatusHeight(); // these two throw a standard exception for a text that is no number
+    static std::int32_t getDdStatusHeight(); // these two throw a standard exception if the value is not a number
     static std::int32_t getDdStatusWidth();
 
     static Util::TString GetHelpURLForOnlineW2();
@@ -56,7 +55,7 @@ public:
     static Util::TString GetGenericLocationString(const Util::TString& key);
     static Util::TString GetEFPWelcomeKitURL(bool withDirectDeposit);
     static Util::TString GetPaycardGenericString(Util::TString key);
-    static Util::TString GetPayCardNAccountRegExp(std::uint16_t n); // cards are told by numbered patterns
+    static Util::TString GetPayCardNAccountRegExp(std::uint16_t n); // cards are recognised by numbered patterns
     static Util::TString GetPayCardNBankName(std::uint16_t n);
     static Util::TString GetPayCardNRoutingRegExp(std::uint16_t n);
     static Util::TString GetSRKGenericString(Util::TString key);
@@ -79,13 +78,13 @@ public:
     static bool IsKORVAEnabledFromVXWIni();
     static bool ShouldClearPrefFlag();
 
-    // --- who is signed in, by the cloud bridge; empty or false without it
+    // --- the signed-in user, from the cloud bridge; empty or false if the bridge is missing
     static Util::TString GetCompanyPSID();
     static Util::TString GetOAuth2HeaderString(); // a secret
     static bool RefreshOAuth2Header();
     static bool IsUserMmaOrCAOfRealm(Util::TString& realmId);
     static bool CheckIfPayrollKYBMFAIsEnabled();
-    // Shows the sign-in screen, unless somebody is signed in already; true = somebody is afterwards.
+    // Shows the sign-in screen unless a user is already signed in. Returns whether a user is signed in afterwards.
     static bool HCMLaunchKYB(Util::TString source, Util::TString url);
 
     // --- the open company file
@@ -93,11 +92,11 @@ public:
     static Util::TString GetOAuth2OfxTagValue(PayrollServiceTransferType type);
     static std::int32_t GetEmployeesMarkedToSend();
     static std::int32_t GetPaychecksMarkedToSend();
-    static bool IsEmployeeListEmpty(); // nobody on it is still employed
+    static bool IsEmployeeListEmpty(); // true if no active employee is still employed
     static bool IsFullPayrollServiceEnabled();
     static bool IsNewPayrollSetupActive();
 
-    // One tracking line that tells the company: realm, payroll-service user ID, and the message.
+    // Sends a tracking event with the company's realm, its service user ID and the message.
     static void PayrollQuickLogToSplunkAndDataLake(std::string event, std::string action, std::string accessPoint,
                                                    std::string message);
 };

@@ -10,13 +10,13 @@
 
 inline constexpr std::uint32_t payrollCategory = 238;
 
-// Composes the line from the parts that are not empty and sends it. Throws a standard exception when the tracking
-// library cannot be had.
+// Composes the line from the parts that are not empty and sends it. Throws a standard exception if the tracking library
+// is not available.
 PAYROLL_API void SendTrackingEvent(std::uint32_t category, std::string event, std::string userAction,
                                    std::string accessPoint, std::string parameters);
 
-// The same in the payroll category for callers whose work must go on: a line that cannot be sent is dropped.
+// Like SendTrackingEvent with payrollCategory, but never throws: a line that cannot be sent is dropped.
 void TrackAction(std::string event, std::string userAction, std::string accessPoint, std::string parameters) noexcept;
 
-// A ready-made line, sent as it stands or dropped; never throws.
+// Sends a complete line unchanged, or drops it if it cannot be sent. Never throws.
 PAYROLL_API void TrackPayrollEvent(std::uint32_t category, const Util::TString& line);

@@ -11,12 +11,12 @@ class CPayrollEmployee;
 class TargType;
 class TransTag;
 
-// --- the transaction's own line with that ID; 0 = none
+// --- these find the main line of the transaction with an ID; 0 if there is none
 std::uint32_t PayCheckTargFromID(std::uint32_t id, TViewType* view = nullptr);
 std::uint32_t PayrollTxTargFromID(std::uint32_t id, TViewType* view = nullptr);
 void PayCheckTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
 void PayrollTxTargsFromID(std::vector<std::uint32_t>& lines, std::uint32_t id);
-// The same for many IDs in one question, sorted by ID.
+// Looks up many IDs in one query. The result is sorted by ID.
 struct LineOfID {
     std::uint32_t id = 0;
     std::uint32_t line = 0;
@@ -25,7 +25,7 @@ std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32
 
 // --- what the service knows
 PAYROLL_API bool WendraIDEverAcked(TViewType view, std::uint32_t id);
-bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent); // of a row of a query
+bool WendraEverAcked(TViewType view, std::uint32_t id, std::uint8_t everSent); // for the values of a query row
 PAYROLL_API bool WendraTargEverAcked(TargType* line);
 PAYROLL_API bool WendraTargEverSent(TargType* line);
 PAYROLL_API bool WendraEmployeeIsNew(CPayrollEmployee& employee);
@@ -41,6 +41,6 @@ enum VoidTest : std::int32_t {
 PAYROLL_API bool WendraIsVoid(const TransTag* transaction, std::int32_t flags);
 std::int32_t PSGetTxKind(TViewType view); // a PSTXNTYPE
 
-// --- the exchange that is under way
-PAYROLL_API bool PayrollServiceDownloadingData(); // what it changes needs no marks
+// --- the running exchange
+PAYROLL_API bool PayrollServiceDownloadingData(); // changes made by a download need no send marks
 bool PayrollServiceInDisasterRecovery();

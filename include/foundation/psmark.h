@@ -1,6 +1,6 @@
 #pragma once
-// What the next upload to the payroll service carries. Employees and payroll items have a send mark; a payroll
-// transaction has an online state, an on-service flag and remembers whether it was ever sent.
+// Marks what the next upload sends to the payroll service. Employees and payroll items have a send mark; a payroll
+// transaction has an online state, an on-service flag and an ever-sent mark.
 #include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/enums.h"
@@ -14,32 +14,32 @@ class CAccnt;
 class CCPayItem;
 class CPayrollEmployee;
 
-// What clearing takes away.
+// Whether clearing a transaction also resets its ever-sent mark.
 enum PayrollClearLevel : std::int32_t {
-    ClearEverSent = 0, // also that a transaction was ever sent
+    ClearEverSent = 0,
     KeepEverSent = 1,
 };
 
-// --- one record that the user changes; its caller saves it
+// --- one record that the user is editing; the caller saves it
 PAYROLL_API bool PSShouldMarkToSend(PSServiceType services);
 PAYROLL_API void PSMarkToSend(CAbstractEdListElement* element);
-// The employees and sent transactions that use a payroll item, after it was changed; this year's unless `allDates`.
+// Marks the employees and sent transactions that use a changed item; only this year's unless `allDates` is set.
 PAYROLL_API bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates);
 PAYROLL_API void PSChangeServiceAccount(CAccnt& account); // before an edited account is saved
 
-// --- everything, when a company joins or leaves the service. False = something could not be changed; what was done
-// stays done.
+// --- all records, when a company joins or leaves the service. These return false if something could not be changed;
+// the changes made until then are kept.
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup = false,
                              PayrollClearLevel level = ClearEverSent);
-// From the beginning of the year; of one employee when one is given.
+// Covers the transactions from the start of the year of `from`; only those of `employee` if it is not null.
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level);
-bool ResetPayrollServiceTxInfo(DateType32 date); // takes back a first upload that failed
+bool ResetPayrollServiceTxInfo(DateType32 date); // undoes the marking of a first upload that failed
 
-// --- one transaction, by its own line; false = missing, or in use elsewhere
+// --- one transaction, given by its main line; these return false if it is missing or locked by another user
 bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber);
 bool ClearPayrollServiceTx(std::uint32_t line, TViewType view, PayrollClearLevel level);
 
 // --- support
-// Forgets what the service has confirmed, for a support agent who holds the support key.
+// Discards the service's confirmations, if restrictions are suspended and the support key is held down.
 PAYROLL_API void CheckForMod();

@@ -7,14 +7,16 @@
 
 class CLogFile;
 
-void CreatePayrollServiceVendor(); // the service's own name
+void CreatePayrollServiceVendor(); // adds the service to the name list
 
-// Further tests for the taxes that are made.
+// Which state taxes get a payroll item.
 enum CreateStateTaxesType : std::int32_t {
     AllStateTaxes = 0,
     AcceptedStateTaxes = 1, // only laws that the tax table accepts
 };
-// The payroll items for a state's taxes, of the types in the list, ended by -1. Answers how many were missing; only
-// with `create` they are made.
+inline constexpr PayItemTypeType endOfItemTypes = -1;
+
+// Counts the state's taxes that lack a payroll item, and with `create` creates the items. `types` ends with
+// endOfItemTypes; null means all types.
 PAYROLL_API std::int16_t CreateStateTaxes(CLogFile* log, PayItemTypeType* types, VxEnumerations::StateType state,
                                           bool create, CreateStateTaxesType mode);

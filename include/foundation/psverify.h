@@ -1,6 +1,6 @@
 #pragma once
-// Checks of the company's payroll service data, and the questions that mend it.
+// Checks of the company's payroll service data, and the prompts that fix it.
 class CAccnt;
 
-// Asks for the account that the payroll service draws from; true = the user chose one.
+// Prompts for the account that the payroll service draws from. Returns true if the user chose one.
 inline bool PSPromptForLiability(CAccnt* /*account*/) { return false; }

@@ -11,9 +11,11 @@ class FOBinder;
 class PAYROLL_API SelectPayrollForm {
 public:
     const std::int16_t& GetFormA() const { return m_form; }
-    std::int32_t SetFormA(const std::int16_t& form, CBFunctor0 changed = CBFunctor0()); // 0 = stored
+    std::int32_t SetFormA(const std::int16_t& form, CBFunctor0 changed = CBFunctor0()); // always returns 0
     FOBinder<std::int16_t>* GetFormBinder(); // the caller owns it; it must not outlive this object
 
 private:
-    std::int16_t m_form = 6;
+    static constexpr std::int16_t defaultForm = 6;
+
+    std::int16_t m_form = defaultForm;
 };

@@ -8,4 +8,4 @@
 PAYROLL_API bool ExistPaychecksToSend();
 PAYROLL_API void EmployeesThatHavePaychecksToSend(std::set<std::int32_t>& employees); // adds record numbers
 PAYROLL_API bool ExistPendingPaychecks();
-PAYROLL_API bool PromptPendingPaychecks(); // true = the user chose to update
+PAYROLL_API bool PromptPendingPaychecks(); // returns true if the user chose to update

@@ -2,21 +2,21 @@
 // Operations that are called but not built yet, and what they do until then. Remove an entry when it is built.
 //
 // clang-format off
-// COfxPayrollQueue::AddPayrollUsageDataQueueItem  no such request can be made   exchange/psqueue.cpp
+// COfxPayrollQueue::AddPayrollUsageDataQueueItem  the request cannot be built   exchange/psqueue.cpp
 // CPayrollServiceManager::UpdateVXData            changes are not processed     sync/psmanagedownload.cpp
 // DifferentOfxCompanyInfoModToVXPrefs             everything differs            mapping/pscprefs.h
 // OfxPayCheckModToVXTrans                         not applied                   mapping/pscpchk.h
 // CPayrollUpdateResponseFormatter                 an update has no report       exchange/formatterfactory.cpp
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
-// PspPostprocessController                        no result has come            webservices/psppostprocesscontroller.h
+// PspPostprocessController                        no result is ready            webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h
 // PerformanceDataMonitor                          tracking is off               foundation/performancemonitor.h
 // WarnAboutLatePayroll                            not confirmed                 rules/latepayments.h
 // WarnAboutLateVendorPayment                      not confirmed                 rules/latepayments.h
 // PSPromptForLiability                            no account was chosen         foundation/psverify.h
-// SetPayrollUpdateDate                            nothing is noted              updates/updatepayrollinfo.h
+// SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // CPayrollRunDataManager: disburse advice         an upload that needs it fails sync/payrollruns.cpp
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h
-// EmployeeModForDOBSync                           nobody is marked              sync/employeemodfordobsync.h
+// EmployeeModForDOBSync                           no employee is marked         sync/employeemodfordobsync.h
 // HistoricalPaychecksMarking                      no paycheck is marked         sync/historicalpaychecksmarking.h
 // clang-format on

@@ -1,5 +1,5 @@
 #pragma once
-// What the payroll service needs to know of every employee.
+// The employee fields that the payroll service requires.
 #include "api.h"
 
 #include <cstdint>
@@ -9,11 +9,11 @@
 
 class CPayrollEmployee;
 
-// How the phone number, the e-mail address and the date of birth count.
+// Whether the phone number, the e-mail address and the date of birth are mandatory.
 enum OptionalFieldMandatoryStatus : std::int32_t {
     AllMandatory = 0,
     MandatoryUnlessExcused = 1, // the employee's own data may excuse phone number and e-mail address
-    NotMandatory = 2,           // but the date of birth is
+    NotMandatory = 2,           // only the date of birth is mandatory
     NotMandatoryNoBirthDate = 3,
 };
 
@@ -21,7 +21,7 @@ class PAYROLL_API EmployeeMandatoryFieldHelper {
 public:
     static std::shared_ptr<EmployeeMandatoryFieldHelper> GetInstance();
 
-    // The labels of the missing fields; none = the profile is complete.
+    // Returns the labels of the missing fields; empty if the profile is complete.
     std::vector<std::string> GetRequiredFieldsMissingListForEmployee(const CPayrollEmployee* employee,
                                                                      OptionalFieldMandatoryStatus status) const;
 

@@ -1,5 +1,5 @@
 #pragma once
-// Questions to the user before payments are sent that come too late for the bank. Negative = not confirmed.
+// Asks the user to confirm payments that are too late for the bank. A negative result means not confirmed.
 #include "host/hostbase/dates.h"
 #include "host/windows/results.h"
 

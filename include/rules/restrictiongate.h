@@ -1,7 +1,7 @@
 #pragma once
-// What the payroll service manages may not be changed freely by the user. Before each edit the host asks whether it is
-// restricted; this is the gate that all those checks share, and the support agent's ways past it: a number is shown,
-// and whoever knows its answer suspends the restrictions until the program ends.
+// The user may not freely change data that the payroll service manages, so the host checks each edit first. This file
+// has the conditions that all those checks share, and the support agent's override: a challenge number is shown, and
+// the correct response suspends the restrictions until the program ends.
 #include "api.h"
 #include "host/dialogkit/form.h"
 
@@ -9,7 +9,7 @@
 
 struct TEditTag;
 
-// The gate: a company is open, no download is being applied, the restrictions are not suspended.
+// Returns true if a company is open, no download is being applied and the restrictions are not suspended.
 bool CanRestrict();
 
 // The service states in which a restriction applies; bits that can be combined.
@@ -30,7 +30,7 @@ PAYROLL_API std::uint8_t IsFederalEmployerIDRestricted();
 
 class PAYROLL_API PSRestrictionsPasswordManager {
 public:
-    // Ask for the answer; anything but the right one ends a suspension that was on.
+    // These prompt for the response to a challenge. Anything but the correct response ends a current suspension.
     static void AttemptSuspension();
     static void AttemptSuspensionLimitedRestrictions();
 
@@ -39,7 +39,7 @@ public:
     static void Unsuspend();
     static void UnsuspendLimitedRestrictions();
 
-    // The developers' switches count only while this is on. It stays on until the program ends.
+    // The developer switches apply only in this mode. It stays on until the program ends.
     static bool IsQATest();
     static void SetQATest();
 
@@ -54,7 +54,7 @@ private:
 
 class PAYROLL_API PSAuditPasswordManager {
 public:
-    // A support agent leaves a name and a case, which the company file keeps.
+    // Prompts a support agent for a name and a case, and stores them in the company file.
     static void LoginToAuditReporting();
 
     static std::int64_t FormProc_Password(FormWinTag* form, FormEventType event, FormObjTag* object,

@@ -1,6 +1,6 @@
 #pragma once
-// What the company's payroll service lets and obliges the program to do. Code asks these questions instead of testing
-// features itself. The object keeps nothing: each answer is worked out when it is asked for.
+// What the company's payroll service allows and requires the program to do. Code calls these predicates instead of
+// testing features itself. The object has no state: each result is computed when it is called for.
 #include "api.h"
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace EmployeeManagement {
 class PAYROLL_API ISubscriptionDrivenBehaviors {
 public:
     virtual ~ISubscriptionDrivenBehaviors() = default;
-    virtual bool MustDoPayrollUpgrade() const = 0; // the service key is of no kind that is still known
+    virtual bool MustDoPayrollUpgrade() const = 0; // the service key has a type that is no longer supported
     virtual bool MustDisplayPayEmployeesFirstTimeUseMessage() const = 0;
     virtual bool MustPerformUsageDataValidation() const = 0;
     virtual bool MustTrackPaychecksForCloudUpload() const = 0;

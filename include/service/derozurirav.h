@@ -7,9 +7,9 @@
 //     if (record->AcquireLock(&lock) != 0) return false; // in use elsewhere
 //     record->SetEsWendraUserID(id);
 //     const bool written = record->Write() == 0;
-//     record->Unlock(); // or when the object goes
+//     record->Unlock(); // or when the object is destroyed
 //
-// Results are 0, E_FAIL or one of the codes below, but for the few that answer a count or an index.
+// Functions return 0, E_FAIL or one of the codes below, except the few that return a count or an index.
 #include "api.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -48,7 +48,7 @@ public:
     virtual DateType32 GetCpUsageDataSubscriptionActivationDate() const;
     virtual std::int32_t SetCpUsageDataSubscriptionActivationDate(DateType32 date);
     virtual std::int32_t GetRecNum() const = 0;
-    virtual void Reset(); // back to a company without a service
+    virtual void Reset(); // clears the key, the features and the agreement subtype
 
 protected:
     virtual void SetInfo(const ESGServiceInfoTag& info);
@@ -56,20 +56,20 @@ protected:
     virtual ESGServiceInfoTag& GetInfo();
 
 public:
-    // Reads the record again, so that nothing of another user's is lost.
+    // Locks the record and reads it again, so that another user's changes are not lost.
     std::int32_t AcquireLock(LockReturnInfoType* info);
     void Unlock() { m_lock.Unlock(); }
     bool IsLocked() const { return m_isNew || m_lock.IsHeld(); }
     std::int32_t Write();
     void MarkValidAfterLoad();
 
-    // Setters answer serviceNotLocked, and change nothing, unless the record is locked or new.
+    // Setters return serviceNotLocked and change nothing unless the record is locked or new.
     const char (&GetEsServiceKey() const)[20];
     std::int32_t SetEsServiceKey(char (&key)[20]); // the caller's text becomes upper case too
     const char (&GetEsWendraUserID() const)[32];
     std::int32_t SetEsWendraUserID(const char (&id)[32]);
     std::int32_t GetEsAgreementSubType() const;
-    std::int32_t SetEsAgreementSubType(std::int32_t subtype); // first announces the change of the service level
+    std::int32_t SetEsAgreementSubType(std::int32_t subtype); // sends CNotifyServiceLevelChanged first
     EmployeeManagement::ServiceLevel GetServiceLevel() const;
     const unsigned char (&GetEsFeatureUsageFlag() const)[10];
     std::int32_t SetEsFeatureUsageFlag(const unsigned char (&flags)[10]);
@@ -78,13 +78,13 @@ public:
 
     // The feature list. Its operations change any object, but only a locked or new one can be written.
     std::int32_t GetNumFeatures() const;
-    std::int32_t AddFeature(const char* code, std::int32_t status); // answers the new count
+    std::int32_t AddFeature(const char* code, std::int32_t status); // returns the new count
     std::int32_t GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const;
-    std::int32_t GetFeatureCode(std::int32_t index, char* code) const; // takes 11 bytes
+    std::int32_t GetFeatureCode(std::int32_t index, char* code) const; // `code` must hold 11 bytes
     Util::TString GetFeatureCode(std::int32_t index) const;
     std::int32_t GetFeatureStatus(std::int32_t index) const;
     std::int32_t GetFeatureStatus(std::int32_t index, std::int32_t& status) const;
-    std::int32_t GetIndexByFeatureCode(const char* code) const; // in any letter case; -1 when it isn't listed
+    std::int32_t GetIndexByFeatureCode(const char* code) const; // ignores case; -1 if the code isn't listed
     std::int32_t UpdateFeature(std::int32_t index, const ESGServiceFeature* feature);
     std::int32_t UpdateFeatureCode(std::int32_t index, const char* code);
     std::int32_t UpdateFeatureStatus(std::int32_t index, std::int32_t status);
@@ -103,7 +103,7 @@ protected:
     void SetDirty(bool dirty) { m_isDirty = dirty; }
     void SetNew(bool isNew) { m_isNew = isNew; }
 
-    // Changes the image, when the record may be changed now.
+    // Applies `change` to the image if the record is locked or new.
     template <class Change>
     std::int32_t Set(Change change);
     std::int32_t Load();
@@ -121,7 +121,8 @@ private:
 class PAYROLL_API ClassicPayrollService : public ESGService {
 public:
     CWendraAppNum::ServiceType GetServiceType() const override; // by the first character of the service key
-    std::int32_t GetRecNum() const override { return 1000; }
+    static constexpr std::int32_t recordNumber = 1000;
+    std::int32_t GetRecNum() const override { return recordNumber; }
 
     const char (&GetCpWendraDeliverKey() const)[15];
     std::int32_t SetCpWendraDeliverKey(const char (&key)[15]);
@@ -150,20 +151,20 @@ private:
     friend PAYROLL_API ClassicPayrollService* ClassicServiceRecordFactory();
 };
 
-// A record to change; the caller deletes it, which also frees its lock. All four answer the company's one record.
+// All four return the company's one record, for changing. The caller deletes the object, which releases its lock.
 PAYROLL_API ClassicPayrollService* ClassicServiceRecordFactory();
 PAYROLL_API ESGService* ServiceRecordFactory(const EmployeeManagement::ServiceLevel& level);
 PAYROLL_API ESGService* ServiceRecordFactory(const FSService& service);
 PAYROLL_API ESGService* ServiceRecordFactory(const CWendraAppNum::ServiceType& type);
 
-// The record to read, always as this process has last read or written it. Null when there is none; with `create` a
-// company file without one gets a blank one. Ask for it anew before each use.
+// These return the record for reading, as this process last read or wrote it, or null if there is none. With `create`,
+// a company file without a record gets a blank one. Call them again before each use.
 PAYROLL_API const ESGService* CachedServiceRecord(const CWendraAppNum::ServiceType& type, bool create);
 PAYROLL_API const ESGService* CachedServiceRecord(const EmployeeManagement::ServiceLevel& level, bool create);
 PAYROLL_API const ESGService* CachedServiceRecord(const FSService& service, bool create);
-PAYROLL_API const ClassicPayrollService* CachedClassicServiceRecord(); // null when it can't be read or made
+PAYROLL_API const ClassicPayrollService* CachedClassicServiceRecord(); // null if it can't be read or created
 
-// Goes out before the record keeps its new subtype.
+// Sent before the record stores its new subtype.
 struct PAYROLL_API CNotifyServiceLevelChanged {
     const ESGService* record;
     EmployeeManagement::ServiceLevel oldLevel;

@@ -5,9 +5,10 @@
 
 #include <cstdint>
 
-// Stores a new status and does what follows from it. `initialise` = the service starts anew for this company.
+// Stores a new status and applies its effects. `initialise` is set when the company starts the service from scratch.
 PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise);
-// The same for a status that the service reports, which it does only once. False = nothing was changed.
+// The same, in one transaction, for a status that the service reports only once. Returns false and changes nothing on
+// failure.
 bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus);
-// Records the features that are available now. False when the catalogue lists none for the company's service.
+// Records the features that are available now. Returns false if the catalogue lists none for the company's service.
 PAYROLL_API bool UpdateFeaturesBeenAvailable();

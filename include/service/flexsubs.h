@@ -1,12 +1,12 @@
 #pragma once
-// Enrolment in direct deposit and the tax service: how far the company is with it.
+// The company's enrolment status for direct deposit and the tax service.
 #include "api.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 
 #include <cstdint>
 
-PAYROLL_API std::uint8_t IsDirectDepositActive(std::uint8_t acceptApplied); // or applied for, when that will do
+PAYROLL_API std::uint8_t IsDirectDepositActive(std::uint8_t acceptApplied); // optionally also if applied for
 PAYROLL_API std::uint8_t IsDirectDepositApplied();                          // on its own, without the tax service
 PAYROLL_API std::uint8_t IsDD4VActive();                                    // direct deposit for vendors
 PAYROLL_API std::uint8_t IsDD4VOffered();
@@ -15,10 +15,10 @@ PAYROLL_API bool IsActiveEFileAndPay();
 PAYROLL_API std::int32_t IsActiveAccountantUser();
 PAYROLL_API std::int32_t IsAccountantUser();
 
-// Forgets the company's service record. For the program, after a company file was closed.
+// Clears the cached service record. The host calls this after closing a company file.
 PAYROLL_API void CleanUpServiceObjects();
 
-// Lets the offer of the service appear again once the state of a service has changed. There is at most one.
+// Re-enables the service offer after a service's status has changed. There is at most one instance.
 class PAYROLL_API CNotifyFlexSubsSvcStatusChangeHandler : public CNotify<CNotifyFlexSubsSvcStatusChange> {
 public:
     static void Create();
@@ -27,6 +27,6 @@ public:
 };
 
 PAYROLL_API std::uint8_t HasEverAddedVendorBankInfo();
-PAYROLL_API void HandleAdminPasswordReset(); // for the program, after the administrator's password was reset
-// The users' keys for a new PIN become invalid: all that are stored, or those of the company's present users.
+PAYROLL_API void HandleAdminPasswordReset(); // called after the administrator's password was reset
+// Clears the PIN reset keys: all stored ones if `fromQuery` is set, else those of the company's current users.
 void ClearPinResetKeys(bool fromQuery);

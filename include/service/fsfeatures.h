@@ -1,8 +1,8 @@
 #pragma once
 // Every optional part of the payroll service is a feature with a short code: direct deposit, the tax service, usage
-// reporting, cloud data ... A feature has a status in the company's service record and is included, or not, in the
-// company's service level. Both answers, and whether the company is a sample, are remembered until the company closes,
-// the record is written or the services catalogue changes.
+// reporting, cloud data ... A feature has a status in the company's service record and may be included in the company's
+// service level. Both facts, and whether the company is a sample, are cached until the company closes, the record is
+// written or the services catalogue changes.
 #include "api.h"
 #include "host/corekit/tstring.h"
 
@@ -69,7 +69,7 @@ PAYROLL_API bool IsFeatureIncluded(const Util::TString& code); // in the company
 PAYROLL_API bool IsFeatureIncluded(FSFeature feature);
 PAYROLL_API bool IsFeatureActivated(const Util::TString& code); // included and active
 PAYROLL_API bool IsFeatureActivated(FSFeature feature);
-PAYROLL_API bool IsFeatureAvailable(const Util::TString& code); // may be used now: the same answer
+PAYROLL_API bool IsFeatureAvailable(const Util::TString& code); // the same as IsFeatureActivated
 PAYROLL_API bool IsFeatureAvailable(FSFeature feature);
 PAYROLL_API bool HasFeatureBeenAvailable(FSFeature feature); // ever, as far as it was recorded
 
@@ -96,13 +96,13 @@ enum PSServiceStatus : std::int32_t {
 
 PAYROLL_API bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted);
 
-// Such a feature has no status of its own: it is active wherever it is included.
+// An offline feature has no status of its own: it is active wherever it is included.
 bool IsOfflineFeature(const Util::TString& code);
 
-PAYROLL_API Util::TString GetCodeFromFeature(FSFeature feature);     // "DD"; "" for an unknown one
-PAYROLL_API FSFeature GetFeatureFromCode(const Util::TString& code); // in any letter case; -1 for an unknown one
-PAYROLL_API std::int32_t GetFeatureStatusFromText(const Util::TString& text); // "ACTIVE" ... gives 0 to 4, or -1
+PAYROLL_API Util::TString GetCodeFromFeature(FSFeature feature);              // "DD"; "" for an unknown one
+PAYROLL_API FSFeature GetFeatureFromCode(const Util::TString& code);          // ignores case; FeatureNone if unknown
+PAYROLL_API std::int32_t GetFeatureStatusFromText(const Util::TString& text); // an ESGFeatureStatus, or -1
 PAYROLL_API Util::TString GetFeatureStatusText(std::int32_t status);
 
-// After a change of the service record or the catalogue.
+// Call this after the service record or the catalogue has changed.
 void EmptyFeatureCaches();

@@ -1,6 +1,6 @@
 #pragma once
-// Who is signed in at the cloud identity, and what that user is in a company's realm. Without the cloud bridge nobody
-// is signed in.
+// The user who is signed in to the cloud identity service, and that user's roles in a company's realm. Without the
+// cloud bridge no user is signed in.
 #include "api.h"
 #include "host/corekit/tstring.h"
 
@@ -8,7 +8,7 @@ class PAYROLL_API IdentityUserRole {
 public:
     static IdentityUserRole& GetInstance();
 
-    Util::TString GetIAMUserId() const; // "" = nobody
+    Util::TString GetIAMUserId() const; // "" if no user is signed in
     bool IsUserCompanyAdminOfRealm(const Util::TString& realm) const;
     bool IsUserEmployeeOfRealm(const Util::TString& realm) const;
     bool IsUserMasterAdminOfRealm(const Util::TString& realm) const;

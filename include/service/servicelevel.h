@@ -1,6 +1,6 @@
 #pragma once
-// A service level names one offering of the payroll service: a type and, for the types 4 and 8, a subtype, which is
-// the company's agreement subtype. The services catalogue is read by it. Elsewhere it travels as one number,
+// A service level names one offering of the payroll service: a type and, for types 4 and 8, a subtype, which is the
+// company's agreement subtype. It is the key into the services catalogue. Elsewhere it is passed as one number,
 // FSService: 100 and up for type 4 with subtype 1 and up, 300 and up for type 8, else the bare type.
 #include "api.h"
 #include "host/hostbase/enums.h"
@@ -21,7 +21,7 @@ class PAYROLL_API ServiceLevel {
 public:
     constexpr ServiceLevel() = default;
     constexpr ServiceLevel(ServiceType type, ServiceSubType subtype) : m_type(type) { SetSubType(subtype); }
-    // These three take the company's agreement subtype where the type has one and nothing else is said.
+    // These three use the company's agreement subtype if the type has one and the argument gives none.
     explicit ServiceLevel(ServiceType type);
     explicit ServiceLevel(FSService service);
     explicit ServiceLevel(char key); // "4", "7", "8", "D" or "E" of the catalogue's lists
@@ -60,7 +60,7 @@ PAYROLL_API bool IsOnlineServiceLevel();
 PAYROLL_API bool IsDiskServiceLevel();
 PAYROLL_API FSService WhatClassicService(); // -1 without a service
 
-// The levels that an update works through, with a result for each and one action for all.
+// The levels that an update processes, with a result for each and one action for all.
 class PAYROLL_API ServiceLevelList {
 public:
     using ServiceLevel = EmployeeManagement::ServiceLevel;

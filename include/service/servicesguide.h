@@ -1,10 +1,10 @@
 #pragma once
-// The services catalogue tells what each service level offers: its names, its pages and what they want to know, its
-// features and their defaults. It is one signed settings file that payroll updates keep current; every question reads
-// it anew. While it isn't signed the user is told at each question, and nothing in it is believed.
+// The services catalogue describes each service level: its names, its pages and their parameters, its features and
+// their defaults. It is one signed settings file that payroll updates keep current, and every query reads it again. If
+// the signature is not valid, each query shows a message and ignores the contents.
 //
-// The host asks with a buffer, which must take 1,000 bytes (1,024 for the addresses of direct deposit); this library
-// asks for texts of any length, which are empty when there is none.
+// The host passes a buffer of at least 1,000 bytes (1,024 for the direct deposit addresses). The library uses the
+// overloads that return a string, which is empty if there is no value.
 #include "api.h"
 #include "host/corekit/tstring.h"
 #include "service/fsfeatures.h"
@@ -44,7 +44,7 @@ enum FSServiceCat : std::int32_t { CategoryNone = 0, CategoryOnline = 3, Categor
 
 namespace EmployeeManagement {
 
-// Results of the questions.
+// Results of the queries.
 enum CatalogueResult : std::int32_t {
     CatalogueNoKey = -1, // there is no such page
     CatalogueFound = 0,
@@ -58,16 +58,16 @@ struct CatalogueText {
     std::string text; // "" unless it was found
 };
 
-// What a page wants to know.
+// A parameter of a page.
 struct CatalogueParam {
     std::string name;
-    std::string value; // its default, or a mark for those who fill it in
+    std::string value; // the default, or a marker for the code that fills it in
 };
 using CatalogueParams = std::vector<CatalogueParam>; // empty when there is no list
 
 class ServicesGuide {
 public:
-    // --- of a service level
+    // --- service levels
     PAYROLL_API static std::int32_t GetESGServiceName(const ServiceLevel& level, char* out);
     static std::string GetESGServiceName(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGServiceFamilyName(const ServiceLevel& level, char* out);
@@ -78,13 +78,13 @@ public:
     static std::string GetESGServiceType(const ServiceLevel& level);
     PAYROLL_API static std::int32_t GetESGServiceDescription(const ServiceLevel& level, char* out);
     static std::string GetESGServiceDescription(const ServiceLevel& level);
-    PAYROLL_API static FSServiceCat GetESGServiceCategory(const ServiceLevel& level); // kept for three seconds
+    PAYROLL_API static FSServiceCat GetESGServiceCategory(const ServiceLevel& level); // cached for three seconds
     PAYROLL_API static std::int32_t IsESGServiceExcluded(const ServiceLevel& level, const ServiceLevel& other,
                                                          std::uint8_t& excluded);
     PAYROLL_API static bool IsFeatureIncluded(const ServiceLevel& level, const Util::TString& code);
     PAYROLL_API static bool IsFeatureIncluded(const ServiceLevel& level, FSFeature feature);
 
-    // --- its pages
+    // --- the pages of a service level
     PAYROLL_API static std::int32_t GetESGRequestURL(const ServiceLevel& level, FSRequest request, char* url);
     static CatalogueText GetESGRequestURL(const ServiceLevel& level, FSRequest request);
     static CatalogueParams GetESGRequestParams(const ServiceLevel& level, FSRequest request);
@@ -114,7 +114,7 @@ public:
 
     // --- sending
     static std::uint32_t GetESGNonDDFrequency();
-    // With the payment gateway on, these two hold the key to it: they must never be logged.
+    // With the payment gateway enabled, these two addresses contain its API key and must never be logged.
     PAYROLL_API static bool GetDDepositEmpUrl(char* url);
     static std::string GetDDepositEmpUrl();
     PAYROLL_API static bool GetDDeposit4VendorUrl(char* url);
@@ -122,9 +122,9 @@ public:
     static bool GetGatewayEmpUrl(Util::TString& url);
     static bool GetApiKeyFromAuthTokenStore(Util::TString& key);
 
-    PAYROLL_API static bool IsESGFileSigned(); // tells the user when it isn't
+    PAYROLL_API static bool IsESGFileSigned(); // shows a message if it isn't
 
-    // --- the file itself, without a check
+    // --- the file itself, without the signature check
     static Util::TString GetServicesGuideFolder();
     static Util::TString GetServicesGuideFilePath(bool regularOnly);
     static bool ReadServicesGuideValue(const Util::TString& section, const Util::TString& key, Util::TString& value);

@@ -1,5 +1,5 @@
 #pragma once
-// The catalogue's file: which of the two that may exist is used, whether it is signed, and the watch that has it
+// The catalogue's file: which of the two possible files is used, whether it is signed, and the monitor that has it
 // checked again after a change.
 #include "api.h"
 #include "host/corekit/filemonitor.h"
@@ -7,7 +7,7 @@
 
 #include <cstdint>
 
-// Remembers that the file in use was signed until that file changes.
+// Caches a successful signature check until the file changes.
 class PAYROLL_API ServicesGuideFileMonitor final : public FileSystem::FileMonitorListener {
 public:
     static ServicesGuideFileMonitor& Instance();
@@ -26,11 +26,11 @@ private:
     static ServicesGuideFileMonitor* m_instance;
 
     bool m_signed = true;
-    bool m_changed = true; // the next question checks the file
+    bool m_changed = true; // the next query checks the file
     Util::TString m_path;
 };
 
 PAYROLL_API bool IsFileSignedInternal(Util::TString path);
 
-// For tests: which file is used is settled anew, as in a new process.
-void ForgetCatalogueChoice();
+// For tests: the file is chosen again on the next read, as in a new process.
+void ResetCatalogueChoice();

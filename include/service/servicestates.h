@@ -1,6 +1,5 @@
 #pragma once
-// The states of the company's two services, as the edit rules ask for them. Pending = applied for or verified, in use =
-// pending or active.
+// The states of the company's two services. "Pending" means applied for or verified; "in use" means pending or active.
 #include "service/fsfeatures.h"
 
 inline bool TaxServiceIsActive() { return PSTestServiceStatus(PSTaxService, PSServiceActive); }

@@ -1,6 +1,6 @@
 #pragma once
-// Small things that the payroll service code shares: texts of names and values, numbered arguments of messages, the
-// guard around online work, and two company settings.
+// Small helpers of the payroll service code: parsing of names and values, numbered message arguments, a guard for
+// online work, and two company settings.
 #include "api.h"
 #include "foundation/payrolltracking.h"
 #include "host/corekit/tstring.h"
@@ -13,18 +13,18 @@ PAYROLL_API bool ApplySickAccrualFix();
 
 // How many banking days direct deposit and tax payments need; 2 unless the company has another model.
 PAYROLL_API std::int32_t GetFundingModelFromDB();
-// Keeps the model that the service has sent, "5D" and the like.
+// Stores the funding model that the service sent, such as "5D".
 void ProcessFundingModel(const Util::TString& model);
 
-// The value behind the first occurrence of `name` and the next "=": in quotes, or up to "&", a space, "<" or ">".
-// False, with `value` untouched, when there is none or it doesn't fit.
+// Copies the value after the first occurrence of `name` and the next "=": in quotes, or up to "&", a space, "<" or ">".
+// Returns false and leaves `value` unchanged if there is none or it doesn't fit.
 PAYROLL_API bool GetNamedValue(const char* text, const char* name, char* value, std::int32_t size);
 
-// Field n, from 0. An empty field counts only with `keepSpaces`, and only when more text follows it.
+// Extracts field n, counted from 0. An empty field is found only with `keepSpaces`, and only if more text follows it.
 PAYROLL_API bool GetDelimitedField(const Util::TString& source, std::int32_t n, char separator, Util::TString& out,
                                    bool keepSpaces);
 
-// Fills in "%1" to "%9". What is filled in is not searched again; a number without a text stays as it is.
+// Replaces "%1" to "%9". Inserted text is not searched again, and a number without a text is left unchanged.
 PAYROLL_API void FillNumberedArgs(Util::TString& out, const Util::TString& message,
                                   const std::vector<const char*>& texts);
 template <std::convertible_to<const char*>... Texts>
@@ -32,7 +32,7 @@ void FormatNumberedArgs(Util::TString& out, Util::TString message, const Texts&.
     FillNumberedArgs(out, message, {static_cast<const char*>(texts)...});
 }
 
-// Appends as much of `source` as a destination of that size has room for.
+// Appends as much of `source` as fits into a destination of `size` bytes.
 PAYROLL_API char* CopyBlockCat(char* destination, const char* source, std::int32_t size);
 
 // A connection of the online libraries; it frees itself.
@@ -44,7 +44,7 @@ protected:
     ~OnlineConnection() = default;
 };
 
-// Ends the internet connection, and the connection object that it was given, at the end of online work.
+// On destruction, releases `connection` and closes the internet connection.
 class PAYROLL_API OnlineConnectionGuard {
 public:
     OnlineConnectionGuard() = default;
@@ -55,7 +55,9 @@ public:
     OnlineConnection* connection = nullptr;
 };
 
-// What the network library hands over with status 1: a text, and where it goes.
+inline constexpr std::uint32_t ZNXStatusText = 1;
+
+// The data that the network library passes with ZNXStatusText: a text and the buffer to copy it to.
 struct ZNXCallbackData {
     std::uint64_t reserved = 0;
     char* destination = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
-// The services catalogue carries a checksum of its own text: "Value" in the section "Control", which fills its first
-// three lines. Whoever writes such a file and whoever checks it agree on what stands here.
+// The services catalogue contains a checksum of its own text: "Value" in the section "Control", which takes up its
+// first three lines. The code that signs the file and the code that checks it share these definitions.
 #include "foundation/fields.h"
 
 #include <cstdint>
@@ -10,14 +10,15 @@
 
 namespace signedfile {
 
+inline constexpr std::int32_t headerLines = 3;
 inline constexpr std::uint32_t start = 20011;
 inline constexpr std::uint32_t multiplier = 30011;
 inline constexpr std::uint32_t addend = 40009;
 
-// What the checksum covers: all behind the third line. Nothing when a file is too short for that, or holds bytes that
-// no text has.
+// Returns the text that the checksum covers: everything after the header. Returns nothing if the file is too short or
+// contains a 0x00 or 0xFF byte.
 inline std::optional<std::string_view> Body(std::string_view file) {
-    for (std::int32_t line = 0; line < 3; ++line) {
+    for (std::int32_t line = 0; line < headerLines; ++line) {
         const std::size_t end = file.find('\n');
         if (end == file.npos) return {};
         file.remove_prefix(end + 1);
@@ -26,7 +27,7 @@ inline std::optional<std::string_view> Body(std::string_view file) {
     return Trimmed(file);
 }
 
-// Over pairs of bytes, all in 32 bits that wrap; the last byte of an odd text is paired with a zero.
+// Sums pairs of bytes with wrapping 32-bit arithmetic. If the length is odd, the last byte is paired with a zero.
 constexpr std::int32_t Checksum(std::string_view body) {
     const auto widened = [](std::uint32_t byte) { return static_cast<std::uint32_t>(static_cast<std::int8_t>(byte)); };
     std::uint32_t state = start;

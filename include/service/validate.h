@@ -1,5 +1,5 @@
 #pragma once
-// The validator: the payroll service object that is made for one task and deleted afterwards.
+// The validator: a payroll service object that is created for one task and deleted afterwards.
 #include "api.h"
 #include "service/servicelevel.h"
 
@@ -9,7 +9,7 @@ public:
     static PayrollValidator* GetPayrollValidator(); // the caller deletes it
 
     virtual bool IsFileSample() const; // of the open company file
-    // The number of the company's subscription, "" when there is none, and its service type if that is wanted.
+    // Gets the company's subscription number ("" if there is none) and, unless `type` is null, its service type.
     virtual void GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type,
                                           FSService service) const = 0;
 
@@ -24,6 +24,6 @@ public:
     void GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type, FSService service) const override;
 };
 
-PAYROLL_API bool IsCompanySample(); // also asked without an open file
+PAYROLL_API bool IsCompanySample(); // may also be called while no file is open
 PAYROLL_API bool HasPSUserID();
 PAYROLL_API bool PayrollAllowManualCalc();

@@ -2,5 +2,5 @@
 // Getting payroll updates.
 #include "host/hostbase/dates.h"
 
-// Notes that the company is up to date.
+// Records that the company is up to date.
 inline bool SetPayrollUpdateDate(const DateType32& /*date*/) { return true; }

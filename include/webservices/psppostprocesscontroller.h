@@ -1,5 +1,5 @@
 #pragma once
-// What follows a payroll data send, once the progress form has closed: a message, and for one result a page.
+// The steps after a payroll send, once the progress form has closed: a message and, for one result, a web page.
 
 class PspPostprocessController {
 public:
@@ -7,5 +7,5 @@ public:
         static PspPostprocessController controller;
         return controller;
     }
-    bool ExecutePostprocessWorkflowIfReady() { return false; } // false = no result has come
+    bool ExecutePostprocessWorkflowIfReady() { return false; } // returns false if no result is ready
 };

@@ -1,6 +1,6 @@
 #pragma once
-// The session of an outside service that judges how far this computer can be trusted. The computer has a number of its
-// own there, which the data settings file keeps.
+// Gets a session from an external service that rates how far this computer can be trusted. The computer is identified
+// by a device ID, which is stored in the data settings file.
 #include "api.h"
 #include "host/corekit/tstring.h"
 
@@ -10,16 +10,16 @@ class PAYROLL_API RiskEngineService {
 public:
     RiskEngineService();
 
-    void GetKountSessionId(Util::TString& id); // left as it is when none could be had
+    void GetKountSessionId(Util::TString& id); // leaves `id` unchanged on failure
 
 private:
     bool GetKountUrl(Util::TString& url, Util::TString& merchant) const;
-    std::string GetDeviceId() const; // made on first use
+    std::string GetDeviceId() const; // created on first use
 
     Util::TString m_tokenName; // of the entry in the token store
-    Util::TString m_section;   // of the device's number in the data settings file
+    Util::TString m_section;   // of the device ID in the data settings file
     Util::TString m_key;
 };
 
-// For callers that look it up by name: the session's ID, or "". The buffer takes 260 characters.
+// For callers that look the function up by name. Copies the session ID, or "", into a buffer of 260 bytes.
 extern "C" PAYROLL_API void getSessionId(char* id);

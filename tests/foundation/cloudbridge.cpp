@@ -21,7 +21,7 @@ public:
 
 Util::TString realm = "R1";
 
-TEST_F(Bridge, MissingIsNoFault) {
+TEST_F(Bridge, AMissingBridgeGivesEmptyResults) {
     EXPECT_TRUE(PayrollStatus::GetCompanyPSID().IsEmpty());
     EXPECT_TRUE(PayrollStatus::GetOAuth2HeaderString().IsEmpty());
     EXPECT_FALSE(PayrollStatus::RefreshOAuth2Header());
@@ -33,7 +33,7 @@ TEST_F(Bridge, MissingIsNoFault) {
     EXPECT_TRUE(log.lines.empty());
 }
 
-TEST_F(Bridge, AnswersForTheSignedInUser) {
+TEST_F(Bridge, ReturnsTheDataOfTheSignedInUser) {
     CloudGate::Register();
     CloudGate::User() = {"u1", "Bearer abc", "4711", {{"R1", RealmCompanyAdmin}, {"R2", RealmEmployee}}, true};
     EXPECT_EQ(PayrollStatus::GetCompanyPSID(), "4711");
@@ -56,7 +56,7 @@ TEST_F(Bridge, HeaderComesWithoutItsLineEnd) {
     }
 }
 
-TEST_F(Bridge, FailuresAreLoggedAndNeutral) {
+TEST_F(Bridge, ExceptionsAreLoggedAndGiveEmptyResults) {
     const auto fail = [](auto...) -> bool { throw std::runtime_error("broken"); };
     LibraryTable::Set<const char*()>(cloudBridge, "GetPSID", [&]() -> const char* { return fail(), ""; });
     LibraryTable::Set<std::string(const char*, bool)>(

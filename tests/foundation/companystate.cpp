@@ -24,7 +24,7 @@ TEST_F(Links, CarryAnEncodedCodeAndTheVersion) {
     EXPECT_EQ(TrackAdminRealmEvent("E", "A", true, false), "Event=E,ACTION=A,PARAMS=SYBASE_ADMIN=NO;REALM_EXISTS=YES;");
 }
 
-// The sign-in screen of the bridge, as the user leaves it.
+// Scripts the bridge's sign-in screen.
 class SignIn : public PayrollTest {
 public:
     SignIn() {
@@ -86,7 +86,7 @@ TEST_F(CompanyState, CountsWhatIsMarked) {
     EXPECT_TRUE(log.Has("PayrollStatus::GetPaychecksMarkedToSend encountered exception: "));
 }
 
-TEST_F(CompanyState, NobodyWorksHereOnceAllWereReleased) {
+TEST_F(CompanyState, TheEmployeeListCountsAsEmptyOnceAllAreReleased) {
     EXPECT_FALSE(PayrollStatus::IsEmployeeListEmpty());
     ChangeEmployees([](CPayrollEmployee& employee) { employee.SetReleaseDate({1, 2, 2020}); });
     EXPECT_TRUE(PayrollStatus::IsEmployeeListEmpty());
@@ -100,7 +100,7 @@ public:
     }
 };
 
-TEST_F(NewCompany, QuickLogTellsWhoseItIs) {
+TEST_F(NewCompany, QuickLogIdentifiesTheCompany) {
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "");
     DBMgr::SetRealmId("R1");
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake("E", "", "", "M");
@@ -110,11 +110,11 @@ TEST_F(NewCompany, QuickLogTellsWhoseItIs) {
 }
 
 TEST_F(NewCompany, FullServiceNeedsPayrollAndAKey) {
-    GetPreferences()->SetPayrollSetting(2);
-    EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled()); // leaves a blank record behind
+    GetPreferences()->SetPayrollSetting(PayrollOn);
+    EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled()); // creates a blank service record
     SetServiceKey("4MILL-0001-01");
     EXPECT_TRUE(PayrollStatus::IsFullPayrollServiceEnabled());
-    GetPreferences()->SetPayrollSetting(0);
+    GetPreferences()->SetPayrollSetting(PayrollOff);
     EXPECT_FALSE(PayrollStatus::IsFullPayrollServiceEnabled());
 }
 

@@ -12,7 +12,7 @@ namespace {
 class EmployeePortal : public GarageTest {
 public:
     EmployeePortal() { TrackingLines::Clear(); }
-    // The lines so far without their session.
+    // Returns the tracking lines so far, without their session IDs.
     static std::vector<std::string> Lines() {
         std::vector<std::string> lines;
         for (const TrackingLine& line : TrackingLines::All())
@@ -30,7 +30,7 @@ TEST_F(EmployeePortal, IsSwitchedOnOnce) {
     EXPECT_FALSE(CrewlaneHelper::CanAutoEnableCrewlane());
 }
 
-TEST_F(EmployeePortal, TellsWhatBecameOfIt) {
+TEST_F(EmployeePortal, SendsTrackingEvents) {
     DBMgr::SetRealmId("");
     CrewlaneHelper::TrackFeatureStatusChange(1, 1);
     CrewlaneHelper::TrackFeatureStatusChange(0, -2);

@@ -35,7 +35,7 @@ protected:
         for (all.First(employee); employee.IsValid(); all.Next(employee)) marked += employee.GetToSend();
         return marked;
     }
-    static void SendEverybody() {
+    static void ClearSendMarks() {
         CPayrollEmployee employee;
         EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         for (all.First(employee); employee.IsValid(); all.Next(employee)) {
@@ -61,7 +61,7 @@ TEST_F(DirectDepositSend, IsForDirectDepositAlone) {
     TVQExperimentHelper::getInstance().Clear();
 }
 
-TEST_F(DirectDepositSend, TheFirstSendIsCounted) {
+TEST_F(DirectDepositSend, OnlyTheFirstSendIsTracked) {
     DDSendHelper::UpdateTimestampOnPayrollSend();
     const std::string first = Stored("DDSEND_START_TIMESTAMP");
     EXPECT_EQ(Stored("DDSEND_LAST_SENT_TIMESTAMP"), first);
@@ -83,7 +83,7 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
     const DateType32 today = GetSystemDate();
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 6); // all but the inactive and the released one
-    SendEverybody();
+    ClearSendMarks();
     StopClockAt(DateAdd(today, 2));
     DDSendHelper::UpdateTimestampOnPayrollSend();
     TrackingLines::Clear();
@@ -103,14 +103,14 @@ TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {
                                                 "EMPLOYEES_MARKED=1;"),
               std::string::npos);
 
-    StopClockAt(today); // the last send lies in the future
+    StopClockAt(today); // the last send is now in the future
     DDSendHelper::ForceMarkPayrollEntities();
     EXPECT_EQ(Marked(), 6);
 }
 
-TEST_F(DirectDepositSend, MarkingGoesOnWithoutTheTrackingLibrary) {
+TEST_F(DirectDepositSend, MarkingContinuesWithoutTheTrackingLibrary) {
     DDSendHelper::ForceMarkPayrollEntities();
-    SendEverybody();
+    ClearSendMarks();
     StopClockAt(DateAdd(GetSystemDate(), 2));
     DDSendHelper::UpdateTimestampOnPayrollSend();
     StopClockAt(DateAdd(GetSystemDate(), 1));

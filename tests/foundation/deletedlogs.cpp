@@ -14,16 +14,16 @@ public:
     DeletedLogs() { CompanyFile::Create(":memory:"); }
 };
 
-TEST_F(DeletedLogs, EachKindIsWalkedByItself) {
+TEST_F(DeletedLogs, EachKindIsIteratedSeparately) {
     CWendraDeletedItemsLog log;
     EXPECT_EQ(log.FirstEmp(), 0);
     EXPECT_TRUE(log.AppendPayItem(5));
     EXPECT_TRUE(log.AppendEmp(7));
     EXPECT_TRUE(log.AppendPaycheck(7));
     EXPECT_TRUE(log.AppendPayItem(-3));
-    EXPECT_TRUE(log.AppendEmp(7)); // is there already
+    EXPECT_TRUE(log.AppendEmp(7)); // already logged
     EXPECT_TRUE(log.AppendPaycheck(4000000000));
-    EXPECT_TRUE(log.AppendPayItem(0)); // would end every walk
+    EXPECT_TRUE(log.AppendPayItem(0)); // an entry of 0 would end the iteration
     EXPECT_TRUE(log.AppendPayItem(9));
     EXPECT_EQ(DBKey(325).GetLastRecNum(), 6u);
 
@@ -42,7 +42,7 @@ TEST_F(DeletedLogs, EachKindIsWalkedByItself) {
     EXPECT_EQ(log.FirstPayrollTx(), 12u);
 }
 
-TEST_F(DeletedLogs, AFailedWriteIsTold) {
+TEST_F(DeletedLogs, AFailedWriteIsReported) {
     Refuse(StoreOperation::Write, {.table = "raw"}, 2);
     EXPECT_FALSE(CWendraDeletedItemsLog().AppendEmp(7));
     WendraPaycheckTaxLineTag line;
@@ -75,7 +75,7 @@ TEST_F(DeletedLogs, AFailedReadIsNotTheEndOfTheLog) {
     EXPECT_EQ(CWendraVoidPaycheckLog().First()->payItem, 3);
 }
 
-TEST_F(DeletedLogs, VoidedLinesComeBackWithoutTheirFlags) {
+TEST_F(DeletedLogs, VoidedLinesAreReadBackWithoutTheirFlags) {
     CWendraVoidPaycheckLog log;
     WendraPaycheckTaxLineTag line{
         .payItem = 12,
@@ -104,7 +104,7 @@ TEST_F(DeletedLogs, VoidedLinesComeBackWithoutTheirFlags) {
     EXPECT_FALSE(log.First());
 }
 
-// A record as files before data version 700 have it.
+// Builds a record in the format before data version 700.
 std::string OldRecord(std::int16_t payItem, std::int32_t cents, DateType32 date) {
     std::string bytes;
     const auto number = [&](std::int64_t value, std::size_t size) {
@@ -128,7 +128,7 @@ TEST_F(DeletedLogs, OldFilesGetLongerAmounts) {
                         .Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
     }
     Refuse(StoreOperation::Write, {.table = "raw"}, 1, 3, 1);
-    EXPECT_FALSE(log.UpdateData(699)); // and can be done again
+    EXPECT_FALSE(log.UpdateData(699)); // rolled back, so it can be repeated
     EXPECT_TRUE(log.UpdateData(699));
     EXPECT_TRUE(log.UpdateData(700));
     std::int16_t item = 0;

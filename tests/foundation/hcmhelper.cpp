@@ -47,7 +47,7 @@ TEST_F(Provider, AvailabilityFollowsSwitchesAndService) {
     EXPECT_FALSE(HcmHelper::IsHcmAvailable());
 }
 
-TEST_F(Provider, SampleFilesNeverHaveIt) {
+TEST_F(Provider, IsNeverAvailableInSampleFiles) {
     GetPreferences()->SetCurrentFileIsSample(1);
     EXPECT_FALSE(HcmHelper::IsHcmAvailable());
     EXPECT_TRUE(log.Has("HCM is not enabled for Sample Company file"));
@@ -64,26 +64,29 @@ TEST_F(Provider, StatusComesFromTheRecordBeforeThePreference) {
     EXPECT_EQ(Preference(preference), "0");
     SetPreference("HCM_UNASSIGNED_ON_TERMINATION", "t");
     for (const auto& [stored, status] :
-         {std::pair(1, GUIDELINE_APPLIED), {2, GUIDELINE_INTEGRATED}, {3, GUIDELINE_TERMINATED}, {4, GUIDELINE_NONE}}) {
+         {std::pair(ESG_FS_APPLIED_FOR, GUIDELINE_APPLIED),
+          {ESG_FS_ACTIVE, GUIDELINE_INTEGRATED},
+          {ESG_FS_TERMINATED, GUIDELINE_TERMINATED},
+          {ESG_FS_VERIFIED, GUIDELINE_NONE}}) {
         EXPECT_TRUE(HcmHelper::SetGuidelineStatus(stored));
         EXPECT_EQ(HcmHelper::GetGuidelineStatus(), status);
         EXPECT_EQ(Preference(preference), std::to_string(status));
-        EXPECT_EQ(HcmHelper::IsGuidelineIntegrated(), stored == 2);
-        EXPECT_EQ(HcmHelper::IsGuidelineIntegrationInProgress(), stored == 1);
-        EXPECT_EQ(HcmHelper::IsGuidelineEnabledForDR(), stored == 1 || stored == 2);
+        EXPECT_EQ(HcmHelper::IsGuidelineIntegrated(), stored == ESG_FS_ACTIVE);
+        EXPECT_EQ(HcmHelper::IsGuidelineIntegrationInProgress(), stored == ESG_FS_APPLIED_FOR);
+        EXPECT_EQ(HcmHelper::IsGuidelineEnabledForDR(), stored == ESG_FS_APPLIED_FOR || stored == ESG_FS_ACTIVE);
     }
 }
 
 TEST_F(Provider, TerminationUnassignsOnceItIsStored) {
-    ASSERT_TRUE(HcmHelper::SetGuidelineStatus(2));
+    ASSERT_TRUE(HcmHelper::SetGuidelineStatus(ESG_FS_ACTIVE));
     Refuse(StoreOperation::Write, {.table = "raw"});
-    EXPECT_FALSE(HcmHelper::SetGuidelineStatus(3));
+    EXPECT_FALSE(HcmHelper::SetGuidelineStatus(ESG_FS_TERMINATED));
     Refuse(StoreOperation::Lock);
-    EXPECT_FALSE(HcmHelper::SetGuidelineStatus(3));
+    EXPECT_FALSE(HcmHelper::SetGuidelineStatus(ESG_FS_TERMINATED));
     EXPECT_FALSE(HcmHelper::SetGuidelineStatus(9)); // no such status
     EXPECT_TRUE(WaitingCommands().empty());
     EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_INTEGRATED);
-    EXPECT_TRUE(HcmHelper::SetGuidelineStatus(3));
+    EXPECT_TRUE(HcmHelper::SetGuidelineStatus(ESG_FS_TERMINATED));
     const auto waiting = WaitingCommands();
     ASSERT_EQ(waiting.size(), 1u);
     EXPECT_EQ(waiting[0].name, "vxw:HCM401KUnassignCommand");
@@ -124,7 +127,7 @@ TEST_F(Provider, OnlyActiveEmployeesMustBeComplete) {
     EXPECT_FALSE(HcmHelper::IsEmployeeInfoMissing());
 }
 
-TEST_F(Provider, TrackingLinesTellTheCompany) {
+TEST_F(Provider, TrackingLinesIdentifyTheCompany) {
     DBMgr::SetRealmId("R1");
     CSubscriptionStatus::GetInstance()->Set("Plus", "");
     HcmHelper::InitializeTrackingParams();

@@ -16,9 +16,9 @@
 
 namespace {
 
-class PayrollQuestions : public PayrollTest {
+class PayrollQueries : public PayrollTest {
 public:
-    PayrollQuestions() {
+    PayrollQueries() {
         CompanyFile::Create(":memory:");
         host::CompanyIsOpen();
     }
@@ -40,24 +40,25 @@ public:
     }
 };
 
-TEST_F(PayrollQuestions, VendorPaymentsWaitUntilTheyAreDue) {
+TEST_F(PayrollQueries, VendorPaymentsWaitUntilTheyAreDue) {
     const DateType32 today = GetSystemDate(), tomorrow = DateAdd(today, 1);
-    for (const std::int32_t given : {1, 4}) StoreVendorPayment(RECKIND_CHECK, today, given);
-    StoreVendorPayment(RECKIND_CHECK, today, 0, false);
+    for (const std::int32_t status : {VendorDepositSent, VendorDepositFeeCheck})
+        StoreVendorPayment(RECKIND_CHECK, today, status);
+    StoreVendorPayment(RECKIND_CHECK, today, VendorDepositToSend, false);
     EXPECT_EQ(ExistPendingDD4VChecks(), 0);
     EXPECT_EQ(NumberOfPendingDD4VChecks(), 0);
-    StoreVendorPayment(RECKIND_CHECK, tomorrow, 0);
-    StoreVendorPayment(RECKIND_CHECK, tomorrow, 0);
+    StoreVendorPayment(RECKIND_CHECK, tomorrow, VendorDepositToSend);
+    StoreVendorPayment(RECKIND_CHECK, tomorrow, VendorDepositToSend);
     EXPECT_EQ(ExistPendingDD4VChecks(), 0);
     EXPECT_EQ(NumberOfPendingDD4VChecks(), 2);
-    StoreVendorPayment(RECKIND_BILLPMTCHECK, today, 3);
+    StoreVendorPayment(RECKIND_BILLPMTCHECK, today, VendorDepositVoidToSend);
     EXPECT_EQ(ExistPendingDD4VChecks(), 1);
     EXPECT_EQ(NumberOfPendingDD4VChecks(), 3);
     FailQuery(QueryFailure::Fails);
-    EXPECT_EQ(NumberOfPendingDD4VChecks(), 1); // the checks could not be asked for
+    EXPECT_EQ(NumberOfPendingDD4VChecks(), 1); // the query for checks failed
 }
 
-TEST_F(PayrollQuestions, PayrollDatesSpanAllKinds) {
+TEST_F(PayrollQueries, PayrollDatesSpanAllKinds) {
     DateType32 date(7, 7, 2007);
     EXPECT_EQ(GetEarliestPayrollDate(&date) + GetLatestPayrollDate(&date), 0);
     EXPECT_EQ(date, DateType32(7, 7, 2007));
@@ -71,17 +72,17 @@ TEST_F(PayrollQuestions, PayrollDatesSpanAllKinds) {
     CCPayItem item(CCPayItem::newRecord);
     item.SetName("Bonus");
     ASSERT_TRUE(item.WriteToDisk(WriteNew));
-    TransTag other; // a transaction that is no payroll one and names a payroll item
+    TransTag other; // a non-payroll transaction with a payroll item
     other.AddTarget().SetDate({1, 1, 2023});
     other.AddTarget().SetPayItem(item);
     ASSERT_NE(StoreTrans(other), 0u);
     EXPECT_EQ(GetEarliestPayrollDate(&date), 1);
     EXPECT_EQ(date, DateType32(1, 1, 2023));
-    DBMgr::TheConnection().kind = 1;
+    DBMgr::TheConnection().kind = DBMgr::OldIndexFile;
     EXPECT_EQ(GetEarliestPayrollDate(&date), 0);
 }
 
-TEST_F(PayrollQuestions, PayrollWasUsedSinceADate) {
+TEST_F(PayrollQueries, PayrollWasUsedSinceADate) {
     const DateType32 paid(3, 1, 2024);
     EXPECT_EQ(HasPayrollBeenUsed({1, 1, 2024}), 0);
     StorePayroll(paid);
@@ -94,7 +95,7 @@ TEST_F(PayrollQuestions, PayrollWasUsedSinceADate) {
     EXPECT_EQ(HasPayrollBeenUsed({5, 1, 2024}), 0);
 }
 
-TEST_F(PayrollQuestions, ServiceItemsNeedALiabilityAccount) {
+TEST_F(PayrollQueries, ServiceItemsNeedALiabilityAccount) {
     EXPECT_FALSE(AnyPayrollItemsExist());
     CAccnt account(CAccnt::newRecord);
     account.SetName("Payroll Liabilities");
@@ -124,7 +125,7 @@ TEST_F(PayrollCompany, CountsActiveAndInactiveEmployees) {
     EXPECT_EQ(active + inactive, 0);
 }
 
-TEST_F(PayrollQuestions, UsageDataIsMarkedBeforeItIsAskedFor) {
+TEST_F(PayrollQueries, UsageDataIsMarkedBeforeItIsQueried) {
     std::vector<CommandRun> runs;
     WatchCommands(&runs);
     EXPECT_FALSE(ExistPendingUsageDataPaychecks());

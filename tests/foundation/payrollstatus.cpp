@@ -14,7 +14,7 @@ public:
     }
 };
 
-TEST_F(StatusFile, AnswersWithoutAFile) {
+TEST_F(StatusFile, UsesDefaultsWithoutAFile) {
     std::filesystem::remove(Folder() / "Components/Payroll/PAYSTAT.DAT");
     EXPECT_FALSE(PayrollStatus::FileExists());
     EXPECT_EQ(PayrollStatus::GetDataXferTimeoutInSeconds(), 300);
@@ -35,7 +35,7 @@ TEST_F(StatusFile, AnswersWithoutAFile) {
     EXPECT_EQ(kept, 7);
 }
 
-TEST_F(StatusFile, YesHasThreeRules) {
+TEST_F(StatusFile, FlagsFollowOneOfThreeRules) {
     struct Case {
         const char* value;
         bool yes, yesOrAbsent, oneOrAbsent;
@@ -57,7 +57,7 @@ TEST_F(StatusFile, YesHasThreeRules) {
     }
 }
 
-TEST_F(StatusFile, NumbersAreHeldInTheirRange) {
+TEST_F(StatusFile, NumbersAreLimitedToTheirRange) {
     struct Case {
         const char* value;
         std::int16_t seconds, level;
@@ -83,7 +83,7 @@ TEST_F(StatusFile, NumbersAreHeldInTheirRange) {
     }
 }
 
-TEST_F(StatusFile, WindowSizesThatAreNoNumbersThrow) {
+TEST_F(StatusFile, InvalidWindowSizesThrow) {
     Has("DdStatusFeature", "Height=abc\nWidth=99999999999");
     EXPECT_THROW(PayrollStatus::getDdStatusHeight(), std::invalid_argument);
     EXPECT_THROW(PayrollStatus::getDdStatusWidth(), std::out_of_range);
@@ -92,7 +92,7 @@ TEST_F(StatusFile, WindowSizesThatAreNoNumbersThrow) {
     EXPECT_EQ(PayrollStatus::getDdStatusWidth(), 0);
 }
 
-TEST_F(StatusFile, TextsAreCutAndNeverFallBack) {
+TEST_F(StatusFile, TextsAreTruncatedAndHaveNoFallback) {
     Has("PAYCARD", "MaskBankName12=Granite\n[OnlineW2]\nHelpURL=" + std::string(1200, 'x') +
                        "\n[Vexley Locations]\nWelcomePacketEFP=plain");
     EXPECT_EQ(PayrollStatus::GetPayCardNBankName(12), "Granite");
@@ -111,7 +111,7 @@ TEST_F(StatusFile, OnlyASingleZeroTurnsARemoteSwitchOff) {
     EXPECT_FALSE(PayrollStatus::IsOTSFixAvailable());
 }
 
-TEST_F(StatusFile, SaysWhoDecidesOnSelfSetup) {
+TEST_F(StatusFile, SelectsTheSourceOfTheSelfSetupFlag) {
     Has("EmployeeSelfSetup", "EnableSelfSetup=y");
     EXPECT_TRUE(PayrollStatus::IsEmployeeSelfSetupEnabled());
     Has("EmployeeSelfSetup", "DCEOn=Y\nEnableSelfSetup=Y");
@@ -120,7 +120,7 @@ TEST_F(StatusFile, SaysWhoDecidesOnSelfSetup) {
     EXPECT_TRUE(PayrollStatus::IsEmployeeSelfSetupEnabled());
 }
 
-TEST_F(StatusFile, MoneyMovementCountsByTheFirstLetter) {
+TEST_F(StatusFile, MoneyMovementFlagsUseTheFirstCharacter) {
     EXPECT_TRUE(PayrollStatus::IsKORVAEnabledFromVXWIni());
     EXPECT_FALSE(PayrollStatus::ShouldClearPrefFlag());
     for (const auto& [value, yes] : {std::pair("Yes", true), {"y", false}, {"No", false}}) {

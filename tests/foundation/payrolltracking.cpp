@@ -9,10 +9,10 @@ using Tracking = PayrollTest;
 
 std::string Session(const std::string& line) { return line.substr(line.find("SessionID=")); }
 
-TEST_F(Tracking, WritesOnlyThePartsThatAreThere) {
-    SendTrackingEvent(238, "E", "A", "P", "X=1;Y=2,3;");
+TEST_F(Tracking, OmitsEmptyParts) {
+    SendTrackingEvent(payrollCategory, "E", "A", "P", "X=1;Y=2,3;");
     SendTrackingEvent(242, "", "", "", "X=1;");
-    SendTrackingEvent(238, "", "", "", "");
+    SendTrackingEvent(payrollCategory, "", "", "", "");
     const auto& lines = TrackingLines::All();
     ASSERT_EQ(lines.size(), 3u);
     const std::string session = Session(lines[0].text);
@@ -23,14 +23,14 @@ TEST_F(Tracking, WritesOnlyThePartsThatAreThere) {
     EXPECT_EQ(lines[2].text, session);
 }
 
-TEST_F(Tracking, OnlyTheThrowingCallLetsAMissingLibraryStopOtherWork) {
+TEST_F(Tracking, OnlySendTrackingEventThrowsWithoutTheLibrary) {
     TrackingLines::HaveReceiver(false);
-    EXPECT_NO_THROW(SendTrackingEvent(238, "E", "", "", ""));
+    EXPECT_NO_THROW(SendTrackingEvent(payrollCategory, "E", "", "", ""));
     TrackingLines::HaveReceiver(true);
     TrackingLines::Register(false);
-    EXPECT_THROW(SendTrackingEvent(238, "E", "", "", ""), std::exception);
+    EXPECT_THROW(SendTrackingEvent(payrollCategory, "E", "", "", ""), std::exception);
     EXPECT_NO_THROW(TrackAction("E", "", "", "secret"));
-    EXPECT_NO_THROW(TrackPayrollEvent(238, "secret"));
+    EXPECT_NO_THROW(TrackPayrollEvent(payrollCategory, "secret"));
     EXPECT_FALSE(log.Has("secret"));
     TrackingLines::Register();
     TrackPayrollEvent(242, "ready % line");

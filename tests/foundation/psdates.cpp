@@ -133,7 +133,7 @@ public:
         host::CloseCompany();
         CompanyFile::Create(":memory:");
         host::CompanyIsOpen();
-        GetPPayrollDynPrefs()->SetServerNextPayCheckID(10); // the service knows those below
+        GetPPayrollDynPrefs()->SetServerNextPayCheckID(10); // the service knows the IDs below 10
     }
     static std::uint32_t Store(DateType32 date, std::uint32_t id, std::uint8_t sent, TViewType view = TVIEW_PAYCHECK) {
         TransTag trans;
@@ -147,11 +147,11 @@ public:
     }
 };
 
-TEST_F(Quarters, PaychecksAroundDecideOnEditing) {
+TEST_F(Quarters, EditStatusDependsOnNearbyPaychecks) {
     struct Paycheck {
         DateType32 date;
         std::uint32_t id;
-        std::uint8_t sent; // 2 = without an answer
+        std::uint8_t sent; // the ever-sent mark
     };
     struct Case {
         const char* name;
@@ -160,33 +160,35 @@ TEST_F(Quarters, PaychecksAroundDecideOnEditing) {
     };
     const DateType32 before(2, 5, 2024), in(5, 5, 2024), later(8, 5, 2024), latest(11, 5, 2024), longAgo(11, 5, 2023);
     for (const Case& one : std::vector<Case>{
-             {"none", {}, NothingDecides},
-             {"later sent", {{later, 5, true}, {latest, 0, false}}, LaterQuarterSent},
-             {"later unsent", {{later, 0, false}}, LaterQuarterUnsent},
-             {"later unsent wins over this one", {{later, 0, false}, {in, 5, true}}, LaterQuarterUnsent},
-             {"acknowledged", {{in, 0, false}, {in, 5, true}}, QuarterAcknowledged},
-             {"unacknowledged", {{in, 12, true}, {before, 0, false}}, QuarterUnacknowledged},
-             {"previous unacknowledged", {{before, 5, true}, {before, 12, true}}, PreviousQuarterUnacknowledged},
-             {"previous acknowledged", {{before, 5, true}}, NothingDecides},
-             {"later unanswered", {{later, 5, 2}}, LaterQuarterSent},
-             {"unanswered", {{in, 5, 2}}, QuarterUnacknowledged},
-             {"previous unanswered", {{before, 5, 2}}, PreviousQuarterUnacknowledged},
-             {"long ago", {{longAgo, 0, false}}, NothingDecides}}) {
+             {"none", {}, NoDecidingPaycheck},
+             {"later sent", {{later, 5, EverSent}, {latest, 0, NeverSent}}, LaterQuarterSent},
+             {"later unsent", {{later, 0, NeverSent}}, LaterQuarterUnsent},
+             {"later unsent wins over this one", {{later, 0, NeverSent}, {in, 5, EverSent}}, LaterQuarterUnsent},
+             {"acknowledged", {{in, 0, NeverSent}, {in, 5, EverSent}}, QuarterAcknowledged},
+             {"unacknowledged", {{in, 12, EverSent}, {before, 0, NeverSent}}, QuarterUnacknowledged},
+             {"previous unacknowledged",
+              {{before, 5, EverSent}, {before, 12, EverSent}},
+              PreviousQuarterUnacknowledged},
+             {"previous acknowledged", {{before, 5, EverSent}}, NoDecidingPaycheck},
+             {"later unanswered", {{later, 5, SentUnanswered}}, LaterQuarterSent},
+             {"unanswered", {{in, 5, SentUnanswered}}, QuarterUnacknowledged},
+             {"previous unanswered", {{before, 5, SentUnanswered}}, PreviousQuarterUnacknowledged},
+             {"long ago", {{longAgo, 0, NeverSent}}, NoDecidingPaycheck}}) {
         Fresh();
         for (const Paycheck& paycheck : one.paychecks) ASSERT_NE(Store(paycheck.date, paycheck.id, paycheck.sent), 0u);
         EXPECT_EQ(PSGetQuarterEditStatus({6, 1, 2024}), one.status) << one.name;
     }
-    Store(in, 5, true);
+    Store(in, 5, EverSent);
     FailQuery(QueryFailure::Fails);
-    EXPECT_EQ(PSGetQuarterEditStatus({6, 1, 2024}), NothingDecides);
+    EXPECT_EQ(PSGetQuarterEditStatus({6, 1, 2024}), NoDecidingPaycheck);
 }
 
-TEST_F(TaxService, QuartersBeforeItsFirstYearAreFree) {
+TEST_F(TaxService, QuartersBeforeItsFirstYearAreUnrestricted) {
     ActiveSince({5, 2, 2024});
     EXPECT_EQ(PSGetQuarterEditStatus({12, 31, 2023}), BeforeService);
 }
 
-// All payroll items of the company on the service, or none.
+// Sets the on-service flag of all payroll items.
 void PutItemsOnService(bool on) {
     EdListViewIter items(GetPayItemListPtr(), AllRecordsView, ShowInactive);
     CCPayItem item;
@@ -196,7 +198,7 @@ void PutItemsOnService(bool on) {
     }
 }
 
-TEST_F(TaxService, FindsServiceLiabilitiesBehindAQuarter) {
+TEST_F(TaxService, FindsServiceLiabilitiesAfterAQuarter) {
     const DateType32 today = GetSystemDate();
     std::vector<WorkingShown> shown;
     WatchWorkingDialogs(&shown);

@@ -39,7 +39,7 @@ protected:
 
     static CPayrollDynPrefs& Counters() { return *GetPPayrollDynPrefs(); }
 
-    // An ID and, as its sign, the send mark: 3 marked, -3 not.
+    // Returns the employees' IDs with the send mark as the sign: 3 is marked, -3 is not.
     static IDs Employees() {
         IDs ids;
         CPayrollEmployee employee;
@@ -76,9 +76,9 @@ protected:
     }
 };
 
-TEST_F(ServiceIDs, EverybodyIsNumberedOnceAndMarked) {
+TEST_F(ServiceIDs, EachEmployeeIsNumberedOnceAndMarked) {
     SetDefaultServerIDs(false);
-    SetEmployee(2, 77, false); // while the next ID is the first one, old numbers mean nothing
+    SetEmployee(2, 77, false); // while the counter is at its initial value, old IDs are replaced
     EXPECT_TRUE(EmployeeAssignPSIDs(false, false));
     EXPECT_EQ(Employees(), (IDs{1, 2, 3, 4, 5, 6, 7, 8}));
     EXPECT_EQ(Counters().GetLocalNextEmployeeID(), 9);
@@ -95,7 +95,7 @@ TEST_F(ServiceIDs, EverybodyIsNumberedOnceAndMarked) {
     EXPECT_EQ(Counters().GetLocalNextEmployeeID(), 10);
 }
 
-TEST_F(ServiceIDs, TheStateDecidesWhoIsSentAgain) {
+TEST_F(ServiceIDs, TheStatusFileDecidesWhichEmployeesAreMarked) {
     EXPECT_TRUE(EmployeeAssignPSIDs(false, true));
     EXPECT_EQ(Employees(), (IDs{1, 2, 3, -4, -5, 6, 7, 8}));
     WriteFile("Components/Payroll/PAYSTAT.DAT", "[Cloud2EmployeeResend]\nMarkActiveCurrentEmployees=N\n"
@@ -131,7 +131,7 @@ TEST_F(ServiceIDs, PayrollItemsKeepTheirNumbers) {
     EXPECT_EQ(Counters().GetLocalNextPayrollItemID(), static_cast<std::int16_t>(count + 1));
 }
 
-TEST_F(ServiceIDs, WhoeverIsInUseElsewhereWaits) {
+TEST_F(ServiceIDs, ALockedEmployeeIsNumberedLater) {
     LockElsewhere(2);
     EXPECT_TRUE(EmployeeAssignPSIDs(false, false));
     EXPECT_EQ(Employees(), (IDs{1, 0, 2, 3, 4, 5, 6, 7}));
@@ -146,20 +146,20 @@ TEST_F(ServiceIDs, WhoeverIsInUseElsewhereWaits) {
     EXPECT_EQ(Employees()[1], 8);
 }
 
-TEST_F(ServiceIDs, FailuresAreAnswered) {
+TEST_F(ServiceIDs, FailuresAreReported) {
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(EmployeeAssignPSIDs(false, false));
     Refuse(StoreOperation::Begin);
     EXPECT_EQ(ModifiedEmployeeAssignPSIDs(0), 0);
     EXPECT_EQ(Employees(), IDs(8, 0));
 
-    // One number is left; who gets none isn't marked either.
+    // One ID is left. An employee that gets no ID isn't marked either.
     Counters().SetLocalNextEmployeeID(INT16_MAX - 1);
     EXPECT_FALSE(EmployeeAssignPSIDs(false, false));
     EXPECT_EQ(Employees(), (IDs{INT16_MAX - 1, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_TRUE(log.Has("no payroll-service ID"));
 
-    // What cannot be written gives its number back.
+    // A failed write does not use up an ID.
     Counters().SetLocalNextEmployeeID(10);
     Refuse(StoreOperation::Write, {.table = "employee", .record = static_cast<std::uint32_t>(Employee(2))});
     EXPECT_FALSE(EmployeeAssignPSIDs(false, false));
@@ -183,7 +183,7 @@ TEST_F(ServiceIDs, OnlyWhatHasChangedIsMarkedAgain) {
     const auto after = static_cast<std::uint32_t>(employee.GetModTimeStamp());
     ASSERT_GT(after, before);
     EXPECT_EQ(ModifiedEmployeeAssignPSIDs(after + 10), 0);
-    EXPECT_EQ(ModifiedEmployeeAssignPSIDs(before), 7); // the last one has its mark
+    EXPECT_EQ(ModifiedEmployeeAssignPSIDs(before), 7); // the last employee is already marked
     EXPECT_EQ(ModifiedPayrollItemAssignPSIDs(0),
               EdListViewIter(GetPayItemListPtr(), AllRecordsView, ShowInactive).GetTotal());
 }
@@ -214,29 +214,29 @@ TEST_F(ServiceIDs, CountersBehindTheServiceAreFound) {
 TEST_F(ServiceIDs, BadNumbersOfEmployeesAreReplaced) {
     ASSERT_TRUE(EmployeeAssignPSIDs(false, false));
     for (std::int32_t i = 1; i <= 8; ++i) SetEmployee(i, static_cast<std::int16_t>(i), false);
-    EXPECT_FALSE(PSVerifyEdListItemWendraIDs(12, true));
+    EXPECT_FALSE(PSVerifyEdListItemWendraIDs(employeeList, true));
     SetEmployee(2, -5, false);
     SetEmployee(6, 3, false);
-    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, false));
+    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(employeeList, false));
     EXPECT_EQ(Findings(), std::vector<std::string>{"Invalid employee wendra ID(s) detected"});
-    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
+    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(employeeList, true));
     EXPECT_EQ(Employees(), (IDs{-1, 9, 3, -4, -5, 10, -7, -8}));
     EXPECT_EQ(Findings(),
               (std::vector<std::string>{
                   "Invalid employee wendra ID(s) detected", "Assigned new ID 9 to employee and marked to send",
                   "Duplicate employee wendra IDs detected", "Assigned new ID 10 to employee and marked to send",
                   "Marked employee ID 3 to send"}));
-    EXPECT_FALSE(PSVerifyEdListItemWendraIDs(12, true));
+    EXPECT_FALSE(PSVerifyEdListItemWendraIDs(employeeList, true));
 
     // The counter is behind: the next numbers are taken as well.
     Counters().SetLocalNextEmployeeID(7);
     SetEmployee(8, 7, false);
-    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
+    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(employeeList, true));
     const IDs ids = Employees();
     EXPECT_EQ(std::set<std::int16_t>(ids.begin(), ids.end()).size(), 8u);
     LockElsewhere(1);
     SetEmployee(1, -1, false);
-    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
+    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(employeeList, true));
     EXPECT_EQ(CPayrollEmployee(Employee(1)).GetPayrollServiceID(), -1);
 }
 
@@ -247,7 +247,7 @@ TEST_F(ServiceIDs, ARepairThatIsNotCommittedIsNotReportedAsDone) {
     std::vector<std::string> findings;
     for (std::int32_t skip = 0;; ++skip) {
         Refuse(StoreOperation::End, {}, 1, 3, skip);
-        EXPECT_TRUE(PSVerifyEdListItemWendraIDs(12, true));
+        EXPECT_TRUE(PSVerifyEdListItemWendraIDs(employeeList, true));
         if (HasRefusals()) break;
         findings = Findings();
         const bool repaired = CPayrollEmployee(Employee(2)).GetPayrollServiceID() > 0;
@@ -281,10 +281,10 @@ TEST_F(ServiceIDs, PayrollItemsWithTheSameNumberAreOnlyReported) {
     EXPECT_EQ(CCPayItem(3).GetPayrollServiceID(), 2);
     EXPECT_EQ(CCPayItem(4).GetPayrollServiceID(), next);
     EXPECT_EQ(Findings().size(), 3u);
-    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(accountList, false)); // has none
+    EXPECT_TRUE(PSVerifyEdListItemWendraIDs(accountList, false)); // accounts have no service IDs
 }
 
-TEST_F(ServiceIDs, ACopyThatFellBehindNotices) {
+TEST_F(ServiceIDs, AnOutdatedCopyOfTheCompanyIsDetected) {
     const auto setUser = [](const char* user) {
         const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
         LockReturnInfoType lock;
@@ -294,7 +294,7 @@ TEST_F(ServiceIDs, ACopyThatFellBehindNotices) {
         record->SetEsWendraUserID(id);
         ASSERT_EQ(record->Write(), 0);
     };
-    PSWriteLocalNextIDs(); // nothing without a user ID
+    PSWriteLocalNextIDs(); // writes nothing without a user ID
     EXPECT_FALSE(IsPSTokenOutOfSynch());
     setUser("user-1");
     Counters().SetWendraToken("4294967297");
@@ -355,7 +355,7 @@ TEST_F(ServiceIDs, TransactionsAreFoundByTheirID) {
     EXPECT_TRUE(lines.empty());
 }
 
-TEST_F(ServiceIDs, AckedIsWhatTheServiceHasCounted) {
+TEST_F(ServiceIDs, SentIDsBelowTheServicesNextIDAreAcknowledged) {
     Counters().SetServerNextPayCheckID(10);
     Counters().SetServerNextPayrollTxID(5);
     struct Case {
@@ -369,17 +369,20 @@ TEST_F(ServiceIDs, AckedIsWhatTheServiceHasCounted) {
         target.SetPayrollEverSent(one.sent);
         return target;
     };
-    const Case cases[] = {{20, 9, true, true}, {22, 10, true, false}, {20, 0, true, false}, {20, 9, false, false},
-                          {21, 4, true, true}, {30, 9, true, false},  {25, 4, true, false}};
+    constexpr TViewType nonPayrollView = 25;
+    const Case cases[] = {
+        {TVIEW_PAYCHECK, 9, true, true},   {TVIEW_BEGINBALCHECK, 10, true, false}, {TVIEW_PAYCHECK, 0, true, false},
+        {TVIEW_PAYCHECK, 9, false, false}, {TVIEW_LIABCHECK, 4, true, true},       {TVIEW_EFPLIABCHECK, 9, true, false},
+        {nonPayrollView, 4, true, false}};
     for (const Case& one : cases) {
         TargType target = line(one);
         EXPECT_EQ(WendraTargEverAcked(&target), one.acked) << one.view << " " << one.id;
-        EXPECT_EQ(WendraTargEverSent(&target), one.sent && one.view != 25);
+        EXPECT_EQ(WendraTargEverSent(&target), one.sent && one.view != nonPayrollView);
     }
     DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
     for (const Case& one : cases) {
         TargType target = line(one);
-        EXPECT_EQ(WendraTargEverAcked(&target), one.sent && one.view != 25) << one.view << " " << one.id;
+        EXPECT_EQ(WendraTargEverAcked(&target), one.sent && one.view != nonPayrollView) << one.view << " " << one.id;
     }
     TargType unanswered = line(cases[0]);
     unanswered.SetPayrollEverSent(SentUnanswered);
@@ -409,7 +412,7 @@ TEST_F(ServiceIDs, DevelopersSwitchesNeedTheTestMode) {
     const auto userId = [] { return std::string(CachedClassicServiceRecord()->GetEsWendraUserID()); };
     WriteFile(
         "VXData.ini", "[PayrollService]\nDebugDownloadPatch=N\nDebugShowOFXRequest=Yes\nDebugIgnoreServerIDs=Y\n");
-    if (!PSRestrictionsPasswordManager::IsQATest()) { // which lasts as long as the process
+    if (!PSRestrictionsPasswordManager::IsQATest()) { // test mode cannot be switched off
         EXPECT_TRUE(PSDebugFlag("DebugDownloadPatch", true));
         EXPECT_FALSE(PSDebugFlag("DebugShowOFXRequest", false));
         PSSetDebugUserID();
@@ -419,7 +422,7 @@ TEST_F(ServiceIDs, DevelopersSwitchesNeedTheTestMode) {
     EXPECT_FALSE(PSDebugFlag("DebugDownloadPatch", true));
     EXPECT_TRUE(PSDebugFlag("DebugShowOFXRequest", false));
     EXPECT_TRUE(PSDebugFlag("DebugPayrollService", true));
-    EXPECT_FALSE(DebugIgnoreServerIDs()); // no exchange answers from a file
+    EXPECT_FALSE(DebugIgnoreServerIDs()); // no reply is being read from a file
     PSSetDebugUserID();
     EXPECT_EQ(userId(), "KZ-qofrgv");
 }

@@ -54,7 +54,7 @@ protected:
 
     static CPayrollDynPrefs& Counters() { return *GetPPayrollDynPrefs(); }
 
-    // The own lines of all payroll transactions, the earliest first.
+    // Returns the main lines of all payroll transactions, the earliest first.
     static std::vector<TargType> Transactions() {
         DQEWrapper query;
         for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
@@ -76,7 +76,7 @@ protected:
         EXPECT_NE(StoreTrans(trans), 0u);
         return trans.GetTarget(0)->GetRecNum();
     }
-    // As the service has taken it.
+    // Sets a transaction to the state that it has after a send.
     static void Sent(std::uint32_t line, std::uint32_t id, bool onService = false, std::uint8_t mark = EverSent) {
         TransTag trans;
         ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &trans));
@@ -89,7 +89,7 @@ protected:
     }
     static std::int32_t StateOf(std::uint32_t line) { return TargType(line, 1, 0, 0).GetOnlineState(); }
 
-    // How often the company file was stored.
+    // The number of commits to the company file.
     static std::int32_t& Commits() {
         static std::int32_t commits = 0;
         static const bool watching = [] {
@@ -101,7 +101,7 @@ protected:
     }
 };
 
-TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
+TEST_F(SendMarks, RecordsAreNumberedMarkedAndAcknowledged) {
     SetDefaultServerIDs(false);
     EXPECT_FALSE(ExistPaychecksToSend());
     Commits() = 0;
@@ -110,7 +110,7 @@ TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
     EXPECT_EQ(OpenWorkingDialogs(), 0);
     EXPECT_TRUE(ExistPaychecksToSend());
 
-    // Paychecks and all others are counted apart, in the order of their dates.
+    // Paychecks and other transactions are numbered separately, in date order.
     std::uint32_t paychecks = 0, others = 0;
     for (const TargType& line : Transactions()) {
         const bool paycheck = PSGetTxKind(line.GetView()) == PSTXN_PAYCHECK;
@@ -132,7 +132,7 @@ TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
     EXPECT_FALSE(ExistPaychecksToSend());
     TargType sent = Transactions().back();
     EXPECT_FALSE(WendraTargEverAcked(&sent));
-    sent.SetPayrollEverSent(1);
+    sent.SetPayrollEverSent(EverSent);
     EXPECT_TRUE(WendraTargEverAcked(&sent));
 
     CWendraDeletedItemsLog deleted;
@@ -142,7 +142,7 @@ TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
     EXPECT_EQ(deleted.FirstPaycheck(), 0u);
 
     const auto verify = [](bool fix) {
-        return PSVerifyLocalNextWendraIDs(fix) + PSVerifyEdListItemWendraIDs(12, fix) +
+        return PSVerifyLocalNextWendraIDs(fix) + PSVerifyEdListItemWendraIDs(employeeList, fix) +
                PSVerifyEdListItemWendraIDs(payItemList, fix);
     };
     EXPECT_EQ(verify(false), 0);
@@ -157,19 +157,20 @@ TEST_F(SendMarks, FromTheFirstNumbersToTheServicesAnswer) {
 TEST_F(SendMarks, EarlySignUpLeavesTransactionsAlone) {
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), false, true));
     EXPECT_EQ(Counters().GetLocalNextEmployeeID(), 9);
-    EXPECT_TRUE(std::ranges::none_of(Transactions(), [](const TargType& line) { return line.GetOnlineState() != 0; }));
+    EXPECT_TRUE(std::ranges::none_of(
+        Transactions(), [](const TargType& line) { return line.GetOnlineState() != ONLINE_NOT_TO_SEND; }));
 }
 
-TEST_F(SendMarks, LeavingTheServiceTakesAllBack) {
+TEST_F(SendMarks, LeavingTheServiceClearsIDsAndMarks) {
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), false));
     const std::uint32_t line = Transactions().front().GetRecNum();
     Sent(line, 1, true);
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), true, false, KeepEverSent));
     const TargType kept(line, 1, 0, 0);
     EXPECT_EQ(kept.GetPayrollServiceID() + kept.GetOnService() + static_cast<std::uint32_t>(kept.GetOnlineState()), 0u);
-    EXPECT_EQ(kept.GetPayrollEverSent(), 1);
+    EXPECT_EQ(kept.GetPayrollEverSent(), EverSent);
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), true));
-    EXPECT_EQ(TargType(line, 1, 0, 0).GetPayrollEverSent(), 0);
+    EXPECT_EQ(TargType(line, 1, 0, 0).GetPayrollEverSent(), NeverSent);
     EXPECT_EQ(CCPayItem(1).GetPayrollServiceID(), 0);
 }
 
@@ -201,7 +202,7 @@ TEST_F(SendMarks, UndoingAFirstUploadSkipsPaychecksThatTheServiceMayHave) {
     }
 }
 
-TEST_F(SendMarks, OnlyTheYearIsMarkedAndOnePersonAlone) {
+TEST_F(SendMarks, MarkingIsLimitedToTheYearAndTheGivenEmployee) {
     const CCPayItem salary(1);
     const std::uint32_t before = Store(TVIEW_PAYCHECK, {12, 31, 2023}, salary),
                         first = Store(TVIEW_EFPLIABCHECK, {1, 1, 2024}, salary);
@@ -215,7 +216,7 @@ TEST_F(SendMarks, OnlyTheYearIsMarkedAndOnePersonAlone) {
     ASSERT_TRUE(MarkPayrollServiceTxs({7, 4, 2024}, nullptr, false, true, ClearEverSent));
     EXPECT_EQ(StateOf(before), ONLINE_NOT_TO_SEND);
     EXPECT_EQ(StateOf(first), ONLINE_TO_SEND);
-    EXPECT_EQ(TargType(first, 1, 0, 0).GetPayrollServiceID(), 0u); // it has none of the company's
+    EXPECT_EQ(TargType(first, 1, 0, 0).GetPayrollServiceID(), 0u); // a payment made by the service gets no local ID
 
     ASSERT_TRUE(ResetPayrollServiceTxInfo({7, 4, 2024}));
     for (const TargType& line : Transactions()) {
@@ -227,16 +228,16 @@ TEST_F(SendMarks, ATransactionInUseEndsTheMarking) {
     const std::vector<TargType> lines = Transactions();
     Refuse(StoreOperation::Lock, {.record = lines[5].GetMasterRecNum(), .lock = LockKind::Transaction}, -1);
     EXPECT_FALSE(MarkPayrollServiceTxs(GetSystemDate(), nullptr, false, true, ClearEverSent));
-    EXPECT_EQ(StateOf(lines[4].GetRecNum()), ONLINE_TO_SEND); // what was done stays done
+    EXPECT_EQ(StateOf(lines[4].GetRecNum()), ONLINE_TO_SEND); // earlier marks are kept
     EXPECT_EQ(StateOf(lines[6].GetRecNum()), ONLINE_NOT_TO_SEND);
     EXPECT_EQ(OpenWorkingDialogs(), 0);
 
-    // Without a number there is no mark.
+    // A transaction that gets no ID is not marked.
     const std::uint32_t next = Counters().GetLocalNextPayCheckID();
     Counters().SetLocalNextPayCheckID(UINT32_MAX);
     EXPECT_FALSE(MarkPayrollServiceTx(lines[7].GetRecNum(), TVIEW_PAYCHECK, false));
     EXPECT_EQ(StateOf(lines[7].GetRecNum()), ONLINE_NOT_TO_SEND);
-    // What cannot be stored gives its number back.
+    // A failed write does not use up an ID.
     Counters().SetLocalNextPayCheckID(next);
     Refuse(StoreOperation::Write, {.table = "trans"});
     EXPECT_FALSE(MarkPayrollServiceTx(lines[7].GetRecNum(), TVIEW_PAYCHECK, false));
@@ -278,7 +279,7 @@ TEST_F(SendMarks, AChangedPayrollItemIsSentWithAllThatUsesIt) {
     }
 }
 
-TEST_F(SendMarks, AnEmployeeInUseKeepsNobodyElseBack) {
+TEST_F(SendMarks, ALockedEmployeeDoesNotStopOtherMarks) {
     CCPayItem item;
     ASSERT_TRUE(item.StringToItem("Health Insurance"));
     const std::uint32_t paycheck = Store(TVIEW_PAYCHECK, {2, 1, 2024}, item);
@@ -323,7 +324,7 @@ TEST_F(SendMarks, AnEditedRecordIsMarkedWhileAServiceIsActive) {
     EXPECT_EQ(mark(), 0);
 }
 
-TEST_F(SendMarks, ARenamedServiceAccountIsToldToTheService) {
+TEST_F(SendMarks, RenamingTheServiceAccountMarksTheCompanyInfo) {
     CAccnt account(1), other(2);
     Counters().SetServiceLiabAccnt(account, nullptr);
     PSChangeServiceAccount(account);
@@ -355,7 +356,7 @@ TEST_F(SendMarks, TheUserIsAskedAboutPendingPaychecks) {
     DQE::ClearCannedFaults();
 }
 
-TEST_F(SendMarks, SupportForgetsConfirmationsWithTheKeyHeld) {
+TEST_F(SendMarks, TheSupportResetNeedsTheKeyAndSuspendedRestrictions) {
     const auto isReset = [] {
         std::string reset;
         DBPreferences::GetCompanyDBPreference("OnlinePayrollServiceInfoReset", reset);
@@ -381,7 +382,7 @@ TEST_F(SendMarks, SupportForgetsConfirmationsWithTheKeyHeld) {
     SetOnlinePayrollServiceInfoReset(false);
 }
 
-TEST_F(SendMarks, TheServicesNameIsAddedOnce) {
+TEST_F(SendMarks, TheServiceVendorIsAddedOnce) {
     const std::int32_t before = EdListViewIter(GetNameListPtr(), AllRecordsView, ShowInactive).GetTotal();
     CreatePayrollServiceVendor();
     CreatePayrollServiceVendor();
@@ -391,19 +392,20 @@ TEST_F(SendMarks, TheServicesNameIsAddedOnce) {
     EXPECT_EQ(service.GetType(), VendorName);
 }
 
-TEST_F(SendMarks, MissingStateTaxesAreMade) {
+TEST_F(SendMarks, MissingStateTaxesAreCreated) {
     constexpr VxEnumerations::StateType ohio = 36;
+    constexpr std::int32_t companyPays = 1;
     TaxTableData table;
     const auto add = [&](std::int32_t law, const char* name, std::int32_t category, std::int32_t payer) {
         table.laws.push_back({.law = law, .name = name, .category = category, .jurisdiction = ohio, .payer = payer});
     };
-    add(401, "OH - Withholding", StateWithholdingTax, 2);
-    add(402, "OH - Unemployment", UnemploymentTax, 1);
-    add(403, "OH - Unemployment Employee", UnemploymentTax, 2);
-    add(404, "", DisabilityTax, 2);
-    add(405, "OH - City", OtherTax, 2);
+    add(401, "OH - Withholding", StateWithholdingTax, TaxLaw::EmployeePays);
+    add(402, "OH - Unemployment", UnemploymentTax, companyPays);
+    add(403, "OH - Unemployment Employee", UnemploymentTax, TaxLaw::EmployeePays);
+    add(404, "", DisabilityTax, TaxLaw::EmployeePays);
+    add(405, "OH - City", OtherTax, TaxLaw::EmployeePays);
     table.laws.back().locality = 31;
-    add(406, "OH - Gone", OtherTax, 2);
+    add(406, "OH - Gone", OtherTax, TaxLaw::EmployeePays);
     table.laws.back().present = false;
     CTaxTable::Fill(table);
 
@@ -411,12 +413,12 @@ TEST_F(SendMarks, MissingStateTaxesAreMade) {
     const std::int32_t before = items();
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, 0, true, AllStateTaxes), 0);
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, false, AllStateTaxes), 4);
-    PayItemTypeType withholding[] = {StateWithholdingItem, 6, -1};
+    PayItemTypeType withholding[] = {StateWithholdingItem, 6, endOfItemTypes};
     EXPECT_EQ(CreateStateTaxes(nullptr, withholding, ohio, false, AcceptedStateTaxes), 1);
     EXPECT_EQ(log.checks, std::vector<std::string>{"FALSE"});
     EXPECT_EQ(items(), before);
 
-    Refuse(StoreOperation::Write, {.table = "pay_item"}); // what isn't written isn't counted
+    Refuse(StoreOperation::Write, {.table = "pay_item"}); // an item that isn't written isn't counted
     EXPECT_EQ(CreateStateTaxes(nullptr, withholding, ohio, true, AllStateTaxes), 0);
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, true, AllStateTaxes), 4);
     EXPECT_EQ(CreateStateTaxes(nullptr, nullptr, ohio, true, AllStateTaxes), 0);
@@ -428,7 +430,7 @@ TEST_F(SendMarks, MissingStateTaxesAreMade) {
     EXPECT_GT(item.GetPayrollServiceID(), 0);
 }
 
-TEST_F(SendMarks, TheTypeTellsWhoMadeATransaction) {
+TEST_F(SendMarks, TheTypeShowsWhetherTheServiceCreatedATransaction) {
     OEPayrollTxMod transaction;
     transaction.SetOnService(true);
     for (std::uint16_t type = 0; type <= 7; ++type) {

@@ -24,7 +24,7 @@ BalType Percent(std::int64_t hundredThousandths) {
 TEST(PayrollNumbers, AmountsAsWholeNumbers) {
     struct Case {
         BalType amount;
-        std::int32_t most;
+        std::int32_t maxDecimals;
         std::uint64_t number;
         std::uint32_t decimals;
     };
@@ -43,13 +43,13 @@ TEST(PayrollNumbers, AmountsAsWholeNumbers) {
           {{BalType::Quantity, 99999}, 2, 1, 0}}) {
         std::uint64_t number = 7;
         std::uint32_t decimals = 7;
-        EXPECT_EQ(Bal2WholeNumber(one.amount, one.most, number, decimals), 0u);
+        EXPECT_EQ(Bal2WholeNumber(one.amount, one.maxDecimals, number, decimals), 0u);
         EXPECT_EQ(number, one.number);
         EXPECT_EQ(decimals, one.decimals);
     }
 }
 
-TEST(PayrollNumbers, RatesCountPerCent) {
+TEST(PayrollNumbers, RatesAreGivenInPerCent) {
     struct Case {
         BalType amount;
         std::uint64_t number;
@@ -122,7 +122,7 @@ TEST_F(PayrollEnvironment, TestDateNeedsEightCharacters) {
     EXPECT_EQ(GetDateTimeStamp(), "2024-02-03T04:05:06");
 }
 
-TEST_F(PayrollEnvironment, RealmCountsAsUnhealthyWhenNobodyCanTell) {
+TEST_F(PayrollEnvironment, RealmCountsAsUnhealthyIfTheCheckCannotRun) {
     EXPECT_EQ(CheckRealmUnhealthy(), 0);
     LibraryTable::Set<std::uint8_t()>(
         "tenancy.dll", "CheckForLegacyRealm", []() -> std::uint8_t { throw std::runtime_error("broken"); });
@@ -156,7 +156,7 @@ TEST(SelectedForm, IsBoundToAField) {
 using PayrollSwitch = GarageTest;
 
 TEST_F(PayrollSwitch, TurnsPayrollOnUnlessSomethingForbidsIt) {
-    GetPreferences()->SetPayrollSetting(0);
+    GetPreferences()->SetPayrollSetting(PayrollOff);
     PrefsWriteAll(PrefGroupCompany);
     GetApplicationState().multiUser = true;
     TurnOnPayrollPrefIfNecessary();
@@ -170,10 +170,10 @@ TEST_F(PayrollSwitch, TurnsPayrollOnUnlessSomethingForbidsIt) {
     SetLaunchApproval(ProgramFeature::Payroll, true);
     TurnOnPayrollPrefIfNecessary();
     EXPECT_TRUE(PayrollIsIntegrated());
-    ShowMUMessageIfNecessary(); // nothing to tell any more
+    ShowMUMessageIfNecessary(); // shows nothing once payroll is on
 }
 
-TEST_F(PayrollSwitch, SmallAnswersFromTheCompany) {
+TEST_F(PayrollSwitch, EmployerIDGuideButtonsAndToolBar) {
     GetPreferences()->SetEmpID("12-34 56789");
     EXPECT_EQ(GetEmpIDDigits(), "123456789");
     CName fresh;

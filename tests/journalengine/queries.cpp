@@ -78,13 +78,13 @@ TEST_F(Rows, ListStopsWhenTheCallbackSaysSo) {
     criteria.kind = TCritType::givenViews;
     criteria.views = {TVIEW_PAYCHECK};
     criteria.dateFrom = criteria.dateTo = DateType32(2, 10, 2025);
-    EXPECT_EQ(TxListHolder(CreateTxList(TxList::readWhileMade, criteria, nullptr, nullptr))->count, 5);
+    EXPECT_EQ(TxListHolder(CreateTxList(TxList::readOnCreation, criteria, nullptr, nullptr))->count, 5);
     std::int32_t calls = 0;
     const auto stop = [](TxList* list, std::int32_t) {
         ++*static_cast<std::int32_t*>(list->refValue);
         list->flags |= TxList::stop;
     };
-    TxListHolder list(CreateTxList(TxList::readWhileMade, criteria, stop, &calls));
+    TxListHolder list(CreateTxList(TxList::readOnCreation, criteria, stop, &calls));
     EXPECT_EQ(calls, 1);
     DateType32 latest;
     EXPECT_TRUE(GetLatestTransDate(latest));

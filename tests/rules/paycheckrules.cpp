@@ -24,7 +24,7 @@
 
 namespace {
 
-// Thursday, 12 March 2026, ten in the morning Pacific time; nobody has been marked or sent.
+// Thursday, 12 March 2026, 10 am Pacific time. Nothing has been marked or sent.
 class PaycheckRules : public PayrollTest {
 public:
     PaycheckRules() {
@@ -37,9 +37,10 @@ public:
         SetFeatureStatus(FeatureDD, deposit ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
         GetPPayrollDynPrefs()->SetWendraDtActive(DateToDateAndTime(since, 12, 0, 0));
     }
-    // One acknowledged paycheck in every quarter since the last one, so that the quarter rules have nothing to say.
-    void ServiceHasAll() {
-        RunSql("UPDATE trans SET onlineState = 2, payrollEverSent = 1, payrollServiceID = 5 WHERE view = 20");
+    // Makes all paychecks acknowledged, so that the quarter rules do not object.
+    void AcknowledgeAllPaychecks() {
+        RunSql("UPDATE trans SET onlineState = ?, payrollEverSent = ?, payrollServiceID = 5 WHERE view = ?",
+               std::int32_t{ONLINE_SENT}, std::int32_t{EverSent}, TViewType{TVIEW_PAYCHECK});
         GetPPayrollDynPrefs()->SetServerNextPayCheckID(6);
     }
     static HRESULT New(DateType32 date, bool show = false) {
@@ -62,7 +63,7 @@ public:
 
 } // namespace
 
-// The host tells these results apart by their values.
+// The host distinguishes these results by their values.
 static_assert(DATE_MOVES_INTO_SERVICE == static_cast<HRESULT>(0x80041066u));
 static_assert(DATE_MOVES_QUARTER == static_cast<HRESULT>(0x80041067u));
 static_assert(DATE_QUARTER_UNACKNOWLEDGED == static_cast<HRESULT>(0x8004106Au));
@@ -71,10 +72,10 @@ static_assert(DATE_LATE == static_cast<HRESULT>(0x8004106Cu));
 static_assert(DATE_LATE_BEFORE_SERVICE == static_cast<HRESULT>(0x8004106Du));
 static_assert(DATE_CONDENSED_WITHOUT_SERVICE == static_cast<HRESULT>(0x800410BBu));
 
-TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
+TEST_F(PaycheckRules, ADateInsideTheFundingPeriodIsLate) {
     Services(true, true);
-    ServiceHasAll();
-    EXPECT_EQ(New({3, 16, 2026}), S_OK); // two business days on
+    AcknowledgeAllPaychecks();
+    EXPECT_EQ(New({3, 16, 2026}), S_OK); // two business days ahead
     EXPECT_EQ(New({3, 13, 2026}), DATE_LATE);
     EXPECT_EQ(New({12, 31, 2025}), DATE_LATE_BEFORE_SERVICE);
     EXPECT_EQ(New({3, 13, 2026}, true), S_OK);         // approved without a question
@@ -82,13 +83,13 @@ TEST_F(PaycheckRules, TheBanksNeedTheirDays) {
     EXPECT_EQ(New({3, 16, 2026}), DATE_LATE);
     EXPECT_EQ(New({3, 17, 2026}), S_OK);
 
-    // The tax service alone has no way past it.
+    // With only the tax service, a late date cannot be overridden.
     Services(true, false);
     std::uint8_t overridable = 0;
     EXPECT_EQ(PSRestrictPaycheckDate({}, {3, 13, 2026}, &overridable, 1, 1, 0, 0), DATE_LATE);
     EXPECT_TRUE(overridable);
-    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(TXNCONFIRM_DATE_FIRST), DATE_LATE);
-    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType(4)), 1);
+    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(TXNCONFIRM_DATE_LATE), DATE_LATE);
+    EXPECT_EQ(PayrollServiceCheckForUserOverrideConfirm(_BOTXNConfirmPayChkDateChangeType(4)), S_FALSE);
 }
 
 TEST_F(PaycheckRules, ALateDepositIsAllowedOnlyWhileTheTaxServiceIsOff) {
@@ -99,7 +100,7 @@ TEST_F(PaycheckRules, ALateDepositIsAllowedOnlyWhileTheTaxServiceIsOff) {
 }
 
 TEST_F(PaycheckRules, TheConfirmationFlagStaysSetWhenTheDateIsAllowed) {
-    ServiceHasAll();
+    AcknowledgeAllPaychecks();
     const struct {
         const char* what;
         bool tax, deposit;
@@ -130,9 +131,8 @@ TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     desk.Answer(text::FirstPaycheckOfQuarter, "No");
     EXPECT_EQ(New({4, 2, 2026}, true), DATE_FIRST_OF_QUARTER);
 
-    ServiceHasAll();
-    RunSql(
-        "UPDATE trans SET payrollServiceID = 9 WHERE view = 20 AND rec = (SELECT max(rec) FROM trans WHERE view = 20)");
+    AcknowledgeAllPaychecks();
+    RunSql("UPDATE trans SET payrollServiceID = 9 WHERE rec = ?", Newest(TVIEW_PAYCHECK));
     desk.AnswerMessage(message::LastQuarterNotConfirmed);
     EXPECT_EQ(New({4, 2, 2026}, true), DATE_QUARTER_UNACKNOWLEDGED);
 
@@ -141,7 +141,7 @@ TEST_F(PaycheckRules, QuartersThatTheServiceHasAreClosed) {
     EXPECT_EQ(Moved({12, 31, 2025}, {1, 2, 2026}), DATE_MOVES_INTO_SERVICE);
 }
 
-TEST_F(PaycheckRules, CondensedYearsStayAsTheyAre) {
+TEST_F(PaycheckRules, CondensedYearsAreRestricted) {
     Services(false, false);
     PrefGetPrefHandle()->SetLatestPayCondenseDate({6, 30, 2025});
     EXPECT_EQ(Moved({1, 2, 2026}, {2, 1, 2025}), DATE_CONDENSED_WITHOUT_SERVICE);
@@ -150,17 +150,17 @@ TEST_F(PaycheckRules, CondensedYearsStayAsTheyAre) {
 
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(2, 1, 2026));
     Services(true, false, {1, 5, 2025});
-    ServiceHasAll();
+    AcknowledgeAllPaychecks();
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2026}), DateType32(12, 31, 2025));
     EXPECT_EQ(PSRestrictCondenseDate({2, 1, 2024}), DateType32(2, 1, 2024));
 }
 
-TEST_F(PaycheckRules, WhatAVoidStillStops) {
+TEST_F(PaycheckRules, TheVoidWarningDependsOnDateAndServices) {
     Statement find(
-        "SELECT max(rec) FROM trans WHERE view = 20 AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
-    find.Step();
+        "SELECT max(rec) FROM trans WHERE view = ? AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+    find.Bind(1, TViewType{TVIEW_PAYCHECK}).Step();
     const auto record = static_cast<std::uint32_t>(find.Int(0));
-    const auto question = [&](DateType32 date, bool tax, bool deposit, DateType32& shown) {
+    const auto warningFor = [&](DateType32 date, bool tax, bool deposit, DateType32& shown) {
         Services(tax, deposit);
         std::unique_ptr<CPaycheck> paycheck;
         CPaycheck::Create(record, nullptr, paycheck);
@@ -169,9 +169,9 @@ TEST_F(PaycheckRules, WhatAVoidStillStops) {
         return GetVoidRestrictionWarningString(paycheck->GetTEditHandle(), &shown);
     };
     DateType32 shown;
-    EXPECT_EQ(question({3, 19, 2026}, false, false, shown), 0);
-    EXPECT_EQ(question({12, 18, 2025}, false, false, shown), text::VoidInEndedQuarter.entry);
-    ServiceHasAll();
+    EXPECT_EQ(warningFor({3, 19, 2026}, false, false, shown), 0);
+    EXPECT_EQ(warningFor({12, 18, 2025}, false, false, shown), text::VoidInEndedQuarter.entry);
+    AcknowledgeAllPaychecks();
     const struct {
         DateType32 date;
         bool tax;
@@ -187,12 +187,12 @@ TEST_F(PaycheckRules, WhatAVoidStillStops) {
         {{12, 18, 2025}, true, text::VoidTaxesOfEndedQuarter, {12, 16, 2025}},
     };
     for (const auto& one : cases) {
-        EXPECT_EQ(question(one.date, one.tax, true, shown), one.warning.entry)
+        EXPECT_EQ(warningFor(one.date, one.tax, true, shown), one.warning.entry)
             << one.date.GetMonth() << "/" << one.date.GetDay();
         EXPECT_EQ(shown, one.shown);
     }
     Clock::Stop(SystemTime{2026, 3, 13, 0, 30, 0, 0}); // half past five in the afternoon, Pacific time
-    EXPECT_EQ(question({3, 16, 2026}, false, true, shown), text::VoidTooLateForDeposit.entry);
+    EXPECT_EQ(warningFor({3, 16, 2026}, false, true, shown), text::VoidTooLateForDeposit.entry);
 }
 
 TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
@@ -205,8 +205,8 @@ TEST_F(PaycheckRules, VoidingASentPaycheckNeedsAConfirmation) {
         form.Press(confirms ? FormButton::Ok : FormButton::Cancel);
     });
     EXPECT_FALSE(VoidIsRefused(Newest(TVIEW_PAYCHECK)));
-    EXPECT_EQ(asked, 0);                     // never sent
-    for (const std::int32_t mark : {1, 2}) { // accepted, unanswered
+    EXPECT_EQ(asked, 0); // never sent
+    for (const std::int32_t mark : {EverSent, SentUnanswered}) {
         RunSql("UPDATE trans SET payrollEverSent = ?", mark);
         confirms = false;
         EXPECT_TRUE(VoidIsRefused(Newest(TVIEW_PAYCHECK))) << mark;
@@ -249,7 +249,7 @@ TEST_F(PaycheckRules, OtherTransactionsOfTheServiceCannotBeVoided) {
     }
 }
 
-TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
+TEST_F(PaycheckRules, OnServiceTransactionsAreRestrictedByView) {
     Services(true, false);
     TransTag transaction;
     transaction.SetTotTargets(0);
@@ -273,14 +273,14 @@ TEST_F(PaycheckRules, TransactionsThatTheServiceKeeps) {
     EXPECT_FALSE(PSRestrictOnServicePayrollTx(&transaction, 1));
     head.view = TVIEW_REFUNDCHECK;
     EXPECT_TRUE(PSRestrictOnServicePayrollTx(&transaction, 1));
-    ASSERT_EQ(WaitingMessages().size(), 1u); // said once the edit has ended
+    ASSERT_EQ(WaitingMessages().size(), 1u); // shown after the edit has ended
     desk.Answer(text::CannotChangeOnService);
     host::RunMessages();
 }
 
-TEST_F(PaycheckRules, AFailedReadLiftsNoRule) {
+TEST_F(PaycheckRules, RestrictionsApplyAfterAFailedRead) {
     Services(true, true);
-    ServiceHasAll();
+    AcknowledgeAllPaychecks();
     const DateType32 payday(3, 20, 2026);
     FailQuery(QueryFailure::Fails);
     EXPECT_EQ(New(payday, true), static_cast<std::uint32_t>(E_FAIL));

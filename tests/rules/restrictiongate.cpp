@@ -31,12 +31,12 @@ public:
     }
 
     void SetStates(std::int32_t taxService, std::int32_t directDeposit) {
-        desk.AllowBoxes(); // the tax service tells that everything will be sent
+        desk.AllowBoxes(); // activating the tax service may show a message
         PSOnStatusChange(FeatureTFP, taxService, 0);
         PSOnStatusChange(FeatureDD, directDeposit, 0);
     }
 
-    // The user reads the number and types what `answer` makes of it.
+    // The user reads the challenge and types what `answer` returns for it.
     template <class Answer>
     void OnChallenge(std::int16_t form, std::int16_t title, std::int16_t field, Answer answer) {
         desk.OnForm(form, [=, this](FormDriver& driver) {
@@ -54,18 +54,14 @@ std::string Right(std::uint32_t challenge) { return std::to_string(PSComputeAcce
 std::string Wrong(std::uint32_t challenge) { return std::to_string(PSComputeAccessResponse(challenge) + 1); }
 
 TEST_F(Restrictions, ApplyByServiceState) {
-    enum { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
     const struct {
         std::int32_t taxService, directDeposit;
-        std::string masks; // those of 1 2 3 4 5 6 8 16 that apply, "w" = 1 widened to direct deposit
+        std::string masks; // the RestrictionMask values that apply; "w" is RestrictIfActive with orDirectDeposit
     } cases[] = {
-        {No, No, "8 "},
-        {Active, No, "1 3 5 w"},
-        {No, Active, "5 16 w"},
-        {Applied, Terminated, "2 3 6 "},
-        {Terminated, Applied, "6 16 "},
-        {Active, Active, "1 3 5 w"},
-        {Verified, No, "2 3 6 "},
+        {ESG_FS_INACTIVE, ESG_FS_INACTIVE, "8 "},         {ESG_FS_ACTIVE, ESG_FS_INACTIVE, "1 3 5 w"},
+        {ESG_FS_INACTIVE, ESG_FS_ACTIVE, "5 16 w"},       {ESG_FS_APPLIED_FOR, ESG_FS_TERMINATED, "2 3 6 "},
+        {ESG_FS_TERMINATED, ESG_FS_APPLIED_FOR, "6 16 "}, {ESG_FS_ACTIVE, ESG_FS_ACTIVE, "1 3 5 w"},
+        {ESG_FS_VERIFIED, ESG_FS_INACTIVE, "2 3 6 "},
     };
     for (const auto& [taxService, directDeposit, masks] : cases) {
         SetStates(taxService, directDeposit);
@@ -78,8 +74,8 @@ TEST_F(Restrictions, ApplyByServiceState) {
     }
 }
 
-TEST_F(Restrictions, RestWhileADownloadIsApplied) {
-    SetStates(2, 2);
+TEST_F(Restrictions, DoNotApplyDuringADownload) {
+    SetStates(ESG_FS_ACTIVE, ESG_FS_ACTIVE);
     {
         const Download download;
         EXPECT_FALSE(DoRestrictionsApply(RestrictIfActive, false));
@@ -87,7 +83,7 @@ TEST_F(Restrictions, RestWhileADownloadIsApplied) {
     EXPECT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
 }
 
-TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
+TEST_F(Restrictions, ApplyToSentPaychecks) {
     const auto read = [](bool directDeposit) { // the first such paycheck
         TEditHolder edit(AllocTEdit());
         for (std::uint32_t number = 1; FillTEditBuffer(number, edit.get(), TEditTag::existingTrans); ++number)
@@ -102,21 +98,21 @@ TEST_F(Restrictions, HoldWhatTheServiceHasSeen) {
         if (CanTransactionBeChangedWithoutRestrictions(fresh.get())) found += "fresh";
         return found;
     };
-    SetStates(2, 0);
+    SetStates(ESG_FS_ACTIVE, ESG_FS_INACTIVE);
     for (TEditTag* edit : {deposit.get(), check.get()}) {
         ASSERT_NE(edit->GetRecNum(), 0u);
-        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(0);
+        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(NeverSent);
     }
     EXPECT_EQ(changeable(), "deposit check fresh");
     for (TEditTag* edit : {deposit.get(), check.get(), fresh.get()})
-        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(1);
+        edit->GetTrans()->GetTarget(0)->SetPayrollEverSent(EverSent);
     EXPECT_EQ(changeable(), "fresh");
-    SetStates(3, 2);
+    SetStates(ESG_FS_TERMINATED, ESG_FS_ACTIVE);
     EXPECT_EQ(changeable(), "check fresh");
 }
 
 TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
-    SetStates(2, 2);
+    SetStates(ESG_FS_ACTIVE, ESG_FS_ACTIVE);
     ASSERT_TRUE(DoRestrictionsApply(RestrictIfActive, false));
     OnChallenge(
         form::SuspendRestrictions::Id, form::SuspendRestrictions::Challenge, form::SuspendRestrictions::Answer, Right);
@@ -143,7 +139,7 @@ TEST_F(Restrictions, AreSuspendedByTheRightAnswerOnly) {
     EXPECT_FALSE(Manager::IsSuspendedLimitedRestrictions());
 }
 
-TEST_F(Restrictions, StaySuspendedFromNobodyWithoutTheLock) {
+TEST_F(Restrictions, CannotBeSuspendedWithInvalidLockSettings) {
     const std::string settings = GetVXDataIniFileName();
     EXPECT_LT(PSComputeAccessResponse(9999), 10'000'000u);
     constexpr std::pair<const char*, const char*> unusable[] = {
@@ -160,7 +156,7 @@ TEST_F(Restrictions, StaySuspendedFromNobodyWithoutTheLock) {
     EXPECT_FALSE(Manager::IsSuspended());
 }
 
-TEST_F(Restrictions, SupportAgentsLeaveTheirName) {
+TEST_F(Restrictions, ASupportAgentsLoginIsRecorded) {
     const auto kept = [] { return GetPreferences()->ReadDBPreferences("AGENT.AUDIT.REPORTING.LOGIN").str(); };
     OnChallenge(form::AuditLogin::Id, form::AuditLogin::Challenge, form::AuditLogin::Answer, Wrong);
     desk.AnswerText("The answer is wrong.");

@@ -15,6 +15,7 @@
 #include "host/storehost/transactionguards.h"
 #include "service/behaviours.h"
 #include "service/derozurirav.h"
+#include "service/derozuriravimage.h"
 #include "service/featurestatuschange.h"
 #include "service/flexsubs.h"
 #include "service/servicerecordchange.h"
@@ -129,7 +130,7 @@ TEST_F(Features, TestServicesAgainstAMask) {
         std::int32_t taxService, directDeposit;
         PSServiceType services;
         PSServiceStatus accepted;
-        bool holds;
+        bool matches;
     } const cases[] = {
         {ESG_FS_VERIFIED, ESG_FS_VERIFIED, PSDirectDeposit, PSServiceActive,
          true}, // verified direct deposit counts as active
@@ -145,7 +146,7 @@ TEST_F(Features, TestServicesAgainstAMask) {
     for (const auto& one : cases) {
         SetFeatureStatus(FeatureTFP, one.taxService);
         SetFeatureStatus(FeatureDD, one.directDeposit);
-        EXPECT_EQ(PSTestServiceStatus(one.services, one.accepted), one.holds)
+        EXPECT_EQ(PSTestServiceStatus(one.services, one.accepted), one.matches)
             << one.taxService << one.directDeposit << " " << one.services << " " << one.accepted;
     }
 }
@@ -164,8 +165,7 @@ TEST_F(Features, ChangeNothingWhileTheRecordIsInUse) {
     EXPECT_TRUE(HeldLocks().empty());
 }
 
-// The service's answers bring statuses that nobody here may know.
-TEST_F(Features, AreNotRememberedFromARecordThatCannotBeRead) {
+TEST_F(Features, AreNotCachedAfterAFailedRead) {
     SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
     ESGService::ResetServicesCache();
     Refuse(StoreOperation::Read, {.table = "raw"}, -1);
@@ -175,7 +175,7 @@ TEST_F(Features, AreNotRememberedFromARecordThatCannotBeRead) {
     EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_ACTIVE);
 }
 
-TEST_F(Features, AreNotRememberedWhileNoCompanyIsOpen) {
+TEST_F(Features, AreNotCachedWhileNoCompanyIsOpen) {
     SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
     host::CloseCompany();
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_INACTIVE);
@@ -185,21 +185,22 @@ TEST_F(Features, AreNotRememberedWhileNoCompanyIsOpen) {
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_ACTIVE);
 }
 
-TEST_F(Features, ThatAnotherUserHasNotedAsAvailableStayNoted) {
+TEST_F(Features, KeepTheUsageFlagsThatAnotherUserStored) {
     const auto storedRecord = [] {
-        const DBRecord record(1, 48, 1000);
+        const DBRecord record(companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber);
         std::string bytes(record.GetSize(), '\0');
         EXPECT_EQ(record.Read(bytes.data(), record.GetSize()), dbFound);
         return bytes;
     };
-    const auto noteOnly = [](unsigned char firstFlags) {
+    const auto storeFlags = [](unsigned char firstFlags) {
         const unsigned char flags[10] = {firstFlags};
         ASSERT_TRUE(ChangeServiceRecord([&](auto& record) { return record.SetEsFeatureUsageFlag(flags); }));
     };
-    noteOnly(1 << FeatureWC);
+    storeFlags(1 << FeatureWC);
     const std::string theirs = storedRecord();
-    noteOnly(0);
-    ASSERT_TRUE(DBRecord(1, 48, 1000).Write(theirs.data(), static_cast<std::uint32_t>(theirs.size())));
+    storeFlags(0);
+    ASSERT_TRUE(DBRecord(companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber)
+                    .Write(theirs.data(), static_cast<std::uint32_t>(theirs.size())));
     ASSERT_FALSE(HasFeatureBeenAvailable(FeatureWC)); // this process has not seen it yet
 
     EXPECT_TRUE(UpdateFeaturesBeenAvailable());
@@ -207,6 +208,7 @@ TEST_F(Features, ThatAnotherUserHasNotedAsAvailableStayNoted) {
     EXPECT_TRUE(HasFeatureBeenAvailable(FeatureWC));
 }
 
+// A reply of the service may contain a status that this version does not know.
 TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
     const std::int32_t features = CachedClassicServiceRecord()->GetNumFeatures();
     PSOnStatusChange(FeatureDD4V, 9, 0); // not in the record yet
@@ -219,7 +221,7 @@ TEST_F(Features, KeepTheirStatusWhenTheNewOneIsUnknown) {
     EXPECT_EQ(std::ranges::count(log.checks, "FALSE"), 2);
 }
 
-TEST_F(Features, AreAsBeforeWhenTheHostTransactionIsTakenBack) {
+TEST_F(Features, AreRestoredByARollback) {
     RollbackOnExit download;
     SetFeatureStatus(FeatureCLOUD2);
     EXPECT_TRUE(IsFeatureActivated(FeatureCLOUD2));
@@ -227,14 +229,14 @@ TEST_F(Features, AreAsBeforeWhenTheHostTransactionIsTakenBack) {
     EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
     EXPECT_EQ(CachedClassicServiceRecord()->GetIndexByFeatureCode("CLOUD2"), -1);
 
-    RollbackOnExit refused; // the disk is full when everything is to be stored
+    RollbackOnExit refused; // the commit will fail
     SetFeatureStatus(FeatureCLOUD2);
     Refuse(StoreOperation::End);
     EXPECT_FALSE(refused.Commit());
     EXPECT_FALSE(IsFeatureActivated(FeatureCLOUD2));
 }
 
-TEST_F(Features, EndOfDirectDepositForgetsTheService) {
+TEST_F(Features, EndOfDirectDepositResetsTokenAndNextIDs) {
     Subscribe("4key", 5); // without usage reporting
     SetFeatureStatus(FeatureDD, ESG_FS_VERIFIED);
     GetPPayrollDynPrefs()->SetWendraToken("77");
@@ -291,7 +293,7 @@ TEST_F(Features, HaveCodesAndStatusTexts) {
     EXPECT_EQ(GetCodeFromFeature(FeatureGENLUNDA), "GENLUNDA");
     EXPECT_EQ(GetFeatureFromCode("paygowc"), FeaturePAYGOWC);
     EXPECT_EQ(GetFeatureFromCode("DDX"), FeatureNone);
-    EXPECT_EQ(GetFeatureStatusFromText("verified"), 4);
+    EXPECT_EQ(GetFeatureStatusFromText("verified"), ESG_FS_VERIFIED);
     EXPECT_EQ(GetFeatureStatusFromText(""), -1);
     EXPECT_TRUE(GetFeatureStatusText(7).IsEmpty());
 }
@@ -347,7 +349,7 @@ TEST_F(Features, DecideWhatTheSendCenterShows) {
     EXPECT_TRUE(COnlineFeatureSendStatus::GetIsCloudV2Offered());
 }
 
-TEST_F(Features, EnrolmentQuestions) {
+TEST_F(Features, DecideTheEnrolmentStatus) {
     SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
     EXPECT_FALSE(IsDirectDepositActive(0));
     EXPECT_TRUE(IsDirectDepositActive(1));
@@ -394,7 +396,7 @@ TEST(SessionPin, LeavesNothingBehind) {
     EXPECT_EQ(forTheSend, "4711");
     SetSessionPin("");
     EXPECT_TRUE(GetSessionPin().IsEmpty());
-    EXPECT_EQ(forTheSend.str().find("4711"), std::string::npos); // also gone where it was handed out
+    EXPECT_EQ(forTheSend.str().find("4711"), std::string::npos); // the caller's copy is wiped too
 }
 
 TEST_F(Features, LevelsHaveNumbers) {

@@ -1,5 +1,5 @@
-// Files that come from outside may hold anything. Valid ones are changed at random, always in the same way, and
-// everything that reads them is asked: nothing may crash, write past a buffer or believe what isn't signed.
+// Files from outside may contain anything. These tests mutate valid files with fixed seeds and call everything that
+// reads them: nothing may crash, overrun a buffer or trust an unsigned file.
 #include "app/host/catalogue.h"
 #include "foundation/accesslock.h"
 #include "foundation/addresses.h"
@@ -81,7 +81,7 @@ protected:
     static constexpr std::uint32_t rounds = 200;
 
     std::string Read(const std::string& name) { return ReadWholeFile((AppFolder() + name).c_str()).value(); }
-    // `use` is run with the file changed in one way after the other.
+    // Runs `use` on each mutation of the file.
     template <class Use>
     void ForEach(const std::string& name, const std::string& valid, Use use) {
         for (std::uint32_t seed = 1; seed <= rounds && !HasFailure(); ++seed) {
@@ -94,13 +94,13 @@ protected:
 };
 
 template <std::size_t size>
-struct Room { // on the heap, where a byte too much is noticed
+struct Buffer { // on the heap, where the sanitizer detects an overrun
     std::vector<char> bytes = std::vector<char>(size);
     operator char*() { return bytes.data(); }
 };
 
-void AskLevel(const ServiceLevel& level) {
-    Room<1000> out;
+void QueryLevel(const ServiceLevel& level) {
+    Buffer<1000> out;
     std::uint8_t excluded = 0;
     ServicesGuide::GetESGServiceName(level, out);
     ServicesGuide::GetESGServiceFamilyName(level, out);
@@ -115,9 +115,9 @@ void AskLevel(const ServiceLevel& level) {
     }
 }
 
-void AskAll() {
-    AskLevel({CWendraAppNum::SERVICE_4, 1});
-    Room<1000> out;
+void QueryAll() {
+    QueryLevel({CWendraAppNum::SERVICE_4, 1});
+    Buffer<1000> out;
     for (const Util::TString& code : ServicesGuide::GetDefinedFeatures()) {
         std::int32_t status = 0;
         ServicesGuide::GetESGFeatureDefaultStatus(code, status);
@@ -128,7 +128,7 @@ void AskAll() {
         ServicesGuide::GetESGBeyondPayrollUrl(static_cast<BPUrlType>(type), out);
         ServicesGuide::GetESGBeyondPayrollParams(static_cast<BPUrlType>(type));
     }
-    Room<1024> url;
+    Buffer<1024> url;
     ServicesGuide::GetDDepositEmpUrl(url);
     ServicesGuide::GetDDeposit4VendorUrl(url);
     ServicesGuide::GetESGNonDDFrequency();
@@ -136,26 +136,26 @@ void AskAll() {
 
 constexpr char catalogue[] = "Components/Payroll/DEROzurirav.dat";
 
-TEST_F(Mutations, ACatalogueIsBelievedOnlyWhileItIsSigned) {
+TEST_F(Mutations, ACatalogueIsTrustedOnlyWhileItIsSigned) {
     desk.AnswerMessage(message::CatalogueNotGenuine, "", -1);
     const std::string valid = Read(catalogue);
     ForEach(catalogue, valid, [&](const std::string& content) {
         ServicesGuideFileMonitor::Instance().FileChanged("");
         const bool isSame = signedfile::Body(content) == signedfile::Body(valid);
-        Room<1000> out;
+        Buffer<1000> out;
         const std::int32_t code = ServicesGuide::GetESGServiceName({CWendraAppNum::SERVICE_4, 1}, out);
-        EXPECT_TRUE(isSame || code == 17) << code;
-        if (code != 17) AskAll();
+        EXPECT_TRUE(isSame || code == EmployeeManagement::CatalogueUnsigned) << code;
+        if (code != EmployeeManagement::CatalogueUnsigned) QueryAll();
     });
 }
 
 TEST_F(Mutations, ASignedCatalogueMayHoldAnything) {
-    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1); // zeros and the like
+    desk.AnswerMessage(message::CatalogueNotGenuine, "", -1); // a mutation may add bytes that cannot be signed
     const std::string valid(signedfile::Body(Read(catalogue)).value());
     ForEach("Components/Payroll/text", valid, [&](const std::string& content) {
         host::WriteCatalogue(Folder().string(), content);
         ServicesGuideFileMonitor::Instance().FileChanged("");
-        AskAll();
+        QueryAll();
     });
 }
 
@@ -201,7 +201,7 @@ TEST_F(Mutations, ASettingsFileMayHoldAnything) {
             GetPrivateProfileStringA("PayrollService", nullptr, "none", out.data(), size, path.c_str());
             GetPrivateProfileStringA("PayrollService", "DebugTimeout", "none", out.data(), size, path.c_str());
         }
-        // Whatever else stands there, a value that was written is read again.
+        // Whatever else the file contains, a written value can be read back.
         ASSERT_TRUE(_UtilWritePrivateProfileString("PayrollService", "DebugTimeout", "45", path.c_str(), "", 0));
         EXPECT_EQ(ReadSetting(path, "PayrollService", "DebugTimeout"), "45");
     });

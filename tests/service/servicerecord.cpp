@@ -27,7 +27,8 @@ using Record = std::unique_ptr<ClassicPayrollService>;
 
 Record Fetch() { return Record(ClassicServiceRecordFactory()); }
 
-bool IsStored() { return DBRecord(1, 48, 1000).Exists(); }
+DBRecord StoredRecord() { return {companyDataFile, serviceRecordTable, ClassicPayrollService::recordNumber}; }
+bool IsStored() { return StoredRecord().Exists(); }
 
 void SetKey(ClassicPayrollService& record, const char* text) {
     char key[20] = {};
@@ -46,14 +47,14 @@ TEST(ServiceRecordFormat, GoesThroughTheTransform) {
     EXPECT_EQ(std::to_array(bytes), (std::array<std::uint8_t, 3>{0x61, 0x63, 0x61}));
 }
 
-// Company files that are out there must stay readable.
+// Existing company files must stay readable.
 TEST_F(ServiceRecord, IsStoredFieldByField) {
     const Record record = Fetch();
     SetKey(*record, "8abc");
-    ASSERT_EQ(record->AddFeature("DD", 2), 1);
+    ASSERT_EQ(record->AddFeature("DD", ESG_FS_ACTIVE), 1);
     ASSERT_EQ(record->Write(), 0);
 
-    const DBRecord stored(1, 48, 1000);
+    const DBRecord stored = StoredRecord();
     std::string bytes(stored.GetSize(), '\0');
     ASSERT_EQ(stored.Read(bytes.data(), stored.GetSize()), dbFound);
     for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<char>(bytes[i] ^ static_cast<char>(i));
@@ -62,7 +63,7 @@ TEST_F(ServiceRecord, IsStoredFieldByField) {
     EXPECT_EQ(bytes.substr(bytes.size() - 83, 15), std::string("DD\0\0\0\0\0\0\0\0\0\2\0\0\0", 15));
 }
 
-TEST_F(ServiceRecord, IsMadeBlankByTheFirstReaderWhoWantsOne) {
+TEST_F(ServiceRecord, IsCreatedBlankOnRequest) {
     EXPECT_EQ(CachedServiceRecord(FSService{4}, false), nullptr);
     EXPECT_FALSE(IsStored());
     const ClassicPayrollService* record = CachedClassicServiceRecord();
@@ -73,7 +74,7 @@ TEST_F(ServiceRecord, IsMadeBlankByTheFirstReaderWhoWantsOne) {
     EXPECT_EQ(CachedServiceRecord(FSService{7}, false), record);
 }
 
-TEST_F(ServiceRecord, IsMadeAgainWhenItsFirstWritingIsTakenBack) {
+TEST_F(ServiceRecord, IsRecreatedAfterItsCreationIsRolledBack) {
     RollbackOnExit other;
     ASSERT_NE(CachedClassicServiceRecord(), nullptr);
     other.Rollback();
@@ -82,7 +83,7 @@ TEST_F(ServiceRecord, IsMadeAgainWhenItsFirstWritingIsTakenBack) {
     ASSERT_EQ(record->AcquireLock(&lock), 0);
     SetKey(*record, "4key");
     ASSERT_EQ(record->Write(), 0);
-    RollbackOnExit another; // has nothing to do with it
+    RollbackOnExit another; // an unrelated transaction
     another.Rollback();
     EXPECT_EQ(record->SetCpAllowManualCalc(1), 0);
     EXPECT_EQ(record->Write(), 0);
@@ -117,7 +118,7 @@ TEST_F(ServiceRecord, ChangesOnlyUnderItsLock) {
 
 TEST_F(ServiceRecord, ThatCannotBeReadIsNeverOverwritten) {
     const std::string damaged = "not what the dictionary says";
-    const DBRecord stored(1, 48, 1000);
+    const DBRecord stored = StoredRecord();
     ASSERT_TRUE(stored.Write(damaged.data(), static_cast<std::uint32_t>(damaged.size())));
 
     EXPECT_EQ(CachedClassicServiceRecord(), nullptr);
@@ -134,7 +135,7 @@ TEST_F(ServiceRecord, ThatCannotBeReadIsNeverOverwritten) {
     ASSERT_EQ(stored.Read(now.data(), stored.GetSize()), dbFound);
     EXPECT_EQ(now, damaged);
 
-    // One that can be read again is there again.
+    // A failed read is not cached: the record is found once it can be read again.
     ASSERT_TRUE(stored.Delete());
     ASSERT_NE(CachedClassicServiceRecord(), nullptr);
     CleanUpServiceObjects();
@@ -159,7 +160,7 @@ TEST_F(ServiceRecord, ACopyOfTheCachedOneHasItsDataAndNeedsTheLock) {
 }
 
 TEST_F(ServiceRecord, ThatAnotherUserHasJustCreatedIsNotReplaced) {
-    const DBRecord stored(1, 48, 1000);
+    const DBRecord stored = StoredRecord();
     const Record first = Fetch();
     SetKey(*first, "4THEIRS");
     ASSERT_EQ(first->Write(), 0);
@@ -188,7 +189,7 @@ TEST_F(ServiceRecord, ThatAnotherUserHasJustCreatedIsNotReplaced) {
     EXPECT_EQ(HeldLocks().size(), 1u);
 }
 
-TEST_F(ServiceRecord, AnnouncesAChangedLevelBeforeItHasIt) {
+TEST_F(ServiceRecord, AnnouncesANewLevelBeforeStoringIt) {
     struct Listener : CNotify<CNotifyServiceLevelChanged> {
         void OnNotify(const CNotifyServiceLevelChanged* change) override {
             seen.push_back(change->record->GetEsAgreementSubType());
@@ -213,20 +214,20 @@ TEST_F(ServiceRecord, AnnouncesAChangedLevelBeforeItHasIt) {
 
 TEST_F(ServiceRecord, ListsFeatures) {
     const Record record = Fetch();
-    EXPECT_EQ(record->AddFeature("ABCDEFGHIJKLMN", 1), 1);
-    EXPECT_EQ(record->AddFeature("DD", 2), 2);
+    EXPECT_EQ(record->AddFeature("ABCDEFGHIJKLMN", ESG_FS_APPLIED_FOR), 1);
+    EXPECT_EQ(record->AddFeature("DD", ESG_FS_ACTIVE), 2);
     EXPECT_EQ(record->GetIndexByFeatureCode("abcdefghij"), 0);
-    EXPECT_EQ(record->UpdateFeatureStatus(0, 5), E_FAIL);
-    EXPECT_EQ(record->UpdateFeatureStatus(0, 4), 0);
+    EXPECT_EQ(record->UpdateFeatureStatus(0, ESG_FS_VERIFIED + 1), E_FAIL);
+    EXPECT_EQ(record->UpdateFeatureStatus(0, ESG_FS_VERIFIED), 0);
     EXPECT_EQ(record->UpdateFeatureCode(1, "USAGEREPORTS"), 0);
-    EXPECT_EQ(record->GetFeatureStatus(0), 4);
+    EXPECT_EQ(record->GetFeatureStatus(0), ESG_FS_VERIFIED);
     EXPECT_EQ(record->GetFeatureCode(1), "USAGEREPOR");
-    EXPECT_EQ(record->GetFeatureStatus(1), 2);
+    EXPECT_EQ(record->GetFeatureStatus(1), ESG_FS_ACTIVE);
     for (const std::int32_t outside : {-2, -1, 2}) {
         std::int32_t status = 9;
         EXPECT_EQ(record->GetFeatureStatus(outside, status), E_FAIL);
-        EXPECT_EQ(record->UpdateFeatureStatus(outside, 1), E_FAIL);
-        EXPECT_EQ(record->GetFeatureStatus(outside), 0);
+        EXPECT_EQ(record->UpdateFeatureStatus(outside, ESG_FS_APPLIED_FOR), E_FAIL);
+        EXPECT_EQ(record->GetFeatureStatus(outside), ESG_FS_INACTIVE);
         EXPECT_TRUE(record->GetFeatureCode(outside).IsEmpty());
     }
     const ClassicPayrollService copy(*record);
@@ -240,7 +241,7 @@ TEST_F(ServiceRecord, KeepsOneSurchargeAMonth) {
     EXPECT_EQ(record->AddSurchargeOrder({3, 15, 2024}), 0);
     ASSERT_EQ(record->Write(), 0);
     record = Fetch();
-    EXPECT_EQ(record->AddSurchargeOrder({3, 20, 2024}), 0); // without a lock, for there is nothing to do
+    EXPECT_EQ(record->AddSurchargeOrder({3, 20, 2024}), 0); // needs no lock, because the month is already listed
     EXPECT_EQ(record->AddSurchargeOrder({4, 1, 2024}), serviceNotLocked);
     EXPECT_EQ(record->GetNumSurchargeOrders(), 1);
     EXPECT_EQ(record->GetNthSurchargeOrder(0).month, DateType32(3, 1, 2024));
@@ -251,13 +252,13 @@ TEST_F(ServiceRecord, KeepsOneSurchargeAMonth) {
 
 constexpr std::int32_t changesEach = 25;
 
-// Adds features of its own, each under the lock, beginning with a file that has no record yet.
-void Work(const std::string& user) {
+// Adds one user's features, each under the lock, starting with a file that has no record yet.
+void AddFeatures(const std::string& user) {
     for (std::int32_t i = 0; i < changesEach;) {
         const Record record = Fetch();
         LockReturnInfoType lock;
-        if (record->AcquireLock(&lock) == 0 && record->AddFeature((user + std::to_string(i)).c_str(), 1) > 0 &&
-            record->Write() == 0) {
+        if (record->AcquireLock(&lock) == 0 &&
+            record->AddFeature((user + std::to_string(i)).c_str(), ESG_FS_APPLIED_FOR) > 0 && record->Write() == 0) {
             ++i;
         }
         record->Unlock();
@@ -269,11 +270,11 @@ TEST(OtherServiceUser, DISABLED_ChangesTheRecord) {
     const char* company = std::getenv("COMPANY_FILE");
     if (!company) GTEST_SKIP() << "started by the test below";
     CompanyFile::Open(company, "Second");
-    Work("SECOND");
+    AddFeatures("SECOND");
     CompanyFile::Close();
 }
 
-TEST_F(ServiceRecord, OfTwoUsersLosesNothing) {
+TEST_F(ServiceRecord, LosesNoChangeWithTwoUsers) {
     const std::string company = Folder() / "company.vxw";
     CompanyFile::Create(company, "First");
     const pid_t other = fork();
@@ -284,7 +285,7 @@ TEST_F(ServiceRecord, OfTwoUsersLosesNothing) {
               static_cast<char*>(nullptr));
         _exit(127);
     }
-    Work("FIRST");
+    AddFeatures("FIRST");
     int status = -1;
     ASSERT_EQ(waitpid(other, &status, 0), other);
     ASSERT_EQ(status, 0);

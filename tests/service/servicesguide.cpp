@@ -21,24 +21,25 @@ namespace {
 
 using EmployeeManagement::ServiceLevel;
 using EmployeeManagement::ServicesGuide;
+using enum EmployeeManagement::CatalogueResult;
 
 constexpr ServiceLevel basic(CWendraAppNum::SERVICE_4, 1);
 constexpr ServiceLevel updates(CWendraAppNum::SERVICE_7, 0);
 constexpr ServiceLevel disk(CWendraAppNum::SERVICE_8, 0);
 constexpr ServiceLevel none;
 
-// A buffer as small as callers may have it, so that a byte too much is noticed.
+// A buffer of the smallest size that callers may pass, so that an overrun is detected.
 struct Buffer {
-    std::vector<char> room = std::vector<char>(1000, 'x');
-    Buffer() { room[1] = 0; }
-    operator char*() { return room.data(); }
-    std::string Text() const { return room.data(); }
+    std::vector<char> bytes = std::vector<char>(1000, 'x');
+    Buffer() { bytes[1] = 0; }
+    operator char*() { return bytes.data(); }
+    std::string Text() const { return bytes.data(); }
 };
 
 class Catalogue : public PayrollTest {
 protected:
     static std::string Path(const std::string& name) { return AppFolder() + "Components\\Payroll\\" + name; }
-    // In one step, as updates replace the files.
+    // Replaces a file atomically, as an update does.
     void Put(const std::string& name, const std::string& content) {
         WriteFile("Components/Payroll/draft", content);
         std::filesystem::rename(Folder() / "Components/Payroll/draft", Folder() / "Components/Payroll" / name);
@@ -47,8 +48,15 @@ protected:
     void Use(const std::string& text) { Put("DEROzurirav.dat", signedfile::Sign(text)); }
 };
 
+// The host uses these values as numbers.
+static_assert(CatalogueNoKey == -1 && CatalogueFound == 0 && CatalogueNoBuffer == 1 && CatalogueAbsent == 2 &&
+              CatalogueUnsigned == 17);
+static_assert(RequestSignup == 1 && RequestMaintenance == 2 && RequestFeatureList == 7 && RequestUpgradeList == 8 &&
+              RequestCardMaintenance == 10 && RequestPinReset == 11 && RequestPayrollView == 13 &&
+              RequestFeatureSync == 14 && RequestDDStatusView == 15);
+
 // Catalogues that were signed elsewhere must stay readable.
-TEST(SignedFile, HasOneChecksum) {
+TEST(SignedFile, ChecksumMatchesKnownValues) {
     using namespace std::string_view_literals;
     constexpr std::pair<std::string_view, std::int32_t> known[] = {
         {"", 0},
@@ -78,7 +86,7 @@ TEST_F(Catalogue, IsSignedByItsValueAndBody) {
         {"no body", "[Control]\nValue=0\n", false},
         {"no value", "[Control]\nValue=\n\n\n", false},
         {"a zero byte", std::string("[Control]\nValue=53\n\nab\0[Feature_DD]", 36), false},
-        {"a byte that is no text", "[Control]\nValue=53\n\nab\xFF[Feature_DD]", false},
+        {"a 0xFF byte", "[Control]\nValue=53\n\nab\xFF[Feature_DD]", false},
         {"nothing", "", false},
     };
     for (const auto& test : cases) {
@@ -100,25 +108,25 @@ TEST_F(Catalogue, ShipsWithWhatTheServicesNeed) {
     }
 }
 
-TEST_F(Catalogue, IsBelievedAgainOnceItIsSigned) {
+TEST_F(Catalogue, IsTrustedAgainOnceItIsSigned) {
     Use("[ServiceType4_1]\nServiceName=First");
     Buffer out;
-    ASSERT_EQ(ServicesGuide::GetESGServiceName(basic, out), 0);
+    ASSERT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueFound);
 
     desk.AnswerMessage(message::CatalogueNotGenuine, "", 3);
     Put("DEROzurirav.dat", "[Control]\nValue=1\n\n[ServiceType4_1]\nServiceName=Forged");
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 17);
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 17);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueUnsigned);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueUnsigned);
     EXPECT_EQ(out.Text(), "First");
     std::filesystem::remove(Folder() / "Components/Payroll/DEROzurirav.dat");
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 17);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueUnsigned);
 
     Use("[ServiceType4_1]\nServiceName=Second");
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 0);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueFound);
     EXPECT_EQ(out.Text(), "Second");
 }
 
-TEST_F(Catalogue, UnsignedAnswersNothing) {
+TEST_F(Catalogue, ReturnsNothingWhileUnsigned) {
     Put("DEROzurirav.dat",
         "[ServiceType4_1]\nServiceName=A\nFeatureList=DD\nServiceExclusions=7\nSignupURL=https://a\n");
     desk.AnswerMessage(message::CatalogueNotGenuine, "", -1);
@@ -127,25 +135,25 @@ TEST_F(Catalogue, UnsignedAnswersNothing) {
     std::uint8_t excluded = 5;
     Util::TString url;
     std::set<Util::TString> names;
-    EXPECT_EQ(ServicesGuide::GetESGServiceType(none, out), 17);
+    EXPECT_EQ(ServicesGuide::GetESGServiceType(none, out), CatalogueUnsigned);
     EXPECT_EQ(ServicesGuide::GetESGServiceCategory(basic), CategoryNone);
-    EXPECT_EQ(ServicesGuide::IsESGServiceExcluded(basic, updates, excluded), 17);
+    EXPECT_EQ(ServicesGuide::IsESGServiceExcluded(basic, updates, excluded), CatalogueUnsigned);
     EXPECT_EQ(excluded, 5);
     EXPECT_FALSE(ServicesGuide::IsFeatureIncluded(basic, "DD"));
-    EXPECT_EQ(ServicesGuide::GetESGRequestURL(basic, RequestFeatureSync, out), 17);
+    EXPECT_EQ(ServicesGuide::GetESGRequestURL(basic, RequestFeatureSync, out), CatalogueUnsigned);
     EXPECT_TRUE(ServicesGuide::GetESGRequestParams(basic, RequestFeatureList).empty());
-    EXPECT_EQ(ServicesGuide::GetESGRequestParamNames(basic, RequestFeatureList, names), 17);
+    EXPECT_EQ(ServicesGuide::GetESGRequestParamNames(basic, RequestFeatureList, names), CatalogueUnsigned);
     EXPECT_TRUE(ServicesGuide::GetDefinedFeatures().empty());
-    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus("DD", status), 17);
+    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus("DD", status), CatalogueUnsigned);
     EXPECT_EQ(status, 0);
-    EXPECT_EQ(ServicesGuide::GetFeatureType("ServiceType4_1", "ServiceName", nullptr), 1);
+    EXPECT_EQ(ServicesGuide::GetFeatureType("ServiceType4_1", "ServiceName", nullptr), CatalogueNoBuffer);
     EXPECT_EQ(ServicesGuide::GetESGNonDDFrequency(), 10u);
     EXPECT_FALSE(ServicesGuide::GetGatewayEmpUrl(url));
     TrackingLines::Clear();
     EXPECT_EQ(ServicesGuide::GetDDepositEmpUrl(), "");
     EXPECT_TRUE(TrackingLines::All().empty());
     EXPECT_EQ(out.Text(), "x");
-    EXPECT_EQ(desk.boxes.size(), 12u); // one for each question that reads
+    EXPECT_EQ(desk.boxes.size(), 12u); // one for each query that reads the file
 }
 
 TEST_F(Catalogue, PrefersASignedAlternative) {
@@ -153,7 +161,7 @@ TEST_F(Catalogue, PrefersASignedAlternative) {
     const std::string alternative = signedfile::Sign("[ServiceType4_1]\nServiceName=Alternative");
     const auto asNewProcess = [] {
         ServicesGuideFileMonitor::ReleaseMonitor();
-        ForgetCatalogueChoice();
+        ResetCatalogueChoice();
     };
     Use("[ServiceType4_1]\nServiceName=Regular");
     Put("TSServices.dat", "[ServiceType4_1]\nServiceName=Forged");
@@ -177,40 +185,40 @@ TEST_F(Catalogue, NamesItsSectionsByLevel) {
     for (const auto& [level, suffix] : cases) EXPECT_EQ(ServicesGuide::GetServiceSectionSuffix(level), suffix);
 }
 
-TEST_F(Catalogue, AnswersALevelsTexts) {
+TEST_F(Catalogue, ReturnsTheTextsOfALevel) {
     const std::string longest(999, 'n');
     Use("[ServiceType0]\nServiceType=none\nServiceName=none\n[ServiceType4_1]\nServiceName=" + longest +
         "\nBrandName=Mill\nMaintenanceURL=https://a?b\nResetURL=https://reset\n");
     Buffer out;
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), 0);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(basic, out), CatalogueFound);
     EXPECT_EQ(out.Text(), longest);
-    EXPECT_EQ(ServicesGuide::GetESGServiceDescription(basic, out), 2);
+    EXPECT_EQ(ServicesGuide::GetESGServiceDescription(basic, out), CatalogueAbsent);
     EXPECT_EQ(out.Text(), "");
-    EXPECT_EQ(ServicesGuide::GetESGServiceType(none, out), 0);
+    EXPECT_EQ(ServicesGuide::GetESGServiceType(none, out), CatalogueFound);
     EXPECT_EQ(out.Text(), "none");
-    EXPECT_EQ(ServicesGuide::GetESGServiceName(none, out), 2);
+    EXPECT_EQ(ServicesGuide::GetESGServiceName(none, out), CatalogueAbsent);
     EXPECT_EQ(out.Text(), "none"); // left alone
     EXPECT_EQ(log.checks, std::vector<std::string>{"service.GetType() != SERVICE_NONE"});
 
     const std::tuple<std::int32_t, std::int32_t, const char*> pages[] = {
-        {2, 0, "https://a?b"},
-        {10, 0, "https://a?b"},
-        {13, 0, "https://a?b"},
-        {15, 0, "https://a?b"},
-        {11, 0, "https://reset"},
-        {1, 2, ""},
-        {7, -1, ""},
-        {8, -1, ""},
-        {14, -1, ""},
-        {4, -1, ""},
-        {99, -1, ""}};
+        {RequestMaintenance, CatalogueFound, "https://a?b"},
+        {RequestCardMaintenance, CatalogueFound, "https://a?b"},
+        {RequestPayrollView, CatalogueFound, "https://a?b"},
+        {RequestDDStatusView, CatalogueFound, "https://a?b"},
+        {RequestPinReset, CatalogueFound, "https://reset"},
+        {RequestSignup, CatalogueAbsent, ""},
+        {RequestFeatureList, CatalogueNoKey, ""},
+        {RequestUpgradeList, CatalogueNoKey, ""},
+        {RequestFeatureSync, CatalogueNoKey, ""},
+        {4, CatalogueNoKey, ""},
+        {99, CatalogueNoKey, ""}};
     for (const auto& [request, code, url] : pages) {
         EXPECT_EQ(ServicesGuide::GetESGRequestURL(basic, static_cast<FSRequest>(request), out), code) << request;
         EXPECT_EQ(out.Text(), url) << request;
     }
 }
 
-TEST_F(Catalogue, CutsParameterLists) {
+TEST_F(Catalogue, ParsesParameterLists) {
     const auto shown = [this](const std::string& list) {
         SetCatalogue("FeaturesSync", "FeaturesSyncParam", list);
         std::string text;
@@ -251,14 +259,14 @@ TEST_F(Catalogue, KnowsWhatALevelIncludesAndExcludes) {
 
     EXPECT_EQ(ServicesGuide::GetDefinedFeatures(), (std::vector<Util::TString>{"DD", "", "TFP"}));
     std::int32_t status = 5;
-    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus(FeatureDD, status), 0);
+    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus(FeatureDD, status), CatalogueFound);
     EXPECT_EQ(status, 2);
-    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus(FeatureTFP, status), 0);
+    EXPECT_EQ(ServicesGuide::GetESGFeatureDefaultStatus(FeatureTFP, status), CatalogueFound);
     EXPECT_EQ(status, 0);
     EXPECT_EQ(ServicesGuide::GetESGFeatureType("DD"), "Online");
     EXPECT_EQ(ServicesGuide::GetESGFeatureDescription(FeatureTFP), "Taxes");
     Buffer out;
-    EXPECT_EQ(ServicesGuide::GetESGFeatureInfoLink(FeatureDD, out), 2);
+    EXPECT_EQ(ServicesGuide::GetESGFeatureInfoLink(FeatureDD, out), CatalogueAbsent);
     EXPECT_EQ(out.Text(), "x");
 }
 
@@ -273,7 +281,7 @@ TEST_F(Catalogue, ReturnsTextsAsStrings) {
     EXPECT_EQ(ServicesGuide::GetESGFeatureInfoLink(FeatureTFP), "");
 }
 
-TEST_F(Catalogue, ListsFeaturesOfAnyNumber) {
+TEST_F(Catalogue, ListsAnyNumberOfFeatures) {
     std::string text;
     for (std::int32_t i = 0; i < 1000; ++i) text += "[Feature_" + std::to_string(i) + "]\n";
     Use(text);
@@ -282,7 +290,7 @@ TEST_F(Catalogue, ListsFeaturesOfAnyNumber) {
     EXPECT_EQ(codes.back(), "999");
 }
 
-TEST_F(Catalogue, KeepsACategoryForThreeSeconds) {
+TEST_F(Catalogue, CachesACategoryForThreeSeconds) {
     Use("[ServiceType4_1]\nServiceCategory=ONLINE\n[ServiceType8]\nServiceCategory=DISK\n"
         "[ServiceType7]\nServiceCategory=Disk");
     const auto at = [](std::int64_t second, const ServiceLevel& level) {
@@ -316,7 +324,7 @@ TEST_F(Catalogue, SendsThroughTheGatewayWithItsKey) {
     EXPECT_TRUE(tracked("NEW SERVER"));
     tokens.Set("PayrollService", {"key " + std::string(30, 'k'), {}});
     std::vector<char> url(1024, 'x');
-    EXPECT_FALSE(ServicesGuide::GetDDeposit4VendorUrl(url.data())) << "no room for address and key";
+    EXPECT_FALSE(ServicesGuide::GetDDeposit4VendorUrl(url.data())) << "address and key do not fit";
     EXPECT_STREQ(url.data(), "");
 
     for (const char* token : {"", "one", "one two three"}) {

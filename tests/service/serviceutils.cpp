@@ -13,7 +13,7 @@ TEST(ServiceTexts, NamedValue) {
     struct Case {
         const char* text;
         const char* name;
-        const char* value; // null = not found
+        const char* value; // null if not found
     };
     constexpr char pairs[] = "first=1 a&second=\"x & y\"&third=&last=z>w v";
     for (const Case& one :
@@ -83,13 +83,13 @@ TEST(ServiceTexts, AppendsWhatFits) {
     EXPECT_EQ(std::memcmp(open, "abc", 3), 0);
 }
 
-TEST(ServiceTexts, NetworkCallbackKeepsToItsRoom) {
-    char room[4] = "old";
-    ZNXCallbackData data{0, room, sizeof room, "longer"};
+TEST(ServiceTexts, NetworkCallbackTruncatesToItsBuffer) {
+    char buffer[4] = "old";
+    ZNXCallbackData data{0, buffer, sizeof buffer, "longer"};
     EXPECT_EQ(ZNXCallback(2, &data), 0u);
-    EXPECT_STREQ(room, "old");
-    EXPECT_EQ(ZNXCallback(1, &data), 0u);
-    EXPECT_STREQ(room, "lon");
+    EXPECT_STREQ(buffer, "old");
+    EXPECT_EQ(ZNXCallback(ZNXStatusText, &data), 0u);
+    EXPECT_STREQ(buffer, "lon");
 }
 
 TEST(OnlineWork, EndsItsConnections) {
@@ -109,7 +109,7 @@ TEST(OnlineWork, EndsItsConnections) {
 
 using Funding = GarageTest;
 
-TEST_F(Funding, ModelCountsOnlyWithItsSwitch) {
+TEST_F(Funding, ModelAppliesOnlyWithItsSwitch) {
     ProcessFundingModel("5D");
     EXPECT_EQ(GetFundingModelFromDB(), 2);
     FileSystem::SetRemoteValue({"Payroll", "EnableNextDayPayroll"}, "1");

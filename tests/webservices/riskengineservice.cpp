@@ -1,4 +1,4 @@
-// The session of the service that judges this computer: its number, the request, and all that can be missing.
+// The risk service's session: the device ID, the request, and failures.
 #include "webservices/riskengineservice.h"
 
 #include "host/corekit/inifile.h"
@@ -19,37 +19,37 @@ public:
         LibraryTable::Set<Send>(
             "cloudgate.dll", "SendRequest",
             [this](Util::TString url, Util::TString, Util::TString, Util::TString method, Util::TString& reply) {
-                asked.push_back(method.str() + " " + url.str());
-                reply = answer;
+                requests.push_back(method.str() + " " + url.str());
+                reply = response;
                 return result;
             });
     }
 
-    static std::string Ask() {
+    static std::string GetSession() {
         Util::TString id = "none";
         RiskEngineService().GetKountSessionId(id);
         return id;
     }
 
-    std::vector<std::string> asked;
-    std::string answer = R"({"kount_session": "s-1"})";
+    std::vector<std::string> requests;
+    std::string response = R"({"kount_session": "s-1"})";
     std::int32_t result = 0;
 };
 
 } // namespace
 
-TEST_F(RiskSession, TheComputerKeepsItsNumber) {
-    EXPECT_EQ(Ask(), "s-1");
-    EXPECT_EQ(Ask(), "s-1");
+TEST_F(RiskSession, TheDeviceIdIsReused) {
+    EXPECT_EQ(GetSession(), "s-1");
+    EXPECT_EQ(GetSession(), "s-1");
     const std::string device = ReadSetting(GetVXDataIniFileName(), "PayrollRiskEngine", "DeviceId").value_or("");
     EXPECT_EQ(device.size(), 36u);
-    EXPECT_EQ(asked, std::vector<std::string>(2, "GET https://risk.test/session?m=77&k=" + device));
+    EXPECT_EQ(requests, std::vector<std::string>(2, "GET https://risk.test/session?m=77&k=" + device));
     EXPECT_EQ(LibraryTable::Loads("cloudgate.dll"), LibraryTable::Releases("cloudgate.dll"));
 }
 
-TEST_F(RiskSession, WithoutAnAnswerTheCallerKeepsWhatItHas) {
+TEST_F(RiskSession, AFailureLeavesTheIdUnchanged) {
     const struct {
-        const char* answer;
+        const char* response;
         std::int32_t result;
         const char* line;
     } cases[] = {
@@ -59,18 +59,18 @@ TEST_F(RiskSession, WithoutAnAnswerTheCallerKeepsWhatItHas) {
         {R"({"kount_session": "s-1"})", 1, "BankAccountUpdate: Failed to Get Session Id from Kount"},
     };
     for (const auto& one : cases) {
-        answer = one.answer;
+        response = one.response;
         result = one.result;
         log.lines.clear();
-        EXPECT_EQ(Ask(), "none") << one.answer;
+        EXPECT_EQ(GetSession(), "none") << one.response;
         EXPECT_EQ(log.Count(Util::LogError), one.line ? 1 : 0);
         EXPECT_TRUE(!one.line || log.Has(one.line));
         EXPECT_FALSE(log.Has("secret"));
     }
     LibraryTable::Remove("cloudgate.dll", "SendRequest");
-    EXPECT_EQ(Ask(), "none");
+    EXPECT_EQ(GetSession(), "none");
     SimpleAuthTokenStore::GetInstance().Fail(true);
-    EXPECT_EQ(Ask(), "none");
+    EXPECT_EQ(GetSession(), "none");
 }
 
 TEST_F(RiskSession, SizeAndDepthOfAReplyAreLimited) {
@@ -89,9 +89,9 @@ TEST_F(RiskSession, SizeAndDepthOfAReplyAreLimited) {
         {"too long", with('"' + std::string(json::sizeLimit, 'x') + '"'), false},
     };
     for (const auto& one : cases) {
-        answer = one.reply;
+        response = one.reply;
         log.lines.clear();
-        EXPECT_EQ(Ask(), one.accepted ? "s-1" : "none") << one.name;
+        EXPECT_EQ(GetSession(), one.accepted ? "s-1" : "none") << one.name;
         EXPECT_EQ(log.Has("Failed to parse kount response"), !one.accepted) << one.name;
     }
 }
@@ -100,7 +100,7 @@ TEST_F(RiskSession, TheCallersBufferIsNeverOverrun) {
     char id[261];
     id[260] = '#';
     for (const std::size_t length : {259u, 260u}) {
-        answer = R"({"kount_session": ")" + std::string(length, 'x') + "\"}";
+        response = R"({"kount_session": ")" + std::string(length, 'x') + "\"}";
         getSessionId(id);
         EXPECT_EQ(std::string(id).size(), length == 259 ? 259u : 0u);
         EXPECT_EQ(id[260], '#');
