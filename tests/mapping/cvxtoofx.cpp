@@ -74,7 +74,7 @@ std::unique_ptr<CCalcPayrollTransaction> Load(std::uint32_t record, std::int64_t
     return balance;
 }
 
-// As the file has them: a pair counts once.
+// Returns the lines as stored in the company file. A pair of lines counts once.
 Lines StoredLines(std::uint32_t record, bool withDeposits) {
     Statement lines("SELECT i.service_id, l.amount, l.amount + l.ytdBefore, i.type FROM line l JOIN pay_item i "
                     "ON i.rec = l.payItem WHERE l.trans = ? AND l.minor = 0");
@@ -98,7 +98,7 @@ std::string TextOf(std::unique_ptr<OEPayrollRun> run) {
     return std::string(text.View());
 }
 
-// Every paycheck and opening balance of the open company.
+// Converts and checks every paycheck and opening balance of the open company.
 void ConvertAll(Levels::PayrollLevel uploadLevel, bool withDeposits, bool withPaystubs) {
     const UploadLevel level{Levels(uploadLevel)};
     Statement all("SELECT t.rec, t.view, l.amount FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 "
@@ -313,7 +313,7 @@ TEST_F(OnePaycheck, EachKindOfLineHasItsForm) {
 )");
 }
 
-TEST_F(OnePaycheck, TheHeaderSaysWhoWasPaidWhat) {
+TEST_F(OnePaycheck, TheHeaderHasIDsEmployeeAndAmount) {
     Store();
     paycheck->SetPayrollServiceID(77);
     paycheck->SetMemo("Thank you ");
@@ -379,7 +379,7 @@ TEST_F(OnePaycheck, DirectDepositCanBeLeftOut) {
 }
 
 // A paycheck is never sent with lines missing.
-TEST_F(OnePaycheck, WhatCannotBeMadeFailsTheWholePaycheck) {
+TEST_F(OnePaycheck, AnObjectThatCannotBeCreatedFailsTheWholePaycheck) {
     Store();
     const std::int32_t objects = OETestHooks::LiveObjects();
     for (const char* const creator : {"NewSalaryLine", "NewHourlyWageLine", "NewAdjustmentLine", "NewTaxLine",
@@ -390,7 +390,7 @@ TEST_F(OnePaycheck, WhatCannotBeMadeFailsTheWholePaycheck) {
     }
     EXPECT_THAT(
         log.checks, testing::Contains("((pOfxFactory) && ((pOfxSalaryLine=pOfxFactory->NewSalaryLine()) !=0))"));
-    // The last lines of their kinds, which other steps add.
+    // The second line of each of these kinds is added by a different step.
     for (const char* const creator : {"NewAdjustmentLine", "NewTaxLine", "NewHourlyWageLine"}) {
         OETestHooks::Get().refused = {{creator, 2}};
         OETestHooks::Get().calls.clear();

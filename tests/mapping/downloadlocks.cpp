@@ -24,14 +24,15 @@ public:
         EXPECT_TRUE(HeldLocks().empty());
     }
 
-    static void GiveToOthers(const CAccnt& account, std::int32_t status = RECORD_IN_USE) {
+    static void LockByAnotherUser(const CAccnt& account, std::int32_t status = RECORD_IN_USE) {
         Refuse(StoreOperation::Lock,
                {.record = static_cast<std::uint32_t>(account.GetRecNum()),
                 .lock = LockKind::ListElement,
                 .group = accountList},
                -1, status);
     }
-    std::size_t Told() const { // that a record is in use, when the work is done
+    // Shows the deferred "record in use" messages and returns the number of message boxes so far.
+    std::size_t MessagesShown() const {
         while (RunNextSequenced()) {
         }
         return desk.boxes.size();
@@ -45,23 +46,23 @@ public:
 TEST_F(DownloadLocks, AnAccountInUseIsWaitedFor) {
     EXPECT_TRUE(LockAccountWithRetry(expenses, records));
     EXPECT_EQ(Clock::Slept(), 0);
-    GiveToOthers(liabilities);
+    LockByAnotherUser(liabilities);
     EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
     EXPECT_EQ(Clock::Slept(), 1000); // between three tries
     EXPECT_TRUE(desk.boxes.empty());
     desk.Answer(text::RecordInUse);
-    EXPECT_EQ(Told(), 1u);
+    EXPECT_EQ(MessagesShown(), 1u);
 
     ClearRefusals();
-    GiveToOthers(liabilities, 5);
+    LockByAnotherUser(liabilities, 5);
     desk.Answer(text::RecordInUse);
     EXPECT_FALSE(LockAccountWithRetry(liabilities, records));
-    EXPECT_EQ(Clock::Slept(), 1000); // what is no question of time is tried once
-    EXPECT_EQ(Told(), 2u);
+    EXPECT_EQ(Clock::Slept(), 1000); // other errors are not retried
+    EXPECT_EQ(MessagesShown(), 2u);
     EXPECT_EQ(records->Count(), 1u);
 }
 
-TEST_F(DownloadLocks, WhatATransactionNames) {
+TEST_F(DownloadLocks, TheAccountsOfADownloadedTransactionAreLocked) {
     CCPayItem item;
     item.FindSpecialPayItem(SocialSecurityCompany); // on two accounts
     item.SetPayrollServiceID(44);
@@ -73,7 +74,7 @@ TEST_F(DownloadLocks, WhatATransactionNames) {
         return from.GetTxLine(from.GetNumTxLine() - 1);
     };
     addLine()->SetMemo("on nothing");
-    addLine()->SetPayrollItemID("32000"); // nobody has it
+    addLine()->SetPayrollItemID("32000"); // no item has this ID
     addLine()->SetIsDirectDeposit(true);
     addLine()->SetPayrollItemID("44");
     ASSERT_TRUE(CPreDownloadDataManager().ProcessOfxPayrollTx(&from));
@@ -86,21 +87,21 @@ TEST_F(DownloadLocks, WhatATransactionNames) {
 
     records->Release();
     records = EdListInternalLockList::AcquireLock(nullptr);
-    GiveToOthers(deposits);
+    LockByAnotherUser(deposits);
     desk.Answer(text::RecordInUse, "", 2);
     EXPECT_FALSE(LockOfxPayrollTxRecords(&from, records));
-    EXPECT_TRUE(records->GetLockForItem(checking)); // stays until the caller gives up
+    EXPECT_TRUE(records->GetLockForItem(checking)); // stays locked until the caller releases the list
     EXPECT_FALSE(LockServiceLiabilityAccount(records));
-    EXPECT_EQ(Told(), 2u);
+    EXPECT_EQ(MessagesShown(), 2u);
 }
 
-TEST_F(DownloadLocks, AStoredTransactionWithAllThatItNames) {
+TEST_F(DownloadLocks, AStoredTransactionIsLockedWithItsRecords) {
     TransRecord row;
     const std::uint32_t payment = TransTable().LoadNext(0, row, "view = 21");
     ASSERT_TRUE(ReadAndLockTransaction(payment, records, transactions));
     EXPECT_TRUE(transactions->GetLockForTrans(payment));
     EXPECT_GT(records->Count(), 1u);
-    EXPECT_FALSE(ReadAndLockTransaction(999999, records, transactions)); // no such one; nobody is told
+    EXPECT_FALSE(ReadAndLockTransaction(999999, records, transactions)); // does not exist; no message is shown
 
     const std::uint32_t other = TransTable().LoadNext(0, row, "view = 20");
     Refuse(StoreOperation::Lock, {.record = other, .lock = LockKind::Transaction});

@@ -28,7 +28,7 @@ protected:
     }
 };
 
-TEST_F(FieldWriting, LevelAndObjectDecide) {
+TEST_F(FieldWriting, OnlyListedOrRequiredElementsAreWritten) {
     {
         const UploadLevel whole{Levels(Levels::OstrelLevel)};
         const auto line = Written();
@@ -49,26 +49,27 @@ TEST_F(FieldWriting, LevelAndObjectDecide) {
     EXPECT_FALSE(line->ValidateTag(OE_ID_HALVPS_PITEMID));
 }
 
-TEST_F(FieldWriting, OnlyWhatIsNeededIsFetchedAndMade) {
+TEST_F(FieldWriting, OnlyWhatIsNeededIsFetchedAndCreated) {
     const UploadLevel little{Levels(Levels::CloudLevel)};
     OEPayrollTx trans;
     const FieldWriter write(trans);
     const std::int32_t objects = OETestHooks::LiveObjects();
-    write.Name<&OEPayrollTx::SetName>([]() -> CClass { throw std::logic_error("asked for"); });
-    EXPECT_TRUE(
-        write.Child<&OEPayrollTx::AppendTxLine>([]() -> std::unique_ptr<OETxLine> { throw std::logic_error("made"); }));
+    write.Name<&OEPayrollTx::SetName>([]() -> CClass { throw std::logic_error("fetched"); });
+    EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>([]() -> std::unique_ptr<OETxLine> {
+        throw std::logic_error("created");
+    }));
     EXPECT_TRUE(write.Child<&OEPayrollTx::AppendTxLine>(std::make_unique<OETxLine>()));
     EXPECT_EQ(OETestHooks::LiveObjects(), objects);
     EXPECT_FALSE(trans.AnyValidPresent());
 }
 
-// The level of an upload is looked for once, and its answers are those of the tables.
-TEST_F(FieldWriting, AnUploadAsksForItsLevelOnce) {
+// The level of an upload is looked up once, and its results match the tables.
+TEST_F(FieldWriting, AnUploadLooksUpItsLevelOnce) {
     const UploadLevel upload;
-    const auto asked = log.lines.size();
+    const auto logLines = log.lines.size();
     Written();
     Written();
-    EXPECT_EQ(log.lines.size(), asked);
+    EXPECT_EQ(log.lines.size(), logLines);
     const Levels tables(Levels::OstrelLevel);
     for (std::int32_t round = 0; round < 2; ++round) {
         for (OETagID aggregate = 930; aggregate < 1260; ++aggregate) {
@@ -80,8 +81,8 @@ TEST_F(FieldWriting, AnUploadAsksForItsLevelOnce) {
     }
 }
 
-// At every level an object is the whole one without what the level doesn't list; what is there all the same is
-// required.
+// At every level the listed elements equal those of the complete object. Any other element that is present must be
+// a required one.
 class SmallerLevels : public BakeryTest {
 protected:
     template <class Make>

@@ -267,7 +267,8 @@ void AddTax(std::uint32_t record, const PayItemRecord& item, Elements& to) {
         to.emplace(tax + "OTHERTAX", std::to_string(item.locality));
         if (item.locality == 177) AddTracking(tax, item, to);
     } else if (item.type != FederalTaxItem) {
-        const std::int32_t code = item.type == 7 ? 0 : (item.type == 8 ? 3 : 1) + (item.employeePaid ? 1 : 0);
+        const std::int32_t code =
+            item.type == StateWithholdingItem ? 0 : (item.type == 8 ? 3 : 1) + (item.employeePaid ? 1 : 0);
         to.insert({{tax + "STATETAXDESC", ""},
                    {tax + "STATETAXDESC.STATE", GetStateStringInfo(item.state).c_str()},
                    {tax + "STATETAXDESC.STATETAX", std::to_string(code)}});
@@ -307,19 +308,19 @@ Elements PayItem(std::uint32_t record) {
     if (kind == kinds.end()) return to;
     const auto& [name, elements] = kind->second;
     AddElements(name, elements, item, to);
-    const std::string before = std::string(name) + ".";
-    if (item.type == SalaryItem) to.emplace(before + "PAYTYPE", Code({{8, 1}, {9, 2}}, item.special));
+    const std::string prefix = std::string(name) + ".";
+    if (item.type == SalaryItem) to.emplace(prefix + "PAYTYPE", Code({{8, 1}, {9, 2}}, item.special));
     if (item.type == HourlyItem) {
-        to.emplace(before + "PAYTYPE", Code({{10, 1}, {11, 2}}, item.special));
-        if (item.overtimeMultiplier.value) to.emplace(before + "OTMULTIPLIER", sent::Amount(item.overtimeMultiplier));
+        to.emplace(prefix + "PAYTYPE", Code({{10, 1}, {11, 2}}, item.special));
+        if (item.overtimeMultiplier.value) to.emplace(prefix + "OTMULTIPLIER", sent::Amount(item.overtimeMultiplier));
     }
-    if (item.type == CommissionItem) to.emplace(before + "EARNINGSTABLE", "1");
+    if (item.type == CommissionItem) to.emplace(prefix + "EARNINGSTABLE", "1");
     if (item.type == AdditionItem || item.type == DeductionItem || item.type == ContributionItem) {
-        AddTracking(before, item, to);
+        AddTracking(prefix, item, to);
         for (const AffectedTax& affected : item.affectedTaxes) {
             PayItemRecord tax;
             EXPECT_TRUE(PayItemRecord::Table().Load(affected.item, tax));
-            to.emplace(before + "TAXAFFECTEDPITEMID", std::to_string(tax.serviceId));
+            to.emplace(prefix + "TAXAFFECTEDPITEMID", std::to_string(tax.serviceId));
         }
     }
     return to;
@@ -338,21 +339,21 @@ std::vector<LineRecord> LinesOf(std::uint32_t trans) {
     return lines;
 }
 
-void AddLine(const LineRecord& line, const std::string& before, Elements& to) {
+void AddLine(const LineRecord& line, const std::string& prefix, Elements& to) {
     PayItemRecord item;
     if (line.payItem) {
         EXPECT_TRUE(PayItemRecord::Table().Load(line.payItem, item));
-        to.emplace(before + "PITEMID", std::to_string(item.serviceId));
+        to.emplace(prefix + "PITEMID", std::to_string(item.serviceId));
     } else {
-        to.emplace(before + "ACCTNAME", NameOf<AccountRecord>(line.account));
+        to.emplace(prefix + "ACCTNAME", NameOf<AccountRecord>(line.account));
     }
     const std::string payClass = CClass(static_cast<std::int32_t>(line.payClass)).GetName().c_str();
-    to.insert({{before + "ISDIRDEP", sent::Flag(line.payItem && item.type == DirectDepositItem)},
-               {before + "AMT", sent::Amount(line.amount)},
-               {before + "MEMO", sent::Text(line.memo)},
-               {before + "WAGEBASE", sent::Amount(line.wageBase)},
-               {before + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)},
-               {before + "CLASS", sent::Text(payClass)}});
+    to.insert({{prefix + "ISDIRDEP", sent::Flag(line.payItem && item.type == DirectDepositItem)},
+               {prefix + "AMT", sent::Amount(line.amount)},
+               {prefix + "MEMO", sent::Text(line.memo)},
+               {prefix + "WAGEBASE", sent::Amount(line.wageBase)},
+               {prefix + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)},
+               {prefix + "CLASS", sent::Text(payClass)}});
 }
 
 bool IsZero(BalType amount) { return (amount.flags & 0x34) != 0 || amount.value == 0; }
@@ -423,16 +424,16 @@ std::string ClassOf(std::uint32_t record) {
     return sent::Text(CClass(static_cast<std::int32_t>(record)).GetName().c_str());
 }
 
-void AddWork(const LineRecord& line, const std::string& before, Elements& to) {
-    to.insert({{before + "HOURS", sent::Hours(line.hours)},
-               {before + "CLASS", ClassOf(line.payClass)},
-               {before + "JOBNAME", NameOf<NameRecord>(line.customerJob)},
-               {before + "SERVICEITEM", "^@~*"},
-               {before + "WCCODENAME", "^@~*"}});
+void AddWork(const LineRecord& line, const std::string& prefix, Elements& to) {
+    to.insert({{prefix + "HOURS", sent::Hours(line.hours)},
+               {prefix + "CLASS", ClassOf(line.payClass)},
+               {prefix + "JOBNAME", NameOf<NameRecord>(line.customerJob)},
+               {prefix + "SERVICEITEM", "^@~*"},
+               {prefix + "WCCODENAME", "^@~*"}});
 }
 
-void AddDepositAccount(const LineRecord& line, const std::string& before, Elements& to) {
-    const std::string account = before + "DIRDEPACCT";
+void AddDepositAccount(const LineRecord& line, const std::string& prefix, Elements& to) {
+    const std::string account = prefix + "DIRDEPACCT";
     to.insert({{account, ""},
                {account + ".ACCTNAME", sent::Text(line.ddAccountName)},
                {account + ".AMT", sent::Amount(line.rate)},
@@ -450,26 +451,26 @@ const char* KindOfLine(std::int16_t item) {
 }
 
 void AddPayLine(const LineRecord& line, const PayItemRecord& item, const std::string& name, Elements& to) {
-    const std::string before = name + ".", kind = KindOfLine(item.type);
+    const std::string prefix = name + ".", kind = KindOfLine(item.type);
     to.insert({{name, ""},
-               {before + "PITEMID", std::to_string(item.serviceId)},
-               {before + "AMT", sent::Amount(line.amount)}});
-    if (kind == "DIRDEPLINE") return AddDepositAccount(line, before, to);
-    to.emplace(before + "YTDAMT", sent::Amount(BalAdd(line.amount, line.ytdBefore)));
-    if (kind == "SALARYLINE" || kind == "HOURLYWAGELINE") AddWork(line, before, to);
-    if (kind == "HOURLYWAGELINE" || kind == "ADJUSTMENTLINE") to.emplace(before + "RATE", sent::Amount(line.rate));
+               {prefix + "PITEMID", std::to_string(item.serviceId)},
+               {prefix + "AMT", sent::Amount(line.amount)}});
+    if (kind == "DIRDEPLINE") return AddDepositAccount(line, prefix, to);
+    to.emplace(prefix + "YTDAMT", sent::Amount(BalAdd(line.amount, line.ytdBefore)));
+    if (kind == "SALARYLINE" || kind == "HOURLYWAGELINE") AddWork(line, prefix, to);
+    if (kind == "HOURLYWAGELINE" || kind == "ADJUSTMENTLINE") to.emplace(prefix + "RATE", sent::Amount(line.rate));
     if (kind == "ADJUSTMENTLINE") {
-        to.insert({{before + "QUANTITY", sent::Amount(line.quantity)},
-                   {before + "EXPENSESBYJOB", sent::Flag(line.expensesByJob)}});
+        to.insert({{prefix + "QUANTITY", sent::Amount(line.quantity)},
+                   {prefix + "EXPENSESBYJOB", sent::Flag(line.expensesByJob)}});
     }
     if (kind == "TAXLINE") {
-        to.insert({{before + "WAGEBASE", sent::Amount(line.wageBase)},
-                   {before + "TIPSWAGEBASE", sent::Amount(line.tipsWageBase)},
-                   {before + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)}});
+        to.insert({{prefix + "WAGEBASE", sent::Amount(line.wageBase)},
+                   {prefix + "TIPSWAGEBASE", sent::Amount(line.tipsWageBase)},
+                   {prefix + "TAXABLEWAGES", sent::Amount(line.incomeSubjectToTax)}});
     }
 }
 
-// Each kind in its order; local taxes follow the others, and commissions and bonuses the hours.
+// Lines keep their order within a kind. Local taxes follow other taxes; commissions and bonuses follow hourly wages.
 void AddPayLines(const std::vector<LineRecord>& lines, Elements& to) {
     std::map<std::string, std::int32_t> counts;
     for (const bool late : {false, true}) {

@@ -1,6 +1,6 @@
 #pragma once
-// Records as the rows of the company file have them, in the elements with which they must reach the payroll service.
-// Nothing here is made with the conversions that are tried.
+// Builds, from the rows of the company file, the elements that the payroll service must receive for a record.
+// Nothing here uses the conversions under test.
 #include "host/wagecalc/employee.h"
 #include "tests/mapping/sent.h"
 
@@ -10,7 +10,7 @@ namespace infile {
 
 using sent::Elements;
 
-// An employee as the rows of the company file have it.
+// The rows of one employee in the company file.
 struct Rows {
     explicit Rows(std::uint32_t record);
     std::uint32_t record;
@@ -24,7 +24,7 @@ void AddIdentity(const Rows& rows, Elements& to);
 Elements Employee(const Rows& rows);
 
 Elements PayItem(std::uint32_t record);
-Elements Transaction(std::uint32_t record); // of liabilities
+Elements Transaction(std::uint32_t record); // a liability transaction
 Elements Paycheck(std::uint32_t record);    // or an opening balance; without the text of its paystub
 
 } // namespace infile

@@ -23,8 +23,8 @@ public:
     Names names;
 };
 
-TEST_F(NameResolution, NamesInTheCompanyFileNeedNoQuestion) {
-    EXPECT_EQ(Account("Checking"), ""); // nobody has resolved it yet
+TEST_F(NameResolution, NamesInTheCompanyFileNeedNoPrompt) {
+    EXPECT_EQ(Account("Checking"), ""); // not resolved yet
     for (const char* name : {"Checking", "Checking", "", "^@~*", "__OFX_EMPTY_STRING__"})
         EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(name, Names::PayrollBankAccount));
     EXPECT_EQ(Account("Checking"), "Checking");
@@ -60,7 +60,7 @@ TEST_F(NameResolution, TheUserPicksWhatIsMissing) {
     EXPECT_EQ(Account((name + " [~").c_str()), "Checking");
 }
 
-TEST_F(NameResolution, WithoutAChoiceItIsAskedAgain) {
+TEST_F(NameResolution, TheUserIsAskedAgainAfterCancelling) {
     std::int32_t asked = 0;
     desk.OnForm(form::ChooseClass::Id, [&](FormDriver& form) {
         form.Press(FormButton::Ok);
@@ -83,7 +83,7 @@ TEST_F(NameResolution, WithoutAChoiceItIsAskedAgain) {
 }
 
 // The payroll service pays out of a bank account only.
-TEST_F(NameResolution, OnlyABankAccountPays) {
+TEST_F(NameResolution, ThePayrollAccountMustBeABankAccount) {
     const std::string expenses = CAccnt::FindSpecial(PayrollExpenses).GetName().str();
     EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt(expenses.c_str(), Names::AnyAccount));
     EXPECT_EQ(Account(expenses.c_str()), expenses);
@@ -128,7 +128,7 @@ TEST_F(NameResolution, ServiceRepresentativesAreNotAsked) {
     EXPECT_FALSE(CName().StringToItem("Somebody"));
 }
 
-TEST_F(NameResolution, TheServiceHadAnotherNameOnce) {
+TEST_F(NameResolution, TheServiceVendorIsFoundByItsFormerName) {
     CName vendor;
     if (vendor.StringToItem("Halvern Payroll Service")) vendor.DeleteElement();
     CName former(CAbstractEdListElement::newRecord);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Every answer is a value that the test sets.
+// A fake paystub whose getters return values that the test sets.
 struct Stub final : EmployeeManagement::IExportablePaystub {
     bool valid = true;
     std::int32_t id = 0, created = 0, modified = 0;
@@ -65,14 +65,14 @@ struct Stub final : EmployeeManagement::IExportablePaystub {
 
 std::string TextOf(const Stub& stub) { return PaystubInfoBuilder(&stub).Build(true).str(); }
 
-// Between two texts, without them.
+// Returns the text between `from` and `to`, excluding both.
 std::string Between(const std::string& text, const std::string& from, const std::string& to) {
     const std::size_t start = text.find(from);
     if (start == text.npos) return "nothing between " + from + " and " + to;
     return text.substr(start + from.size(), text.find(to, start) - start - from.size());
 }
 
-// All fields of a line are set, so that a form shows what it leaves out.
+// All fields of a line are set, so that the output shows which fields each list omits.
 PaystubLineItem Line(const char* name) {
     return {.name = name,
             .quantityAmount = "3",
@@ -89,7 +89,7 @@ PaystubLineItem Line(const char* name) {
 
 } // namespace
 
-TEST(PaystubInfo, AnEmptyPaystubKeepsItsFrame) {
+TEST(PaystubInfo, AnEmptyPaystubHasOnlyTheFixedElements) {
     Stub stub;
     PaystubInfoBuilder builder(&stub);
     const std::string expected =
@@ -98,13 +98,13 @@ TEST(PaystubInfo, AnEmptyPaystubKeepsItsFrame) {
         "<I.MODTIMESTAMP>0\n</I.EMPLOYEEINFO>\n<I.EMPLOYERINFO>\n</I.EMPLOYERINFO>\n"
         "<I.PAYPERIOD>\n</I.PAYPERIOD>\n";
     EXPECT_EQ(builder.Build(true), expected);
-    EXPECT_EQ(builder.Build(false), expected) << "again, and the line ends stay";
+    EXPECT_EQ(builder.Build(false), expected) << "a second build gives the same text, including line ends";
     stub.valid = false;
     EXPECT_EQ(builder.Build(true), "");
     EXPECT_EQ(PaystubInfoBuilder(nullptr).Build(true), "");
 }
 
-TEST(PaystubInfo, WhoIsPaidByWhomAndWhen) {
+TEST(PaystubInfo, EmployeeEmployerPeriodAndTotalsAreWritten) {
     Stub stub;
     stub.id = -7;
     stub.uniqueId = "12-99";
@@ -135,7 +135,7 @@ TEST(PaystubInfo, WhoIsPaidByWhomAndWhen) {
         .federalMultipleJobs = true,
         .federalW4Preference = "2"};
     stub.employer = {"Mill Street Bakery", {{"Mill Street Bakery", "1 Mill Street"}}, "12-3456789", "All in one"};
-    stub.period = {{2, 1, 2024}, {2, 14, 2024}, {2, 30, 2024}}; // the last is no date
+    stub.period = {{2, 1, 2024}, {2, 14, 2024}, {2, 30, 2024}}; // the last date is invalid
     for (std::int32_t i = 0; i < 10; ++i) stub.totals[static_cast<std::size_t>(i)] = BalFromCents(100'000 + i);
 
     EXPECT_EQ(
@@ -213,7 +213,7 @@ TEST(PaystubInfo, EachListHasItsOwnForm) {
             list("USERMESSAGE", "<I.USERMESSAGE>one\n<I.USERMESSAGE>two\n") + list("COMPANYMESSAGE", ""));
 }
 
-// Else a memo could close the paystub, and what follows would be read as the paycheck's own elements.
+// Otherwise a memo could close the paystub, and what follows would be read as the paycheck's own elements.
 TEST(PaystubInfo, NoValueClosesAnElement) {
     Stub stub;
     stub.userMessages = {"1 </ 2", "</", "</</I.PAYSTUBINFO><AMT>999999", "x</b", "fine"};

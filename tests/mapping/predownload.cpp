@@ -20,9 +20,9 @@ public:
     static std::string Special(std::int16_t kind) { return CAccnt::FindSpecial(kind).GetQualifiedName().str(); }
 };
 
-// Two names of accounts belong to the service. Where it means the company's own ones, those take their place.
-TEST_F(PreDownload, ReservedNamesOfAccounts) {
-    for (const std::int16_t kind : {PayrollExpenses, ServiceCustomerAsset}) { // the user has named them otherwise
+// The service reserves two account names. Where they refer to the company's special accounts, they are replaced.
+TEST_F(PreDownload, ReservedAccountNamesAreReplaced) {
+    for (const std::int16_t kind : {PayrollExpenses, ServiceCustomerAsset}) { // the user has renamed them
         CAccnt account = CAccnt::FindSpecial(kind);
         ASSERT_TRUE(account.IsValid());
         account.SetName("Our " + account.GetName().str());
@@ -33,15 +33,16 @@ TEST_F(PreDownload, ReservedNamesOfAccounts) {
         OETagID element;
         std::int32_t type;
         bool onService;
-        std::string own, first, second; // what the names have become
+        std::string own, first, second; // the expected names afterwards
     } cases[] = {
-        {OE_ID_HALVPS_PAYROLLTX, 3, true, "Checking", Special(PayrollExpenses), Special(ServiceCustomerAsset)},
-        {OE_ID_HALVPS_PAYROLLTXMOD, 3, true, asset, expenses, Special(ServiceCustomerAsset)},
-        {OE_ID_HALVPS_PAYROLLTX, 3, false, asset, expenses, asset},
-        {OE_ID_HALVPS_PAYROLLTX, 7, false, Special(ServiceCustomerAsset), expenses, asset},
+        {OE_ID_HALVPS_PAYROLLTX, OELiabilityCheckTx, true, "Checking", Special(PayrollExpenses),
+         Special(ServiceCustomerAsset)},
+        {OE_ID_HALVPS_PAYROLLTXMOD, OELiabilityCheckTx, true, asset, expenses, Special(ServiceCustomerAsset)},
+        {OE_ID_HALVPS_PAYROLLTX, OELiabilityCheckTx, false, asset, expenses, asset},
+        {OE_ID_HALVPS_PAYROLLTX, OETransferTx, false, Special(ServiceCustomerAsset), expenses, asset},
     };
     desk.OnForm(form::ChooseAccount::Id,
-                [](FormDriver& form) { form.Press(FormButton::Cancel); }); // nobody knows those that stay
+                [](FormDriver& form) { form.Press(FormButton::Cancel); }); // unreplaced names match no account
     for (const auto& one : cases) {
         SCOPED_TRACE(std::to_string(one.element) + ", type " + std::to_string(one.type));
         OEPayrollTx transaction;
@@ -61,8 +62,8 @@ TEST_F(PreDownload, ReservedNamesOfAccounts) {
     }
 }
 
-// Everything that a changed paycheck names is found before it is applied.
-TEST_F(PreDownload, NamesOfAPaycheck) {
+// All names in a modified paycheck are resolved before it is applied.
+TEST_F(PreDownload, TheNamesInAPaycheckAreResolved) {
     CItem item(CAbstractEdListElement::newRecord);
     ASSERT_TRUE(item.SaveQualifiedName("Baking", 0));
     CWorkersCompCode code(CAbstractEdListElement::newRecord);
@@ -77,9 +78,9 @@ TEST_F(PreDownload, NamesOfAPaycheck) {
     line->SetServiceItem("Baking");
     line->SetWCCodeName("8810");
     paycheck->AppendHourlyWageLine(line);
-    OEPayrollRs answer;
-    answer.AppendPayCheckMod(paycheck);
-    EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxPayrollRs(&answer));
+    OEPayrollRs response;
+    response.AppendPayCheckMod(paycheck);
+    EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxPayrollRs(&response));
     const OfxNameDictionaries& found = GetOfxNameDictionaries();
     EXPECT_NE(found.accounts.LookUp("Checking"), 0);
     EXPECT_NE(found.classes.LookUp("Shop"), 0);
@@ -116,9 +117,9 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     CName vendor(CAbstractEdListElement::newRecord);
     ASSERT_TRUE(vendor.SaveQualifiedName("Town Mill", VendorName));
     const struct {
-        const char *id, *name, *told;
-        bool good;
-    } cases[] = {{"5", name.c_str(), "", true}, // it is the same one
+        const char *id, *name, *message;
+        bool accepted;
+    } cases[] = {{"5", name.c_str(), "", true}, // the same employee
                  {"70", name.c_str(), "another employee", false},
                  {"5", "Town Mill", "a vendor", false},
                  {"70", "Somebody New", "", true},
@@ -128,16 +129,16 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     for (const auto& one : cases) {
         SCOPED_TRACE(std::string(one.id ? one.id : "no ID") + " " + one.name);
         OEEmployeeMod& change = AddEmployee(one.id, one.name);
-        if (*one.told) desk.AnswerText(one.told);
-        EXPECT_EQ(CPreDownloadDataManager().ProcessOfxEmployeeMod(&change, &data), one.good);
+        if (*one.message) desk.AnswerText(one.message);
+        EXPECT_EQ(CPreDownloadDataManager().ProcessOfxEmployeeMod(&change, &data), one.accepted);
     }
-    FailQuery(QueryFailure::Fails); // the employee would be taken for a new one
+    FailQuery(QueryFailure::Fails); // the employee would be mistaken for a new one
     EXPECT_FALSE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("5", "Somebody New"), &data));
-    data.AppendEmployeeDelID("5"); // makes room for another one of that name
+    data.AppendEmployeeDelID("5"); // frees the name for another employee
     EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
 }
 
-TEST_F(PreUpdate, ChangesForEverybodyNeedTheFileForThemselves) {
+TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
     PrefGetPrefHandle()->SetUseClasses(0);
     PrefsWriteAll(PrefGroupCompany);
     auto* const payroll = new OEPayroll;
@@ -145,7 +146,7 @@ TEST_F(PreUpdate, ChangesForEverybodyNeedTheFileForThemselves) {
     AddEmployee("70", "Somebody New").SetPayroll(payroll);
     GetApplicationState().multiUser = true;
     EXPECT_FALSE(Process());
-    EXPECT_EQ(GetOfxNameDictionaries().classes.LookUp("Shop"), 0); // nothing was looked for
+    EXPECT_EQ(GetOfxNameDictionaries().classes.LookUp("Shop"), 0); // nothing was looked up
     GetApplicationState().multiUser = false;
     EXPECT_TRUE(Process());
     EXPECT_NE(GetOfxNameDictionaries().classes.LookUp("Shop"), 0);
@@ -157,7 +158,7 @@ TEST_F(PreUpdate, ChangesForEverybodyNeedTheFileForThemselves) {
     EXPECT_FALSE(Process());
 }
 
-TEST_F(PreUpdate, PayrollItemsNameAgenciesAndAccounts) {
+TEST_F(PreUpdate, AgenciesAndAccountsOfPayrollItemsAreResolved) {
     CName agency(CAbstractEdListElement::newRecord);
     ASSERT_TRUE(agency.SaveQualifiedName("Pension Fund", VendorName));
     const auto add = [this](const char* id, const std::string& liability) {
@@ -171,7 +172,7 @@ TEST_F(PreUpdate, PayrollItemsNameAgenciesAndAccounts) {
     };
     add("7", Special(PayrollLiabilities));
     add("8", "An account that nobody has");
-    data.AppendPayrollItemDelID("8"); // so it needs none
+    data.AppendPayrollItemDelID("8"); // a deleted item needs no account
     EXPECT_TRUE(Process());
     EXPECT_EQ(GetOfxNameDictionaries().names.LookUp("Pension Fund"), agency.GetRecNum());
     EXPECT_NE(GetOfxNameDictionaries().accounts.LookUp(Special(PayrollLiabilities)), 0);

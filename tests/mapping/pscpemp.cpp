@@ -45,10 +45,10 @@ void ExpectEmployeesSent() {
 class BakeryEmployees : public BakeryTest {};
 class GarageEmployees : public GarageTest {};
 
-TEST_F(BakeryEmployees, TravelAsTheFileHasThem) { ExpectEmployeesSent(); }
-TEST_F(GarageEmployees, TravelAsTheFileHasThem) { ExpectEmployeesSent(); }
+TEST_F(BakeryEmployees, AreSentAsStored) { ExpectEmployeesSent(); }
+TEST_F(GarageEmployees, AreSentAsStored) { ExpectEmployeesSent(); }
 
-// Every field has a value of its own, so that none can stand for another.
+// Gives every field a distinct value, so that swapped fields are detected.
 void FillEverything(std::uint32_t record) {
     const Rows before(record);
     Rows now = before;
@@ -113,7 +113,7 @@ void Replace(Elements& elements, const std::string& name, const std::string& tex
     elements.emplace(name, text);
 }
 
-TEST_F(BakeryEmployees, EveryFieldHasItsPlace) {
+TEST_F(BakeryEmployees, EveryFieldIsMappedToItsElement) {
     const std::uint32_t record = Employees().at(1);
     FillEverything(record);
     Elements expected = infile::Employee(Rows(record));
@@ -123,7 +123,7 @@ TEST_F(BakeryEmployees, EveryFieldHasItsPlace) {
     EXPECT_THAT(sent::Of(VXEmployeeToOfxEmployee(Employee(record))), ContainerEq(expected));
 }
 
-TEST_F(BakeryEmployees, OwnersWithoutPayTravelWithoutPayData) {
+TEST_F(BakeryEmployees, OwnersWithoutPayAreSentWithoutPayData) {
     const std::uint32_t record = Employees().at(0);
     Rows rows(record);
     EmployeeRecord owner = rows.pay;
@@ -134,7 +134,7 @@ TEST_F(BakeryEmployees, OwnersWithoutPayTravelWithoutPayData) {
     EXPECT_FALSE(elements.contains("PAYROLL"));
 }
 
-TEST_F(BakeryEmployees, BalancesTravelAlone) {
+TEST_F(BakeryEmployees, BalancesCanBeSentAlone) {
     const std::uint32_t record = Employees().at(1);
     const Rows rows(record);
     Elements expected{{"SICK", ""},
@@ -173,7 +173,7 @@ TEST_F(BakeryEmployees, CustomFieldsEndAtTheFirstWithoutLabel) {
     EXPECT_TRUE(result->GetHasCustomField());
 }
 
-TEST_F(BakeryEmployees, UnknownCodesTravelAsTheirDefaultsAndAreReported) {
+TEST_F(BakeryEmployees, UnknownCodesAreSentAsTheirDefaultsAndAreReported) {
     CPayrollEmployee employee = Employee(Employees().at(0));
     employee.SetPayPeriod(13);
     employee.SetEmployeeGender(7);
@@ -204,7 +204,7 @@ TEST_F(BakeryEmployees, TheSeasonalKindCanBeSwitchedOff) {
     EXPECT_FALSE(sends());
 }
 
-// Whatever cannot be made: no half employee is sent, and nothing is left behind.
+// If any object cannot be created, no partial employee is sent and no object is leaked.
 TEST_F(BakeryEmployees, AreSentWholeOrNotAtAll) {
     const CPayrollEmployee employee = Employee(Employees().at(0));
     const std::int32_t objects = OETestHooks::LiveObjects();

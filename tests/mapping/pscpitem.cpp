@@ -20,7 +20,7 @@ using testing::ContainerEq;
 
 CCPayItem Item(std::uint32_t record) { return CCPayItem(static_cast<std::int32_t>(record)); }
 
-// The types of the items that were compared.
+// Checks every payroll item and returns the types that were compared.
 std::set<std::int32_t> ExpectItemsSent() {
     std::set<std::int32_t> types;
     PayItemRecord item;
@@ -50,11 +50,11 @@ protected:
 };
 class GarageItems : public GarageTest {};
 
-TEST_F(BakeryItems, TravelAsTheFileHasThem) { EXPECT_EQ(ExpectItemsSent().size(), 13u); }
-TEST_F(GarageItems, TravelAsTheFileHasThem) { EXPECT_FALSE(ExpectItemsSent().empty()); }
+TEST_F(BakeryItems, AreSentAsStored) { EXPECT_EQ(ExpectItemsSent().size(), 13u); }
+TEST_F(GarageItems, AreSentAsStored) { EXPECT_FALSE(ExpectItemsSent().empty()); }
 
-// Every field of every kind has a value of its own.
-TEST_F(BakeryItems, EveryFieldHasItsPlace) {
+// Every field of every kind has a distinct value.
+TEST_F(BakeryItems, EveryFieldIsMappedToItsElement) {
     PayItemRecord row;
     for (std::uint32_t at = 0; (at = PayItemRecord::Table().LoadNext(at, row)) != 0;) {
         Change(at, [&](PayItemRecord& item) {

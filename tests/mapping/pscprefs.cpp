@@ -93,7 +93,7 @@ protected:
     static std::string LiabilityAccount() { return CAccnt::FindSpecial(PayrollLiabilities).GetName().c_str(); }
 };
 
-TEST_F(CompanyInformation, TravelsAsThePreferencesHaveIt) {
+TEST_F(CompanyInformation, IsSentAsStoredInThePreferences) {
     SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
     Elements expected{
         {"LEGALNAME", "[~ Mill & Co"},
@@ -120,14 +120,14 @@ TEST_F(CompanyInformation, TravelsAsThePreferencesHaveIt) {
     for (const Elements& part : {contactSent, bankSent, legalAddressSent}) expected.insert(part.begin(), part.end());
     EXPECT_THAT(sent::Of(VXPrefsToOfxCompanyInfoMod()), ContainerEq(expected));
 
-    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE); // files for the address that it knows
+    SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE); // an active service files with the address it has
     Remove(legalAddressSent, expected);
     EXPECT_THAT(sent::Of(VXPrefsToOfxCompanyInfoMod()), ContainerEq(expected));
     OETestHooks::Get().required[{OE_ID_HALVPS_COINFOMOD, OE_ID_HALVPS_ADDR1}] = true;
     EXPECT_FALSE(VXPrefsToOfxCompanyInfoMod()->ValidateTag(OE_ID_HALVPS_ADDR1));
 }
 
-TEST_F(CompanyInformation, TravelsAsTheUserHasEnteredItAtSignUp) {
+TEST_F(CompanyInformation, IsSentAsEnteredAtSignUp) {
     auto data = std::make_unique<applyWizardData>();
     std::strcpy(data->legalName, "Wizard Inc.");
     std::strcpy(data->legalAddress.line1, "L1"), std::strcpy(data->legalAddress.city, "L3");
@@ -183,8 +183,8 @@ TEST_F(CompanyInformation, TravelsAsTheUserHasEnteredItAtSignUp) {
     EXPECT_TRUE(active->ValidateTag(OE_ID_HALVPS_ADDR1));
 }
 
-// A number that is too long is none: it must not travel, and the log must not tell it.
-TEST_F(CompanyInformation, BankNumbersAreNeverCut) {
+// A number that is too long is invalid: it must not be sent, and the log must not show it in full.
+TEST_F(CompanyInformation, BankNumbersAreNeverTruncated) {
     const applyWizardData data{};
     const std::pair<const char*, const char*> cases[] = {{"1234567890", "1"}, {"1", "12345678901234567890123"}};
     for (const auto& [routingNumber, accountNumber] : cases) {
@@ -198,7 +198,7 @@ TEST_F(CompanyInformation, BankNumbersAreNeverCut) {
     EXPECT_TRUE(log.Has("PS_ERROR: Bank account number 0123 is too long\n"));
     EXPECT_FALSE(log.Has("34567890"));
 
-    // The lengths count even where the level sends no account.
+    // The lengths are checked even where the level sends no account.
     const UploadLevel little{CPayrollLevelHandler(CPayrollLevelHandler::UsageDataLevel)};
     EXPECT_EQ(VXPrefsToOfxCompanyInfoMod(), nullptr);
     SetBank("1", "1", 5);

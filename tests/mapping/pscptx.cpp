@@ -51,12 +51,12 @@ protected:
 };
 class GaragePayments : public GarageTest {};
 
-TEST_F(BakeryPayments, TravelAsTheFileHasThem) {
+TEST_F(BakeryPayments, AreSentAsStored) {
     EXPECT_THAT(ExpectTransactionsSent(), testing::IsSupersetOf({TVIEW_LIABCHECK, TVIEW_LIABADJUST}));
 }
-TEST_F(GaragePayments, TravelAsTheFileHasThem) { EXPECT_FALSE(ExpectTransactionsSent().empty()); }
+TEST_F(GaragePayments, AreSentAsStored) { EXPECT_FALSE(ExpectTransactionsSent().empty()); }
 
-TEST_F(BakeryPayments, EveryFieldHasItsPlace) {
+TEST_F(BakeryPayments, EveryFieldIsMappedToItsElement) {
     const std::uint32_t record = First(TVIEW_LIABCHECK);
     TransTag trans = Read(record);
     TransRecord& head = trans.GetMaster()->Fields();
@@ -99,7 +99,7 @@ TEST_F(BakeryPayments, KindsOfTransactions) {
     const struct {
         OEPayrollTxType type;
         TViewType view;
-        std::int32_t beginBal, cleared, adjust, hasItem; // -1 = as before
+        std::int32_t beginBal, cleared, adjust, hasItem; // -1 means unchanged
     } cases[] = {{0, 28, 1, 2, 3, 1},   {1, 31, 1, 2, 0, 1},    {2, 23, 1, 2, 2, 1},    {3, 21, -1, -1, -1, 0},
                  {4, 32, -1, -1, 1, 1}, {5, 2, -1, -1, -1, -1}, {6, 2, -1, -1, -1, -1}, {7, 26, -1, 0, -1, 0}};
     for (const auto& one : cases) {
@@ -113,17 +113,17 @@ TEST_F(BakeryPayments, KindsOfTransactions) {
         expect(line.GetLiabAdjustType(), one.adjust);
         expect(line.GetHasPayItem(), one.hasItem);
         line.Head().view = one.view;
-        const bool upload = one.type <= 4;
-        EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), upload ? one.type : 3);
+        const bool upload = one.type <= OERefundTx;
+        EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), upload ? one.type : OELiabilityCheckTx);
     }
-    EXPECT_EQ(log.Count(Util::LogError), 3); // deposits and transfers come from the service alone
+    EXPECT_EQ(log.Count(Util::LogError), 3); // deposits and transfers come only from the service
     EXPECT_EQ(OfxPayrollTxTypeToVXTView(8), 0);
     TargType line;
     OfxPayrollTxSetVXTargBits(8, line);
     EXPECT_EQ(log.Count(Util::LogError), 5);
     line.Head().view = TVIEW_LIABADJUST;
     line.SetLiabAdjustType(7);
-    EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), 3);
+    EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), OELiabilityCheckTx);
 }
 
 TEST_F(BakeryPayments, AreSentWholeOrNotAtAll) {

@@ -42,58 +42,58 @@ template <class Example>
 class Download : public Example {
 public:
     Download() {
-        Number<CCPayItem>(GetPayItemListPtr(), AllRecordsView);
-        Number<CPayrollEmployee>(GetNameListPtr(), EmployeeView);
+        AssignIds<CCPayItem>(GetPayItemListPtr(), AllRecordsView);
+        AssignIds<CPayrollEmployee>(GetNameListPtr(), EmployeeView);
     }
     ~Download() override {
         records->Release();
         transactions->Release();
     }
 
-    // As an answer from the service is applied.
-    bool Apply(OEPayrollRs& answer) {
+    // Applies a response from the service the way a download does.
+    bool Apply(OEPayrollRs& response) {
         CPreDownloadDataManager names;
-        if (!names.ProcessOfxPayrollRs(&answer)) return false;
-        bool good = true;
-        for (std::uint32_t i = 0; i < answer.GetNumPayrollTx(); ++i) {
-            good &= LockOfxPayrollTxRecords(answer.GetPayrollTx(i), records) &&
-                    OfxPayrollTxToVXTrans(answer.GetPayrollTx(i), records);
+        if (!names.ProcessOfxPayrollRs(&response)) return false;
+        bool succeeded = true;
+        for (std::uint32_t i = 0; i < response.GetNumPayrollTx(); ++i) {
+            succeeded &= LockOfxPayrollTxRecords(response.GetPayrollTx(i), records) &&
+                         OfxPayrollTxToVXTrans(response.GetPayrollTx(i), records);
         }
-        for (std::uint32_t i = 0; i < answer.GetNumPayrollTxMod(); ++i) {
-            good &= LockOfxPayrollTxRecords(answer.GetPayrollTxMod(i), records) &&
-                    OfxPayrollTxModToVXTrans(answer.GetPayrollTxMod(i), transactions, records, created);
+        for (std::uint32_t i = 0; i < response.GetNumPayrollTxMod(); ++i) {
+            succeeded &= LockOfxPayrollTxRecords(response.GetPayrollTxMod(i), records) &&
+                         OfxPayrollTxModToVXTrans(response.GetPayrollTxMod(i), transactions, records, created);
         }
-        return good;
+        return succeeded;
     }
 
-    // What the company sends comes back when the company has lost it, and is sent the same again.
-    void LoseAndGetBack(std::uint32_t record) {
+    // Deletes a transaction and restores it from a download. Its elements must then be the same as before.
+    void DeleteAndRestore(std::uint32_t record) {
         TransTag before;
         ASSERT_TRUE(TransTag::ReadTrans(record, &before));
         if (before.GetTarget(0)->GetPayrollServiceID() == 0) before.GetTarget(0)->SetPayrollServiceID(7000 + record);
-        OEPayrollRs answer;
-        answer.AppendPayrollTxMod(VXTransToOfxPayrollTxMod(&before).release());
+        OEPayrollRs response;
+        response.AppendPayrollTxMod(VXTransToOfxPayrollTxMod(&before).release());
         ASSERT_TRUE(RemoveTrans(NON_EXCLUSIVE, record));
         created = false;
-        ASSERT_TRUE(Apply(answer));
+        ASSERT_TRUE(Apply(response));
         EXPECT_TRUE(created);
         const std::uint32_t line = PayrollTxTargFromID(before.GetTarget(0)->GetPayrollServiceID());
         TransTag after;
         ASSERT_TRUE(TransTag::ReadTrans(TargNumToMasterNum(line), &after));
         EXPECT_EQ(after.GetMaster()->Fields().view, before.GetMaster()->Fields().view);
         EXPECT_EQ(after.GetNumTargets(), before.GetNumTargets());
-        EXPECT_EQ(after.GetTarget(0)->GetOnlineState(), ONLINE_SENT); // and goes nowhere by itself
+        EXPECT_EQ(after.GetTarget(0)->GetOnlineState(), ONLINE_SENT); // so it is not sent again
         EXPECT_THAT(Sent(after), ContainerEq(Sent(before)));
     }
     static Elements Sent(const TransTag& trans) {
         Elements elements = sent::Of(VXTransToOfxPayrollTx(&trans));
-        // Stamps are the file's own; what came from the service needs no clearing.
+        // The unique ID and time stamps are local to the file, and a downloaded transaction needs no clearing.
         for (const char* own : {"VXUNIQUEID", "CREATETIMESTAMP", "MODTIMESTAMP", "CLEARED"}) elements.erase(own);
         return elements;
     }
 
     template <class Record>
-    static void Number(const EdListTag* list, std::int16_t view) {
+    static void AssignIds(const EdListTag* list, std::int16_t view) {
         EdListViewIter all(list, view, ShowInactive);
         Record record;
         for (all.First(record); record.IsValid(); all.Next(record)) {
@@ -113,16 +113,16 @@ using GarageDownload = Download<GarageTest>;
 TEST_F(BakeryDownload, PaymentsComeBackAsTheyWereSent) {
     const std::vector<std::uint32_t> all = Transactions("view IN (21, 23, 28, 30, 31, 32)");
     EXPECT_GT(all.size(), 1u);
-    for (const std::uint32_t record : all) LoseAndGetBack(record);
+    for (const std::uint32_t record : all) DeleteAndRestore(record);
 }
 TEST_F(GarageDownload, PaymentsComeBackAsTheyWereSent) {
-    for (const std::uint32_t record : Transactions("view IN (21, 23, 28, 30, 31, 32)")) LoseAndGetBack(record);
+    for (const std::uint32_t record : Transactions("view IN (21, 23, 28, 30, 31, 32)")) DeleteAndRestore(record);
 }
 
 class Withdrawal : public BakeryDownload {
 public:
-    // Deposits, a fee and a tax, out of the company's bank account.
-    std::unique_ptr<OEPayrollRs> Answer(std::int64_t deposits = 1500'00) const {
+    // Returns a response that withdraws deposits, a fee and a tax from the company's bank account.
+    std::unique_ptr<OEPayrollRs> Response(std::int64_t deposits = 1500'00) const {
         auto* const withdrawal = new OEPayrollTx;
         withdrawal->SetType(OE_ID_HALVPS_PAYROLLTX);
         withdrawal->SetPayrollTxID("700");
@@ -142,9 +142,9 @@ public:
         add(deposits)->SetIsDirectDeposit(true);
         add(12'50)->SetAccountName("Payroll Expenses");
         add(300'00)->SetPayrollItemID(std::to_string(tax.GetPayrollServiceID()));
-        auto answer = std::make_unique<OEPayrollRs>();
-        answer->AppendPayrollTx(withdrawal);
-        return answer;
+        auto response = std::make_unique<OEPayrollRs>();
+        response->AppendPayrollTx(withdrawal);
+        return response;
     }
     static TransTag Stored() {
         TransTag trans;
@@ -152,23 +152,23 @@ public:
         return trans;
     }
 
-    // The answer with its withdrawal changed. The user picks nobody for the payee.
+    // Applies the response after `edit` has changed its withdrawal. The user picks no payee.
     template <class Edit>
     bool ApplyChanged(Edit edit) {
         desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
-        const auto answer = Answer();
-        answer->GetPayrollTx(0)->SetAccountName("Checking");
-        edit(*answer->GetPayrollTx(0));
-        return Apply(*answer);
+        const auto response = Response();
+        response->GetPayrollTx(0)->SetAccountName("Checking");
+        edit(*response->GetPayrollTx(0));
+        return Apply(*response);
     }
-    // A modification of transaction 700 that carries only what `edit` sets.
+    // Applies a modification of transaction 700 that carries only what `edit` sets.
     template <class Edit>
     bool Modify(Edit edit) {
-        OEPayrollRs answer;
-        answer.AppendPayrollTxMod(new OEPayrollTxMod);
-        answer.GetPayrollTxMod(0)->SetPayrollTxID("700");
-        edit(*answer.GetPayrollTxMod(0));
-        return Apply(answer);
+        OEPayrollRs response;
+        response.AppendPayrollTxMod(new OEPayrollTxMod);
+        response.GetPayrollTxMod(0)->SetPayrollTxID("700");
+        edit(*response.GetPayrollTxMod(0));
+        return Apply(response);
     }
     static std::size_t Booked() { return Transactions("payrollServiceID = 700").size(); }
     static void Unchanged(OEPayrollTx&) {}
@@ -177,14 +177,14 @@ public:
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
 };
 
-TEST_F(Withdrawal, IsBookedWhereTheCompanyKeepsIt) {
+TEST_F(Withdrawal, IsBookedToTheCompanysOwnAccounts) {
     prefs.SetLocalNextPayrollTxID(650);
     CName vendor;
     if (!vendor.StringToItem("Halvern Payroll Service")) {
         vendor = CName(CName::newRecord);
         ASSERT_TRUE(vendor.SaveQualifiedName("Halvern Payroll Service", VendorName));
     }
-    ASSERT_TRUE(Apply(*Answer()));
+    ASSERT_TRUE(Apply(*Response()));
     const TransTag trans = Stored();
     const TargType& own = *trans.GetTarget(0);
     EXPECT_EQ(own.GetView(), TVIEW_LIABCHECK);
@@ -220,16 +220,16 @@ TEST_F(Withdrawal, IsBookedWhereTheCompanyKeepsIt) {
 TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
     desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     const std::size_t before = Transactions("1").size();
-    ASSERT_TRUE(Apply(*Answer()));
-    ASSERT_TRUE(Apply(*Answer(1600'00)));
+    ASSERT_TRUE(Apply(*Response()));
+    ASSERT_TRUE(Apply(*Response(1600'00)));
     EXPECT_EQ(Transactions("1").size(), before + 1);
     EXPECT_EQ(Stored().GetTarget(0)->GetAmount(), BalFromCents(-1912'50));
 
-    // A payment of the company's own that happens to have its number is another one.
+    // A payment of the company's own that happens to have the same ID is a different transaction.
     TransTag own = Stored();
     own.GetTarget(0)->SetOnService(false);
     ASSERT_NE(StoreTrans(own), 0u);
-    for (int time = 0; time < 2; ++time) ASSERT_TRUE(Apply(*Answer()));
+    for (int time = 0; time < 2; ++time) ASSERT_TRUE(Apply(*Response()));
     EXPECT_EQ(Transactions("1").size(), before + 2);
     EXPECT_EQ(Stored().GetTarget(0)->GetAmount(), BalFromCents(-1912'50));
 }
@@ -237,18 +237,18 @@ TEST_F(Withdrawal, IsBookedOnceHoweverOftenItComes) {
 TEST_F(Withdrawal, IsBookedWholeOrNotAtAll) {
     desk.OnForm(form::ChooseName::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
     const std::size_t before = Transactions("1").size();
-    auto nowhere = Answer();
+    auto nowhere = Response();
     nowhere->GetPayrollTx(0)->AppendTxLine(new OETxLine);
     EXPECT_FALSE(Apply(*nowhere));
     EXPECT_TRUE(log.Has("AccountName tag is not valid"));
     prefs.SetLocalNextPayrollTxID(1);
     Refuse(StoreOperation::Write, {.table = "line"});
-    EXPECT_FALSE(Apply(*Answer()));
+    EXPECT_FALSE(Apply(*Response()));
     EXPECT_FALSE(ApplyChanged([](OEPayrollTx& tx) { tx.SetPayrollTxID("4294967295"); })); // no ID follows it
     EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 1u);
-    // Without the counter a payment of the company's own would get its number.
+    // Without the counter a payment of the company's own would get the same ID.
     Refuse(StoreOperation::Write, {.table = "LocalNextPayrollTxID"});
-    EXPECT_FALSE(Apply(*Answer()));
+    EXPECT_FALSE(Apply(*Response()));
     EXPECT_EQ(Transactions("1").size(), before);
 }
 
@@ -287,7 +287,7 @@ TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
     ASSERT_TRUE(vendor.SaveQualifiedName("Town Treasurer", VendorName));
     for (const char* marker : {"^@~*", "__OFX_EMPTY_STRING__"}) {
         ASSERT_TRUE(ApplyChanged([](OEPayrollTx& tx) { tx.SetName("Town Treasurer"); }));
-        ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetEmployeeID("32000"); })); // nobody has it
+        ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetEmployeeID("32000"); })); // no employee has this ID
         EXPECT_EQ(Stored().GetTarget(0)->GetName().GetRecNum(), vendor.GetRecNum());
         ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetPayrollTxType(OELiabilityCheckTx), tx.SetName(marker); }));
         const TransTag trans = Stored();
@@ -325,8 +325,8 @@ TEST_F(Withdrawal, AFailedReadChangesNothing) {
 
 // A deposit that the employee's bank has returned.
 TEST_F(BakeryDownload, AReturnedDepositGoesBackToTheServiceAccount) {
-    OEPayrollRs answer;
-    const auto add = [&answer](std::int64_t cents) {
+    OEPayrollRs response;
+    const auto add = [&response](std::int64_t cents) {
         auto* const deposit = new OEPayrollTxMod;
         deposit->SetPayrollTxID("55");
         deposit->SetPayrollTxType(OEDirectDepositTx);
@@ -338,12 +338,12 @@ TEST_F(BakeryDownload, AReturnedDepositGoesBackToTheServiceAccount) {
         line->SetIsDirectDeposit(true);
         line->SetAmount(Dollars(-cents));
         deposit->AppendTxLine(line);
-        answer.AppendPayrollTxMod(deposit);
+        response.AppendPayrollTxMod(deposit);
     };
     add(90'00);
     add(80'00); // the same one, corrected
-    ASSERT_TRUE(Apply(answer));
-    EXPECT_FALSE(created); // the service has made it
+    ASSERT_TRUE(Apply(response));
+    EXPECT_FALSE(created); // the service created it
     const std::vector<std::uint32_t> deposits = Transactions("view = 2 AND payrollServiceID = 55");
     ASSERT_EQ(deposits.size(), 1u);
     TransTag trans;

@@ -10,7 +10,7 @@
 
 namespace {
 
-TEST(OfxTexts, ComeBackWithTheirBlanks) {
+TEST(OfxTexts, RoundTripWithTheirBlanks) {
     const struct {
         const char *vx, *ofx;
     } cases[] = {{"", ""},       {"a", "a"},     {" ", "[~ [~"},         {"   ", "[~   [~"},
@@ -28,7 +28,7 @@ TEST(OfxTexts, ComeBackWithTheirBlanks) {
     EXPECT_EQ(OfxStringToLong("99999999999"), INT32_MAX);
 }
 
-TEST(OfxAmounts, ComeBack) {
+TEST(OfxAmounts, RoundTrip) {
     const struct {
         BalType amount;
         const char* text;
@@ -50,11 +50,11 @@ TEST(OfxAmounts, ComeBack) {
     }
     EXPECT_TRUE(VXBalTypeToOfxPayrollAmount(refBalEmptyDollar).IsEmpty());
     EXPECT_TRUE(OfxPayrollAmountToVXBalType(VXBalTypeToOfxPayrollAmount(refBalEmptyDollar)).IsEmpty());
-    EXPECT_EQ(VXBalTypeToOfxPayrollAmount(BalType()).GetText(), "0.00"); // nobody has entered it
+    EXPECT_EQ(VXBalTypeToOfxPayrollAmount(BalType()).GetText(), "0.00"); // never entered
     EXPECT_EQ(OfxPayrollAmountToVXTime(VXBalTypeToOfxPayrollAmount(TimeType2BalType({3661, 0}))).seconds, 3661);
 }
 
-TEST(OfxDates, KeepTheDayOfWhateverZone) {
+TEST(OfxDates, KeepTheDayInAnyTimeZone) {
     const DateType32 day(12, 31, 2024);
     EXPECT_EQ(VXDateToOfxPayrollDateTime(day).GetText(), "20241231000000[0:PST]");
     EXPECT_EQ(OfxPayrollDateTimeToVXDate(VXDateToOfxPayrollDateTime(day)), day);
@@ -107,7 +107,7 @@ TEST_F(OfxValues, PairsAreFoundFromBothSides) {
     EXPECT_EQ(found, 8);
 }
 
-TEST_F(OfxValues, DepositAccountsComeBack) {
+TEST_F(OfxValues, DepositAccountsRoundTrip) {
     DirDepAcctTag account;
     std::memcpy(account.routingNumber, "0123456789", 10); // fills its field
     std::strcpy(account.accountNumber, "77");
@@ -121,14 +121,14 @@ TEST_F(OfxValues, DepositAccountsComeBack) {
     EXPECT_EQ(back.kind, 2);
     EXPECT_EQ(back.amount.value, 250);
 
-    // A number that doesn't fit would be another one.
+    // An account number that doesn't fit is rejected, because truncating it would give a different account.
     OEDirectDepositAccount other;
     other.SetAccountName("Other");
     other.SetBankAccountTo(new OEBankAccount);
     other.GetBankAccountTo()->SetAccountID(std::string(28, '9'));
     EXPECT_FALSE(OfxDirectDepositAccountToVX(other, back));
     EXPECT_STREQ(back.name, "Bank ");
-    // What isn't there stays, and names are cut between characters.
+    // Absent elements leave their fields unchanged, and names are truncated at a character boundary.
     other.GetBankAccountTo()->SetAccountID("5");
     other.SetAccountName(std::string(31, 'x') + "\u00e9");
     EXPECT_TRUE(OfxDirectDepositAccountToVX(other, back));

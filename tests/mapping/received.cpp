@@ -1,5 +1,5 @@
-// What the payroll service has received after a first good send, over the network and with everything that lies on the
-// way, is what the company file holds, field by field.
+// End-to-end test: after a first successful send over the network, the records at the payroll service match the
+// company file field by field.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "app/host/edits.h"
@@ -26,8 +26,8 @@ namespace {
 using sent::Elements;
 using testing::ContainerEq;
 
-// A record as the service keeps it.
-Elements Kept(const std::string& text) {
+// Parses a record that the service has stored.
+Elements ParseRecord(const std::string& text) {
     const std::string whole = "<OFX><PAYROLLMSGSRSV1><PAYROLLUPDATERS><PAYROLLUPDATEDATA>" + text +
                               "</PAYROLLUPDATEDATA></PAYROLLUPDATERS></PAYROLLMSGSRSV1></OFX>";
     OEBuffer buffer;
@@ -42,19 +42,19 @@ enum Kind : std::int64_t { Person, Item, Paycheck, Transaction };
 
 using Records = std::map<std::pair<std::int64_t, std::int64_t>, Elements>; // by kind and ID
 
-// What the service has of a company.
+// Returns the records that the service has stored for a company.
 Records Account(const std::string& folder, const std::string& userId) {
     Records records;
     sqlite3* file = nullptr;
     EXPECT_EQ(sqlite3_open((folder + "/" + userId + ".account").c_str(), &file), SQLITE_OK);
     const auto add = [](void* to, int, char** values, char**) {
         const std::pair key(std::stoll(values[0]), std::stoll(values[1]));
-        Elements elements = Kept(values[2]);
+        Elements elements = ParseRecord(values[2]);
         elements.erase("I.PAYSTUBINFO");
         static_cast<Records*>(to)->emplace(key, std::move(elements));
         return 0;
     };
-    // What the service itself has withdrawn the company hears from there.
+    // The service's own withdrawals are skipped, because the company downloads them and does not send them.
     constexpr const char* sent = "SELECT kind, id, text FROM record WHERE kind < 3 OR "
                                  "(kind = 3 AND text NOT LIKE '%<ONSERVICE>Y%')";
     EXPECT_EQ(sqlite3_exec(file, sent, add, &records, nullptr), SQLITE_OK);
@@ -76,14 +76,14 @@ public:
         });
     }
 
-    // All pay dates lie ahead: nothing comes too late for the bank.
+    // All pay dates are in the future, so no deposit is too late for the bank.
     void Open(void (&make)(const std::string&, const example::Size&)) {
         make(":memory:", {.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)});
         example::GiveServices();
         host::CompanyIsOpen();
     }
 
-    // Every payroll transaction is looked at once more, so that old ones travel too.
+    // Saves every payroll transaction again, so that old ones are sent too.
     static void SaveAll() {
         for (std::uint32_t at = 0, last = 0; (at = TransTable().LoadNext(last, m_row, payrollTransactions)) != 0;
              last = at) {
@@ -95,7 +95,7 @@ public:
         }
     }
 
-    // Answers how many of each kind were the same.
+    // Returns the number of matching records of each kind.
     std::map<std::int64_t, std::int32_t> SendAndCompare() {
         Records expected = InFile();
         const host::SendReport report = host::SendPayroll();

@@ -22,12 +22,12 @@ protected:
         unnumbered.SetPayrollServiceID(0);
         ASSERT_TRUE(numbered.WriteToDisk(WriteChanged) && unnumbered.WriteToDisk(WriteChanged));
 
-        // Cut to 16 bits, 95541 and -35531 are 30005, and 65536 is 0.
-        for (const char* nobody : {"0", "^@~*", "text", "95541", "-35531", "65536", "4294997301", "30006"}) {
+        // Truncated to 16 bits, 95541 and -35531 are 30005, and 65536 is 0.
+        for (const char* unknownId : {"0", "^@~*", "text", "95541", "-35531", "65536", "4294997301", "30006"}) {
             EXPECT_TRUE(find(found, "30005"));
             EXPECT_EQ(found.GetRecNum(), numbered.GetRecNum());
-            EXPECT_TRUE(find(found, nobody)) << nobody;
-            EXPECT_FALSE(found.IsValid()) << nobody;
+            EXPECT_TRUE(find(found, unknownId)) << unknownId;
+            EXPECT_FALSE(found.IsValid()) << unknownId;
         }
 
         FailQuery(QueryFailure::Fails);

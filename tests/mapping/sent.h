@@ -1,6 +1,6 @@
 #pragma once
-// What an object of the exchange says, element by element, and how values must look there. Expectations are made from
-// the rows of the company file, not with the conversions that are tried.
+// Flattens an OFX object into its elements, and formats values as they must appear there. Expected values are built
+// from the rows of the company file, not with the conversions under test.
 #include "host/corekit/baltype.h"
 #include "host/corekit/timetype.h"
 #include "host/hostbase/dates.h"
@@ -19,18 +19,18 @@ namespace sent {
 
 using Elements = std::multimap<std::string, std::string>; // "PAYROLL.WAGE#1.RATE" and its text
 
-// Asked for each element of an object; what it refuses is left out, with all below.
+// Called for each element of an object. If it returns false, the element and its children are left out.
 using Keep = std::function<bool(const OEDataObj& object, OETagID element)>;
 
-inline void Add(const OEDataObj& object, const std::string& before, Elements& to, const Keep& keep) {
+inline void Add(const OEDataObj& object, const std::string& prefix, Elements& to, const Keep& keep) {
     const OEContent& content = object.GetContent();
     for (const OEContent::Value& value : content.values) {
-        if (keep(object, value.tag)) to.emplace(before + OETagDictionary::GetName(value.tag), content.TextOf(value));
+        if (keep(object, value.tag)) to.emplace(prefix + OETagDictionary::GetName(value.tag), content.TextOf(value));
     }
     std::map<std::uint32_t, std::int32_t> counts;
     for (const OEContent::Child& child : content.children) {
         if (!keep(object, child.key & ~OEContent::List)) continue;
-        std::string name = before + OETagDictionary::GetName(child.object->GetType());
+        std::string name = prefix + OETagDictionary::GetName(child.object->GetType());
         if (child.key & OEContent::List) name += "#" + std::to_string(counts[child.key]++);
         to.emplace(name, "");
         Add(*child.object, name + ".", to, keep);
@@ -45,9 +45,9 @@ Elements Of(
     return elements;
 }
 
-// --- values as they must look
+// --- expected formats of values
 
-// Of a list record, with its parents.
+// Returns the name of a list record, qualified with its parents.
 template <class Record>
 std::string NameOf(std::uint32_t record) {
     Record row;
@@ -66,7 +66,7 @@ inline std::string Day(DateType32 date) {
 
 inline std::string Flag(std::int32_t flag) { return flag ? "Y" : "N"; }
 
-// Dollars with cents, quantities without zeros at the end.
+// Formats dollars with cents, and quantities without trailing zeros.
 inline std::string Amount(BalType amount) {
     if (amount.flags & 0x10) return "^@~*";
     const std::int64_t value = amount.flags & 0x20 ? 0 : amount.value;

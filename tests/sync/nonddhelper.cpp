@@ -1,4 +1,4 @@
-// Companies without direct deposit: who takes part, how far the marking is, and what is told of them.
+// Companies without direct deposit: eligibility, the progress of the marking, and tracking events.
 #include "sync/nonddhelper.h"
 
 #include "host/companysettings/prefs.h"
@@ -28,7 +28,7 @@ std::string Preference(const char* name) {
 
 void Set(const char* key, const std::string& value = "1") { FileSystem::SetRemoteValue({"NonDD", key}, value); }
 
-// The garage, which meets every condition.
+// The garage company, set up to meet every eligibility condition.
 class NonDD : public GarageTest {
 public:
     NonDD() {
@@ -50,39 +50,39 @@ public:
 
 } // namespace
 
-TEST_F(NonDD, EachConditionCounts) {
-    EXPECT_TRUE(helper.GetNonDDEligibilityStatus()); // decided on the way
+TEST_F(NonDD, EachConditionIsRequiredForEligibility) {
+    EXPECT_TRUE(helper.GetNonDDEligibilityStatus()); // computed on first use
     EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1");
     const struct {
         const char* what;
-        std::function<void()> spoil, mend;
+        std::function<void()> violate, restore;
     } cases[] = {
         {"direct deposit applied for", [] { SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR); },
          [] { SetFeatureStatus(FeatureDD, ESG_FS_TERMINATED); }},
         {"paycheck viewing", [] { SetFeatureStatus(FeatureSRK2); },
          [] { SetFeatureStatus(FeatureSRK2, ESG_FS_INACTIVE); }},
-        {"more people than the limit", [] { Set("EmployeeThresholdEnabled"), Set("EmployeeThreshold", "4"); },
+        {"more employees than the limit", [] { Set("EmployeeThresholdEnabled"), Set("EmployeeThreshold", "4"); },
          [] { DBPreferences::SetCompanyDBPreference("NON_DD_STARTED", "1"); }},
         {"not in the experiment", [] { Set("TVQDisabled", "0"); },
          [] { TVQExperimentHelper::getInstance().Set("122805", 0); }},
         {"no usage reporting", [] { SetFeatureStatus(FeatureUSAGERPT, ESG_FS_INACTIVE); },
          [] { Set("LegacyEnabled"); }},
-        {"half an address", [] { PrefGetPrefHandle()->SetLegalZip(""); },
+        {"incomplete address", [] { PrefGetPrefHandle()->SetLegalZip(""); },
          [] { PrefGetPrefHandle()->SetLegalZip("01960"); }},
     };
     for (const auto& one : cases) {
-        one.spoil();
+        one.violate();
         EXPECT_FALSE(Decide()) << one.what;
-        one.mend();
+        one.restore();
         EXPECT_TRUE(Decide()) << one.what;
     }
     Set("EnabledV2", "0");
     SetFeatureStatus(FeatureDD);
     EXPECT_FALSE(Decide());
-    EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1"); // as it was
+    EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1"); // unchanged
 }
 
-TEST_F(NonDD, TheMarkingResumesWhereItStood) {
+TEST_F(NonDD, TheMarkingStateIsStoredAndReset) {
     EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
     state.SetNonDDState(ALL_EMPLOYEES_MARKED);
     EXPECT_EQ(state.GetNonDDState(), ALL_EMPLOYEES_MARKED);
@@ -101,7 +101,7 @@ TEST_F(NonDD, TheMarkingResumesWhereItStood) {
     EXPECT_EQ(state.GetNonDDState(), NOT_STARTED);
 }
 
-TEST_F(NonDD, BatchesFollowTheSwitchWhenItIsANumber) {
+TEST_F(NonDD, BatchSizesFollowTheRemoteSettingIfItIsANumber) {
     const struct {
         const char* value;
         std::int32_t batch;
@@ -125,7 +125,7 @@ TEST_F(NonDD, TheHeaderIsThatOfTheSignedInUser) {
     EXPECT_EQ(helper.OAuth2HeaderForUser(), "Authorization: Bearer t");
 }
 
-TEST_F(NonDD, OneLineTellsWhatTheCompanyIsLike) {
+TEST_F(NonDD, TheCompanyProfileIsTrackedOnce) {
     std::vector<CPayrollEmployee> people;
     EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
     CPayrollEmployee employee;
@@ -148,18 +148,18 @@ TEST_F(NonDD, OneLineTellsWhatTheCompanyIsLike) {
     EXPECT_EQ(TrackingLines::All().size(), 1u);
 }
 
-TEST_F(NonDD, TheRoleCountsInTheCompanysRealmAlone) {
+TEST_F(NonDD, OnlyTheRoleInTheCompanysRealmIsTracked) {
     FileSystem::SetRemoteValue({"Tracking", "RoleTracking"}, "1");
     CloudGate::Register();
-    const auto told = [&] {
+    const auto trackedLine = [&] {
         TrackingLines::Clear();
         helper.UserRoleBasedTracking();
         return TrackingLines::All().empty() ? "" : TrackingLines::All()[0].text;
     };
-    EXPECT_THAT(told(), HasSubstr("DirectDeposit=No;ORVANTA=Yes;HYDRATED=False;; "));
+    EXPECT_THAT(trackedLine(), HasSubstr("DirectDeposit=No;ORVANTA=Yes;HYDRATED=False;; "));
     CloudGate::User().userId = "rosa";
     CloudGate::User().roles = {{"9130", RealmEmployee | RealmCompanyAdmin}};
-    EXPECT_THAT(told(), HasSubstr("HYDRATED=True;ROLE=; "));
+    EXPECT_THAT(trackedLine(), HasSubstr("HYDRATED=True;ROLE=; "));
     DBMgr::SetRealmId("9130");
-    EXPECT_THAT(told(), HasSubstr("HYDRATED=True;ROLE=CompanyAdminOfRealm; "));
+    EXPECT_THAT(trackedLine(), HasSubstr("HYDRATED=True;ROLE=CompanyAdminOfRealm; "));
 }

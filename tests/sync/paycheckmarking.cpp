@@ -1,4 +1,4 @@
-// Which paychecks the marking handlers have sent, over a transaction of the test's own.
+// Tests which paychecks the marking handlers mark to be sent, using a fake transaction.
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "foundation/psdates.h"
@@ -86,7 +86,7 @@ class MarkingTest : public GarageTest {
 public:
     MarkingTest() { StopClockAt({6, 20, 2024}); }
 
-    // The handler owns what it works with; the test keeps a look at it.
+    // The handler owns these objects; the test keeps non-owning pointers to them.
     Counter* counter = new Counter;
     Subscription* subscription = new Subscription;
     Service* service = new Service;
@@ -99,7 +99,7 @@ public:
     std::unique_ptr<CloudMarkingHandler> cloud = CreateCloudMarkingHandler(true);
 };
 
-TEST_F(MarkingTest, OnlyPaychecksOfTheReportedTimeAreMarked) {
+TEST_F(MarkingTest, OnlyPaychecksInTheReportingPeriodAreMarked) {
     const struct {
         DateType32 date, activation;
         bool marked;
@@ -115,7 +115,7 @@ TEST_F(MarkingTest, OnlyPaychecksOfTheReportedTimeAreMarked) {
         Paycheck paycheck;
         paycheck.date = date;
         const Status status = usage.ProcessSavedPaycheck(paycheck);
-        EXPECT_EQ(status.GetCode(), marked ? 0 : 3);
+        EXPECT_EQ(status.GetCode(), marked ? Status::Done : Status::NothingToDo);
         EXPECT_STREQ(status.GetStatusMessage().c_str(), "");
         EXPECT_EQ(paycheck.state, marked ? ONLINE_TO_SEND : ONLINE_NOT_TO_SEND);
         EXPECT_EQ(paycheck.id, marked ? 40u : 0u);
@@ -124,7 +124,7 @@ TEST_F(MarkingTest, OnlyPaychecksOfTheReportedTimeAreMarked) {
     EXPECT_TRUE(log.Has(" --> New paycheck for  on 06/20/2023 now has the following PSID 40."));
 }
 
-TEST_F(MarkingTest, WhatASaveAnswers) {
+TEST_F(MarkingTest, ASaveThatMarksNothingReturnsTheReason) {
     const auto after = [&](auto change) {
         Paycheck paycheck;
         change(paycheck);
@@ -136,34 +136,37 @@ TEST_F(MarkingTest, WhatASaveAnswers) {
     };
     using testing::HasSubstr;
     using testing::Pair;
+    EXPECT_THAT(after([](Paycheck& p) { p.view = TVIEW_LIABCHECK; }),
+                Pair(Status::Failure,
+                     "ProcessSavedPaycheck() only operates on paycheck transactions. Detected transaction type 21"));
+    EXPECT_THAT(after([](Paycheck& p) { p.draft = true; }), Pair(Status::NothingToDo, HasSubstr("marked as draft")));
+    EXPECT_THAT(after([](Paycheck& p) { p.isVoid = true, p.record = 0; }),
+                Pair(Status::NothingToDo, HasSubstr("is new and void")));
+    EXPECT_THAT(after([](Paycheck& p) { p.state = ONLINE_TO_SEND; }),
+                Pair(Status::NothingToDo, "Paycheck is already marked to be sent."));
     EXPECT_THAT(
-        after([](Paycheck& p) { p.view = TVIEW_LIABCHECK; }),
-        Pair(-1, "ProcessSavedPaycheck() only operates on paycheck transactions. Detected transaction type 21"));
-    EXPECT_THAT(after([](Paycheck& p) { p.draft = true; }), Pair(3, HasSubstr("marked as draft")));
-    EXPECT_THAT(after([](Paycheck& p) { p.isVoid = true, p.record = 0; }), Pair(3, HasSubstr("is new and void")));
-    EXPECT_THAT(
-        after([](Paycheck& p) { p.state = ONLINE_TO_SEND; }), Pair(3, "Paycheck is already marked to be sent."));
-    EXPECT_THAT(after([](Paycheck& p) { p.isVoid = true; }), Pair(-1, HasSubstr("No old transaction data")));
+        after([](Paycheck& p) { p.isVoid = true; }), Pair(Status::Failure, HasSubstr("No old transaction data")));
     subscription->activation = {};
-    EXPECT_THAT(after([](Paycheck&) {}), Pair(-20002, HasSubstr("activation date is invalid")));
+    EXPECT_THAT(after([](Paycheck&) {}), Pair(Status::IllegalActivationDate, HasSubstr("activation date is invalid")));
     service->reporting = false;
-    EXPECT_THAT(after([](Paycheck&) {}), Pair(20000, "Current service does not demand that usage data be sent."));
+    EXPECT_THAT(after([](Paycheck&) {}),
+                Pair(Status::NoActionRequired, "Current service does not demand that usage data be sent."));
 }
 
-// Both handlers decide alike about voids.
-TEST_F(MarkingTest, AVoidTravelsOnlyWhenTheServiceHasThePaycheck) {
+// Both handlers treat voids the same way.
+TEST_F(MarkingTest, AVoidIsSentOnlyWhenTheServiceHasThePaycheck) {
     const struct {
         OnlineStateType before;
         bool sentBefore, voidedNow;
         std::int32_t code;
         OnlineStateType after;
-        bool numbered;
+        bool hasId;
     } cases[] = {
-        {ONLINE_TO_SEND, false, true, 0, ONLINE_NOT_TO_SEND, true},
-        {ONLINE_TO_SEND, true, true, 3, ONLINE_TO_SEND, false},
-        {ONLINE_SENT, true, true, 0, ONLINE_TO_SEND, true},
-        {ONLINE_SENT, true, false, 3, ONLINE_SENT, false},
-        {ONLINE_NOT_TO_SEND, false, true, 3, ONLINE_NOT_TO_SEND, false},
+        {ONLINE_TO_SEND, false, true, Status::Done, ONLINE_NOT_TO_SEND, true},
+        {ONLINE_TO_SEND, true, true, Status::NothingToDo, ONLINE_TO_SEND, false},
+        {ONLINE_SENT, true, true, Status::Done, ONLINE_TO_SEND, true},
+        {ONLINE_SENT, true, false, Status::NothingToDo, ONLINE_SENT, false},
+        {ONLINE_NOT_TO_SEND, false, true, Status::NothingToDo, ONLINE_NOT_TO_SEND, false},
     };
     for (IPaycheckMarkingHandler* const handler :
          {static_cast<IPaycheckMarkingHandler*>(&usage), static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
@@ -175,7 +178,7 @@ TEST_F(MarkingTest, AVoidTravelsOnlyWhenTheServiceHasThePaycheck) {
             paycheck.oldSent = expected.sentBefore;
             EXPECT_EQ(handler->ProcessSavedPaycheck(paycheck).GetCode(), expected.code);
             EXPECT_EQ(paycheck.state, expected.after);
-            EXPECT_EQ(paycheck.id != 0, expected.numbered);
+            EXPECT_EQ(paycheck.id != 0, expected.hasId);
         }
     }
 }
@@ -183,17 +186,17 @@ TEST_F(MarkingTest, AVoidTravelsOnlyWhenTheServiceHasThePaycheck) {
 TEST_F(MarkingTest, DeletionsAreLoggedOnce) {
     Paycheck paycheck;
     paycheck.id = 77;
-    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), 3); // the service never had it
-    EXPECT_EQ(cloud->ProcessDeletedPaycheck(paycheck).GetCode(), 3);
+    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), Status::NothingToDo); // the service never had it
+    EXPECT_EQ(cloud->ProcessDeletedPaycheck(paycheck).GetCode(), Status::NothingToDo);
     paycheck.accepted = true;
     paycheck.deposit = true;
-    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), 20000);
+    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), Status::NoActionRequired);
     CWendraDeletedItemsLog deleted;
     EXPECT_EQ(deleted.FirstPaycheck(), 0u);
     EXPECT_STREQ(cloud->ProcessDeletedPaycheck(paycheck).GetStatusMessage().c_str(),
                  "Deleted paycheck with WendraTxnId=77 was successfully tracked for cloud upload.");
     paycheck.deposit = false;
-    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), 0);
+    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), Status::Done);
     EXPECT_EQ(deleted.FirstPaycheck(), 77u);
     EXPECT_EQ(deleted.NextPaycheck(), 0u);
 
@@ -202,23 +205,23 @@ TEST_F(MarkingTest, DeletionsAreLoggedOnce) {
     for (IPaycheckMarkingHandler* const handler :
          {static_cast<IPaycheckMarkingHandler*>(&usage), static_cast<IPaycheckMarkingHandler*>(cloud.get())}) {
         const Status status = handler->ProcessDeletedPaycheck(paycheck);
-        EXPECT_EQ(status.GetCode(), -1);
+        EXPECT_EQ(status.GetCode(), Status::Failure);
         EXPECT_STREQ(status.GetStatusMessage().c_str(),
                      "An error occured while recording deletion of paycheck with WendraTxnId=78");
     }
     paycheck.view = TVIEW_LIABCHECK;
-    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), -1);
+    EXPECT_EQ(usage.ProcessDeletedPaycheck(paycheck).GetCode(), Status::Failure);
 }
 
-// A paycheck without an ID would come to the service as another new one each time.
+// A paycheck without an ID would reach the service as a new paycheck on every send.
 TEST_F(MarkingTest, WithoutAnIDNothingIsMarked) {
     counter->next = 0;
     Paycheck paycheck;
-    EXPECT_EQ(usage.ProcessSavedPaycheck(paycheck).GetCode(), -1);
+    EXPECT_EQ(usage.ProcessSavedPaycheck(paycheck).GetCode(), Status::Failure);
     EXPECT_EQ(paycheck.state, ONLINE_NOT_TO_SEND);
     EXPECT_TRUE(log.Has("no payroll-service ID for paycheck 7"));
-    paycheck.id = 5; // it keeps the one it has
-    EXPECT_EQ(usage.ProcessSavedPaycheck(paycheck).GetCode(), 0);
+    paycheck.id = 5; // an existing ID is kept
+    EXPECT_EQ(usage.ProcessSavedPaycheck(paycheck).GetCode(), Status::Done);
     EXPECT_EQ(paycheck.id, 5u);
 }
 
@@ -231,10 +234,10 @@ TEST_F(MarkingTest, TheCloudTakesPaychecksFromTheLastValidServiceYear) {
     edited.id = 3;
     edited.state = ONLINE_SENT;
     inTime.date = {1, 1, year};
-    EXPECT_EQ(cloud->ProcessSavedPaycheck(early).GetCode(), 3);
-    EXPECT_EQ(cloud->ProcessSavedPaycheck(edited).GetCode(), 3);
+    EXPECT_EQ(cloud->ProcessSavedPaycheck(early).GetCode(), Status::NothingToDo);
+    EXPECT_EQ(cloud->ProcessSavedPaycheck(edited).GetCode(), Status::NothingToDo);
     EXPECT_EQ(early.state, ONLINE_NOT_TO_SEND);
-    EXPECT_EQ(cloud->ProcessSavedPaycheck(inTime).GetCode(), 0);
+    EXPECT_EQ(cloud->ProcessSavedPaycheck(inTime).GetCode(), Status::Done);
     EXPECT_EQ(inTime.state, ONLINE_TO_SEND);
     EXPECT_NE(inTime.id, 0u);
     std::vector<std::string> lines;
@@ -250,37 +253,37 @@ TEST_F(MarkingTest, AfterASupportResetAnEditedPaycheckIsAModification) {
     sent.id = waiting.id = 3;
     sent.state = ONLINE_SENT;
     waiting.state = ONLINE_TO_SEND;
-    EXPECT_EQ(cloud->ProcessSavedPaycheck(sent).GetCode(), 0);
+    EXPECT_EQ(cloud->ProcessSavedPaycheck(sent).GetCode(), Status::Done);
     EXPECT_TRUE(sent.asModification);
     EXPECT_EQ(sent.state, ONLINE_TO_SEND);
-    EXPECT_EQ(cloud->ProcessSavedPaycheck(waiting).GetCode(), 3);
+    EXPECT_EQ(cloud->ProcessSavedPaycheck(waiting).GetCode(), Status::NothingToDo);
     EXPECT_TRUE(waiting.asModification);
 }
 
-TEST_F(MarkingTest, AnUnmarkedPaycheckIsAgainWhatItWas) {
+TEST_F(MarkingTest, UnmarkingRestoresThePreviousState) {
     Paycheck known, unknown, idle, voided;
     known.state = unknown.state = ONLINE_TO_SEND;
     known.accepted = true;
     voided.isVoid = voided.hasOld = true;
     voided.state = voided.oldState = ONLINE_TO_SEND;
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(known).GetCode(), 0);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(known).GetCode(), Status::Done);
     EXPECT_EQ(known.state, ONLINE_SENT);
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(unknown).GetCode(), 0);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(unknown).GetCode(), Status::Done);
     EXPECT_EQ(unknown.state, ONLINE_NOT_TO_SEND);
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(idle).GetCode(), 3);
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(voided).GetCode(), 0);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(idle).GetCode(), Status::NothingToDo);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(voided).GetCode(), Status::Done);
     EXPECT_EQ(voided.state, ONLINE_NOT_TO_SEND);
     voided.oldSent = true;
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(voided).GetCode(), 3);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(voided).GetCode(), Status::NothingToDo);
 
     Paycheck unanswered;
     unanswered.state = ONLINE_TO_SEND;
     unanswered.unanswered = true;
-    EXPECT_EQ(cloud->UnmarkSavedPaycheck(unanswered).GetCode(), 3);
+    EXPECT_EQ(cloud->UnmarkSavedPaycheck(unanswered).GetCode(), Status::NothingToDo);
     EXPECT_EQ(unanswered.state, ONLINE_TO_SEND);
 }
 
-// --- all handlers that the service asks for
+// --- all handlers that the active features need
 
 TEST_F(BakeryTest, EachReasonToMarkPaychecksHasItsHandler) {
     using testing::ElementsAre;
@@ -295,13 +298,14 @@ TEST_F(BakeryTest, EachReasonToMarkPaychecksHasItsHandler) {
     };
     SetCatalogue("ServiceType4_3", "FeatureList", "USAGERPT,CLOUD2");
     example::GiveServices();
-    EXPECT_THAT(save({}), ElementsAre(0)); // the service asks for nothing
+    EXPECT_THAT(save({}), ElementsAre(Status::Done)); // no feature needs marking
     SetFeatureStatus(FeatureCLOUD2);
-    EXPECT_THAT(save({}), ElementsAre(0, 0));
+    EXPECT_THAT(save({}), ElementsAre(Status::Done, Status::Done));
     SetFeatureStatus(FeatureUSAGERPT);
-    EXPECT_THAT(save({}), ElementsAre(-20002, 0, 0));
+    EXPECT_THAT(save({}), ElementsAre(Status::IllegalActivationDate, Status::Done, Status::Done));
     SetActivationDate({1, 10, 2023});
-    EXPECT_THAT(save({}), ElementsAre(0, 3, 0)); // the second handler finds it marked
+    // The second handler finds the paycheck already marked.
+    EXPECT_THAT(save({}), ElementsAre(Status::Done, Status::NothingToDo, Status::Done));
 
     const PaycheckMarkingProcessor processor;
     EXPECT_TRUE(processor.AllStatusesSucceeded({}));
@@ -311,9 +315,9 @@ TEST_F(BakeryTest, EachReasonToMarkPaychecksHasItsHandler) {
 
 // --- employees
 
-class EmployeeNumbersTest : public BakeryTest {
+class EmployeeIdsTest : public BakeryTest {
 public:
-    EmployeeNumbersTest() {
+    EmployeeIdsTest() {
         EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
         CPayrollEmployee employee;
         for (all.First(employee); employee.IsValid(); all.Next(employee)) employees.push_back(employee.GetRecNum());
@@ -326,14 +330,14 @@ public:
     std::vector<std::int32_t> employees;
 };
 
-TEST_F(EmployeeNumbersTest, EverybodyGetsANumberButOnlyThosePaidTheMark) {
+TEST_F(EmployeeIdsTest, AllEmployeesGetAnIDButOnlyPaidOnesAreMarked) {
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = rec WHERE rec = "
               "(SELECT MAX(rec) FROM trans WHERE view = 20)")
         .Step();
     std::set<std::int32_t> paid;
     EmployeesThatHavePaychecksToSend(paid);
     ASSERT_EQ(paid.size(), 1u);
-    EXPECT_EQ(Scan().GetCode(), 0);
+    EXPECT_EQ(Scan().GetCode(), Status::Done);
     std::set<std::int16_t> ids;
     for (const std::int32_t employee : employees) {
         ids.insert(IdOf(employee));
@@ -343,16 +347,16 @@ TEST_F(EmployeeNumbersTest, EverybodyGetsANumberButOnlyThosePaidTheMark) {
     EXPECT_FALSE(ids.contains(0));
 
     ListTests::CountWrites();
-    EXPECT_EQ(Scan().GetCode(), 0);
+    EXPECT_EQ(Scan().GetCode(), Status::Done);
     for (const std::int32_t employee : employees) EXPECT_EQ(ListTests::Writes(nameList, employee), 0);
 }
 
-TEST_F(EmployeeNumbersTest, WhoCannotBeWrittenIsNamed) {
+TEST_F(EmployeeIdsTest, EmployeesThatCannotBeWrittenAreListed) {
     const auto record = [&](std::size_t n) { return static_cast<std::uint32_t>(employees[n]); };
     Refuse(StoreOperation::Lock, {.record = record(0), .lock = LockKind::ListElement, .group = nameList}, -1);
     Refuse(StoreOperation::Write, {.table = "name", .record = record(2)}, -1);
     const Status status = Scan();
-    EXPECT_EQ(status.GetCode(), -1);
+    EXPECT_EQ(status.GetCode(), Status::Failure);
     const auto name = [&](std::size_t n) { return CPayrollEmployee(employees[n]).GetName().str(); };
     EXPECT_EQ(status.GetStatusMessage().str(),
               "Failed to write PayrolService IDs for employees:  " + name(0) + ", " + name(2) + ",");
@@ -361,14 +365,14 @@ TEST_F(EmployeeNumbersTest, WhoCannotBeWrittenIsNamed) {
     ClearRefusals();
 
     Refuse(StoreOperation::End);
-    EXPECT_EQ(Scan().GetCode(), -1); // nothing was stored
+    EXPECT_EQ(Scan().GetCode(), Status::Failure); // nothing was stored
     EXPECT_EQ(IdOf(employees[0]), 0);
 }
 
-TEST_F(EmployeeNumbersTest, ARefusedLookAtAnEmployeeIsLoggedOnly) {
+TEST_F(EmployeeIdsTest, DeniedAccessToAnEmployeeIsOnlyLogged) {
     DLPEngine::SetRules({.listType = nameList, .refused = {employees.begin(), employees.end()}});
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = rec WHERE view = 20").Step();
-    EXPECT_EQ(Scan().GetCode(), 0);
+    EXPECT_EQ(Scan().GetCode(), Status::Done);
     DLPEngine::SetRules({});
     EXPECT_NE(IdOf(employees[0]), 0);
     EXPECT_TRUE(log.Has("is not permitted for this DLP user"));

@@ -15,18 +15,18 @@ using Paychecks = std::vector<EmployeeManagement::PaycheckUsageTransRecNum>;
 class OnlineData : public BakeryTest {
 public:
     OnlineData() { Statement("UPDATE trans SET onlineState = 1 WHERE view = 20").Step(); }
-    Util::Status Ask(std::int32_t kind, std::uint32_t sendState = 1) {
+    Util::Status Query(std::int32_t kind, std::uint32_t sendState = 1) {
         return PaycheckOnlineData().GetPaycheckRecNums(paychecks, kind, sendState);
     }
     Paychecks paychecks;
 };
 
-TEST_F(OnlineData, EachKindAsksItsQuestion) {
+TEST_F(OnlineData, EachKindRunsItsQuery) {
     using testing::Pair;
     const std::pair sendState("paramItemSendState", "1"), depositItem("paramDDSpecialCode", "13");
     const struct {
         const char* query;
-        const char* isVoid; // null = not asked
+        const char* isVoid; // null if the query has no such parameter
     } kinds[] = {
         {"RegularOrVoidedPaychecks", "0"},
         {"RegularAndVoidPaychecks", nullptr},
@@ -38,16 +38,16 @@ TEST_F(OnlineData, EachKindAsksItsQuestion) {
         {"AllRegularAndDirectDepositOrVoidedPaychecks", "1"},
         {"AllPaychecks", "0"}};
     for (std::int32_t kind = 0; kind < std::ssize(kinds); ++kind) {
-        EXPECT_TRUE(Ask(kind).Succeeded()) << kind;
+        EXPECT_TRUE(Query(kind).Succeeded()) << kind;
         std::map<std::string, std::string, std::less<>> expected{sendState, depositItem};
         if (kinds[kind].isVoid) expected["paramItemIsVoid"] = kinds[kind].isVoid;
         EXPECT_EQ(DQE::LastCannedParameters(kinds[kind].query), expected) << kind;
     }
-    for (const std::int32_t unknown : {-1, 9}) EXPECT_EQ(Ask(unknown).GetCode(), Util::Status::UnknownKind);
+    for (const std::int32_t unknown : {-1, 9}) EXPECT_EQ(Query(unknown).GetCode(), Util::Status::UnknownKind);
 }
 
 TEST_F(OnlineData, PaychecksComeWithTheirOwnLines) {
-    const Util::Status found = Ask(PaycheckOnlineData::All);
+    const Util::Status found = Query(PaycheckOnlineData::All);
     EXPECT_EQ(found.GetCode(), Util::Status::Done);
     Statement stored("SELECT t.rec, l.rec FROM trans t JOIN line l ON l.trans = t.rec AND l.position = 0 "
                      "WHERE t.view = 20 ORDER BY t.rec");
@@ -59,20 +59,20 @@ TEST_F(OnlineData, PaychecksComeWithTheirOwnLines) {
     EXPECT_FALSE(stored.Step());
     EXPECT_EQ(found.GetStatusMessage(), "Found a total of " + std::to_string(paychecks.size()) + " paychecks");
 
-    EXPECT_EQ(Ask(PaycheckOnlineData::All, 2).GetCode(), Util::Status::NothingToDo);
+    EXPECT_EQ(Query(PaycheckOnlineData::All, 2).GetCode(), Util::Status::NothingToDo);
     EXPECT_TRUE(paychecks.empty());
 }
 
-TEST_F(OnlineData, FailuresAreNotTakenForNothing) {
+TEST_F(OnlineData, AFailedQueryIsNotAnEmptyResult) {
     DQE::SetCannedFault("AllPaychecks", DQE::CannedFault::EmptyColumn, 1);
-    EXPECT_EQ(Ask(PaycheckOnlineData::All).GetCode(), Util::Status::Failure);
+    EXPECT_EQ(Query(PaycheckOnlineData::All).GetCode(), Util::Status::Failure);
     DQE::SetCannedFault("AllPaychecks", DQE::CannedFault::Unknown);
-    EXPECT_EQ(Ask(PaycheckOnlineData::All).GetCode(), Util::Status::Failure);
+    EXPECT_EQ(Query(PaycheckOnlineData::All).GetCode(), Util::Status::Failure);
     DQE::SetCannedFault("AllPaychecks", DQE::CannedFault::RunFails);
-    EXPECT_FALSE(Ask(PaycheckOnlineData::All).Succeeded());
+    EXPECT_FALSE(Query(PaycheckOnlineData::All).Succeeded());
 }
 
-TEST_F(OnlineData, DeletedPaychecksAlone) {
+TEST_F(OnlineData, OnlyPaychecksAreReadFromTheDeletionLog) {
     std::vector<std::uint32_t> ids{7};
     CWendraDeletedItemsLog log;
     log.AppendEmp(3);

@@ -31,7 +31,7 @@ struct Expected {
     BalType deposited = BalFromCents(0);
 };
 
-// From the rows of the file, by pay date.
+// Returns the expected totals for each pay date, read from the rows of the company file.
 std::map<std::string, Expected> StoredRuns() {
     Statement rows(
         "SELECT t.date, COUNT(DISTINCT t.rec), COUNT(i.rec), SUM(CASE WHEN i.rec THEN l.amount ELSE 0 END) "
@@ -60,7 +60,7 @@ public:
         const UploadLevel level{Levels(which)};
         return CPayrollRunDataManager(into, upload, status).AddOfxPayrollRun();
     }
-    // The service has taken all paychecks.
+    // Marks all paychecks as accepted by the service.
     static void Acknowledge() {
         Statement("UPDATE trans SET payrollServiceID = rec, payrollEverSent = 1 WHERE view = 20").Step();
         GetPPayrollDynPrefs()->SetServerNextPayCheckID(1'000'000);
@@ -94,7 +94,7 @@ TEST_F(PayrollRunsTest, EachPayDateHasOneRunWithItsPaychecksAndDeposits) {
     EXPECT_EQ(sgml::Errors(text.View()), "");
 }
 
-TEST_F(PayrollRunsTest, ADepositSaysWhoseAndWhereTo) {
+TEST_F(PayrollRunsTest, ADepositHasItsEmployeeAmountAndBankAccount) {
     upload.m_pToSendPaychecks.resize(1);
     ASSERT_TRUE(Build(request));
     Statement stored(
@@ -113,7 +113,7 @@ TEST_F(PayrollRunsTest, ADepositSaysWhoseAndWhereTo) {
     EXPECT_EQ(deposit.GetBankAccountTo()->GetAccountType(), stored.Int(5));
 }
 
-TEST_F(PayrollRunsTest, KnownPaychecksTravelAsModifications) {
+TEST_F(PayrollRunsTest, KnownPaychecksAreSentAsModifications) {
     Acknowledge();
     ASSERT_TRUE(Build(request));
     std::uint32_t modifications = 0;
@@ -160,8 +160,8 @@ TEST_F(PayrollRunsTest, NothingIsSentBeforeAnEarlySignUpBecomesActive) {
     EXPECT_GT(request.GetNumPayrollRun(), 0u);
 }
 
-// An upload that lacks something is never sent, so none may pass for whole.
-TEST_F(PayrollRunsTest, WhatCannotBeBuiltFailsTheUpload) {
+// An incomplete upload must never be sent, so building one must report failure.
+TEST_F(PayrollRunsTest, AnyBuildFailureFailsTheUpload) {
     const std::int32_t objects = OETestHooks::LiveObjects();
     for (const char* const creator : {"NewPayrollRun", "NewPayCheck", "NewDirectDepositAdvice", "NewDirectDeposit",
                                       "NewBankAccount", "NewSalaryLine"}) {

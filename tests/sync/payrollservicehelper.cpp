@@ -1,4 +1,4 @@
-// The hooks around the user's edits of payroll transactions. Whole edits are tried with the program's own in
+// The hooks around the user's edits of payroll transactions. Complete edits through the program are tested in
 // tests/company/edits.cpp.
 #include "sync/payrollservicehelper.h"
 
@@ -59,7 +59,7 @@ public:
 
 } // namespace
 
-TEST_F(Hooks, NumbersAndMarksFollowTheTaxService) {
+TEST_F(Hooks, IDsAndMarksFollowTheTaxService) {
     TaxServiceSince({8, 15, 2025});
     const struct {
         const char* what;
@@ -88,7 +88,7 @@ TEST_F(Hooks, NumbersAndMarksFollowTheTaxService) {
         EXPECT_EQ(paycheck->GetOnService(), one.onService);
     }
 
-    // All others are counted apart.
+    // Other payroll transactions get their IDs from a separate counter.
     const auto adjustment = Open<CLiabilityAdjust>(First(TVIEW_LIABADJUST));
     adjustment->SetDate({9, 1, 2025});
     adjustment->SetThruDate({9, 1, 2025});
@@ -98,7 +98,7 @@ TEST_F(Hooks, NumbersAndMarksFollowTheTaxService) {
     EXPECT_FALSE(adjustment->GetOnService());
     EXPECT_EQ(counters.GetLocalNextPayCheckID(), 704u);
 
-    // Without a number nothing goes on.
+    // If no ID can be assigned, the hook fails and the paycheck is not marked.
     Refuse(StoreOperation::Write, {}, -1);
     const auto paycheck = Open<CPaycheck>(First(TVIEW_PAYCHECK));
     paycheck->SetDate({9, 1, 2025});
@@ -117,7 +117,7 @@ TEST_F(Hooks, OnlyDepositsHaveTheDepositMemo) {
     Hook(*deposit);
     EXPECT_STREQ(deposit->GetMemo(), "Thank you");
 
-    // From a payroll that was cancelled it is one no more.
+    // A paycheck from a cancelled payroll run no longer counts as a direct deposit.
     deposit->SetMemo("Direct Deposit");
     deposit->SetFromCancelledRun(true);
     ASSERT_EQ(deposit->Save(), 0);
@@ -128,20 +128,20 @@ TEST_F(Hooks, OnlyDepositsHaveTheDepositMemo) {
     EXPECT_EQ(cancelled->GetPayrollServiceID(), 0u);
 }
 
-// A paycheck by check that the service was told of, while it only does direct deposit.
-TEST_F(Hooks, WhatIsNoDepositLeavesTheService) {
+// A paycheck paid by check has a service ID, but the company uses only direct deposit.
+TEST_F(Hooks, APaycheckWithoutDepositLosesItsServiceID) {
     DepositOnly();
     SetServiceKey("4MILL-7781-20", 2); // has the cloud too
     const struct {
         const char* what;
         OnlineStateType stored;
-        bool sent, cloud, fix, leaves, tracked;
+        bool sent, cloud, fix, losesId, tracked;
     } cases[] = {
         {"never sent", ONLINE_NOT_TO_SEND, false, false, true, true, false},
         {"never sent, kept for the cloud", ONLINE_NOT_TO_SEND, false, true, true, false, false},
         {"marked, though kept for the cloud", ONLINE_TO_SEND, false, true, true, true, false},
         {"sent", ONLINE_SENT, true, false, true, true, true},
-        {"sent, with the mending off", ONLINE_SENT, true, false, false, false, false},
+        {"sent, with the fix disabled", ONLINE_SENT, true, false, false, false, false},
         {"sent long ago", ONLINE_NOT_TO_SEND, true, false, true, false, false},
     };
     const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
@@ -156,20 +156,20 @@ TEST_F(Hooks, WhatIsNoDepositLeavesTheService) {
         const auto paycheck = Open<CPaycheck>(record);
         ASSERT_TRUE(paycheck->AcquireWriteLock());
         EXPECT_EQ(CPayrollServiceHelper(paycheck.get()).SetDataBeforeRecord(), 0);
-        EXPECT_EQ(paycheck->GetPayrollServiceID(), one.leaves ? 0u : 9u);
-        EXPECT_EQ(paycheck->GetOnlineState(), one.leaves ? ONLINE_NOT_TO_SEND : one.stored);
+        EXPECT_EQ(paycheck->GetPayrollServiceID(), one.losesId ? 0u : 9u);
+        EXPECT_EQ(paycheck->GetOnlineState(), one.losesId ? ONLINE_NOT_TO_SEND : one.stored);
         EXPECT_EQ(TrackingLines::All().size(), one.tracked ? 1u : 0u);
     }
 }
 
-// A paycheck by check, which no other rule protects in a company without the tax service.
+// The paycheck is paid by check, which no other rule protects in a company without the tax service.
 TEST_F(Hooks, AnUnansweredPaycheckKeepsItsIDAndCannotBeDeleted) {
     const std::uint32_t record = First(TVIEW_PAYCHECK, byCheck);
     RunSql("UPDATE trans SET payrollServiceID = 9, onlineState = 1, payrollEverSent = 2 WHERE rec = ?", record);
     const auto paycheck = Open<CPaycheck>(record);
     ASSERT_TRUE(paycheck->AcquireWriteLock());
     CPaycheckPayrollServiceHelper helper(paycheck.get());
-    EXPECT_EQ(helper.PreLockValidateForDelete(), 0); // without a service no answer can ever come
+    EXPECT_EQ(helper.PreLockValidateForDelete(), 0); // without a service no reply can ever arrive
 
     SetServiceKey("4MILL-7781-20", 2); // has the cloud
     SetFeatureStatus(FeatureCLOUD2);
@@ -192,12 +192,12 @@ TEST_F(Hooks, AnUnansweredPaycheckKeepsItsIDAndCannotBeDeleted) {
     ASSERT_EQ(paycheck->Void(), 0);
     expectUnchanged("voided");
 
-    // When support deletes it all the same, the service is not told: it may know another paycheck by that ID.
+    // If support deletes it anyway, the deletion is not logged: the service may have another paycheck with that ID.
     EXPECT_EQ(helper.FinishDeleteTransData(), 0);
     EXPECT_EQ(CWendraDeletedItemsLog().FirstPaycheck(), 0u);
 }
 
-TEST_F(Hooks, DeletingWhatTheServiceHas) {
+TEST_F(Hooks, DeletingASentTransactionIsRestrictedAndLogged) {
     TaxServiceSince({1, 2, 2025});
     const std::uint32_t refund = First(TVIEW_REFUNDCHECK), payment = First(TVIEW_LIABCHECK),
                         adjustment = First(TVIEW_LIABADJUST);
@@ -221,7 +221,7 @@ TEST_F(Hooks, DeletingWhatTheServiceHas) {
     EXPECT_EQ(helper.PreLockValidateForDelete(), RESULT_ITEM_ON_SERVICE);
     EXPECT_EQ(helper.TransactionWasSent(RestrictIfActive), RESULT_WAS_SENT);
 
-    // Once it has gone, the service is told; when it can't be, the deletion fails.
+    // The deletion is logged for the service. If the log cannot be written, the deletion fails.
     Refuse(StoreOperation::Write, {}, -1);
     EXPECT_LT(helper.FinishDeleteTransData(), 0);
     ClearRefusals();
@@ -244,7 +244,7 @@ TEST_F(Hooks, OpeningBalancesStayBeforeTheTaxService) {
     EXPECT_EQ(helper.ValidateDate(NullDate), 0);
     since(year);
     EXPECT_EQ(helper.IsAfterActiveDate(), RESULT_AFTER_ACTIVE_DATE);
-    EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), 0); // it is there already
+    EXPECT_EQ(helper.ValidateDate({1, 1, year + 1}), 0); // the balance is already after the active date
 
     char text[256] = "as it was";
     CPayrollServiceHelper plain(balance.get());

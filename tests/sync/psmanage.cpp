@@ -1,4 +1,4 @@
-// The upload from its collecting to its confirmation: what is locked, what travels, and what is marked afterwards.
+// The upload from collection to confirmation: what is locked, what is sent, and what is marked afterwards.
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
@@ -39,16 +39,16 @@ namespace {
 
 using Levels = CPayrollLevelHandler;
 
-std::int64_t Number(const std::string& question) {
-    Statement statement(question);
+std::int64_t QueryInt(const std::string& query) {
+    Statement statement(query);
     return statement.Step() ? statement.Int(0) : -1;
 }
-std::int64_t CountTrans(const std::string& where) { return Number("SELECT count(*) FROM trans WHERE " + where); }
+std::int64_t CountTrans(const std::string& where) { return QueryInt("SELECT count(*) FROM trans WHERE " + where); }
 
-std::int64_t Times(const std::string& text, const std::string& part) {
-    std::int64_t times = 0;
-    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++times;
-    return times;
+std::int64_t Occurrences(const std::string& text, const std::string& part) {
+    std::int64_t count = 0;
+    for (std::size_t at = text.find(part); at != std::string::npos; at = text.find(part, at + 1)) ++count;
+    return count;
 }
 
 // --- whole sends
@@ -66,7 +66,7 @@ public:
     }
     ~WholeSend() override { COfxPayrollQueue::DeleteQueue(); }
 
-    // An update, then the payroll data. Answers what the data's post carried; "" when there was none.
+    // Sends an update, then the payroll data. Returns the body of the data post, or "" if there was none.
     std::string Send(const std::function<void()>& afterQueuing = [] {}) {
         OETestHooks::Get().posts.clear();
         status.Clear();
@@ -75,24 +75,24 @@ public:
             queue->AddPayrollUpdateQueueItem(NormalUpdate);
             queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
             afterQueuing();
-            good = queue->PSSessionSendRequest(status);
+            succeeded = queue->PSSessionSendRequest(status);
         }
         EXPECT_TRUE(HeldLocks().empty());
         return service.Posts().size() == 2 ? service.Posts()[1].body : "";
     }
     std::int64_t Waiting() const { return CountTrans("onlineState = 1"); }
     std::int64_t Marked() const {
-        return Number("SELECT count(*) FROM employee WHERE toSend") +
-               Number("SELECT count(*) FROM pay_item WHERE to_send");
+        return QueryInt("SELECT count(*) FROM employee WHERE toSend") +
+               QueryInt("SELECT count(*) FROM pay_item WHERE to_send");
     }
 
     FakeService service;
     PSStatusLog status;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    bool good = false;
+    bool succeeded = false;
 };
 
-TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
+TEST_F(WholeSend, AcceptedRecordsAreUnmarked) {
     CWendraDeletedItemsLog deleted;
     deleted.AppendPaycheck(40000);
     deleted.AppendEmp(77);
@@ -110,10 +110,10 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     };
 
     const std::string sent = Send();
-    ASSERT_TRUE(good);
-    EXPECT_EQ(Times(sent, "<PAYCHK>"), paychecks);
-    EXPECT_EQ(Times(sent, "<EMP>") + Times(sent, "<PITEM>"), marked);
-    EXPECT_EQ(Times(sent, "<COINFOMOD>"), 1);
+    ASSERT_TRUE(succeeded);
+    EXPECT_EQ(Occurrences(sent, "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Occurrences(sent, "<EMP>") + Occurrences(sent, "<PITEM>"), marked);
+    EXPECT_EQ(Occurrences(sent, "<COINFOMOD>"), 1);
     EXPECT_EQ(service.ValueOf(sent, "PAYCHKDELID"), "40000");
     EXPECT_EQ(service.ValueOf(sent, "EMPDELID"), "77");
 
@@ -121,7 +121,7 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     EXPECT_EQ(CountTrans("onlineState = 2 AND payrollEverSent = 1"), paychecks);
     EXPECT_EQ(Marked(), 0);
     EXPECT_EQ(deleted.FirstEmp(), 0);
-    EXPECT_EQ(deleted.FirstPaycheck(), 12u); // goes next time
+    EXPECT_EQ(deleted.FirstPaycheck(), 12u); // left for the next send
     EXPECT_EQ(deleted.NextPaycheck(), 0u);
     EXPECT_EQ(CWendraVoidPaycheckLog().First(), nullptr);
     EXPECT_EQ(prefs.GetWendraSendCompanyInfo(), 0);
@@ -133,23 +133,23 @@ TEST_F(WholeSend, WhatTheServiceHasTakenLosesItsMarks) {
     EXPECT_EQ(reset, "false");
 
     service.tamper = nullptr;
-    EXPECT_EQ(Times(Send(), "<PAYCHK>"), 0);
-    EXPECT_TRUE(good);
+    EXPECT_EQ(Occurrences(Send(), "<PAYCHK>"), 0);
+    EXPECT_TRUE(succeeded);
 }
 
 TEST_F(WholeSend, ADeletionThatCannotBeReadIsNotClearedUnsent) {
     CWendraDeletedItemsLog().AppendPaycheck(40000);
     const std::int64_t waiting = Waiting();
     EXPECT_EQ(Send([] { Refuse(StoreOperation::Read, {.table = "raw", .record = 1}, -1); }), "");
-    EXPECT_FALSE(good);
+    EXPECT_FALSE(succeeded);
     EXPECT_EQ(Waiting(), waiting);
 
     ClearRefusals();
     EXPECT_EQ(service.ValueOf(Send(), "PAYCHKDELID"), "40000");
-    EXPECT_TRUE(good);
+    EXPECT_TRUE(succeeded);
 }
 
-TEST_F(WholeSend, AFailedSummaryIsNotTakenForAnEmptyOne) {
+TEST_F(WholeSend, AFailedSummaryIsNotTreatedAsEmpty) {
     const QueueGuard queue(DefaultTransfer);
     Refuse(StoreOperation::Read, {.table = "trans"});
     EXPECT_EQ(queue->AddPayrollDataQueueItem(false, false, false, NullDate), COfxQueue::noIndex);
@@ -157,7 +157,7 @@ TEST_F(WholeSend, AFailedSummaryIsNotTakenForAnEmptyOne) {
 }
 
 // The service reports a status only to a company whose token is older than the change.
-TEST_F(WholeSend, TheTokenWaitsForAStatusThatCannotBeStored) {
+TEST_F(WholeSend, TheTokenIsUnchangedIfAStatusCannotBeStored) {
     prefs.SetWendraToken("17");
     const std::int64_t waiting = Waiting();
     const auto expectNoChange = [&](const char* status, const StoreTarget& locked) {
@@ -176,7 +176,7 @@ TEST_F(WholeSend, TheTokenWaitsForAStatusThatCannotBeStored) {
     EXPECT_FALSE(TaxServiceIsActive());
 }
 
-TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
+TEST_F(WholeSend, RejectedRecordsStayMarked) {
     Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 5000 + rec WHERE view = 21").Step();
     CWendraDeletedItemsLog().AppendPaycheck(40000);
     const std::int64_t waiting = Waiting(), marked = Marked();
@@ -187,8 +187,8 @@ TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
         if (post == 2) everSent = CountTrans("view = 21 AND payrollEverSent = 1");
     };
     EXPECT_NE(Send(), "");
-    EXPECT_FALSE(good);
-    EXPECT_EQ(everSent, CountTrans("view = 21 AND onlineState = 1")); // a lost answer must not make them new again
+    EXPECT_FALSE(succeeded);
+    EXPECT_EQ(everSent, CountTrans("view = 21 AND onlineState = 1")); // a lost reply must not make them new again
     EXPECT_EQ(CountTrans("payrollEverSent <> 0"), 0);
     EXPECT_EQ(Waiting(), waiting);
     EXPECT_EQ(Marked(), marked);
@@ -196,93 +196,93 @@ TEST_F(WholeSend, WhatTheServiceRefusesStaysMarked) {
 }
 
 // The service may have paid them, or may never have seen them.
-TEST_F(WholeSend, PaychecksWithoutAnAnswerCountAsSentAndGoAsNew) {
+TEST_F(WholeSend, PaychecksWithoutAReplyCountAsSentAndAreResentAsNew) {
     const std::int64_t paychecks = Waiting();
     service.tamper = [](OETestReply& reply, std::size_t post) {
         if (post == 2) reply.body = {"<OFX>"};
     };
-    const std::int64_t deposits = Times(Send(), "<DIRDEP>");
-    ASSERT_FALSE(good);
+    const std::int64_t deposits = Occurrences(Send(), "<DIRDEP>");
+    ASSERT_FALSE(succeeded);
     ASSERT_GT(deposits, 0);
     std::unique_ptr<CPaycheck> paycheck;
     const auto deletion = [&] {
-        CPaycheck::Create(
-            static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")), nullptr, paycheck);
+        CPaycheck::Create(static_cast<std::uint32_t>(QueryInt("SELECT max(rec) FROM trans WHERE onlineState = 1")),
+                          nullptr, paycheck);
         return CPaycheckPayrollServiceHelper(paycheck.get()).PreLockValidateForDelete();
     };
     EXPECT_EQ(deletion(), RESULT_WAS_SENT);
 
-    // That the next post is refused says nothing of the first, as long as the service's next ID lies above them.
+    // A rejected second post proves nothing about the first while the service's next ID is above the paychecks' IDs.
     service.tamper = nullptr;
     service.dataStatus = "<CODE>2000<SEVERITY>2";
     const std::string again = Send();
-    EXPECT_EQ(Times(again, "<PAYCHK>"), paychecks);
-    EXPECT_EQ(Times(again, "<DIRDEP>"), deposits);
+    EXPECT_EQ(Occurrences(again, "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Occurrences(again, "<DIRDEP>"), deposits);
     EXPECT_EQ(deletion(), RESULT_WAS_SENT);
     CPayrollDataRequestSummary summary;
     {
         const QueueGuard queue(DefaultTransfer);
         summary.Calculate();
     }
-    EXPECT_EQ(summary.GetNewPaycheckCount(), paychecks); // the user is told what will be withdrawn
+    EXPECT_EQ(summary.GetNewPaycheckCount(), paychecks); // the summary shows what will be withdrawn
 
     service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80"; // it never got them
     Send();
     EXPECT_EQ(deletion(), 0);
 }
 
-TEST_F(WholeSend, WhatCannotBeMarkedAsPostedIsNotPosted) {
+TEST_F(WholeSend, NothingIsPostedIfTheEverSentFlagCannotBeStored) {
     Statement("CREATE TRIGGER full BEFORE UPDATE ON trans WHEN new.rec = " +
-              std::to_string(Number("SELECT max(rec) FROM trans WHERE onlineState = 1")) +
+              std::to_string(QueryInt("SELECT max(rec) FROM trans WHERE onlineState = 1")) +
               " BEGIN SELECT raise(ABORT, 'full'); END")
         .Step();
     EXPECT_EQ(Send(), "");
-    EXPECT_FALSE(good);
+    EXPECT_FALSE(succeeded);
     EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
     EXPECT_TRUE(log.Has("Failed to mark Ever Sent flag on transaction"));
     EXPECT_EQ(CountTrans("payrollEverSent <> 0"), 0);
 }
 
-TEST_F(WholeSend, APaymentGivesWayWhenTheServiceHasUsedItsNumber) {
-    const std::int64_t known = Number("SELECT min(rec) FROM trans WHERE view = 21");
-    const std::int64_t fresh = Number("SELECT max(rec) FROM trans WHERE view = 21");
+TEST_F(WholeSend, APaymentGetsANewIDIfTheServiceHasUsedItsID) {
+    const std::int64_t known = QueryInt("SELECT min(rec) FROM trans WHERE view = 21");
+    const std::int64_t fresh = QueryInt("SELECT max(rec) FROM trans WHERE view = 21");
     RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 298, payrollEverSent = 1 WHERE rec = ?", known);
     RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 299 WHERE rec = ?", fresh);
     prefs.SetServerNextPayrollTxID(299);
     prefs.SetLocalNextPayrollTxID(300);
     service.nextIds = "<PAYCHKNEXTID>400<PAYROLLTXNEXTID>302<EMPNEXTID>90<PITEMNEXTID>80";
-    const std::int64_t late = Number("SELECT min(rec) FROM trans WHERE view = 21 AND rec > " + std::to_string(known));
+    const std::int64_t late = QueryInt("SELECT min(rec) FROM trans WHERE view = 21 AND rec > " + std::to_string(known));
     service.tamper = [&](OETestReply&, std::size_t post) { // another user writes one while the update is under way
         if (post == 1) RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 300 WHERE rec = ?", late);
     };
     const std::string sent = Send();
-    ASSERT_TRUE(good);
+    ASSERT_TRUE(succeeded);
     EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTX>")), "PAYROLLTXID"), "302");
     EXPECT_EQ(service.ValueOf(sent.substr(sent.find("<PAYROLLTXMOD>")), "PAYROLLTXID"), "298");
-    EXPECT_EQ(Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(fresh)), 302);
-    EXPECT_EQ(Number("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(late)), 303);
+    EXPECT_EQ(QueryInt("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(fresh)), 302);
+    EXPECT_EQ(QueryInt("SELECT payrollServiceID FROM trans WHERE rec = " + std::to_string(late)), 303);
     EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 304u);
     EXPECT_EQ(Waiting(), 0);
 }
 
-// Nothing is sent half: the user is told, and the next send takes everything.
-TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
+// No partial upload is sent: the user sees a message, and the next send includes everything.
+TEST_F(WholeSend, ARecordLockedByAnotherUserBlocksTheUpload) {
     const std::int64_t waiting = Waiting(), marked = Marked();
-    const auto paycheck = static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE onlineState = 1"));
+    const auto paycheck = static_cast<std::uint32_t>(QueryInt("SELECT max(rec) FROM trans WHERE onlineState = 1"));
     const struct {
-        StoreTarget thing;
+        StoreTarget target;
         const char* line;
     } cases[] = {
         {{.record = paycheck, .lock = LockKind::Transaction}, "Failed to acquire lock on Transaction, recnum="},
-        {{.lock = LockKind::ListElement, .group = 2}, "Failed to acquire lock on Employee, recnum="},
-        {{.lock = LockKind::ListElement, .group = 18}, "Failed to acquire on Payroll Item, recnum="}};
+        {{.lock = LockKind::ListElement, .group = nameList}, "Failed to acquire lock on Employee, recnum="},
+        {{.lock = LockKind::ListElement, .group = payItemList}, "Failed to acquire on Payroll Item, recnum="}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.line);
         desk.boxes.clear();
-        Refuse(StoreOperation::Lock, one.thing, -1);
+        Refuse(StoreOperation::Lock, one.target, -1);
         EXPECT_EQ(Send(), "");
         ClearRefusals();
-        EXPECT_FALSE(good);
+        EXPECT_FALSE(succeeded);
         EXPECT_EQ(status.GetErrorCode(), PSStatNotPrepared);
         EXPECT_TRUE(log.Has(one.line));
         ASSERT_FALSE(desk.boxes.empty());
@@ -290,8 +290,8 @@ TEST_F(WholeSend, ARecordThatSomebodyElseHasHoldsBackTheUpload) {
         EXPECT_EQ(Waiting(), waiting);
         EXPECT_EQ(Marked(), marked);
     }
-    EXPECT_EQ(Times(Send(), "<PAYCHK>"), waiting);
-    EXPECT_TRUE(good);
+    EXPECT_EQ(Occurrences(Send(), "<PAYCHK>"), waiting);
+    EXPECT_TRUE(succeeded);
 }
 
 // --- paychecks whose post never reached the service
@@ -320,8 +320,8 @@ public:
 
     const std::string otherIds = "<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80";
     const std::int64_t paychecks = Waiting();
-    const std::int64_t firstId = Number("SELECT min(payrollServiceID) FROM trans WHERE onlineState = 1");
-    const std::int64_t last = Number("SELECT max(rec) FROM trans WHERE onlineState = 1");
+    const std::int64_t firstId = QueryInt("SELECT min(payrollServiceID) FROM trans WHERE onlineState = 1");
+    const std::int64_t last = QueryInt("SELECT max(rec) FROM trans WHERE onlineState = 1");
 };
 
 TEST_F(LostPost, AnUpdateFreesThePaychecksFromItsNextIDOn) {
@@ -336,8 +336,8 @@ TEST_F(LostPost, AnUpdateFreesThePaychecksFromItsNextIDOn) {
 
 TEST_F(LostPost, ThePaychecksAreSentAsNewWithTheNextSend) {
     DaysAfterPayday(7);
-    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
-    EXPECT_TRUE(good);
+    EXPECT_EQ(Occurrences(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_TRUE(succeeded);
     EXPECT_EQ(CountTrans("onlineState = 2 AND payrollEverSent = 1"), paychecks);
 }
 
@@ -360,14 +360,14 @@ TEST_F(LostPost, OldChecksAndVoidedDepositsDoNotStopTheUpload) {
         ASSERT_EQ(paycheck->Save(), 0);
     }
     DaysAfterPayday(8);
-    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Occurrences(Send(), "<PAYCHK>"), paychecks);
     EXPECT_EQ(status.GetErrorCode(), PSStatSuccess);
 }
 
-// The stored next ID is not above the paychecks here, but only that of a reply is proof.
+// The stored next ID is not above the paychecks here, but only a next ID in a reply proves that they were lost.
 TEST_F(LostPost, WithoutProofNeitherAnUpdateNorARefusalFreesThem) {
     service.dataStatus = "<CODE>2000<SEVERITY>2";
-    NextPaycheckIdIs(0); // the reply names none
+    NextPaycheckIdIs(0); // the reply has no next ID
     EXPECT_NE(Send(), "");
     EXPECT_EQ(Unanswered(), paychecks);
     NextPaycheckIdIs(firstId);
@@ -376,7 +376,7 @@ TEST_F(LostPost, WithoutProofNeitherAnUpdateNorARefusalFreesThem) {
     ClearRefusals();
     EXPECT_EQ(Unanswered(), paychecks);
     DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true");
-    EXPECT_EQ(Times(Send(), "<PAYCHK>"), paychecks);
+    EXPECT_EQ(Occurrences(Send(), "<PAYCHK>"), paychecks);
     EXPECT_EQ(Unanswered(), paychecks);
 }
 
@@ -393,7 +393,7 @@ TEST_F(LostPost, AReplayedReplyWhoseIDsAreIgnoredFreesNone) {
 
 // Another user may post such a paycheck after the service has written its reply to the update.
 TEST_F(LostPost, OnlyPaychecksLockedBeforeTheUpdateAreFreed) {
-    const std::int64_t first = Number("SELECT min(rec) FROM trans WHERE onlineState = 1");
+    const std::int64_t first = QueryInt("SELECT min(rec) FROM trans WHERE onlineState = 1");
     RunSql("UPDATE trans SET payrollEverSent = 0 WHERE rec = ?", first);
     Refuse(StoreOperation::Lock, {.record = static_cast<std::uint32_t>(last), .lock = LockKind::Transaction}, -1);
     service.tamper = [&](OETestReply&, std::size_t) {
@@ -424,7 +424,7 @@ TEST_F(LostPost, MarksAndTokenAreStoredTogetherOrNotAtAll) {
 }
 
 TEST_F(LostPost, TheSharedTokenIsNeverAheadOfTheStoredOne) {
-    constexpr std::int32_t mostCommits = 30; // more than an update makes
+    constexpr std::int32_t mostCommits = 30; // more than an update performs
     for (std::int32_t commits = 0; commits < mostCommits; ++commits) {
         service.token = std::to_string(100 + commits);
         Refuse(StoreOperation::End, {}, 1, lockHeldElsewhere, commits);
@@ -450,12 +450,12 @@ public:
         const UploadLevel level{Levels(which)};
         return manager->AddOfxUploadData(&into);
     }
-    // Gives the paychecks of the oldest payroll to the upload, too.
+    // Also marks the paychecks of the oldest payroll to be sent. Returns their date.
     static DateType32 MarkOldest() {
         Statement("UPDATE trans SET onlineState = 1, payrollServiceID = 9000 + rec WHERE view = 20 AND date = "
                   "(SELECT min(date) FROM trans WHERE view = 20)")
             .Step();
-        return DateType32::FromRaw(static_cast<std::uint32_t>(Number("SELECT min(date) FROM trans WHERE view = 20")));
+        return DateType32::FromRaw(static_cast<std::uint32_t>(QueryInt("SELECT min(date) FROM trans WHERE view = 20")));
     }
 
     CPayrollServiceManager* manager = nullptr;
@@ -463,18 +463,18 @@ public:
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
 };
 
-TEST_F(Upload, PaychecksBringTheirEmployees) {
+TEST_F(Upload, TheEmployeesOfPaychecksAreCollectedToo) {
     Statement("UPDATE employee SET toSend = 0").Step();
     const DateType32 oldest = MarkOldest();
     Statement("UPDATE trans SET payrollDate = date").Step();
     ASSERT_TRUE(Collect(Levels::OstrelLevel));
     EXPECT_EQ(static_cast<std::int64_t>(upload.m_pToSendPaychecks.size()), CountTrans("onlineState = 1"));
     EXPECT_EQ(static_cast<std::int64_t>(upload.m_pToSendEmployees.size()),
-              Number("SELECT count(DISTINCT payee) FROM trans WHERE onlineState = 1"));
+              QueryInt("SELECT count(DISTINCT payee) FROM trans WHERE onlineState = 1"));
     EXPECT_TRUE(upload.m_bHasUnackedPaychecks);
     EXPECT_EQ(upload.m_dtFirstUnackedPaycheck, oldest);
-    EXPECT_EQ(upload.m_dtLastUnackedPaycheck.Raw(), Number("SELECT max(date) FROM trans WHERE onlineState = 1"));
-    EXPECT_EQ(upload.m_nMaxEmployeeID, Number("SELECT max(PayrollServiceID) FROM employee"));
+    EXPECT_EQ(upload.m_dtLastUnackedPaycheck.Raw(), QueryInt("SELECT max(date) FROM trans WHERE onlineState = 1"));
+    EXPECT_EQ(upload.m_nMaxEmployeeID, QueryInt("SELECT max(PayrollServiceID) FROM employee"));
 
     Statement("UPDATE trans SET payrollEverSent = 1 WHERE onlineState = 1").Step();
     prefs.SetServerNextPayCheckID(1'000'000);
@@ -486,7 +486,7 @@ TEST_F(Upload, PaychecksBringTheirEmployees) {
 }
 
 TEST_F(Upload, EachPaycheckIsCollectedOnce) {
-    SetFeatureStatus(FeatureCLOUD2); // then two switches ask for the same paychecks
+    SetFeatureStatus(FeatureCLOUD2); // two options now select the same paychecks
     ASSERT_TRUE(Collect(Levels::UsageDataLevel));
     std::set<std::uint32_t> lines;
     for (const PendingTxEntry& entry : upload.m_pToSendPaychecks) lines.insert(entry.targRecNum);
@@ -494,8 +494,8 @@ TEST_F(Upload, EachPaycheckIsCollectedOnce) {
     EXPECT_EQ(static_cast<std::int64_t>(lines.size()), CountTrans("onlineState = 1"));
 }
 
-// An upload without its paychecks would be confirmed, and they would never be missed.
-TEST_F(Upload, AFailedQuestionIsNotAnEmptyAnswer) {
+// An upload without its paychecks would be confirmed, and their absence would go unnoticed.
+TEST_F(Upload, AFailedQueryIsNotAnEmptyResult) {
     CWendraDeletedItemsLog deleted;
     deleted.AppendPaycheck(7);
     DQE::SetCannedFault("RegularAndVoidPaychecks", DQE::CannedFault::RunFails);
@@ -507,13 +507,13 @@ TEST_F(Upload, AFailedQuestionIsNotAnEmptyAnswer) {
     EXPECT_TRUE(log.Has("the query for the payroll transactions to send failed"));
 
     Statement("UPDATE trans SET onlineState = 0").Step();
-    EXPECT_TRUE(Collect(Levels::UsageDataLevel)); // the deleted one is worth an upload
+    EXPECT_TRUE(Collect(Levels::UsageDataLevel)); // a deletion alone is enough for an upload
     deleted.ClearAll();
     EXPECT_FALSE(Collect(Levels::UsageDataLevel));
 }
 
-TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
-    std::int32_t asked = 0;
+TEST_F(Upload, ComplianceSettingsAreValidatedOnceAndKeptForSentEmployees) {
+    std::int32_t validations = 0;
     CPayrollEmployee bad, left;
     EdListViewIter all(EdListTypeToList(nameList), EmployeeView, HideInactive);
     all.First(left);
@@ -527,26 +527,26 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
     ComplianceDataHelper::SetRules(
         {{"tax"},
          [&](const auto&, bool& valid, const CPayrollEmployee& employee, bool) {
-             ++asked;
+             ++validations;
              valid = !invalid.contains(employee.GetRecNum());
              return Util::Status();
          },
          {}});
     OEPayrollRq request;
     ASSERT_TRUE(Build(request));
-    EXPECT_TRUE(manager->m_bAllComplianceSettingsValid); // who has left doesn't count
+    EXPECT_TRUE(manager->m_bAllComplianceSettingsValid); // released employees are ignored
     ASSERT_TRUE(manager->FindEmployeeComplianceSettings(bad));
     EXPECT_EQ(manager->FindEmployeeComplianceSettings(bad)->at(0).settings.at(0).name, "exempt");
-    const std::int32_t before = asked;
+    const std::int32_t before = validations;
     OEPayrollRq again;
     ASSERT_TRUE(Build(again));
-    EXPECT_EQ(asked, before);
+    EXPECT_EQ(validations, before);
 
     COfxPayrollQueue::DeleteQueue();
     manager = COfxPayrollQueue::CreateQueue(OstrelTransfer)->GetPayrollServiceManager();
     invalid = {bad.GetRecNum()};
     OEPayrollRq next;
-    ASSERT_TRUE(Build(next)); // the download tells the user
+    ASSERT_TRUE(Build(next)); // the download reports it to the user
     EXPECT_FALSE(manager->m_bAllComplianceSettingsValid);
     OETestHooks::Get().refused = {{"NewEmployeeComplianceSetting", 1}};
     OEPayrollRq incomplete;
@@ -555,18 +555,18 @@ TEST_F(Upload, ComplianceSettingsAreJudgedOnceAndKeptForThoseWhoAreSent) {
 
 // --- building
 
-TEST_F(Upload, EmployeesAndItemsGoByWhatTheServiceKnows) {
+TEST_F(Upload, KnownEmployeesAndItemsAreSentAsModifications) {
     prefs.SetServerNextEmployeeID(3);
     prefs.SetServerNextPayrollItemID(5);
-    Statement("UPDATE employee SET toSend = 0 WHERE PayrollServiceID = 2").Step(); // a paycheck names him
+    Statement("UPDATE employee SET toSend = 0 WHERE PayrollServiceID = 2").Step(); // a paycheck refers to it
     OEPayrollRq request;
     ASSERT_TRUE(Build(request));
     EXPECT_EQ(request.GetNumEmployeeMod(), 2u);
     for (std::uint32_t i = 0; i < request.GetNumEmployeeMod(); ++i) {
         const OEEmployeeMod& employee = *request.GetEmployeeMod(i);
-        EXPECT_EQ(employee.GetPayroll() == nullptr, employee.GetEmployeeID() == "2"); // his hours only
+        EXPECT_EQ(employee.GetPayroll() == nullptr, employee.GetEmployeeID() == "2"); // only the hours are sent
     }
-    EXPECT_EQ(request.GetNumEmployee(), static_cast<std::uint32_t>(Number("SELECT count(*) FROM employee")) - 2);
+    EXPECT_EQ(request.GetNumEmployee(), static_cast<std::uint32_t>(QueryInt("SELECT count(*) FROM employee")) - 2);
     EXPECT_EQ(request.GetNumPayrollItemMod(), 4u);
 
     OEPayrollRq whole;
@@ -614,23 +614,23 @@ class Confirmation : public Upload {
 public:
     Confirmation() {
         EXPECT_TRUE(Build(request));
-        answer.SetToken("21");
+        response.SetToken("21");
         for (const auto set : {&OEPayrollUpdateRs::SetPayCheckNextID, &OEPayrollUpdateRs::SetPayrollTxNextID,
                                &OEPayrollUpdateRs::SetEmployeeNextID, &OEPayrollUpdateRs::SetPayrollItemNextID})
-            (answer.*set)("900");
+            (response.*set)("900");
         prefs.SetWendraToken("17");
         prefs.SetErrorRecoveryState(1);
         deleted.AppendPaycheck(7); // since the upload was built
     }
-    PSStatErrCode Confirm() { return manager->ConfirmUploadData(&request, &answer, nullptr, true, false); }
+    PSStatErrCode Confirm() { return manager->ConfirmUploadData(&request, &response, nullptr, true, false); }
     OEPayCheck& FirstPaycheck() { return *request.GetPayrollRun(0)->GetPayCheck(0); }
 
     OEPayrollRq request;
-    OEPayrollUpdateRs answer;
+    OEPayrollUpdateRs response;
     CWendraDeletedItemsLog deleted;
 };
 
-TEST_F(Confirmation, StopsAtWhatTheUploadHasNotLocked) {
+TEST_F(Confirmation, StopsAtAPaycheckThatTheUploadDidNotLock) {
     const OEString id = FirstPaycheck().GetPayCheckID();
     FirstPaycheck().SetPayCheckID("4000000001");
     EXPECT_EQ(Confirm(), PSStatSuccessWithText);
@@ -639,32 +639,32 @@ TEST_F(Confirmation, StopsAtWhatTheUploadHasNotLocked) {
         .Step();
     EXPECT_EQ(Confirm(), PSStatSuccessWithText);
     EXPECT_THAT(log.checks, testing::Contains("pTargLock"));
-    EXPECT_EQ(prefs.GetWendraToken(), "17"); // the service will say again what it has
+    EXPECT_EQ(prefs.GetWendraToken(), "17"); // the service will report its state again
     EXPECT_EQ(prefs.GetErrorRecoveryState(), 1);
 
-    // An old paycheck with the same number is passed over.
+    // An old paycheck with the same ID is skipped.
     Statement("UPDATE trans SET payrollServiceID = ? WHERE payrollServiceID = 4000000001").Bind(1, id.View()).Step();
     FirstPaycheck().SetPayCheckID(id);
     EXPECT_EQ(Confirm(), PSStatSuccess);
     EXPECT_EQ(CountTrans("onlineState = 1"), 0);
-    EXPECT_EQ(Number("SELECT onlineState FROM trans WHERE rec = (SELECT min(rec) FROM trans WHERE view = 20)"), 0);
+    EXPECT_EQ(QueryInt("SELECT onlineState FROM trans WHERE rec = (SELECT min(rec) FROM trans WHERE view = 20)"), 0);
 }
 
-TEST_F(Confirmation, AnEmployeeMustBeFreeAndAnItemNeedNot) {
-    const auto marked = [] { return Number("SELECT count(*) FROM pay_item WHERE to_send"); };
-    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = 2}, -1);
+TEST_F(Confirmation, ALockedEmployeeStopsItButALockedItemDoesNot) {
+    const auto marked = [] { return QueryInt("SELECT count(*) FROM pay_item WHERE to_send"); };
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = nameList}, -1);
     EXPECT_EQ(Confirm(), PSStatSuccessWithText);
     ClearRefusals();
     const std::int64_t before = marked();
-    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = 18}, -1);
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = payItemList}, -1);
     EXPECT_EQ(Confirm(), PSStatSuccess);
     ClearRefusals();
     EXPECT_EQ(marked(), before);
 }
 
-TEST_F(Confirmation, UnknownItemsAreFoundByWhatTheyAre) {
+TEST_F(Confirmation, UnknownItemsAreFoundByTheirSpecialType) {
     const struct {
-        std::int32_t special; // as it travels; -1 = none
+        std::int32_t special; // the OFX value, or -1 for none
         PSStatErrCode code;
     } cases[] = {{4, PSStatSuccess}, {6, PSStatSuccess}, {-1, PSStatSuccessWithText}};
     for (const auto& one : cases) {
@@ -674,39 +674,39 @@ TEST_F(Confirmation, UnknownItemsAreFoundByWhatTheyAre) {
         if (one.special >= 0) item->SetPayrollItemSpecialType(static_cast<std::uint16_t>(one.special));
         OEPayrollRq sent;
         sent.AppendPayrollItem(item);
-        EXPECT_EQ(manager->ConfirmUploadData(&sent, &answer, nullptr, true, false), one.code) << one.special;
-        EXPECT_EQ(Number("SELECT to_send FROM pay_item WHERE special = 5"), one.special == 4 ? 0 : 1);
+        EXPECT_EQ(manager->ConfirmUploadData(&sent, &response, nullptr, true, false), one.code) << one.special;
+        EXPECT_EQ(QueryInt("SELECT to_send FROM pay_item WHERE special = 5"), one.special == 4 ? 0 : 1);
     }
 }
 
 TEST_F(Confirmation, ATokenThatCannotBeStoredFailsTheSend) {
-    answer.SetEmployeeNextID("40000");
+    response.SetEmployeeNextID("40000");
     EXPECT_EQ(Confirm(), PSStatNotProcessed);
-    EXPECT_EQ(CountTrans("onlineState = 1"), 0); // the service has them all the same
+    EXPECT_EQ(CountTrans("onlineState = 1"), 0); // the service has them anyway
     EXPECT_EQ(prefs.GetErrorRecoveryState(), 1);
 }
 
-TEST_F(Confirmation, AStatusThatNobodyKnowsEndsIt) {
+TEST_F(Confirmation, StopsAtAnUnknownServiceStatus) {
     auto* const status = new OETaxServiceStatus;
     status->SetTaxServiceMode(9);
-    answer.SetTaxServiceStatus(status);
+    response.SetTaxServiceStatus(status);
     const std::int64_t waiting = CountTrans("onlineState = 1");
     EXPECT_EQ(Confirm(), PSStatNotProcessed);
     EXPECT_EQ(CountTrans("onlineState = 1"), waiting);
 }
 
-TEST_F(Confirmation, AnUnclearAnswerTakesBackUsageDataOnly) {
+TEST_F(Confirmation, AnUnclearResponseRollsBackOnlyUsageData) {
     const auto everSent = [] { return CountTrans("onlineState = 1 AND payrollEverSent = 1"); };
     Statement("UPDATE trans SET payrollEverSent = 1, payrollServiceID = payrollServiceID + 1000 WHERE onlineState = 1")
         .Step();
     OEPayrollRq sent;
     ASSERT_TRUE(Build(sent));
     const std::int64_t waiting = everSent();
-    EXPECT_EQ(manager->ConfirmUploadData(&sent, &answer, nullptr, false, false), PSStatNotProcessed);
+    EXPECT_EQ(manager->ConfirmUploadData(&sent, &response, nullptr, false, false), PSStatNotProcessed);
     EXPECT_EQ(everSent(), waiting);
-    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &answer, false, false));
+    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &response, false, false));
     EXPECT_EQ(everSent(), 0);
-    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &answer, true, false));
+    EXPECT_TRUE(manager->ConfirmUsageUploadData(&sent, &response, true, false));
     EXPECT_EQ(CountTrans("onlineState = 1"), 0);
     EXPECT_EQ(prefs.GetWendraToken(), "21");
 }

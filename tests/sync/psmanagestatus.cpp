@@ -1,4 +1,4 @@
-// What the service's answers change in the company file: service states, next IDs and the token.
+// What the service's responses change in the company file: service states, next IDs and the token.
 #include "sync/psmanage.h"
 
 #include "app/example/example.h"
@@ -15,9 +15,9 @@
 
 namespace {
 
-class ServiceAnswerTest : public BakeryTest {
+class ServiceResponseTest : public BakeryTest {
 public:
-    ServiceAnswerTest() {
+    ServiceResponseTest() {
         example::GiveServices();
         manager = COfxPayrollQueue::CreateQueue(DefaultTransfer)->GetPayrollServiceManager();
         prefs.SetWendraToken("17");
@@ -27,14 +27,14 @@ public:
         response.SetEmployeeNextID("90");
         response.SetPayrollItemNextID("80");
     }
-    ~ServiceAnswerTest() override { COfxPayrollQueue::DeleteQueue(); }
+    ~ServiceResponseTest() override { COfxPayrollQueue::DeleteQueue(); }
 
     CPayrollServiceManager* manager = nullptr;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
     OEPayrollUpdateRs response;
 };
 
-TEST_F(ServiceAnswerTest, TokenAndNextIDs) {
+TEST_F(ServiceResponseTest, TokenAndNextIDs) {
     prefs.SetLocalNextEmployeeID(100);
     prefs.SetLocalNextPayCheckID(5);
     EXPECT_TRUE(manager->UpdateTokenAndIds(&response, true));
@@ -57,7 +57,7 @@ TEST_F(ServiceAnswerTest, TokenAndNextIDs) {
     }
 }
 
-TEST_F(ServiceAnswerTest, WhatCannotBeStoredChangesNothing) {
+TEST_F(ServiceResponseTest, AResponseThatCannotBeStoredChangesNothing) {
     for (const char* tooLarge : {"40000", "4294967297"}) {
         response.SetEmployeeNextID(tooLarge);
         EXPECT_FALSE(manager->UpdateTokenAndIds(&response, true)) << tooLarge;
@@ -70,7 +70,7 @@ TEST_F(ServiceAnswerTest, WhatCannotBeStoredChangesNothing) {
     EXPECT_NE(prefs.GetServerNextPayCheckID(), 400u);
 }
 
-TEST_F(ServiceAnswerTest, TokenAndNextIDsAreStoredTogetherOrNotAtAll) {
+TEST_F(ServiceResponseTest, TokenAndNextIDsAreStoredTogetherOrNotAtAll) {
     for (const char* field : {"ServerNextPayCheckID", "ServerNextPayrollTxID", "ServerNextEmployeeID",
                               "ServerNextPayrollItemID", "LocalNextEmployeeID", "LocalNextPayCheckID", "WendraToken"}) {
         Refuse(StoreOperation::Write, {.table = field});
@@ -84,7 +84,7 @@ TEST_F(ServiceAnswerTest, TokenAndNextIDsAreStoredTogetherOrNotAtAll) {
     EXPECT_STRNE(shared, "21");
 }
 
-TEST_F(ServiceAnswerTest, DirectDepositModes) {
+TEST_F(ServiceResponseTest, DirectDepositModes) {
     struct Case {
         std::uint16_t mode;
         PSStatErrCode code;
@@ -92,7 +92,7 @@ TEST_F(ServiceAnswerTest, DirectDepositModes) {
         const char* message;
     };
     const Case cases[] = {
-        {OEModeApplied, PSStatSuccess, ESG_FS_ACTIVE, ""}, // already further
+        {OEModeApplied, PSStatSuccess, ESG_FS_ACTIVE, ""}, // an active service stays active
         {OEModeVerified, PSStatSuccess, ESG_FS_VERIFIED, ""},
         {9, PSStatNotProcessed, ESG_FS_VERIFIED, ""},
         {OEModeTerminated, PSStatSuccess, ESG_FS_TERMINATED,
@@ -110,7 +110,7 @@ TEST_F(ServiceAnswerTest, DirectDepositModes) {
     }
 }
 
-TEST_F(ServiceAnswerTest, TheTaxServiceStartsOnItsDay) {
+TEST_F(ServiceResponseTest, TheTaxServiceStartsOnTheDateInTheResponse) {
     OETaxServiceStatus status;
     status.SetTaxServiceMode(OEModeActive);
     OEPayrollDateTime day;
