@@ -67,7 +67,7 @@ CVXTransToOfxPayCheck::~CVXTransToOfxPayCheck() = default;
 
 std::int32_t CVXTransToOfxPayCheck::Convert(bool isModification) {
     AddHeader();
-    // The service keeps what it has of a paycheck, unless it wants all of it again.
+    // The service keeps the parts of a paycheck that it already has, unless it requires the whole paycheck again.
     if (isModification && !GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods()) return 0;
     const FieldWriter write(*m_pOfxPayCheck);
     write.Date<&OEPayCheck::SetDateTx>(m_pTrans->GetDate());
@@ -262,7 +262,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddDirectDepositLines() {
             return VXDirectDepositAccountInfoToOfx(
                 line->rate, line->ddAccountName, line->ddRoutingNumber, line->ddAccountNumber, line->ddAccountKind);
         };
-        // A deposit without its account would go nowhere.
+        // A deposit without its account could not be paid.
         if (!write.Child<&OEDirectDepositLine::SetDirectDepositAccount>(account)) return E_FAIL;
         FieldWriter(*m_pOfxPayCheck).Child<&OEPayCheck::AppendDirectDepositLine>(std::move(directDepositLine));
     }
@@ -274,7 +274,7 @@ std::int32_t CPaycheckToOfxPayCheck::AddPayStubInfo() {
     if (!write.Sends<&OEPayCheck::SetPayStubInfo>()) return 0;
     const EmployeeManagement::ExportablePaystubImpl paystub(m_pPaycheck);
     if (!paystub.IsValid()) return 0;
-    // The text brings its own end tag.
+    // The text includes its own end tag.
     const std::string text = "\n" + PaystubInfoBuilder(&paystub).Build(true).str() + "</I.PAYSTUBINFO>";
     write.Text<&OEPayCheck::SetPayStubInfo>(text);
     return 0;

@@ -17,9 +17,9 @@
 
 namespace {
 
-// Shown when the current work is done.
-bool TellInUse(const LockReturnInfoType& refused) {
-    new DelayedMultiUserMsg(new MU_WendraOnlineInternalInUseMsg(refused)); // the application's messages own it
+// The message is shown after the current operation has ended.
+bool ReportInUse(const LockReturnInfoType& refused) {
+    new DelayedMultiUserMsg(new MU_WendraOnlineInternalInUseMsg(refused)); // the message queue owns it
     return false;
 }
 
@@ -42,7 +42,7 @@ bool LockAccountWithRetry(const CAccnt& account, EdListInternalLockList* records
     for (std::int32_t left = CInternalLock::GetInternalLockRetryCount();;) {
         LockReturnInfoType refused;
         if (records->Add(&refused, accounts, static_cast<std::uint32_t>(account.GetRecNum()))) return true;
-        if (refused.lockStatus != RECORD_IN_USE || --left <= 0) return TellInUse(refused);
+        if (refused.lockStatus != RECORD_IN_USE || --left <= 0) return ReportInUse(refused);
         Sleep(static_cast<std::uint32_t>(CInternalLock::GetInternalLockDelayMs()));
     }
 }
@@ -105,5 +105,5 @@ bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records
     }
     if (!TransTag::ReadTrans(trans, buffer.get(), lock)) return false;
     LockReturnInfoType refusedRecord;
-    return buffer->AcquireInternalLocksToList(records, &refusedRecord) || TellInUse(refusedRecord);
+    return buffer->AcquireInternalLocksToList(records, &refusedRecord) || ReportInUse(refusedRecord);
 }

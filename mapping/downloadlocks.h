@@ -1,6 +1,7 @@
 #pragma once
-// Locks on the records that a download will touch, taken before anything is written, so that it finds all of them free
-// or changes nothing. They stay in the caller's lists. False = somebody has one of them, and the user will hear who.
+// Locks the records that a download will change before anything is written, so that it gets all of them or changes
+// nothing. The locks are kept in the caller's lists. The functions return false if another user holds a record; a
+// message then names that user.
 #include <cstdint>
 
 class CAccnt;
@@ -11,15 +12,16 @@ class OEPayrollTx;
 class OEString;
 class TransLockList;
 
-bool LockAccountWithRetry(const CAccnt& account, EdListInternalLockList* records); // waits a moment for its holder
+// Waits briefly if the record is locked.
+bool LockAccountWithRetry(const CAccnt& account, EdListInternalLockList* records);
 bool LockPayItemAccounts(const CCPayItem& item, EdListInternalLockList* records);
 bool LockPayItemAccountsByOfxID(const OEString& id, EdListInternalLockList* records);
 
-// The accounts that they name, themselves or through their payroll items.
+// These lock the accounts that the objects name, directly or through their payroll items.
 bool LockOfxPayrollTxRecords(const OEPayrollTx* transaction, EdListInternalLockList* records);
 bool LockOfxPayCheckRecords(const OEPayCheck* paycheck, EdListInternalLockList* records);
 bool LockServiceLiabilityAccount(EdListInternalLockList* records);
 
-// A transaction, by its own number, with all that it names.
+// Locks a transaction, given by its record number, and all records that it names.
 bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records, TransLockList* transactions,
                             std::int32_t mode = 0);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The levels know records that are new; one that was changed has the same elements.
+// The level tables list only new records; a modification has the same elements.
 OETagID AggregateOf(const OEDataObj& object) {
     switch (object.GetType()) {
     case OE_ID_HALVPS_EMPMOD: return OE_ID_HALVPS_EMP;

@@ -8,7 +8,7 @@
 //     write.Text<&OEWage::SetPayrollItemID>(item.GetPayrollServiceID());
 //     write.Amount<&OEWage::SetRate>(employee.GetEarningsAmount(i));
 //
-// A value that costs something to fetch is given as a function, which runs only when it is needed:
+// A value that is expensive to fetch is passed as a function, which runs only when the value is needed:
 //
 //     write.Name<&OEPayroll::SetClass>([&] { return employee.GetClass(); });
 #include "exchange/newofx.h"
@@ -50,7 +50,7 @@ public:
         return m_rule.Sends(OETagOf<Setter>);
     }
 
-    // Whether the element is there in any form.
+    // Whether the element is written at all, with a value or as "none".
     template <auto Setter>
     bool Needs() const {
         return UseOf<Setter>() != FieldUse::LeftOut;
@@ -87,8 +87,8 @@ public:
     void Number(const Value& value) const {
         if (Needs<Setter>()) (m_object.*Setter)(Cast(Setter, Given(value)));
     }
-    // An object of its own. One that the level doesn't list is deleted; given as a function, it isn't even made.
-    // False = it is missing.
+    // Adds a child object. If the level doesn't list it, it is deleted or, if passed as a function, never created.
+    // Returns false if the object is missing.
     template <auto Setter, class Part>
     bool Child(std::unique_ptr<Part> part) const {
         if (!Sends<Setter>()) return true;
@@ -100,7 +100,7 @@ public:
     bool Child(Make make) const {
         return !Sends<Setter>() || Child<Setter>(make());
     }
-    // The same for a list, whose entries are made one by one.
+    // The same for a list, whose entries are created one by one.
     template <auto Setter, class Make>
     bool Children(std::int32_t count, Make make) const {
         if (!Sends<Setter>()) return true;

@@ -79,7 +79,7 @@ bool CreateVXListElementByName(const std::string& fullName, Record& record, std:
     return record.IsValid();
 }
 
-// As a form shows it: a single "&" would underline the next letter.
+// Escapes the name for a form, where a single "&" would underline the next character.
 std::string Shown(std::string_view name, std::int32_t lineLength) {
     std::string shown;
     while (!name.empty()) {
@@ -103,7 +103,7 @@ constexpr ChoiceForm classForm{form::ChooseClass::Id, form::ChooseClass::Label, 
 constexpr ChoiceForm itemForm{form::ChooseItem::Id, form::ChooseItem::Label, form::ChooseItem::Choice};
 constexpr ChoiceForm codeForm{form::ChooseCode::Id, form::ChooseCode::Label, form::ChooseCode::Choice};
 
-// How the names of one kind become records.
+// Describes how names of one kind are resolved to records.
 template <class Record>
 struct Resolution {
     CDictOfxNameToVX& dictionary;
@@ -114,11 +114,11 @@ struct Resolution {
     std::int32_t lineLength = 0;
     std::function<bool(const Record&)> fits = [](const Record&) { return true; };
     std::function<bool(const std::string& name)> mayCreate = [](const std::string&) { return IsFSSRepMode(); };
-    // The record with which the form opens. True = no need to ask.
+    // Finds the record that the form preselects. Returns true if the user need not be asked.
     std::function<bool(const std::string& name, Record&)> suggest = [](const std::string&, Record&) { return false; };
 };
 
-// It can't be confirmed without a record.
+// The form cannot be confirmed without a record.
 template <class Record>
 void PickRecord(const Resolution<Record>& how, const std::string& name, Record& record) {
     const auto procedure = [&](FormWinTag* form, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
@@ -163,7 +163,7 @@ bool IsProviderToRestore(const std::string& name) {
     return true;
 }
 
-// The payroll service was called otherwise in older company files.
+// The payroll service had another name in older company files.
 bool FindFormerService(const std::string& name, CName& record) {
     return ResourceText(text::ServiceVendorName).str() == name && record.StringToItem("Vexley Online Payroll Service");
 }

@@ -16,7 +16,7 @@ std::string_view lineEnd;
 
 constexpr std::uint32_t withSeparators = 1; // the employee's own amounts; all others are sent as plain numbers
 
-// Read as a tag, it would close an element early and cut off all that follows.
+// Such text would be read as a tag, close an element early and cut off everything after it.
 bool HoldsEndTag(std::string_view value) {
     for (std::size_t at = value.find("</"); at != value.npos; at = value.find("</", at + 1)) {
         if (at + 2 < value.size() && std::isalpha(static_cast<unsigned char>(value[at + 2]))) return true;

@@ -28,12 +28,12 @@ private:
     void AddLineItem(const PaystubLineItem& item, LineForm form);
     void AddDirectDeposit(const PaystubDirectDepositLineItem& item);
     void AddPaidTimeOff(const PaystubPaidTimeOffLineItem& item);
-    // A list with its items, each written by `add`; nothing when there is none.
+    // Writes a list whose items are each written by `add`; an empty list writes nothing.
     template <class Item, class Add>
     void AddList(void (EmployeeManagement::IExportablePaystub::*get)(std::vector<Item>&) const, const char* list,
                  Add add);
 
-    // All write to the end of the text.
+    // These all append to the text.
     void FormatIntElement(const char* tag, std::int32_t value);
     void FormatValueElement(const char* tag, std::string_view value);
     void FormatBoolElement(const char* tag, bool value);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Names that stand for accounts of the company, whatever it calls them.
+// Reserved names that refer to accounts of the company, whatever those are called in the company file.
 constexpr const char* payrollExpenses = "Payroll Expenses";
 constexpr const char* serviceCustomerAsset = "Payroll Service Customer Asset";
 

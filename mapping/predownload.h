@@ -1,6 +1,6 @@
 #pragma once
-// The walk over a download before it is applied: finds the company's records for all names in it, and puts the
-// company's own accounts in place of the names that the service reserves. What it finds stands in the dictionaries of
+// Walks over a download before it is applied: finds the company's records for all names in it, and replaces the names
+// that the service reserves with the company's own accounts. The results are stored in the dictionaries of
 // namedictionaries.h.
 #include <cstdint>
 
@@ -16,12 +16,12 @@ class OETxLine;
 
 class CPreDownloadDataManager {
 public:
-    // False = it can't be applied. Of an update's refusal the Send Center's session is told; several users at once
-    // can't take one that changes what all of them see.
+    // These return false if the download cannot be applied. A refused update is recorded in the session's status log.
+    // An update that changes company-wide data is refused while several users have the file open.
     bool ProcessOfxPayrollRs(OEPayrollRs* response);
     bool ProcessOfxPayrollUpdateData(OEPayrollUpdateData* data);
 
-    // False = the employee has no number or name, or somebody else has the name, which the user is told.
+    // Returns false if the employee has no ID or name, or if another record has that name (the user is informed).
     bool ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEPayrollUpdateData* data);
     bool ProcessOfxPayCheck(const OEPayCheck* paycheck);
     bool ProcessOfxSalaryLine(const OESalaryLine* line);
@@ -29,7 +29,7 @@ public:
     bool ProcessOfxPayrollTx(OEPayrollTx* transaction);
     bool ProcessOfxTxLine(OETxLine* line, const OEPayrollTx* transaction);
 
-    // What an account is for decides which accounts are taken, and what a new one becomes.
+    // An account's purpose decides which accounts are accepted, and the type of a new one.
     enum PickAccntType : std::int32_t {
         AnyAccount = 0,
         PayrollBankAccount = 1,
@@ -39,8 +39,8 @@ public:
     };
     enum NameKind : std::int16_t { JobName = 1, PayeeName = 2 };
 
-    // One name each: known already, in its list, made (for service representatives), or picked by the user. Always
-    // true; a name without a record is resolved again when it comes again.
+    // Each resolves one name: from the dictionary, from its list, by creating the record (for service representatives),
+    // or by asking the user. They always return true; an unresolved name is tried again when it next occurs.
     bool UpdateDictOfxAccountNameToVXAccnt(const char* name, PickAccntType kind);
     bool UpdateDictOfxNameToVXName(const char* name, std::int16_t kind);
     bool UpdateDictOfxClassNameToVXClass(const char* name);
@@ -54,5 +54,5 @@ private:
     bool ProcessPeopleAndItems(OEPayrollUpdateData& data);
 };
 
-// A payroll transaction that the service itself has made in the company's name.
+// A payroll transaction that the service has created on the company's behalf.
 bool IsOnServicePayrollTx(const OEDataObj* object);

@@ -1,4 +1,4 @@
-// The walk over what has changed at the payroll service.
+// Walks over the changes that an update brings.
 #include "mapping/predownloadupdate.h"
 
 #include "exchange/pspalvosession.h"
@@ -43,7 +43,7 @@ bool LinesNameClass(const OEPayrollTx& transaction) {
     return false;
 }
 
-// Its agency and accounts, whichever its kind has.
+// Resolves the item's agency and accounts, as far as its kind has them.
 template <class Item>
 bool ProcessItem(Names& names, const Item* item, Names::PickAccntType liability = Names::ItemLiabilityAccount) {
     if (!item) return true;
@@ -74,13 +74,13 @@ std::string FullName(const OEEmployeeMod& employee) {
         .str();
 }
 
-void TellNameIsTaken(const std::string& name, std::int16_t byType) {
+void ReportNameIsTaken(const std::string& name, std::int16_t byType) {
     constexpr TextId holders[] = {text::TakenByCustomer, text::TakenByVendor, text::TakenByEmployee}; // by name type
     const TextId holder = byType >= CustomerName && byType <= EmployeeName ? holders[byType] : text::TakenByOtherName;
     VXWarnMsgO({HERE}, ParamString(ResourceText(text::EmployeeNameTaken), name, ResourceText(holder)).str());
 }
 
-// What changes the company for everybody needs the company file for itself.
+// Company-wide changes require single-user mode.
 bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
     const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
     if (!manager.m_bSkipCompanyInfo && company && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
@@ -138,7 +138,7 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
         if (reads.Failed()) return false;
         if (data->EmployeeWasDeleted(std::to_string(id))) return true;
     }
-    TellNameIsTaken(name, other.GetType());
+    ReportNameIsTaken(name, other.GetType());
     return false;
 }
 

@@ -4,7 +4,7 @@ class EdListInternalLockList;
 class OEPayCheckMod;
 class TransLockList;
 
-// Into the company file; `created` is set when it had no such paycheck. False = not applied.
+// Applies the change to the company file and sets `created` if the paycheck was missing. Returns false on failure.
 inline bool OfxPayCheckModToVXTrans(const OEPayCheckMod*, TransLockList*, EdListInternalLockList*, bool& /*created*/) {
     return false;
 }

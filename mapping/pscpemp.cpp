@@ -1,4 +1,4 @@
-// Employees on their way to the payroll service.
+// Converts employees for the upload.
 #include "mapping/pscpemp.h"
 
 #include "foundation/payrollstatus.h"
@@ -268,7 +268,7 @@ bool VXEmployeeAddOfxDirectDepositInfo(const CPayrollEmployee& employee, const W
            parent.Child<&OEEmployee::SetEmployeeDirectDepositInfo>(std::move(info));
 }
 
-// --- what the company and the states ask besides
+// --- custom fields and compliance settings
 
 bool OfxEmployeeAddCustomField(Util::TextView label, Util::TextView value, const Writer& parent) {
     auto field = NEW_OFX(CustomField);

@@ -1,14 +1,15 @@
 #pragma once
-// Employees as the payroll service knows them.
+// Converts employees to OFX objects.
 #include <memory>
 
 class CPayrollEmployee;
 class OEEmployee;
 class OEEmployeeMod;
 
-// --- upload. Null when it could not be made, which is reported.
+// --- upload. These report a failure and return null.
 
-std::unique_ptr<OEEmployee> VXEmployeeToOfxEmployee(const CPayrollEmployee& employee); // unknown to the service so far
+// For an employee who is new to the service.
+std::unique_ptr<OEEmployee> VXEmployeeToOfxEmployee(const CPayrollEmployee& employee);
 // `hoursOnly` sends the balances of sick and vacation hours alone, with name, address and social security number when
 // the other flag is set.
 std::unique_ptr<OEEmployeeMod> VXEmployeeToOfxEmployeeMod(const CPayrollEmployee& employee, bool hoursOnly,

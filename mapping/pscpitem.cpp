@@ -1,4 +1,4 @@
-// Payroll items on their way to the payroll service.
+// Converts payroll items for the upload.
 #include "mapping/pscpitem.h"
 
 #include "foundation/checkedreads.h"
@@ -42,7 +42,7 @@ std::uint16_t PayTypeOf(const CPayItem& item, SpecialPayItem sick, SpecialPayIte
 
 // --- kinds of items
 
-// False = the list could not be read. An empty one would tell the service that the item affects no tax.
+// Returns false if the list could not be read. An empty list would tell the service that the item affects no tax.
 template <class Kind>
 bool WriteAffectedTaxes(const FieldWriter<Kind>& write, const CPayItem& item) {
     if (!write.template Needs<&Kind::AppendTaxAffectedPayrollItemID>()) return true;

@@ -1,5 +1,5 @@
 #pragma once
-// Payroll items as the payroll service knows them.
+// Converts payroll items to OFX objects.
 #include "host/hostbase/enums.h"
 #include "host/ofxmodel/codes.h"
 
@@ -10,11 +10,12 @@ class OEPayrollItem;
 class OEPayrollItemMod;
 class OEStateTaxDesc;
 
-// --- upload. Null when it could not be made, which is reported.
+// --- upload. These report a failure and return null.
 
-std::unique_ptr<OEPayrollItem> VXPayrollItemToOfxPayrollItem(const CPayItem& item); // unknown to the service so far
+// For an item that is new to the service.
+std::unique_ptr<OEPayrollItem> VXPayrollItemToOfxPayrollItem(const CPayItem& item);
 std::unique_ptr<OEPayrollItemMod> VXPayrollItemToOfxPayrollItemMod(const CPayItem& item);
 
-// Which tax an item is; also for tax liabilities.
+// Identifies the tax of an item; also used for tax liabilities.
 std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item);
 OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special); // 0 for all others

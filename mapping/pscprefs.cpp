@@ -1,4 +1,4 @@
-// The company information on its way to the payroll service.
+// Converts the company information for the upload.
 #include "mapping/pscprefs.h"
 
 #include "foundation/payrollstatus.h"
@@ -110,7 +110,7 @@ void WriteTaxLiabilities(const BalType& thirdQuarter, const BalType& fourthQuart
     write.Amount<SetAmount(&OECompanyInfo::SetQ4tla)>(fourthQuarter);
 }
 
-// What comes from the preferences in any case.
+// Writes the elements that always come from the preferences.
 void WriteCompany(const CoPayAcct& account, const Writer& write) {
     write.Text<&OECompanyInfo::SetFein>(PrefGetPrefHandle()->GetEmpID());
     write.Text<&OECompanyInfo::SetRegistrationNumber>(LicenseUtility::GetInstallNo());
@@ -137,7 +137,7 @@ std::unique_ptr<OECompanyInfoMod> VXPrefsToOfxCompanyInfoMod() {
 
     WriteCompany(account, write);
     write.Text<&OECompanyInfo::SetLegalName>(prefs->GetLegalName());
-    // An active tax service files for the address that it knows.
+    // An active tax service files with the address that it already has.
     if (!TaxServiceIsActive())
         WriteLegalAddress({prefs->GetLegalAddr1(), prefs->GetLegalAddr2(), prefs->GetLegalCity(),
                            prefs->GetLegalState(), prefs->GetLegalZip()},

@@ -1,16 +1,16 @@
 #pragma once
-// The company information as the payroll service knows it: names, addresses, contacts, the bank account.
+// Converts the company information to OFX objects: names, addresses, contacts and the bank account.
 #include <memory>
 
 class OECompanyInfo;
 class OECompanyInfoMod;
 struct applyWizardData;
 
-// --- upload. Null when it could not be made, which is reported.
+// --- upload. These report a failure and return null.
 
-// From the preferences. Null also when a number of the bank account is too long to be one.
+// Converts the preferences. Also returns null if a number of the bank account is too long.
 std::unique_ptr<OECompanyInfoMod> VXPrefsToOfxCompanyInfoMod();
-// What the user has entered when signing up, completed from the preferences.
+// Converts what the user entered when signing up, completed from the preferences.
 std::unique_ptr<OECompanyInfo> VXApplyWizardDataToOfxCompanyInfo(const applyWizardData* data);
 
 // --- download

@@ -1,4 +1,4 @@
-// Payroll transactions on their way to the payroll service.
+// Converts payroll transactions for the upload.
 #include "mapping/pscptx.h"
 
 #include "foundation/psidqueries.h"

@@ -1,6 +1,6 @@
 #pragma once
-// Payroll transactions other than paychecks as the payroll service knows them: liability payments and adjustments,
-// prior payments, refunds, carried-over balances; from the service also deposits and transfers.
+// Converts payroll transactions other than paychecks: liability payments and adjustments, prior payments, refunds and
+// carried-over balances; in downloads also deposits and transfers.
 #include "host/journalengine/views.h"
 #include "host/ofxmodel/codes.h"
 
@@ -11,13 +11,14 @@ class OEPayrollTxMod;
 class TargType;
 class TransTag;
 
-// --- upload. Null when it could not be made, which is reported.
+// --- upload. These report a failure and return null.
 
-std::unique_ptr<OEPayrollTx> VXTransToOfxPayrollTx(const TransTag* trans); // unknown to the service so far
+// For a transaction that is new to the service.
+std::unique_ptr<OEPayrollTx> VXTransToOfxPayrollTx(const TransTag* trans);
 std::unique_ptr<OEPayrollTxMod> VXTransToOfxPayrollTxMod(const TransTag* trans);
 
 // --- kinds of transactions, in both directions
 
 OEPayrollTxType VXTargBitsToOfxPayrollTxType(const TargType& line);   // by the transaction's own line
 TViewType OfxPayrollTxTypeToVXTView(OEPayrollTxType type);            // 0 for an unknown type
-void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // what such a transaction says on each line
+void OfxPayrollTxSetVXTargBits(OEPayrollTxType type, TargType& line); // the text for each line of such a transaction

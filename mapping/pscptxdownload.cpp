@@ -1,4 +1,4 @@
-// Payroll transactions on their way from the payroll service into the company file.
+// Applies downloaded payroll transactions to the company file.
 #include "mapping/pscptxdownload.h"
 
 #include "exchange/payrolllevelhandler.h"
@@ -50,7 +50,7 @@ bool SetEmployee(TargType& line, const OEString& id) {
     return employee.IsValid();
 }
 
-// A marker gives the empty name, which clears the payee. None = the service sent no name that the company has.
+// A marker gives the empty name, which clears the payee. Returns no value if the company has no such name.
 std::optional<CName> FindPayee(const OEPayrollTx& from) {
     CName payee;
     OfxNameToVXName(payee, from.GetName());
@@ -81,7 +81,7 @@ void FillMemo(const OEPayrollTx& from, TargType& own) {
     }
 }
 
-// Where the transaction itself is booked. False = the service names no account that the company has.
+// Sets the account of the transaction itself. Returns false if the company has no such account.
 bool FillAccount(const OEPayrollTx& from, TargType& own) {
     CAccnt account;
     OfxNameToVXAccnt(account, from.GetAccountName());
@@ -179,7 +179,7 @@ bool FillLines(const OEPayrollTx& from, bool useItemAccounts, TransTag& trans) {
     return true;
 }
 
-// Who is paid is also who the payroll items' lines are for.
+// The payee is also the name on the lines of the payroll items.
 void NamePayee(const CName& payee, TransTag& trans) {
     for (std::int32_t i = 1; i <= trans.GetNumTargets(); ++i)
         if (trans.GetTarget(i)->GetPayItem().IsValid()) trans.GetTarget(i)->SetName(payee);
@@ -208,17 +208,17 @@ bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit) {
     return !reads.Failed();
 }
 
-// --- into the company file
+// --- storing
 
 namespace {
 
-// The caller holds locks on what it told to lock; the host's own locks decide.
+// The caller has locked the records in advance; the host's own locks are what is checked.
 void CheckAccountLock(const TargType& own, const EdListInternalLockList& records) {
     const CAccnt account = own.GetAccount();
     if (account.IsValid() && !records.GetLockForItem(account)) Log::Error("Failed to get lock on Account");
 }
 
-// No transaction of the company's own may get the same ID later. False = the next ID could not be stored.
+// Raises the next ID, so that no later transaction gets this one. Returns false if it could not be stored.
 bool RaiseNextID(std::uint32_t id) {
     if (id == std::numeric_limits<std::uint32_t>::max()) {
         Log::Error("PS_ERROR: The ID of the payroll txn leaves no next ID.\n");
@@ -253,7 +253,7 @@ bool AllOrNothing(Work work) {
     return transaction && UnlessReadFails(work) && transaction.Commit();
 }
 
-// What tells transactions with the same ID apart.
+// The fields that distinguish transactions with the same ID.
 struct Identity {
     TViewType view = TVIEW_NONE;
     DateType32 date;
@@ -277,7 +277,7 @@ struct StoredTx {
     Identity identity;
 };
 
-// Deposits and transfers are not among the payroll transactions. False = a read failed.
+// Deposits and transfers are not among the payroll transactions. Returns false if a read failed.
 bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
     DQEWrapper query;
     query.SetTrans(RowKind::NonPayrollLines);
@@ -289,7 +289,7 @@ bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
     return true;
 }
 
-// The transactions with the ID of the downloaded one, payroll transactions first. None = a read failed.
+// Returns the transactions with the downloaded one's ID, payroll transactions first, or no value if a read failed.
 std::optional<std::vector<StoredTx>> FindStored(const OEPayrollTx& from) {
     std::vector<StoredTx> stored;
     const std::uint32_t id = OfxTransactionID(from.GetPayrollTxID());
@@ -308,7 +308,7 @@ std::optional<std::vector<StoredTx>> FindStored(const OEPayrollTx& from) {
     return stored;
 }
 
-// Of several transactions with its ID, a modification means the one of its own kind.
+// If several transactions have its ID, a modification refers to the one of its own kind.
 std::uint32_t ChooseModified(const std::vector<StoredTx>& stored, const Identity& change) {
     const auto likeness = [&](const StoredTx& one) {
         return std::tuple(one.identity.view == change.view, one.identity.onService == change.onService,
@@ -350,7 +350,7 @@ bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockLis
     return AllOrNothing([&] {
         const auto stored = FindStored(*transaction);
         if (!stored) return false;
-        // A transaction that was applied but could not be confirmed comes again with the next response.
+        // A transaction that was applied but could not be confirmed is sent again with the next response.
         for (const StoredTx& one : *stored)
             if (Repeats(IdentityOf(*transaction), one.identity)) return Change(*transaction, one.record, *records);
         return Create(*transaction, *records);

@@ -1,5 +1,5 @@
 #pragma once
-// Applies downloaded payroll transactions to the company file. False = nothing was stored.
+// Applies downloaded payroll transactions to the company file. If a function returns false, nothing was stored.
 
 class EdListInternalLockList;
 class OEPayrollTx;
@@ -7,16 +7,16 @@ class OEPayrollTxMod;
 struct TEditTag;
 class TransLockList;
 
-// A new transaction. One that repeats a stored transaction replaces it.
+// Stores a new transaction. One that repeats a stored transaction replaces it.
 bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records);
 // Whether the service names one of its own transactions again: the same ID, type and date.
 bool OfxPayrollTxRepeats(const OEPayrollTx& later, const OEPayrollTx& earlier);
-// Over the stored one with its ID. `created` is set when there was none and the service has not made it.
+// Overwrites the stored transaction with its ID. Sets `created` if there was none and it is not the service's own.
 bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* transactions,
                               EdListInternalLockList* records, bool& created);
 
-// Fills an edit buffer; what the service leaves out stays as it is. False = a line names no account or
-// payroll item, or a read failed.
+// Fills an edit buffer; fields that the service leaves out are unchanged. Returns false if a line names no account or
+// payroll item, or if a read failed.
 bool OfxPayrollTxFillVXTEdit(const OEPayrollTx* transaction, TEditTag* edit);
 
 // Whether the service, not the company, has created the transaction.

@@ -181,7 +181,7 @@ std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(
 
 namespace {
 
-// A field that the text fills has no terminator. Too long a text ends before the character that doesn't fit.
+// A field that the text fills has no terminator. A longer text is cut before the first character that doesn't fit.
 template <std::size_t Size>
 void SetField(char (&field)[Size], const OEString& text) {
     std::size_t length = std::min<std::size_t>(text.GetLength(), Size);

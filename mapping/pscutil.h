@@ -22,7 +22,7 @@ struct DirDepAcctTag;
 
 // --- names
 
-// The qualified name, an account's without its number; the marker for none.
+// Returns the qualified name (an account's without its number), or the no-value marker.
 OEString VXListElementToOfxName(const CAbstractEdListElement& element);
 OEString VXAccountToOfxName(const CAccnt& account);
 
@@ -35,12 +35,12 @@ OEPayrollDateTime VXDateToOfxPayrollDateTime(DateType32 date);
 DateType32 OfxPayrollDateTimeToVXDate(const OEDateTimeBase& date); // the day as it is shown there
 
 std::int16_t DateToQuarterNumber(DateType32 date); // 1 to 4; the null date means today
-// Its first or last day. For any other quarter only the year is set.
+// Returns the quarter's first or last day. For a quarter outside 1 to 4 only the year is set.
 DateType32& GetQuarterDateOfCurrentYear(DateType32& date, std::uint16_t quarter, bool last);
 
 // --- codes
 
-// What a value is called here and there. A table ends with 0xFFFF on both sides.
+// Pairs a value of the company file with its OFX value. A table ends with 0xFFFF on both sides.
 struct OfxPair {
     std::uint16_t vx;
     std::uint16_t ofx;
@@ -56,7 +56,8 @@ extern const OfxPair ofxGenders[];
 bool LookupPairTable(bool toOfx, const OfxPair* table, std::int32_t key, std::uint16_t byDefault,
                      std::uint16_t& result);
 
-OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking); // 0, and an error in the log, without one
+// Logs an error and returns 0 for an unknown value.
+OETaxFormLine VXW2TrackingToOfxTaxFormLine(W2TrackingTypeType tracking);
 W2TrackingTypeType OfxTaxFormLineToVXW2Tracking(OETaxFormLine line);
 constexpr std::uint16_t VXW2TrackingToOfxW2TaxTrackCode(W2TrackingTypeType tracking) {
     return static_cast<std::uint16_t>(tracking);
@@ -67,12 +68,12 @@ constexpr std::uint16_t VXDDAccountTypeToOfx(std::int16_t kind) {
 
 // --- accounts that are paid to by direct deposit
 
-// These two are null when they could not be made, which is reported.
+// These two report a failure and return null.
 std::unique_ptr<OEBankAccount> VXBankAccountToOfx(Util::TextView routingNumber, Util::TextView accountNumber,
                                                   std::int16_t kind);
 std::unique_ptr<OEDirectDepositAccount> VXDirectDepositAccountInfoToOfx(
     const BalType& amount, Util::TextView name, Util::TextView routingNumber, Util::TextView accountNumber,
     std::int16_t kind);
-// Sets what the account carries. False = a number is longer than its field: it would be another one, and nothing was
-// set.
+// Sets the fields that the OFX account carries. Returns false and sets nothing if a number is longer than its field,
+// since a truncated number would identify another account.
 bool OfxDirectDepositAccountToVX(const OEDirectDepositAccount& from, DirDepAcctTag& to);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// False = the query or the read of the record failed.
+// Returns false if the query or the read of the record failed.
 bool FindRecord(CAbstractEdListElement& element, std::int32_t rowKind, ColumnId record, std::int32_t id) {
     element.SetRecNum(0);
     if (id < 1 || id > std::numeric_limits<std::int16_t>::max()) return true;

@@ -1,7 +1,7 @@
 #pragma once
-// Finding records by their number at the payroll service. The object stands on the record found, or on none: for 0 and
-// for numbers that no record can have, too.
-// False = a read failed, so the record may exist although none was found; a ReadWatch sees that failure too.
+// Finds records by their service ID. The object is positioned on the record found, or on none (also for 0 and for IDs
+// out of range). The functions return false if a read failed, so that the record may exist although none was found; a
+// ReadWatch sees that failure too.
 
 #include <cstdint>
 

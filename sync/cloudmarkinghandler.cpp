@@ -19,11 +19,11 @@ namespace {
 constexpr MarkingPurpose purpose{"cloud upload", "cloud upload"};
 
 Status CreateNoActionRequiredResult(Log::Place place = {}) {
-    return AnswerAndLog(
+    return LoggedStatus(
         Status::NoActionRequired, "Current feature status does not demand that paychecks be sent.", place);
 }
 
-// Support finds out there why a paycheck never came to the cloud.
+// These lines let support find out why a paycheck was never uploaded to the cloud.
 void TrackNotMarked(const char* eventType) {
     const std::string event = std::string("Event=Payroll_OTS_Fix, EventType=") + eventType;
     TrackPayrollEvent(payrollCategory, event + "_Mark_For_Cloud, Status=NotMarked");
@@ -31,7 +31,7 @@ void TrackNotMarked(const char* eventType) {
 
 Status WrongDate(const char* eventType, Log::Place place = {}) {
     TrackNotMarked(eventType);
-    return AnswerAndLog(
+    return LoggedStatus(
         Status::NothingToDo,
         "Paycheck being marked has date that does not conform to business rules; it does not need to be "
         "marked.",
@@ -75,12 +75,12 @@ Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
     if (const auto refused = WhyNotMarkable(paycheck)) return *refused;
     if (IsVoidOrBeingVoided(paycheck)) {
         if (paycheck.GetRecNum() != 0) return ProcessVoidedPaycheck(paycheck);
-        return Answer(
+        return StatusWithReason(
             Status::NothingToDo, "This transaction is new and void. It does not need to be marked for cloud upload.");
     }
     if (m_preferencesBehaviors->IsOnlinePayrollServiceInfoReset()) ProcessPaycheckAsMod(paycheck);
     if (paycheck.GetOnlineState() == ONLINE_TO_SEND) {
-        return Answer(Status::NothingToDo, "Paycheck is already marked to be sent.");
+        return StatusWithReason(Status::NothingToDo, "Paycheck is already marked to be sent.");
     }
     return IsNewPaycheck(paycheck) ? ProcessNewPaycheck(paycheck) : ProcessExistingPaycheck(paycheck);
 }
@@ -102,7 +102,7 @@ Status Handler::ProcessExistingPaycheck(IPayrollTransaction& paycheck) {
                         " --> Existing paycheck for %s on %s has PSID %lu.");
 }
 
-// After a reset of what the service has confirmed it may know the paycheck all the same.
+// After a support reset the service may still have the paycheck.
 Status Handler::ProcessPaycheckAsMod(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult();
     paycheck.SetSendAsModification(true);
@@ -125,17 +125,18 @@ Status Handler::UnmarkSavedPaycheck(IPayrollTransaction& paycheck) {
     if (IsVoidOrBeingVoided(paycheck)) {
         if (!paycheck.HasOldTransactionData() || paycheck.GetOldOnlineState() != ONLINE_TO_SEND ||
             paycheck.WasOldEverSent()) {
-            return Answer(
+            return StatusWithReason(
                 Status::NothingToDo, "Old data not available for voided transaction. We don't need to do anything.");
         }
         paycheck.SetOnlineState(ONLINE_NOT_TO_SEND);
         return Status::Done;
     }
     if (paycheck.GetOnlineState() != ONLINE_TO_SEND) {
-        return Answer(Status::NothingToDo, "Paycheck is already not marked to be sent.");
+        return StatusWithReason(Status::NothingToDo, "Paycheck is already not marked to be sent.");
     }
     if (paycheck.IsSentUnanswered()) {
-        return Answer(Status::NothingToDo, "Paycheck was sent without an answer; it stays marked to be sent.");
+        return StatusWithReason(
+            Status::NothingToDo, "Paycheck was sent without an answer; it stays marked to be sent.");
     }
     paycheck.SetOnlineState(paycheck.IsEverAccepted() ? ONLINE_SENT : ONLINE_NOT_TO_SEND);
     PaycheckMarking(paycheck, *m_serverPreferences, purpose)
@@ -150,7 +151,7 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
     if (!MustTrack()) return CreateNoActionRequiredResult();
     if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
     if (!paycheck.IsEverAccepted()) {
-        return AnswerAndLog(
+        return LoggedStatus(
             Status::NothingToDo, "No cloud tracking required; paycheck was never accepted by the payroll server.");
     }
     const PaycheckMarking marking(paycheck, *m_serverPreferences, purpose);

@@ -10,11 +10,11 @@
 
 namespace EmployeeManagement {
 
-// For one piece of work.
+// A handler is created for one operation.
 class CloudMarkingHandler : public IPaycheckMarkingHandler {
 public:
-    // `markAlways`: also while the service doesn't ask for it. Without it that holds, too, for companies that don't
-    // send their data on their own.
+    // With `markAlways` paychecks are marked even if the service doesn't require it. That also applies, without the
+    // flag, to companies that don't send their data on their own.
     CloudMarkingHandler(std::unique_ptr<ISubscriptionDrivenBehaviors> behaviors,
                         std::unique_ptr<IPayrollServerPreferences> preferences,
                         std::unique_ptr<IDeletedItemsLog> deletedItems,
@@ -22,7 +22,7 @@ public:
 
     Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
-    virtual Util::Status UnmarkSavedPaycheck(IPayrollTransaction& paycheck); // it will not be sent
+    virtual Util::Status UnmarkSavedPaycheck(IPayrollTransaction& paycheck); // the paycheck will not be sent
 
 private:
     bool MustTrack() const;

@@ -7,7 +7,7 @@
 
 class CDisburseAdvice {
 public:
-    // Once for each paycheck. Those of one date will have the same amounts, so only their number is kept.
+    // Call once for each paycheck. Paychecks of one date get the same amounts, so only their count is kept.
     void AddPayrollRunDate(DateType32 date) { ++m_runDates[date]; }
 
 private:

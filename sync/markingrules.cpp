@@ -32,7 +32,7 @@ bool IsVoidOrBeingVoided(const IPayrollTransaction& paycheck) { return paycheck.
 bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPreferences& preferences) {
     if (paycheck.GetPayrollServiceID() != 0) return true;
     if (paycheck.GetViewType() != TVIEW_PAYCHECK || paycheck.IsDraft()) return true;
-    const std::uint32_t id = preferences.IncrementNextPaycheckServiceID(); // no other user gets the same
+    const std::uint32_t id = preferences.IncrementNextPaycheckServiceID(); // so that no other user gets the same ID
     if (id == 0) {
         Log::Error("PS_ERROR: no payroll-service ID for paycheck %lu", paycheck.GetRecNum());
         return false;

@@ -44,11 +44,11 @@ void TrackCheck(const char* outcome) {
         "PAYROLL_NONDD", "FEATURE_CHECK", NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
 }
 
-const char* YesNo(bool answer) { return answer ? "Yes" : "No"; }
+const char* YesNo(bool value) { return value ? "Yes" : "No"; }
 
-// --- who takes part
+// --- eligibility
 
-// As a number at the beginning of the text; what doesn't fit counts as not set.
+// Parses the number at the beginning of the text; a number that is out of range counts as not set.
 std::int32_t EmployeeLimit() {
     constexpr std::int32_t usual = 50;
     const std::string text = SwitchValue("EmployeeThreshold");
@@ -59,7 +59,7 @@ std::int32_t EmployeeLimit() {
     return errno != 0 || limit < Limits::min() || limit > Limits::max() ? usual : static_cast<std::int32_t>(limit);
 }
 
-// Once its data is being marked a company stays, however it grows.
+// Once its marking has begun, a company stays eligible however much it grows.
 bool IsEmployeeCountBeyondThreshold() {
     if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet("NON_DD_STARTED")) return false;
     const EdListTag* names = EdListTypeToList(nameList);
@@ -120,11 +120,11 @@ bool IsCompanyEligibleForNonDDTracking() {
     return IsOn("Enabled") && !IsDirectDepositActive(0) && !TaxServiceIsActive();
 }
 
-// --- what is told of a company
+// --- tracking lines
 
 struct SsnCount {
     std::int32_t given = 0;
-    std::int32_t unique = 0; // by its digits
+    std::int32_t unique = 0; // compared by its digits
 };
 
 SsnCount GetCountOfEmployeesWithSSN(EdListHideType hide) {
@@ -211,7 +211,7 @@ void NonDDHelper::SetNonDDEligibilityStatus() const {
         if (!IsOn("EnabledV2")) return;
         const ReadWatch reads;
         const Verdict verdict = Judge();
-        if (reads.Failed()) return; // the verdict is stored for good
+        if (reads.Failed()) return; // the result is stored permanently
         Log::Plain(Util::LogTrace, verdict.line);
         if (verdict.outcome) TrackCheck(verdict.outcome);
         DBPreferences::SetCompanyDBPreference(eligible, verdict.eligible ? "1" : "0");

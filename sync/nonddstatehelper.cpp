@@ -13,7 +13,7 @@
 
 namespace {
 
-// By state.
+// Indexed by state.
 constexpr std::array stateNames{
     "NOT_STARTED", "PAYROLL_ITEMS_MARKED", "ALL_EMPLOYEES_MARKED", "HISTORICAL_PAYCHECKS_MARKED", "COMPLETED",
 };
@@ -33,10 +33,10 @@ void Track(const std::string& accessPoint, const std::string& message) {
 }
 
 std::int32_t DefaultThreshold(const std::string& accessPoint) {
-    return accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // nobody waits for the others
+    return accessPoint == "POST_PAYCHECK_CREATION" ? 10 : 50; // other triggers run with no user waiting
 }
 
-// A whole number without a sign; none for anything else.
+// Parses an unsigned integer; returns no value for any other text.
 std::optional<std::int32_t> SwitchedThreshold(const char* key, const char* operation, Log::Place place = {}) {
     std::optional<std::int32_t> threshold;
     try {

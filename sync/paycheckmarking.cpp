@@ -16,35 +16,38 @@ Status WithNumber(Status status, const char* name, std::int64_t number) {
 
 } // namespace
 
-Status Answer(std::int32_t code, const char* message) {
+Status StatusWithReason(std::int32_t code, const char* message) {
     Status status(code);
     status.SetMessage(message);
     return status;
 }
 
-Status AnswerAndLog(std::int32_t code, const char* message, Log::Place place, Util::LogLevel level) {
+Status LoggedStatus(std::int32_t code, const char* message, Log::Place place, Util::LogLevel level) {
     Log::Plain(level, message, place);
-    return Answer(code, message);
+    return StatusWithReason(code, message);
 }
 
 std::optional<Status> WhyNotMarkable(const EmployeeManagement::IPayrollTransaction& transaction) {
     if (transaction.GetViewType() != TVIEW_PAYCHECK) {
-        return WithNumber(Answer(Status::Failure, "ProcessSavedPaycheck() only operates on paycheck transactions. "
-                                                  "Detected transaction type %view%"),
-                          "view", transaction.GetViewType());
+        return WithNumber(
+            StatusWithReason(Status::Failure, "ProcessSavedPaycheck() only operates on paycheck transactions. "
+                                              "Detected transaction type %view%"),
+            "view", transaction.GetViewType());
     }
     if (transaction.IsDraft()) {
-        return Answer(Status::NothingToDo,
-                      "This transaction is currently marked as draft transaction. This might sometimes happen because "
-                      "this is a early pass of processing happening before the transaction draft bit has been marked.");
+        return StatusWithReason(
+            Status::NothingToDo,
+            "This transaction is currently marked as draft transaction. This might sometimes happen because "
+            "this is a early pass of processing happening before the transaction draft bit has been marked.");
     }
     return {};
 }
 
 Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transaction) {
-    return WithNumber(Answer(Status::Failure, "ProcessDeletedPaycheck() only operates on paycheck transactions. "
-                                              "Detected transaction type %view%"),
-                      "view", transaction.GetViewType());
+    return WithNumber(
+        StatusWithReason(Status::Failure, "ProcessDeletedPaycheck() only operates on paycheck transactions. "
+                                          "Detected transaction type %view%"),
+        "view", transaction.GetViewType());
 }
 
 void PaycheckMarking::LogPaycheck(Util::LogLevel level, const char* line) const {
@@ -58,9 +61,9 @@ void PaycheckMarking::LogNumbered(const char* line) const {
 }
 
 Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
-    // The service couldn't tell a paycheck without an ID from a new one.
+    // The service could not distinguish a paycheck without an ID from a new one.
     if (!AssignPaycheckServiceID(m_paycheck, m_preferences)) {
-        return Answer(Status::Failure, "No payroll-service ID could be given.");
+        return StatusWithReason(Status::Failure, "No payroll-service ID could be given.");
     }
     m_paycheck.SetOnlineState(ONLINE_TO_SEND);
     LogPaycheck(Util::LogInformation, marked);
@@ -70,13 +73,13 @@ Status PaycheckMarking::Mark(const char* marked, const char* numbered) {
 
 Status PaycheckMarking::MarkVoided(const std::function<bool()>& dateConforms) {
     if (!m_paycheck.HasOldTransactionData()) {
-        return AnswerAndLog(
+        return LoggedStatus(
             Status::Failure, "No old transaction data is available. It is required to process the voided paycheck.",
             m_place, Util::LogError);
     }
     LogPaycheck(Util::LogDetail, "Checking if voided paycheck for %s on %s should be marked for %s...");
     if (!dateConforms()) {
-        return AnswerAndLog(Status::NothingToDo,
+        return LoggedStatus(Status::NothingToDo,
                             "Paycheck being voided has date that does not conform to business rules; it does not need "
                             "to be marked.",
                             m_place);
@@ -91,22 +94,22 @@ Status PaycheckMarking::MarkVoidedByOldState() {
         LogPaycheck(
             Util::LogInformation, " --> Voided paycheck for %s on %s unmarked for %s because it was never sent.");
         if (AssignPaycheckServiceID(m_paycheck, m_preferences)) LogNumbered(voidedNumbered);
-        return Answer(
+        return StatusWithReason(
             Status::Done, "Voided paycheck unmarked for sending because it was never sent in the first place.");
     }
     if (before == ONLINE_TO_SEND) {
-        return AnswerAndLog(Status::NothingToDo, "Paycheck being voided was already queued to be sent.", m_place);
+        return LoggedStatus(Status::NothingToDo, "Paycheck being voided was already queued to be sent.", m_place);
     }
     if (before == ONLINE_SENT && m_paycheck.IsBeingVoided()) {
         return Mark(" --> Voided paycheck for %s on %s marked to be sent for %s.", voidedNumbered);
     }
     if (before == ONLINE_SENT) {
-        return AnswerAndLog(Status::NothingToDo,
+        return LoggedStatus(Status::NothingToDo,
                             "Previously voided paycheck was already sent and acknowleged- no need to resend.", m_place);
     }
     const std::string neverSent =
         Util::FormatText("Paycheck being voided was never sent- no need mark for %s.", m_purpose.inShort);
-    return AnswerAndLog(Status::NothingToDo, neverSent.c_str(), m_place);
+    return LoggedStatus(Status::NothingToDo, neverSent.c_str(), m_place);
 }
 
 Status PaycheckMarking::RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems,
@@ -119,7 +122,7 @@ Status PaycheckMarking::RecordDeleted(EmployeeManagement::IDeletedItemsLog& dele
         return Status::Done;
     }
     Log::Write(onFailure, {"An error occured while recording deletion of paycheck with WendraTxnId=%lu", m_place}, id);
-    return WithNumber(Answer(Status::Failure, "An error occured while recording deletion of paycheck with "
-                                              "WendraTxnId=%psid%"),
+    return WithNumber(StatusWithReason(Status::Failure, "An error occured while recording deletion of paycheck with "
+                                                        "WendraTxnId=%psid%"),
                       "psid", id);
 }

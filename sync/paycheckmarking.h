@@ -1,5 +1,5 @@
 #pragma once
-// What the marking handlers do alike. They differ in what they mark paychecks for, which their lines say.
+// The steps that all marking handlers share. The handlers differ in the purpose that their log lines name.
 #include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/status.h"
@@ -9,12 +9,12 @@
 #include <functional>
 #include <optional>
 
-// An answer whose message says why.
-Util::Status Answer(std::int32_t code, const char* message);
-Util::Status AnswerAndLog(std::int32_t code, const char* message, Log::Place place = {},
+// Returns a status whose message gives the reason.
+Util::Status StatusWithReason(std::int32_t code, const char* message);
+Util::Status LoggedStatus(std::int32_t code, const char* message, Log::Place place = {},
                           Util::LogLevel level = Util::LogDetail);
 
-// What keeps a transaction from being marked or unmarked at all; none = go on.
+// Returns the status that prevents marking or unmarking the transaction, or no value if nothing does.
 std::optional<Util::Status> WhyNotMarkable(const EmployeeManagement::IPayrollTransaction& transaction);
 Util::Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transaction);
 
@@ -23,7 +23,7 @@ struct MarkingPurpose {
     const char* inShort;
 };
 
-// One saved paycheck in the hands of a handler.
+// One saved paycheck that a handler is working on.
 class PaycheckMarking {
 public:
     PaycheckMarking(EmployeeManagement::IPayrollTransaction& paycheck,
@@ -34,12 +34,12 @@ public:
     // Writes a line about the paycheck. Its first "%s" is the payee, the second the date, the third the purpose.
     void LogPaycheck(Util::LogLevel level, const char* line) const;
 
-    // It is to be sent, with an ID. The lines say so.
+    // Marks the paycheck to be sent, gives it an ID, and logs that.
     Util::Status Mark(const char* marked, const char* numbered);
-    // A void that the service must hear of is sent; a paycheck that never left the house no longer needs to.
+    // Marks a void that the service must receive; a voided paycheck that was never sent loses its mark.
     Util::Status MarkVoided(const std::function<bool()>& dateConforms);
 
-    // The service is told that the paycheck is gone. `onFailure` is the level of that line.
+    // Records the deletion for the next upload. `onFailure` is the log level of a failure.
     Util::Status RecordDeleted(EmployeeManagement::IDeletedItemsLog& deletedItems, Util::LogLevel onFailure) const;
 
 private:

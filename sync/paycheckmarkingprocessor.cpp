@@ -10,7 +10,7 @@ namespace EmployeeManagement {
 
 namespace {
 
-// Callers always get an answer, also when the service asks for no marks.
+// Callers always get a result, even if the service requires no marking.
 class NullPaycheckMarkingHandler : public IPaycheckMarkingHandler {
 public:
     Util::Status ProcessSavedPaycheck(IPayrollTransaction&) override { return Util::Status::GetSucceeded(); }

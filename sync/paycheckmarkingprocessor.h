@@ -1,5 +1,5 @@
 #pragma once
-// Hands a saved or deleted paycheck to every marking handler that the company's service asks for.
+// Passes a saved or deleted paycheck to every marking handler that the company's service requires.
 #include "host/corekit/status.h"
 #include "sync/markingrules.h"
 
@@ -8,8 +8,8 @@
 
 namespace EmployeeManagement {
 
-// For one paycheck: it asks for the service when it is made. Each handler sees what those before it have changed, and
-// answers one status; what was in `results` goes.
+// A processor serves one paycheck and reads the service state when it is created. Each handler sees the changes of
+// those before it and returns one status; these replace the contents of `results`.
 class PaycheckMarkingProcessor {
 public:
     PaycheckMarkingProcessor();

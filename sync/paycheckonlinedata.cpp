@@ -18,7 +18,7 @@ struct PaycheckQuery {
     const char* isVoid; // null = either
 };
 
-// By kind.
+// Indexed by kind.
 constexpr PaycheckQuery queries[] = {
     {"RegularOrVoidedPaychecks", "0"},
     {"RegularAndVoidPaychecks", nullptr},
@@ -38,7 +38,7 @@ std::optional<std::uint32_t> NumberIn(DQE::IDBRow& row, std::int32_t column) {
     return found->GetTimeStamp();
 }
 
-// False at a row that says nothing.
+// Returns false for a row without a value.
 bool ReadRows(DQE::IDBResultSet& rows, std::vector<PaycheckUsageTransRecNum>& paychecks) {
     for (DQE::IDBRow* row = rows.First(); row; row = rows.Next()) {
         const auto master = NumberIn(*row, 0), line = NumberIn(*row, 1);

@@ -1,5 +1,5 @@
 #pragma once
-// The paychecks that wait to be sent to the payroll service, and the deleted ones that it must still hear of.
+// Queries for the paychecks that wait to be sent, and for the deletions that the service has not received yet.
 #include "host/corekit/status.h"
 
 #include <cstdint>
@@ -20,7 +20,7 @@ struct PaycheckUsageTransRecNum {
 class IPaycheckOnlineData {
 public:
     virtual ~IPaycheckOnlineData() = default;
-    // Those of a kind whose online state is `sendState`, an OnlineStateType.
+    // Finds the paychecks of a kind whose online state is `sendState`, an OnlineStateType.
     virtual Util::Status GetPaycheckRecNums(std::vector<PaycheckUsageTransRecNum>& paychecks, std::int32_t kind,
                                             std::uint32_t sendState) = 0;
     virtual Util::Status GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) = 0; // payroll-service IDs
@@ -46,7 +46,7 @@ public:
     Util::Status GetDeletedPaycheckIDs(std::vector<std::uint32_t>& ids) override;
     void ClearDeletedItems() override;
 
-    // Runs a query whose parameters are set. What was read before a faulty row stays.
+    // Runs a query whose parameters are set. Rows read before a faulty row are kept.
     virtual Util::Status ProcessQuery(DQE::IDBDynamicCannedQuery* query,
                                       std::vector<PaycheckUsageTransRecNum>& paychecks) const;
 };

@@ -22,7 +22,7 @@
 
 namespace {
 
-// The service starts later and has no use for the payroll before that.
+// The service starts at a later date and does not need earlier payroll.
 bool IsBeforeItsService() {
     const PrefsTag& company = *PrefGetPrefHandle();
     return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() && TaxServiceIsPending();
@@ -55,7 +55,7 @@ bool CPayrollRunDataManager::AddOfxPayrollRun() {
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() {
     if (EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData()) {
-        // Without the flag changed pay would stay here, and count as sent.
+        // Without the flag, changed amounts would not be uploaded and still count as sent.
         if (!GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1)) return false;
         m_bSkipDirectDeposit = true;
     }
@@ -110,7 +110,7 @@ CPayrollRunDataManager::Run* CPayrollRunDataManager::GetOrCreateOfxPayrollRunByD
         auto payrollRun = NEW_OFX(PayrollRun);
         if (!payrollRun) return nullptr;
         FieldWriter(*payrollRun).Date<&OEPayrollRun::SetDatePayChecks>(date);
-        // Its paychecks would be left out unnoticed.
+        // The paychecks of an incomplete run would be left out unnoticed.
         if (!payrollRun->AllRequiredPresent()) return nullptr;
         found = m_runs.emplace(date, Run{payrollRun.get()}).first;
         m_request.AppendPayrollRun(payrollRun.release());
@@ -143,7 +143,7 @@ bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& payc
     return !added || FieldWriter(*run.run).Child<&OEPayrollRun::SetDirectDepositAdvice>(std::move(added));
 }
 
-// They aren't built yet, and a service that counts on them must not take their absence for "no taxes".
+// The advice is not built yet, and a service that relies on it must not take its absence for "no taxes".
 bool CPayrollRunDataManager::AddDisburseAdvices() {
     const bool wanted = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
                         m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);

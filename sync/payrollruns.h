@@ -21,18 +21,18 @@ class OEPayrollRq;
 class OEPayrollRun;
 class TargType;
 
-// Lives while one request is filled, which owns all that is made.
+// Lives while one request is filled. The request owns all objects that are created.
 class CPayrollRunDataManager {
 public:
     // `status` gets a negative code when a paycheck must keep the whole upload from being sent.
     CPayrollRunDataManager(OEPayrollRq& request, const CUploadDataInfo& upload, std::int32_t& status);
 
-    bool AddOfxPayrollRun(); // all of them; false = something could not be built, and nothing may be sent
+    bool AddOfxPayrollRun(); // adds all runs; if it returns false, nothing may be sent
 
 private:
     struct Run {
-        OEPayrollRun* run = nullptr; // the request's
-        BalType deposited;           // what its advice sums up to
+        OEPayrollRun* run = nullptr; // owned by the request
+        BalType deposited;           // the total of the run's advice
     };
 
     bool InitOfxPayrollRuns();
@@ -42,9 +42,9 @@ private:
     bool Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification);
     bool AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck);
     bool AddDisburseAdvices();
-    Run* GetOrCreateOfxPayrollRunByDate(DateType32 date); // null when none could be made
+    Run* GetOrCreateOfxPayrollRunByDate(DateType32 date); // null if no run could be created
 
-    UploadLevel m_level; // asked once for all paychecks
+    UploadLevel m_level; // read once for all paychecks
     CDisburseAdvice m_disburseAdvice;
     OEPayrollRq& m_request;
     const CUploadDataInfo& m_uploadDataInfo;

@@ -39,8 +39,8 @@ bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == T
 
 bool IsUnanswered(const CPayrollTransaction& transaction) { return transaction.GetPayrollEverSent() == SentUnanswered; }
 
-// The service may have paid an unanswered paycheck, and could not be told of its deletion. It can only be voided.
-bool MustAwaitAnswer(const CPayrollTransaction& transaction) {
+// The service may have paid an unanswered paycheck, and its deletion could not be sent. It can only be voided.
+bool MustAwaitResponse(const CPayrollTransaction& transaction) {
     return IsUnanswered(transaction) && !GetSupportModes().restrictionsSuspended &&
            EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData();
 }
@@ -83,7 +83,7 @@ void TakeOffService(CPayrollTransaction& transaction) {
     transaction.GetAccountLine().SetCleared(notCleared);
 }
 
-// Hands a paycheck to all marking handlers, which see what the hook has set.
+// Passes a paycheck to all marking handlers, which see what the hook has set.
 using Process = void (PaycheckMarkingProcessor::*)(EmployeeManagement::IPayrollTransaction&,
                                                    std::vector<Util::Status>&);
 std::int32_t RunMarking(CPayrollTransaction* paycheck, Process process) {
@@ -92,7 +92,7 @@ std::int32_t RunMarking(CPayrollTransaction* paycheck, Process process) {
     PaycheckMarkingProcessor processor;
     const ReadWatch reads;
     (processor.*process)(proxy, results);
-    if (reads.Failed()) return RESULT_NOT_PREPARED; // the host gives the edit up
+    if (reads.Failed()) return RESULT_NOT_PREPARED; // the host aborts the edit
     return processor.AllStatusesSucceeded(results) ? 0 : E_FAIL;
 }
 
@@ -113,7 +113,7 @@ bool LogTaxLine(const TargType& line, const CCPayItem& item) {
     return false;
 }
 
-// Of a stored transaction that the service has and the restrictions protect.
+// Applies to a stored transaction that the service has and that the restrictions protect.
 bool IsProtected(CPayrollTransaction* transaction) {
     return DoRestrictionsApply(RestrictIfEitherActive, false) &&
            !CanTransactionBeChangedWithoutRestrictions(transaction->GetTEditHandle());
@@ -146,7 +146,7 @@ std::int32_t CPayrollServiceHelper::SetDataBeforeRecord() {
         }
     } else if (isPaycheck && DirectDepositIsActive()) {
         if (deposit && !Mark(date, deposit)) return RESULT_NOT_PREPARED;
-        if (!deposit && ShouldTakeBack()) TakeOffService(transaction);
+        if (!deposit && ShouldUnmark()) TakeOffService(transaction);
     }
     if (deposit && DirectDepositIsInUse()) ShowAsDeposit(transaction);
     return reads.Failed() ? RESULT_NOT_PREPARED : 0;
@@ -176,7 +176,7 @@ bool CPayrollServiceHelper::GiveID(DateType32 date, bool directDeposit) {
     return id != 0;
 }
 
-bool CPayrollServiceHelper::ShouldTakeBack() const {
+bool CPayrollServiceHelper::ShouldUnmark() const {
     if (m_pTransaction->GetEditState() == CTransaction::NeverRecorded || IsUnanswered(*m_pTransaction)) return false;
     const TransTag* stored = StoredRecord(m_pTransaction);
     const TargType* line = stored ? stored->GetTarget(0) : nullptr;
@@ -220,11 +220,11 @@ std::int32_t CPayrollServiceHelper::Void() {
 
 void CPayrollServiceHelper::CallShowSendToHalvernDialog() { ShowSendToHalvernDialog(m_pTransaction->GetTEditHandle()); }
 
-// The deletion of a payment that was posted and never acknowledged could not be told: its ID may be unknown to the
-// service, or soon be that of a withdrawal. The next send settles it.
+// The deletion of a payment that was posted but never acknowledged cannot be sent: its ID may be unknown to the
+// service, or soon belong to a withdrawal. The next send resolves this.
 std::int32_t CPayrollServiceHelper::PreLockValidateForDelete() {
     const ReadWatch reads;
-    if (MustAwaitAnswer(*m_pTransaction)) return RESULT_WAS_SENT;
+    if (MustAwaitResponse(*m_pTransaction)) return RESULT_WAS_SENT;
     const std::int32_t result = _PreLockValidateForDelete();
     if (reads.Failed()) return E_FAIL;
     if (result < 0 || IsPaycheckView(m_pTransaction->GetView()) || !IsProtected(m_pTransaction)) return result;
@@ -251,7 +251,7 @@ std::int32_t CPayrollServiceHelper::FinishDeleteTransData() {
     return CWendraDeletedItemsLog().AppendPayrollTx(id) ? 0 : E_FAIL;
 }
 
-// --- questions
+// --- state tests
 
 std::int32_t CPayrollServiceHelper::TestServiceStatus(PSServiceType type, PSServiceStatus status) {
     return PSTestServiceStatus(type, status) ? 0 : E_FAIL;

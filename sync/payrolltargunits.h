@@ -1,13 +1,13 @@
 #pragma once
-// What the payroll service's replies change on a transaction. Each is run under the lock that the upload holds:
+// The changes that the service's replies make to a transaction. Each runs under the lock that the upload holds:
 //
 //     CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(true)) == 0
 #include "host/journalengine/change.h"
 
 #include <cstdint>
 
-// The service has accepted the transaction, or refused it. A refusal says nothing of earlier posts whose replies were
-// lost: such a paycheck keeps its mark, unless it is `surelyNew`.
+// Records that the service has accepted or refused the transaction. A refusal proves nothing about earlier posts whose
+// replies were lost: such a paycheck keeps its mark, unless it is `surelyNew`.
 class MarkPayrollTargAsSentUnit : public CTargChange::TargChangeUnit {
 public:
     explicit MarkPayrollTargAsSentUnit(bool accepted, bool surelyNew = false)
@@ -28,7 +28,7 @@ private:
     bool m_everSent;
 };
 
-// A paycheck is about to be posted. `surelyNew` = the service has it from no earlier post.
+// Marks a paycheck that is about to be posted. `surelyNew` means that no earlier post can have delivered it.
 class MarkPaycheckPostedUnit : public CTargChange::TargChangeUnit {
 public:
     explicit MarkPaycheckPostedUnit(bool& surelyNew) : m_surelyNew(surelyNew) {}
@@ -38,11 +38,11 @@ private:
     bool& m_surelyNew;
 };
 
-// Another number at the service; 0 = the next one.
+// Assigns another service ID; 0 takes the next free one.
 class SetPayrollTargServiceIDUnit : public CTargChange::TargChangeUnit {
 public:
     SetPayrollTargServiceIDUnit(bool isPaycheck, std::uint32_t id) : m_isPaycheck(isPaycheck), m_id(id) {}
-    bool Execute(TargType* line) override; // false = no number could be given
+    bool Execute(TargType* line) override; // false if no ID could be assigned
 
 private:
     bool m_isPaycheck;

@@ -18,7 +18,7 @@
 #include <algorithm>
 #include <utility>
 
-// What names stood for in an earlier exchange may have changed since, and so may the company.
+// The name mappings of an earlier exchange may be out of date, or belong to another company.
 CPayrollServiceManager::CPayrollServiceManager(COfxPayrollQueue* queue) : m_pQueue(queue) { VXPayOFXMapReset(); }
 
 CPayrollServiceManager* GetActivePayrollServiceManager() {
@@ -26,9 +26,9 @@ CPayrollServiceManager* GetActivePayrollServiceManager() {
     return queue ? queue->GetPayrollServiceManager() : nullptr;
 }
 
-// --- what the compliance rules say about the employees
+// --- compliance settings of the employees
 
-// Once in an exchange. What is not good keeps no upload from being sent: the download tells the user.
+// Runs once in an exchange. Invalid settings do not stop the upload: the download reports them to the user.
 void CPayrollServiceManager::ValidateComplianceSettings() {
     const CPayrollLevelHandler level(
         COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
@@ -47,7 +47,7 @@ void CPayrollServiceManager::ValidateComplianceSettings() {
     }
 }
 
-// Keeps the settings of an employee who is sent. Rules that fail say nothing against anybody.
+// Keeps the settings of an employee who is sent. If the compliance rules fail to run, the employee counts as valid.
 bool CPayrollServiceManager::ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend) {
     std::vector<Util::TString> domains;
     if (!ComplianceDataHelper::GetDomainsForExport(domains).Succeeded()) return true;
@@ -65,10 +65,10 @@ const std::vector<VXComplianceItemSettingGroup>* CPayrollServiceManager::FindEmp
     return found == m_complianceSettings.end() ? nullptr : &found->second;
 }
 
-// --- IDs that were given twice
+// --- IDs that were assigned twice
 
-// The service numbers its withdrawals as the company numbers its payments. While an answer is on its way, or after it
-// was lost, both may give the same ID: the payment would then take the withdrawal's place at the service.
+// The service's withdrawals and the company's payments share one range of IDs. While a reply is pending, or after it
+// was lost, both sides may assign the same ID: the payment would then overwrite the withdrawal at the service.
 std::vector<std::uint32_t> CPayrollServiceManager::OvertakenPayrollTxs() const {
     std::vector<std::uint32_t> lines;
     for (const PendingTxEntry& entry : m_uploadDataInfo.m_pToSendPayrollTxs) {
@@ -93,9 +93,9 @@ bool CPayrollServiceManager::RenumberOvertakenPayrollTxs() {
     return std::ranges::all_of(lines, renumber) && all.Commit();
 }
 
-// --- what is about to be sent
+// --- marking before the post
 
-// All or nothing: what left without its mark could be deleted here as never sent, and be paid all the same.
+// Marks all or nothing: a transaction posted without its mark could be deleted here as never sent and still be paid.
 bool CPayrollServiceManager::MarkUploadDataPending() {
     const auto failed = [&](const PendingTxEntry& entry) {
         Log::Error("Failed to mark Ever Sent flag on transaction, recnum=%ld", entry.targRecNum);
@@ -110,8 +110,7 @@ bool CPayrollServiceManager::MarkUploadDataPending() {
     m_surelyNew.clear();
     RollbackOnExit all;
     if (all && std::ranges::all_of(m_uploadDataInfo.m_pToSendPayrollTxs, markTransaction) &&
-        (!m_paychecksTravel || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) &&
-        all.Commit()) {
+        (!m_sendsPaychecks || std::ranges::all_of(m_uploadDataInfo.m_pToSendPaychecks, markPaycheck)) && all.Commit()) {
         return true;
     }
     all.Rollback();
@@ -131,7 +130,7 @@ bool CPayrollServiceManager::SetPaycheckPosted(std::uint32_t line) {
     return true;
 }
 
-// Under the lock that the upload holds.
+// Runs under the lock that the upload holds.
 bool CPayrollServiceManager::ChangeLocked(std::uint32_t line, std::unique_ptr<CTargChange::TargChangeUnit> change) {
     TargLock* const lock = m_uploadDataInfo.m_pToSendTargLocks->GetLockForTarg(line);
     return lock && CTargChange::ExecuteChangeUnit(lock, std::move(change)) == 0;

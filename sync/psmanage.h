@@ -1,6 +1,6 @@
 #pragma once
-// The synchronisation with the payroll service during one exchange: what the upload carries, what the service has
-// taken of it, and what comes back into the company file. Lives as long as the payroll queue that owns it.
+// Synchronises with the payroll service during one exchange: builds the upload, confirms what the service accepted, and
+// applies what it sends back. It lives as long as the payroll queue that owns it.
 #include "exchange/psstat.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/change.h"
@@ -33,28 +33,30 @@ public:
     CPayrollServiceManager& operator=(const CPayrollServiceManager&) = delete;
 
     // --- upload
-    // Fills the request and locks what it sends. False = something could not be had or converted, and nothing may be
-    // sent.
+    // Fills the request and locks the records in it. Returns false if a record could not be locked, read or converted;
+    // then nothing may be sent.
     bool AddOfxUploadData(OEPayrollRq* request);
-    // Just before the post, since its answer may get lost. False = nothing was marked, and nothing may be sent.
+    // Call just before the post, since the reply may get lost. On false nothing is marked and nothing may be sent.
     bool MarkUploadDataPending();
-    // What the service has taken; test the code with IsStatusOK. `serverError` = it has refused the request.
+    // Confirms what the service accepted; test the result with IsStatusOK. `serverError` means that it refused the
+    // request.
     PSStatErrCode ConfirmUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, OEPayrollRs* payroll, bool accepted,
                                     bool serverError);
     bool ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted, bool serverError);
 
     // --- download
-    // Call just before an update request is posted; the locks last until its reply is applied. False = do not post.
+    // Call just before an update request is posted; the locks last until its reply is applied. On false, do not post.
     bool LockUnansweredPaychecks() { return m_unanswered.Lock(); }
-    // Applies what the service sends back; test the code with IsStatusOK. `noService` = neither service is in use.
+    // Applies what the service sends back; test the result with IsStatusOK. Sets `noService` if neither service is in
+    // use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
 
-    // --- what every answer may bring
+    // --- data that any response may carry
     PSStatErrCode UpdateDirectDepositStatus(const OEDirectDepositStatus* status, OEString& message);
     PSStatErrCode UpdateTaxServiceStatus(const OETaxServiceStatus* status, OEString& message);
     bool UpdateTokenAndIds(OEPayrollUpdateRs* response, bool raiseLocalIds);
 
-    // What the compliance rules asked about an employee who is sent; null = nothing was kept.
+    // The compliance settings kept for an employee who is sent, or null if there are none.
     const std::vector<VXComplianceItemSettingGroup>* FindEmployeeComplianceSettings(
         const CPayrollEmployee& employee) const;
 
@@ -67,9 +69,9 @@ public:
     std::uint8_t m_bUpdateFlag1 = 0;
     std::uint8_t m_bUpdateFlag2 = 0;
     std::uint8_t m_bDisasterRecovery = 0;
-    std::int32_t m_hrStatus = 0;     // negative = the upload could not be built
+    std::int32_t m_hrStatus = 0;     // negative if the upload could not be built
     std::uint8_t m_bDownloading = 0; // 1 while the service's data is applied to the company file
-    // What a download leaves alone.
+    // The kinds of records that a download skips.
     std::uint8_t m_bSkipPayrollTxs = 0;
     std::uint8_t m_bSkipPaycheckMods = 0;
     std::uint8_t m_bSkipCompanyInfo = 0;
@@ -109,14 +111,14 @@ private:
     // Download
     PSStatErrCode StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response, const UnansweredPaychecks& unanswered);
 
-    // Every answer
+    // Any response
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
     bool StoreTokenAndIds(const OEPayrollUpdateRs& response, bool raiseLocalIds);
     // Call after the outermost commit: a shared token ahead of the company file's marks that file as an old copy.
     static void ShareToken(const OEPayrollUpdateRs& response);
     static void RecordStatus(PSStatErrKind kind, PSStatErrCode code);
-    // Keeps the payroll preferences, and tells the user what the service has sent besides.
-    static bool Finish(const OEString& message, bool recovered); // false = a preference was not stored
+    // Writes the payroll preferences and shows the service's message, if there is one.
+    static bool Finish(const OEString& message, bool recovered); // false if a preference was not stored
 
     COfxPayrollQueue* m_pQueue;
     std::int32_t m_nDone = 0; // records of the response that is being processed
@@ -126,7 +128,7 @@ private:
     // The last entries that the upload has read in the logs of deleted records and of voided paychecks.
     std::uint32_t m_lastDeleted = 0;
     std::uint32_t m_lastVoided = 0;
-    bool m_paychecksTravel = false;                // before its service starts a company locks them, and sends none
+    bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;
 };

@@ -1,4 +1,4 @@
-// Payroll transactions and changed paychecks that the service returns with its answer to an upload.
+// Applies the payroll transactions and changed paychecks that come with the service's response to an upload.
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "foundation/ofxtext.h"
@@ -28,7 +28,7 @@ struct Locks {
     Holder<TransLockList> transactions{TransLockList::AcquireLock(&info)};
 };
 
-// The transaction that is to be changed, unless it has yet to be made.
+// Locks the transaction that will be changed, if it exists already.
 bool LockStored(std::uint32_t line, const Locks& locks) {
     return line == 0 || ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
 }
@@ -71,7 +71,7 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     const bool locked = LockAll(payroll, locks);
     if (reads.Failed()) return PSStatNotProcessed;
     if (!locked) {
-        // The user has been told who has the record.
+        // The user has already been shown who holds the lock.
         if (PSPalvoSession* const session = PSPalvoSession::_pPaySession) session->DisableMsgDisplay();
         return PSStatRecordsLocked;
     }
@@ -89,7 +89,7 @@ PSStatErrCode CPayrollServiceManager::ApplyPayrollRs(OEPayrollRs& payroll) {
     EdListInternalLockList* const records = locks.records.get();
     TransLockList* const transactions = locks.transactions.get();
     bool created = false;
-    // What fails keeps only the others of its kind from being applied.
+    // A failure stops only the remaining records of the same kind.
     bool good = apply(ProgressPhase::ApplyingReply, payroll.GetNumPayrollTx(),
                       [&](auto i) { return OfxPayrollTxToVXTrans(payroll.GetPayrollTx(i), records); });
     good &= apply(ProgressPhase::UpdatingPayrollTxs, payroll.GetNumPayrollTxMod(), [&](auto i) {

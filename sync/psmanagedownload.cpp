@@ -1,4 +1,4 @@
-// What the service sends back when it is asked for an update.
+// Applies the service's response to an update request.
 #include "exchange/psqueue.h"
 #include "exchange/psqueuedebug.h"
 #include "foundation/ofxtext.h"
@@ -34,7 +34,8 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
         background || !noService || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
     PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
     const bool good = PSStatusLog::IsStatusOK(result);
-    if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem); // its filling renumbers them
+    // Rebuilding the request renumbers them.
+    if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem);
     if (!Finish(message, good)) result = PSStatNotProcessed;
     if (result != PSStatSuccess)
         RecordStatus(PSStatusLog::IsStatusOK(result) ? PSKindConfirmation : PSKindServiceIDs, result);

@@ -1,5 +1,5 @@
-// What every answer of the payroll service may bring along: the state of the company's two services, the next IDs, and
-// the token that says up to which change the company file has come.
+// Stores the data that any response may carry: the states of the company's two services, the next IDs, and the sync
+// token, which identifies the last change that the company file has received.
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueuedebug.h"
 #include "foundation/ofxtext.h"
@@ -45,7 +45,7 @@ std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
     return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));
 }
 
-// An ID that is missing leaves the stored one.
+// A missing ID leaves the stored one unchanged.
 std::uint64_t NextId(const OEString& text, std::uint32_t stored) {
     const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
     return id == 0 ? stored : id;
@@ -94,7 +94,7 @@ bool CPayrollServiceManager::Finish(const OEString& message, bool recovered) {
     return stateStored && preferencesStored;
 }
 
-// The tax service's outcome counts first.
+// The result for the tax service takes precedence.
 PSStatErrCode CPayrollServiceManager::UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message) {
     const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
     const OEDirectDepositStatus* const deposit = response.GetDirectDepositStatus();

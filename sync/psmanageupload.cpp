@@ -28,7 +28,7 @@
 
 namespace {
 
-// An object that lacks something is left out. False = it could not be made.
+// An incomplete object is left out. Returns false if the object could not be created.
 template <class Object>
 bool Append(OEPayrollRq& request, void (OEPayrollRq::*append)(Object*), std::unique_ptr<Object> object,
             const char* check, Log::Place place = {}) {
@@ -64,7 +64,7 @@ bool HasContent(const OECompanyInfoMod& company) { return company.AllRequiredPre
 
 void Count(const char* name, std::size_t count) { PerformanceDataMonitor::AddData(name, static_cast<double>(count)); }
 
-// --- what the service must forget
+// --- deletions
 
 using DeletedItems = CWendraDeletedItemsLog;
 
@@ -95,14 +95,14 @@ void AddOfxDeletedRecords(OEPayrollRq& request) {
                                                   &DeletedItems::FirstPaycheck, &DeletedItems::NextPaycheck);
 }
 
-// Whatever the level.
+// This element is sent at every level.
 void AddOfxRiskEngineSessionId(OEPayrollRq& request) {
     Util::TString id;
     RiskEngineService().GetKountSessionId(id);
     request.SetSessionId(TextOrNoValue(id));
 }
 
-// A company that signs up early begins on the day that was suggested, as long as that lies ahead.
+// A company that signs up early starts on the suggested date, if that is still in the future.
 DateType32 FileQuarterStart(DateType32 wanted) {
     const PrefsTag& prefs = *GetPreferences();
     const bool waits = prefs.GetBIsEarlySignUp() && GetSystemDate() < prefs.GetDtSuggstActDate();
@@ -113,7 +113,7 @@ DateType32 FileQuarterStart(DateType32 wanted) {
 
 bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     const ReadWatch reads;   // what could not be read would be left out, and then confirmed as sent
-    const UploadLevel level; // one for all that is written
+    const UploadLevel level; // one transaction for all writes
     m_bUploadBuilt = true;
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // computes the status on first use
     m_lastDeleted = CWendraDeletedItemsLog().LastEntry();
@@ -125,7 +125,7 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
         !CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) {
         return false;
     }
-    m_paychecksTravel = request->GetNumPayrollRun() != 0;
+    m_sendsPaychecks = request->GetNumPayrollRun() != 0;
     AddOfxDeletedRecords(*request);
     if (reads.Failed()) {
         m_hrStatus = E_FAIL;
@@ -142,7 +142,8 @@ bool CPayrollServiceManager::AddOfxEmployees(OEPayrollRq& request, const UploadL
     const bool withAddress = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
     return std::ranges::all_of(m_uploadDataInfo.m_pToSendEmployees, [&](std::int32_t record) {
         CPayrollEmployee employee(record);
-        const bool whole = always || employee.GetToSend(); // else only a paycheck names the employee
+        // Otherwise the employee is sent only because a paycheck names them.
+        const bool whole = always || employee.GetToSend();
         return AddEmployee(request, employee, whole, withAddress);
     });
 }

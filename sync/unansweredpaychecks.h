@@ -12,7 +12,7 @@
 
 class UnansweredPaychecks {
 public:
-    // Skips the paychecks that another user holds. False = the query failed.
+    // Skips the paychecks that another user has locked. Returns false if the query failed.
     bool Lock();
 
     struct Outcome {

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Tells the log and the user; always false.
+// Logs the refused lock and shows it to the user. Always returns false.
 template <class Record>
 bool Refused(Log::Format error, Record record) {
     Log::Error(error, record);
@@ -25,7 +25,7 @@ bool Refused(Log::Format error, Record record) {
     return false;
 }
 
-// Logs the failure; always false.
+// Logs the failure. Always returns false.
 bool QueryFailed(const char* records, Log::Place place = {}) {
     Log::Error({"PS_ERROR: the query for the %s to send failed\n", place}, records);
     return false;
@@ -39,7 +39,7 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
     const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
     Reset();
     const WithoutLockAssertions quiet;
-    // Employees come last: paychecks name some that are not marked.
+    // Employees come last, because paychecks may name employees who are not marked.
     return (!sends(OE_ID_HALVPS_SYNCPITEMS) || AcquireToSendPayrollItemLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCPAYROLLTXS) ||
             AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES))) &&
@@ -48,7 +48,7 @@ bool CUploadDataInfo::Collect(const UploadLevel& level) {
 }
 
 void CUploadDataInfo::Reset() {
-    *this = {}; // the old locks are free before new ones are taken
+    *this = {}; // the old locks are released before new ones are taken
     LockReturnInfoType info;
     m_pToSendTargLocks.reset(TargLockList::AcquireLock(&info));
     m_pToSendEdListItemLocks.reset(EdListWriteLockList::AcquireLock(&info));

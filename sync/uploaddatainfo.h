@@ -23,14 +23,15 @@ struct PendingTxEntry {
 
 class CUploadDataInfo {
 public:
-    // Frees what an earlier upload has locked, then collects and locks anew what the level sends. False = a record
-    // could not be had, which the user was told, or there is nothing to send; what is locked stays so.
+    // Releases the locks of an earlier upload, then collects and locks the records that the level sends. Returns false
+    // if a record could not be locked or read (the user is informed) or there is nothing to send; locks already taken
+    // are kept.
     bool Collect(const UploadLevel& level);
 
     // --- what is sent, in the order in which it was found
     std::vector<std::int32_t> m_pToSendPayItems;
     std::vector<std::int32_t> m_pToSendEmployees;    // marked, or named by a pending paycheck
-    std::vector<PendingTxEntry> m_pToSendPaychecks;  // views 20 and 22
+    std::vector<PendingTxEntry> m_pToSendPaychecks;  // paychecks and opening balances
     std::vector<PendingTxEntry> m_pToSendPayrollTxs; // all others
 
     // The paychecks that the service has never acknowledged.

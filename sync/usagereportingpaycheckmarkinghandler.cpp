@@ -23,15 +23,15 @@ namespace {
 constexpr MarkingPurpose purpose{"usage reporting purposes", "usage reporting"};
 
 Status CreateNoActionRequiredResult(Log::Place place = {}) {
-    return AnswerAndLog(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
+    return LoggedStatus(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
 }
 
-// What keeps a paycheck from being marked whatever its date; none = go on.
+// Returns the status that prevents marking a paycheck of any date, or no value if nothing does.
 std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service,
                                      const IPayrollSubscription& subscription, Log::Place place = {}) {
     if (!service.MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult(place);
     if (LegalDate(subscription.GetUsageDataSubscriptionActivationDate(), 0, 0)) return {};
-    return AnswerAndLog(Status::IllegalActivationDate,
+    return LoggedStatus(Status::IllegalActivationDate,
                         "Usage Reporting service activation date is invalid but we are on a usage reporting-enabled "
                         "service.",
                         place, Util::LogError);
@@ -56,7 +56,7 @@ struct EmployeeToMark {
     bool toSend;
 };
 
-// Those without an ID, and those whose paychecks are to be sent and who aren't yet.
+// Selects the employees without an ID, and the unmarked ones who have paychecks to send.
 std::vector<EmployeeToMark> FindEmployeesToMark(const std::set<std::int32_t>& withPaychecksToSend) {
     std::vector<EmployeeToMark> found;
     CPayrollEmployee employee;
@@ -73,7 +73,7 @@ Status NotWritten(const std::vector<EmployeeToMark>& employees) {
     for (const EmployeeToMark& employee : employees) {
         names += " " + CPayrollEmployee(employee.record).GetName().str() + ",";
     }
-    return Answer(Status::Failure, ("Failed to write PayrolService IDs for employees: " + names).c_str());
+    return StatusWithReason(Status::Failure, ("Failed to write PayrolService IDs for employees: " + names).c_str());
 }
 
 } // namespace
@@ -120,11 +120,11 @@ Status Handler::ProcessSavedPaycheck(IPayrollTransaction& paycheck) {
     if (const auto refused = WhyNotMarkable(paycheck)) return *refused;
     if (IsVoidOrBeingVoided(paycheck)) {
         if (paycheck.GetRecNum() != 0) return ProcessVoidedPaycheck(paycheck);
-        return Answer(Status::NothingToDo,
-                      "This transaction is new and void. It does not need to be marked for usage reporting.");
+        return StatusWithReason(Status::NothingToDo,
+                                "This transaction is new and void. It does not need to be marked for usage reporting.");
     }
     if (paycheck.GetOnlineState() == ONLINE_TO_SEND) {
-        return Answer(Status::NothingToDo, "Paycheck is already marked to be sent.");
+        return StatusWithReason(Status::NothingToDo, "Paycheck is already marked to be sent.");
     }
     return IsNewPaycheck(paycheck) ? ProcessNewPaycheck(paycheck) : ProcessEditedPaycheck(paycheck);
 }
@@ -163,12 +163,13 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
     if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult();
     if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
     if (paycheck.HasDirectDepositTarget()) {
-        return Answer(Status::NoActionRequired,
-                      "ProcessDeletedPaycheck() only operates on non-DD paycheck transactions. Current paycheck has "
-                      "Direct Deposit targets");
+        return StatusWithReason(
+            Status::NoActionRequired,
+            "ProcessDeletedPaycheck() only operates on non-DD paycheck transactions. Current paycheck has "
+            "Direct Deposit targets");
     }
     if (!paycheck.IsEverAccepted()) {
-        return AnswerAndLog(Status::NothingToDo,
+        return LoggedStatus(Status::NothingToDo,
                             "No usage-based tracking required; paycheck was never accepted by the payroll server.");
     }
     const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose);
@@ -183,11 +184,11 @@ Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
     Log::Trace("Wendra ID for %s is %d", employee.GetName(), employee.GetPayrollServiceID());
     switch (change) {
     case RecordChange::Done: return Status::Done;
-    case RecordChange::InUse: return Answer(Status::Failure, "Failed to aquire lock");
-    case RecordChange::NotStarted: return Answer(Status::Failure, "Begin Transaction failed");
+    case RecordChange::InUse: return StatusWithReason(Status::Failure, "Failed to aquire lock");
+    case RecordChange::NotStarted: return StatusWithReason(Status::Failure, "Begin Transaction failed");
     case RecordChange::Failed: break;
     }
-    return Answer(Status::Failure, "The employee could not be written");
+    return StatusWithReason(Status::Failure, "The employee could not be written");
 }
 
 Status Handler::ScanAndUpdateAllEmployeePSIDS() {
@@ -197,7 +198,7 @@ Status Handler::ScanAndUpdateAllEmployeePSIDS() {
     const std::vector<EmployeeToMark> employees = FindEmployeesToMark(withPaychecksToSend);
     if (employees.empty()) return Status::Done;
 
-    // All together, or the file would be stored once for each of them.
+    // One transaction for all employees, or the file would be written once for each.
     CommitOnExit all;
     if (!all) return NotWritten(employees);
     std::vector<EmployeeToMark> failed;

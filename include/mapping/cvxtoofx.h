@@ -1,6 +1,6 @@
 #pragma once
-// Paychecks and opening balances as the payroll service takes them. A converter fills one paycheck of the request from
-// one transaction, with the elements that the payroll level of the exchange sends.
+// Converts paychecks and opening balances for the upload. A converter fills one paycheck of the request from one
+// transaction, with the elements that the payroll level of the exchange sends.
 #include "api.h"
 #include "foundation/transfertype.h"
 #include "host/corekit/baltype.h"
@@ -16,18 +16,18 @@ class CPaycheck;
 class OEPayCheck;
 class OETaxLine;
 
-// Owns neither the paycheck nor the transaction. Its operations answer 0 or a negative code; a paycheck that could not
-// be converted as a whole must not be sent.
+// A converter owns neither the paycheck nor the transaction. Its operations return 0 or a negative code; a paycheck
+// that could not be converted completely must not be sent.
 class PAYROLL_API CVXTransToOfxPayCheck {
 public:
-    // `status` gets a negative code when a salary line's payroll item has no number at the service; never null.
+    // `status` gets a negative code when a salary line's payroll item has no service ID. It is never null.
     CVXTransToOfxPayCheck(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, PayrollServiceTransferType transferType,
                           std::int32_t* status);
     virtual ~CVXTransToOfxPayCheck();
     CVXTransToOfxPayCheck(const CVXTransToOfxPayCheck&) = delete;
     CVXTransToOfxPayCheck& operator=(const CVXTransToOfxPayCheck&) = delete;
 
-    // Everything; called once. A modification represents a paycheck that was sent before.
+    // Converts the whole paycheck; call it once. A modification represents a paycheck that was sent before.
     virtual std::int32_t Convert(bool isModification);
 
 protected:
@@ -38,11 +38,11 @@ protected:
     virtual std::int32_t AddAdjustmentLines();
     virtual std::int32_t AddTaxLines();
     virtual std::int32_t AddWorkersCompLines();
-    virtual std::unique_ptr<OETaxLine> CalcPayItemToOfxTaxLine(CCalcPayItem* line); // null = it could not be made
+    virtual std::unique_ptr<OETaxLine> CalcPayItemToOfxTaxLine(CCalcPayItem* line); // null if it could not be created
     virtual BalType GetPayCheckAmount() = 0;
 
     std::int32_t* m_pStatus;
-    PayrollServiceTransferType m_transferType; // the level follows the exchange under way, not this
+    PayrollServiceTransferType m_transferType; // the level of the current exchange decides, not this
     OEPayCheck* m_pOfxPayCheck;
     CCalcPayrollTransaction* m_pTrans;
 
@@ -51,7 +51,7 @@ private:
     bool AddAdjustmentLine(CCalcPayItem* line);
     bool AddTaxLine(CCalcPayItem* line);
 
-    UploadLevel m_level; // asked once for the whole paycheck
+    UploadLevel m_level; // read once for the whole paycheck
 };
 
 class PAYROLL_API CPaycheckToOfxPayCheck : public CVXTransToOfxPayCheck {
@@ -83,8 +83,8 @@ protected:
     CBeginBal* m_pBeginBal;
 };
 
-// The transaction's kind decides; for one that is neither a paycheck nor an opening balance the answer is negative and
-// `converter` stays as it is.
+// Creates the converter for the transaction's kind. For anything but a paycheck or an opening balance it returns a
+// negative code and leaves `converter` unchanged.
 PAYROLL_API std::int32_t CreateVXTransToOfxPayCheckConverter(
     OEPayCheck* ofxPayCheck, CCalcPayrollTransaction* trans, std::unique_ptr<CVXTransToOfxPayCheck>& converter,
     PayrollServiceTransferType transferType, bool skipDirectDeposit, std::int32_t* status);

@@ -1,7 +1,7 @@
 #pragma once
-// The payroll service names list records by their names. Before a download is applied every name in it is resolved to
-// a record of the company file, if need be by asking the user; what was found is kept in these dictionaries, and all
-// that applies the download takes its records from them.
+// The payroll service identifies list records by name. Before a download is applied, every name in it is resolved to a
+// record of the company file, if necessary by asking the user. These dictionaries keep the results for the code that
+// applies the download.
 #include "api.h"
 #include "host/ofxmodel/string.h"
 
@@ -15,7 +15,7 @@ class CItem;
 class CName;
 class CWorkersCompCode;
 
-// Names as the service sends them, without their protection, and record numbers.
+// Maps names, as the service sends them but unwrapped, to record numbers.
 class CDictOfxNameToVX {
 public:
     std::int32_t LookUp(const OEString& name) const; // 0 = none
@@ -30,9 +30,9 @@ private:
 struct OfxNameDictionaries {
     CDictOfxNameToVX names, accounts, classes, items, workersCompCodes;
 };
-OfxNameDictionaries& GetOfxNameDictionaries(); // those of the process
+OfxNameDictionaries& GetOfxNameDictionaries(); // the process-wide dictionaries
 
-PAYROLL_API void VXPayOFXMapReset(); // empties them; at the start of every download of changes
+PAYROLL_API void VXPayOFXMapReset(); // empties the dictionaries; called at the start of every download
 
 // The object is positioned on the record that was found for the name, or on none.
 void OfxNameToVXAccnt(CAccnt& account, const OEString& name);

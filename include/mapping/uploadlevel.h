@@ -8,14 +8,14 @@
 
 class CPayrollLevelHandler;
 
-// The payroll level of the exchange under way. All that is written while one lives shares it: whoever makes many
-// objects holds one, so that the level and the company's service are asked once and not for each element.
+// The payroll level of the current exchange. All objects written while an instance lives share it. Code that creates
+// many objects holds one, so that the level and the company's service are read once and not for each element.
 class UploadLevel {
 public:
     UploadLevel();
-    explicit UploadLevel(const CPayrollLevelHandler& level); // this one instead, as long as it lives
+    explicit UploadLevel(const CPayrollLevelHandler& level); // uses the given level while it lives
     bool Lists(OETagID aggregate, OETagID element) const;
-    // What holds for the whole company, made and read the first time that this upload asks for it.
+    // Company-wide data, created and read the first time that this upload needs it.
     template <class Settings>
     const Settings& Shared() const {
         std::any& place = PlaceOf(typeid(Settings));
@@ -24,9 +24,9 @@ public:
     }
 
 private:
-    struct Answers;
+    struct Cache;
     std::any& PlaceOf(std::type_index settings) const;
-    static std::weak_ptr<Answers>& InForce();
+    static std::weak_ptr<Cache>& InForce();
 
-    std::shared_ptr<Answers> m_answers;
+    std::shared_ptr<Cache> m_cache;
 };

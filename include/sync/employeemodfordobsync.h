@@ -6,7 +6,9 @@ namespace PaycheckManagement {
 
 class EmployeeModForDOBSync {
 public:
-    static Util::Status PrepareDataForEmployeeMod() { return Util::Status::NothingToDo; } // marks some of them to send
+    static Util::Status PrepareDataForEmployeeMod() {
+        return Util::Status::NothingToDo;
+    } // marks a batch of them to send
 };
 
 } // namespace PaycheckManagement

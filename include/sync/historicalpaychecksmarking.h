@@ -6,7 +6,9 @@ namespace PaycheckManagement {
 
 class HistoricalPaychecksMarking {
 public:
-    static Util::Status PrepareHistoricalPaychecksForCloudUpload() { return Util::Status::NothingToDo; } // marks some
+    static Util::Status PrepareHistoricalPaychecksForCloudUpload() {
+        return Util::Status::NothingToDo;
+    } // marks a batch of them to send
 };
 
 } // namespace PaycheckManagement

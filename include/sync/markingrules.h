@@ -59,9 +59,9 @@ std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscript
 bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck); // to the service
 bool IsVoidOrBeingVoided(const EmployeeManagement::IPayrollTransaction& paycheck);
 
-// Only a paycheck that is no draft and has no ID gets one. False = it should have, and none could be given.
+// Assigns an ID to a paycheck that is no draft and has none. Returns false if it needs one and none is available.
 bool AssignPaycheckServiceID(EmployeeManagement::IPayrollTransaction& paycheck,
                              EmployeeManagement::IPayrollServerPreferences& preferences);
 
-// An employee gets a payroll-service ID, unless there is one, and with `toSend` the send mark.
+// Gives the employee a service ID if there is none, and with `toSend` sets the send mark.
 RecordChange MarkEmployee(CPayrollEmployee& employee, bool toSend);

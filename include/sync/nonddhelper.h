@@ -1,6 +1,6 @@
 #pragma once
-// Companies that are not paid by direct deposit and send their payroll data all the same: whether the open company is
-// one of them, which the company file keeps, and what its tracking lines tell.
+// Companies that send their payroll data without using direct deposit: whether the open company is one of them (stored
+// in the company file), and the tracking lines about it.
 #include "api.h"
 
 #include <string>
@@ -9,12 +9,12 @@ class PAYROLL_API NonDDHelper {
 public:
     static NonDDHelper& GetInstance();
 
-    bool GetNonDDEligibilityStatus() const; // decides it when that was never done
+    bool GetNonDDEligibilityStatus() const; // computes the status on first use
     void SetNonDDEligibilityStatus() const; // recomputes the status
 
-    // The whole authorization header of the signed-in user; "" = nobody is signed in. A secret.
+    // The whole authorization header of the signed-in user, or "" if no user is signed in. It is a secret.
     std::string OAuth2HeaderForUser() const;
 
-    void TrackForTargetBaseIdentification() const; // after paychecks were made
-    void UserRoleBasedTracking() const;            // after their window was closed
+    void TrackForTargetBaseIdentification() const; // call after paychecks were created
+    void UserRoleBasedTracking() const;            // call after the paycheck window was closed
 };

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <string>
 
-// Kept by name.
+// The state is stored by its name.
 enum NonDDState : std::int32_t {
     NOT_STARTED = 0,
     PAYROLL_ITEMS_MARKED = 1,
@@ -15,7 +15,7 @@ enum NonDDState : std::int32_t {
     COMPLETED = 4,
 };
 
-// Stands for every record of a kind in the preferences that keep the last record that was marked.
+// In the preferences that store the last marked record, this value means that all records of the kind are marked.
 inline constexpr char allRecordsMarked[] = "4294967295";
 
 class NonDDStateHelper {
@@ -26,14 +26,14 @@ public:
 
     NonDDState GetNonDDState();
     void SetNonDDState(NonDDState state);
-    // False begins a new cycle; true only notes that no employee is left to be marked.
+    // With false a new cycle begins; true only records that all employees are marked.
     void Reset(bool allEmployeesMarked);
 
     // Records in a batch
     std::uint32_t GetEmployeeMarkingThreshold() const;
     std::int32_t GetPaycheckMarkingThreshold() const;
 
-    // What has set the marking off, "POST_PAYCHECK_CREATION" for one; known until the program ends.
+    // The trigger of the marking, such as "POST_PAYCHECK_CREATION". It is kept until the program ends.
     void SetAccessPoint(Util::TString accessPoint);
     std::string GetAccessPoint() const { return m_accessPoint; }
 

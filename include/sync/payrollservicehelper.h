@@ -1,14 +1,14 @@
 #pragma once
-// What the payroll service has to say while the user saves, voids or deletes a payroll transaction. The host makes the
-// helper of the transaction's kind for one edit and calls its hooks in this order:
+// The hooks that run when the user saves, voids or deletes a payroll transaction. For each edit the host creates the
+// helper of the transaction's kind and calls its hooks in this order:
 //
 //     save    PreLockValidate, lock, SetDataBeforeRecord, write
 //     void    Void, amounts to zero, then as a save
 //     delete  PreLockValidateForDelete, lock, delete, FinishDeleteTransData
 //
-// Hooks answer 0 or a code; negative = refused or failed. What they change on the transaction reaches the company file
-// when the host writes it; ID counters and logs they write themselves. One host transaction around hook and write keeps
-// these together.
+// The hooks return 0 or a code; a negative code means refused or failed. Their changes to the transaction are stored
+// when the host writes it, but they write ID counters and logs themselves. One host transaction around hook and write
+// keeps these together.
 #include "api.h"
 #include "host/hostbase/dates.h"
 #include "host/journalengine/views.h"
@@ -25,7 +25,7 @@ class CPaycheck;
 class CPayrollTransaction;
 class TransTag;
 
-// Codes of the hooks, besides E_FAIL; those of a paycheck's date stand in rules/paycheckrules.h.
+// Results of the hooks besides E_FAIL. Those for a paycheck's date are defined in rules/paycheckrules.h.
 inline constexpr HRESULT RESULT_NOT_PREPARED = E_ABORT;
 inline constexpr HRESULT RESULT_VOID_REFUSED = static_cast<HRESULT>(0x80041020u);
 inline constexpr HRESULT RESULT_ITEM_ON_SERVICE = static_cast<HRESULT>(0x8004104Du);
@@ -45,21 +45,21 @@ public:
     virtual std::int32_t ValidateOnlineState(OnlineStateType) { return 0; }
     virtual std::int32_t PreLockValidateForDelete();
     virtual std::int32_t ValidatePayrollEverSent(std::uint8_t) { return 0; }
-    virtual std::int32_t FinishDeleteTransData(); // negative = the service would not hear of it: give the edit up
+    virtual std::int32_t FinishDeleteTransData(); // negative if the deletion was not logged: abort the edit
     virtual std::int32_t FillInTxn(TransTag*);    // a copy is new to the service
     virtual std::int32_t PreLockValidate() { return 0; }
-    // RESULT_NOT_PREPARED = no number could be given, or a log not written: give the edit up. E_FAIL = the paycheck
-    // could not be marked for some purpose, and is saved all the same.
+    // Returns RESULT_NOT_PREPARED if no ID could be assigned or a log not written: abort the edit. Returns E_FAIL if a
+    // marking handler failed: the paycheck is saved anyway.
     virtual std::int32_t SetDataBeforeRecord();
     virtual std::int32_t ValidatePayrollServiceID(std::uint32_t) { return 0; }
     virtual std::int32_t Void();
     virtual void CallShowSendToHalvernDialog();
     virtual std::int32_t TestServiceStatus(PSServiceType type, PSServiceStatus status);
-    // True = there is a text for that result; otherwise the buffer stays as it is. It takes 256 bytes.
+    // Returns whether the result has a text; otherwise the buffer is unchanged. The buffer must hold 256 bytes.
     virtual std::uint8_t GetErrorStringForResult(std::int32_t result, char* text);
     virtual std::int32_t TransactionWasSent(std::int16_t serviceKinds); // a RestrictionMask
 
-    // Whether the company preferences hold a whole legal address.
+    // Whether the company preferences hold a complete legal address.
     static bool ValidateLegalInformation();
 
 protected:
@@ -71,7 +71,7 @@ protected:
 private:
     bool Mark(DateType32 date, bool directDeposit);
     bool GiveID(DateType32 date, bool directDeposit);
-    bool ShouldTakeBack() const; // a paycheck that isn't paid by direct deposit
+    bool ShouldUnmark() const; // a paycheck that isn't paid by direct deposit
 };
 
 class PAYROLL_API CPaycheckPayrollServiceHelper : public CPayrollServiceHelper {
@@ -86,7 +86,7 @@ class PAYROLL_API CBeginBalPayrollServiceHelper : public CPayrollServiceHelper {
 public:
     explicit CBeginBalPayrollServiceHelper(CBeginBal* balance);
     std::uint8_t GetErrorStringForResult(std::int32_t result, char* text) override;
-    // Before its date changes.
+    // Call before the date of the opening balance changes.
     virtual std::int32_t ValidateDate(DateType32 date);
     virtual std::int32_t IsAfterActiveDate();
 };

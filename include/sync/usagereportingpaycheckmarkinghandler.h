@@ -1,6 +1,6 @@
 #pragma once
-// Marks paychecks of companies whose payroll service is told how much payroll they run: those of the last year, from
-// the day on which the reporting began. Also gives employees their numbers at the service.
+// Marks paychecks of companies that report their payroll usage to the service: those of the last year, from the day on
+// which the reporting began. Also assigns service IDs to employees.
 #include "api.h"
 #include "foundation/deletedlogs.h"
 #include "host/corekit/log.h"
@@ -13,7 +13,7 @@
 
 namespace EmployeeManagement {
 
-// For one piece of work.
+// A handler is created for one operation.
 class PAYROLL_API UsageReportingPaycheckMarkingHandler : public IPaycheckMarkingHandler {
 public:
     UsageReportingPaycheckMarkingHandler(std::unique_ptr<IPayrollSubscription> subscription,
@@ -37,7 +37,7 @@ protected:
     Util::Status ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend);
 
 private:
-    struct Lines; // what the log says of a marked paycheck
+    struct Lines; // the purpose that log lines name for a marked paycheck
     Util::Status MarkWithinReportedTime(IPayrollTransaction& paycheck, const Lines& lines, Log::Place place = {});
 
     std::unique_ptr<IPayrollSubscription> m_pSubscription;

@@ -114,7 +114,7 @@ TEST_F(BakeryPayments, KindsOfTransactions) {
         expect(line.GetHasPayItem(), one.hasItem);
         line.Head().view = one.view;
         const bool upload = one.type <= OERefundTx;
-        EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), upload ? one.type : OELiabilityCheckTx);
+        EXPECT_EQ(VXTargBitsToOfxPayrollTxType(line), upload ? one.type : decltype(one.type){OELiabilityCheckTx});
     }
     EXPECT_EQ(log.Count(Util::LogError), 3); // deposits and transfers come only from the service
     EXPECT_EQ(OfxPayrollTxTypeToVXTView(8), 0);
