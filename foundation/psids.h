@@ -3,9 +3,9 @@
 // transactions. They come from counters in the company file; 0 means that a record has none yet. The service knows all
 // IDs below its own next ID.
 
-#include <cstdint>
+#include "foundation/psidqueries.h"
 
-inline constexpr std::int16_t INITIAL_ID_VALUE = 1;
+#include <cstdint>
 
 // --- assigning IDs
 // These go through a whole list and mark each record that gets an ID for sending. While the counter is at its initial

@@ -4,7 +4,7 @@
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "foundation/ddsendhelper.h"
-#include "foundation/psids.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/filingbridge/payrolllock.h"
 #include "sync/employeemodfordobsync.h"

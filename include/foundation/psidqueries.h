@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <vector>
 
+inline constexpr std::int16_t INITIAL_ID_VALUE = 1;
+
 class CCPayItem;
 class CPayrollEmployee;
 class TargType;
