@@ -15,7 +15,7 @@
 #include "resources/messages.h"
 #include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
-#include "rules/restrictionconfirm.h"
+#include "rules/latepayments.h"
 #include "rules/restrictiongate.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"

@@ -11,8 +11,6 @@
 // PspPostprocessController                        no result is ready            webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h
 // PerformanceDataMonitor                          tracking is off               foundation/performancemonitor.h
-// WarnAboutLatePayroll                            not confirmed                 rules/latepayments.h
-// WarnAboutLateVendorPayment                      not confirmed                 rules/latepayments.h
 // PSPromptForLiability                            no account was chosen         foundation/psverify.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // CPayrollRunDataManager: disburse advice         an upload that needs it fails sync/payrollruns.cpp

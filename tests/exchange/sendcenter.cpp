@@ -7,6 +7,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/journalengine/views.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
@@ -128,6 +129,36 @@ TEST_F(SendCenterTest, TheServicesWarningIsShown) {
         EXPECT_EQ(report.responses[0].summary, one.title);
         EXPECT_THAT(report.responses[0].detail, HasSubstr(one.body));
     }
+}
+
+TEST_F(SendCenterTest, ALatePayrollGoesOutOnlyAfterItsConfirmation) {
+    StopClockAt(example::PayDates({}).back());
+    std::int16_t button = FormButton::Cancel;
+    desk.OnForm(form::LatePayroll::Id, [&](FormDriver& form) {
+        form.Tick(form::LatePayroll::Understood, true);
+        form.Press(button);
+    });
+    EXPECT_EQ(host::SendPayroll().heldBack, host::HeldBack::TooLate);
+    EXPECT_TRUE(service.Posts().empty());
+    button = FormButton::Ok;
+    EXPECT_TRUE(host::SendPayroll().sent);
+    EXPECT_FALSE(host::PayrollWaits());
+}
+
+TEST_F(SendCenterTest, ADepositOlderThanAWeekGoesOutOnlyIfTheServiceMayHaveIt) {
+    StopClockAt(DateAdd(example::PayDates({}).back(), 8));
+    desk.OnForm(form::PaymentsTooOld::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+    desk.OnForm(form::LatePayroll::Id, [](FormDriver& form) {
+        form.Tick(form::LatePayroll::Understood, true);
+        form.Press(FormButton::Ok);
+    });
+    EXPECT_EQ(host::SendPayroll().heldBack, host::HeldBack::TooLate);
+    EXPECT_THAT(desk.forms, testing::ElementsAre(form::PaymentsTooOld::Id));
+    EXPECT_TRUE(service.Posts().empty());
+
+    RunSql("UPDATE trans SET payrollEverSent = ? WHERE onlineState = 1", SentUnanswered);
+    EXPECT_TRUE(host::SendPayroll().sent);
+    EXPECT_EQ(desk.forms.back(), form::LatePayroll::Id);
 }
 
 TEST_F(SendCenterTest, AReportThatReachesItsLimitIsConfirmedToo) {
