@@ -1,9 +1,6 @@
 #include "app/host/localservice.h"
 
 #include "app/service/fields.h"
-#include "host/ofxmodel/buffer.h"
-#include "host/ofxmodel/builder.h"
-#include "host/ofxmodel/object.h"
 #include "host/windows/http.h"
 
 #include <spawn.h>
@@ -245,11 +242,7 @@ void LocalService::SetClock(std::int64_t secondsSince1970) {
     m_process->RunCommand(fields::Join({"clock", std::to_string(secondsSince1970)}));
 }
 
-void LocalService::Change(const std::string& userId, const OEDataObj& record) {
-    OEBuffer text;
-    WriteObject(record, text, OENoLineEnds, false);
-    m_process->RunCommand(fields::Join({"change", userId, text.View()}));
-}
+std::vector<std::string> LocalService::RunCommand(const std::string& line) { return m_process->RunCommand(line); }
 
 void LocalService::SetServices(const std::string& userId, std::optional<Status> directDeposit,
                                std::optional<Status> taxService) {

@@ -1,6 +1,6 @@
 #pragma once
 // The local payroll service is a separate process that responds to requests as the provider would. This class starts
-// it, queries and changes its data, and makes it simulate faults:
+// it, queries its data, and makes it simulate faults; Staff (staff.h) changes a company's records:
 //
 //     host::LocalService service(folder);
 //     host::SetCatalogueValue(appFolder, "DirectDeposit", "DDEmpPayUrl", service.Address());
@@ -13,8 +13,6 @@
 #include <optional>
 #include <string>
 #include <vector>
-
-class OEDataObj;
 
 namespace host {
 
@@ -101,9 +99,6 @@ public:
     void SetPin(const std::string& userId, const std::string& pin);
     void SetClock(std::int64_t secondsSince1970);
 
-    // Changes made at the service; the company gets them with its next update. An EMPMOD, PITEMMOD, PAYROLLTX,
-    // PAYROLLTXMOD, PAYCHKMOD or COINFOMOD with its ID; what it doesn't carry stays as it was.
-    void Change(const std::string& userId, const OEDataObj& record);
     // Creates the account if needed. A status that is omitted or unchanged does not count as a change.
     void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
     // Makes updates include the records that the company itself sent, for a company that lost a confirmation.
@@ -113,6 +108,9 @@ public:
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know
 
 private:
+    friend class Staff;
+    std::vector<std::string> RunCommand(const std::string& line);
+
     class Process;
     std::unique_ptr<Process> m_process;
 };

@@ -24,6 +24,7 @@ constexpr const char* schema = R"(
     CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
     CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
+    CREATE TABLE IF NOT EXISTS warning (id INTEGER PRIMARY KEY, title TEXT, body TEXT, told INTEGER);
     CREATE TABLE IF NOT EXISTS withoutPin (kind INTEGER, id INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
 )";
 
@@ -52,6 +53,14 @@ std::string Sealed(std::string_view pin, std::string salt) {
 }
 
 } // namespace
+
+std::unique_ptr<OEDataObj> ReadKept(const KeptRecord& kept) {
+    const std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(kept.text);
+    if (!data || data->GetContent().children.size() != 1) throw DamagedAccount();
+    std::unique_ptr<OEDataObj> record(data->GetContent().children.front().object);
+    data->GetContent().children.clear();
+    return record;
+}
 
 // A statement that is prepared once; its text is the key.
 class Account::Query {
@@ -242,6 +251,8 @@ void Account::Withdraw(const KeptRecord& transaction) {
 void Account::HearToken(std::int64_t token) {
     Query::Run(*this, "DELETE FROM withdrawal WHERE NOT missing AND told <= ?", token);
     Query::Run(*this, "UPDATE withdrawal SET missing = 1 WHERE NOT missing");
+    Query::Run(*this, "DELETE FROM warning WHERE told <= ?", token);
+    Query::Run(*this, "UPDATE warning SET told = NULL WHERE told IS NOT NULL");
 }
 
 std::vector<KeptRecord> Account::TakeWithdrawals() {
@@ -257,27 +268,49 @@ bool Account::AnyWithdrawalSince(std::int64_t token) {
     return Query::Rows(Query::Of(*this, "SELECT 1 FROM withdrawal WHERE NOT missing AND told > ?"), token).Next();
 }
 
+void Account::NoteWithdrawalsInUpdate(std::int64_t token) {
+    Query::Run(*this,
+               "UPDATE withdrawal SET told = ?, missing = 0 "
+               "WHERE (SELECT changed FROM record WHERE kind = ? AND id = withdrawal.id) > ?",
+               Token(), static_cast<std::int64_t>(Kind::Transaction), token);
+}
+
+void Account::Warn(const Warning& warning) {
+    Query::Run(*this, "REPLACE INTO warning VALUES (1, ?, ?, NULL)", Text(warning.title), Text(warning.body));
+}
+
+std::optional<Account::Warning> Account::TakeWarning() {
+    std::optional<Warning> warning;
+    if (Query::Rows rows(Query::Of(*this, "SELECT title, body FROM warning WHERE told IS NULL")); rows.Next())
+        warning = Warning{rows.Text(0), rows.Text(1)};
+    if (warning) Query::Run(*this, "UPDATE warning SET told = ?", Rise());
+    return warning;
+}
+
 void Account::Forget(Kind kind, std::int64_t id) {
     Query::Run(*this, "DELETE FROM record WHERE kind = ? AND id = ?", static_cast<std::int64_t>(kind), id);
 }
 
 void Account::Each(Kind kind, const std::function<void(const KeptRecord&)>& call) {
-    Query::Rows rows(Query::Of(*this, "SELECT id, uniqueId, text, deleted FROM record WHERE kind = ? ORDER BY id"),
+    Query::Rows rows(Query::Of(*this, "SELECT id, uniqueId, text, deleted, withoutPin.id IS NOT NULL FROM record "
+                                      "LEFT JOIN withoutPin USING (kind, id) WHERE kind = ? ORDER BY id"),
                      static_cast<std::int64_t>(kind));
-    while (rows.Next()) call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0});
+    while (rows.Next()) call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0, rows.Int(4) != 0});
 }
 
 void Account::EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call) {
-    Query::Rows rows(Query::Of(*this, "SELECT kind, id, uniqueId, text, deleted FROM record WHERE changed > ? AND "
-                                      "(byService OR ?) ORDER BY kind, id"),
-                     token, std::int64_t{ownToo});
+    Query::Rows rows(Query::Of(*this, "SELECT kind, id, uniqueId, text, deleted FROM record "
+                                      "LEFT JOIN withoutPin USING (kind, id) WHERE changed > ? AND (byService OR ?) "
+                                      "AND (withoutPin.id IS NULL OR NOT ?) ORDER BY kind, id"),
+                     token, std::int64_t{ownToo}, std::int64_t{IsRestricted()});
     while (rows.Next())
         call({static_cast<Kind>(rows.Int(0)), rows.Int(1), rows.Text(2), rows.Text(3), rows.Int(4) != 0});
 }
 
 bool Account::AnySince(std::int64_t token, bool ownToo) {
-    Query::Rows rows(
-        Query::Of(*this, "SELECT 1 FROM record WHERE changed > ? AND (byService OR ?)"), token, std::int64_t{ownToo});
+    Query::Rows rows(Query::Of(*this, "SELECT 1 FROM record LEFT JOIN withoutPin USING (kind, id) WHERE changed > ? "
+                                      "AND (byService OR ?) AND (withoutPin.id IS NULL OR NOT ?)"),
+                     token, std::int64_t{ownToo}, std::int64_t{IsRestricted()});
     return rows.Next();
 }
 
@@ -290,4 +323,25 @@ void Account::SetMode(std::string_view service, std::uint16_t mode) {
     const std::string name(service);
     SetNumber(name, mode);
     SetNumber(name + " changed", Rise());
+}
+
+bool Account::IsRestricted() {
+    // A status that was never set counts as subscribed, as it does for the withdrawals.
+    const auto mayHave = [this](std::string_view service) {
+        const auto [mode, changed] = GetMode(service);
+        return changed == 0 || (mode != OEModeNone && mode != OEModeTerminated);
+    };
+    return mayHave("direct deposit") || mayHave("tax service");
+}
+
+OEPayrollDateTime Account::TaxServiceStart() {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'tax service start'"));
+    const auto day = OEDateTimeBase::Read(rows.Next() ? rows.Text(0) : "");
+    if (!day) throw DamagedAccount();
+    return OEPayrollDateTime(*day);
+}
+
+void Account::StartTaxService(const OEPayrollDateTime& day) {
+    Query::Run(*this, "REPLACE INTO setting VALUES ('tax service start', ?)", day.GetText().View());
+    SetMode("tax service", OEModeActive);
 }

@@ -30,6 +30,9 @@ struct DamagedAccount : std::runtime_error {
                              "service's folder from a backup.") {}
 };
 
+// Parses a record that is not deleted. Throws DamagedAccount.
+std::unique_ptr<OEDataObj> ReadKept(const KeptRecord& kept);
+
 enum class Source : std::uint8_t { Company, Service };
 
 class Account {
@@ -73,7 +76,8 @@ public:
     void Forget(Kind kind, std::int64_t id);            // for a record whose ID has changed
     void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);
 
-    // Visits the changes made after `token`; the company's own changes only with `ownToo`.
+    // Visits the changes made after `token`; the company's own changes only with `ownToo`. A restricted account's
+    // records that came without a PIN are left out, since anybody may have sent them.
     void EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token, bool ownToo);
 
@@ -82,7 +86,16 @@ public:
     void Withdraw(const KeptRecord& transaction);
     void HearToken(std::int64_t token);
     std::vector<KeptRecord> TakeWithdrawals();
-    bool AnyWithdrawalSince(std::int64_t token); // whether one was sent after this token
+    bool AnyWithdrawalSince(std::int64_t token);      // whether one was sent after this token
+    void NoteWithdrawalsInUpdate(std::int64_t token); // an update has carried those that were made after this token
+
+    // A warning is sent like a withdrawal, and replaces one that still waits.
+    struct Warning {
+        std::string title;
+        std::string body;
+    };
+    void Warn(const Warning& warning);
+    std::optional<Warning> TakeWarning();
 
     // Mode of a service, and the token with which it last changed.
     struct Mode {
@@ -91,6 +104,12 @@ public:
     };
     Mode GetMode(std::string_view service);
     void SetMode(std::string_view service, std::uint16_t mode);
+    // Whether it may have direct deposit or the tax service, which limits what requests without a PIN can do.
+    bool IsRestricted();
+
+    // The day from which the tax service is active; empty when it is not known.
+    OEPayrollDateTime TaxServiceStart();
+    void StartTaxService(const OEPayrollDateTime& day);
 
 private:
     class Query;

@@ -166,13 +166,7 @@ private:
             throw Refusal(Code::BadSignOn, "The authorization or the realm ID is missing.", "Sign in and try again.");
         m_account = std::make_unique<Account>(m_service.m_folder, m_userId);
         m_usageData = !cloudCopies;
-        m_restricted = MayHave("direct deposit") || MayHave("tax service");
-    }
-
-    // A status that was never set counts as subscribed, as it does for the withdrawals.
-    bool MayHave(std::string_view service) {
-        const auto [mode, changed] = m_account->GetMode(service);
-        return changed == 0 || (mode != OEModeNone && mode != OEModeTerminated);
+        m_restricted = m_account->IsRestricted();
     }
 
     OETransRs* Enrol(const OETransRq& asked) {
@@ -202,9 +196,7 @@ private:
         const std::int64_t token = NumberOf(asked, OE_ID_TOKEN).value_or(0);
         if (m_signedOn) m_account->HearToken(token);
         // A newer token would make the next signed-on request skip what a restricted one is not shown.
-        const bool withholds =
-            m_restricted &&
-            (m_account->AnySince(token, m_service.nameOwnRecords) || m_account->AnyWithdrawalSince(token));
+        const bool withholds = m_restricted && ChangesWait(token);
         for (std::uint32_t i = 0; i < asked.GetNumTrans(); ++i)
             result->AppendTrans(TakeData(*asked.GetTrans(i), token, asked.GetRejectIfMissing()));
         AddStatuses(token, *result);
@@ -220,11 +212,19 @@ private:
         return result;
     }
 
+    bool ChangesWait(std::int64_t token) {
+        return m_account->AnySince(token, m_service.nameOwnRecords) || m_account->AnyWithdrawalSince(token) ||
+               m_account->GetMode("tax service").changed > token ||
+               m_account->GetMode("direct deposit").changed > token;
+    }
+
     void AddStatuses(std::int64_t token, OEPayrollUpdateRs& result) {
         if (const auto tax = m_account->GetMode("tax service"); tax.changed > token) {
             auto* const status = new OETaxServiceStatus;
-            status->SetTaxServiceMode(tax.mode);
             result.SetTaxServiceStatus(status);
+            status->SetTaxServiceMode(tax.mode);
+            const OEPayrollDateTime start = m_account->TaxServiceStart();
+            if (tax.mode == OEModeActive && !start.IsEmpty()) status->SetDateActive(start);
         }
         if (const auto deposit = m_account->GetMode("direct deposit"); deposit.changed > token) {
             auto* const status = new OEDirectDepositStatus;
@@ -242,10 +242,17 @@ private:
             const char* const element = OETagDictionary::GetName(Of(record.kind).deletedId);
             deletions += std::string("<") + element + ">" + std::to_string(record.id);
         });
-        if (texts.empty() && deletions.empty()) return;
+        // Even empty data makes the company renumber what waits under IDs that have been used since.
+        const bool isBehind = m_service.nameOwnRecords && token < m_account->Token();
+        if (texts.empty() && deletions.empty() && !isBehind) return;
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
         if (!data) throw DamagedAccount();
+        // Anybody can ask without a PIN, and a background send only needs to know which records have arrived.
+        if (!m_signedOn) {
+            for (const OEContent::Child& child : data->GetContent().children) KeepIdentityOnly(*child.object);
+        }
         result.SetPayrollUpdateData(data.release());
+        if (m_signedOn && m_service.nameOwnRecords) m_account->NoteWithdrawalsInUpdate(token);
     }
 
     OETransRs* TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
@@ -261,6 +268,7 @@ private:
             Take(*data);
             auto payroll = std::make_unique<OEPayrollRs>();
             if (m_signedOn) AddWithdrawals(*payroll);
+            if (m_signedOn) AddWarning(*result);
             change.Commit();
             result->SetStatus(StatusOf(Code::Good));
             result->SetActualResponse(payroll.release());
@@ -273,13 +281,18 @@ private:
 
     void AddWithdrawals(OEPayrollRs& payroll) {
         for (const KeptRecord& withdrawal : m_account->TakeWithdrawals()) {
-            const std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(withdrawal.text);
-            if (!data) throw DamagedAccount();
-            OEPayrollTxMod* const transaction = data->GetPayrollTxMod(0);
+            auto* const transaction = static_cast<OEPayrollTx*>(ReadKept(withdrawal).release());
             transaction->SetType(OE_ID_HALVPS_PAYROLLTX); // a new one for the company
             payroll.AppendPayrollTx(transaction);
-            data->GetContent().children.clear();
         }
+    }
+
+    void AddWarning(OETransRs& result) {
+        const auto waiting = m_account->TakeWarning();
+        if (!waiting) return;
+        result.SetWarning(new OEWarning);
+        result.GetWarning()->SetMsgTitle(waiting->title);
+        result.GetWarning()->SetMsgBody(waiting->body);
     }
 
     void DemandToken(std::int64_t token, bool rejectIfMissing) {
@@ -356,10 +369,11 @@ private:
         KeptRecord kept{
             .kind = kind, .id = IdOf(record, kind), .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
         if (IsProtected(kept)) return;
-        auto before = Before(kept, record);
+        auto before = known ? BeforeModification(kept, record) : Before(kept, record);
         // Unauthenticated data must not become part of a signed-on record, nor count as withdrawn.
-        if (m_signedOn && before && before->withoutPin && IsWhole(kind, record)) before.reset();
-        kept.withoutPin = !m_signedOn && (!before || before->withoutPin);
+        if (m_signedOn && before && before->withoutPin && (kind == Kind::Company || IsWhole(kind, record)))
+            before.reset();
+        kept.withoutPin = before ? before->withoutPin : !m_signedOn;
         if (known && !before && !IsWhole(kind, record) && IsJudged()) {
             throw Refusal(Code::UnknownRecord,
                           Named(kind, record) + " was sent as a change, but the payroll service has no such record.",
@@ -371,8 +385,11 @@ private:
         if (const auto old = before ? ReadRecords(before->text) : nullptr) {
             OEDataObj& held = *old->GetContent().children.at(0).object;
             if (counts) withdrawn = m_withdrawals->DuesOf(held, judge);
+            if (!before->uniqueId.empty()) { // the first one stays
+                kept.uniqueId = before->uniqueId;
+                DropValues(record, {OE_ID_HALVPS_VXUNIQUEID});
+            }
             KeepRest(kind, record, held, m_usageData);
-            if (kept.uniqueId.empty()) kept.uniqueId = before->uniqueId;
         }
         if (IsJudged()) judge.Look(kind, record, amountIsKept);
         if (counts) m_withdrawals->Add(record, judge, withdrawn);
@@ -419,11 +436,17 @@ private:
         return *id;
     }
 
+    // A modification is found by its ID alone: a file that got the record by download has its own unique ID for it.
+    std::optional<KeptRecord> BeforeModification(const KeptRecord& record, const OEDataObj& sent) {
+        const auto held = m_account->Find(record.kind, record.id);
+        return held && !held->deleted && !(m_signedOn && held->withoutPin) ? held : Before(record, sent);
+    }
+
     // Returns the stored version of the record. If the company has changed its ID, the old ID is removed.
     std::optional<KeptRecord> Before(const KeptRecord& record, const OEDataObj& sent) {
         auto held = m_account->Find(record.kind, record.id);
         if (held && held->deleted) held.reset();
-        if (held && !held->uniqueId.empty() && !record.uniqueId.empty() && held->uniqueId != record.uniqueId) {
+        if (held && !record.uniqueId.empty() && held->uniqueId != record.uniqueId) {
             if (!m_signedOn || !held->withoutPin) {
                 throw Refusal(Code::General,
                               Named(record.kind, sent) + " has the ID of a different record at the payroll service.",

@@ -3,8 +3,10 @@
 #include "app/service/account.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
+#include "app/service/staff.h"
 #include "host/ofxmodel/utility.h"
 
+#include <algorithm>
 #include <ctime>
 #include <filesystem>
 #include <functional>
@@ -50,32 +52,55 @@ std::string ListCompanies(Exchange& service, const Tokens&) {
     return lines;
 }
 
-Kind KindOf(const OEDataObj& record) {
-    for (std::size_t i = 0; i < kinds.size(); ++i)
-        if (kinds[i].changed == record.GetType()) return static_cast<Kind>(i);
-    throw std::runtime_error("A change must be an EMPMOD, PITEMMOD, PAYCHKMOD, PAYROLLTXMOD or COINFOMOD record.");
+// --- the staff's commands; the first argument is the user ID
+
+std::unique_ptr<OEDataObj> RecordOf(const std::string& text) {
+    try {
+        return ReadKept({.text = text});
+    } catch (const DamagedAccount&) {
+        throw std::runtime_error("A change must hold exactly one readable record.");
+    }
 }
 
-// Applies a change made at the service, and creates the record if it does not exist.
+OEPayrollDateTime DateOf(const std::string& text) {
+    const auto date = OEDateTimeBase::Read(text);
+    if (!date || date->IsEmpty()) throw std::runtime_error("\"" + text + "\" is not a date.");
+    return OEPayrollDateTime(*date);
+}
+
+std::string AddRecord(Exchange& service, const Tokens& tokens) {
+    Account account = Known(service, tokens.at(1));
+    return Line({Text(staff::Add(account, *RecordOf(tokens.at(2)), std::stoll(tokens.at(3))))});
+}
+
 std::string ChangeRecord(Exchange& service, const Tokens& tokens) {
     Account account = Known(service, tokens.at(1));
-    const auto records = ReadRecords(tokens.at(2));
-    if (!records || records->GetContent().children.size() != 1)
-        throw std::runtime_error("A change must hold exactly one readable record.");
-    OEDataObj& record = *records->GetContent().children.front().object;
-    const Kind kind = KindOf(record);
-    const std::int64_t id = kind == Kind::Company ? 0 : NumberOf(record, Of(kind).id).value_or(0);
-    if (kind != Kind::Company && (id < 1 || id > Of(kind).highest))
-        throw std::runtime_error("The changed record needs an ID from 1 to " + Text(Of(kind).highest) + ".");
-    KeptRecord kept{.kind = kind, .id = id, .uniqueId = std::string(ValueOf(record, OE_ID_HALVPS_VXUNIQUEID))};
-    const auto before = account.Find(kind, id);
-    if (const auto old = before && !before->deleted ? ReadRecords(before->text) : nullptr) {
-        KeepRest(kind, record, *old->GetContent().children.at(0).object);
-        kept.uniqueId = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID);
-    }
-    kept.text = WriteRecord(record, kind);
+    staff::Change(account, *RecordOf(tokens.at(2)));
+    return {};
+}
+
+std::string DeleteRecord(Exchange& service, const Tokens& tokens) {
+    Account account = Known(service, tokens.at(1));
+    const auto kind = std::ranges::find(kinds, tokens.at(2), &KindInfo::name);
+    if (kind == kinds.end()) throw std::runtime_error("There are no records of the kind \"" + tokens.at(2) + "\".");
+    staff::Delete(account, static_cast<Kind>(kind - kinds.begin()), std::stoll(tokens.at(3)));
+    return {};
+}
+
+std::string ReturnDeposit(Exchange& service, const Tokens& tokens) {
+    Account account = Known(service, tokens.at(1));
+    return Line({Text(staff::ReturnDeposit(account, std::stoll(tokens.at(2)), DateOf(tokens.at(3)), tokens.at(4)))});
+}
+
+std::string Warn(Exchange& service, const Tokens& tokens) {
+    KnownOrNew(service, tokens.at(1)).Warn({tokens.at(2), tokens.at(3)});
+    return {};
+}
+
+std::string StartTaxService(Exchange& service, const Tokens& tokens) {
+    Account account = KnownOrNew(service, tokens.at(1));
     Account::RollbackOnExit change(account);
-    account.Hold(kept, Source::Service);
+    account.StartTaxService(DateOf(tokens.at(2)));
     change.Commit();
     return {};
 }
@@ -96,6 +121,8 @@ std::string SetServices(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+// --- what the service holds
+
 std::string LinesOf(const OEDataObj& record) {
     std::string lines;
     for (const OEContent::Child& child : record.GetContent().children) {
@@ -115,9 +142,8 @@ std::string KindOfItem(const OEDataObj& item) {
 std::string Shown(const KeptRecord& kept) {
     const std::string_view name = Of(kept.kind).name;
     if (kept.deleted) return Line({"deleted", name, Text(kept.id)});
-    const auto records = ReadRecords(kept.text);
-    if (!records || records->GetContent().children.empty()) throw DamagedAccount();
-    const OEDataObj& record = *records->GetContent().children.front().object;
+    const std::unique_ptr<OEDataObj> held = ReadKept(kept);
+    const OEDataObj& record = *held;
     const bool paycheck = kept.kind == Kind::Paycheck;
     switch (kept.kind) {
     case Kind::Person:
@@ -151,7 +177,12 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"behave", [](Exchange& service, const Tokens&) { return service.faults.Forget(), std::string(); }},
     {"companies", ListCompanies},
     {"holdings", ShowHoldings},
+    {"add", AddRecord},
     {"change", ChangeRecord},
+    {"delete", DeleteRecord},
+    {"return deposit", ReturnDeposit},
+    {"warn", Warn},
+    {"start tax service", StartTaxService},
     {"services", SetServices},
     {"pin", [](Exchange& service,
                const Tokens& tokens) { return KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2)), std::string(); }},

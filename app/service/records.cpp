@@ -106,7 +106,26 @@ std::string Named(Kind kind, const OEDataObj& record) {
     return name.empty() ? text : text + " (" + name + ")";
 }
 
+void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements) {
+    std::erase_if(object.GetContent().values,
+                  [&](const OEContent::Value& value) { return std::ranges::count(elements, value.tag) != 0; });
+}
+
+void KeepIdentityOnly(OEDataObj& record) {
+    static constexpr OETagID identity[] = {
+        OE_ID_HALVPS_VXUNIQUEID,  OE_ID_HALVPS_EMPID, OE_ID_HALVPS_PITEMID,    OE_ID_HALVPS_PAYCHKID,
+        OE_ID_HALVPS_PAYROLLTXID, OE_ID_HALVPS_DTTX,  OE_ID_HALVPS_PAYCHKTYPE, OE_ID_HALVPS_PAYROLLTXTYPE};
+    OEContent& content = record.GetContent();
+    std::erase_if(
+        content.values, [](const OEContent::Value& value) { return std::ranges::count(identity, value.tag) == 0; });
+    for (const OEContent::Child& child : content.children) delete child.object;
+    content.children.clear();
+}
+
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) {
+    if (kind == Kind::Paycheck && ValueOf(before, OE_ID_HALVPS_VOID) == "Y") DropValues(changed, {OE_ID_HALVPS_VOID});
+    // This flag comes with all of a person's custom fields, of which there may be none left.
+    if (changed.ValidateTag(OE_ID_HALVPS_HASCUSTOMFIELD)) DropLists(before, OE_ID_UNKNOWN);
     // A paycheck with its amount brings all lines; only the deposits may be left out.
     const bool wholePaycheck = kind == Kind::Paycheck && changed.ValidateTag(OE_ID_HALVPS_AMT);
     if (wholePaycheck) DropLists(before, OE_ID_HALVPS_DIRDEPLINE);

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <string>
@@ -53,8 +54,12 @@ const OEDataObj* ChildOf(const OEDataObj& object, OETagID element); // null when
 // "Employee 3 (Ann Lee)", to begin a message with.
 std::string Named(Kind kind, const OEDataObj& record);
 
+void DropValues(OEDataObj& object, std::initializer_list<OETagID> elements);
+// Removes all but what tells a company which of its records this is.
+void KeepIdentityOnly(OEDataObj& record);
+
 // Copies what the changed record lacks from `before`, which is consumed. The aggregates of an excerpt are incomplete
-// too, so they are merged with the earlier ones instead of replacing them.
+// too, so they are merged with the earlier ones instead of replacing them. A paycheck that was void stays void.
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt = false);
 
 std::string WriteRecord(OEDataObj& record, Kind kind);

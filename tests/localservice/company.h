@@ -1,6 +1,7 @@
 #pragma once
 // A company as the local service sees it: requests made from the exchange's objects, and the replies to them.
 #include "app/host/localservice.h"
+#include "app/host/staff.h"
 #include "host/ofxmodel/ofxmodel.h"
 #include "host/windows/http.h"
 #include "tests/ofxmodel/sample.h"

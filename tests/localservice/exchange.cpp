@@ -101,7 +101,7 @@ TEST_F(LocalServiceTest, ChangesAtTheServiceReachTheCompany) {
     OEEmployeeMod change;
     change.SetEmployeeID("2");
     change.SetInactive(true);
-    m_service.Change(m_company.userId, change);
+    host::Staff(m_service, m_company.userId).Change(change);
     EXPECT_EQ(
         m_company.SendData(new OEPayrollRq).Data().GetSeverity(), OESeverityError); // the change waits for the company
 

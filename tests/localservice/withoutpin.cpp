@@ -152,7 +152,7 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
     OEEmployeeMod change;
     change.SetEmployeeID("2");
     change.SetInactive(true);
-    m_service.Change(m_owner.userId, change);
+    host::Staff(m_service, m_owner.userId).Change(change);
     const Reply reply = m_stranger.Update();
     EXPECT_EQ(reply.Token(), m_owner.token);
     ASSERT_TRUE(reply.Update().GetPayrollUpdateData());
@@ -161,6 +161,44 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
     EXPECT_EQ(m_owner.Update().Update().GetPayrollUpdateData()->GetNumEmployeeMod(), 1u);
     m_stranger.token = m_owner.token;
     EXPECT_FALSE(m_stranger.Update().Update().GetPayrollUpdateData());
+}
+
+TEST_F(WithoutPin, PlantedRecordsNeverReachTheOwner) {
+    Subscribe(Status::Active, Status::Active);
+    m_service.NameOwnRecords(true);
+    Send(Copies(4));
+    host::Staff staff(m_service, m_owner.userId);
+    EXPECT_THROW(staff.SetPaycheckMemo(3, "checked"), std::runtime_error);
+    staff.DeleteEmployee(4); // the owner may have a new employee with this ID
+    auto* const balances = new OEPayrollRq;
+    balances->AppendEmployeeMod(new OEEmployeeMod);
+    balances->GetEmployeeMod(0)->SetEmployeeID("3");
+    EXPECT_EQ(m_owner.SendData(balances).Data().GetCode(), 0); // no update is needed first
+
+    const Reply all = Everything();
+    const OEPayrollUpdateData& data = *all.Update().GetPayrollUpdateData();
+    EXPECT_EQ(data.GetNumEmployeeMod(), 2u);
+    EXPECT_EQ(data.GetNumEmployeeDelID(), 0u);
+    EXPECT_EQ(data.GetNumPayCheckMod(), 2u);
+    EXPECT_EQ(all.Update().GetPayCheckNextID(), "5");
+}
+
+TEST_F(WithoutPin, LearnsOnlyWhichRecordsHaveArrived) {
+    Subscribe(Status::No, Status::No);
+    m_service.NameOwnRecords(true);
+    m_stranger.token = noValue;
+    const Reply reply = m_stranger.Update();
+    const OEPayCheckMod& paycheck = *reply.Update().GetPayrollUpdateData()->GetPayCheckMod(1);
+    EXPECT_EQ(paycheck.GetPayCheckID(), "2");
+    EXPECT_EQ(paycheck.GetVXUniqueID(), "4c5d1f0e-0000-4000-9000-100000000002");
+    for (const char* const secret : {"900-00-", "Partner", "Springdale", "<AMT>"})
+        EXPECT_EQ(reply.web.body.find(secret), std::string::npos) << secret;
+}
+
+TEST_F(WithoutPin, DoesNotSkipAStatusChange) {
+    Subscribe(Status::Active, Status::No);
+    m_service.SetServices(m_owner.userId, {}, Status::Applied);
+    EXPECT_EQ(m_stranger.Update().Token(), m_owner.token);
 }
 
 TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseResponseWasLost) {
