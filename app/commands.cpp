@@ -31,7 +31,7 @@ int Help(const Arguments&) {
 constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
-    {"update", "[company]", "connects, asks for the PIN and gets the service's updates", UpdateFromService},
+    {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},

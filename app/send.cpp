@@ -98,11 +98,12 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     switch (reason) {
     case host::HeldBack::No: break;
     case host::HeldBack::OtherUser:
-        std::cout << "Another user is sending or changing this company's payroll. Send again when they are done.\n";
+        std::cout << "Another user is sending or changing this company's payroll. Try again when they are done.\n";
         break;
     case host::HeldBack::NotPrepared:
-        std::cout << "The send could not be prepared: records are in use or unreadable, or no bank account is chosen "
-                     "for the payroll service. Send again when no other user has the company open.\n";
+        std::cout
+            << "The exchange could not be prepared: records are in use or unreadable, or no bank account is chosen "
+               "for the payroll service. Try again when no other user has the company open.\n";
         break;
     case host::HeldBack::TooLate:
         const Payrolls unanswered = LateUnanswered();
@@ -119,11 +120,19 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     }
 }
 
+// Gets the service's changes and prints their report.
+host::SendReport Update() {
+    Report report;
+    host::SendReport result = host::GetUpdate([&](const auto& text) { report.Show(text); });
+    PrintWhyHeldBack(result.heldBack);
+    return result;
+}
+
 // Prints the reason and returns false if nothing may be sent.
 bool Prepare() {
     // Only an update reveals whether the service already has a late payroll, or data that this file lacks.
     const bool late = !LateNeverSent().empty() || !LateUnanswered().empty();
-    if ((late || IsPSTokenOutOfSynch()) && !PSSendUpdateRequestOnly(false, false, false)) return false;
+    if ((late || IsPSTokenOutOfSynch()) && !Update().updated) return false;
     const Payrolls neverSent = LateNeverSent();
     if (ServiceHasUnknownPaychecks() || (!neverSent.empty() && ServiceHasUsedWaitingIds())) {
         PrintFileIsOlder();
@@ -252,9 +261,11 @@ int UpdateFromService(const Arguments& arguments) {
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().AnswerAlone(pin);
-    const bool couldSend = CanSend();
+    // Without a service there is no Send Center, but an update can still report that one has begun.
+    if (!CanSend()) return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
-    const bool updated = PSSendUpdateRequestOnly(false, false, false);
-    if (couldSend) StillHasService(waiting);
-    return updated ? 0 : 1;
+    const host::SendReport result = Update();
+    if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";
+    StillHasService(waiting);
+    return result.updated ? 0 : 1;
 }

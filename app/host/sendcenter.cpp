@@ -7,6 +7,7 @@
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/filingbridge/payrolllock.h"
+#include "service/behaviours.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
 
@@ -42,17 +43,25 @@ public:
         const bool good = GoOnline();
         m_report.unknownPaychecks = NextPaycheckId() > nextId; // an accepted send raises it to that of the service
         m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // a completed request is dequeued
-        m_report.status = GetStatusLog().GetErrorCode();
-        m_report.message = GetStatusLog().GetMessage();
-        m_report.mustClose = GetForcefullyCloseSendCenter();
-        return m_report;
+        return Finished();
+    }
+
+    SendReport RunUpdate() {
+        // Init is left out, since it asks about the funds and dates of the payroll.
+        if (!AddQueueItems(nullptr)) return {.heldBack = HeldBack::NotPrepared};
+        COnlineFeatureSendStatus::Init(); // a direct deposit that is too old has switched the exchange off
+        EnableRequest(COnlineSendManager::PayrollData, false);
+        m_report.updated = GoOnline() && !GetItemOfType(COnlineSendManager::PayrollUpdate);
+        return Finished();
     }
 
     // The response texts are available only during this call.
     bool OnResponseDataChanged(ItemType group, ItemType detail, std::int16_t index) override {
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
-        Add(m_report.responses, {summary, GetResponseDetail(group, detail, index)});
+        const std::string text = GetResponseDetail(group, detail, index);
+        // The line about tax rates comes with every update, also when no rate has changed.
+        if (detail != COnlineSendManager::TaxRateUpdates || !text.empty()) Add(m_report.responses, {summary, text});
         return true;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {
@@ -60,6 +69,13 @@ public:
     }
 
 private:
+    SendReport Finished() {
+        m_report.status = GetStatusLog().GetErrorCode();
+        m_report.message = GetStatusLog().GetMessage();
+        m_report.mustClose = GetForcefullyCloseSendCenter();
+        return m_report;
+    }
+
     std::shared_ptr<CWendraSummaryData> SummaryOf(ItemType type) const {
         COfxQueueItem* const item = GetItemOfType(type);
         return item ? item->GetRequestSummary() : nullptr;
@@ -102,6 +118,12 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
     MarkPendingData();
     return SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
+}
+
+SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {
+    VXPLock lock;
+    if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
+    return SendCenter(std::move(show)).RunUpdate();
 }
 
 } // namespace host

@@ -22,6 +22,7 @@ struct SendReport {
         std::string detail;  // the full text; may be empty
     };
     bool sent = false;             // the service has the payroll data
+    bool updated = false;          // of GetUpdate: the company file has the service's changes
     bool unknownPaychecks = false; // the service has paychecks beyond those that this file has numbered
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
@@ -36,6 +37,9 @@ bool PayrollWaits();
 
 // Calls `show` with each text of the report as soon as it is available.
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
+
+// Gets the service's changes and sends no payroll. `show` is called as for SendPayroll.
+SendReport GetUpdate(std::function<void(const SendReport::Text&)> show = {});
 
 // The service ID that the company's next paycheck gets.
 std::uint32_t NextPaycheckId();
