@@ -12,6 +12,7 @@
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/predownload.h"
+#include "mapping/pscpempdownload.h"
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
@@ -66,12 +67,10 @@ bool ProcessItemOfAnyKind(Names& names, const OEPayrollItemMod& item) {
            ProcessItem(names, item.GetDirectDepositItem(), Names::DepositLiabilityAccount);
 }
 
-std::string FullName(const OEEmployeeMod& employee) {
+std::string FullName(const OEEmployeeMod& employee, const CName& stored) {
     const OEAddrInfo* const address = employee.GetAddrInfo();
     if (!address) return std::string(ReadOfxText(employee.GetEmployeeName()).View());
-    return NameMerge(ReadOfxText(address->GetFirst()).View(), ReadOfxText(address->GetMi()).View(),
-                     ReadOfxText(address->GetLast()).View(), PrefGetPrefHandle()->GetSortEmpByLastName())
-        .str();
+    return OfxAddrInfoToVXFullName(*address, stored).str();
 }
 
 void ReportNameIsTaken(const std::string& name, std::int16_t byType) {
@@ -121,7 +120,7 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
     }
     CPayrollEmployee known;
     if (!VXWendraEmpIDToEmp(known, employee->GetEmployeeID())) return false;
-    const std::string name = FullName(*employee);
+    const std::string name = FullName(*employee, known);
     if (name.empty()) {
         if (known.IsValid()) return true;
         Log::Error("PS_ERROR: Cannot recover employee without name\n");

@@ -1,5 +1,5 @@
 #pragma once
-// Converts employees to OFX objects.
+// Converts employees to OFX objects. The download is in pscpempdownload.h.
 #include <memory>
 
 class CPayrollEmployee;

@@ -3,7 +3,9 @@
 #include "host/corekit/log.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/ratehistory.h"
+#include "host/ledgerentries/salesrepsearch.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/statement.h"
 
 #include <memory>
 
@@ -43,7 +45,7 @@ const RecordTable<WorkersCompRecord>& WorkersCompRecord::Table() {
 
 const RecordTable<SalesRepRecord>& SalesRepRecord::Table() {
     static const RecordTable<SalesRepRecord> table(
-        "sales_rep", ListFields({FieldOf("associated_name", &SalesRepRecord::associatedName)}));
+        "sales_rep", ListFields({FieldOf("associated_name", &SalesRepRecord::associatedName)}), {"associated_name"});
     return table;
 }
 
@@ -74,6 +76,12 @@ void CWorkersCompCode::DumpRateHistory() const {
 
 void CSalesRep::SetAssociatedName(const CName& name, ChangeCallback*) {
     m_rep.Set(&SalesRepRecord::associatedName, static_cast<std::uint32_t>(name.IsValid() ? name.GetRecNum() : 0));
+}
+
+bool HasSalesRep(const CName& name) {
+    if (!name.IsValid()) return false;
+    Statement find("SELECT 1 FROM sales_rep WHERE associated_name = ? AND deleted = 0 LIMIT 1");
+    return find.Bind(1, name.GetRecNum()).Step();
 }
 
 EdListTag* GetWorkersCompCodeListPtr() { return EdListTypeToList(workersCompList); }
