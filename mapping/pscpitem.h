@@ -1,14 +1,17 @@
 #pragma once
-// Converts payroll items to OFX objects.
+// Converts payroll items to OFX objects and back.
 #include "host/hostbase/enums.h"
 #include "host/ofxmodel/codes.h"
 
 #include <memory>
 
+class CCPayItem;
 class CPayItem;
+class EdListWriteLockList;
 class OEPayrollItem;
 class OEPayrollItemMod;
 class OEStateTaxDesc;
+struct EdListLock;
 
 // --- upload. These report a failure and return null.
 
@@ -19,3 +22,16 @@ std::unique_ptr<OEPayrollItemMod> VXPayrollItemToOfxPayrollItemMod(const CPayIte
 // Identifies the tax of an item; also used for tax liabilities.
 std::unique_ptr<OEStateTaxDesc> VXPayItemToOfxStateTaxDesc(const CPayItem& item);
 OEFederalTax VXSpecialPayItemToOfxFederalTax(VxEnumerations::SpecialPayItemType special); // 0 for all others
+
+// --- download. The names of accounts and agencies must have been resolved (see predownload.h).
+
+// Applies a modification to the item with its service ID, else to the one with its special type or locality, else to a
+// new one. An existing item stays locked in `locks`, if given. Returns the stored item, or null if nothing was stored.
+std::unique_ptr<CCPayItem> OfxPayrollItemModToVXPayrollItem(const OEPayrollItemMod* change, EdListWriteLockList* locks,
+                                                            EdListLock* listLock, bool& created);
+// Sets the fields that the modification carries, without saving the item.
+bool OfxPayrollItemModSetVXPayrollItem(const OEPayrollItemMod* change, CCPayItem& item);
+
+// Logs an error and returns 0 for an unknown type.
+VxEnumerations::SpecialPayItemType OfxPayrollItemSpecialTypeToVXSpecialPayItemType(OEPayrollItemSpecialType type);
+bool OfxTaxItemLacksLiabilityAccount(const OEPayrollItem* item);

@@ -1,9 +1,14 @@
 #pragma once
-// Converts the company information to OFX objects: names, addresses, contacts and the bank account.
+// Converts the company information to OFX objects and back: names, addresses, contacts and the bank account.
+#include "host/ofxmodel/codes.h"
+
+#include <cstdint>
 #include <memory>
 
 class OECompanyInfo;
 class OECompanyInfoMod;
+class OEContact;
+struct AContact;
 struct applyWizardData;
 
 // --- upload. These report a failure and return null.
@@ -15,5 +20,17 @@ std::unique_ptr<OECompanyInfo> VXApplyWizardDataToOfxCompanyInfo(const applyWiza
 
 // --- download
 
-// Whether the company's preferences would change.
-inline bool DifferentOfxCompanyInfoModToVXPrefs(const OECompanyInfoMod*) { return true; }
+// Whether an element that the modification carries differs from the company file. Also true for null and after a failed
+// read.
+bool DifferentOfxCompanyInfoModToVXPrefs(const OECompanyInfoMod* change);
+// Stores the elements that the modification carries: first all preferences or none, then the service record. Returns
+// false if either cannot be written, or if a number of the bank account is longer than its field.
+bool OfxCompanyInfoModToVXPrefs(const OECompanyInfoMod* change);
+
+std::int16_t OfxFederalTaxPaymentFrequencyToVX(OEFederalTaxPaymentFrequency frequency); // 1 for an unknown one
+void OfxContactToVXContact(AContact& to, const OEContact* from); // sets the fields that `from` carries
+
+// Sets the parts that are not null in the legal address, or in the company's address and its printed lines. The caller
+// writes the preferences.
+void SetCompanyPrefsAddress(const char* line1, const char* line2, const char* city, const char* state, const char* zip,
+                            bool legal);

@@ -4,7 +4,6 @@
 // clang-format off
 // COfxPayrollQueue::AddPayrollUsageDataQueueItem  the request cannot be built   exchange/psqueue.cpp
 // CPayrollServiceManager::UpdateVXData            changes are not processed     sync/psmanagedownload.cpp
-// DifferentOfxCompanyInfoModToVXPrefs             everything differs            mapping/pscprefs.h
 // OfxPayCheckModToVXTrans                         not applied                   mapping/pscpchk.h
 // CPayrollUpdateResponseFormatter                 an update has no report       exchange/formatterfactory.cpp
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
@@ -12,6 +11,7 @@
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h
 // PerformanceDataMonitor                          tracking is off               foundation/performancemonitor.h
 // PSPromptForLiability                            no account was chosen         foundation/psverify.h
+// PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // CPayrollRunDataManager: disburse advice         an upload that needs it fails sync/payrollruns.cpp
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h

@@ -42,6 +42,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"rules/latepayments.h", {"exchange"}},
     {"updates/updatechannels.h", {"exchange"}},
     {"updates/updatepayrollinfo.h", {"exchange"}},
+    {"updates/upgraderpagemsg.h", {"mapping"}},
     {"webservices/psppostprocesscontroller.h", {"exchange"}},
     {"webservices/riskengineservice.h", {"sync"}},
     {"wizards/applywizarddata.h", {"mapping"}},
