@@ -44,7 +44,11 @@ bool CPreDownloadDataManager::ProcessOfxHourlyWageLine(const OEHourlyWageLine* l
 }
 
 bool CPreDownloadDataManager::ProcessOfxPayCheck(const OEPayCheck* paycheck) {
-    return UpdateDictOfxAccountNameToVXAccnt(paycheck->GetAccountName().GetText(), PayrollBankAccount) &&
+    // An opening balance that moved no money stays on its own account, instead of asking the user for a bank account.
+    const OEString account = paycheck->GetAccountName();
+    const bool movedNoMoney = paycheck->GetPayCheckType() == OEOpeningBalancePayCheck &&
+                              account == VXAccountToOfxName(CAccnt::FindSpecial(OpeningBalances));
+    return UpdateDictOfxAccountNameToVXAccnt(account.GetText(), movedNoMoney ? AnyAccount : PayrollBankAccount) &&
            UpdateDictOfxClassNameToVXClass(paycheck->GetClass().GetText());
 }
 

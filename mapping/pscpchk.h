@@ -4,7 +4,6 @@ class EdListInternalLockList;
 class OEPayCheckMod;
 class TransLockList;
 
-// Applies the change to the company file and sets `created` if the paycheck was missing. Returns false on failure.
-inline bool OfxPayCheckModToVXTrans(const OEPayCheckMod*, TransLockList*, EdListInternalLockList*, bool& /*created*/) {
-    return false;
-}
+// Applies the change to the paycheck with its ID, or to a new one. Sets `created` if the paycheck was missing, also
+// when the company takes no new paychecks. On false nothing was stored.
+bool OfxPayCheckModToVXTrans(const OEPayCheckMod* change, TransLockList*, EdListInternalLockList*, bool& created);
