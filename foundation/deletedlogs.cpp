@@ -64,22 +64,29 @@ std::optional<DeletedItem> ReadDeletedItem(const DBKey& key) {
     return item;
 }
 
+// Returns the number of the entry, or 0.
+std::uint32_t FindEntry(std::int32_t id, DeletedItemTypeType kind) {
+    DBKey key(deletedItemsTable);
+    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
+        const std::optional<DeletedItem> item = ReadDeletedItem(key);
+        if (item && item->kind == kind && item->id == id) return key.GetRecNum();
+    }
+    return 0;
+}
+
 } // namespace
 
 // --- deleted records
 
-bool CWendraDeletedItemsLog::ElementExists(std::int32_t id, DeletedItemTypeType kind) const {
-    DBKey key(deletedItemsTable);
-    for (std::int32_t state = key.First(); state == dbFound; state = key.Next()) {
-        const std::optional<DeletedItem> item = ReadDeletedItem(key);
-        if (item && item->kind == kind && item->id == id) return true;
-    }
-    return false;
+bool CWendraDeletedItemsLog::Remove(std::int32_t id, DeletedItemTypeType kind) {
+    const ReadWatch reads;
+    const std::uint32_t entry = FindEntry(id, kind);
+    return entry == 0 ? !reads.Failed() : DBRecord(companyDataFile, deletedItemsTable, entry).Delete();
 }
 
 bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
     const ReadWatch reads;
-    if (id == 0 || ElementExists(id, kind)) return true;
+    if (id == 0 || FindEntry(id, kind) != 0) return true;
     if (reads.Failed()) return false;
     DeletedItem item{kind, id};
     return AppendRecord(deletedItemsTable, {&item, deletedItemLayout});

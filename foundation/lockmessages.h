@@ -6,4 +6,12 @@ struct MU_WendraOnlineLockFailMsg : MU_Message {}; // uses the host's default te
 
 struct MU_WendraOnlineInternalInUseMsg : MU_Message {
     explicit MU_WendraOnlineInternalInUseMsg(const LockReturnInfoType& refused);
+    void CreateMessageStr(std::string& out) override; // names the holder
+};
+
+struct MU_WendraOnlineLockListFailMsg : MU_Message {
+    MU_WendraOnlineLockListFailMsg(const LockReturnInfoType& refused, const EdListTag* lockedList);
+    void CreateMessageStr(std::string& out) override; // names the holder and the list
+
+    const EdListTag* list;
 };

@@ -2,7 +2,10 @@
 
 #include "foundation/disburseadvice.h"
 #include "foundation/lockmessages.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
 #include "host/dialogkit/delayed.h"
 #include "host/dialogkit/waiting.h"
 #include "host/hostbase/locks.h"
@@ -13,7 +16,10 @@
 #include "host/storehost/failedreads.h"
 #include "host/windows/clock.h"
 #include "mapping/namedictionaries.h"
+#include "mapping/pscptxdownload.h"
 #include "mapping/recordids.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -100,10 +106,23 @@ bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records
     LockReturnInfoType refused;
     TransLock* const lock = transactions->Add(&refused, trans, mode);
     if (!lock) {
+        Log::Error("Failed to acquire lock on transaction, target=%ld", trans);
         MU_WendraOnlineLockFailMsg().ShowMessage();
         return false;
     }
     if (!TransTag::ReadTrans(trans, buffer.get(), lock)) return false;
     LockReturnInfoType refusedRecord;
     return buffer->AcquireInternalLocksToList(records, &refusedRecord) || ReportInUse(refusedRecord);
+}
+
+bool LockStoredPaycheck(const OEPayCheck& change, EdListInternalLockList* records, TransLockList* transactions) {
+    const ReadWatch reads;
+    const std::uint32_t line = PayCheckTargFromID(OfxTransactionID(change.GetPayCheckID()));
+    return line == 0 ? !reads.Failed() : ReadAndLockTransaction(TargNumToMasterNum(line), records, transactions);
+}
+
+bool LockStoredPayrollTxs(const OEPayrollTx& change, EdListInternalLockList* records, TransLockList* transactions) {
+    const auto stored = FindPayrollTxs(change);
+    const auto lock = [&](std::uint32_t trans) { return ReadAndLockTransaction(trans, records, transactions); };
+    return stored && std::ranges::all_of(*stored, lock);
 }

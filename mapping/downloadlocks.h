@@ -25,3 +25,6 @@ bool LockServiceLiabilityAccount(EdListInternalLockList* records);
 // Locks a transaction, given by its record number, and all records that it names.
 bool ReadAndLockTransaction(std::uint32_t trans, EdListInternalLockList* records, TransLockList* transactions,
                             std::int32_t mode = 0);
+// These lock the stored transactions with the service ID of a change, if there are any.
+bool LockStoredPaycheck(const OEPayCheck& change, EdListInternalLockList* records, TransLockList* transactions);
+bool LockStoredPayrollTxs(const OEPayrollTx& change, EdListInternalLockList* records, TransLockList* transactions);

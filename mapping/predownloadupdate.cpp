@@ -16,6 +16,7 @@
 #include "mapping/pscprefs.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "mapping/recorduse.h"
 #include "resources/texts/restrictions.h"
 #include "sync/psmanage.h"
 
@@ -133,9 +134,12 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
     if (reads.Failed()) return false;
     if (!other.IsValid()) return true;
     if (other.GetType() == EmployeeName) {
-        const std::int16_t id = CPayrollEmployee(other.GetRecNum()).GetPayrollServiceID();
+        const CPayrollEmployee holder(other.GetRecNum());
+        // A download doesn't delete an employee who is in use, so the name stays taken.
+        const bool leaves =
+            data->EmployeeWasDeleted(std::to_string(holder.GetPayrollServiceID())) && !IsUsedByTransaction(holder);
         if (reads.Failed()) return false;
-        if (data->EmployeeWasDeleted(std::to_string(id))) return true;
+        if (leaves) return true;
     }
     ReportNameIsTaken(name, other.GetType());
     return false;

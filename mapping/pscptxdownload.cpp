@@ -292,15 +292,9 @@ bool AddDeposits(std::uint32_t id, std::vector<std::uint32_t>& found) {
 // Returns the transactions with the downloaded one's ID, payroll transactions first, or no value if a read failed.
 std::optional<std::vector<StoredTx>> FindStored(const OEPayrollTx& from) {
     std::vector<StoredTx> stored;
-    const std::uint32_t id = OfxTransactionID(from.GetPayrollTxID());
-    if (id == 0) return stored;
-    const ReadWatch reads;
-    std::vector<std::uint32_t> lines, records;
-    PayrollTxTargsFromID(lines, id);
-    for (const std::uint32_t line : lines) records.push_back(TargNumToMasterNum(line));
-    if (reads.Failed()) return std::nullopt;
-    if ((IsDeposit(from) || from.GetPayrollTxType() == OETransferTx) && !AddDeposits(id, records)) return std::nullopt;
-    for (const std::uint32_t record : records) {
+    const auto records = FindPayrollTxs(from);
+    if (!records) return std::nullopt;
+    for (const std::uint32_t record : *records) {
         TargType own;
         if (!own.ReadFromMaster(record)) return std::nullopt;
         stored.push_back({record, {own.GetView(), own.GetDate(), own.GetOnService()}});
@@ -339,6 +333,21 @@ bool Change(const OEPayrollTx& from, std::uint32_t stored, const EdListInternalL
 }
 
 } // namespace
+
+std::optional<std::vector<std::uint32_t>> FindPayrollTxs(std::uint32_t id, bool withDeposits) {
+    std::vector<std::uint32_t> lines, records;
+    if (id == 0) return records;
+    const ReadWatch reads;
+    PayrollTxTargsFromID(lines, id);
+    for (const std::uint32_t line : lines) records.push_back(TargNumToMasterNum(line));
+    if (reads.Failed() || (withDeposits && !AddDeposits(id, records))) return std::nullopt;
+    return records;
+}
+
+std::optional<std::vector<std::uint32_t>> FindPayrollTxs(const OEPayrollTx& from) {
+    const bool withDeposits = IsDeposit(from) || from.GetPayrollTxType() == OETransferTx;
+    return FindPayrollTxs(OfxTransactionID(from.GetPayrollTxID()), withDeposits);
+}
 
 bool OfxPayrollTxRepeats(const OEPayrollTx& later, const OEPayrollTx& earlier) {
     const std::uint32_t id = OfxTransactionID(later.GetPayrollTxID());

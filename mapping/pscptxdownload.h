@@ -1,11 +1,19 @@
 #pragma once
 // Applies downloaded payroll transactions to the company file. If a function returns false, nothing was stored.
+#include <cstdint>
+#include <optional>
+#include <vector>
 
 class EdListInternalLockList;
 class OEPayrollTx;
 class OEPayrollTxMod;
 struct TEditTag;
 class TransLockList;
+
+// These return the record numbers of the transactions with a service ID, payroll transactions before deposits and
+// transfers, or no value if a read failed. The second searches those two kinds only for a transaction of such a kind.
+std::optional<std::vector<std::uint32_t>> FindPayrollTxs(std::uint32_t id, bool withDeposits);
+std::optional<std::vector<std::uint32_t>> FindPayrollTxs(const OEPayrollTx& transaction);
 
 // Stores a new transaction. One that repeats a stored transaction replaces it.
 bool OfxPayrollTxToVXTrans(const OEPayrollTx* transaction, EdListInternalLockList* records);

@@ -83,6 +83,8 @@ public:
     std::uint8_t m_bAllComplianceSettingsValid = 0;
 
 private:
+    friend class CDownloadManager;
+
     // Upload
     void ValidateComplianceSettings();
     bool ValidateEmployeeComplianceSettings(const CPayrollEmployee& employee, bool toSend);

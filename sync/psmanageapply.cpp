@@ -1,11 +1,8 @@
 // Applies the payroll transactions and changed paychecks that come with the service's response to an upload.
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
-#include "foundation/ofxtext.h"
-#include "foundation/psidqueries.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/hostbase/locks.h"
-#include "host/journalengine/targtype.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
@@ -28,11 +25,6 @@ struct Locks {
     Holder<TransLockList> transactions{TransLockList::AcquireLock(&info)};
 };
 
-// Locks the transaction that will be changed, if it exists already.
-bool LockStored(std::uint32_t line, const Locks& locks) {
-    return line == 0 || ReadAndLockTransaction(TargNumToMasterNum(line), locks.records.get(), locks.transactions.get());
-}
-
 bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {
     EdListInternalLockList* const records = locks.records.get();
     for (std::uint32_t i = 0; i < payroll.GetNumPayrollTx(); ++i) {
@@ -41,14 +33,14 @@ bool LockAll(const OEPayrollRs& payroll, const Locks& locks) {
     if (!LockServiceLiabilityAccount(records)) return false;
     for (std::uint32_t i = 0; i < payroll.GetNumPayrollTxMod(); ++i) {
         const OEPayrollTxMod* const change = payroll.GetPayrollTxMod(i);
-        if (!LockStored(PayrollTxTargFromID(OfxTransactionID(change->GetPayrollTxID())), locks) ||
+        if (!LockStoredPayrollTxs(*change, records, locks.transactions.get()) ||
             !LockOfxPayrollTxRecords(change, records)) {
             return false;
         }
     }
     for (std::uint32_t i = 0; i < payroll.GetNumPayCheckMod(); ++i) {
         const OEPayCheckMod* const change = payroll.GetPayCheckMod(i);
-        if (!LockStored(PayCheckTargFromID(OfxTransactionID(change->GetPayCheckID())), locks) ||
+        if (!LockStoredPaycheck(*change, records, locks.transactions.get()) ||
             !LockOfxPayCheckRecords(change, records)) {
             return false;
         }

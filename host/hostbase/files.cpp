@@ -184,6 +184,7 @@ std::int32_t GlueGetDriveType(const char* root) {
 
 std::uint64_t GlueDiskFreeSpaceEx(const GlueFSSpecTag& spec) {
     if (freeSpace) return *freeSpace;
+    if (spec.GetPath().empty()) return UINT64_MAX; // the place of a company file in memory
     fs::path real = RealPath(spec);
     std::error_code error;
     if (!fs::exists(real, error)) real = real.parent_path();

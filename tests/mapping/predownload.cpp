@@ -7,6 +7,7 @@
 #include "host/ledgerentries/ledgerentries.h"
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/namedictionaries.h"
 #include "resources/forms.h"
@@ -134,7 +135,10 @@ TEST_F(PreUpdate, AnEmployeesNameMustBeFree) {
     }
     FailQuery(QueryFailure::Fails); // the employee would be mistaken for a new one
     EXPECT_FALSE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("5", "Somebody New"), &data));
-    data.AppendEmployeeDelID("5"); // frees the name for another employee
+    data.AppendEmployeeDelID("5"); // frees the name, unless the employee has transactions and therefore stays
+    desk.AnswerText("another employee");
+    EXPECT_FALSE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
+    Statement("DELETE FROM line").Step();
     EXPECT_TRUE(CPreDownloadDataManager().ProcessOfxEmployeeMod(&AddEmployee("70", name.c_str()), &data));
 }
 

@@ -1,0 +1,42 @@
+#include "mapping/recorduse.h"
+
+#include "host/hostbase/query.h"
+#include "host/recordstore/lists.h"
+#include "host/wagecalc/employee.h"
+
+namespace {
+
+bool AnyLineHas(ColumnId column, const CAbstractEdListElement& record) {
+    DQEWrapper query;
+    for (const std::int32_t kind :
+         {RowKind::PaychecksAndLines, RowKind::Adjustments, RowKind::AdjustmentLines, RowKind::LiabilityPayments,
+          RowKind::LiabilityPaymentLines, RowKind::NonPayrollLines, RowKind::Checks, RowKind::BillPaymentChecks,
+          RowKind::WithDrafts}) {
+        query.SetTrans(kind);
+    }
+    query.SetSelect(Col::Line);
+    query.SetStatement(column, SelectOp::Equal, record.GetRecNum());
+    query.SetExistsOnly();
+    return query.DoQuery().Succeeded() && query.ResultExists();
+}
+
+} // namespace
+
+bool IsUsedByTransaction(const CPayrollEmployee& employee) { return AnyLineHas(Col::Employee, employee); }
+
+bool IsUsedByTransaction(const CCPayItem& item) { return AnyLineHas(Col::PayItem, item); }
+
+std::unordered_set<std::int32_t> PayItemsOfEmployees() {
+    std::unordered_set<std::int32_t> items;
+    CPayrollEmployee employee;
+    EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
+    for (all.First(employee); employee.IsValid(); all.Next(employee)) {
+        for (std::int16_t i = 0; i < employee.GetNumEarnings(); ++i)
+            items.insert(employee.GetEarningsPayItem(i).GetRecNum());
+        for (std::int16_t i = 0; i < employee.GetNumCustomItems(); ++i)
+            items.insert(employee.GetCustomItemsPayItem(i).GetRecNum());
+        for (std::int16_t i = 0; i < employee.GetNumLocalItems(); ++i)
+            items.insert(employee.GetLocalItemsPayItem(i).GetRecNum());
+    }
+    return items;
+}

@@ -1,0 +1,443 @@
+#include "sync/downloadmanager.h"
+
+#include "exchange/pspalvosession.h"
+#include "exchange/psqueue.h"
+#include "foundation/checkedreads.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/ofxtext.h"
+#include "foundation/psidqueries.h"
+#include "foundation/recordchange.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/dialogkit/waiting.h"
+#include "host/hostbase/files.h"
+#include "host/hostshell/application.h"
+#include "host/journalengine/store.h"
+#include "host/journalengine/targtype.h"
+#include "host/ofxmodel/objects.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/employee.h"
+#include "mapping/namedictionaries.h"
+#include "mapping/predownload.h"
+#include "mapping/pscpchk.h"
+#include "mapping/pscpempdownload.h"
+#include "mapping/pscpitem.h"
+#include "mapping/pscprefs.h"
+#include "mapping/pscptxdownload.h"
+#include "mapping/recordids.h"
+#include "mapping/recorduse.h"
+#include "resources/texts/diskspace.h"
+#include "sync/psmanage.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+
+namespace {
+
+// Switches off the warning about duplicate check numbers for a scope.
+class NoDuplicateCheckWarning {
+public:
+    NoDuplicateCheckWarning() { PrefGetPrefHandle()->SetWarnDupCheck(0); }
+    ~NoDuplicateCheckWarning() { PrefGetPrefHandle()->SetWarnDupCheck(m_before); }
+    NoDuplicateCheckWarning(const NoDuplicateCheckWarning&) = delete;
+    NoDuplicateCheckWarning& operator=(const NoDuplicateCheckWarning&) = delete;
+
+private:
+    std::uint8_t m_before = PrefGetPrefHandle()->GetWarnDupCheck();
+};
+
+bool Check(bool condition, const char* expression, Log::Place place = {}) {
+    if (!condition) Log::CheckFailed(expression, place);
+    return condition;
+}
+
+std::uint64_t BytesNeededFor(const OEPayrollUpdateData& data) {
+    constexpr std::uint64_t recordSize = 200, recordsOfEmployee = 5, lineSize = 1024, largeReserve = 104500;
+    constexpr std::uint32_t manyPayrollTxs = 50, fewPaychecks = 5;
+    std::uint64_t paycheckLines = 0, txLines = 0;
+    for (std::uint32_t i = 0; i < data.GetNumPayCheckMod(); ++i) {
+        const OEPayCheckMod& paycheck = *data.GetPayCheckMod(i);
+        paycheckLines +=
+            std::uint64_t{paycheck.GetNumDirectDepositLine()} + paycheck.GetNumTaxLine() +
+            paycheck.GetNumAdjustmentLine() + paycheck.GetNumHourlyWageLine() + paycheck.GetNumSalaryLine();
+    }
+    for (std::uint32_t i = 0; i < data.GetNumPayrollTxMod(); ++i) txLines += data.GetPayrollTxMod(i)->GetNumTxLine();
+    const bool isLarge = data.GetNumPayrollTxMod() >= manyPayrollTxs || data.GetNumPayCheckMod() > fewPaychecks;
+    return (recordsOfEmployee * data.GetNumEmployeeMod() + data.GetNumPayrollItemMod()) * recordSize +
+           (paycheckLines + txLines) * lineSize +
+           (isLarge ? largeReserve : std::max(paycheckLines, txLines) * lineSize);
+}
+
+// Applying such a change would mark the paycheck as sent, and its edit or void would never reach the service.
+bool WaitingEditWins(std::uint32_t line, const OEPayCheckMod& change) {
+    TargType stored;
+    if (!stored.Read(line) || stored.GetOnlineState() != ONLINE_TO_SEND) return false;
+    return !change.GetVoid() || SourceTargIsVoid(stored);
+}
+
+// A record in use goes back to the service with the next upload; without it, its paychecks could never be sent again.
+template <class Record>
+bool DeleteUnlessUsed(Record& record, bool used) {
+    if (!Check(!MultiUserMode(), "!MultiUserMode()")) return false;
+    if (!used) return record.DeleteElement();
+    Log::Trace(
+        "PS_INFO: The record with id = %d is in use. It is kept and marked to send.\n", record.GetPayrollServiceID());
+    const auto mark = [&] {
+        record.SetToSend(1);
+        return true;
+    };
+    return ChangeRecord(record, mark) == RecordChange::Done;
+}
+
+bool DeleteVXPayrollTx(std::uint32_t id) {
+    const auto stored = FindPayrollTxs(id, true);
+    if (!stored) return false;
+    for (const std::uint32_t trans : *stored) {
+        TargType own;
+        if (!own.ReadFromMaster(trans)) return false;
+        // The service cannot mean a transaction that it has never received, even if that has the same ID.
+        if (own.GetOnlineState() == ONLINE_TO_SEND && own.GetPayrollEverSent() == NeverSent) continue;
+        Log::Trace("PS_INFO: Removing VX payroll txn with id = %d\n", id);
+        return Check(RemoveTrans(NON_EXCLUSIVE, trans), "RemoveTrans(NON_EXCLUSIVE,transNum)");
+    }
+    Log::Trace("PS_INFO: Could not find payroll tx with id = %d to delete.\n", id);
+    return true;
+}
+
+void UpdateSickAccruedYTD(std::int32_t record) {
+    CPayrollEmployee employee(record);
+    if (!employee.IsValid()) {
+        Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Employee with recNum: %d is invalid", record);
+        return;
+    }
+    Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Calculating YTD Value for employee id: %d", record);
+    const RecordChange result = ChangeRecord(employee, [&] {
+        const TimeType accrued = employee.CalculateSickAccruedYtd(true);
+        if (accrued == employee.GetSickAccruedYTD()) return true;
+        employee.SetSickAccruedYTD(accrued);
+        Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Updated YTD Value for employee id: %d", record);
+        return true;
+    });
+    if (result != RecordChange::Done && result != RecordChange::InUse)
+        Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: FAILED to update YTD Value for employee id: %d", record);
+}
+
+// Runs one step of a download in one host transaction. The records that it stored before a failure are kept.
+template <class Step>
+bool AsBatch(Step step) {
+    CommitOnExit transaction;
+    if (!transaction) return false;
+    const bool applied = step();
+    return transaction.Commit() && applied;
+}
+
+} // namespace
+
+CDownloadManager::CDownloadManager(CPayrollServiceManager* manager, OEPayrollUpdateData* data)
+    : m_pManager(manager),
+      m_pUpdateData(data),
+      m_pWriteLocks(EdListWriteLockList::AcquireLock(nullptr)),
+      m_pInternalLocks(EdListInternalLockList::AcquireLock(nullptr)),
+      m_pTransLocks(TransLockList::AcquireLock(nullptr)) {}
+
+bool CDownloadManager::Update(bool& transRecreated, bool& companyInfoChanged) {
+    bool applied = false;
+    try {
+        VXPayOFXMapReset();
+        applied = CPreDownloadDataManager().ProcessOfxPayrollUpdateData(m_pUpdateData) && LockAndApply();
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+        Report(PSKindServiceData, PSStatNotProcessed);
+    }
+    transRecreated = m_bTransRecreated;
+    companyInfoChanged = m_bCompanyInfoChanged;
+    return applied;
+}
+
+bool CDownloadManager::LockAndApply() {
+    const ReadWatch reads;
+    const bool locked = AcquireLocks();
+    if (reads.Failed()) return Report(PSKindResponses, PSStatNotProcessed);
+    return locked ? Report(PSKindServiceData, ApplyUpdate()) : Report(PSKindResponses, PSStatRecordsLocked);
+}
+
+// Records the status, and returns whether it is a success.
+bool CDownloadManager::Report(PSStatErrKind kind, PSStatErrCode code) {
+    CPayrollServiceManager::RecordStatus(kind, code);
+    const bool userKnows = code == PSStatRecordsLocked || code == PSStatCancelled;
+    if (userKnows && PSPalvoSession::_pPaySession) PSPalvoSession::_pPaySession->DisableMsgDisplay();
+    return code == PSStatSuccess;
+}
+
+PSStatErrCode CDownloadManager::ApplyUpdate() {
+    const WaitCursor cursor;
+    if (!EnufDiskSpace()) return PSStatCancelled;
+    if (!ReadDeletedIDs()) return PSStatNotProcessed;
+    const OEPayrollUpdateData& data = *m_pUpdateData;
+    m_nDone = 0;
+    m_nTotal = static_cast<std::int32_t>(std::max(
+        1u, data.GetNumPayCheckMod() + 2 * data.GetNumEmployeeMod() + data.GetNumEmployeeDelID() +
+                data.GetNumPayrollTxMod() + data.GetNumPayrollTxDelID() + data.GetNumPayrollItemMod() +
+                data.GetNumPayrollItemDelID()));
+    const CPayrollServiceManager& manager = *m_pManager;
+    if (!manager.m_bSkipCompanyInfo && !UpdateCompanyInfo()) return PSStatCompanyInfoNotApplied;
+    if (!manager.m_bSkipPayrollItems && !UpdatePayrollItems()) return PSStatPayrollItemsNotApplied;
+    if (!manager.m_bSkipEmployees && !UpdateEmployees()) return PSStatEmployeesNotApplied;
+    if (!manager.m_bSkipPaycheckMods && !UpdatePaychecks()) return PSStatPaychecksNotApplied;
+    if (!manager.m_bSkipEmployees && !UpdateEmployeeSickAndVacationTime()) return PSStatTimeOffNotApplied;
+    if (!manager.m_bSkipPayrollTxs && !UpdatePayrollTxs()) return PSStatPayrollTxsNotApplied;
+    if (!manager.m_bSkipEmployees && !manager.m_bSkipPaycheckMods && !UpdateSickAccruedYTDForModifiedEmployees())
+        return PSStatPayrollTxsNotApplied;
+    return PSStatSuccess;
+}
+
+bool CDownloadManager::EnufDiskSpace() const {
+    const std::uint64_t needed = BytesNeededFor(*m_pUpdateData);
+    const std::uint64_t free = GlueDiskFreeSpaceEx(*GetVXCurDataFSSpec());
+    if (free >= needed) return true;
+    const Util::TString question = Util::FormatText(ResourceText(text::DiskSpaceQuestion).c_str(), needed, free);
+    return ConfirmMsgO({HERE}, text::DiskSpaceCaption, question.str());
+}
+
+bool CDownloadManager::ReadDeletedIDs() {
+    const ReadWatch reads;
+    CWendraDeletedItemsLog log;
+    for (auto id = log.FirstPaycheck(); id != 0; id = log.NextPaycheck()) m_deletedHere.paychecks.insert(id);
+    for (auto id = log.FirstPayrollTx(); id != 0; id = log.NextPayrollTx()) m_deletedHere.payrollTxs.insert(id);
+    for (auto id = log.FirstEmp(); id != 0; id = log.NextEmp()) m_deletedHere.employees.insert(id);
+    for (auto id = log.FirstPayItem(); id != 0; id = log.NextPayItem()) m_deletedHere.payItems.insert(id);
+    return !reads.Failed();
+}
+
+// --- progress
+
+void CDownloadManager::Announce(std::int32_t phase, std::uint32_t records) {
+    m_step = {phase, 0, static_cast<std::int32_t>(records)};
+    ShowProgress();
+}
+
+void CDownloadManager::ShowProgress() const {
+    const auto percent = static_cast<std::int32_t>(std::int64_t{m_nDone} * 100 / m_nTotal);
+    m_pManager->m_pQueue->SetProcessingPercent(m_step.phase, percent, m_step.done, m_step.records);
+}
+
+// Applies one record whole or not at all, and never after a failed read.
+template <class Apply>
+bool CDownloadManager::ApplyRecord(Apply apply) {
+    RollbackOnExit transaction;
+    if (!transaction || !UnlessReadFails(apply) || !transaction.Commit()) return false;
+    ++m_nDone;
+    ++m_step.done;
+    ShowProgress();
+    return true;
+}
+
+template <class Apply>
+bool CDownloadManager::ApplyEach(std::uint32_t count, Apply apply) {
+    for (std::uint32_t i = 0; i < count; ++i)
+        if (!ApplyRecord([&] { return apply(i); })) return false;
+    return true;
+}
+
+// --- company information
+
+bool CDownloadManager::UpdateCompanyInfo() {
+    const OECompanyInfoMod* const change = m_pUpdateData->GetCompanyInfoMod();
+    if (!change) return true;
+    const ReadWatch reads;
+    if (GetPPayrollDynPrefs()->GetWendraToken().IsEmpty() && !m_pManager->m_bDisasterRecovery) {
+        Log::Trace("PS_INFO: Skipping COINFOMOD changes from server because client token is empty (assuming client "
+                   "version is more up to date).\n");
+        return !reads.Failed();
+    }
+    const bool differs = DifferentOfxCompanyInfoModToVXPrefs(change);
+    if (reads.Failed() || !differs) return !reads.Failed();
+    m_bCompanyInfoChanged = OfxCompanyInfoModToVXPrefs(change);
+    return m_bCompanyInfoChanged;
+}
+
+// --- payroll items and employees
+// One that was deleted here comes back and leaves the deletion log, since downloaded paychecks may name it.
+
+bool CDownloadManager::UpdatePayrollItems() {
+    const OEPayrollUpdateData& data = *m_pUpdateData;
+    const std::uint32_t changes = data.GetNumPayrollItemMod(), deletions = data.GetNumPayrollItemDelID();
+    if (changes + deletions == 0) return true;
+    Announce(ProgressPhase::UpdatingPayrollItems, changes + deletions);
+    return AsBatch([&] {
+        const auto remove = [&](auto i) { return DeleteVXPayrollItem(OfxStringToLong(data.GetPayrollItemDelID(i))); };
+        if (!ApplyEach(deletions, remove)) return false;
+        for (const bool taxes : {true, false}) { // other items refer to the taxes that they affect
+            for (std::uint32_t i = 0; i < changes; ++i) {
+                const OEPayrollItemMod& change = *data.GetPayrollItemMod(i);
+                if ((change.GetTaxItem() != nullptr) != taxes) continue;
+                if (data.PayrollItemWasDeleted(change.GetPayrollItemID())) continue;
+                if (!ApplyRecord([&] { return UpdatePayrollItem(change); })) return false;
+            }
+        }
+        return true;
+    });
+}
+
+bool CDownloadManager::UpdatePayrollItem(const OEPayrollItemMod& change) {
+    bool created = false;
+    const std::unique_ptr<CCPayItem> item(
+        OfxPayrollItemModToVXPayrollItem(&change, m_pWriteLocks.get(), m_pPayItemListLock.get(), created));
+    if (!Check(item != nullptr, "pPayItem") || (created && !Check(AcquireLockWithAccounts(*item), "ok"))) return false;
+    const std::int32_t id = item->GetPayrollServiceID();
+    return !m_deletedHere.payItems.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_PAYITEM);
+}
+
+bool CDownloadManager::UpdateEmployees() {
+    const OEPayrollUpdateData& data = *m_pUpdateData;
+    const std::uint32_t changes = data.GetNumEmployeeMod(), deletions = data.GetNumEmployeeDelID();
+    if (changes + deletions == 0) return true;
+    Announce(ProgressPhase::UpdatingEmployees, changes + deletions);
+    return AsBatch([&] {
+        return ApplyEach(
+                   deletions, [&](auto i) { return DeleteVXEmployee(OfxStringToLong(data.GetEmployeeDelID(i))); }) &&
+               ApplyEach(changes, [&](auto i) { return UpdateEmployee(*data.GetEmployeeMod(i), false); });
+    });
+}
+
+bool CDownloadManager::UpdateEmployeeSickAndVacationTime() {
+    const std::uint32_t changes = m_pUpdateData->GetNumEmployeeMod();
+    if (changes == 0) return true;
+    Announce(ProgressPhase::UpdatingTimeOff, changes);
+    return AsBatch([&] {
+        return ApplyEach(changes, [&](auto i) { return UpdateEmployee(*m_pUpdateData->GetEmployeeMod(i), true); });
+    });
+}
+
+bool CDownloadManager::UpdateEmployee(const OEEmployeeMod& change, bool hoursOnly) {
+    if (m_pUpdateData->EmployeeWasDeleted(change.GetEmployeeID())) {
+        if (!hoursOnly) {
+            Log::Trace("PS_INFO: Skipping over recording EMPMOD with id = %s because of existing EMPDELID.\n",
+                       change.GetEmployeeID().GetText());
+        }
+        return true;
+    }
+    bool created = false;
+    const std::unique_ptr<CPayrollEmployee> employee(
+        OfxEmployeeModToVXPayrollEmployee(&change, m_pWriteLocks.get(), m_pEmployeeListLock.get(), created, hoursOnly));
+    if (!Check(employee != nullptr, "pEmp") || (created && !Check(AcquireEdListItemLock(*employee), "ok")))
+        return false;
+    const std::int32_t id = employee->GetPayrollServiceID();
+    return hoursOnly || !m_deletedHere.employees.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_EMPLOYEE);
+}
+
+bool CDownloadManager::DeleteVXEmployee(std::int32_t id) {
+    CPayrollEmployee employee;
+    if (!VXWendraEmpIDToEmp(employee, id)) return false;
+    if (!employee.IsValid()) {
+        Log::Trace("PS_INFO: Could not find employee with id = %d to delete.\n", id);
+        return true;
+    }
+    Log::Trace("PS_INFO: Removing VX employee with id = %d\n", id);
+    if (!m_pEmployeeListLock || !m_pWriteLocks->GetLockForItem(employee))
+        Log::Error("Failed to get lock for Employee, recnum=%d", employee.GetRecNum());
+    return DeleteUnlessUsed(employee, IsUsedByTransaction(employee));
+}
+
+bool CDownloadManager::DeleteVXPayrollItem(std::int32_t id) {
+    CCPayItem item;
+    if (!VXWendraPayItemIDToPayItem(item, id)) return false;
+    if (!item.IsValid()) {
+        Log::Trace("PS_INFO: Could not find payroll item with id = %d to delete.\n", id);
+        return true;
+    }
+    Log::Trace("PS_INFO: Removing VX payroll item with id = %d\n", id);
+    if (!m_pPayItemListLock || !m_pWriteLocks->GetLockForItem(item))
+        Log::Error("Failed to get lock on Payroll Item, recnum=%d", item.GetRecNum());
+    if (!m_itemsOfEmployees) m_itemsOfEmployees = PayItemsOfEmployees();
+    return DeleteUnlessUsed(item, m_itemsOfEmployees->contains(item.GetRecNum()) || IsUsedByTransaction(item));
+}
+
+// --- paychecks and payroll transactions
+
+bool CDownloadManager::UpdatePaychecks() {
+    const std::uint32_t changes = m_pUpdateData->GetNumPayCheckMod();
+    if (changes == 0) return true;
+    Announce(ProgressPhase::UpdatingPaychecks, changes);
+    m_pManager->m_pQueue->MarkItemsOfKind(DataQueueItem);
+    const NoDuplicateCheckWarning noWarning;
+    const UploadLevel level; // read once for all paychecks
+    CommitOnExit transaction;
+    if (!transaction) return false;
+    bool applied = true, recreated = false;
+    for (std::uint32_t i = 0; applied && i < changes; ++i) {
+        bool missing = false;
+        applied = ApplyRecord([&] { return UpdatePaycheck(*m_pUpdateData->GetPayCheckMod(i), missing); });
+        recreated |= applied && missing;
+    }
+    if (!transaction.Commit()) return false;
+    m_bTransRecreated |= recreated;
+    return applied;
+}
+
+bool CDownloadManager::UpdatePaycheck(const OEPayCheckMod& change, bool& recreated) {
+    const std::uint32_t id = OfxTransactionID(change.GetPayCheckID());
+    const std::uint32_t line = id == 0 ? 0 : PayCheckTargFromID(id);
+    if (line == 0 ? m_deletedHere.paychecks.contains(id) : WaitingEditWins(line, change)) {
+        Log::Trace("PS_INFO: Skipping the paycheck with id = %u, whose change or deletion waits to be sent.\n", id);
+        return true;
+    }
+    return OfxPayCheckModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
+}
+
+// This step is stored whole or not at all: a transaction without an ID could not be recognized when it comes again.
+bool CDownloadManager::UpdatePayrollTxs() {
+    const OEPayrollUpdateData& data = *m_pUpdateData;
+    const std::uint32_t changes = data.GetNumPayrollTxMod(), deletions = data.GetNumPayrollTxDelID();
+    if (changes + deletions == 0) return true;
+    Announce(ProgressPhase::UpdatingPayrollTxs, changes + deletions);
+    m_pManager->m_pQueue->MarkItemsOfKind(DataQueueItem);
+    const NoDuplicateCheckWarning noWarning;
+    bool recreated = false;
+    RollbackOnExit transaction;
+    const bool stored =
+        transaction &&
+        ApplyEach(changes, [&](auto i) { return UpdatePayrollTx(*data.GetPayrollTxMod(i), recreated); }) &&
+        ApplyEach(deletions, [&](auto i) { return DeleteVXPayrollTx(OfxTransactionID(data.GetPayrollTxDelID(i))); }) &&
+        transaction.Commit();
+    m_bTransRecreated |= stored && recreated;
+    return stored;
+}
+
+bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recreated) {
+    const std::uint32_t id = OfxTransactionID(change.GetPayrollTxID());
+    if (m_deletedHere.payrollTxs.contains(id)) {
+        const auto stored = FindPayrollTxs(change);
+        if (!stored) return false;
+        if (stored->empty()) {
+            Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion waits to be sent.\n", id);
+            return true;
+        }
+    }
+    return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
+}
+
+// An employee whose total cannot be stored is passed over; the total is calculated again after the next change.
+bool CDownloadManager::UpdateSickAccruedYTDForModifiedEmployees() {
+    Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Started");
+    std::unordered_set<std::string> ids;
+    std::set<std::int32_t> records;
+    for (std::uint32_t i = 0; i < m_pUpdateData->GetNumPayCheckMod(); ++i) {
+        const OEString id = m_pUpdateData->GetPayCheckMod(i)->GetEmployeeID();
+        if (!ids.emplace(id.View()).second) continue;
+        CPayrollEmployee employee;
+        VXWendraEmpIDToEmp(employee, id);
+        if (employee.IsValid()) records.insert(employee.GetRecNum());
+    }
+    Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Found %d employees with paycheck mods", records.size());
+    const auto updateAll = [&] {
+        std::ranges::for_each(records, UpdateSickAccruedYTD);
+        return true;
+    };
+    if (!records.empty() && !AsBatch(updateAll)) Log::Error("PS_ERROR: The sick hours accrued were not stored.\n");
+    Log::Trace("UpdateSickAccruedYTDForModifiedEmployees: Ended");
+    return true;
+}

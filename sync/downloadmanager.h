@@ -1,0 +1,94 @@
+#pragma once
+// Writes one download of the payroll service into the company file. Every lock is taken before the first record is
+// written, and is held until the object is destroyed. A record is stored whole or not at all, and what was stored
+// before a failure stays: the service sends the same download again, and applying a change twice does no harm.
+#include "exchange/psstat.h"
+#include "host/recordstore/lists.h"
+#include "sync/uploaddatainfo.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <unordered_set>
+
+class CCPayItem;
+class CPayrollServiceManager;
+class OEEmployeeMod;
+class OEPayCheckMod;
+class OEPayrollItemMod;
+class OEPayrollTxMod;
+class OEPayrollUpdateData;
+class OEString;
+
+class CDownloadManager {
+public:
+    // Uses the manager's skip flags, disaster-recovery flag and queue.
+    CDownloadManager(CPayrollServiceManager* manager, OEPayrollUpdateData* data);
+
+    // Returns false on failure, which is then recorded in the session's status log. The two flags are also set after a
+    // failure, since what was written before it stays.
+    bool Update(bool& transRecreated, bool& companyInfoChanged);
+
+private:
+    bool LockAndApply();
+    static bool Report(PSStatErrKind kind, PSStatErrCode code);
+
+    // Locking (downloadmanagerlocks.cpp)
+    bool AcquireLocks();
+    bool AcquirePayrollTxLocks();
+    bool AcquirePaycheckLocks();
+    bool AcquireEmployeeLocks();
+    bool AcquirePayrollItemLocks();
+    bool AcquireEmployeeLock(const OEString& id);
+    bool AcquireLockWithAccounts(const CCPayItem& item);
+    bool AcquireEdListItemLock(const CAbstractEdListElement& element);
+
+    // Applying
+    PSStatErrCode ApplyUpdate();
+    bool EnufDiskSpace() const;
+    bool ReadDeletedIDs();
+    bool UpdateCompanyInfo();
+    bool UpdatePayrollItems();
+    bool UpdateEmployees();
+    bool UpdatePaychecks();
+    bool UpdateEmployeeSickAndVacationTime();
+    bool UpdatePayrollTxs();
+    bool UpdateSickAccruedYTDForModifiedEmployees();
+    bool UpdatePayrollItem(const OEPayrollItemMod& change);
+    bool UpdateEmployee(const OEEmployeeMod& change, bool hoursOnly);
+    bool UpdatePaycheck(const OEPayCheckMod& change, bool& recreated);
+    bool UpdatePayrollTx(const OEPayrollTxMod& change, bool& recreated);
+    bool DeleteVXEmployee(std::int32_t id);
+    bool DeleteVXPayrollItem(std::int32_t id);
+
+    // Progress
+    void Announce(std::int32_t phase, std::uint32_t records);
+    void ShowProgress() const;
+    template <class Apply>
+    bool ApplyRecord(Apply apply);
+    template <class Apply>
+    bool ApplyEach(std::uint32_t count, Apply apply);
+
+    template <class List>
+    using LockHolder = std::unique_ptr<List, CUploadDataInfo::ReleaseLocks>;
+
+    CPayrollServiceManager* m_pManager;
+    OEPayrollUpdateData* m_pUpdateData;
+    LockHolder<EdListWriteLockList> m_pWriteLocks;
+    LockHolder<EdListInternalLockList> m_pInternalLocks;
+    LockHolder<TransLockList> m_pTransLocks;
+    ListLockHolder m_pPayItemListLock; // both are null unless the download changes the list
+    ListLockHolder m_pEmployeeListLock;
+    std::int32_t m_nDone = 0;
+    std::int32_t m_nTotal = 1;
+    struct {
+        std::int32_t phase = 0, done = 0, records = 0;
+    } m_step;
+    bool m_bTransRecreated = false;
+    bool m_bCompanyInfoChanged = false;
+    struct {
+        std::unordered_set<std::uint32_t> paychecks, payrollTxs;
+        std::unordered_set<std::int32_t> employees, payItems;
+    } m_deletedHere; // service IDs of the deletions that wait to be sent
+    std::optional<std::unordered_set<std::int32_t>> m_itemsOfEmployees; // read for the first deleted payroll item
+};
