@@ -10,7 +10,8 @@ from pathlib import Path
 MODULES = {"P": "Module::Payroll", "M": "Module::Main", "L": "Module::Lists"}
 KINDS = {"label": "Label", "edit": "Edit", "button": "Button", "check": "CheckBox", "radio": "RadioButton",
          "list": "List", "pick": "PickList", "choice": "Choice", "table": "Table", "progress": "Progress",
-         "picture": "Picture", "area": "Area"}
+         "picture": "Picture", "area": "Area", "value": "Value"}
+LITERAL = r'"(?:[^"\\]|\\.)*"'
 
 
 def rows(path, columns):
@@ -26,9 +27,16 @@ def rows(path, columns):
 
 def literal(cell, place):
     text = cell.strip("`")
-    if text and not re.fullmatch(r'"([^"\\]|\\.)*"', text):
+    if text and not re.fullmatch(LITERAL, text):
         sys.exit(f"{place}: not a text: {cell}")
     return text or '""'
+
+
+def literals(cell, place):
+    """The texts of a cell of the forms table: "a", "b" for several objects, or "caption": "heading", "heading"."""
+    if cell and not re.fullmatch(f"{LITERAL}([:,] {LITERAL})*", cell):
+        sys.exit(f"{place}: not a list of texts: {cell}")
+    return re.findall(LITERAL, cell) or ['""']
 
 
 class Constants:
@@ -125,13 +133,13 @@ class Objects:
     def __init__(self, shared=()):
         self.items = list(shared)
 
-    def add(self, number, what, text, place):
+    def add(self, number, what, text, headings, place):
         tokens = what.split()
         if not tokens or tokens[0] not in KINDS:
             sys.exit(f"{place}: unknown kind of object: {what}")
         item = {"number": number, "kind": KINDS[tokens[0]], "text": text, "value": 0, "maxLength": 0,
                 "closes": "closes" in tokens, "needs": "needs choice" in what, "hidden": "hidden" in tokens,
-                "disabled": "disabled" in tokens}
+                "disabled": "disabled" in tokens, "headings": headings}
         if match := re.search(r"= (-?\d+)", what):
             item["value"] = int(match[1])
         if match := re.search(r"up to (\d+)", what):
@@ -153,13 +161,18 @@ def read_forms(path, constants):
             if match := re.match(r"panes of (\d+)", what):
                 current["panes"] = next(f["panes"] for f in forms if f["number"] == int(match[1]))
             continue
-        text = literal(text, place)
+        texts = literals(text, place)
+        text = texts[0]
         for one_name, one in named(name, number.split(", "), place):
             require_named(namespace, place)
             constants.add("forms.h", namespace, "std::int16_t", one_name, one, place)
         if not what.startswith("pane"):
-            for position, one in enumerate(number.split(", ")):
-                target.add(int(one), what, text if position == 0 else '""', place)
+            numbers = number.split(", ")
+            headings = texts[len(numbers):]
+            if headings and not what.startswith("table"):
+                sys.exit(f"{place}: more texts than numbers")
+            for one, own in zip(numbers, texts + ['""'] * len(numbers)):
+                target.add(int(one), what, own, headings, place)
             continue
         for one in number.split(", "):
             shared = current["objects"].items
@@ -185,14 +198,16 @@ def flag(value):
 
 
 def write_forms(forms, out):
-    objects, panes, lines = [], [], []
+    objects, panes, lines, headings = [], [], [], []
 
     def place_objects(items):
         start = len(objects)
         for item in items:
-            objects.append("    {%d, ObjectKind::%s, %s, %d, %d, %s, %s, %s, %s},\n" % (
+            objects.append("    {%d, ObjectKind::%s, %s, %d, %d, %s, %s, %s, %s, {headings + %d, %d}},\n" % (
                 item["number"], item["kind"], item["text"], item["value"], item["maxLength"], flag(item["closes"]),
-                flag(item["needs"]), flag(item["hidden"]), flag(item["disabled"])))
+                flag(item["needs"]), flag(item["hidden"]), flag(item["disabled"]), len(headings),
+                len(item["headings"])))
+            headings.extend(item["headings"])
         return "%d, %d" % (start, len(objects) - start)
 
     placed = {}
@@ -207,6 +222,7 @@ def write_forms(forms, out):
             placed[id(form["panes"])] = "%d, %d" % (start, len(panes) - start)
         lines.append("    {%s, %d, %s, %s, %s, %s},\n" % (
             form["module"], form["number"], form["title"], own, placed[id(form["panes"])], flag(form["closeBox"])))
+    out.write("constexpr std::string_view headings[] = {%s};\n\n" % ", ".join(headings))
     out.write("constexpr ObjectDef objects[] = {\n%s};\n\n" % "".join(objects))
     out.write("constexpr PaneRow panes[] = {\n%s};\n\n" % "".join(panes))
     out.write("constexpr FormRow forms[] = {\n%s};\n" % "".join(lines))

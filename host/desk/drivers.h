@@ -24,7 +24,10 @@ enum class ObjectKind : std::uint8_t {
     Picture,
     Area,
     Group,
+    Value, // a caption with a text that the user cannot change
 };
+
+enum class TableColumnKind : std::uint8_t { Text, CheckBox, ReadOnly, Hidden };
 
 class FormDriver {
 public:
@@ -41,16 +44,30 @@ public:
     virtual std::vector<std::int16_t> Objects() const = 0;
     virtual bool Has(std::int16_t object) const = 0;
     virtual ObjectKind Kind(std::int16_t object) const = 0;
+    // What an object is called; a binding never changes it. Buttons, check boxes and radio buttons are called by their
+    // current text.
+    virtual std::string Caption(std::int16_t object) const = 0;
+    // The text of a label or button, or the value of a field, which is empty until it is bound or typed.
     virtual std::string Text(std::int16_t object) const = 0;
+    virtual std::int32_t Room(std::int16_t object) const = 0; // the bytes that a field holds; 0 = no limit
+    virtual std::int16_t Selected() const = 0;                // the field that the form has selected; 0 = none
+    // Equal for radio buttons with the same target; 0 for other objects.
+    virtual std::int16_t Group(std::int16_t object) const = 0;
     virtual bool IsShown(std::int16_t object) const = 0;
     virtual bool IsEnabled(std::int16_t object) const = 0;
     virtual bool IsTicked(std::int16_t object) const = 0;
-    // The completed steps of a progress bar, or the selected index of a pick list.
+    // The completed steps of a progress bar, or the chosen position of a pick list (-1 = none).
     virtual std::int32_t Value(std::int16_t object) const = 0;
+    // The entries of a pick list, or the names of the records that a choice field takes.
     virtual std::vector<std::string> Choices(std::int16_t object) const = 0;
     virtual std::int32_t Rows(std::int16_t object) const = 0;
     virtual std::int32_t Columns(std::int16_t object) const = 0;
     virtual std::string Cell(std::int16_t object, std::int32_t row, std::int32_t column) const = 0;
+    virtual std::string Heading(std::int16_t object, std::int32_t column) const = 0;
+    virtual TableColumnKind ColumnKind(std::int16_t object, std::int32_t column) const = 0;
+    // The names of the records that the cells of a column take; none if it holds no records.
+    virtual std::vector<std::string> ColumnChoices(std::int16_t object, std::int32_t column) const = 0;
+    virtual std::int32_t CurrentRow(std::int16_t object) const = 0; // -1 = none
 
     virtual bool Type(std::int16_t object, const std::string& text) = 0;
     virtual bool PickRecord(std::int16_t object, const std::string& name) = 0;
@@ -58,6 +75,7 @@ public:
     virtual bool Choose(std::int16_t object, std::int32_t position) = 0;
     virtual bool EditCell(std::int16_t object, std::int32_t row, std::int32_t column, const std::string& text) = 0;
     virtual bool ClickRow(std::int16_t object, std::int32_t row, std::int32_t column = 0) = 0;
+    virtual bool Click(std::int16_t object) = 0;
     virtual bool Press(std::int16_t object) = 0;
     virtual bool CloseBox() = 0;
 };
@@ -65,6 +83,7 @@ public:
 class WizardDriver : public FormDriver {
 public:
     virtual std::int16_t Pane() const = 0;
+    virtual std::int32_t PanesShown() const = 0; // also counts a pane that follows itself
     // Whether Next, Back and Finish are enabled on this pane, and the label of the button beside them (Leave or
     // Cancel).
     virtual bool CanNext() const = 0;

@@ -29,44 +29,64 @@ public:
     ObjectKind Kind(std::int16_t object) const override {
         return Find(object) ? Find(object)->def.kind : ObjectKind::Label;
     }
+    std::string Caption(std::int16_t object) const override { return Find(object) ? Find(object)->Caption() : ""; }
+    std::int32_t Room(std::int16_t object) const override { return Find(object) ? Find(object)->Room() : 0; }
+    std::int16_t Selected() const override { return m_form->manager->selected; }
+    std::int16_t Group(std::int16_t object) const override {
+        return Find(object) ? Find(object)->Group() : std::int16_t{0};
+    }
     std::string Text(std::int16_t object) const override { return Find(object) ? Find(object)->text : std::string(); }
     bool IsShown(std::int16_t object) const override { return Find(object) && Find(object)->shown; }
     bool IsEnabled(std::int16_t object) const override { return Find(object) && Find(object)->IsEnabled(); }
     bool IsTicked(std::int16_t object) const override { return Find(object) && Find(object)->IsTicked(); }
     std::int32_t Value(std::int16_t object) const override {
-        return Find(object) ? static_cast<std::int32_t>(Find(object)->number) : 0;
+        const FormObjTag* found = Find(object);
+        if (!found) return 0;
+        const bool isPickList = found->picks || found->def.kind == ObjectKind::PickList;
+        return isPickList ? found->PickPosition() : static_cast<std::int32_t>(found->number);
     }
     std::vector<std::string> Choices(std::int16_t object) const override {
-        std::vector<std::string> texts;
-        const FormObjTag* found = Find(object);
-        if (found && found->picks)
-            for (const PickListTag::Item& item : found->picks->Items()) texts.emplace_back(item.text);
-        return texts;
+        return Find(object) ? Find(object)->Choices() : std::vector<std::string>();
     }
     std::int32_t Rows(std::int16_t object) const override { return Find(object) ? TableRows(*Find(object)) : 0; }
     std::int32_t Columns(std::int16_t object) const override { return Find(object) ? TableColumns(*Find(object)) : 0; }
     std::string Cell(std::int16_t object, std::int32_t row, std::int32_t column) const override {
         return Find(object) ? TableCell(*Find(object), row, column) : std::string();
     }
+    std::string Heading(std::int16_t object, std::int32_t column) const override {
+        const FormObjTag* table = Find(object);
+        if (!table || column < 0 || column >= std::ssize(table->def.headings)) return {};
+        return std::string(table->def.headings[static_cast<std::size_t>(column)]);
+    }
+    TableColumnKind ColumnKind(std::int16_t object, std::int32_t column) const override {
+        return Find(object) ? TableKindOfColumn(*Find(object), column) : TableColumnKind::Hidden;
+    }
+    std::vector<std::string> ColumnChoices(std::int16_t object, std::int32_t column) const override {
+        return Find(object) ? TableColumnChoices(*Find(object), column) : std::vector<std::string>();
+    }
+    std::int32_t CurrentRow(std::int16_t object) const override {
+        const FormObjTag* found = Find(object);
+        if (!found) return -1;
+        return found->table ? found->table->current : found->selectedRow;
+    }
 
     bool Type(std::int16_t object, const std::string& text) override {
+        const ObjectKind kind = Kind(object);
+        if (kind != ObjectKind::Edit && kind != ObjectKind::Choice && kind != ObjectKind::PickList) return false;
         return Act(object, [&](FormObjTag& field) { return field.manager.LeaveField(field, text); });
     }
     bool PickRecord(std::int16_t object, const std::string& name) override { return Type(object, name); }
     bool Tick(std::int16_t object, bool on) override {
-        return Act(object, [&](FormObjTag& box) {
-            if (box.IsTicked() != on) box.manager.Tick(box, on);
-            return true;
-        });
+        if (Kind(object) != ObjectKind::CheckBox && !(on && Kind(object) == ObjectKind::RadioButton)) return false;
+        return Act(object, [&](FormObjTag& box) { return box.IsTicked() == on || box.manager.Tick(box, on); });
     }
     bool Choose(std::int16_t object, std::int32_t position) override {
         return Act(object, [&](FormObjTag& field) {
-            if (field.def.kind == ObjectKind::RadioButton) {
-                field.manager.Tick(field, true);
-                return true;
-            }
-            if (!field.picks || position < 0 || position >= field.picks->count) return false;
-            return field.manager.LeaveField(field, std::to_string(field.picks->items[position].id));
+            if (field.def.kind == ObjectKind::RadioButton) return field.manager.Tick(field, true);
+            const std::vector<std::string> choices = field.Choices();
+            if (position < 0 || position >= std::ssize(choices)) return false;
+            return field.manager.LeaveField(field, field.picks ? std::to_string(field.picks->items[position].id)
+                                                               : choices[static_cast<std::size_t>(position)]);
         });
     }
     bool EditCell(std::int16_t object, std::int32_t row, std::int32_t column, const std::string& text) override {
@@ -74,6 +94,12 @@ public:
     }
     bool ClickRow(std::int16_t object, std::int32_t row, std::int32_t column) override {
         return Act(object, [&](FormObjTag& table) { return TableClick(table, row, column); });
+    }
+    bool Click(std::int16_t object) override {
+        return Act(object, [](FormObjTag& clicked) {
+            clicked.manager.SendEvent(FormEvent::Click, &clicked);
+            return true;
+        });
     }
     bool Press(std::int16_t object) override {
         return Act(object, [](FormObjTag& button) { return button.manager.Press(button); });

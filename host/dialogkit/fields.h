@@ -20,6 +20,7 @@
 #include <utility>
 #include <vector>
 
+class CAbstractEdListElement;
 struct TableTag;
 
 #pragma GCC visibility push(default)
@@ -77,6 +78,13 @@ bool ReadValue(const std::string& text, bool percentage, T& value) {
     }
 }
 
+// Returns null for a value that is no record of a list.
+template <class T>
+std::shared_ptr<CAbstractEdListElement> CopyOfRecord([[maybe_unused]] const T& value) {
+    if constexpr (std::is_base_of_v<CAbstractEdListElement, T>) return std::make_shared<T>(value);
+    else return nullptr;
+}
+
 // The value bound to a field. A new value is prepared before it is stored, so that the form's procedure can inspect and
 // reject it.
 class FieldValue {
@@ -87,6 +95,10 @@ public:
     virtual const void* Prepared() const = 0;                           // in the value's own type
     virtual bool Store() = 0;                                           // returns false if the value is rejected
     virtual bool IsText() const { return false; }
+    virtual std::int64_t Room() const { return 0; } // of a text, in bytes; 0 = no limit
+    virtual const void* Target() const = 0;         // equal for fields that share their value
+    // A copy of the prepared value, if that is a record of a list.
+    virtual std::shared_ptr<CAbstractEdListElement> PreparedRecord() const { return nullptr; }
     // The listener is called when the value changes elsewhere. An empty one unsubscribes.
     virtual void Listen(std::function<void()>) {}
 };
@@ -107,6 +119,9 @@ public:
         return true;
     }
     bool IsText() const override { return isText; }
+    std::int64_t Room() const override { return isText ? m_maxBytes : 0; }
+    const void* Target() const override { return m_target; }
+    std::shared_ptr<CAbstractEdListElement> PreparedRecord() const override { return CopyOfRecord(m_prepared); }
 
 private:
     static constexpr bool isText = std::convertible_to<const T&, std::string>;
@@ -132,6 +147,8 @@ public:
         return true;
     }
     bool IsText() const override { return true; }
+    std::int64_t Room() const override { return m_size ? static_cast<std::int64_t>(m_size) - 1 : 0; }
+    const void* Target() const override { return m_target; }
 
 private:
     char* m_target;
@@ -177,6 +194,8 @@ public:
     }
     const void* Prepared() const override { return &m_prepared; }
     bool Store() override { return m_binder->setter(m_prepared, m_advised ? Functor() : CBFunctor0()) == 0; }
+    const void* Target() const override { return m_binder; }
+    std::shared_ptr<CAbstractEdListElement> PreparedRecord() const override { return CopyOfRecord(m_prepared); }
     void Listen(std::function<void()> listener) override {
         m_listener = std::move(listener);
         if (!m_advised && m_listener && m_binder->advise) {
@@ -200,8 +219,13 @@ private:
 // The procedure of a table: see table.h.
 using TableProc = std::function<std::int64_t(TableTag* table, std::int16_t message, std::int64_t value, void* row)>;
 
-// Binds an object to its value. `extra` is the size of a text buffer, the maximum length of a string, or the row size
-// of a table.
+// Which records a choice field offers. Inactive records are never offered.
+namespace ListFilter {
+enum : std::int64_t { All = 0, BankAccounts = 1, Jobs = 1, Payees = 2 };
+}
+
+// Binds an object to its value. `extra` is the size of a text buffer, the maximum length of a string, the ListFilter of
+// a record, or the row size of a table.
 struct FormBind {
     template <class T>
     FormBind(std::int16_t object, T* target, std::int64_t extra = 0) : object(object), extra(extra) {

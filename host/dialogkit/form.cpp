@@ -6,6 +6,7 @@
 #include "host/desk/desk.h"
 #include "host/dialogkit/drive.h"
 #include "host/dialogkit/messages.h"
+#include "host/dialogkit/modeless.h"
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
 #include "host/dialogkit/waiting.h"
@@ -35,8 +36,8 @@ std::shared_ptr<FormWinTag>& LastClosed() {
 }
 
 // The drivers of modeless forms. Each stays valid after its form has closed, until the next form opens.
-std::vector<std::unique_ptr<FormDriver>>& ModelessDrivers() {
-    static std::vector<std::unique_ptr<FormDriver>> drivers;
+std::vector<std::shared_ptr<FormDriver>>& ModelessDrivers() {
+    static std::vector<std::shared_ptr<FormDriver>> drivers;
     return drivers;
 }
 
@@ -73,13 +74,13 @@ struct PlainForm final : FormMgrTag {
         if (!PrepareField(object, text)) return false;
         const void* value = object.value ? object.value->Prepared() : text.c_str();
         if (SendEvent(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
-        StoreField(object, text);
+        if (!StoreField(object, text)) return false;
         SendEvent(FormEvent::FieldChanged, &object, 0, 0);
         return true;
     }
 
-    void Tick(FormObjTag& object, bool on) override {
-        LeaveField(object, std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on));
+    bool Tick(FormObjTag& object, bool on) override {
+        return LeaveField(object, std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on));
     }
 
     bool Press(FormObjTag& button) override {
@@ -237,8 +238,9 @@ FormWinTag* FormWinCreate(Module module, std::int16_t number, FormProc procedure
         if (!form->IsOpen()) return;
         form->Idle();
         if (!form->IsOpen()) return;
-        ModelessDrivers().push_back(std::make_unique<ObjectsDriver<FormDriver>>(*form));
-        GetDesk().Form(*ModelessDrivers().back());
+        const auto driver = std::make_shared<ObjectsDriver<FormDriver>>(*form); // kept for as long as the desk has it
+        ModelessDrivers().push_back(driver);
+        GetDesk().Form(*driver);
     });
     return form.get();
 }
@@ -255,6 +257,21 @@ void FormWinClose(FormWinTag* form, std::int16_t closingButton, std::int16_t) {
     // The user may have closed the form without its owner noticing.
     const auto open = std::ranges::find(OpenForms(), form, &std::shared_ptr<FormWinTag>::get);
     if (open != OpenForms().end()) form->Close(closingButton);
+}
+
+std::vector<WindowInfo> ModelessWindows() {
+    std::vector<WindowInfo> windows;
+    for (auto form = OpenForms().rbegin(); form != OpenForms().rend(); ++form) {
+        const FormWinTag& open = **form;
+        if (!open.modal && open.IsOpen()) windows.push_back({open.window, open.title, open.def.number});
+    }
+    return windows;
+}
+
+void CloseModelessWindows(const std::set<std::int32_t>& kinds) {
+    const std::vector<std::shared_ptr<FormWinTag>> open = OpenForms();
+    for (const auto& form : open)
+        if (!form->modal && (kinds.empty() || kinds.contains(form->def.number))) form->Close(FormButton::Cancel);
 }
 
 void FormWinSetTitle(FormWinTag* form, const std::string& title) {

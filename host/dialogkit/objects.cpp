@@ -11,12 +11,18 @@ namespace {
 // The text of a check box or radio button is a label that does not depend on its value.
 bool HasMark(ObjectKind kind) { return kind == ObjectKind::CheckBox || kind == ObjectKind::RadioButton; }
 
+// Whether the resource text is the caption of an object whose own text is its value.
+bool HasValueText(ObjectKind kind) {
+    return kind == ObjectKind::Edit || kind == ObjectKind::Choice || kind == ObjectKind::PickList ||
+           kind == ObjectKind::Value;
+}
+
 void Changed(FormObjTag* object) { object->manager.window.NotifyChanged(); }
 
 } // namespace
 
 FormObjTag::FormObjTag(FormMgrTag& manager, const ObjectDef& def)
-    : manager(manager), def(def), text(def.text), shown(!def.hidden), enabled(!def.disabled) {}
+    : manager(manager), def(def), text(HasValueText(def.kind) ? "" : def.text), shown(!def.hidden), enabled(!def.disabled) {}
 
 bool FormObjTag::TakesInput() const { return manager.window.visible && shown && IsEnabled(); }
 
@@ -36,8 +42,43 @@ void FormObjTag::Refresh() {
     if (!value || HasMark(def.kind)) return;
     text = value->Text();
     if (!picks || value->IsText()) return;
-    for (const PickListTag::Item& item : picks->Items())
-        if (std::to_string(item.id) == value->Text()) text = item.text;
+    const std::int32_t position = PickPosition();
+    text = position < 0 ? "" : picks->items[position].text;
+}
+
+std::string FormObjTag::Caption() const {
+    return HasMark(def.kind) || def.kind == ObjectKind::Button ? text : std::string(def.text);
+}
+
+std::int32_t FormObjTag::Room() const {
+    const auto bound = static_cast<std::int32_t>(value ? value->Room() : 0);
+    return bound > 0 && def.maxLength > 0 ? std::min(bound, def.maxLength) : std::max(bound, def.maxLength);
+}
+
+std::int16_t FormObjTag::Group() const {
+    if (def.kind != ObjectKind::RadioButton) return 0;
+    const auto target = [](const FormObjTag& radio) { return radio.value ? radio.value->Target() : nullptr; };
+    for (const auto& other : manager.objects)
+        if (other->def.kind == ObjectKind::RadioButton && target(*other) == target(*this)) return other->def.number;
+    return def.number;
+}
+
+std::int32_t FormObjTag::PickPosition() const {
+    if (!picks) return -1;
+    const std::string chosen = value ? value->Text() : text;
+    const bool byText = value && value->IsText();
+    for (std::int32_t position = 0; position < picks->count; ++position) {
+        const PickListTag::Item& item = picks->items[position];
+        if (chosen == (byText ? std::string(item.text) : std::to_string(item.id))) return position;
+    }
+    return -1;
+}
+
+std::vector<std::string> FormObjTag::Choices() const {
+    if (!picks) return value ? OfferedRecords(*this, *value) : std::vector<std::string>();
+    std::vector<std::string> texts;
+    for (const PickListTag::Item& item : picks->Items()) texts.emplace_back(item.text);
+    return texts;
 }
 
 void FormMgrTag::Build(std::span<const ObjectDef> defs, const FormBinds& binds) {
@@ -53,6 +94,7 @@ void FormMgrTag::Bind(const FormBind& bind) {
         return;
     }
     object->value = bind.value;
+    object->listFilter = bind.extra;
     object->value->Listen([object] { object->Refresh(); });
     object->Refresh();
 }
@@ -81,13 +123,20 @@ FormObjTag* FormMgrTag::Find(std::int16_t number) const {
 }
 
 bool PrepareField(FormObjTag& object, const std::string& text) {
-    return !object.value || object.value->Prepare(text, (object.format & PercentageFormat) != 0);
+    if (!object.value) return true;
+    return object.value->Prepare(text, (object.format & PercentageFormat) != 0) &&
+           IsPreparedRecordOffered(object, *object.value);
 }
 
-void StoreField(FormObjTag& object, const std::string& text) {
+bool StoreField(FormObjTag& object, const std::string& text) {
+    if (object.value && !object.value->Store()) return false;
+    if (const std::int16_t group = object.Group())
+        for (const auto& other : object.manager.objects)
+            if (other->Group() == group) other->number = 0;
     if (HasMark(object.def.kind)) object.number = object.def.kind == ObjectKind::RadioButton || text != "0";
     else if (!object.value) object.text = text;
-    if (object.value && object.value->Store()) object.Refresh();
+    object.Refresh();
+    return true;
 }
 
 bool ObjExists(ObjectPlace place) { return place.object != nullptr; }

@@ -42,6 +42,11 @@ struct FormObjTag {
     bool IsEnabled() const;
     bool IsTicked() const;
     void Refresh(); // updates the text from the bound value
+    std::string Caption() const;
+    std::int32_t Room() const;
+    std::int16_t Group() const;        // of a radio button: the number of the first one with the same target
+    std::int32_t PickPosition() const; // -1 = none
+    std::vector<std::string> Choices() const;
 
     FormMgrTag& manager;
     const ObjectDef& def;
@@ -55,6 +60,7 @@ struct FormObjTag {
     Rect bounds;
     std::shared_ptr<FieldValue> value;
     const PickListTag* picks = nullptr;
+    std::int64_t listFilter = ListFilter::All;
     std::unique_ptr<TableTag> table;
     CTabList* drawnList = nullptr;
 };
@@ -76,7 +82,7 @@ struct FormMgrTag {
     virtual CWizardIF* Wizard() const { return nullptr; }
     virtual std::int64_t SendEvent(FormEventType event, FormObjTag* object, std::int64_t a = 0, std::int64_t b = 0) = 0;
     virtual bool LeaveField(FormObjTag& object, std::string text) = 0; // returns false if the text is rejected
-    virtual void Tick(FormObjTag& object, bool on) = 0;
+    virtual bool Tick(FormObjTag& object, bool on) = 0;
     virtual bool Press(FormObjTag& object) = 0;
     virtual bool CloseBox() = 0;
 
@@ -144,11 +150,18 @@ void KeepUntilNextForm(const std::shared_ptr<FormWinTag>& form);
 
 // Parses typed text for the field's bound value. Returns false if it cannot be parsed.
 bool PrepareField(FormObjTag& object, const std::string& text);
-void StoreField(FormObjTag& object, const std::string& text);
+bool StoreField(FormObjTag& object, const std::string& text); // returns false if the bound value rejects it
+
+// The names of the records that a field or cell takes; none if its value is no record. `object` has the filters.
+std::vector<std::string> OfferedRecords(const FormObjTag& object, const FieldValue& value);
+// Returns false if the prepared value is a record that is not offered.
+bool IsPreparedRecordOffered(const FormObjTag& object, const FieldValue& value);
 
 // Tables, as the driver of a form uses them.
 std::int32_t TableRows(FormObjTag& object);
 std::int32_t TableColumns(FormObjTag& object);
 std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column);
+TableColumnKind TableKindOfColumn(FormObjTag& object, std::int32_t column);
+std::vector<std::string> TableColumnChoices(FormObjTag& object, std::int32_t column);
 bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const std::string& text);
 bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column);

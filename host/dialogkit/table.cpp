@@ -73,10 +73,25 @@ std::int32_t TableRows(FormObjTag& object) {
 }
 
 std::int32_t TableColumns(FormObjTag& object) {
-    return object.table ? static_cast<std::int32_t>(object.table->columns.size())
-           : object.def.kind == ObjectKind::List || object.drawnList
-               ? 1
-               : 0;
+    if (object.table) return static_cast<std::int32_t>(object.table->columns.size());
+    if (object.def.kind == ObjectKind::List) return 1;
+    return static_cast<std::int32_t>(object.def.headings.size()); // a CTabList does not declare its columns
+}
+
+TableColumnKind TableKindOfColumn(FormObjTag& object, std::int32_t column) {
+    if (column < 0 || column >= TableColumns(object)) return TableColumnKind::Hidden;
+    if (!object.table) return TableColumnKind::ReadOnly;
+    if (std::ranges::count(object.table->hidden, column)) return TableColumnKind::Hidden;
+    const std::int32_t format = object.table->columns[static_cast<std::size_t>(column)].format;
+    if ((format & Column::KindMask) == Column::CheckBox) return TableColumnKind::CheckBox;
+    return format & Column::ReadOnly ? TableColumnKind::ReadOnly : TableColumnKind::Text;
+}
+
+std::vector<std::string> TableColumnChoices(FormObjTag& object, std::int32_t column) {
+    if (TableKindOfColumn(object, column) != TableColumnKind::Text) return {};
+    TableTag& table = *object.table;
+    if (!table.Read(std::max(table.current, 0))) return {};
+    return OfferedRecords(object, *table.columns[static_cast<std::size_t>(column)].field(table.buffer));
 }
 
 std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column) {
@@ -97,14 +112,16 @@ std::string TableCell(FormObjTag& object, std::int32_t row, std::int32_t column)
 }
 
 bool TableEdit(FormObjTag& object, std::int32_t row, std::int32_t column, const std::string& text) {
-    if (!object.table || column < 0 || column >= TableColumns(object)) return false;
+    if (!object.table || TableKindOfColumn(object, column) == TableColumnKind::Hidden) return false;
     TableTag& table = *object.table;
+    if (row < 0 || row >= table.rows) return false;
     const Column& cell = table.columns[static_cast<std::size_t>(column)];
     if ((cell.format & Column::ReadOnly) || table.Send(TableMessage::IsReadOnly, row) == 1 || !table.Read(row))
         return false;
     table.current = row;
     const std::shared_ptr<FieldValue> field = cell.field(table.buffer);
-    if (!field->Prepare(text, (cell.format & PercentageFormat) != 0)) return false;
+    if (!field->Prepare(text, (cell.format & PercentageFormat) != 0) || !IsPreparedRecordOffered(object, *field))
+        return false;
     const CellEdit edit{static_cast<std::int16_t>(column), field->Prepared()};
     if (table.Send(TableMessage::CheckEdit, reinterpret_cast<std::int64_t>(&edit)) == 1 || !field->Store())
         return false;
@@ -122,9 +139,8 @@ bool TableClick(FormObjTag& object, std::int32_t row, std::int32_t column) {
         return true;
     }
     TableTag& table = *object.table;
-    const bool isBox = column >= 0 && column < TableColumns(object) &&
-                       (table.columns[static_cast<std::size_t>(column)].format & Column::KindMask) == Column::CheckBox;
-    if (isBox) return TableEdit(object, row, column, TableCell(object, row, column) == "0" ? "1" : "0");
+    if (TableKindOfColumn(object, column) == TableColumnKind::CheckBox)
+        return TableEdit(object, row, column, TableCell(object, row, column) == "0" ? "1" : "0");
     const bool wasCurrent = table.current == row;
     table.Read(row);
     table.current = row;

@@ -45,33 +45,32 @@ struct PaneManager final : FormMgrTag {
 
     bool LeaveField(FormObjTag& object, std::string text) override {
         selected = object.def.number;
-        if (object.picks)
-            for (const PickListTag::Item& item : object.picks->Items()) {
-                const std::string id = std::to_string(item.id);
-                if (text != item.text && text != id) continue;
-                text = object.value && object.value->IsText() ? item.text : id;
-                break;
-            }
+        if (object.picks && !text.empty()) {
+            const auto items = object.picks->Items();
+            const auto item = std::ranges::find_if(
+                items, [&](const PickListTag::Item& one) { return text == one.text || text == std::to_string(one.id); });
+            if (item == items.end()) return false;
+            text = object.value && object.value->IsText() ? item->text : std::to_string(item->id);
+        }
         std::string changeable = Typed(object, text);
         constexpr std::size_t minBufferSize = 1024;
         changeable.resize(std::max(changeable.size() + 1, minBufferSize)); // the wizard may lengthen the text
         const std::int16_t field = object.def.number;
         if (!wizard.OnValidateField(pane.number, field, &object, changeable.data(), false, true)) return false;
         changeable.resize(std::strlen(changeable.c_str()));
-        if (!PrepareField(object, changeable)) return false;
-        StoreField(object, changeable);
+        if (!PrepareField(object, changeable) || !StoreField(object, changeable)) return false;
         SendEvent(FormEvent::FieldChanged, &object, 0, 0);
         wizard.OnDataChanged(this, field);
         return true;
     }
 
-    void Tick(FormObjTag& object, bool on) override {
+    bool Tick(FormObjTag& object, bool on) override {
         const std::string value = std::to_string(object.def.kind == ObjectKind::RadioButton ? object.def.value : on);
-        if (!PrepareField(object, value)) return;
-        StoreField(object, value);
+        if (!PrepareField(object, value) || !StoreField(object, value)) return false;
         SendEvent(FormEvent::Press, &object, 0, 0);
         wizard.OnButtonClick(this, pane.number, object.def.number);
         wizard.OnDataChanged(this, object.def.number);
+        return true;
     }
 
     bool Press(FormObjTag& button) override {
@@ -117,13 +116,13 @@ public:
     std::int16_t pane = 0;
     std::string help;
     std::int32_t delay = 0;
+    std::int32_t panesShown = 0;
 
 private:
     void SetButtons();
 
     std::int16_t m_prev = 0;
     std::int16_t m_next = 0;
-    std::int32_t m_shown = 0;                          // counts the panes
     std::vector<std::unique_ptr<FormMgrTag>> m_former; // earlier panes, whose objects may still be in use
 };
 
@@ -134,6 +133,7 @@ public:
     explicit FrameDriver(WizardFrame& frame) : ObjectsDriver(*frame.window), m_frame(frame) {}
 
     std::int16_t Pane() const override { return m_frame.pane; }
+    std::int32_t PanesShown() const override { return m_frame.panesShown; }
     bool CanNext() const override { return m_frame.buttons.next; }
     bool CanBack() const override { return m_frame.buttons.back; }
     bool CanFinish() const override { return m_frame.buttons.finish; }
@@ -210,10 +210,10 @@ void WizardFrame::Run() {
         m_former.clear();
         window->Idle();
         if (!window->IsOpen()) break;
-        const std::int32_t before = m_shown;
+        const std::int32_t before = panesShown;
         FrameDriver driver(*this);
         GetDesk().Wizard(driver);
-        if (!window->IsOpen() || m_shown != before) continue;
+        if (!window->IsOpen() || panesShown != before) continue;
         Log::Error("The desk left wizard %d at pane %d", window->def.number, pane);
         window->Close(0);
     }
@@ -226,7 +226,7 @@ void WizardFrame::Show(std::int16_t number) {
         Log::Error("Wizard %d has no pane %d", window->def.number, number);
         return;
     }
-    ++m_shown;
+    ++panesShown;
     pane = number;
     m_prev = def->prev;
     m_next = def->next;

@@ -12,13 +12,14 @@
 struct ObjectDef {
     std::int16_t number = 0;
     ObjectKind kind = ObjectKind::Label;
-    std::string_view text;
+    std::string_view text;      // for an input, its caption
     std::int32_t value = 0;     // the value that a radio button gives its field
     std::int32_t maxLength = 0; // the maximum text length of a field; 0 = unlimited
     bool closes = false;        // a button that closes the form
     bool needsChoice = false;   // it closes only when every choice of the form is made
     bool hidden = false;        // until the form's procedure shows it
     bool disabled = false;
+    std::span<const std::string_view> headings = {}; // of a table
 };
 
 struct PaneDef {

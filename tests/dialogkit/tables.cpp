@@ -75,6 +75,11 @@ TEST_F(Tables, RowsAreReadThroughTheBuffer) {
         EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{98, 99, 46, 10}));
         EXPECT_EQ(form.Rows(form::PaymentsTooOld::Table), 3);
         EXPECT_EQ(form.Columns(form::PaymentsTooOld::Table), 3);
+        EXPECT_EQ(form.Heading(form::PaymentsTooOld::Table, 1), "Kind");
+        std::int32_t column = 0;
+        using enum TableColumnKind;
+        for (const TableColumnKind kind : {ReadOnly, Text, CheckBox, Hidden})
+            EXPECT_EQ(form.ColumnKind(form::PaymentsTooOld::Table, column++), kind);
         EXPECT_EQ(
             form.Cell(form::PaymentsTooOld::Table, 1, 0) + form.Cell(form::PaymentsTooOld::Table, 2, 1), "Kim3.00");
         EXPECT_EQ(form.Cell(form::PaymentsTooOld::Table, 3, 0) + form.Cell(form::PaymentsTooOld::Table, 0, 3) +
@@ -89,6 +94,7 @@ TEST_F(Tables, EditsAreCheckedStoredAndStoredAgain) {
         EXPECT_TRUE(form.EditCell(form::PaymentsTooOld::Table, 0, 1, "4.50"));
         EXPECT_EQ(rows.messages, (std::vector<std::int32_t>{95, 13, 21, 22, 38, 22}));
         EXPECT_EQ(rows.rows[0].amount.value, 450);
+        EXPECT_EQ(form.CurrentRow(form::PaymentsTooOld::Table), 0);
         EXPECT_FALSE(form.EditCell(form::PaymentsTooOld::Table, 0, 1, "-1")); // refused: the old value comes back
         EXPECT_EQ(form.Cell(form::PaymentsTooOld::Table, 0, 1), "4.50");
         EXPECT_FALSE(form.EditCell(form::PaymentsTooOld::Table, 0, 0, "Sam")); // column read only
@@ -110,6 +116,7 @@ TEST_F(Tables, ADrawnListSuppliesItsRowsAndCells) {
     desk.OnForm(form::Unanswered::Id, [&](FormDriver& form) {
         EXPECT_EQ(form.Rows(form::Unanswered::Payments), 2);
         EXPECT_EQ(form.Cell(form::Unanswered::Payments, 1, 2), "1/2");
+        EXPECT_EQ(form.Columns(form::Unanswered::Payments), 3);
         EXPECT_EQ(form.Rows(form::Unanswered::Filings), 0);
         form.Press(FormButton::Ok);
     });

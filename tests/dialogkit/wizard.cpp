@@ -55,6 +55,7 @@ public:
         help = "HAP";
     }
     bool OnBeforeKey(FormMgrTag*, std::int16_t, std::int16_t, KeyEvent& key) override { return key.code == '@'; }
+    std::int16_t GetFirstPane(std::int16_t pane) override { return first ? first : pane; }
     void OnFirstTimeSetup() override { log.push_back("setup"); }
     std::int64_t UserFormProc(FormWinTag*, FormEventType event, FormObjTag*, std::int16_t, std::int64_t,
                               std::int64_t) override {
@@ -78,6 +79,7 @@ public:
     bool refuse = false;
     bool keepOpen = false;
     std::int16_t skipped = 0;
+    std::int16_t first = 0;
 };
 
 using Calls = std::vector<std::string>;
@@ -85,7 +87,7 @@ using Calls = std::vector<std::string>;
 TEST(WizardFrame, CallsTheWizardInOrder) {
     ScriptedDesk desk;
     RecordingWizard wizard;
-    char authority[20] = "CA board";
+    char stateId[20] = "CA board";
     std::int32_t uses = 1;
     std::int32_t step = 0;
     desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
@@ -94,12 +96,15 @@ TEST(WizardFrame, CallsTheWizardInOrder) {
             EXPECT_EQ(
                 wizard.Take(), (Calls{"setup", "form 0", "neighbours 0 300", "pane 0", "created 200", "pane 148"}));
             EXPECT_FALSE(frame.CanBack());
-            EXPECT_EQ(frame.Text(wc::Authority), "CA board");
+            EXPECT_EQ(frame.Text(wc::State), "CA board");
+            EXPECT_EQ(frame.Caption(wc::State), "Your account number there");
+            EXPECT_EQ(frame.Room(wc::State), 19);
+            EXPECT_EQ(frame.Text(wc::Authority), ""); // not bound
             EXPECT_EQ(frame.Text(PaneTitleObject), "Tax Authority");
-            EXPECT_FALSE(frame.Type(wc::Authority, "bad"));
-            EXPECT_TRUE(frame.Type(wc::Authority, "lo@ng")); // the wizard swallows that key
-            EXPECT_EQ(frame.Text(wc::Authority), "made longer");
-            EXPECT_EQ(wizard.Take(), (Calls{"field 200 201", "field 200 201", "pane 15", "changed 201"}));
+            EXPECT_FALSE(frame.Type(wc::State, "bad"));
+            EXPECT_TRUE(frame.Type(wc::State, "lo@ng")); // the wizard swallows that key
+            EXPECT_EQ(frame.Text(wc::State), "made longer");
+            EXPECT_EQ(wizard.Take(), (Calls{"field 200 202", "field 200 202", "pane 15", "changed 202"}));
             wizard.refuse = true;
             EXPECT_FALSE(frame.Next());
             EXPECT_FALSE(frame.Cancel());
@@ -119,6 +124,8 @@ TEST(WizardFrame, CallsTheWizardInOrder) {
         case 3:
             wizard.Take();
             EXPECT_TRUE(frame.IsTicked(wc::UseFactor));
+            EXPECT_EQ(frame.Group(wc::UseNoFactor), frame.Group(wc::UseFactor));
+            EXPECT_FALSE(frame.Tick(wc::UseFactor, false) || frame.Type(wc::UseFactor, "0"));
             EXPECT_TRUE(frame.Choose(wc::UseNoFactor, 0));
             EXPECT_EQ(uses, 0);
             EXPECT_FALSE(frame.IsTicked(wc::UseFactor));
@@ -142,12 +149,12 @@ TEST(WizardFrame, CallsTheWizardInOrder) {
         }
     });
     Wizard(Module::Payroll, wc::Id, 0, &wizard,
-           {{wc::Authority, WizardField::Edit, authority, sizeof authority},
+           {{wc::State, WizardField::Edit, stateId, sizeof stateId},
             {wc::UseFactor, WizardField::Radio, &uses},
             {wc::UseNoFactor, WizardField::Radio, &uses}});
     EXPECT_EQ(desk.panes, (std::vector<std::int16_t>{wc::AuthorityPane, wc::CodesPane, wc::AuthorityPane,
                                                      wc::FactorPane, wc::CodesPane, wc::SummaryPane}));
-    EXPECT_STREQ(authority, "made longer");
+    EXPECT_STREQ(stateId, "made longer");
     EXPECT_TRUE(wizard.log.empty());
     wizard.DoNext(wc::CodesPane); // no frame any more
 }
@@ -167,22 +174,26 @@ TEST(WizardFrame, APaneCanBeSkippedWhenItIsCreated) {
 TEST(WizardFrame, PickListsShowTextsAndStoreNumbers) {
     ScriptedDesk desk;
     RecordingWizard wizard;
+    wizard.first = form::Checkup::TrackingPane;
+    const std::int16_t field = form::Checkup::TrackingType;
     std::int32_t state = pick::MaritalStatus::Married;
     PickListTag* list = PickListIDLoadResource(pick::MaritalStatus::Id, Module::Lists);
     ASSERT_EQ(PickListGetItemCount(list), 4);
     char text[5];
     PickListGetText(list, PickListGetItemID(list, 3), text, sizeof text);
     EXPECT_STREQ(text, "Wido");
-    desk.OnWizard(wc::Id, [&](WizardDriver& frame) {
-        EXPECT_EQ(frame.Text(wc::State), "Married");
-        EXPECT_EQ(frame.Choices(wc::State).size(), 4u);
-        EXPECT_TRUE(frame.Choose(wc::State, 0));
-        EXPECT_EQ(frame.Text(wc::State), "Single");
-        EXPECT_TRUE(frame.Type(wc::State, "Divorced"));
-        EXPECT_FALSE(frame.Type(wc::State, "Unknown"));
+    desk.OnWizard(form::Checkup::Id, [&](WizardDriver& frame) {
+        EXPECT_EQ(frame.Text(field), "Married");
+        EXPECT_EQ(frame.Choices(field).size(), 4u);
+        EXPECT_TRUE(frame.Choose(field, 0));
+        EXPECT_EQ(frame.Text(field), "Single");
+        EXPECT_EQ(frame.Value(field), 0);
+        EXPECT_TRUE(frame.Type(field, "Divorced"));
+        EXPECT_FALSE(frame.Type(field, "Unknown") || frame.Type(field, "999"));
+        EXPECT_EQ(frame.Choices(field).at(static_cast<std::size_t>(frame.Value(field))), "Divorced");
         frame.Cancel();
     });
-    Wizard(Module::Payroll, wc::Id, 0, &wizard, {{wc::State, WizardField::PickList, &state, list}});
+    Wizard(Module::Payroll, form::Checkup::Id, 0, &wizard, {{field, WizardField::PickList, &state, list}});
     EXPECT_EQ(state, pick::MaritalStatus::Divorced);
     Util::GetMemoryManager()->Free(list);
 }
