@@ -85,4 +85,12 @@ void CheckTable(const std::string& name, std::size_t useColumn) {
 TEST(Placeholders, OfTextsMatchTheUseColumn) { CheckTable("texts.md", 2); }
 TEST(Placeholders, OfFormsMatchTheUseColumn) { CheckTable("forms.md", 3); }
 
+TEST(Forms, EveryLabelHasATextOrIsFilledByItsProcedure) {
+    for (const Row& row : ReadTable("forms.md", 2)) {
+        if (!row.use.starts_with(" label") || row.use.find("filled") != std::string::npos) continue;
+        const auto labels = std::ranges::count(row.number, ',') + 1;
+        EXPECT_GE(std::ranges::count(row.text, '"'), 2 * labels) << row.number;
+    }
+}
+
 } // namespace

@@ -101,6 +101,34 @@ TEST(Forms, PaneLinksAreValidAndObjectsAreUnique) {
     }
 }
 
+TEST(Forms, EveryInputHasItsOwnCaptionAndEveryTableItsHeadings) {
+    std::int32_t inputs = 0;
+    const auto check = [&inputs](std::span<const ObjectDef> objects) {
+        using enum ObjectKind;
+        std::set<std::string_view> captions;
+        for (const ObjectDef& object : objects) {
+            if (std::set{Label, Progress, Picture, Area}.contains(object.kind)) continue;
+            ++inputs;
+            EXPECT_FALSE(object.text.empty()) << object.number;
+            const bool mayRepeat = object.kind == Value || object.text == "%s";
+            EXPECT_TRUE(mayRepeat || captions.insert(object.text).second) << object.number;
+            EXPECT_EQ(object.kind == Table, !object.headings.empty()) << object.number;
+            EXPECT_EQ(std::ranges::count(object.headings, std::string_view()), 0) << object.number;
+        }
+    };
+    for (std::int32_t number = 0; number <= INT16_MAX; ++number) {
+        const FormDef& form = ResourceForm(GetVXPInstance(), static_cast<std::int16_t>(number));
+        if (!form) continue;
+        SCOPED_TRACE(number);
+        check(form.objects);
+        for (const PaneDef& pane : form.panes) {
+            EXPECT_FALSE(pane.title.empty()) << pane.number;
+            check(pane.objects);
+        }
+    }
+    EXPECT_GT(inputs, 300);
+}
+
 TEST(Forms, SignUpSharesPanesWithTheCheckup) {
     const PaneDef* mine = ResourceForm(GetVXPInstance(), 20020).Pane(19971);
     ASSERT_TRUE(mine);
