@@ -22,7 +22,11 @@ void Changed(FormObjTag* object) { object->manager.window.NotifyChanged(); }
 } // namespace
 
 FormObjTag::FormObjTag(FormMgrTag& manager, const ObjectDef& def)
-    : manager(manager), def(def), text(HasValueText(def.kind) ? "" : def.text), shown(!def.hidden), enabled(!def.disabled) {}
+    : manager(manager),
+      def(def),
+      text(HasValueText(def.kind) ? "" : def.text),
+      shown(!def.hidden),
+      enabled(!def.disabled) {}
 
 bool FormObjTag::TakesInput() const { return manager.window.visible && shown && IsEnabled(); }
 

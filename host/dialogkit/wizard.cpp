@@ -47,8 +47,9 @@ struct PaneManager final : FormMgrTag {
         selected = object.def.number;
         if (object.picks && !text.empty()) {
             const auto items = object.picks->Items();
-            const auto item = std::ranges::find_if(
-                items, [&](const PickListTag::Item& one) { return text == one.text || text == std::to_string(one.id); });
+            const auto item = std::ranges::find_if(items, [&](const PickListTag::Item& one) {
+                return text == one.text || text == std::to_string(one.id);
+            });
             if (item == items.end()) return false;
             text = object.value && object.value->IsText() ? item->text : std::to_string(item->id);
         }

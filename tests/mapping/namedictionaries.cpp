@@ -60,6 +60,21 @@ TEST_F(NameResolution, TheUserPicksWhatIsMissing) {
     EXPECT_EQ(Account((name + " [~").c_str()), "Checking");
 }
 
+TEST_F(NameResolution, TheFormOffersAndTakesOnlyActiveRecordsOfItsFilter) {
+    CAccnt closed(CAbstractEdListElement::newRecord);
+    closed.SetIsHidden(true);
+    ASSERT_TRUE(closed.SaveQualifiedName("Closed", BankAccount));
+    desk.OnForm(form::ChooseAccount::Id, [&](FormDriver& form) {
+        EXPECT_EQ(form.Choices(form::ChooseAccount::Choice), std::vector<std::string>{"Checking"});
+        for (const std::string& name : {std::string("Closed"), CAccnt::FindSpecial(PayrollExpenses).GetName().str()})
+            EXPECT_FALSE(form.PickRecord(form::ChooseAccount::Choice, name)) << name;
+        EXPECT_TRUE(form.Choose(form::ChooseAccount::Choice, 0));
+        EXPECT_TRUE(form.Press(FormButton::Ok));
+    });
+    EXPECT_TRUE(names.UpdateDictOfxAccountNameToVXAccnt("Savings", Names::PayrollBankAccount));
+    EXPECT_EQ(Account("Savings"), "Checking");
+}
+
 TEST_F(NameResolution, TheUserIsAskedAgainAfterCancelling) {
     std::int32_t asked = 0;
     desk.OnForm(form::ChooseClass::Id, [&](FormDriver& form) {
