@@ -3,6 +3,7 @@
 #include "exchange/payrolldatarequestformatter.h"
 #include "exchange/payrolldataresponseformatter.h"
 #include "exchange/payrolldatawarningformatter.h"
+#include "exchange/payrollupdateresponseformatter.h"
 #include "exchange/summarydata.h"
 #include "host/small/statereset.h"
 
@@ -16,6 +17,7 @@ std::unique_ptr<CWendraDataFormatter> NewFormatter(SummaryKind kind) {
     if (kind == DataRequestSummary) return std::make_unique<CPayrollDataRequestFormatter>();
     if (kind == DataResponseSummary)
         return std::make_unique<CPayrollDataResponseFormatter>(formatters[DataRequestSummary].get());
+    if (kind == UpdateResponseSummary) return std::make_unique<CPayrollUpdateResponseFormatter>();
     if (kind == WarningSummary) return std::make_unique<PayrollDataWarningResponseFormatter>();
     return std::make_unique<CWendraDataFormatter>();
 }

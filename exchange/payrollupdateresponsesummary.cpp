@@ -52,6 +52,6 @@ OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayChec
 }
 
 bool CPayrollUpdateResponseSummary::IsUnrecordedPaycheck(const OEPayCheck& paycheck) {
-    const auto id = static_cast<std::uint32_t>(OfxStringToLong(paycheck.GetPayCheckID()));
+    const std::uint32_t id = OfxTransactionID(paycheck.GetPayCheckID());
     return UnlessReadFails([&] { return PayCheckTargFromID(id) == 0; });
 }

@@ -149,7 +149,8 @@ RateChangeTag CPayItem::GetHistoricalRate(std::int16_t index) const {
 void CPayItem::GetQuarterlyTaxRates(std::int32_t year, BalType (&rates)[4]) const {
     const auto found = std::ranges::find(m_item->quarterlyRates, year, &QuarterlyRates::year);
     const QuarterlyRates of = found == m_item->quarterlyRates.end() ? QuarterlyRates{} : *found;
-    std::ranges::copy(std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates);
+    std::ranges::transform(std::initializer_list<BalType>{of.first, of.second, of.third, of.fourth}, rates,
+                           [this](BalType rate) { return rate.HasValue() ? rate : m_item->defaultAmount; });
 }
 
 void CPayItem::SetQuarterlyTaxRates(std::int32_t year, const BalType (&rates)[4]) {

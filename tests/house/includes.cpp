@@ -27,7 +27,8 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // The exchange has the mapping and the sync manager fill its requests and read its responses.
     {"mapping/pscprefs.h", {"exchange"}},
     {"mapping/pscptxdownload.h", {"exchange"}},
-    {"mapping/recordids.h", {"foundation"}},
+    {"mapping/pscutil.h", {"exchange"}},
+    {"mapping/recordids.h", {"foundation", "exchange"}},
     {"sync/psmanage.h", {"foundation", "exchange", "mapping"}},
 
     // Whether and what a company uploads depends on its marking state.
