@@ -50,20 +50,24 @@ class Report {
 public:
     void Show(const host::SendReport::Text& text) {
         Terminal().EndLine();
-        std::cout << text.summary << "\n" << Fresh(text.detail) << "\n\n";
-        m_last = text.detail;
+        const std::string_view detail = Trimmed(text.kind == text.Confirmation ? Fresh(text.detail) : text.detail);
+        std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
+        if (text.kind == text.Request) m_request = text.detail;
     }
 
 private:
     // Drops the end of a confirmation, which repeats the request text printed before it.
     std::string_view Fresh(std::string_view text) const {
-        const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), m_last.rbegin(), m_last.rend());
-        text = text.substr(0, static_cast<std::size_t>(text.rend() - end));
+        const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), m_request.rbegin(), m_request.rend());
+        return text.substr(0, static_cast<std::size_t>(text.rend() - end));
+    }
+
+    static std::string_view Trimmed(std::string_view text) {
         text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
         return text.substr(0, text.find_last_not_of('\n') + 1);
     }
 
-    std::string m_last;
+    std::string m_request;
 };
 
 bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData(); }

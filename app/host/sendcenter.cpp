@@ -36,7 +36,7 @@ public:
         for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
             if (!SummaryOf(type)) continue; // no summary to show
             const std::string summary = GetRequestSummary(type);
-            Add(m_report.requests, {summary, GetRequestDetail(type)});
+            Add(m_report.requests, {summary, GetRequestDetail(type), SendReport::Text::Request});
         }
         EnableRequest(COnlineSendManager::PayrollData, true);
         const std::uint32_t nextId = NextPaycheckId();
@@ -60,8 +60,11 @@ public:
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
         const std::string text = GetResponseDetail(group, detail, index);
+        const auto kind =
+            detail == COnlineSendManager::PayrollData ? SendReport::Text::Confirmation : SendReport::Text::Other;
         // The line about tax rates comes with every update, also when no rate has changed.
-        if (detail != COnlineSendManager::TaxRateUpdates || !text.empty()) Add(m_report.responses, {summary, text});
+        if (detail != COnlineSendManager::TaxRateUpdates || !text.empty())
+            Add(m_report.responses, {summary, text, kind});
         return true;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {

@@ -18,8 +18,9 @@ enum class HeldBack : std::uint8_t {
 
 struct SendReport {
     struct Text {
-        std::string summary; // a line
-        std::string detail;  // the full text; may be empty
+        std::string summary;                                                    // a line
+        std::string detail;                                                     // the full text; may be empty
+        enum Kind : std::uint8_t { Other, Request, Confirmation } kind = Other; // a confirmation repeats the request
     };
     bool sent = false;             // the service has the payroll data
     bool updated = false;          // of GetUpdate: the company file has the service's changes
