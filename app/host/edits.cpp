@@ -1,5 +1,6 @@
 #include "app/host/edits.h"
 
+#include "app/host/employeefields.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
 #include "host/hostbase/query.h"
@@ -206,6 +207,7 @@ void PaychecksWereMade() {
 }
 
 EditResult SaveEmployee(CPayrollEmployee& employee) {
+    if (EditResult checked = CheckEmployeeFields(employee); !checked) return checked;
     return SaveRecord(employee, [] { return true; });
 }
 

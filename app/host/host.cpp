@@ -19,6 +19,8 @@
 #include "host/storehost/versions.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
+#include "rules/elemphrcomponent.h"
+#include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
@@ -73,6 +75,8 @@ void Start(const Settings& settings) {
     static std::once_flag handedOver; // tests start the application many times in one process
     std::call_once(handedOver, CompanyFile::OnOldVersion, ConvertOldFile);
     VXPSInitModule();
+    static std::once_flag registered; // the dictionary keeps a component for the life of the process
+    std::call_once(registered, HrRegisterEmployeeComponent);
     CNotifyFlexSubsSvcStatusChangeHandler::Create();
     TXNConfirmUI::SetAsker(PayrollServiceCheckForUserOverrideConfirm);
 }
@@ -85,6 +89,7 @@ void OpenCompany(const std::string& path, const std::string& user) {
 void CompanyIsOpen() {
     const NotifyFileOpenAfterOpenComplete opened;
     CNotify<NotifyFileOpenAfterOpenComplete>::NotifyAll(&opened);
+    EmployeeMandatoryFieldHelper::GetInstance()->ResetEmployeeRequiredInfoFields();
 }
 
 void RunMessages() {

@@ -1,0 +1,40 @@
+#include "app/host/employeefields.h"
+
+#include "host/dialogkit/messages.h"
+#include "host/wagecalc/employee.h"
+#include "rules/employeemandatoryfieldhelper.h"
+
+namespace host {
+namespace {
+
+EditResult CheckRequiredFields(EmployeeMandatoryFieldHelper& helper, CPayrollEmployee& employee) {
+    if (!helper.IsCompanyEligibleForEmployeeRequiredInfo()) return {};
+    Util::TString message;
+    const EmpFieldsValidationStatus status = helper.GetEmpFieldsValidationStatus(&employee, message);
+    if (status == ValidationFailed)
+        return {EditOutcome::Refused, status, "The employee's details could not be checked. Try again."};
+    if (status != NoFieldsMissing) VXWarnMsgO({HERE}, message);
+    if (status == NoFieldsMissing || status == FieldsMissingForExistingEmployee) return {};
+    return {EditOutcome::Refused, status, ""};
+}
+
+// The user may leave the job title for later.
+bool WantsToAddJobTitle(const EmployeeJobTitleFieldMandateHelper& mandate, const CPayrollEmployee& employee) {
+    if (!mandate.IsEmployeeWorkStateInDCEAndMissingJobTitle(&employee, EmployeePopUp)) return false;
+    const VxEnumerations::StateType state = employee.GetStateWorked();
+    Util::TString stateName;
+    mandate.IsStateInListOfMandatedStates(state, stateName);
+    return mandate.ShowPopup(true, true, state, mandate.GetStateFormListAsString(stateName)) == addJobTitleNow;
+}
+
+} // namespace
+
+EditResult CheckEmployeeFields(CPayrollEmployee& employee) {
+    const auto helper = EmployeeMandatoryFieldHelper::GetInstance();
+    if (EditResult required = CheckRequiredFields(*helper, employee); !required) return required;
+    if (WantsToAddJobTitle(helper->GetEmployeeJobTitleFieldMandateHelper(), employee))
+        return {EditOutcome::Refused, 0, ""};
+    return {};
+}
+
+} // namespace host
