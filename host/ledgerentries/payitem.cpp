@@ -91,7 +91,7 @@ const RecordTable<PayItemRecord>& PayItemRecord::Table() {
             FieldOf("pay_schedule_date", &PayItemRecord::payScheduleDate),
             ListFieldOf("affected_taxes", &PayItemRecord::affectedTaxes, {FieldOf("item", &AffectedTax::item)}),
         }),
-        {"name", "special"});
+        {"name", "special", "service_id"});
     return table;
 }
 

@@ -159,6 +159,19 @@ TEST_F(DownloadManager, AppliesEachKindUnlessItIsSkipped) {
     EXPECT_TRUE(Transactions("onlineState <> 2").empty());
 }
 
+TEST_F(DownloadManager, TaxesAreAppliedBeforeTheItemsThatAffectThem) {
+    const CCPayItem tax = CCPayItem().FindSpecialPayItem(SocialSecurityCompany);
+    const CCPayItem addition(std::stoi(Rows("SELECT rec FROM pay_item WHERE type = " + std::to_string(AdditionItem))));
+    OEPayrollItemMod* const change = VXPayrollItemToOfxPayrollItemMod(addition).release();
+    ASSERT_TRUE(change);
+    data.AppendPayrollItemMod(change);
+    change->GetAdditionItem()->AppendTaxAffectedPayrollItemID(std::to_string(newID + 1));
+    data.AppendPayrollItemMod(VXPayrollItemToOfxPayrollItemMod(tax).release());
+    data.GetPayrollItemMod(1)->SetPayrollItemID(std::to_string(newID + 1)); // known under this ID only afterwards
+    ASSERT_EQ(Update(), PSStatSuccess);
+    EXPECT_TRUE(CCPayItem(addition.GetRecNum()).AffectsTax(tax.GetRecNum()));
+}
+
 TEST_F(DownloadManager, CompanyInformationNeedsATokenOrARecovery) {
     auto* const change = new OECompanyInfoMod;
     change->SetLegalName("Millbrook Bread LLC");
