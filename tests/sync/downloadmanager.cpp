@@ -168,6 +168,7 @@ TEST_F(DownloadManager, TaxesAreAppliedBeforeTheItemsThatAffectThem) {
     change->GetAdditionItem()->AppendTaxAffectedPayrollItemID(std::to_string(newID + 1));
     data.AppendPayrollItemMod(VXPayrollItemToOfxPayrollItemMod(tax).release());
     data.GetPayrollItemMod(1)->SetPayrollItemID(std::to_string(newID + 1)); // known under this ID only afterwards
+    RunSql("UPDATE pay_item SET service_id = NULL WHERE rec = ?", tax.GetRecNum());
     ASSERT_EQ(Update(), PSStatSuccess);
     EXPECT_TRUE(CCPayItem(addition.GetRecNum()).AffectsTax(tax.GetRecNum()));
 }
