@@ -39,7 +39,7 @@ int main(int count, char** values) {
     FilterOutput();
     TerminalDesk& desk = Terminal();
     const DeskInUse used(desk);
-    CatchInterrupts();
+    terminal::CatchInterrupts();
     try {
         Arguments args = WithStep({values + 1, values + count});
         const Command& command = FindCommand(args);
@@ -47,6 +47,8 @@ int main(int count, char** values) {
         SetTodayFromEnvironment();
         const int result = command.run(args);
         desk.EndLine();
+        if (result == 0) desk.EndScript();
+        else desk.CheckScript(); // the lines that a failed step leaves over are no second failure
         return result;
     } catch (const UsageError& error) {
         desk.EndLine();

@@ -109,12 +109,13 @@ int WritePayroll(const Arguments& arguments) {
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
     const Connection connection;
-    Terminal().AnswerAlone(Connection::Pin());
+    Terminal().SupplyPin(Connection::Pin());
 
     if (!SendEarlierPayroll()) {
         std::cout << "No new payroll was written.\n";
         return 1;
     }
+    Terminal().CheckScript();
     WritePaychecks();
     host::PaychecksWereMade();
     host::RunMessages();

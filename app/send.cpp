@@ -142,6 +142,7 @@ bool Prepare() {
         PrintFileIsOlder();
         return false;
     }
+    Terminal().CheckScript();
     return RenewPayrolls(neverSent);
 }
 
@@ -254,7 +255,7 @@ int SendNewest(const Arguments& arguments) {
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
     const Connection connection;
-    Terminal().AnswerAlone(Connection::Pin());
+    Terminal().SupplyPin(Connection::Pin());
     return SendWaiting(connection, company);
 }
 
@@ -264,7 +265,7 @@ int UpdateFromService(const Arguments& arguments) {
     const Connection connection;
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
-    else Terminal().AnswerAlone(pin);
+    else Terminal().SupplyPin(pin);
     // Without a service there is no Send Center, but an update can still report that one has begun.
     if (!CanSend()) return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();

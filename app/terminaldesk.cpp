@@ -1,74 +1,59 @@
 #include "app/terminaldesk.h"
 
 #include "app/output.h"
+#include "app/terminal/actions.h"
+#include "app/terminal/display.h"
+#include "app/terminal/words.h"
 #include "host/corekit/scopedvalue.h"
+#include "host/dialogkit/modeless.h"
+#include "host/windows/html.h"
 #include "host/windows/http.h"
 
-#include <poll.h>
-#include <signal.h>
-#include <termios.h>
-#include <unistd.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <iostream>
+#include <stdexcept>
 #include <string_view>
 #include <utility>
 
 namespace {
 
-constexpr char cannotAsk[] = "This cannot be filled in at the terminal, so it is cancelled.\n";
-
-constexpr int interruptedExitCode = 128 + SIGINT;
-constexpr int pollMilliseconds = 100;
-
-volatile sig_atomic_t interrupted = 0;
-
-void OnInterrupt(int) {
-    if (interrupted) _exit(interruptedExitCode);
-    interrupted = 1;
+// How a script names the box.
+std::string NameOf(const Box& box) {
+    return "box " + (box.list ? std::to_string(box.list) + "/" : "") + std::to_string(box.entry);
 }
 
-// Returns false after Ctrl-C. Polls, because a signal that arrives just before the wait would not end it.
-bool WaitForTyping() {
-    pollfd typing{STDIN_FILENO, POLLIN, 0};
-    while (!interrupted) {
-        if (poll(&typing, 1, pollMilliseconds) > 0) return true;
-    }
-    return false;
+// The button that a line such as "2", "no" or "press No" stands for.
+std::optional<std::int32_t> FindButton(const Box& box, std::string line) {
+    if (line.empty()) return box.defaultButton;
+    if (std::string rest = line; terminal::LowerCase(terminal::TakeWord(rest)) == "press") line = rest;
+    if (const std::optional<std::int32_t> number = terminal::ToNumber(line))
+        return *number >= 1 && *number <= std::ssize(box.buttons) ? std::optional(*number - 1) : std::nullopt;
+    if (const std::optional<std::int32_t> named = terminal::FindName(box.buttons, line, true)) return named;
+    const std::string word = terminal::LowerCase(line);
+    return word == "cancel" || word == "esc" ? std::optional(box.cancelButton) : std::nullopt;
 }
 
-// Reads a line without echo; returns false if cancelled. Echo is turned off before the prompt appears, so that fast
-// typing is hidden too.
-bool ReadHidden(const std::string& prompt, std::string& line) {
-    termios shown{};
-    tcgetattr(STDIN_FILENO, &shown);
-    termios hidden = shown;
-    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO);
-    tcsetattr(STDIN_FILENO, TCSAFLUSH, &hidden);
-    std::cout << prompt << std::flush;
-    char typed = 0;
-    ssize_t count = 0;
-    while (WaitForTyping() && (count = read(STDIN_FILENO, &typed, 1)) == 1 && typed != '\n') line += typed;
-    tcsetattr(STDIN_FILENO, TCSAFLUSH, &shown);
-    std::cout << "\n";
-    return !interrupted && count == 1 && !line.empty();
+// The answer when nobody is there.
+std::int32_t AnswerAlone(const Box& box) {
+    const auto fallback = static_cast<std::size_t>(box.defaultButton);
+    const std::string answer = fallback < box.buttons.size() ? box.buttons[fallback] : "";
+    if (answer == "Get Help" || terminal::Interrupted()) return box.cancelButton; // no user is present to read help
+    std::cout << "  -> " << answer << "\n";
+    return box.defaultButton;
 }
 
 } // namespace
 
-void CatchInterrupts() {
-    struct sigaction action = {};
-    action.sa_handler = OnInterrupt; // without SA_RESTART, so that a waiting prompt ends too
-    sigaction(SIGINT, &action, nullptr);
+void TerminalDesk::CheckScript() const {
+    if (!m_answers.Failure().empty()) throw std::runtime_error(m_answers.Failure());
 }
 
-void TerminalDesk::AnswerAlone(const std::string& pin) {
-    m_alone = true;
-    m_pin = pin;
+void TerminalDesk::EndScript() {
+    m_answers.End();
+    CheckScript();
 }
 
-bool TerminalDesk::CanAsk() const { return !m_alone && isatty(STDIN_FILENO) != 0; }
+bool TerminalDesk::MustStop() const { return terminal::Interrupted() || !m_answers.Failure().empty(); }
 
 void TerminalDesk::EndLine() {
     if (m_shown.empty()) return;
@@ -107,64 +92,90 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
 std::int32_t TerminalDesk::Message(const Box& box) {
     if (m_cancelling && box.buttons.size() > 1) return box.cancelButton;
     EndLine();
-    if (!box.caption.empty()) std::cout << "[" << box.caption << "] ";
-    const std::string text = WithConnectionProblem(box.text);
+    const auto plain = [&box](const std::string& text) { return box.html ? HtmlToPlainText(text) : text; };
+    if (!box.caption.empty()) std::cout << "[" << plain(box.caption) << "] ";
+    const std::string text = WithConnectionProblem(plain(box.text));
     std::cout << text << "\n";
     if (box.kind != BoxKind::Information) LogShownText(Util::LogWarning, text);
-    if (box.buttons.size() < 2) return 0;
-    return CanAsk() ? AskForButton(box) : AnswerFor(box);
+    if (box.buttons.size() < 2) {
+        if (!m_cancelling) m_answers.Notice(NameOf(box));
+        return 0;
+    }
+    if (m_answers.Open(NameOf(box))) return AskForButton(box);
+    return IsAnybodyThere() ? box.cancelButton : AnswerAlone(box);
 }
 
 std::int32_t TerminalDesk::AskForButton(const Box& box) {
-    for (;;) {
-        for (std::size_t i = 0; i < box.buttons.size(); ++i) std::cout << "  " << i + 1 << " " << box.buttons[i];
-        std::cout << "  (Enter = " << box.defaultButton + 1 << ") " << std::flush;
-        std::string line;
-        if (!WaitForTyping() || !std::getline(std::cin, line)) {
-            std::cout << "\n";
-            return box.cancelButton;
-        }
-        if (line.empty()) return box.defaultButton;
-        const std::size_t choice = std::strtoul(line.c_str(), nullptr, 10);
-        if (choice >= 1 && choice <= box.buttons.size()) return static_cast<std::int32_t>(choice - 1);
+    std::string prompt;
+    for (std::size_t i = 0; i < box.buttons.size(); ++i) prompt += "  " + std::to_string(i + 1) + " " + box.buttons[i];
+    prompt += "  (Enter = " + std::to_string(box.defaultButton + 1) + ") ";
+    while (const std::optional<std::string> line = m_answers.Line(NameOf(box), prompt)) {
+        if (const std::optional<std::int32_t> button = FindButton(box, *line)) return *button;
+        m_answers.Refuse("Answer with the number or the name of a button.");
     }
-}
-
-std::int32_t TerminalDesk::AnswerFor(const Box& box) {
-    const auto fallback = static_cast<std::size_t>(box.defaultButton);
-    const std::string answer = fallback < box.buttons.size() ? box.buttons[fallback] : "";
-    if (answer == "Get Help") return box.cancelButton; // no user is present to read it
-    std::cout << "  -> " << answer << "\n";
-    return box.defaultButton;
+    return box.cancelButton;
 }
 
 void TerminalDesk::Form(FormDriver& form) {
-    EndLine();
-    std::cout << form.Title() << "\n";
-    for (const std::int16_t object : form.Objects()) {
-        if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label)
-            std::cout << "  " << form.Text(object) << "\n";
-    }
-    std::cout << cannotAsk;
+    if (Work(form, nullptr)) return;
     const ScopedValue cancelling(m_cancelling, true); // the close box may ask whether to save, with yes as its default
     form.Press(FormButton::Cancel);
     if (form.IsOpen()) form.CloseBox();
 }
 
+void TerminalDesk::Wizard(WizardDriver& wizard) {
+    if (Work(wizard, &wizard)) return;
+    const ScopedValue cancelling(m_cancelling, true);
+    const std::int32_t before = wizard.PanesShown();
+    wizard.Esc(); // not every pane has a Cancel button
+    if (wizard.IsOpen() && wizard.PanesShown() != before) wizard.CloseBox();
+}
+
+// Carries out lines until the window has closed or shows another pane. Returns false if it is to be cancelled.
+bool TerminalDesk::Work(FormDriver& form, WizardDriver* wizard) {
+    if (m_cancelling || !form.IsVisible()) return false;
+    EndLine();
+    ++m_formsShown;
+    terminal::PrintWindow(form, wizard);
+    const std::string name = wizard ? "pane " + std::to_string(wizard->Pane()) : "form " + std::to_string(form.Number());
+    if (!m_answers.Open(name)) {
+        if (!IsAnybodyThere()) std::cout << "Nobody is there to answer, so this window is cancelled.\n";
+        return false;
+    }
+    if (m_input.IsTerminal() && !std::exchange(m_helpOffered, true))
+        std::cout << "Type help to see what you can do here. Ctrl-C cancels the window.\n";
+    const std::int32_t panesShown = wizard ? wizard->PanesShown() : 0;
+    const auto isFinished = [&] { return !form.IsOpen() || (wizard && wizard->PanesShown() != panesShown); };
+    while (!isFinished()) {
+        const std::optional<std::string> line = m_answers.Line(name, name + "> ");
+        if (!line) return false;
+        const Before before{terminal::ViewOf(form), form.Selected(), m_answers.WindowsOpened(), m_formsShown};
+        const terminal::ActionResult result = terminal::DoLine(form, wizard, *line);
+        EndLine();
+        if (!result.refusal.empty()) m_answers.Refuse(result.refusal);
+        if (!isFinished() && !result.onlyShown) ShowEffect(form, wizard, before, !result.refusal.empty());
+    }
+    return true;
+}
+
+void TerminalDesk::ShowEffect(const FormDriver& form, const WizardDriver* wizard, const Before& before, bool refused) {
+    if (m_formsShown != before.formsShown) return terminal::PrintWindow(form, wizard); // another form was on top
+    const terminal::View after = terminal::ViewOf(form);
+    if (terminal::PrintChanges(before.view, after)) return;
+    const bool warned = m_answers.WindowsOpened() != before.windowsOpened;
+    if (warned && form.Selected() != before.selected && form.IsShown(form.Selected()))
+        std::cout << "See " << terminal::NameOf(form, form.Selected()) << ".\n";
+    if (!warned && !refused) std::cout << "Nothing has changed in this window.\n";
+}
+
 void TerminalDesk::Changed(FormDriver& form) {
-    if (interrupted && form.Press(FormButton::Cancel)) interrupted = 0;
+    if (MustStop() && form.Press(FormButton::Cancel)) terminal::ClearInterrupt();
     for (const std::int16_t object : form.Objects()) {
         if (form.IsShown(object) && form.Kind(object) == ObjectKind::Label && !form.Text(object).empty()) {
             ShowStep(form.Text(object));
             return;
         }
     }
-}
-
-void TerminalDesk::Wizard(WizardDriver& wizard) {
-    EndLine();
-    std::cout << wizard.Title() << "\n" << cannotAsk;
-    wizard.Esc(); // not every pane has a Cancel button
 }
 
 // The address can hold personal data, so only what follows from its host is shown.
@@ -184,28 +195,46 @@ bool TerminalDesk::Working(const Progress& progress) {
         text += " " + std::to_string(done * 100 / progress.total) + "%";
     }
     ShowStep(text);
-    return !interrupted;
+    if (!progress.canCancel || !MustStop()) return true;
+    terminal::ClearInterrupt();
+    return false;
 }
 
 bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     EndLine();
-    if (name != "pin") {
-        std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
-        return false;
-    }
-    if (m_alone) {
-        values["pin"] = m_pin;
+    if (!m_answers.Failure().empty()) return false;
+    if (name == "pin") return AskForPin(values);
+    std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
+    return false;
+}
+
+bool TerminalDesk::AskForPin(Values& values) {
+    if (m_pin) {
+        values["pin"] = *m_pin;
         return true;
     }
-    if (!CanAsk()) {
+    if (!m_input.IsTerminal()) {
         std::cout << "The PIN can only be typed at a terminal. Run this step again without redirecting its input.\n";
         return false;
     }
-    std::string typed;
-    const bool given =
-        ReadHidden("PIN of the payroll service" + (m_pinHint.empty() ? "" : " (" + m_pinHint + ")") + ": ", typed);
-    if (given) values["pin"] = typed;
-    else std::cout << "Cancelled.\n";
+    const std::string hint = m_pinHint.empty() ? "" : " (" + m_pinHint + ")";
+    std::string typed = m_input.ReadSecret("PIN of the payroll service" + hint + ": ").value_or("");
+    if (typed.empty()) {
+        std::cout << "Cancelled.\n";
+        terminal::ClearInterrupt();
+        return false;
+    }
+    values["pin"] = typed;
     std::ranges::fill(typed, '\0');
-    return given;
+    return true;
+}
+
+std::span<const WindowInfo> TerminalDesk::OpenWindows() {
+    m_windows = ModelessWindows();
+    return m_windows;
+}
+
+bool TerminalDesk::CloseWindows(const std::set<std::int32_t>& kinds) {
+    CloseModelessWindows(kinds);
+    return true;
 }

@@ -1,12 +1,21 @@
 #pragma once
-// The desk on a terminal: message boxes are printed, questions are answered by typing, and progress is one updating
-// line. If the input is not a terminal, a question takes its default. Forms and wizards are cancelled.
+// The desk on a terminal: boxes, forms and wizards are printed and worked with typed lines (terminal/actions.h), and
+// progress is one updating line. Input that is not a terminal is a script of the same lines (terminal/answers.h). If
+// that input is empty, nobody is there: questions take their default, and forms and wizards are cancelled.
+#include "app/terminal/answers.h"
+#include "app/terminal/display.h"
+#include "app/terminal/input.h"
 #include "host/desk/desk.h"
 
+#include <unistd.h>
+
+#include <optional>
 #include <string>
 
 class TerminalDesk : public Desk {
 public:
+    explicit TerminalDesk(int input = STDIN_FILENO) : m_input(input), m_answers(m_input) {}
+
     std::int32_t Message(const Box& box) override;
     void Form(FormDriver& form) override;
     void Changed(FormDriver& form) override;
@@ -14,29 +23,50 @@ public:
     void Page(PageDriver& page) override;
     bool Working(const Progress& progress) override;
     bool Dialog(const std::string& name, Values& values) override;
+    std::span<const WindowInfo> OpenWindows() override;
+    bool CloseWindows(const std::set<std::int32_t>& kinds) override;
 
     // Ends the line that shows running work, so that other text starts on its own.
     void EndLine();
 
-    // Switches to unattended mode: questions take their default, and this PIN is used.
-    void AnswerAlone(const std::string& pin);
+    // Whether a person or a script answers. Waits for the first line or the end of a redirected input.
+    bool IsAnybodyThere() { return m_answers.IsAnybodyThere(); }
+    // Throws if the script has failed. From then on every window is cancelled, so a step calls this before it takes a
+    // cancelled window for the user's decision, or goes on to change something.
+    void CheckScript() const;
+    // The same at the end of the run, where a line that is left over is a failure too.
+    void EndScript();
+
+    // This PIN is used without asking.
+    void SupplyPin(const std::string& pin) { m_pin = pin; }
     // Sets a hint for the PIN prompt.
     void HintPin(const std::string& hint) { m_pinHint = hint; }
 
 private:
-    void ShowStep(const std::string& text);
-    bool CanAsk() const;
-    std::int32_t AskForButton(const Box& box);
-    static std::int32_t AnswerFor(const Box& box);
-    std::string WithConnectionProblem(const std::string& text);
+    // The state before a line is carried out.
+    struct Before {
+        terminal::View view;
+        std::int16_t selected;
+        std::int32_t windowsOpened;
+        std::int32_t formsShown;
+    };
 
+    bool MustStop() const;
+    void ShowStep(const std::string& text);
+    std::string WithConnectionProblem(const std::string& text);
+    std::int32_t AskForButton(const Box& box);
+    bool AskForPin(Values& values);
+    bool Work(FormDriver& form, WizardDriver* wizard);
+    void ShowEffect(const FormDriver& form, const WizardDriver* wizard, const Before& before, bool refused);
+
+    terminal::Input m_input;
+    terminal::Answers m_answers;
     std::string m_shown;
-    std::string m_pin;
+    std::optional<std::string> m_pin;
     std::string m_pinHint;
     std::string m_shownProblem;
-    bool m_alone = false;
-    bool m_cancelling = false; // a form is being cancelled, and so are its questions
+    std::vector<WindowInfo> m_windows;
+    std::int32_t m_formsShown = 0;
+    bool m_helpOffered = false;
+    bool m_cancelling = false; // a window is being cancelled, and so is whatever that opens
 };
-
-// Ctrl-C cancels what runs, as the cancel button of a window would; a second one ends the program.
-void CatchInterrupts();

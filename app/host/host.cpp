@@ -8,6 +8,7 @@
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
 #include "host/corekit/status.h"
+#include "host/desk/desk.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
@@ -100,6 +101,7 @@ void RunMessages() {
 void CloseCompany() {
     if (!CompanyFile::Active()) return;
     RunMessages();
+    GetDesk().CloseWindows({}); // an open window may hold a lock on the file
     const CNotifyDataCloseSystem closing;
     CNotify<CNotifyDataCloseSystem>::NotifyAll(&closing);
     CompanyFile::Close();

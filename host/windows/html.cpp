@@ -16,6 +16,10 @@ constinit bool refused = false;
 constexpr std::array<std::string_view, 13> voidElements = {
     "area", "base", "br", "col", "embed", "hr", "img", "input", "link", "meta", "source", "track", "wbr"};
 
+// Elements that start and end a line.
+constexpr std::array<std::string_view, 15> blockElements = {
+    "blockquote", "div", "h1", "h2", "h3", "h4", "h5", "h6", "hr", "li", "ol", "p", "table", "tr", "ul"};
+
 std::string Lower(std::string_view text) {
     std::string lower(text);
     for (char& character : lower) character = static_cast<char>(std::tolower(static_cast<unsigned char>(character)));
@@ -75,6 +79,7 @@ public:
         while (!m_open.empty()) CloseLast();
         return std::move(m_elements);
     }
+    std::string PlainText() const { return m_plain.substr(0, m_plain.find_last_not_of(" \n") + 1); } // after Read
 
 private:
     struct Open {
@@ -102,13 +107,28 @@ private:
 
     void TakeText() {
         const std::string_view text = m_rest.substr(0, m_rest.find('<', 1));
-        m_text += Decode(text);
+        const std::string decoded = Decode(text);
+        m_text += decoded;
+        if (m_open.empty() || m_elements[m_open.back().element].m_name != "title") AddPlain(decoded);
         Skip(text.size());
+    }
+    void AddPlain(std::string_view text) {
+        for (const char character : text) {
+            if (!IsBlank(character)) m_plain += character;
+            else if (!m_plain.empty() && !IsBlank(m_plain.back())) m_plain += ' ';
+        }
+    }
+    void BreakPlainAt(const std::string& tag) {
+        if (tag == "td" || tag == "th") return AddPlain(" ");
+        if (tag != "br" && std::ranges::count(blockElements, tag) == 0) return;
+        if (m_plain.ends_with(' ')) m_plain.pop_back();
+        if (!m_plain.empty() && (tag == "br" || !m_plain.ends_with('\n'))) m_plain += '\n';
     }
     void TakeEnd() {
         Skip(2);
         const std::string name = Lower(Take(" \t\r\n>"));
         SkipPast(">");
+        BreakPlainAt(name);
         const auto same = [&](const Open& open) { return m_elements[open.element].m_name == name; };
         const auto found = std::find_if(m_open.rbegin(), m_open.rend(), same);
         if (found == m_open.rend()) return;
@@ -144,6 +164,7 @@ private:
         }
         Skip(1);
         const std::string name = element.m_name;
+        BreakPlainAt(name);
         m_elements.push_back(std::move(element));
         if (std::find(voidElements.begin(), voidElements.end(), name) != voidElements.end()) return;
         if (name == "script" || name == "style") { // their content is not page text
@@ -158,7 +179,14 @@ private:
     std::vector<HtmlElement> m_elements;
     std::vector<Open> m_open;
     std::string m_text;
+    std::string m_plain; // with blanks collapsed and lines broken
 };
+
+std::string HtmlToPlainText(std::string_view html) {
+    HtmlReader reader(html);
+    reader.Read();
+    return reader.PlainText();
+}
 
 std::optional<std::string> HtmlElement::Attribute(const char* name) const {
     for (const auto& [found, value] : m_attributes)

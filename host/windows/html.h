@@ -37,4 +37,7 @@ private:
     std::string m_source;
 };
 
+// The text of a page or fragment as a browser would break it into lines, without its markup.
+std::string HtmlToPlainText(std::string_view html);
+
 #pragma GCC visibility pop

@@ -1,18 +1,15 @@
-// The program's host duties outside its steps, and its terminal desk.
+// The program's host duties outside its steps, and the filter on its output.
 #include "app/host/host.h"
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "app/host/statuswatch.h"
 #include "app/output.h"
-#include "app/terminaldesk.h"
 #include "foundation/deletedlogs.h"
 #include "host/commandhub/desktop.h"
-#include "host/dialogkit/form.h"
 #include "host/hostbase/payloads.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
-#include "resources/forms.h"
 #include "service/featurestatuschange.h"
 #include "service/fsfeatures.h"
 #include "tests/fixture/fixture.h"
@@ -70,22 +67,6 @@ TEST_F(ServiceStatus, AChangeIsAnnouncedOnce) {
     watch.AnnounceChanges();
     watch.AnnounceChanges();
     EXPECT_EQ(GetDesktopCalls().messagesReset, std::vector<std::string>{"XSell"});
-}
-
-TEST(TerminalDesk, NeverAcceptsAForm) {
-    TerminalDesk terminal;
-    terminal.AnswerAlone("");
-    const DeskInUse used(terminal);
-    // With Cancel, with OK alone, and with Help in the place of Cancel. Each claims to hold changes when it is closed.
-    for (const std::int16_t number : {form::ServiceAccounts::Id, form::Unanswered::Id, form::TokenReset::Id}) {
-        const auto procedure = [](FormWinTag*, FormEventType event, auto...) {
-            EXPECT_NE(event, FormEvent::Accepted);
-            return std::int64_t{event == FormEvent::CloseBox};
-        };
-        std::int16_t answer = 0;
-        FormWinCreate(Module::Payroll, number, procedure, nullptr, 0, nullptr, true, &answer);
-        EXPECT_EQ(answer, FormButton::Cancel) << number;
-    }
 }
 
 TEST(TextFilter, LetsNoControlCharacterThroughHoweverTheTextIsSplit) {

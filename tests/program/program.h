@@ -30,6 +30,15 @@ struct Outcome {
     }
 };
 
+// Returns the reading end of a pipe that holds these lines, at most 64 KB, and then ends.
+inline int PipeWith(const std::string& lines) {
+    int ends[2] = {-1, -1};
+    EXPECT_EQ(pipe(ends), 0);
+    EXPECT_EQ(write(ends[1], lines.data(), lines.size()), std::ssize(lines));
+    close(ends[1]);
+    return ends[0];
+}
+
 class ProgramTest : public testing::Test {
 public:
     ProgramTest() {
@@ -40,13 +49,16 @@ public:
 
     using Arguments = std::vector<std::string>;
 
-    // Without a terminal. `service` = the address of another payroll service.
-    Outcome Run(const Arguments& args, const std::string& service = "") const {
+    // With nobody there. `service` = the address of another payroll service.
+    Outcome Run(const Arguments& args, const std::string& service = "") const { return Pipe(args, "", service); }
+
+    // With a script on the input, such as "form 32510\ntick 29747\npress 51\n".
+    Outcome Pipe(const Arguments& args, const std::string& lines, const std::string& service = "") const {
         int line[2];
         if (pipe(line) != 0) return {};
         const pid_t id = fork();
         if (id == 0) {
-            freopen("/dev/null", "r", stdin);
+            dup2(PipeWith(lines), STDIN_FILENO);
             dup2(line[1], STDOUT_FILENO);
             dup2(line[1], STDERR_FILENO);
             Become(args, service);
