@@ -21,6 +21,7 @@ int Help(const Arguments&) {
             "  %-8s %-22s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
+                 "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
                  "\nEnvironment variables\n"
                  "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
                  "  PAYROLL_TODAY    the day that is taken for today, as YYYY-MM-DD\n"

@@ -137,7 +137,8 @@ bool TerminalDesk::Work(FormDriver& form, WizardDriver* wizard) {
     EndLine();
     ++m_formsShown;
     terminal::PrintWindow(form, wizard);
-    const std::string name = wizard ? "pane " + std::to_string(wizard->Pane()) : "form " + std::to_string(form.Number());
+    const std::string name =
+        wizard ? "pane " + std::to_string(wizard->Pane()) : "form " + std::to_string(form.Number());
     if (!m_answers.Open(name)) {
         if (!IsAnybodyThere()) std::cout << "Nobody is there to answer, so this window is cancelled.\n";
         return false;

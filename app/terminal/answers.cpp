@@ -49,6 +49,7 @@ bool Answers::Open(const std::string& window) {
     if (!IsAnybodyThere() || !m_failure.empty()) return false;
     if (!Peek()) Fail("The input has no lines for " + window + ".");
     else if (NamedWindow(*m_next) != window) Fail(Quoted() + " does not fit: " + window + " has opened.");
+    if (!m_failure.empty()) std::cout << "(The input does not expect " << window << " here.)\n";
     m_next.reset();
     m_front = window;
     return m_failure.empty();

@@ -149,7 +149,8 @@ std::string Joined(const std::vector<std::string>& names, std::size_t count) {
 Lines TableLines(const FormDriver& form, std::int16_t object, const std::string& head, std::int32_t number,
                  bool allChoices) {
     const std::int32_t rows = form.Rows(object);
-    const Page page(number > 0 ? number : std::max(0, std::min(form.CurrentRow(object), rows - 1)) / linesPerPage + 1, rows);
+    const Page page(
+        number > 0 ? number : std::max(0, std::min(form.CurrentRow(object), rows - 1)) / linesPerPage + 1, rows);
     if (!page.Exists()) return {};
     if (rows <= 0) return {head + ": none"};
     Lines lines{head};

@@ -25,7 +25,8 @@ std::string Trimmed(std::string_view text) {
 
 std::string LowerCase(std::string_view text) {
     std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), [](unsigned char one) { return static_cast<char>(std::tolower(one)); });
+    std::ranges::transform(
+        lower, lower.begin(), [](unsigned char one) { return static_cast<char>(std::tolower(one)); });
     return lower;
 }
 

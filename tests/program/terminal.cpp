@@ -1,10 +1,10 @@
 // The terminal desk: its lines, its display, and how it follows a script.
 #include "app/terminal/input.h"
+#include "host/corekit/memory.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/picklists.h"
 #include "host/dialogkit/table.h"
 #include "host/dialogkit/wizard.h"
-#include "host/corekit/memory.h"
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"
 #include "host/wageassets/resources.h"
@@ -161,8 +161,8 @@ TEST_F(TerminalLines, APersonIsToldWhyALineIsRefusedAndGoesOn) {
     for (const auto& [line, why] : cases) {
         const TypedDesk user(TypedDesk::Typed, line + "\nok\n");
         Rows table;
-        EXPECT_EQ(ShowForm(form::PaymentsTooOld::Id, {}, {{form::PaymentsTooOld::Table, table.Procedure()}}),
-                  FormButton::Ok);
+        EXPECT_EQ(
+            ShowForm(form::PaymentsTooOld::Id, {}, {{form::PaymentsTooOld::Table, table.Procedure()}}), FormButton::Ok);
         EXPECT_THAT(user.Shown(), HasSubstr("Refused: " + why));
     }
 }
@@ -307,8 +307,8 @@ TEST_F(Leaving, CtrlCAndEndOfInputLeaveEveryFormAndPane) {
     for (std::int16_t number = 0; number < INT16_MAX; ++number) {
         const FormDef& def = ResourceForm(Module::Payroll, number);
         if (def && def.panes.empty())
-            InEveryWay("form " + std::to_string(number),
-                       [&] { EXPECT_EQ(ShowForm(number, procedure), FormButton::Cancel); });
+            InEveryWay(
+                "form " + std::to_string(number), [&] { EXPECT_EQ(ShowForm(number, procedure), FormButton::Cancel); });
         for (const PaneDef& pane : def.panes) {
             InEveryWay("pane " + std::to_string(pane.number), [&] {
                 Asking wizard(pane.number);
