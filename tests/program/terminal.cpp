@@ -15,6 +15,8 @@
 #include "tests/fixture/fixture.h"
 #include "tests/program/typeddesk.h"
 
+#include <gmock/gmock.h>
+
 namespace {
 
 using testing::HasSubstr;
