@@ -7,7 +7,9 @@
 #include "host/recordstore/lists.h"
 #include "host/storehost/statement.h"
 
+#include <set>
 #include <string>
+#include <vector>
 
 namespace {
 struct Reference {
@@ -39,11 +41,30 @@ bool Move(const std::string& column, std::uint32_t from, std::uint32_t into) {
     return true;
 }
 
+// Returns the year-to-date records that the merge empties and those that receive their amounts.
+std::vector<PayYear> PayYearsOf(std::int32_t listType, std::uint32_t from, std::uint32_t into) {
+    if (listType != nameList && listType != payItemList) return {};
+    Statement lines("SELECT DISTINCT l.employee, l.payItem, t.payrollDate FROM line l JOIN trans t ON t.rec = l.trans "
+                    "WHERE l.payItem IS NOT NULL AND " +
+                    std::string(listType == nameList ? "l.employee = ?" : "l.payItem = ?"));
+    const auto number = [&lines](int column) { return static_cast<std::uint32_t>(lines.Int(column)); };
+    std::set<PayYear> years;
+    for (lines.Bind(1, from); lines.Step();) {
+        PayYear year{number(0), number(1), DateType32::FromRaw(number(2)).GetYear()};
+        years.insert(year);
+        (listType == nameList ? year.employee : year.payItem) = into;
+        years.insert(year);
+    }
+    return {years.begin(), years.end()};
+}
+
 [[maybe_unused]] const bool known = [] {
     OnMerge([](std::int32_t listType, std::uint32_t from, std::uint32_t into) {
+        const std::vector<PayYear> years = PayYearsOf(listType, from, into);
         for (const Reference& reference : references) {
             if (reference.listType == listType && !Move(reference.column, from, into)) return false;
         }
+        if (!UpdatePayYears(years)) return false;
         if (listType != nameList) return true;
         RunSql("UPDATE trans SET payee = ? WHERE payee = ?", into, from);
         return UpdateLastCheck(from) && UpdateLastCheck(into);

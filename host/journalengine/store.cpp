@@ -32,9 +32,8 @@ struct Notifications {
         if (head.view == TVIEW_PAYCHECK && !head.isDraft) payees.insert(head.payee);
     }
     bool Send() const {
-        if (!std::ranges::all_of(payees, UpdateLastCheck)) return false;
-        if (!PayYearCallback() || payYears.empty()) return true;
-        return PayYearCallback()(std::vector<PayYear>(payYears.begin(), payYears.end()));
+        return std::ranges::all_of(payees, UpdateLastCheck) &&
+               UpdatePayYears(std::vector<PayYear>(payYears.begin(), payYears.end()));
     }
 };
 
@@ -49,7 +48,7 @@ bool IsEmployee(std::uint32_t name) {
 // Whether a line counts in the employee's yearly totals. The minor line of a pair does not, as it repeats the major
 // one.
 bool CountsInYear(const TransRecord& head, const LineRecord& line) {
-    return ViewIsAccrual(head.view) && line.payItem != 0 && !line.minor;
+    return ViewIsAccrual(head.view) && !head.isDraft && line.payItem != 0 && !line.minor;
 }
 
 PayYear YearOf(const TransRecord& head, const LineRecord& line) {
@@ -168,7 +167,8 @@ private:
             notifications.AddPayee(old);
             notifications.AddPayee(m_head);
         }
-        if (PayYearCallback() && (m_payChanged || old.payrollDate != m_head.payrollDate || old.view != m_head.view)) {
+        if (PayYearCallback() && (m_payChanged || old.payrollDate != m_head.payrollDate || old.view != m_head.view ||
+                                  old.isDraft != m_head.isDraft)) {
             AddYears(notifications, m_old);
             m_trans.GetMaster()->Fields().payrollDate = m_head.payrollDate;
             AddYears(notifications, m_trans);
@@ -233,6 +233,10 @@ bool UpdateLastCheck(std::uint32_t employee) {
 }
 
 void SetPayYearCall(PayYearCall call) { PayYearCallback() = std::move(call); }
+
+bool UpdatePayYears(std::span<const PayYear> changed) {
+    return !PayYearCallback() || changed.empty() || PayYearCallback()(changed);
+}
 
 BulkStore::BulkStore() { ++bulkDepth; }
 

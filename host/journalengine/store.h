@@ -38,6 +38,8 @@ struct PayYear {
 };
 using PayYearCall = std::function<bool(std::span<const PayYear> changed)>;
 void SetPayYearCall(PayYearCall call);
+// Calls that callback, for code that changes lines without StoreTrans. Throws StoreError.
+bool UpdatePayYears(std::span<const PayYear> changed);
 
 // For writing many transactions inside one host transaction. While a BulkStore exists, StoreTrans collects the changes
 // for the two callbacks above, and Finish reports them once. Without Finish nothing is reported, so the host

@@ -15,6 +15,11 @@ std::vector<const char*>& PlainTables() {
     return tables;
 }
 
+std::vector<std::function<void()>>& CompletionCalls() {
+    static auto& calls = *new std::vector<std::function<void()>>;
+    return calls;
+}
+
 // Incremented whenever a table is registered or removed.
 std::uint64_t tablesKnown = 0;
 
@@ -147,7 +152,10 @@ void CompleteSchema(Database& database) {
     database.Run(propertySql);
     for (const char* table : PlainTables()) database.Run(table);
     for (const TableCore* table : TableCore::All()) CompleteTable(database, *table);
+    for (const auto& fill : CompletionCalls()) fill();
 }
+
+void OnSchemaCompleted(std::function<void()> fill) { CompletionCalls().push_back(std::move(fill)); }
 
 // A 64-bit FNV-1a hash is enough to distinguish the schemas of program versions. It does not depend on the order in
 // which the tables were registered.
