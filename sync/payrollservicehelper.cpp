@@ -158,8 +158,9 @@ bool CPayrollServiceHelper::Mark(DateType32 date, bool directDeposit) {
         if (!GiveID(date, directDeposit)) return false;
     } else {
         TransTag* current = transaction.GetTEditHandle()->GetTrans();
-        if (WendraIsVoid(current, VoidAmountsOnly) && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0)
-            return false;
+        // The log cannot tell kinds of transactions apart: a voided payment would be advised as more tax.
+        const bool voidsPaycheck = IsPaycheckView(transaction.GetView()) && WendraIsVoid(current, VoidAmountsOnly);
+        if (voidsPaycheck && WendraTargEverAcked(current->GetTarget(0)) && SaveVoidInfo() < 0) return false;
     }
     if (!PayrollServiceDownloadingData()) transaction.SetOnlineState(ONLINE_TO_SEND);
     return true;

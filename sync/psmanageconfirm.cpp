@@ -135,11 +135,12 @@ bool CPayrollServiceManager::ConfirmAllSent(const OEPayrollRq& sent) {
         confirmAll(sent.GetNumPayrollItem(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItem(i)); }) &&
         confirmAll(
             sent.GetNumPayrollItemMod(), [&](auto i) { return ConfirmOnePayItemSent(*sent.GetPayrollItemMod(i)); });
-    if (!records || !ConfirmAllPayrollTxSent(sent, /*accepted=*/true) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
+    if (!records || !ConfirmAllPayrollTxSent(sent, /*accepted=*/true)) return false;
+    // The log comes first: lines that outlive their void's mark would be subtracted from a later run's advice again.
+    if (!CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) || !ConfirmPayChecksSent(sent, /*accepted=*/true))
         return false;
-    const bool cleared =
-        CWendraVoidPaycheckLog().ClearUpTo(m_lastVoided) && prefs.SetWendraSendFullPaycheckMods(false) &&
-        DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
+    const bool cleared = prefs.SetWendraSendFullPaycheckMods(false) &&
+                         DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "false").Succeeded();
     if (cleared) SetOnlinePayrollServiceInfoReset(false);
     return transaction.Commit() && companyConfirmed && cleared; // the confirmed records stay confirmed in any case
 }
