@@ -1,6 +1,7 @@
 #include "app/service/exchange.h"
 
 #include "app/service/account.h"
+#include "app/service/disburseadvice.h"
 #include "app/service/judge.h"
 #include "app/service/webserver.h"
 #include "app/service/withdrawals.h"
@@ -328,6 +329,7 @@ private:
             {OE_ID_HALVPS_COINFOMOD, Kind::Company, false},
         };
         for (const auto& [element, kind, known] : order) TakeAll(data, element, kind, known, judge);
+        if (m_withdrawals) CheckDisburseAdvices(static_cast<OEPayrollRq&>(data), PaysTaxes(), *m_account, judge);
         for (const OEContent::Child& child : data.GetContent().children) {
             if (child.object->GetType() != OE_ID_HALVPS_PAYROLLRUN) continue;
             judge.LookAtDeposits(*child.object, m_signedOn);

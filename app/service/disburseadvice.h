@@ -1,0 +1,13 @@
+#pragma once
+// Checks the disburse advices of an upload against the paychecks and transactions that it carries. The service pays
+// the taxes that an advice names, so it accepts none that it cannot reproduce to the cent.
+//
+// Only the total and the current amounts are checked. The quarter and the year include paychecks that were never sent.
+
+class Account;
+class Judge;
+class OEPayrollRq;
+
+// Throws a Refusal for a wrong advice. A first upload is always checked, any other only with `paysTaxes`. Call this
+// after the upload's payroll items are stored and before its paychecks are.
+void CheckDisburseAdvices(const OEPayrollRq& upload, bool paysTaxes, Account& account, Judge& judge);
