@@ -104,16 +104,23 @@ bool CPayrollRunDataManager::VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& tr
     return !paycheck || AddOfxDirectDepositAdvice(*run, *paycheck);
 }
 
+OEPayrollRun* CPayrollRunDataManager::AppendRun(DateType32 date) {
+    auto payrollRun = NEW_OFX(PayrollRun);
+    if (!payrollRun) return nullptr;
+    FieldWriter(*payrollRun).Date<&OEPayrollRun::SetDatePayChecks>(date);
+    // The contents of an incomplete run would be left out unnoticed.
+    if (!payrollRun->AllRequiredPresent()) return nullptr;
+    OEPayrollRun* const run = payrollRun.release();
+    m_request.AppendPayrollRun(run);
+    return run;
+}
+
 CPayrollRunDataManager::Run* CPayrollRunDataManager::GetOrCreateOfxPayrollRunByDate(DateType32 date) {
     auto found = m_runs.find(date);
     if (found == m_runs.end()) {
-        auto payrollRun = NEW_OFX(PayrollRun);
-        if (!payrollRun) return nullptr;
-        FieldWriter(*payrollRun).Date<&OEPayrollRun::SetDatePayChecks>(date);
-        // The paychecks of an incomplete run would be left out unnoticed.
-        if (!payrollRun->AllRequiredPresent()) return nullptr;
-        found = m_runs.emplace(date, Run{payrollRun.get()}).first;
-        m_request.AppendPayrollRun(payrollRun.release());
+        OEPayrollRun* const run = AppendRun(date);
+        if (!run) return nullptr;
+        found = m_runs.emplace(date, Run{run}).first;
     }
     m_disburseAdvice.AddPayrollRunDate(date);
     return &found->second;
@@ -141,13 +148,4 @@ bool CPayrollRunDataManager::AddOfxDirectDepositAdvice(Run& run, CPaycheck& payc
     if (advice->GetNumDirectDeposit() == 0) return true;
     write.Amount<&OEDirectDepositAdvice::SetDirectDepositAmount>(run.deposited);
     return !added || FieldWriter(*run.run).Child<&OEPayrollRun::SetDirectDepositAdvice>(std::move(added));
-}
-
-// The advice is not built yet, and a service that relies on it must not take its absence for "no taxes".
-bool CPayrollRunDataManager::AddDisburseAdvices() {
-    const bool wanted = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE) ||
-                        m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCONSERVICEADVICE);
-    if (!wanted || IsDisburseAdviceDisabled()) return true;
-    Log::Error("PS_ERROR: the upload would lack its disburse advice\n");
-    return false;
 }

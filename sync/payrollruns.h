@@ -1,7 +1,7 @@
 #pragma once
-// The payroll runs of an upload: one for each date on which somebody is paid, with the paychecks of that date and the
-// advice of what goes to the employees' bank accounts. A paycheck that the service already has is sent as a
-// modification.
+// The payroll runs of an upload: one for each date on which somebody is paid, with the paychecks of that date, the
+// advice of what goes to the employees' bank accounts, and the disburse advice of its taxes. A paycheck that the
+// service already has is sent as a modification.
 //
 //     if (!CPayrollRunDataManager(*request, m_uploadDataInfo, m_hrStatus).AddOfxPayrollRun()) return false;
 #include "host/corekit/baltype.h"
@@ -41,8 +41,16 @@ private:
     bool VXPaycheckToOfxPaycheck(CCalcPayrollTransaction& trans, TargType& target);
     bool Convert(OEPayCheck& payCheck, CCalcPayrollTransaction& trans, bool isModification);
     bool AddOfxDirectDepositAdvice(Run& run, CPaycheck& paycheck);
+    // These two return null if no run could be created.
+    OEPayrollRun* AppendRun(DateType32 date);
+    Run* GetOrCreateOfxPayrollRunByDate(DateType32 date);
+
+    // --- defined in disburseadvice.cpp
     bool AddDisburseAdvices();
-    Run* GetOrCreateOfxPayrollRunByDate(DateType32 date); // null if no run could be created
+    bool AccumulateServiceTaxLines();
+    void AddOfxVoidedTransactions();
+    bool AddOfxDisburseAdvice();
+    bool AddOfxApplicationDisburseAdvices();
 
     UploadLevel m_level; // read once for all paychecks
     CDisburseAdvice m_disburseAdvice;
@@ -50,5 +58,5 @@ private:
     const CUploadDataInfo& m_uploadDataInfo;
     bool m_bSkipDirectDeposit = false; // in modifications
     std::int32_t& m_status;
-    std::map<DateType32, Run> m_runs;
+    std::map<DateType32, Run> m_runs; // those with paychecks
 };

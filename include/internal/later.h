@@ -11,7 +11,6 @@
 // PSPromptForLiability                            no account was chosen         foundation/psverify.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
-// CPayrollRunDataManager: disburse advice         an upload that needs it fails sync/payrollruns.cpp
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h
 // EmployeeModForDOBSync                           no employee is marked         sync/employeemodfordobsync.h
 // HistoricalPaychecksMarking                      no paycheck is marked         sync/historicalpaychecksmarking.h

@@ -306,7 +306,7 @@ TEST_F(SendTest, Timeouts) {
 TEST_F(SendTest, DeveloperSettingsAreConfirmedOnce) {
     desk.AllowBoxes();
     desk.AnswerText("server URL, user ID", "Yes");
-    WriteFile("VXData.ini", "[Payroll]\nDisableDisburseAdvice=1\n[PayrollService]\n"
+    WriteFile("VXData.ini", "[PayrollService]\n"
                             "DebugServerURL=https://test.example/ofx\nDebugForceUserID=777\n");
     EXPECT_TRUE(Send());
     ASSERT_EQ(service.Posts().size(), 2u);

@@ -163,8 +163,9 @@ TEST_F(PayrollRunsTest, NothingIsSentBeforeAnEarlySignUpBecomesActive) {
 // An incomplete upload must never be sent, so building one must report failure.
 TEST_F(PayrollRunsTest, AnyBuildFailureFailsTheUpload) {
     const std::int32_t objects = OETestHooks::LiveObjects();
-    for (const char* const creator : {"NewPayrollRun", "NewPayCheck", "NewDirectDepositAdvice", "NewDirectDeposit",
-                                      "NewBankAccount", "NewSalaryLine"}) {
+    for (const char* const creator :
+         {"NewPayrollRun", "NewPayCheck", "NewDirectDepositAdvice", "NewDirectDeposit", "NewBankAccount",
+          "NewSalaryLine", "NewDisburseAdvice", "NewTaxLiability", "NewStateTaxDesc"}) {
         OETestHooks::Get().refused = {{creator, 3}};
         OETestHooks::Get().calls.clear();
         OEPayrollRq incomplete;
@@ -178,9 +179,6 @@ TEST_F(PayrollRunsTest, AnyBuildFailureFailsTheUpload) {
     EXPECT_FALSE(Build(without));
     EXPECT_EQ(without.GetNumPayrollRun(), 0u);
     OETestHooks::Get().required.clear();
-
-    WriteFile("VXData.ini", "[Payroll]\nDisableDisburseAdvice=0\n");
-    EXPECT_FALSE(Build(request, Levels::OstrelLevel));
 
     upload.m_pToSendPaychecks.assign(1, {987'654'321, TVIEW_PAYCHECK, 987'654'321, {}});
     OEPayrollRq gone;
