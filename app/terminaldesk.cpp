@@ -42,6 +42,15 @@ std::int32_t AnswerAlone(const Box& box) {
     return box.defaultButton;
 }
 
+// Prints what the owner of a window writes into its empty page, such as a warning of the service. No link is followed.
+// Returns false if it writes nothing.
+bool ShowWrittenContent(PageDriver& page) {
+    page.Ready("");
+    const std::string text = HtmlToPlainText(page.Content());
+    if (!text.empty()) std::cout << text << "\n\n";
+    return !text.empty();
+}
+
 } // namespace
 
 void TerminalDesk::CheckScript() const {
@@ -183,6 +192,7 @@ void TerminalDesk::Changed(FormDriver& form) {
 void TerminalDesk::Page(PageDriver& page) {
     EndLine();
     const std::string address = page.Address();
+    if (address.find("://") == std::string::npos && ShowWrittenContent(page)) return page.Close();
     const std::size_t end =
         address.find_first_of("/?#", address.find("://") == std::string::npos ? 0 : address.find("://") + 3);
     std::cout << "A page of " << address.substr(0, end) << " cannot be shown at the terminal: " << page.Title() << "\n";

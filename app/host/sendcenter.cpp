@@ -3,10 +3,13 @@
 #include "exchange/ofxqueue.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
+#include "exchange/payrollwarningmessagehandler.h"
 #include "foundation/ddsendhelper.h"
 #include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/text.h"
 #include "host/filingbridge/payrolllock.h"
+#include "host/windows/messagequeue.h"
 #include "service/behaviours.h"
 #include "sync/employeemodfordobsync.h"
 #include "sync/historicalpaychecksmarking.h"
@@ -60,6 +63,10 @@ public:
         const std::string summary = GetResponseSummary(group, detail, index);
         if (summary.empty() || summary == "GetResponseSummary(?)") return false;
         const std::string text = GetResponseDetail(group, detail, index);
+        if (detail == COnlineSendManager::ServerWarning) {
+            m_report.warnings.push_back({summary, text});
+            return true;
+        }
         const auto kind =
             detail == COnlineSendManager::PayrollData ? SendReport::Text::Confirmation : SendReport::Text::Other;
         // The line about tax rates comes with every update, also when no rate has changed.
@@ -107,6 +114,13 @@ void MarkPendingData() {
     PaycheckManagement::HistoricalPaychecksMarking::PrepareHistoricalPaychecksForCloudUpload();
 }
 
+// The title is plain text, the body HTML.
+void ShowWarning(const SendReport::Text& warning) {
+    const std::string html = "<h3>" + Util::XMLEncode(warning.summary).str() + "</h3>" + warning.detail;
+    PayrollWarningMessageHandler::ShowMessage(Util::XMLEncode(html));
+    MessageQueue::RunWaiting(); // the window appears before the next warning replaces its content
+}
+
 } // namespace
 
 std::uint32_t NextPaycheckId() {
@@ -120,7 +134,10 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // blocks other users' sends until this one ends
     if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
     MarkPendingData();
-    return SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
+    const SendReport report = SendCenter(std::move(show)).Run(); // its destructor frees the queue and the record locks
+    lock.UnlockFeature();
+    std::ranges::for_each(report.warnings, ShowWarning);
+    return report;
 }
 
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {

@@ -30,7 +30,8 @@ struct SendReport {
     std::string message;     // the status text for the user
     std::vector<Text> requests;
     std::vector<Text> responses;
-    bool mustClose = false; // the Send Center may not stay open
+    std::vector<Text> warnings; // of the service; each is shown in a window of its own when the send has ended
+    bool mustClose = false;     // the Send Center may not stay open
 };
 
 // Whether anything waits to be sent.

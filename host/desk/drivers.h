@@ -113,6 +113,8 @@ public:
     virtual std::string Title() const = 0;
     virtual Size PageSize() const = 0;
     virtual std::map<std::string, std::string> Arguments() const = 0;
+    // The HTML of the loaded page, with what the owner of the window has written into it.
+    virtual std::string Content() const { return {}; }
     virtual bool IsOpen() const = 0;
 
     // The page navigates to another address. Returns false if that is refused.

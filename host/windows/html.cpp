@@ -79,7 +79,13 @@ public:
         while (!m_open.empty()) CloseLast();
         return std::move(m_elements);
     }
-    std::string PlainText() const { return m_plain.substr(0, m_plain.find_last_not_of(" \n") + 1); } // after Read
+
+    // Leaves the texts of the elements empty: in a deeply nested page they would need a quadratic amount of memory.
+    std::string ReadPlainText() {
+        m_keepElementTexts = false;
+        Read();
+        return m_plain.substr(0, m_plain.find_last_not_of(" \n") + 1);
+    }
 
 private:
     struct Open {
@@ -136,7 +142,7 @@ private:
         while (m_open.size() > left) CloseLast();
     }
     void CloseLast() {
-        m_elements[m_open.back().element].m_text = m_text.substr(m_open.back().begin);
+        if (m_keepElementTexts) m_elements[m_open.back().element].m_text = m_text.substr(m_open.back().begin);
         m_open.pop_back();
     }
     void TakeAttribute(HtmlElement& element) {
@@ -180,13 +186,10 @@ private:
     std::vector<Open> m_open;
     std::string m_text;
     std::string m_plain; // with blanks collapsed and lines broken
+    bool m_keepElementTexts = true;
 };
 
-std::string HtmlToPlainText(std::string_view html) {
-    HtmlReader reader(html);
-    reader.Read();
-    return reader.PlainText();
-}
+std::string HtmlToPlainText(std::string_view html) { return HtmlReader(html).ReadPlainText(); }
 
 std::optional<std::string> HtmlElement::Attribute(const char* name) const {
     for (const auto& [found, value] : m_attributes)

@@ -7,6 +7,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/payrollstatus.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/text.h"
 #include "host/journalengine/views.h"
 #include "host/small/remotesession.h"
 #include "host/storehost/refuse.h"
@@ -113,21 +114,28 @@ TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
     EXPECT_THAT(waiting(), testing::Each(0));
 }
 
-TEST_F(SendCenterTest, TheServicesWarningIsShown) {
+TEST_F(SendCenterTest, TheServicesWarningIsShownInItsWindow) {
     const struct {
         const char *warning, *title, *body;
     } cases[] = {
         {"<MSGTITLE>Funds &amp;amp; fees<MSGBODY>Pay &amp;lt;today&amp;gt;", "Funds &amp; fees", "Pay <today>"},
         {"<MSGTITLE>__OFX_EMPTY_STRING__<MSGBODY>^@~*", "Message from the Payroll Service", "has a question about it"},
     };
+    std::string html;
+    desk.OnPage([&](PageDriver& page) {
+        page.Ready("");
+        html = page.Content();
+        page.Close();
+    });
     for (const auto& one : cases) {
         RunSql("UPDATE employee SET toSend = 1");
         service.warning = std::string("<WARNING>") + one.warning + "</WARNING>";
         const host::SendReport report = host::SendPayroll();
         EXPECT_TRUE(report.sent);
-        ASSERT_EQ(report.responses.size(), 1u);
-        EXPECT_EQ(report.responses[0].summary, one.title);
-        EXPECT_THAT(report.responses[0].detail, HasSubstr(one.body));
+        ASSERT_EQ(report.warnings.size(), 1u);
+        EXPECT_EQ(report.warnings[0].summary, one.title);
+        EXPECT_THAT(html, HasSubstr("<h3>" + Util::XMLEncode(one.title).str() + "</h3>"));
+        EXPECT_THAT(html, HasSubstr(one.body));
     }
 }
 

@@ -1,5 +1,6 @@
 // The terminal desk: its lines, its display, and how it follows a script.
 #include "app/terminal/input.h"
+#include "exchange/payrollwarningmessagehandler.h"
 #include "host/corekit/memory.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/picklists.h"
@@ -8,6 +9,7 @@
 #include "host/ledgerentries/account.h"
 #include "host/ledgerentries/name.h"
 #include "host/wageassets/resources.h"
+#include "host/webpane/browser.h"
 #include "host/windows/messagequeue.h"
 #include "resources/forms.h"
 #include "resources/picklists.h"
@@ -319,6 +321,17 @@ TEST_F(Leaving, CtrlCAndEndOfInputLeaveEveryFormAndPane) {
             });
         }
     }
+}
+
+using TerminalPages = PayrollTest;
+
+TEST_F(TerminalPages, AWarningIsShownAsTextAndItsMarkupDoesNothing) {
+    TypedDesk typed(TypedDesk::Piped, "");
+    PayrollWarningMessageHandler::ShowMessage(
+        "<h3>Low funds</h3><script>run()</script>Pay <a href='vxw:update_service'>in</a><br>today");
+    MessageQueue::RunWaiting();
+    EXPECT_EQ(typed.Shown(), "Low funds\nPay in\ntoday\n\n");
+    EXPECT_TRUE(VXWebBrowser::OpenWindows().empty());
 }
 
 using PipedLines = ProgramTest;
