@@ -1,5 +1,6 @@
 #include "exchange/payrolllevelhandler.h"
 
+#include "exchange/psqueue.h"
 #include "foundation/ddsendhelper.h"
 #include "host/corekit/log.h"
 #include "service/behaviours.h"
@@ -93,6 +94,12 @@ const CPayrollLevelHandler::PayrollLevelFieldInfo* CPayrollLevelHandler::FindPay
     if (Has(fieldsOfCloud, field) && service.CanUploadCloudData()) return &allowed;
     if (Has(fieldsOfOstrel, field) && service.CanUploadCloudOrNonDDData()) return &allowed;
     return nullptr;
+}
+
+bool IsPayrollFieldSupported(OETagID aggregate, OETagID element, bool fallBack) {
+    const CPayrollLevelHandler level(
+        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
+    return level.FindPayrollField(aggregate, element, fallBack) != nullptr;
 }
 
 PayrollLevelChoice::PayrollLevelChoice() {

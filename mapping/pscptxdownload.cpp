@@ -387,9 +387,7 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
 
 bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
     constexpr OETagID switches = 1222, fromService = 1235;
-    const CPayrollLevelHandler level(
-        COfxPayrollQueue::GetCurrentActiveQueueType(), COfxPayrollQueue::GetTransferType());
-    if (level.FindPayrollField(switches, fromService, true)) return true;
+    if (IsPayrollFieldSupported(switches, fromService, true)) return true;
     switch (transaction->GetPayrollTxType()) {
     case OECarryOverTx:
     case OEPriorPaymentTx:

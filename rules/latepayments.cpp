@@ -1,5 +1,6 @@
 #include "rules/latepayments.h"
 
+#include "foundation/modalform.h"
 #include "foundation/putils.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -22,13 +23,6 @@ std::string FundingText() { return Util::FormatText("%d federal banking day(s)",
 
 void EnableOk(FormWinTag* window, bool on) {
     on ? ObjEnable({window, FormButton::Ok}) : ObjDisable({window, FormButton::Ok});
-}
-
-// Shows a modal form and returns whether it was closed with OK.
-bool IsAccepted(std::int16_t form, FormProc procedure, void* data, const FormBinds& binds) {
-    std::int16_t button = 0;
-    return FormWinCreate(GetVXPInstance(), form, std::move(procedure), data, 0, nullptr, true, &button, binds) &&
-           button == FormButton::Ok;
 }
 
 // --- the late-payroll form
@@ -134,8 +128,8 @@ std::int64_t RestrictionConfirmFormProc(FormWinTag* window, FormEventType event,
 
 std::int32_t WarnAboutLatePayroll(std::uint8_t taxes, std::uint8_t directDeposit, const DateType32* date) {
     LatePayrollData data{taxes != 0, directDeposit != 0, date ? DateToString(*date, FourDigitYear).str() : ""};
-    const bool accepted = IsAccepted(form::LatePayroll::Id, SendLatePayrollConfirmFormProc, &data,
-                                     {{form::LatePayroll::Understood, &data.understood}});
+    const bool accepted = ShowModalForm(form::LatePayroll::Id, SendLatePayrollConfirmFormProc,
+                                        {{form::LatePayroll::Understood, &data.understood}}, &data);
     return accepted && data.understood ? S_OK : E_FAIL;
 }
 
@@ -143,15 +137,15 @@ std::int32_t WarnAboutLateVendorPayment(const DateType32* date, std::int32_t ent
     constexpr std::int64_t maxAnswerLength = 7;
     RestrictionData data{form::LateVendorPayment::Id, textlist::Restrictions.number, entry, date};
     std::string answer;
-    const bool accepted = IsAccepted(
-        data.form, RestrictionConfirmFormProc, &data, {{form::LateVendorPayment::Answer, &answer, maxAnswerLength}});
+    const bool accepted = ShowModalForm(
+        data.form, RestrictionConfirmFormProc, {{form::LateVendorPayment::Answer, &answer, maxAnswerLength}}, &data);
     return accepted && _stricmp(answer.c_str(), "yes") == 0 ? S_OK : E_FAIL;
 }
 
 std::uint8_t ShowRestrictionConfirmForm(std::int16_t form, std::int32_t list, std::int32_t entry, DateType32 date) {
     if (form != form::ConfirmVoid::Id) return 1;
     RestrictionData data{form, list, entry, &date};
-    return IsAccepted(form, RestrictionConfirmFormProc, &data, {{form::ConfirmVoid::Understood, &data.understood}});
+    return ShowModalForm(form, RestrictionConfirmFormProc, {{form::ConfirmVoid::Understood, &data.understood}}, &data);
 }
 
 void GetAndSetObjTitle(FormWinTag* window, std::int16_t object, const Util::TString& value) {

@@ -29,7 +29,8 @@ std::vector<std::string> OfferedRecords(const FormObjTag& object, const FieldVal
     if (!record) return names;
     EdListViewIter list(EdListTypeToList(record->GetListType()), AllRecordsView, HideInactive);
     for (list.First(*record); record->IsValid(); list.Next(*record))
-        if (IsOffered(object, *record)) names.push_back(record->GetQualifiedName().str());
+        if (IsOffered(object, *record) && (!object.addedFilter || object.addedFilter(*record)))
+            names.push_back(record->GetQualifiedName().str());
     std::ranges::sort(names);
     return names;
 }
@@ -37,4 +38,10 @@ std::vector<std::string> OfferedRecords(const FormObjTag& object, const FieldVal
 bool IsPreparedRecordOffered(const FormObjTag& object, const FieldValue& value) {
     const std::shared_ptr<CAbstractEdListElement> record = value.PreparedRecord();
     return !record || !record->IsValid() || IsOffered(object, *record);
+}
+
+bool PassesAddedFilter(const FormObjTag& object) {
+    if (!object.addedFilter || !object.value) return true;
+    const std::shared_ptr<CAbstractEdListElement> record = object.value->PreparedRecord();
+    return !record || !record->IsValid() || object.addedFilter(*record);
 }

@@ -74,7 +74,7 @@ struct PlainForm final : FormMgrTag {
         if (!PrepareField(object, text)) return false;
         const void* value = object.value ? object.value->Prepared() : text.c_str();
         if (SendEvent(FormEvent::FieldLeft, &object, reinterpret_cast<std::int64_t>(value), 1) != 0) return false;
-        if (!StoreField(object, text)) return false;
+        if (!PassesAddedFilter(object) || !StoreField(object, text)) return false;
         SendEvent(FormEvent::FieldChanged, &object, 0, 0);
         return true;
     }

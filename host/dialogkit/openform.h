@@ -6,6 +6,7 @@
 #include "host/wageassets/forms.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -61,6 +62,7 @@ struct FormObjTag {
     std::shared_ptr<FieldValue> value;
     const PickListTag* picks = nullptr;
     std::int64_t listFilter = ListFilter::All;
+    std::function<bool(const CAbstractEdListElement&)> addedFilter; // may be empty
     std::unique_ptr<TableTag> table;
     CTabList* drawnList = nullptr;
 };
@@ -156,6 +158,8 @@ bool StoreField(FormObjTag& object, const std::string& text); // returns false i
 std::vector<std::string> OfferedRecords(const FormObjTag& object, const FieldValue& value);
 // Returns false if the prepared value is a record that is not offered.
 bool IsPreparedRecordOffered(const FormObjTag& object, const FieldValue& value);
+// The same for the added filter. It is checked after FieldLeft, so that the form can tell the user what is wrong.
+bool PassesAddedFilter(const FormObjTag& object);
 
 // Tables, as the driver of a form uses them.
 std::int32_t TableRows(FormObjTag& object);

@@ -6,7 +6,6 @@
 #include <algorithm>
 
 namespace {
-constexpr std::uint32_t accountNumberTooLong = 274;
 constexpr std::size_t digitsShown = 4;
 
 std::vector<ProblemCheckpoint::Finding>& AllFindings() {
@@ -48,7 +47,7 @@ void ProblemCheckpoint::AddNumbered(Kind kind, std::uint32_t number, std::vector
     finding.kind = kind;
     finding.number = number;
     finding.values = std::move(values);
-    if (number == accountNumberTooLong) { // findings are shown and kept, so account numbers are masked
+    if (number == AccountNumberTooLong) { // findings are shown and kept, so account numbers are masked
         for (std::string& value : finding.values) value.erase(0, value.size() - std::min(value.size(), digitsShown));
     }
     AllFindings().push_back(std::move(finding));

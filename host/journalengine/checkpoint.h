@@ -17,6 +17,8 @@ class ProblemCheckpoint {
 public:
     enum class Kind : std::uint8_t { Information, Problem, Record, Fixed, NotFixed, NotFixable };
 
+    static constexpr std::uint32_t AccountNumberTooLong = 274; // a numbered problem; its value is the account number
+
     struct Finding {
         Kind kind{};
         std::uint32_t number = 0; // of a numbered finding

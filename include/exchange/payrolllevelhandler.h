@@ -38,6 +38,9 @@ private:
     std::span<const Field> m_fields;
 };
 
+// FindPayrollField for the level of the queue's active item.
+bool IsPayrollFieldSupported(OETagID aggregate, OETagID element, bool fallBack);
+
 // A member of the payroll queue. A company with only direct deposit sends either the few elements that direct deposit
 // needs or the whole payroll. While a queue exists this is decided only once, so that it cannot change during a
 // request.

@@ -8,7 +8,6 @@
 // PspPostprocessController                        no result is ready            webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h
 // PerformanceDataMonitor                          tracking is off               foundation/performancemonitor.h
-// PSPromptForLiability                            no account was chosen         foundation/psverify.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h

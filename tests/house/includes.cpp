@@ -31,6 +31,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"mapping/recordids.h", {"foundation", "exchange"}},
     {"sync/psmanage.h", {"foundation", "exchange", "mapping"}},
 
+    // A developer switch of the exchange turns the verification of service IDs off.
+    {"exchange/psqueuedebug.h", {"foundation"}},
+
     // Whether and what a company uploads depends on its marking state.
     {"sync/nonddentitiesprocessor.h", {"exchange"}},
     {"sync/nonddhelper.h", {"foundation", "service", "exchange"}},
