@@ -6,6 +6,7 @@
 #include "app/state.h"
 #include "app/status.h"
 #include "app/terminaldesk.h"
+#include "app/verify.h"
 #include "host/storehost/companyfile.h"
 
 #include <algorithm>
@@ -35,6 +36,7 @@ constexpr Command commands[] = {
     {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
+    {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
     {"help", "", "this list; also --help and -h", Help},

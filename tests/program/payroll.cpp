@@ -5,7 +5,6 @@
 #include "host/hostbase/clocktime.h"
 
 #include <gmock/gmock.h>
-#include <sqlite3.h>
 
 namespace {
 
@@ -23,20 +22,6 @@ constexpr const char* nowhere = "https://localhost:1/payroll";
 class Payroll : public ProgramTest {
 public:
     Payroll() { EXPECT_EQ(Run({"update"}).code, 0); }
-
-    // Returns the first column of the rows.
-    Arguments Sql(const std::string& statement) const {
-        sqlite3* file = nullptr;
-        Arguments rows;
-        const auto take = [](void* to, int, char** values, char**) {
-            static_cast<Arguments*>(to)->emplace_back(values[0] ? values[0] : "");
-            return 0;
-        };
-        sqlite3_open((state + "/bakery.company").c_str(), &file);
-        EXPECT_EQ(sqlite3_exec(file, statement.c_str(), take, &rows, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
-        sqlite3_close(file);
-        return rows;
-    }
 
     // "pay date: period x paychecks" of the payrolls that the service has or is to get.
     Arguments Payrolls() const {

@@ -1,6 +1,7 @@
 #pragma once
 // Runs the built program as a process with its own state folder, with or without a terminal.
 #include <gtest/gtest.h>
+#include <sqlite3.h>
 
 #include <poll.h>
 #include <pty.h>
@@ -75,6 +76,20 @@ public:
         std::string pin;
         std::getline(std::ifstream(state + "/pin"), pin);
         return pin;
+    }
+
+    // Runs SQL on the bakery's file and returns the first column of the rows.
+    Arguments Sql(const std::string& statement) const {
+        sqlite3* file = nullptr;
+        Arguments rows;
+        const auto take = [](void* to, int, char** values, char**) {
+            static_cast<Arguments*>(to)->emplace_back(values[0] ? values[0] : "");
+            return 0;
+        };
+        sqlite3_open((state + "/bakery.company").c_str(), &file);
+        EXPECT_EQ(sqlite3_exec(file, statement.c_str(), take, &rows, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
+        sqlite3_close(file);
+        return rows;
     }
 
     std::string state;

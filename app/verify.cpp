@@ -1,0 +1,96 @@
+#include "app/verify.h"
+
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "foundation/psverify.h"
+#include "host/filingbridge/payrolllock.h"
+#include "host/journalengine/checkpoint.h"
+#include "host/storehost/failedreads.h"
+#include "sync/verifystuckpaychecks.h"
+
+#include <algorithm>
+#include <iostream>
+#include <sstream>
+
+namespace {
+
+using Finding = ProblemCheckpoint::Finding;
+using Findings = std::vector<Finding>;
+using Kind = ProblemCheckpoint::Kind;
+
+// The library's results do not say what was repaired and what is left, so the outcome is read from its findings.
+Findings RunCheck(void (*check)(bool fix), bool fix) {
+    ProblemCheckpoint::ClearFindings();
+    const ReadWatch reads;
+    check(fix);
+    if (reads.Failed()) throw ReadFailure("The data to verify");
+    return ProblemCheckpoint::Findings();
+}
+
+bool HasProblem(const Findings& findings) {
+    return std::ranges::find(findings, Kind::Problem, &Finding::kind) != findings.end();
+}
+
+// The text of a finding on one line.
+std::string TextOf(const Finding& finding) {
+    if (finding.number == ProblemCheckpoint::AccountNumberTooLong) {
+        return "The number of the service's bank account, ending in " + finding.values.at(0) + ", is too long.";
+    }
+    std::istringstream words(finding.text);
+    std::string line;
+    for (std::string word; words >> word;) line += (line.empty() ? "" : " ") + word;
+    return line;
+}
+
+void Print(const Finding& finding) {
+    switch (finding.kind) {
+    case Kind::Problem: std::cout << "  Problem: " << TextOf(finding) << "\n"; break;
+    case Kind::Fixed: std::cout << "    Repaired: " << TextOf(finding) << "\n"; break;
+    case Kind::NotFixed: std::cout << "    Not repaired: " << TextOf(finding) << "\n"; break;
+    case Kind::NotFixable: std::cout << "    This cannot be repaired here.\n"; break;
+    case Kind::Information:
+    case Kind::Record: break;
+    }
+}
+
+enum class Outcome : std::uint8_t { Clean, Repaired, ProblemsLeft }; // from best to worst
+
+Outcome CheckAndRepair(const char* heading, void (*check)(bool fix)) {
+    const Findings findings = RunCheck(check, true);
+    Terminal().EndLine();
+    std::cout << heading << "\n";
+    std::ranges::for_each(findings, Print);
+    if (HasProblem(findings)) return HasProblem(RunCheck(check, false)) ? Outcome::ProblemsLeft : Outcome::Repaired;
+    std::cout << "  No problems.\n";
+    return Outcome::Clean;
+}
+
+void CheckServiceData(bool fix) {
+    bool onlyReported = false;
+    VerifyPayrollServiceData(fix, onlyReported);
+}
+
+void CheckStuckPaychecks(bool fix) { VerifyStuckPaychecks(fix); }
+
+} // namespace
+
+int VerifyCompany(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("verify takes one company at most.");
+    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    VXPLock lock; // no other user may send while IDs and marks change
+    if (!lock.LockFeature(nullptr, true)) return 1;
+
+    const Outcome ids = CheckAndRepair("Service IDs and the bank account", CheckServiceData);
+    const Outcome stuck = CheckAndRepair("Paychecks that the service can never accept", CheckStuckPaychecks);
+    if (stuck == Outcome::Repaired) std::cout << "  These paychecks no longer wait to be sent.\n";
+    if (!TestRetrievalOfPaychecks().Succeeded()) throw ReadFailure("The paychecks that wait to be sent");
+
+    switch (std::max(ids, stuck)) {
+    case Outcome::Clean: std::cout << "\nThe payroll service data is in order.\n"; return 0;
+    case Outcome::Repaired: std::cout << "\nAll problems were repaired.\n"; return 0;
+    case Outcome::ProblemsLeft: break;
+    }
+    std::cout << "\nSome problems are left. Verify again when no other user has the company open; if they stay, ask "
+                 "the payroll service for help before you send.\n";
+    return 1;
+}
