@@ -16,6 +16,7 @@
 #include "host/recordstore/lists.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/rollback.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrolltransaction.h"
@@ -24,6 +25,7 @@
 #include "service/servicestates.h"
 #include "sync/nonddhelper.h"
 
+#include <optional>
 #include <vector>
 
 namespace {
@@ -130,6 +132,23 @@ void ClearServiceState(TargType& line, PayrollClearLevel level) {
     line.SetPayrollEverSent(keepsMark ? EverSent : NeverSent);
 }
 
+// The transaction for marking many records. Half a numbering cannot be completed later, because the counters have left
+// their initial values and a retry keeps the old IDs of the remaining records. It is therefore stored whole or not at
+// all. Inside another transaction the rollback is left to that one's owner: a nested one would be slow.
+class MarkingTransaction {
+public:
+    explicit MarkingTransaction(bool numbers) {
+        if (numbers && !RollbackActions::AreNeeded()) m_whole.emplace();
+        else m_batch.emplace();
+    }
+    explicit operator bool() const { return m_whole ? static_cast<bool>(*m_whole) : static_cast<bool>(*m_batch); }
+    bool Commit() { return m_whole ? m_whole->Commit() : m_batch->Commit(); }
+
+private:
+    std::optional<RollbackOnExit> m_whole;
+    std::optional<CommitOnExit> m_batch;
+};
+
 } // namespace
 
 bool PSShouldMarkToSend(PSServiceType services) {
@@ -162,7 +181,7 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
 
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
     Log::Trace("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
-    CommitOnExit transaction;
+    MarkingTransaction transaction(/*numbers=*/!clearAllItems);
     if (!transaction || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
         return false;
     if (isEarlySignup) return transaction.Commit();
@@ -175,7 +194,7 @@ bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySi
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
                            PayrollClearLevel level) {
-    CommitOnExit transaction;
+    MarkingTransaction transaction(/*numbers=*/renumber && !clearAll);
     if (!transaction) return false;
     const WorkingDialog working(text::ScanningTransactions, GetPDynPrefs()->GetTotTargets());
     DQEWrapper query = PayrollTransactions(employee);

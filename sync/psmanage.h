@@ -20,11 +20,15 @@ class COfxPayrollQueue;
 class CPayrollEmployee;
 class OEDirectDepositStatus;
 class OEEmployee;
+class OEGuidelineStatus;
 class OEPayrollItem;
 class OEPayrollRq;
 class OEPayrollRs;
+class OEPayrollUpdateData;
 class OEPayrollUpdateRs;
 class OETaxServiceStatus;
+class Renumbering;
+struct NextIds;
 
 class CPayrollServiceManager {
 public:
@@ -50,6 +54,9 @@ public:
     // Applies what the service sends back; test the result with IsStatusOK. Sets `noService` if neither service is in
     // use.
     PSStatErrCode UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption, bool& noService);
+    // Raises the ID counters to those of the service, and renumbers the waiting records whose IDs it may have used.
+    // After a failure nothing is changed.
+    PSStatErrCode UpdateLocalIds(OEPayrollUpdateRs* response);
 
     // --- data that any response may carry
     PSStatErrCode UpdateDirectDepositStatus(const OEDirectDepositStatus* status, OEString& message);
@@ -111,7 +118,17 @@ private:
     void StepDone(std::int32_t phase, std::int32_t done = 0, std::int32_t total = 0);
 
     // Download
-    PSStatErrCode StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response, const UnansweredPaychecks& unanswered);
+    struct UpdateProgress;
+    PSStatErrCode ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress);
+    bool DisplayComplSettingsMessage(const OEPayrollUpdateRs& response);
+    static void SyncGuidelineStatus(const OEGuidelineStatus* status);
+    static PSStatErrCode UpdateGuidelineStatus(const OEGuidelineStatus* status);
+    void RestrictDownload();
+    PSStatErrCode Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored);
+    bool Download(OEPayrollUpdateData& data, UpdateProgress& progress);
+    bool StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response);
+    void RebuildUploads();                           // before they are sent
+    static PSStatErrCode Failed(PSStatErrCode code); // records and returns it
 
     // Any response
     PSStatErrCode UpdateServiceStatuses(const OEPayrollUpdateRs& response, OEString& message);
@@ -133,6 +150,7 @@ private:
     bool m_sendsPaychecks = false;                 // false before the service starts: they are locked but not sent
     std::unordered_set<std::uint32_t> m_surelyNew; // lines of the paychecks that were never sent before the last post
     UnansweredPaychecks m_unanswered;
+    bool m_freedTooOldDeposit = false; // in this update: it never arrived, and can no longer be sent
 };
 
 CPayrollServiceManager* GetActivePayrollServiceManager(); // null while there is no exchange

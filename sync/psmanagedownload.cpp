@@ -1,63 +1,201 @@
-// Applies the service's response to an update request.
+// Applies the service's response to an update request: statuses, IDs, the download, and last the token. Until the token
+// is stored the service sends the same data again, so a failure at any step loses nothing.
+#include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "exchange/psqueuedebug.h"
+#include "foundation/hcmhelper.h"
 #include "foundation/ofxtext.h"
+#include "foundation/performancemonitor.h"
 #include "foundation/supportreset.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/log.h"
+#include "host/corekit/scopedvalue.h"
+#include "host/dialogkit/messages.h"
 #include "host/ofxmodel/objects.h"
+#include "host/small/editioninfo.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "host/windows/results.h"
+#include "resources/messages.h"
+#include "resources/texts/restrictions.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
+#include "sync/downloadmanager.h"
 #include "sync/nonddhelper.h"
-#include "sync/payrolltargunits.h"
 #include "sync/psmanage.h"
 
-#include <utility>
+#include <cstdlib>
 
-PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t, bool& noService) {
-    const UnansweredPaychecks unanswered = std::exchange(m_unanswered, {}); // unlocked on return
-    noService = NoServiceIsInUse();
-    if (response->GetPayrollUpdateData()) { // the data is not applied here, so it must be sent again
-        RecordStatus(PSKindResponses, PSStatNotProcessed);
-        return PSStatNotProcessed;
+using EmployeeManagement::SubscriptionDrivenBehaviors;
+
+namespace {
+
+constexpr char guidelineAccessPoint[] = "SEND_PAYROLL_DATA_DR";
+
+bool IsBackground() { return COfxPayrollQueue::GetTransferType() == BackgroundTransfer; }
+
+std::int64_t TokenNumber(const char* token) { return std::strtoll(token, nullptr, 10); }
+
+GUIDELINESTATUS GuidelineStatusOf(std::uint16_t mode) {
+    constexpr GUIDELINESTATUS statuses[] = {GUIDELINE_STARTED, GUIDELINE_INTEGRATED, GUIDELINE_TERMINATED};
+    return mode < std::size(statuses) ? statuses[mode] : GUIDELINE_NONE;
+}
+
+bool ExchangeAppliesDownloads() {
+    const PayrollServiceTransferType type = COfxPayrollQueue::GetTransferType();
+    return type == DirectDepositTransfer || type == OstrelTransfer || type == BalanceFileTransfer ||
+           HcmHelper::IsGuidelineEnabledForDR();
+}
+
+void RecordRecoveryFigure(bool recovering) {
+    try {
+        PerformanceDataMonitor::AddData("isDisasterRecovery_Ofx", recovering ? 1.0 : 0.0);
+    } catch (...) { // a lost figure must not stop the download
     }
-    OEString message;
-    const bool background = COfxPayrollQueue::GetTransferType() == BackgroundTransfer;
-    if (!background && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
-        const PSStatErrCode statuses = UpdateServiceStatuses(*response, message);
-        if (!PSStatusLog::IsStatusOK(statuses)) {
-            Finish(message, false);
-            return statuses;
-        }
-    }
+}
+
+// Returns whether a warning was shown.
+bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
+    const bool deposits = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
+    if (transRecreated && deposits)
+        WarnMsgWithHelpO({HERE}, text::DepositsRecreated, "HAP_PS_ERROR_RECOVERY_DIRECT_DEPOSIT");
+    else if (transRecreated) WarnMsgWithHelpO({HERE}, text::TransactionsRecreated, "HAP_ERROR_RECOVERY");
+    if (!deposits || !companyInfoChanged) return transRecreated;
+    const bool hasSettings = CActiveSKU().GetDetails().HasFeature("NUN_Brisvane");
+    WarnMsgO({HERE}, hasSettings ? text::CompanySettingsChanged : text::CompanyPreferencesChanged);
+    return true;
+}
+
+} // namespace
+
+// What one update has done so far.
+struct CPayrollServiceManager::UpdateProgress {
+    OEString message; // for the user, about the statuses
+    bool transRecreated = false;
+    bool companyInfoChanged = false;
+};
+
+PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, std::uint8_t downloadOption,
+                                                   bool& noService) {
+    UpdateProgress progress;
+    m_freedTooOldDeposit = false;
+    PSStatErrCode result = ApplyUpdate(*response, progress);
+    m_unanswered = {}; // releases their locks
     noService = NoServiceIsInUse();
-    const bool wanted =
-        background || !noService || EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData();
-    PSStatErrCode result = wanted ? StoreTokenAndSettlePaychecks(*response, unanswered) : PSStatSuccess;
-    const bool good = PSStatusLog::IsStatusOK(result);
-    // Rebuilding the request renumbers them.
-    if (good && !OvertakenPayrollTxs().empty()) m_pQueue->MarkItemsOfKind(DataQueueItem);
-    if (!Finish(message, good)) result = PSStatNotProcessed;
-    if (result != PSStatSuccess)
-        RecordStatus(PSStatusLog::IsStatusOK(result) ? PSKindConfirmation : PSKindServiceIDs, result);
+    const bool applied = result == PSStatSuccess;
+
+    // Also after a failure: the next download finds these transactions in the file and warns of nothing.
+    const bool attended = !IsBackground() && AnyServiceIsInUse();
+    const bool warned = attended && downloadOption != QuietUpdate &&
+                        WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
+    if (!Finish(progress.message, applied) && applied) return Failed(PSStatNotProcessed);
+    if (!applied) return result;
+    // This code stops the exchange before the upload, so that the user can look at the payroll first.
+    if (warned || m_freedTooOldDeposit) result = PSStatSuccessWithText;
+    RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result);
     return result;
 }
 
-// The token and the marks of the paychecks that never arrived are stored together or not at all.
-PSStatErrCode CPayrollServiceManager::StoreTokenAndSettlePaychecks(OEPayrollUpdateRs& response,
-                                                                   const UnansweredPaychecks& unanswered) {
-    RollbackOnExit transaction;
-    if (!transaction) return PSStatNotProcessed;
-    const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
-    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
-    const auto outcome = nextIdIsProof ? unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
-    if (outcome.failed || !StoreTokenAndIds(response, false) || !transaction.Commit()) {
+// Every failure is recorded in the session's log by the step that meets it.
+PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, UpdateProgress& progress) {
+    if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
+    const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
+    if (!IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
+        const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
+        if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
+    }
+    SyncGuidelineStatus(response.GetGuidelineStatus());
+    RestrictDownload();
+    RecordRecoveryFigure(m_bDisasterRecovery);
+
+    const PSStatErrCode ids = DebugIgnoreServerIDs() ? PSStatSuccess : UpdateLocalIds(&response);
+    if (!PSStatusLog::IsStatusOK(ids)) return Failed(ids == PSStatRecordsLocked ? ids : PSStatNotProcessed);
+
+    OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
+    const bool downloads = data && ExchangeAppliesDownloads();
+    if (reads.Failed()) return Failed(PSStatNotProcessed);
+    if (downloads && !Download(*data, progress)) return PSStatNotProcessed;
+
+    // Data that this kind of exchange does not apply must come again with the next one that does.
+    const bool postponed = data && !downloads && AnyServiceIsInUse();
+    const bool storesToken = !postponed && (IsBackground() || !NoServiceIsInUse() ||
+                                            SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+    if (reads.Failed() || (storesToken && !StoreTokenAndSettlePaychecks(response))) return Failed(PSStatNotProcessed);
+    return PSStatSuccess;
+}
+
+PSStatErrCode CPayrollServiceManager::Failed(PSStatErrCode code) {
+    RecordStatus(PSKindServiceIDs, code);
+    return code;
+}
+
+// Returns false if the user cancels the exchange. News from the service may correct the settings, so the user is asked
+// only when there is none.
+bool CPayrollServiceManager::DisplayComplSettingsMessage(const OEPayrollUpdateRs& response) {
+    const bool invalid = m_bComplianceSettingsValidated && !m_bAllComplianceSettingsValid;
+    if (!invalid || COfxPayrollQueue::GetTransferType() == PinCheckTransfer ||
+        TokenNumber(GetPPayrollDynPrefs()->GetWendraToken().c_str()) < TokenNumber(response.GetToken().GetText()) ||
+        VXActionMessageO({HERE}, message::ComplianceSettingsInvalid) == answer::ComplianceSettingsInvalid::Continue) {
+        return true;
+    }
+    m_hrStatus = E_FAIL;
+    if (PSSessionBase::_pSessionBase) PSSessionBase::_pSessionBase->AbortRequest();
+    m_pQueue->SetStatInfo(PSStatCancelled);
+    RecordStatus(PSKindNetwork, PSStatAborted);
+    return false;
+}
+
+// --- the status of the 401(k) provider
+
+// A failure does not stop the update.
+void CPayrollServiceManager::SyncGuidelineStatus(const OEGuidelineStatus* status) {
+    if (!HcmHelper::IsGuidelineEnabled() || !status || !status->ValidateTag(OE_ID_HALVPS_GUIDELINEMODE)) return;
+    HcmHelper::InitializeTrackingParams();
+    if (!PSStatusLog::IsStatusOK(UpdateGuidelineStatus(status)))
+        HcmHelper::TrackingForGuideline("GUIDELINE_STATUS_NOT_SYNCED_DR", guidelineAccessPoint, "");
+}
+
+PSStatErrCode CPayrollServiceManager::UpdateGuidelineStatus(const OEGuidelineStatus* status) {
+    try {
+        if (!HcmHelper::SetGuidelineStatus(GuidelineStatusOf(status->GetGuidelineMode()))) return PSStatNotProcessed;
+        HcmHelper::TrackingForGuideline("GUIDELINE_STATUS_SYNCED_DR", guidelineAccessPoint, "");
+        return PSStatSuccess;
+    } catch (...) {
+        Log::Error("HCM::Duduruzur::Error while Updating Duduruzur Status from OFX");
         return PSStatNotProcessed;
     }
+}
+
+// --- the download
+
+// Without the tax service a company takes only payroll transactions, and in a recovery not even those.
+void CPayrollServiceManager::RestrictDownload() {
+    if (IsBackground() || !SubscriptionDrivenBehaviors().ShouldRestrictUpdateDuringSync()) return;
+    m_bSkipPaycheckMods = m_bSkipCompanyInfo = m_bSkipEmployees = m_bSkipPayrollItems = true;
+    if (m_bDisasterRecovery) m_bSkipPayrollTxs = true;
+}
+
+bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress& progress) {
+    CDownloadManager download(this, &data);
+    const ScopedValue downloading(m_bDownloading, 1);
+    RebuildUploads(); // the service's version of a record replaces the one that waits
+    return download.Update(progress.transRecreated, progress.companyInfoChanged);
+}
+
+// The token and the marks that the response settles are stored together or not at all.
+bool CPayrollServiceManager::StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response) {
+    RollbackOnExit transaction;
+    if (!transaction || !StoreTokenAndIds(response, false)) return false;
+    const ReadWatch reads;
+    const OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
+    const auto received = data ? m_unanswered.MarkThoseReceived(*data) : UnansweredPaychecks::Outcome();
+    const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
+    const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
+    const auto lost = nextIdIsProof ? m_unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
+    if (received.failed || lost.failed || reads.Failed() || !transaction.Commit()) return false;
     ShareToken(response);
-    if (outcome.changed) {
-        m_pQueue->MarkItemsOfKind(DataQueueItem);
-        m_pQueue->MarkItemsOfKind(UsageDataQueueItem);
-    }
-    // This code stops the exchange before the upload. The next Send Center lists the deposit as too old.
-    return outcome.tooOldDeposit ? PSStatSuccessWithText : PSStatSuccess;
+    // Payments whose IDs the service has used are renumbered when the request is rebuilt.
+    if (received.changed || lost.changed || !OvertakenPayrollTxs().empty()) RebuildUploads();
+    m_freedTooOldDeposit |= lost.tooOldDeposit;
+    return true;
 }

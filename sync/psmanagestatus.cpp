@@ -19,11 +19,10 @@
 #include "service/featurestatuschange.h"
 #include "service/servicestates.h"
 #include "service/serviceutils.h"
+#include "sync/nextids.h"
 #include "sync/psmanage.h"
 
-#include <cstdlib>
 #include <ctime>
-#include <limits>
 
 namespace {
 
@@ -43,37 +42,6 @@ PSStatErrCode Recorded(PSStatErrCode code, const OEString& reason) {
 std::uint32_t LocalMidnight(const OEDateTimeBase& day) {
     std::tm start = SystemTimeAndTimeTConverter::gmtime(0);
     return static_cast<std::uint32_t>(day.GetTimeT() + std::mktime(&start));
-}
-
-// A missing ID leaves the stored one unchanged.
-std::uint64_t NextId(const OEString& text, std::uint32_t stored) {
-    const std::uint64_t id = std::strtoull(text.GetText(), nullptr, 10);
-    return id == 0 ? stored : id;
-}
-
-struct NextIds {
-    std::uint64_t payCheck;
-    std::uint64_t payrollTx;
-    std::uint64_t employee;
-    std::uint64_t payrollItem;
-
-    bool Fit() const {
-        constexpr std::uint64_t mostOfRecords = std::numeric_limits<std::int16_t>::max();
-        constexpr std::uint64_t mostOfTransactions = std::numeric_limits<std::uint32_t>::max();
-        return employee <= mostOfRecords && payrollItem <= mostOfRecords && payCheck <= mostOfTransactions &&
-               payrollTx <= mostOfTransactions;
-    }
-};
-
-NextIds IdsOf(const OEPayrollUpdateRs& response, const CPayrollDynPrefs& prefs) {
-    if (DebugIgnoreServerIDs())
-        return {prefs.GetLocalNextPayCheckID(), prefs.GetLocalNextPayrollTxID(),
-                static_cast<std::uint64_t>(prefs.GetLocalNextEmployeeID()),
-                static_cast<std::uint64_t>(prefs.GetLocalNextPayrollItemID())};
-    return {NextId(response.GetPayCheckNextID(), prefs.GetServerNextPayCheckID()),
-            NextId(response.GetPayrollTxNextID(), prefs.GetServerNextPayrollTxID()),
-            NextId(response.GetEmployeeNextID(), static_cast<std::uint32_t>(prefs.GetServerNextEmployeeID())),
-            NextId(response.GetPayrollItemNextID(), static_cast<std::uint32_t>(prefs.GetServerNextPayrollItemID()))};
 }
 
 // Any other token would count as never synchronised.
@@ -153,14 +121,11 @@ bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response,
     RollbackOnExit transaction; // token and IDs are stored together or not at all
     if (!transaction) return false;
     CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
-    const NextIds ids = IdsOf(response, prefs);
-    if (!ids.Fit()) return false;
-    const auto employee = static_cast<std::int16_t>(ids.employee);
-    const auto payCheck = static_cast<std::uint32_t>(ids.payCheck);
-    if (!prefs.SetServerNextPayCheckID(payCheck) ||
-        !prefs.SetServerNextPayrollTxID(static_cast<std::uint32_t>(ids.payrollTx)) ||
-        !prefs.SetServerNextEmployeeID(employee) ||
-        !prefs.SetServerNextPayrollItemID(static_cast<std::int16_t>(ids.payrollItem))) {
+    const std::optional<NextIds> ids = NextIdsOf(response);
+    if (!ids) return false;
+    const auto [payCheck, payrollTx, employee, payrollItem] = *ids;
+    if (!prefs.SetServerNextPayCheckID(payCheck) || !prefs.SetServerNextPayrollTxID(payrollTx) ||
+        !prefs.SetServerNextEmployeeID(employee) || !prefs.SetServerNextPayrollItemID(payrollItem)) {
         return false;
     }
     if (raiseLocalIds && !DebugIgnoreServerIDs()) {
@@ -169,8 +134,8 @@ bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response,
     }
     const OEString token = response.GetToken();
     if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
-    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", ids.employee,
-               ids.payCheck, ids.payrollTx, ids.payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
+    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", employee,
+               payCheck, payrollTx, payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
     return transaction.Commit();
 }
 

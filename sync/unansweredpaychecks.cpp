@@ -1,11 +1,17 @@
 #include "sync/unansweredpaychecks.h"
 
+#include "foundation/deletedlogs.h"
 #include "foundation/depositcutoff.h"
+#include "foundation/payqueries.h"
 #include "foundation/psidqueries.h"
+#include "foundation/recordchange.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/payitem.h"
+#include "mapping/pscutil.h"
+#include "mapping/recordids.h"
+#include "sync/downloadindex.h"
 #include "sync/payrolltargunits.h"
 
 namespace {
@@ -19,7 +25,48 @@ bool PaysByDeposit(const TransTag& paycheck) {
     return false;
 }
 
+// A void could not log the tax lines while the paycheck was unanswered, and it has erased their amounts. The log holds
+// what the liability account was credited with, so the taxes that the company pays are negated.
+bool LogVoidedTaxes(const OEPayCheckMod& paycheck, DateType32 date) {
+    for (std::uint32_t i = 0; i < paycheck.GetNumTaxLine(); ++i) {
+        const OETaxLine& line = *paycheck.GetTaxLine(i);
+        CCPayItem item;
+        if (!VXWendraPayItemIDToPayItem(item, line.GetPayrollItemID())) return false;
+        if (!PSIsOnServiceTaxItem(item, 0)) continue;
+        const BalType amount = OfxPayrollAmountToVXBalType(line.GetAmount());
+        WendraPaycheckTaxLineTag entry{.payItem = item.GetPayrollServiceID(),
+                                       .amount = item.GetIsEmployeeRec() ? amount : -amount,
+                                       .wageBase = OfxPayrollAmountToVXBalType(line.GetWageBase()),
+                                       .tipsWageBase = OfxPayrollAmountToVXBalType(line.GetTipsWageBase()),
+                                       .date = date};
+        const bool hasAmount = amount.IsNonZero() || entry.wageBase.IsNonZero() || entry.tipsWageBase.IsNonZero() ||
+                               OfxPayrollAmountToVXBalType(line.GetTaxableWages()).IsNonZero();
+        if (hasAmount && !CWendraVoidPaycheckLog().Append(&entry)) return false;
+    }
+    return true;
+}
+
+bool MarkReceived(const TargType& own, const OEPayCheckMod& atService) {
+    const auto mark = [](TargType& stored) {
+        stored.SetPayrollEverSent(EverSent);
+        return true;
+    };
+    return ChangeLine(own.GetRecNum(), own.GetView(), mark) &&
+           (!own.Head().isVoid || atService.GetVoid() || LogVoidedTaxes(atService, own.GetDate()));
+}
+
+UnansweredPaychecks::Outcome Failure(std::uint32_t line) {
+    Log::Error("PS_ERROR: the unanswered paycheck with recnum=%ld could not be read or saved\n", line);
+    return {.failed = true};
+}
+
 } // namespace
+
+bool IsTooOldDeposit(const TargType& own) {
+    TransTag paycheck;
+    return own.GetDate() < OldestSendableDepositDate() &&
+           TransTag::ReadTrans(own.GetMasterRecNum(), &paycheck, nullptr, 0, own.GetView()) && PaysByDeposit(paycheck);
+}
 
 bool UnansweredPaychecks::Lock() {
     LockReturnInfoType info;
@@ -44,22 +91,35 @@ bool UnansweredPaychecks::Lock() {
 }
 
 UnansweredPaychecks::Outcome UnansweredPaychecks::ResetThoseNotReceived(std::uint32_t nextId) const {
-    const auto failure = [](const TargLock& lock) {
-        Log::Error("PS_ERROR: the unanswered paycheck with recnum=%ld could not be read or saved\n", lock.line);
-        return Outcome{.failed = true};
-    };
-    const DateType32 oldestSendable = OldestSendableDepositDate();
     Outcome outcome;
     for (TargLock* const lock : m_paychecks) {
-        TransTag paycheck;
-        if (!TransTag::ReadTrans(lock->transaction, &paycheck, nullptr, 0, lock->view)) return failure(*lock);
-        const TargType& own = *paycheck.GetTarget(0);
+        TargType own;
+        if (!own.Read(lock->line)) return Failure(lock->line);
         // Another user's send may have changed the mark between the query and the lock.
         if (own.GetPayrollEverSent() != SentUnanswered || own.GetPayrollServiceID() < nextId) continue;
         if (CTargChange::ExecuteChangeUnit(lock, std::make_unique<MarkPayrollTargEverSentUnit>(false)) != 0)
-            return failure(*lock);
+            return Failure(lock->line);
         outcome.changed = true;
-        outcome.tooOldDeposit |= own.GetDate() < oldestSendable && PaysByDeposit(paycheck);
+        outcome.tooOldDeposit |= IsTooOldDeposit(own);
+    }
+    return outcome;
+}
+
+UnansweredPaychecks::Outcome UnansweredPaychecks::MarkThoseReceived(const OEPayrollUpdateData& data) const {
+    const DownloadIndex<OEPayCheckMod> download(data);
+    if (download.IsEmpty()) return {};
+    Outcome outcome;
+    for (const std::uint32_t line : WaitingLines(/*paychecks=*/true)) {
+        TargType own;
+        if (!own.Read(line)) return Failure(line);
+        const std::uint8_t mark = own.GetPayrollEverSent();
+        if (mark == EverSent || (mark == SentUnanswered && !IsLocked(line))) continue;
+        const OEPayCheckMod* const same = FindInDownload(download, own).same;
+        const std::uint32_t id = own.GetPayrollServiceID();
+        // With an ID that does not count as known, the paycheck would be sent as new, and a refusal would free it.
+        if (!same || ServiceIDOf(*same) != id || !WendraIDEverAcked(own.GetView(), id)) continue;
+        if (!MarkReceived(own, *same)) return Failure(line);
+        outcome.changed = true;
     }
     return outcome;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // Paychecks that were posted without a reply, during one update request. The service's next paycheck ID is above every
-// ID that it has received, so an update can prove that such a paycheck never arrived.
+// ID that it has received, so an update can prove that such a paycheck never arrived. An update that carries the
+// paycheck proves that it did.
 //
 // The proof holds only for a paycheck that nobody could post between the request and its reply. The paychecks are
 // therefore locked before the request is posted, and stay locked as long as this object lives.
@@ -10,20 +11,31 @@
 #include <memory>
 #include <vector>
 
+class OEPayrollUpdateData;
+class TargType;
+
 class UnansweredPaychecks {
 public:
     // Skips the paychecks that another user has locked. Returns false if the query failed.
     bool Lock();
+    bool IsLocked(std::uint32_t line) const { return m_locks && m_locks->GetLockForTarg(line); }
 
     struct Outcome {
         bool failed = false;        // the caller must roll back its host transaction
-        bool changed = false;       // a paycheck counts as never sent again
+        bool changed = false;       // the mark of a paycheck was changed
         bool tooOldDeposit = false; // one of those is a direct deposit that is too old to be sent
     };
     // Marks the locked paychecks with an ID of `nextId` or above as never sent.
     Outcome ResetThoseNotReceived(std::uint32_t nextId) const;
+    // Marks the locked paychecks that the download carries as sent, and likewise those that another copy of the company
+    // file has sent. They still wait, as modifications. The service's next IDs must be stored already.
+    Outcome MarkThoseReceived(const OEPayrollUpdateData& data) const;
 
 private:
     std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> m_locks;
     std::vector<TargLock*> m_paychecks; // owned by the list
 };
+
+// Whether the paycheck with this main line pays a direct deposit that is too old to be sent. The caller must check a
+// ReadWatch.
+bool IsTooOldDeposit(const TargType& own);

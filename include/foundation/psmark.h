@@ -28,7 +28,8 @@ PAYROLL_API bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates);
 PAYROLL_API void PSChangeServiceAccount(CAccnt& account); // before an edited account is saved
 
 // --- all records, when a company joins or leaves the service. These return false if something could not be changed;
-// the changes made until then are kept.
+// the changes made until then are kept, except that a numbering is rolled back whole. A caller that has a host
+// transaction open must roll it back itself.
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup = false,
                              PayrollClearLevel level = ClearEverSent);
 // Covers the transactions from the start of the year of `from`; only those of `employee` if it is not null.

@@ -3,7 +3,6 @@
 //
 // clang-format off
 // COfxPayrollQueue::AddPayrollUsageDataQueueItem  the request cannot be built   exchange/psqueue.cpp
-// CPayrollServiceManager::UpdateVXData            changes are not processed     sync/psmanagedownload.cpp
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
 // PspPostprocessController                        no result is ready            webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h

@@ -224,10 +224,24 @@ TEST_F(SendMarks, MarkingIsLimitedToTheYearAndTheGivenEmployee) {
     }
 }
 
+TEST_F(SendMarks, ARenumberingThatFailsIsRepeatedWholeByARetry) {
+    const std::vector<TargType> lines = Transactions();
+    ASSERT_TRUE(MarkPayrollServiceTx(lines.back().GetRecNum(), lines.back().GetView(), false)); // left with the ID 1
+    ASSERT_TRUE(SetDefaultServerIDs(true));
+    Refuse(StoreOperation::Lock, {.record = lines[5].GetMasterRecNum(), .lock = LockKind::Transaction}, 2);
+    EXPECT_FALSE(MarkPayrollServiceTxs(GetSystemDate(), nullptr, false, true, ClearEverSent));
+    EXPECT_FALSE(MarkPayrollServiceItems(GetSystemDate(), false));
+    EXPECT_EQ(StateOf(lines[4].GetRecNum()), ONLINE_NOT_TO_SEND);
+    EXPECT_EQ(Counters().GetLocalNextEmployeeID(), INITIAL_ID_VALUE);
+
+    ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), false));
+    EXPECT_GT(Transactions().back().GetPayrollServiceID(), 1u);
+}
+
 TEST_F(SendMarks, ATransactionInUseEndsTheMarking) {
     const std::vector<TargType> lines = Transactions();
     Refuse(StoreOperation::Lock, {.record = lines[5].GetMasterRecNum(), .lock = LockKind::Transaction}, -1);
-    EXPECT_FALSE(MarkPayrollServiceTxs(GetSystemDate(), nullptr, false, true, ClearEverSent));
+    EXPECT_FALSE(MarkPayrollServiceTxs(GetSystemDate(), nullptr, false, false, ClearEverSent));
     EXPECT_EQ(StateOf(lines[4].GetRecNum()), ONLINE_TO_SEND); // earlier marks are kept
     EXPECT_EQ(StateOf(lines[6].GetRecNum()), ONLINE_NOT_TO_SEND);
     EXPECT_EQ(OpenWorkingDialogs(), 0);

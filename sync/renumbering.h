@@ -1,0 +1,48 @@
+#pragma once
+// Gives other service IDs to waiting records, before a download is applied. The service, or another copy of the company
+// file, may have used their IDs: the download would overwrite these records, or their upload those of the service.
+//
+// All steps run in the caller's host transaction and show no message. Every record that gets a new ID stays locked as
+// long as this object lives. The steps return PSStatSuccess, PSStatRecordsLocked if another user has such a record, or
+// PSStatFileNotChanged; after a failure the caller must roll back. The caller also checks for failed reads.
+#include "exchange/psstat.h"
+#include "sync/uploaddatainfo.h"
+
+#include <cstdint>
+#include <memory>
+
+class OEPayrollUpdateData;
+class TargType;
+class UnansweredPaychecks;
+
+class Renumbering {
+public:
+    // Without update data only duplicates are renumbered.
+    Renumbering(const OEPayrollUpdateData* data, const UnansweredPaychecks& unanswered);
+
+    // Call these two after the service's next ID has risen. The first also finds the largest employee ID.
+    PSStatErrCode RenumberNewPendingVXEmployees(std::int16_t& largestId);
+    PSStatErrCode RenumberNewPendingVXPayrollItems();
+    // If the service's next ID has not risen, only the transactions that the download conflicts with are renumbered.
+    PSStatErrCode RenumberNewPendingVXPayrollTxs(bool paychecks, bool nextIdRose);
+    // The first employee with an ID keeps it. One who cannot be renumbered is skipped.
+    void RenumberDuplicateVXEmployees(std::int16_t largestId);
+
+    bool ChangedAnything() const { return m_changed; }
+    bool FreedTooOldDeposit() const { return m_tooOldDeposit; } // it counts as never sent now, and cannot be sent
+
+private:
+    // With 0 for `id`, these take the next free ID.
+    template <class Element>
+    PSStatErrCode Renumber(Element& record, std::int16_t id);
+    PSStatErrCode Renumber(const TargType& own, std::uint32_t id);
+    template <class Mod>
+    PSStatErrCode RenumberTransactions(bool nextIdRose);
+
+    const OEPayrollUpdateData* m_data;
+    const UnansweredPaychecks& m_unanswered;
+    std::unique_ptr<TargLockList, CUploadDataInfo::ReleaseLocks> m_transactionLocks;
+    std::unique_ptr<EdListWriteLockList, CUploadDataInfo::ReleaseLocks> m_elementLocks;
+    bool m_changed = false;
+    bool m_tooOldDeposit = false;
+};
