@@ -10,7 +10,6 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
-#include "foundation/psidqueries.h"
 #include "foundation/psidshared.h"
 #include "foundation/waitingpaychecks.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -75,27 +74,6 @@ bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUpl
 // The command that writes the company's next payroll.
 std::string PayCommand(const std::string& company) { return "./run pay " + company; }
 
-// --- a company file that is older than the service's data
-
-bool ServiceHasUnknownPaychecks() { return GetPPayrollDynPrefs()->GetServerNextPayCheckID() > host::NextPaycheckId(); }
-
-// A paycheck that this file never sent has an ID that the service has used already.
-bool ServiceHasUsedWaitingIds() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
-    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
-    query.SetStatement(Col::ServiceId, SelectOp::Less, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
-    query.SetExistsOnly();
-    return rows::Run(query);
-}
-
-void PrintFileIsOlder() {
-    std::cout << "The payroll service has paychecks that this company file did not send. The file is probably a "
-                 "restored backup, and sending from it could pay people twice.\n"
-                 "Put the newest copy of the company file back. If there is none, ask the payroll service which "
-                 "payrolls it has paid; ./run reset recreates the example companies.\n";
-}
-
 // --- the send
 
 void PrintWhyHeldBack(host::HeldBack reason) {
@@ -115,8 +93,8 @@ void PrintWhyHeldBack(host::HeldBack reason) {
             std::cout << "It is too late for the date of a payment that waits. Give it a later date.\n";
         for (const auto& [date, paychecks] : unanswered) {
             std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
-                      << " are held back. The payroll service seems to have received them, but its response was lost, "
-                         "and it is now too late to send them again for that date.\n"
+                      << " are held back. The response to their send was lost, the payroll service does not report "
+                         "whether it has them, and it is now too late for that date.\n"
                          "Do not pay them in another way before the payroll service has confirmed whether it paid "
                          "them. No other payroll can be sent until they are settled.\n";
         }
@@ -132,18 +110,40 @@ host::SendReport Update() {
     return result;
 }
 
+std::int64_t PaycheckCount() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    std::int64_t count = 0;
+    for (bool row = rows::Run(query); row; row = query.Next()) ++count;
+    return count;
+}
+
+void PrintServiceHadMorePaychecks() {
+    std::cout << "The payroll service had payroll that this company file lacked, as happens with a restored backup. "
+                 "Check that nobody would be paid twice, then run this step again.\n";
+}
+
+// Gets the service's changes. Returns false if that failed, or if the user should look at them first.
+bool CatchUp() {
+    const std::int64_t paychecks = PaycheckCount();
+    const std::uint32_t nextId = host::NextPaycheckId();
+    if (!Update().updated) return false;
+    // Without the tax service the missing paychecks are reported, but not added.
+    const bool reported = HasDirectDepositOnly() && GetPPayrollDynPrefs()->GetServerNextPayCheckID() > nextId;
+    if (!reported && PaycheckCount() == paychecks) return true;
+    PrintServiceHadMorePaychecks();
+    return false;
+}
+
+enum class Next : std::uint8_t { Nothing, NewPayroll }; // what follows the send
+
 // Prints the reason and returns false if nothing may be sent.
-bool Prepare() {
-    // Only an update reveals whether the service already has a late payroll, or data that this file lacks.
+bool Prepare(Next next) {
+    // Only an update reveals whether the service has paid a late payroll, or the period of the next one.
     const bool late = !LateNeverSent().empty() || !LateUnanswered().empty();
-    if ((late || IsPSTokenOutOfSynch()) && !Update().updated) return false;
-    const Payrolls neverSent = LateNeverSent();
-    if (ServiceHasUnknownPaychecks() || (!neverSent.empty() && ServiceHasUsedWaitingIds())) {
-        PrintFileIsOlder();
-        return false;
-    }
+    const bool paysNextPeriod = next == Next::NewPayroll && AnyServiceIsInUse();
+    if ((late || paysNextPeriod || IsPSTokenOutOfSynch()) && !CatchUp()) return false;
     Terminal().CheckScript();
-    return RenewPayrolls(neverSent);
+    return RenewPayrolls(LateNeverSent());
 }
 
 enum class Outcome : std::uint8_t { NothingWaited, Sent, Failed };
@@ -157,9 +157,9 @@ bool StillHasService(const std::vector<UnpaidDeposit>& waiting) {
     return false;
 }
 
-Outcome Send() {
+Outcome Send(Next next) {
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
-    const bool prepared = Prepare();
+    const bool prepared = Prepare(next);
     if (!StillHasService(waiting) || !prepared) {
         std::cout << "Nothing was sent.\n";
         return Outcome::Failed;
@@ -170,15 +170,11 @@ Outcome Send() {
     const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
-    if (result.sent && result.unknownPaychecks) {
-        PrintFileIsOlder();
-        return Outcome::Failed;
-    }
     if (allSent) return Outcome::Sent;
     if (!StillHasService(waiting)) return Outcome::Failed;
     PrintWhyHeldBack(result.heldBack);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && ServiceHasUsedWaitingIds()) PrintFileIsOlder();
+    if (!result.sent && result.status == PSStatSuccessWithText) PrintServiceHadMorePaychecks();
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
     return Outcome::Failed;
 }
@@ -233,7 +229,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
         return 1;
     }
-    const Outcome outcome = Send();
+    const Outcome outcome = Send(Next::Nothing);
     if (outcome == Outcome::Failed) return 1;
     if (outcome == Outcome::NothingWaited) PrintNothingToSend(company);
     ShowHoldings(connection);
@@ -245,7 +241,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 
 bool SendEarlierPayroll() {
     if (!CanSend()) return true;
-    const Outcome outcome = Send();
+    const Outcome outcome = Send(Next::NewPayroll);
     if (outcome == Outcome::Sent) std::cout << "What waited is sent. The new payroll follows.\n\n";
     return outcome != Outcome::Failed;
 }

@@ -9,8 +9,8 @@ class Connection;
 // Returns the exit code of the program. `company` is the name that the user gave.
 int SendWaiting(const Connection& connection, const std::string& company);
 
-// Call this before writing a new payroll. Returns false if a payroll is still pending, or if the company file is older
-// than the service's data.
+// Call this before writing a new payroll. Returns false if a payroll is still pending, or if the service turns out to
+// have payroll that the company file lacked.
 bool SendEarlierPayroll();
 
 // The steps "send" and "update".

@@ -36,7 +36,7 @@ const char* LoweredId(const NextIds& next, const NextIds& stored) {
 
 // A counter is never lowered: it would assign IDs that records already have.
 template <class Id>
-bool Raise(Id (Prefs::*get)() const, bool (Prefs::*set)(Id), Id next, Log::Format trace) {
+bool Raise(Id (Prefs::*get)() const, bool (Prefs::*set)(const Id&), Id next, Log::Format trace) {
     Prefs& prefs = *GetPPayrollDynPrefs();
     const Id current = (prefs.*get)();
     if (next <= current) return true;

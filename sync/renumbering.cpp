@@ -185,14 +185,14 @@ PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
         const bool keepsID = same ? ServiceIDOf(*same) == own.GetPayrollServiceID()
                                   : !idIsTaken && (!nextIdRose || WendraTargEverSent(&own));
         if (keepsID) continue;
-        const PSStatErrCode result = Renumber(own, same ? ServiceIDOf(*same) : nextFreeID);
+        const PSStatErrCode result = RenumberTransaction(own, same ? ServiceIDOf(*same) : nextFreeID);
         if (result != PSStatSuccess) return result;
     }
     return PSStatSuccess;
 }
 
 // A transaction that needs a free ID has never reached the service, so it also loses its ever-sent mark.
-PSStatErrCode Renumbering::Renumber(const TargType& own, std::uint32_t id) {
+PSStatErrCode Renumbering::RenumberTransaction(const TargType& own, std::uint32_t id) {
     const bool unanswered = own.GetPayrollEverSent() == SentUnanswered;
     if (unanswered && !m_unanswered.IsLocked(own.GetRecNum())) return PSStatRecordsLocked;
     LockReturnInfoType info;

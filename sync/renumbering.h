@@ -35,7 +35,7 @@ private:
     // With 0 for `id`, these take the next free ID.
     template <class Element>
     PSStatErrCode Renumber(Element& record, std::int16_t id);
-    PSStatErrCode Renumber(const TargType& own, std::uint32_t id);
+    PSStatErrCode RenumberTransaction(const TargType& own, std::uint32_t id);
     template <class Mod>
     PSStatErrCode RenumberTransactions(bool nextIdRose);
 

@@ -42,9 +42,7 @@ public:
             Add(m_report.requests, {summary, GetRequestDetail(type), SendReport::Text::Request});
         }
         EnableRequest(COnlineSendManager::PayrollData, true);
-        const std::uint32_t nextId = NextPaycheckId();
         const bool good = GoOnline();
-        m_report.unknownPaychecks = NextPaycheckId() > nextId; // an accepted send raises it to that of the service
         m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // a completed request is dequeued
         return Finished();
     }

@@ -24,7 +24,6 @@ struct SendReport {
     };
     bool sent = false;             // the service has the payroll data
     bool updated = false;          // of GetUpdate: the company file has the service's changes
-    bool unknownPaychecks = false; // the service has paychecks beyond those that this file has numbered
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
     std::string message;     // the status text for the user

@@ -101,7 +101,7 @@ TEST_F(Payroll, IsWrittenWholeOrNotAtAll) {
 TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
     const Outcome paid = Run({"pay"}, nowhere);
     EXPECT_EQ(paid.code, 1);
-    EXPECT_THAT(paid.text, EndsWith("The payroll still waits to be sent.\nNo new payroll was written.\n"));
+    EXPECT_THAT(paid.text, EndsWith("Nothing was sent.\nNo new payroll was written.\n"));
     EXPECT_THAT(Payrolls(), ElementsAre(first));
 }
 
@@ -127,12 +127,14 @@ TEST_F(Payroll, ALateOneThatNeverArrivedIsRecreated) {
     EXPECT_EQ(Held().paychecks.size(), 6u);
 }
 
-TEST_F(Payroll, ALateOneWhoseResponseWasLostIsHeldBack) {
+TEST_F(Payroll, ALateOneWhoseResponseWasLostIsConfirmedAndNotPaidAgain) {
     SendInVain("cut");
-    today = "2025-03-10";
-    for (const char* step : {"send", "pay"}) Expect({step}, 1, "6 paychecks of 03/11/2025 are held back.");
+    const std::int64_t withdrawn = Withdrawn();
+    today = "2025-03-21";
+    Expect({"send"}, 0, "All is sent.");
     EXPECT_THAT(Payrolls(), ElementsAre(first));
     EXPECT_EQ(Held().paychecks.size(), 6u);
+    EXPECT_EQ(Withdrawn(), withdrawn);
 }
 
 TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
@@ -191,13 +193,21 @@ TEST_F(Payroll, WaitingDepositsAreNamedWhenTheCompanyLeavesTheService) {
     Expect({"feature", "TFP", "ACTIVE"}, 1, "the company has no payroll service");
 }
 
-TEST_F(Payroll, ABackupRestoredOnAnotherComputerWarnsBeforeAPeriodIsPaidAgain) {
+TEST_F(Payroll, ABackupRestoredOnAnotherComputerPaysNoPeriodAgain) {
     Copy("bakery.company", "unsent");
+    Expect({"send"}, 0);
+    Copy("bakery.company", "sent");
     Expect({"pay"}, 0);
-    Copy("unsent", "bakery.company");
-    fs::remove_all(state + "/SharedInfo");
-    Expect({"pay"}, 1, "probably a restored backup");
-    EXPECT_EQ(Held().paychecks.size(), 12u);
+    for (const char* backup : {"sent", "unsent"}) {
+        Copy(backup, "bakery.company");
+        fs::remove_all(state + "/SharedInfo");
+        Expect({"pay"}, 1, "had payroll that this company file lacked");
+        EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6"));
+        EXPECT_EQ(Held().paychecks.size(), 12u);
+    }
+    Expect({"pay"}, 0, "All is sent.");
+    EXPECT_THAT(Payrolls(), ElementsAre(first, "3/25: 3/7-3/20 x6", "4/8: 3/21-4/3 x6"));
+    EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 
 TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
@@ -218,24 +228,15 @@ TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
     EXPECT_THAT(Payrolls(), ElementsAre(first));
 }
 
-TEST_F(Payroll, ARestoredBackupPaysNobodyAgainAndSaysWhatToDo) {
-    const std::string advice = "Put the newest copy of the company file back.";
+TEST_F(Payroll, TheLatePayrollOfARestoredBackupIsNotRecreatedIfTheServiceHasPaidIt) {
     Copy("bakery.company", "unsent");
     Expect({"send"}, 0);
-    Copy("bakery.company", "sent");
+    const std::int64_t withdrawn = Withdrawn();
     Copy("unsent", "bakery.company");
-    today = "2025-03-10"; // the backup's payroll is late now, and would be recreated
-    Expect({"send"}, 1, advice);
-
-    Copy("sent", "bakery.company");
-    Expect({"pay"}, 0);
-    Copy("bakery.company", "newest");
-    Copy("sent", "bakery.company");
-    Expect({"pay"}, 1, advice);
+    today = "2025-03-21";
+    Expect({"send"}, 0, "All is sent.");
     EXPECT_THAT(Payrolls(), ElementsAre(first));
-    EXPECT_EQ(Held().paychecks.size(), 12u);
-    Copy("newest", "bakery.company");
-    Expect({"send"}, 0);
+    EXPECT_EQ(Withdrawn(), withdrawn);
 }
 
 TEST_F(Payroll, TheServiceKeepsItsOwnStatuses) {

@@ -226,6 +226,7 @@ TEST_F(WholeSend, PaychecksWithoutAReplyCountAsSentAndAreResentAsNew) {
     }
     EXPECT_EQ(summary.GetNewPaycheckCount(), paychecks); // the summary shows what will be withdrawn
 
+    prefs.SetServerNextPayCheckID(1);
     service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80"; // it never got them
     Send();
     EXPECT_EQ(deletion(), 0);

@@ -1,0 +1,531 @@
+// Updates and sends against the local service: which company takes what, copies of one company file, and paychecks
+// whose response was lost.
+#include "app/example/example.h"
+#include "app/example/services.h"
+#include "app/host/edits.h"
+#include "app/host/host.h"
+#include "app/host/localservice.h"
+#include "app/host/sendcenter.h"
+#include "app/host/staff.h"
+#include "exchange/psstat.h"
+#include "foundation/deletedlogs.h"
+#include "foundation/psmark.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "host/wagecalc/employee.h"
+#include "host/windows/clock.h"
+#include "host/windows/machine.h"
+#include "resources/forms.h"
+#include "resources/texts/restrictions.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
+
+#include <set>
+
+namespace {
+
+using host::LocalService;
+using std::to_string;
+using testing::Contains;
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::IsSupersetOf;
+using testing::Not;
+using testing::SizeIs;
+
+using Texts = std::multiset<std::string>;
+
+Texts Rows(const std::string& query) {
+    Texts rows;
+    for (Statement all(query); all.Step();) rows.insert(all.Text(0));
+    return rows;
+}
+
+std::int64_t Number(const std::string& query) { return std::stoll(*Rows(query).begin()); }
+
+enum class Plan : std::uint8_t { TaxService, DirectDeposit, UploadsOnly };
+
+// It is 03/04/2025. The company has not sent anything yet, and its payroll of 03/11/2025 waits.
+class WithLocalService : public PayrollTest {
+public:
+    explicit WithLocalService(Plan which = Plan::TaxService)
+        : plan(which),
+          userId((plan == Plan::UploadsOnly ? example::garageSubscription : example::bakerySubscription).userId),
+          service((Folder() / "service").string()),
+          staff(service, userId) {
+        using enum LocalService::Status;
+        SetDay({3, 4, 2025});
+        SetCatalogue("DirectDeposit", "DDEmpPayUrl", service.Address());
+        service.SetServices(userId, plan == Plan::UploadsOnly ? No : Active, plan == Plan::TaxService ? Active : No);
+        PlayTheUser();
+        if (plan == Plan::UploadsOnly) example::MakeGarage(Path("first"));
+        else example::MakeBakery(Path("first"));
+        example::GiveServices();
+        if (plan == Plan::DirectDeposit) SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+        Open("first");
+    }
+
+    // --- time and files
+    void SetDay(DateType32 day) {
+        StopClockAt(day);
+        service.SetClock(Clock::Seconds());
+    }
+    std::string Path(const std::string& copy) const { return (Folder() / (copy + ".company")).string(); }
+    void Open(const std::string& copy) {
+        host::CloseCompany();
+        Clock::Stop(Clock::Seconds() + 1); // list IDs contain the second in which a record was created
+        host::OpenCompany(Path(copy), "Rosa");
+        host::RunMessages();
+    }
+    void MakeSecondCopy() {
+        host::CloseCompany();
+        std::filesystem::copy_file(Path("first"), Path("second"));
+        Open("first");
+    }
+
+    // --- exchanges
+    host::SendReport Send() {
+        desk.boxes.clear();
+        return host::SendPayroll();
+    }
+    host::SendReport Update() {
+        desk.boxes.clear();
+        return host::GetUpdate();
+    }
+    void SendInVain(const char* fault) {
+        service.Misbehave(fault, 1, LocalService::Pass::Data);
+        EXPECT_FALSE(Send().sent);
+    }
+    bool WasWarnedOfAddedTransactions() const {
+        return std::ranges::count(desk.boxes, text::TransactionsRecreated.entry, &Box::entry) != 0;
+    }
+
+    // --- edits
+    static std::uint32_t Paycheck(std::int64_t id) {
+        return static_cast<std::uint32_t>(
+            Number("SELECT rec FROM trans WHERE view = 20 AND payrollServiceID = " + to_string(id)));
+    }
+    // The ID of a paycheck with a direct deposit.
+    static std::int64_t Deposit() {
+        return Number("SELECT min(payrollServiceID) FROM trans JOIN line ON line.trans = trans.rec "
+                      "WHERE view = 20 AND payrollServiceID > 0 AND ddAccountNumber <> ''");
+    }
+    static std::unique_ptr<CPaycheck> Read(std::uint32_t record) {
+        std::unique_ptr<CPaycheck> paycheck;
+        CPaycheck::Create(record, std::make_unique<TXNConfirmUI>(), paycheck);
+        return paycheck;
+    }
+    static void PayAgain(std::int64_t id, DateType32 day) {
+        const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(Paycheck(id));
+        paycheck->SetDate(day);
+        ASSERT_TRUE(host::SaveTransaction(*paycheck));
+    }
+    static void Hire(const std::string& last) {
+        const CPayrollEmployee model(static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee")));
+        CPayrollEmployee employee(CAbstractEdListElement::newRecord);
+        employee.SetName("Ida " + last);
+        employee.SetFirst("Ida");
+        employee.SetLast(last);
+        employee.SetTaxID("123-45-678" + to_string(last.size()));
+        employee.UpdateAddress("1 Mill Street", "", "New York", model.GetStateLived(), "10013");
+        employee.SetStateLived(model.GetStateLived());
+        employee.SetStateWorked(model.GetStateWorked());
+        employee.SetPayPeriod(26);
+        employee.SetHireDate(GetSystemDate());
+        ASSERT_TRUE(host::SaveEmployee(employee));
+    }
+    static void AddItem(const std::string& name) {
+        const CCPayItem model(
+            static_cast<std::int32_t>(Number("SELECT min(rec) FROM pay_item WHERE type = " + to_string(HourlyItem))));
+        CCPayItem item(CAbstractEdListElement::newRecord);
+        item.SetName(name);
+        item.SetPayItemType(HourlyItem);
+        item.SetW2Tracking(1);
+        item.SetExpenseAccount(model.GetExpenseAccount());
+        ASSERT_TRUE(host::SavePayItem(item));
+    }
+
+    // --- what both sides hold, by service ID
+    static Texts PaychecksInFile() {
+        return Rows("SELECT printf('paycheck %d of %d, %d-%02d-%02d, %d', t.payrollServiceID, e.PayrollServiceID, "
+                    "date >> 16, date >> 8 & 255, date & 255, CASE WHEN isVoid THEN -1 ELSE -amount END) FROM trans t "
+                    "JOIN line l ON l.trans = t.rec AND position = 0 JOIN employee e ON e.rec = l.name "
+                    "WHERE view = 20 AND t.payrollServiceID > 0");
+    }
+    static Texts AllInFile() {
+        Texts all = PaychecksInFile();
+        all.merge(Rows("SELECT 'person ' || PayrollServiceID || ' ' || name FROM name JOIN employee USING (rec) "
+                       "WHERE NOT deleted"));
+        all.merge(Rows("SELECT 'item ' || service_id || ' ' || name FROM pay_item WHERE NOT deleted"));
+        all.merge(Rows("SELECT 'transaction ' || payrollServiceID FROM trans WHERE view <> 20 AND payrollServiceID"));
+        return all;
+    }
+    Texts PaychecksAtService() const {
+        Texts all;
+        for (const auto& one : service.Holdings(userId).paychecks) {
+            all.insert("paycheck " + to_string(one.id) + " of " + to_string(one.person) + ", " + one.date + ", " +
+                       to_string(one.voided ? -1 : one.cents));
+        }
+        return all;
+    }
+    Texts AllAtService() const {
+        Texts all = PaychecksAtService();
+        const host::ServiceHoldings held = service.Holdings(userId);
+        for (const auto& one : held.people) all.insert("person " + to_string(one.id) + " " + one.name);
+        for (const auto& one : held.items) all.insert("item " + to_string(one.id) + " " + one.name);
+        for (const auto& one : held.transactions) all.insert("transaction " + to_string(one.id));
+        return all;
+    }
+    std::int64_t Withdrawn() const {
+        std::int64_t cents = 0;
+        for (const auto& one : service.Holdings(userId).transactions) cents -= one.cents;
+        return cents;
+    }
+    static Texts WaitingMarks() { return Rows("SELECT payrollEverSent FROM trans WHERE view = 20 AND onlineState = 1"); }
+
+    const Plan plan;
+    const std::string userId;
+    LocalService service;
+    host::Staff staff;
+
+private:
+    void PlayTheUser() {
+        SetConnected(true);
+        desk.AllowBoxes();
+        desk.OnDialog("pin", [](Values& values) {
+            values["pin"] = "4711";
+            return true;
+        });
+        desk.OnForm(form::ConfirmVoid::Id, [](FormDriver& form) {
+            form.Tick(form::ConfirmVoid::Understood, true);
+            form.Press(FormButton::Ok);
+        });
+        desk.OnForm(form::LatePayroll::Id, [](FormDriver& form) {
+            form.Tick(form::LatePayroll::Understood, true);
+            form.Press(FormButton::Ok);
+        });
+        desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+        desk.OnPage([](PageDriver& page) { page.Close(); });
+    }
+};
+
+std::string Report(const host::SendReport& report) {
+    std::string all;
+    for (const auto& text : report.responses) all += text.summary + "\n" + text.detail + "\n";
+    return all;
+}
+
+// --- which company takes what
+
+template <Plan which>
+class StaffHasWorked : public WithLocalService {
+public:
+    StaffHasWorked() : WithLocalService(which) {}
+
+    void SetUp() override {
+        if (which == Plan::UploadsOnly) {
+            const auto paycheck = host::CopyPaycheck(
+                static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+            ASSERT_TRUE(host::SaveTransaction(*paycheck));
+        }
+        ASSERT_TRUE(Send().sent);
+        before = AllInFile();
+        const host::ServiceHoldings::Entry model = service.Holdings(userId).paychecks.front();
+        staff.SetLegalName("Renamed Ltd");
+        staff.AddEmployee("Ann", "Lee");
+        staff.RenameItem(service.Holdings(userId).items.front().id, "Renamed item");
+        staff.AddPaycheck("2025-03-12", model.id);
+        if (which == Plan::UploadsOnly) staff.AddAdjustment("2025-03-12", model.lines.back().item, 100);
+        else returned = staff.ReturnDeposit(Deposit(), "2025-03-12", "Account closed");
+        report = Update();
+        ASSERT_TRUE(report.updated) << report.message;
+        EXPECT_EQ(GetPPayrollDynPrefs()->GetWendraToken().str(), to_string(service.Holdings(userId).token));
+    }
+    static bool IsRenamed() { return GetPreferences()->GetLegalName() == "Renamed Ltd"; }
+
+    Texts before;
+    std::int64_t returned = 0;
+    host::SendReport report;
+};
+using WithTheTaxService = StaffHasWorked<Plan::TaxService>;
+using WithDirectDepositAlone = StaffHasWorked<Plan::DirectDeposit>;
+using WithUploadsOnly = StaffHasWorked<Plan::UploadsOnly>;
+
+TEST_F(WithTheTaxService, TheCompanyTakesEverything) {
+    EXPECT_EQ(AllInFile(), AllAtService());
+    EXPECT_THAT(AllInFile(), SizeIs(before.size() + 3));
+    EXPECT_TRUE(IsRenamed());
+    EXPECT_TRUE(WasWarnedOfAddedTransactions());
+    EXPECT_FALSE(host::PayrollWaits());
+}
+
+TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPaychecks) {
+    before.insert("transaction " + to_string(returned));
+    EXPECT_EQ(AllInFile(), before);
+    EXPECT_FALSE(IsRenamed());
+    EXPECT_THAT(Report(report), HasSubstr("Unrecorded paychecks"));
+}
+
+TEST_F(WithUploadsOnly, TheCompanyTakesNothing) {
+    EXPECT_EQ(AllInFile(), before);
+    EXPECT_FALSE(IsRenamed());
+}
+
+// --- two copies of the bakery
+
+class TwoCopies : public WithLocalService {
+public:
+    // Each copy adds an employee, an item and a paycheck, with the same three IDs. The first copy sends them.
+    void SetUp() override {
+        ASSERT_TRUE(Send().sent);
+        MakeSecondCopy();
+        Hire("First");
+        AddItem("Night shift");
+        PayAgain(1, {3, 25, 2025});
+        ASSERT_TRUE(Send().sent);
+        ofFirst = AllAtService();
+        Open("second");
+        Hire("Second");
+        AddItem("Early shift");
+        PayAgain(2, {3, 26, 2025});
+        ASSERT_THAT(AllInFile(), IsSupersetOf({HasSubstr("person 9 Ida Second"), HasSubstr("paycheck 7 of")}));
+    }
+
+    void ExpectAgreement() {
+        const Texts all = AllAtService();
+        EXPECT_THAT(all, IsSupersetOf(ofFirst)) << "nothing is overwritten";
+        EXPECT_THAT(all, IsSupersetOf({HasSubstr("Ida Second"), HasSubstr("Early shift"), HasSubstr("2025-03-26")}));
+        EXPECT_THAT(PaychecksAtService(), SizeIs(8));
+        EXPECT_EQ(AllInFile(), all);
+        EXPECT_FALSE(host::PayrollWaits());
+        Open("first");
+        EXPECT_TRUE(Update().updated);
+        EXPECT_EQ(AllInFile(), all);
+        EXPECT_FALSE(host::PayrollWaits());
+    }
+
+    Texts ofFirst;
+};
+
+TEST_F(TwoCopies, ASendThatHadToAddPaychecksWarnsAndStopsAndTheNextOneSends) {
+    const host::SendReport stopped = Send();
+    EXPECT_FALSE(stopped.sent);
+    EXPECT_EQ(stopped.status, PSStatSuccessWithText);
+    EXPECT_TRUE(WasWarnedOfAddedTransactions());
+    EXPECT_EQ(AllAtService(), ofFirst);
+    EXPECT_TRUE(Send().sent);
+    EXPECT_FALSE(WasWarnedOfAddedTransactions());
+    ExpectAgreement();
+}
+
+TEST_F(TwoCopies, AnUpdateAloneRenumbersToo) {
+    EXPECT_TRUE(Update().updated);
+    EXPECT_THAT(WaitingMarks(), ElementsAre("0"));
+    EXPECT_TRUE(Send().sent);
+    ExpectAgreement();
+}
+
+TEST_F(TwoCopies, ADownloadThatFailsAfterAddingAPaycheckStillWarns) {
+    Statement("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END")
+        .Step(); // the withdrawal comes after the paycheck
+    EXPECT_FALSE(Send().sent);
+    EXPECT_TRUE(WasWarnedOfAddedTransactions());
+    Statement("DROP TRIGGER full").Step();
+    EXPECT_TRUE(Send().sent);
+    ExpectAgreement();
+}
+
+TEST_F(TwoCopies, ACopyCanVoidAPaycheckThatItGotByDownload) {
+    EXPECT_TRUE(Update().updated);
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(7))));
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_TRUE(service.Holdings(userId).Paycheck(7)->voided);
+    Open("first");
+    EXPECT_TRUE(Update().updated);
+    EXPECT_EQ(AllInFile(), AllAtService());
+    PayAgain(2, {4, 8, 2025});
+    EXPECT_TRUE(Send().sent);
+}
+
+// --- paychecks whose response was lost
+
+struct Situation {
+    Plan plan;
+    bool tenDaysLate; // the next exchange comes ten days after the pay date
+};
+
+class LostResponse : public WithLocalService, public testing::WithParamInterface<Situation> {
+public:
+    LostResponse() : WithLocalService(GetParam().plan) {}
+
+    void TimePasses() { SetDay(late ? DateType32(3, 21, 2025) : DateType32(3, 5, 2025)); }
+    void ExpectSettled() {
+        EXPECT_THAT(WaitingMarks(), IsEmpty());
+        EXPECT_THAT(PaychecksAtService(), IsSupersetOf(PaychecksInFile()));
+        EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = 21 AND payrollServiceID > 0"),
+                  std::ssize(service.Holdings(userId).transactions));
+    }
+    // A payroll that never arrived is sent as it is or, if that is too late, for a new date.
+    void ExpectToBeSentOnceFreed(const host::SendReport& freeing) {
+        if (late) {
+            EXPECT_EQ(freeing.status, PSStatSuccessWithText);
+            ASSERT_THAT(WaitingMarks(), Each("0"));
+            EXPECT_EQ(Send().heldBack, host::HeldBack::TooLate);
+            for (const std::string& record : Rows("SELECT rec FROM trans WHERE view = 20 AND onlineState = 1")) {
+                const auto paycheck = Read(static_cast<std::uint32_t>(std::stoul(record)));
+                paycheck->SetDate({3, 28, 2025});
+                ASSERT_TRUE(host::SaveTransaction(*paycheck));
+            }
+        }
+        if (!freeing.sent) {
+            EXPECT_TRUE(Send().sent);
+        }
+        ExpectSettled();
+    }
+
+    const bool late = GetParam().tenDaysLate;
+};
+
+TEST_P(LostResponse, PaychecksThatArrivedAreConfirmedByTheNextSendAndPaidOnce) {
+    SendInVain("cut");
+    ASSERT_THAT(WaitingMarks(), Each("2"));
+    const std::int64_t withdrawn = Withdrawn();
+    ASSERT_GT(withdrawn, 0);
+    TimePasses();
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    ExpectSettled();
+}
+
+TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
+    const std::int64_t deposit = Deposit();
+    SendInVain("cut");
+    const std::int64_t withdrawn = Withdrawn();
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(deposit))));
+    TimePasses();
+    EXPECT_EQ(Update().status, PSStatSuccess);
+    EXPECT_THAT(WaitingMarks(), ElementsAre("1", "1", "1", "1", "1", "1"));
+    desk.forms.clear();
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_THAT(desk.forms, Not(Contains(form::LatePayroll::Id)));
+    EXPECT_TRUE(service.Holdings(userId).Paycheck(deposit)->voided);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    ExpectSettled();
+}
+
+// Without an update, only the accepted upload can end the marks.
+TEST_P(LostResponse, PaychecksOfWhichTheUpdateProvesNothingAreSentAgain) {
+    SendInVain("cut");
+    const std::int64_t withdrawn = Withdrawn();
+    GetPPayrollDynPrefs()->SetWendraToken(to_string(service.Holdings(userId).token));
+    TimePasses();
+    EXPECT_TRUE(Update().updated);
+    EXPECT_THAT(WaitingMarks(), Each("2"));
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+    EXPECT_EQ(PaychecksAtService(), PaychecksInFile());
+}
+
+TEST_P(LostResponse, ARefusalFreesThePaychecksOfItsOwnPost) {
+    const std::int64_t deposit = Deposit();
+    RunSql("UPDATE line SET ddRoutingNumber = '1' WHERE ddAccountNumber <> '' AND trans = ?", std::int64_t{Paycheck(deposit)});
+    EXPECT_EQ(Send().status, PSStatRequestRefused);
+    EXPECT_THAT(WaitingMarks(), Each("0"));
+    TimePasses();
+    EXPECT_TRUE(host::DeleteTransaction(*Read(Paycheck(deposit))));
+}
+
+TEST_P(LostResponse, PaychecksThatNeverArrivedAreFreedByTheNextID) {
+    SendInVain("gateway-down");
+    ASSERT_THAT(WaitingMarks(), Each("2"));
+    TimePasses();
+    ExpectToBeSentOnceFreed(Send());
+    EXPECT_THAT(PaychecksAtService(), SizeIs(6));
+}
+
+TEST_P(LostResponse, APaycheckWhoseIDAnotherCopyHasUsedGetsANewOne) {
+    ASSERT_TRUE(Send().sent);
+    MakeSecondCopy();
+    PayAgain(Deposit(), {3, 12, 2025});
+    ASSERT_TRUE(Update().updated);
+    SendInVain("gateway-down");
+    ASSERT_THAT(WaitingMarks(), ElementsAre("2"));
+    Open("second");
+    PayAgain(Deposit(), {3, 13, 2025});
+    ASSERT_TRUE(Send().sent);
+    const Texts ofSecond = PaychecksAtService();
+
+    Open("first");
+    TimePasses();
+    ExpectToBeSentOnceFreed(Send());
+    EXPECT_THAT(PaychecksAtService(), IsSupersetOf(ofSecond));
+    EXPECT_THAT(PaychecksAtService(), SizeIs(8));
+}
+
+// A backup has the payroll as never sent.
+TEST_P(LostResponse, PaychecksThatAnotherCopyHasSentAreNotPaidAgain) {
+    MakeSecondCopy();
+    ASSERT_TRUE(Send().sent);
+    const std::int64_t withdrawn = Withdrawn();
+    Open("second");
+    TimePasses();
+    EXPECT_EQ(Update().status, PSStatSuccess);
+    EXPECT_THAT(WaitingMarks(), Each("1"));
+    EXPECT_TRUE(Send().sent);
+    EXPECT_EQ(Withdrawn(), withdrawn);
+    EXPECT_EQ(PaychecksAtService(), PaychecksInFile());
+    ExpectSettled();
+}
+
+TEST_P(LostResponse, PaychecksThatLoseTheirIDsWithTheServiceCountAsSent) {
+    SendInVain("cut");
+    TimePasses();
+    ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), true, false, KeepEverSent));
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE payrollEverSent = 1"), 6);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    All, LostResponse,
+    testing::Values(Situation{Plan::TaxService, false}, Situation{Plan::TaxService, true},
+                    Situation{Plan::DirectDeposit, false}, Situation{Plan::DirectDeposit, true}),
+    [](const testing::TestParamInfo<Situation>& situation) {
+        return std::string(situation.param.plan == Plan::TaxService ? "TaxService" : "DirectDeposit") +
+               (situation.param.tenDaysLate ? "TenDaysLate" : "");
+    });
+
+TEST_F(WithLocalService, AVoidOfAnUnansweredPaycheckLogsTheSameTaxesAsAnyOtherVoid) {
+    const auto logOfVoid = [&] {
+        EXPECT_TRUE(host::VoidTransaction(*Read(Paycheck(1))));
+        EXPECT_TRUE(Update().updated);
+        Texts lines;
+        CWendraVoidPaycheckLog voided;
+        for (const auto* line = voided.First(); line; line = voided.Next()) {
+            lines.insert(testing::PrintToString(std::tuple(line->payItem, line->amount.value, line->wageBase.value,
+                                                           line->tipsWageBase.value, line->date.Raw())));
+        }
+        return lines;
+    };
+    SendInVain("cut");
+    MakeSecondCopy();
+    const Texts whileUnanswered = logOfVoid();
+    Open("second");
+    ASSERT_TRUE(Update().updated);
+    EXPECT_EQ(whileUnanswered, logOfVoid());
+    EXPECT_THAT(whileUnanswered, Not(IsEmpty()));
+}
+
+} // namespace

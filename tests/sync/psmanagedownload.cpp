@@ -1,0 +1,281 @@
+// An update's own decisions, with replies that the local service would not give: IDs, questions and the token.
+#include "sync/psmanage.h"
+
+#include "app/example/services.h"
+#include "exchange/psqueue.h"
+#include "exchange/queueguard.h"
+#include "foundation/hcmhelper.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/filingbridge/compliance.h"
+#include "host/storehost/companyfile.h"
+#include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
+#include "host/wagecalc/testing.h"
+#include "host/windows/machine.h"
+#include "resources/messages.h"
+#include "tests/exchange/service.h"
+#include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using std::to_string;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+using Numbers = std::vector<std::int64_t>;
+
+Numbers Column(const std::string& query) {
+    Numbers values;
+    for (Statement rows(query); rows.Step();) values.push_back(rows.Int(0));
+    return values;
+}
+
+std::string TextOf(const std::string& query) {
+    Statement row(query);
+    return row.Step() ? row.Text(0) : "";
+}
+
+// The bakery before its first send. The service expects paycheck 400, transaction 300, employee 90 and item 80.
+class Update : public BakeryTest {
+public:
+    Update() {
+        example::GiveServices();
+        prefs.SetWendraToken("20");
+        SetConnected(true);
+        desk.OnDialog("pin", [](Values& values) {
+            values["pin"] = "4711";
+            return true;
+        });
+        desk.AllowBoxes();
+    }
+
+    // Returns the final status.
+    PSStatErrCode Exchange(bool withUpload, PayrollServiceTransferType type = DefaultTransfer) {
+        OETestHooks::Get().posts.clear();
+        desk.boxes.clear();
+        PSStatusLog status;
+        {
+            const QueueGuard queue(type);
+            queue->AddPayrollUpdateQueueItem(NormalUpdate);
+            if (withUpload)
+                queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+            queue->PSSessionSendRequest(status);
+        }
+        EXPECT_TRUE(HeldLocks().empty());
+        return status.GetErrorCode();
+    }
+    // The cloud exchange applies no download, so these records need nothing but their IDs.
+    PSStatErrCode RenumberFor(const std::string& records) {
+        service.more = "<PAYROLLUPDATEDATA>" + records + "</PAYROLLUPDATEDATA>";
+        return Exchange(false, CloudTransfer);
+    }
+
+    static Numbers PaycheckIds() { return Column("SELECT payrollServiceID FROM trans WHERE onlineState = 1 ORDER BY rec"); }
+    static Numbers EmployeeIds() { return Column("SELECT PayrollServiceID FROM employee ORDER BY rec"); }
+    static Numbers ItemIds() { return Column("SELECT service_id FROM pay_item ORDER BY rec"); }
+    static std::string ListId(const std::string& table, const std::string& condition) {
+        return "<VXUNIQUEID>" + TextOf("SELECT printf('%X-%d', rec, created) FROM " + table + " WHERE " + condition);
+    }
+    static std::string EmployeeListId(std::int64_t id) {
+        return ListId("name", "rec = (SELECT rec FROM employee WHERE PayrollServiceID = " + to_string(id) + ")");
+    }
+    static std::string PaycheckListId(std::int64_t id) {
+        return "<VXUNIQUEID>" + TextOf("SELECT rec || '-' || timeStamp FROM trans WHERE view = 20 AND " +
+                                       ("payrollServiceID = " + to_string(id)));
+    }
+
+    FakeService service;
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+};
+
+// --- IDs
+
+TEST_F(Update, RecordsTakeTheIDsThatTheServiceKnowsThemByAndTheOthersTakeFreeOnes) {
+    RunSql("UPDATE employee SET toSend = 0 WHERE PayrollServiceID IN (2, 4)");
+    const std::string known =
+        "<EMPMOD><EMPID>1" + EmployeeListId(1) + "</EMPMOD><EMPMOD><EMPID>50" + EmployeeListId(2) +
+        "</EMPMOD><EMPMOD><EMPID>65539" + EmployeeListId(3) + "</EMPMOD><PITEMMOD><PITEMID>1" +
+        ListId("pay_item", "service_id = 1") + "</PITEMMOD><PITEMMOD><PITEMID>70" +
+        ListId("pay_item", "service_id = 2") + "</PITEMMOD><PAYCHKMOD><PAYCHKID>1" + PaycheckListId(1) +
+        "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>77" + PaycheckListId(3) + "</PAYCHKMOD><PAYCHKMOD><PAYCHKID>78" +
+        PaycheckListId(3) + "</PAYCHKMOD>";
+    ASSERT_EQ(RenumberFor(known), PSStatSuccess);
+    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 50, 90, 4, 91, 92, 93, 94)); // 65539 is no ID; 4 does not wait
+    EXPECT_THAT(PaycheckIds(), ElementsAre(1, 400, 77, 401, 402, 403));
+    const Numbers items = ItemIds();
+    EXPECT_THAT(Numbers(items.begin(), items.begin() + 4), ElementsAre(1, 70, 80, 81));
+}
+
+TEST_F(Update, CountersOnlyGrowAndWithoutUpdateDataNothingIsRenumbered) {
+    prefs.SetLocalNextPayCheckID(500);
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 500u);
+    EXPECT_EQ(prefs.GetLocalNextPayrollTxID(), 300u);
+    EXPECT_EQ(prefs.GetLocalNextEmployeeID(), 90);
+    EXPECT_EQ(prefs.GetLocalNextPayrollItemID(), 80);
+    ASSERT_EQ(RenumberFor("<EMPDELID>89"), PSStatSuccess); // the next IDs have not risen since
+    EXPECT_THAT(PaycheckIds(), ElementsAre(1, 2, 3, 4, 5, 6));
+}
+
+TEST_F(Update, ANextIDBelowTheStoredOneOrTooLargeEndsTheExchange) {
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    service.token = "22";
+    const struct {
+        const char* ids;
+        const char* warning;
+    } cases[] = {{"<PAYCHKNEXTID>399<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>80", "Paycheck Server ID"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>299<EMPNEXTID>90<PITEMNEXTID>80", "Payroll tx Server ID"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>89<PITEMNEXTID>80", "Employee Server ID"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>90<PITEMNEXTID>79", "Payroll item Server ID"},
+                 {"<PAYCHKNEXTID>401<PAYROLLTXNEXTID>300<EMPNEXTID>32768<PITEMNEXTID>80", ""}};
+    for (const auto& [ids, warning] : cases) {
+        SCOPED_TRACE(ids);
+        service.nextIds = ids;
+        EXPECT_EQ(Exchange(true), PSStatNotProcessed);
+        EXPECT_THAT(desk.Texts(), Contains(HasSubstr(warning)));
+        EXPECT_EQ(service.Posts().size(), 1u);
+        EXPECT_EQ(prefs.GetWendraToken(), "21");
+        EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 400u);
+    }
+    service.nextIds = cases[0].ids;
+    EXPECT_EQ(Exchange(false, BackgroundTransfer), PSStatNotProcessed);
+    EXPECT_THAT(desk.Texts(), Not(Contains(HasSubstr("Server ID"))));
+}
+
+TEST_F(Update, ARenumberingThatFailsChangesNothing) {
+    const auto last = static_cast<std::uint32_t>(Column("SELECT max(rec) FROM trans WHERE onlineState = 1")[0]);
+    const Numbers employees = EmployeeIds(), items = ItemIds(), paychecks = PaycheckIds();
+    const struct {
+        StoreOperation operation;
+        StoreTarget target;
+        PSStatErrCode status;
+    } cases[] = {{StoreOperation::Lock, {.lock = LockKind::ListElement, .group = nameList}, PSStatRecordsLocked},
+                 {StoreOperation::Lock, {.lock = LockKind::ListElement, .group = payItemList}, PSStatRecordsLocked},
+                 {StoreOperation::Lock, {.record = last, .lock = LockKind::Transaction}, PSStatRecordsLocked},
+                 {StoreOperation::Write, {.table = "pay_item"}, PSStatNotProcessed},
+                 {StoreOperation::Write, {.table = "trans", .record = last}, PSStatNotProcessed},
+                 {StoreOperation::Read, {.table = "pay_item"}, PSStatNotProcessed},
+                 {StoreOperation::Begin, {}, PSStatNotProcessed}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        service.tamper = [&](OETestReply&, std::size_t) { Refuse(one.operation, one.target, -1); };
+        EXPECT_EQ(RenumberFor("<EMPDELID>89"), one.status);
+        ClearRefusals();
+        EXPECT_EQ(EmployeeIds(), employees);
+        EXPECT_EQ(ItemIds(), items);
+        EXPECT_EQ(PaycheckIds(), paychecks);
+        EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 7u);
+    }
+}
+
+TEST_F(Update, TheSecondEmployeeWithAnIDGetsANewOneBeforeTheUpload) {
+    service.nextIds = "<PAYCHKNEXTID>1<PAYROLLTXNEXTID>1<EMPNEXTID>1<PITEMNEXTID>1";
+    RunSql("UPDATE employee SET PayrollServiceID = 2, toSend = 0 WHERE PayrollServiceID = 7");
+    prefs.SetLocalNextEmployeeID(3); // not above the IDs in use
+    ASSERT_EQ(Exchange(true), PSStatSuccess);
+    EXPECT_THAT(EmployeeIds(), ElementsAre(1, 2, 3, 4, 5, 6, 9, 8));
+    EXPECT_THAT(service.Posts().at(1).body, HasSubstr("<EMPID>9"));
+}
+
+TEST_F(Update, AnUnacknowledgedPaymentIsRenumberedOnlyIfAnotherTransactionHasItsID) {
+    const std::string payment = to_string(Column("SELECT max(rec) FROM trans WHERE view = 21")[0]);
+    const std::string listId = TextOf("SELECT rec || '-' || timeStamp FROM trans WHERE rec = " + payment);
+    const std::string sameKind = "<PAYROLLTXID>5<PAYROLLTXTYPE>3<DTTX>20240102";
+    const struct {
+        std::string downloaded;
+        bool renumbered;
+    } cases[] = {{"<PAYROLLTXID>4<VXUNIQUEID>1-1", false},
+                 {"<PAYROLLTXID>5<VXUNIQUEID>" + listId, false},
+                 {sameKind + "<ONSERVICE>N", false},
+                 {"<PAYROLLTXID>5<MEMO>changed", false},
+                 {sameKind + "<VXUNIQUEID>1-1", true},
+                 {sameKind + "<ONSERVICE>Y", true},
+                 {"<PAYROLLTXID>5<PAYROLLTXTYPE>2<DTTX>20240102", true},
+                 {"<PAYROLLTXID>5<PAYROLLTXTYPE>3<DTTX>20240103", true}};
+    for (const auto& [downloaded, renumbered] : cases) {
+        SCOPED_TRACE(downloaded);
+        RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 5, payrollEverSent = 1, onService = 0, date = ? "
+               "WHERE rec = " + payment, std::int64_t{DateType32(1, 2, 2024).Raw()});
+        ASSERT_EQ(RenumberFor("<PAYROLLTXMOD>" + downloaded + "</PAYROLLTXMOD>"), PSStatSuccess);
+        EXPECT_EQ(Column("SELECT payrollServiceID >= 300 FROM trans WHERE rec = " + payment)[0], renumbered);
+        EXPECT_EQ(Column("SELECT payrollEverSent FROM trans WHERE rec = " + payment)[0], !renumbered);
+    }
+}
+
+TEST_F(Update, AnUnansweredPaycheckThatAnotherUserHadLockedIsNotRenumbered) {
+    RunSql("UPDATE trans SET payrollEverSent = 2 WHERE onlineState = 1");
+    const auto first = static_cast<std::uint32_t>(Column("SELECT min(rec) FROM trans WHERE onlineState = 1")[0]);
+    const std::string other = "<PAYCHKMOD><PAYCHKID>1<VXUNIQUEID>1-1</PAYCHKMOD>";
+    Refuse(StoreOperation::Lock, {.record = first, .lock = LockKind::Transaction}); // only before the request
+    EXPECT_EQ(RenumberFor(other), PSStatRecordsLocked);
+    EXPECT_THAT(PaycheckIds(), ElementsAre(1, 2, 3, 4, 5, 6));
+    EXPECT_EQ(RenumberFor(other), PSStatSuccess);
+    EXPECT_THAT(PaycheckIds(), ElementsAre(400, 2, 3, 4, 5, 6));
+    EXPECT_THAT(Column("SELECT payrollEverSent FROM trans WHERE onlineState = 1"), ElementsAre(0, 2, 2, 2, 2, 2));
+}
+
+// --- the token
+
+TEST_F(Update, DataThatAnExchangeDoesNotApplyComesAgain) {
+    service.more = "<PAYROLLUPDATEDATA><EMPDELID>89</PAYROLLUPDATEDATA>";
+    for (const PayrollServiceTransferType type : {BackgroundTransfer, CloudTransfer}) {
+        EXPECT_EQ(Exchange(false, type), PSStatSuccess);
+        EXPECT_EQ(prefs.GetWendraToken(), "20");
+        EXPECT_EQ(prefs.GetServerNextPayCheckID(), 1u);
+    }
+    EXPECT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_EQ(prefs.GetWendraToken(), "21");
+}
+
+TEST_F(Update, WithoutAnyServiceTheTokenAndTheCountersStay) {
+    for (const FSFeature feature : {FeatureDD, FeatureTFP}) SetFeatureStatus(feature, ESG_FS_TERMINATED);
+    SetServiceKey("4MILL-7781-20", 0);
+    EXPECT_EQ(Exchange(false, OstrelTransfer), PSStatSuccess);
+    EXPECT_EQ(prefs.GetWendraToken(), "20");
+    EXPECT_EQ(prefs.GetLocalNextPayCheckID(), 7u);
+}
+
+// --- the user
+
+TEST_F(Update, InvalidComplianceSettingsAreQuestionedOnlyInASendWithoutNews) {
+    const auto reject = [](const auto&, bool& valid, const CPayrollEmployee&, bool) {
+        valid = false;
+        return Util::Status();
+    };
+    ComplianceDataHelper::SetRules({{"tax"}, reject, {}});
+    const auto asked = [&] { return std::ranges::count(desk.boxes, message::ComplianceSettingsInvalid.number, &Box::entry); };
+    service.token = "20";
+    EXPECT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_EQ(asked(), 0);
+
+    desk.AnswerMessage(message::ComplianceSettingsInvalid, "Cancel");
+    EXPECT_EQ(Exchange(true), PSStatAborted);
+    EXPECT_EQ(service.Posts().size(), 1u);
+
+    desk.AnswerMessage(message::ComplianceSettingsInvalid, "Continue");
+    EXPECT_EQ(Exchange(true), PSStatSuccess);
+    EXPECT_EQ(service.Posts().size(), 2u);
+
+    service.token = "4294967297"; // 1 if it were cut to 32 bits
+    EXPECT_EQ(Exchange(true), PSStatSuccess);
+    EXPECT_EQ(asked(), 0);
+}
+
+TEST_F(Update, TheStatusOfThe401kProviderIsStored) {
+    service.more = "<GUIDELINESTATUS><GUIDELINEMODE>1</GUIDELINESTATUS>";
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_NONE); // the provider is not enabled
+    for (const char* key : {"EnabledV2", "Ostrel"}) FileSystem::SetRemoteValue({"Hcm", key}, "1");
+    FileSystem::SetRemoteValue({"Duduruzur", "EnabledV2"}, "1");
+    WageTests::SetPayrollMenuState(3);
+    ASSERT_EQ(Exchange(false), PSStatSuccess);
+    EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_INTEGRATED);
+}
+
+} // namespace
