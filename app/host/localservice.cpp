@@ -252,8 +252,6 @@ void LocalService::SetServices(const std::string& userId, std::optional<Status> 
     m_process->RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
 }
 
-void LocalService::NameOwnRecords(bool on) { m_process->RunCommand(fields::Join({"own", on ? "Y" : "N"})); }
-
 std::vector<std::string> LocalService::Companies() const { return m_process->RunCommand("companies"); }
 
 ServiceHoldings LocalService::Holdings(const std::string& userId) const {

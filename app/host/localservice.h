@@ -101,8 +101,6 @@ public:
 
     // Creates the account if needed. A status that is omitted or unchanged does not count as a change.
     void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
-    // Makes updates include the records that the company itself sent, for a company that lost a confirmation.
-    void NameOwnRecords(bool on);
 
     std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know

@@ -18,8 +18,8 @@ constexpr const char* schema = R"(
     PRAGMA journal_mode = WAL;
     PRAGMA synchronous = NORMAL;
     CREATE TABLE IF NOT EXISTS setting (name TEXT PRIMARY KEY, value) WITHOUT ROWID;
-    CREATE TABLE IF NOT EXISTS record (kind INTEGER, id INTEGER, uniqueId TEXT, changed INTEGER, byService INTEGER,
-                                       deleted INTEGER, text TEXT);
+    CREATE TABLE IF NOT EXISTS record (kind INTEGER, id INTEGER, uniqueId TEXT, changed INTEGER, deleted INTEGER,
+                                       text TEXT);
     CREATE UNIQUE INDEX IF NOT EXISTS recordId ON record (kind, id);
     CREATE INDEX IF NOT EXISTS recordUniqueId ON record (kind, uniqueId);
     CREATE INDEX IF NOT EXISTS recordChanged ON record (changed);
@@ -231,9 +231,9 @@ std::optional<std::int64_t> Account::FindUnique(Kind kind, std::string_view uniq
     return rows.Int(0);
 }
 
-void Account::Hold(const KeptRecord& record, Source source) {
-    Query::Run(*this, "REPLACE INTO record VALUES (?, ?, ?, ?, ?, ?, ?)", static_cast<std::int64_t>(record.kind),
-               record.id, Text(record.uniqueId), Rise(), std::int64_t{source == Source::Service},
+void Account::Hold(const KeptRecord& record) {
+    Query::Run(*this, "REPLACE INTO record (kind, id, uniqueId, changed, deleted, text) VALUES (?, ?, ?, ?, ?, ?)",
+               static_cast<std::int64_t>(record.kind), record.id, Text(record.uniqueId), Rise(),
                std::int64_t{record.deleted}, Text(record.text));
     Query::Run(*this,
                record.withoutPin ? "REPLACE INTO withoutPin VALUES (?, ?)"
@@ -244,7 +244,7 @@ void Account::Hold(const KeptRecord& record, Source source) {
 }
 
 void Account::Withdraw(const KeptRecord& transaction) {
-    Hold(transaction, Source::Company); // the sender gets it in the response
+    Hold(transaction);
     Query::Run(*this, "REPLACE INTO withdrawal VALUES (?, 0, 1)", transaction.id);
 }
 
@@ -262,10 +262,6 @@ std::vector<KeptRecord> Account::TakeWithdrawals() {
         if (auto record = Find(Kind::Transaction, rows.Int(0)); record && !record->deleted) taken.push_back(*record);
     if (!taken.empty()) Query::Run(*this, "UPDATE withdrawal SET told = ?, missing = 0", Rise());
     return taken;
-}
-
-bool Account::AnyWithdrawalSince(std::int64_t token) {
-    return Query::Rows(Query::Of(*this, "SELECT 1 FROM withdrawal WHERE NOT missing AND told > ?"), token).Next();
 }
 
 void Account::NoteWithdrawalsInUpdate(std::int64_t token) {
@@ -298,19 +294,19 @@ void Account::Each(Kind kind, const std::function<void(const KeptRecord&)>& call
     while (rows.Next()) call({kind, rows.Int(0), rows.Text(1), rows.Text(2), rows.Int(3) != 0, rows.Int(4) != 0});
 }
 
-void Account::EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call) {
+void Account::EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call) {
     Query::Rows rows(Query::Of(*this, "SELECT kind, id, uniqueId, text, deleted FROM record "
-                                      "LEFT JOIN withoutPin USING (kind, id) WHERE changed > ? AND (byService OR ?) "
+                                      "LEFT JOIN withoutPin USING (kind, id) WHERE changed > ? "
                                       "AND (withoutPin.id IS NULL OR NOT ?) ORDER BY kind, id"),
-                     token, std::int64_t{ownToo}, std::int64_t{IsRestricted()});
+                     token, std::int64_t{IsRestricted()});
     while (rows.Next())
         call({static_cast<Kind>(rows.Int(0)), rows.Int(1), rows.Text(2), rows.Text(3), rows.Int(4) != 0});
 }
 
-bool Account::AnySince(std::int64_t token, bool ownToo) {
+bool Account::AnySince(std::int64_t token) {
     Query::Rows rows(Query::Of(*this, "SELECT 1 FROM record LEFT JOIN withoutPin USING (kind, id) WHERE changed > ? "
-                                      "AND (byService OR ?) AND (withoutPin.id IS NULL OR NOT ?)"),
-                     token, std::int64_t{ownToo}, std::int64_t{IsRestricted()});
+                                      "AND (withoutPin.id IS NULL OR NOT ?)"),
+                     token, std::int64_t{IsRestricted()});
     return rows.Next();
 }
 

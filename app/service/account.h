@@ -33,8 +33,6 @@ struct DamagedAccount : std::runtime_error {
 // Parses a record that is not deleted. Throws DamagedAccount.
 std::unique_ptr<OEDataObj> ReadKept(const KeptRecord& kept);
 
-enum class Source : std::uint8_t { Company, Service };
-
 class Account {
 public:
     // Creates the account if it is missing. Throws std::runtime_error.
@@ -72,21 +70,20 @@ public:
 
     std::optional<KeptRecord> Find(Kind kind, std::int64_t id);
     std::optional<std::int64_t> FindUnique(Kind kind, std::string_view uniqueId);
-    void Hold(const KeptRecord& record, Source source); // replaces the record with the same ID
-    void Forget(Kind kind, std::int64_t id);            // for a record whose ID has changed
+    void Hold(const KeptRecord& record);     // replaces the record with the same ID
+    void Forget(Kind kind, std::int64_t id); // for a record whose ID has changed
     void Each(Kind kind, const std::function<void(const KeptRecord&)>& call);
 
-    // Visits the changes made after `token`; the company's own changes only with `ownToo`. A restricted account's
-    // records that came without a PIN are left out, since anybody may have sent them.
-    void EachSince(std::int64_t token, bool ownToo, const std::function<void(const KeptRecord&)>& call);
-    bool AnySince(std::int64_t token, bool ownToo);
+    // Visits the changes made after `token`. A restricted account's records that came without a PIN are left out, since
+    // anybody may have sent them.
+    void EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call);
+    bool AnySince(std::int64_t token);
 
     // Withdrawals are transactions that the service creates for the company. They are sent in the response to the
-    // company's data, and again in the next one if the company's token shows that the response was lost.
+    // company's data. If its token shows that the response was lost, the next update or response carries them.
     void Withdraw(const KeptRecord& transaction);
     void HearToken(std::int64_t token);
     std::vector<KeptRecord> TakeWithdrawals();
-    bool AnyWithdrawalSince(std::int64_t token);      // whether one was sent after this token
     void NoteWithdrawalsInUpdate(std::int64_t token); // an update has carried those that were made after this token
 
     // A warning is sent like a withdrawal, and replaces one that still waits.

@@ -181,7 +181,7 @@ private:
         }
         Account::RollbackOnExit change(*m_account);
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
-            m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)}, Source::Company);
+            m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
         if (wish->GetTaxService()) m_account->SetMode("tax service", OEModeApplied);
         if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", OEModeApplied);
         change.Commit();
@@ -214,8 +214,7 @@ private:
     }
 
     bool ChangesWait(std::int64_t token) {
-        return m_account->AnySince(token, m_service.nameOwnRecords) || m_account->AnyWithdrawalSince(token) ||
-               m_account->GetMode("tax service").changed > token ||
+        return m_account->AnySince(token) || m_account->GetMode("tax service").changed > token ||
                m_account->GetMode("direct deposit").changed > token;
     }
 
@@ -234,18 +233,18 @@ private:
         }
     }
 
+    // The company's own changes are included: they tell it what has arrived when a response was lost. Even empty data
+    // makes it renumber what waits under IDs that have been used since.
     void AddChanges(std::int64_t token, OEPayrollUpdateRs& result) {
+        if (token >= m_account->Token()) return;
         std::string texts;
         std::string deletions;
-        m_account->EachSince(token, m_service.nameOwnRecords, [&](const KeptRecord& record) {
+        m_account->EachSince(token, [&](const KeptRecord& record) {
             texts += record.text;
             if (!record.deleted || record.kind == Kind::Paycheck) return; // an update has no deleted paychecks
             const char* const element = OETagDictionary::GetName(Of(record.kind).deletedId);
             deletions += std::string("<") + element + ">" + std::to_string(record.id);
         });
-        // Even empty data makes the company renumber what waits under IDs that have been used since.
-        const bool isBehind = m_service.nameOwnRecords && token < m_account->Token();
-        if (texts.empty() && deletions.empty() && !isBehind) return;
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
         if (!data) throw DamagedAccount();
         // Anybody can ask without a PIN, and a background send only needs to know which records have arrived.
@@ -253,7 +252,8 @@ private:
             for (const OEContent::Child& child : data->GetContent().children) KeepIdentityOnly(*child.object);
         }
         result.SetPayrollUpdateData(data.release());
-        if (m_signedOn && m_service.nameOwnRecords) m_account->NoteWithdrawalsInUpdate(token);
+        // A company whose services have ended applies no update, so it gets its withdrawals with the next response.
+        if (m_signedOn && m_account->IsRestricted()) m_account->NoteWithdrawalsInUpdate(token);
     }
 
     OETransRs* TakeData(const OETransRq& asked, std::int64_t token, bool rejectIfMissing) {
@@ -301,7 +301,7 @@ private:
             throw Refusal(Code::OutOfDate, "The company file knows of later sends than the payroll service does.",
                           "Check that this is the service that the company last sent to, or contact payroll support.");
         }
-        if (rejectIfMissing && m_account->AnySince(token, m_service.nameOwnRecords)) {
+        if (rejectIfMissing && m_account->AnySince(token)) {
             throw Refusal(Code::OutOfDate, "The payroll service has changes that the company file doesn't have yet.",
                           "Get the update from the service, then send again.");
         }
@@ -396,7 +396,7 @@ private:
         if (IsJudged()) judge.Look(kind, record, amountIsKept);
         if (counts) m_withdrawals->Add(record, judge, withdrawn);
         kept.text = WriteRecord(record, kind);
-        m_account->Hold(kept, Source::Company);
+        m_account->Hold(kept);
     }
 
     // The company assumes that the service has every ID below the next one, so a new record can arrive as a
@@ -476,8 +476,7 @@ private:
                              .id = id,
                              .uniqueId = held->uniqueId,
                              .deleted = true,
-                             .withoutPin = !m_signedOn && held->withoutPin},
-                            Source::Company);
+                             .withoutPin = !m_signedOn && held->withoutPin});
         }
     }
 

@@ -22,7 +22,6 @@ public:
 
     Faults faults;
     std::atomic<std::int64_t> clockAhead = 0; // seconds
-    std::atomic<bool> nameOwnRecords = false; // updates include the company's own records
 
 private:
     class RequestHandler;

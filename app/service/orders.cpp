@@ -190,8 +190,6 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
      [](Exchange& service, const Tokens& tokens) {
          return service.clockAhead = std::stoll(tokens.at(1)) - std::time(nullptr), std::string();
      }},
-    {"own", [](Exchange& service,
-               const Tokens& tokens) { return service.nameOwnRecords = tokens.at(1) == "Y", std::string(); }},
 };
 
 } // namespace

@@ -73,7 +73,7 @@ void Store(Account& account, KeptRecord kept, OEDataObj& record, bool isNew) {
     Judge(account, true).Look(kept.kind, record, !isNew);
     if (kept.uniqueId.empty()) kept.uniqueId = ValueOf(record, OE_ID_HALVPS_VXUNIQUEID);
     kept.text = WriteRecord(record, kept.kind);
-    account.Hold(kept, Source::Service);
+    account.Hold(kept);
 }
 
 bool Mentions(const OEDataObj& object, OETagID element, std::int64_t id) {
@@ -133,7 +133,7 @@ void Delete(Account& account, Kind kind, std::int64_t id) {
     if (kind != Kind::Transaction) DemandUnused(account, kind, id);
     kept.text.clear();
     kept.deleted = true;
-    account.Hold(kept, Source::Service);
+    account.Hold(kept);
     change.Commit();
 }
 

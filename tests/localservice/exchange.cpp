@@ -19,7 +19,7 @@ TEST_F(LocalServiceTest, TakesAPayrollAndShowsItToTheCent) {
     const Reply first = m_company.Update();
     ASSERT_EQ(first.SignOn().GetSeverity(), OESeverityInfo);
     EXPECT_EQ(first.Update().GetPayCheckNextID(), "1");
-    EXPECT_FALSE(first.Update().GetPayrollUpdateData());
+    EXPECT_FALSE(first.Update().GetPayrollUpdateData()->AnyValidPresent());
     EXPECT_TRUE(m_company.packs);
 
     const std::string before = m_company.token;
@@ -62,7 +62,6 @@ TEST_F(LocalServiceTest, RecognizesRecordsThatAreSentTwice) {
     EXPECT_NE(m_company.SendData(Payroll(2)).web.failure, HttpReplied); // accepted, but the response is lost
     EXPECT_EQ(m_company.token, before);
     const Reply update = m_company.Update();
-    EXPECT_FALSE(update.Update().GetPayrollUpdateData());
     EXPECT_EQ(update.Update().GetPayCheckNextID(), "3");
 
     // The second paycheck has got another number in the meantime.
@@ -77,12 +76,11 @@ TEST_F(LocalServiceTest, RecognizesRecordsThatAreSentTwice) {
     EXPECT_EQ(holdings.next.paycheck, 4);
 }
 
-TEST_F(LocalServiceTest, UpdatesCanIncludeTheCompanysOwnRecords) {
+TEST_F(LocalServiceTest, UpdatesIncludeTheCompanysOwnRecords) {
     m_company.Update();
     const std::string before = m_company.token;
     m_company.SendData(Payroll(2));
     m_company.token = before; // as if the confirmation had been lost
-    m_service.NameOwnRecords(true);
     EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetSeverity(), OESeverityError); // an update is required
     const Reply update = m_company.Update();
     const OEPayrollUpdateData* const data = update.Update().GetPayrollUpdateData();
@@ -158,7 +156,6 @@ TEST_F(LocalServiceTest, ModificationsDeletionsAndVoids) {
     EXPECT_EQ(holdings.next.paycheck, 4);
 
     m_company.token = "1";
-    m_service.NameOwnRecords(true);
     const Reply all = m_company.Update();
     const OEEmployeeMod& person = *all.Update().GetPayrollUpdateData()->GetEmployeeMod(0);
     EXPECT_EQ(person.GetSick()->GetHoursCurrentBalance(), sample::Hours(99));

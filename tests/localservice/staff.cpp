@@ -13,7 +13,6 @@ using testing::ThrowsMessage;
 class StaffTest : public testing::Test {
 protected:
     StaffTest() {
-        m_service.NameOwnRecords(true);
         m_company.Update();
         EXPECT_EQ(m_company.SendData(Payroll(2)).Data().GetCode(), 0);
     }

@@ -52,18 +52,25 @@ TEST_F(Withdrawals, OneForEachPayDate) {
     EXPECT_TRUE(Send().empty());
 }
 
-TEST_F(Withdrawals, AreResentWhenTheResponseWasLost) {
-    m_company.Update();
-    for (int time = 0; time < 2; ++time) {
-        m_service.Misbehave("cut", 1, LocalService::Pass::Data);
-        EXPECT_TRUE(Send(Payroll(2)).empty());
-    }
-    const auto reported = Send(Payroll(2));
-    ASSERT_EQ(reported.size(), 1u);
-    EXPECT_EQ(reported[0]->GetPayrollTxID(), "1");
-    EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));
+TEST_F(Withdrawals, ComeWithTheUpdateWhenTheResponseWasLost) {
+    m_service.Misbehave("cut", 1, LocalService::Pass::Data);
+    EXPECT_TRUE(Send(Payroll(2)).empty());
+    const Reply update = m_company.Update();
+    ASSERT_EQ(update.Update().GetPayrollUpdateData()->GetNumPayrollTxMod(), 1u);
+    EXPECT_EQ(Deposits(*update.Update().GetPayrollUpdateData()->GetPayrollTxMod(0)), sample::Dollars(2 * deposited));
     EXPECT_TRUE(Send(Payroll(2)).empty());
     EXPECT_EQ(m_service.Holdings(m_company.userId).transactions.size(), 1u);
+}
+
+TEST_F(Withdrawals, AreResentToACompanyThatAppliesNoUpdates) {
+    m_service.Misbehave("cut", 2, LocalService::Pass::Data);
+    EXPECT_TRUE(Send(Payroll(2)).empty());
+    m_service.SetServices(m_company.userId, LocalService::Status::Terminated, LocalService::Status::No);
+    EXPECT_TRUE(Send().empty());
+    const auto reported = Send();
+    ASSERT_EQ(reported.size(), 1u);
+    EXPECT_EQ(Deposits(*reported[0]), sample::Dollars(2 * deposited));
+    EXPECT_TRUE(Send().empty());
 }
 
 TEST_F(Withdrawals, CoverOnlyTheIncreaseOfAChangedPaycheck) {

@@ -54,16 +54,14 @@ protected:
         m_stranger.token = m_owner.token;
     }
     void Send(OEPayrollRq* data) {
+        m_stranger.token = std::to_string(Holdings().token); // easy to guess
         const Reply reply = m_stranger.SendData(data);
         EXPECT_EQ(reply.Data().GetCode(), 0) << reply.Data().GetMessage().GetText();
     }
     // All that the service holds, as an update for the owner.
     Reply Everything() {
         Company reader(m_service);
-        m_service.NameOwnRecords(true);
-        Reply reply = reader.Update();
-        m_service.NameOwnRecords(false);
-        return reply;
+        return reader.Update();
     }
     std::string EverythingAsText() {
         const std::string text = Everything().web.body;
@@ -165,7 +163,6 @@ TEST_F(WithoutPin, GetsNoRecordsAndLeavesThemForTheOwner) {
 
 TEST_F(WithoutPin, PlantedRecordsNeverReachTheOwner) {
     Subscribe(Status::Active, Status::Active);
-    m_service.NameOwnRecords(true);
     Send(Copies(4));
     host::Staff staff(m_service, m_owner.userId);
     EXPECT_THROW(staff.SetPaycheckMemo(3, "checked"), std::runtime_error);
@@ -185,7 +182,6 @@ TEST_F(WithoutPin, PlantedRecordsNeverReachTheOwner) {
 
 TEST_F(WithoutPin, LearnsOnlyWhichRecordsHaveArrived) {
     Subscribe(Status::No, Status::No);
-    m_service.NameOwnRecords(true);
     m_stranger.token = noValue;
     const Reply reply = m_stranger.Update();
     const OEPayCheckMod& paycheck = *reply.Update().GetPayrollUpdateData()->GetPayCheckMod(1);
@@ -210,8 +206,7 @@ TEST_F(WithoutPin, DoesNotConfirmAWithdrawalWhoseResponseWasLost) {
     m_stranger.token = std::to_string(Holdings().token);
     m_stranger.Update();
 
-    const Reply reply = m_owner.SendData(Payroll(1));
-    EXPECT_EQ(static_cast<OEPayrollRs*>(reply.Update().GetTrans(0)->GetActualResponse())->GetNumPayrollTx(), 1u);
+    EXPECT_EQ(m_owner.Update().Update().GetPayrollUpdateData()->GetNumPayrollTxMod(), 1u);
 }
 
 TEST_F(WithoutPin, CannotUseTheIdsUp) {
