@@ -126,7 +126,10 @@ void PrintServiceHadMorePaychecks() {
 bool CatchUp() {
     const std::int64_t paychecks = PaycheckCount();
     const std::uint32_t nextId = host::NextPaycheckId();
-    if (!Update().updated) return false;
+    const ReadWatch reads;
+    const bool updated = Update().updated;
+    if (reads.Failed()) throw ReadFailure("What waits to be sent");
+    if (!updated) return false;
     // Without the tax service the missing paychecks are reported, but not added.
     const bool reported = HasDirectDepositOnly() && GetPPayrollDynPrefs()->GetServerNextPayCheckID() > nextId;
     if (!reported && PaycheckCount() == paychecks) return true;

@@ -80,11 +80,23 @@ void ReportNameIsTaken(const std::string& name, std::int16_t byType) {
     VXWarnMsgO({HERE}, ParamString(ResourceText(text::EmployeeNameTaken), name, ResourceText(holder)).str());
 }
 
+// After a lost response the service reports the company's own deletions, which change nothing here. A record that
+// cannot be looked up counts as present.
+bool DeletesListRecords(const OEPayrollUpdateData& data) {
+    CCPayItem item;
+    for (std::uint32_t i = 0; i < data.GetNumPayrollItemDelID(); ++i)
+        if (!VXWendraPayItemIDToPayItem(item, data.GetPayrollItemDelID(i)) || item.IsValid()) return true;
+    CPayrollEmployee employee;
+    for (std::uint32_t i = 0; i < data.GetNumEmployeeDelID(); ++i)
+        if (!VXWendraEmpIDToEmp(employee, data.GetEmployeeDelID(i)) || employee.IsValid()) return true;
+    return false;
+}
+
 // Company-wide changes require single-user mode.
 bool NeedsFileForItself(const OEPayrollUpdateData& data, const CPayrollServiceManager& manager) {
     const OECompanyInfoMod* const company = data.GetCompanyInfoMod();
     if (!manager.m_bSkipCompanyInfo && company && DifferentOfxCompanyInfoModToVXPrefs(company)) return true;
-    if (!manager.m_bSkipPayrollItems && data.GetNumPayrollItemDelID() + data.GetNumEmployeeDelID() > 0) return true;
+    if (!manager.m_bSkipPayrollItems && DeletesListRecords(data)) return true;
     for (std::uint32_t i = 0; !manager.m_bSkipEmployees && i < data.GetNumEmployeeMod(); ++i)
         if (data.GetEmployeeMod(i)->GetNumCustomField() > 0) return true;
     return OfxUpdateDataUsesClasses(&data) && !PrefGetPrefHandle()->GetUseClasses();

@@ -133,8 +133,7 @@ TEST_F(SendTest, AMisbehavingServiceBreaksNothing) {
              text.erase(text.find("<PAYROLLMSGSRSV1>"), text.find("</OFX>") - text.find("<PAYROLLMSGSRSV1>"));
          }},
         {"token -1", PSStatTokenRefused, 1, replace(1, "<TOKEN>21", "<TOKEN>-1")},
-        {"changes that cannot be applied yet", PSStatNotProcessed, 1,
-         replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>80<PAYROLLUPDATEDATA><EMPDELID>7</PAYROLLUPDATEDATA>")},
+        {"a next ID out of range", PSStatNotProcessed, 1, replace(1, "<PITEMNEXTID>80", "<PITEMNEXTID>40000")},
         {"data refused", PSStatRequestRefused, 2,
          replace(2, "<CODE>0<SEVERITY>0</STATUS><PAYROLLRS>", "<CODE>2000<SEVERITY>2</STATUS><PAYROLLRS>"), "21"},
         {"data changed by the service", PSStatNotProcessed, 2,

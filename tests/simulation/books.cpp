@@ -87,8 +87,9 @@ std::string Head(const char* kind, std::int64_t id, const std::string& uniqueId,
            date + ", " + Dollars(cents) + (isVoid ? ", void;" : ";");
 }
 
-std::string Record(const char* kind, std::int64_t id, const std::string& uniqueId, const std::string& name) {
-    return std::string(kind) + " " + std::to_string(id) + " " + uniqueId + " " + name;
+// Unique IDs are not compared: a person or item that a download has recreated has a new one in the company file.
+std::string Record(const char* kind, std::int64_t id, const std::string& name) {
+    return std::string(kind) + " " + std::to_string(id) + " " + name;
 }
 
 } // namespace
@@ -102,18 +103,16 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
     };
     const auto addRecord = [&](const char* kind) {
         return [&add, kind](const Reader::Row& row) {
-            add(Record(kind, row.Int(0), row.Text(1), row.Text(2)), row.Int(3) != 0);
+            add(Record(kind, row.Int(0), row.Text(1)), row.Int(2) != 0);
         };
     };
-    const std::string uniqueId = "printf('%X-%d', n.rec, n.created)";
     file.Each(
-        "SELECT e.PayrollServiceID, " + uniqueId +
-            ", n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
+        "SELECT e.PayrollServiceID, n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
             "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 AND n.type = " +
             std::to_string(EmployeeName),
         addRecord("person"));
     file.Each(
-        "SELECT n.service_id, " + uniqueId + ", n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
+        "SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
     // The main line of a paycheck has the amount that is paid from the bank account.
     file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
               "t.isVoid AND NOT t.payrollEverSent FROM trans t "
@@ -141,8 +140,8 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
 Entries EntriesOfService(const host::ServiceHoldings& holdings) {
     Entries entries;
     for (const auto& one : holdings.people)
-        entries.push_back(Record("person", one.id, one.uniqueId, one.name + (one.inactive ? ", inactive" : "")));
-    for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.uniqueId, one.name));
+        entries.push_back(Record("person", one.id, one.name + (one.inactive ? ", inactive" : "")));
+    for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.name));
     const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all) {
         for (const auto& one : all) {
             // For a void the service receives only the void flag, so its amounts count as zero.

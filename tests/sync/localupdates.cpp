@@ -45,7 +45,7 @@ using Texts = std::multiset<std::string>;
 
 Texts Rows(const std::string& query) {
     Texts rows;
-    for (Statement all(query); all.Step();) rows.insert(all.Text(0));
+    for (Statement all(query); all.Step();) rows.emplace(all.Text(0));
     return rows;
 }
 
@@ -69,7 +69,11 @@ public:
         if (plan == Plan::UploadsOnly) example::MakeGarage(Path("first"));
         else example::MakeBakery(Path("first"));
         example::GiveServices();
-        if (plan == Plan::DirectDeposit) SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+        if (plan == Plan::DirectDeposit) { // such a company does not send its checks
+            SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+            RunSql("UPDATE trans SET payrollServiceID = 0, onlineState = 0, onService = 0 "
+                   "WHERE rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+        }
         Open("first");
     }
 
@@ -213,6 +217,7 @@ private:
             form.Press(FormButton::Ok);
         });
         desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+        desk.OnForm(form::PaymentsTooOld::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
         desk.OnPage([](PageDriver& page) { page.Close(); });
     }
 };
@@ -238,10 +243,11 @@ public:
         }
         ASSERT_TRUE(Send().sent);
         before = AllInFile();
-        const host::ServiceHoldings::Entry model = service.Holdings(userId).paychecks.front();
+        const host::ServiceHoldings held = service.Holdings(userId);
+        const host::ServiceHoldings::Entry& model = held.paychecks.at(0);
         staff.SetLegalName("Renamed Ltd");
         staff.AddEmployee("Ann", "Lee");
-        staff.RenameItem(service.Holdings(userId).items.front().id, "Renamed item");
+        for (const auto& item : held.items) staff.RenameItem(item.id, "Item " + to_string(item.id));
         staff.AddPaycheck("2025-03-12", model.id);
         if (which == Plan::UploadsOnly) staff.AddAdjustment("2025-03-12", model.lines.back().item, 100);
         else returned = staff.ReturnDeposit(Deposit(), "2025-03-12", "Account closed");
@@ -393,6 +399,7 @@ public:
     }
 
     const bool late = GetParam().tenDaysLate;
+    const std::size_t paychecks = WaitingMarks().size();
 };
 
 TEST_P(LostResponse, PaychecksThatArrivedAreConfirmedByTheNextSendAndPaidOnce) {
@@ -414,7 +421,7 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
     ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(deposit))));
     TimePasses();
     EXPECT_EQ(Update().status, PSStatSuccess);
-    EXPECT_THAT(WaitingMarks(), ElementsAre("1", "1", "1", "1", "1", "1"));
+    EXPECT_THAT(WaitingMarks(), testing::AllOf(SizeIs(paychecks), Each("1")));
     desk.forms.clear();
     const host::SendReport report = Send();
     EXPECT_TRUE(report.sent) << report.message;
@@ -424,7 +431,7 @@ TEST_P(LostResponse, AnUpdateShowsThatTheyArrivedAndAVoidMadeSinceIsStillSent) {
     ExpectSettled();
 }
 
-// Without an update, only the accepted upload can end the marks.
+// The token is past the paychecks, so the update does not carry them.
 TEST_P(LostResponse, PaychecksOfWhichTheUpdateProvesNothingAreSentAgain) {
     SendInVain("cut");
     const std::int64_t withdrawn = Withdrawn();
@@ -440,12 +447,12 @@ TEST_P(LostResponse, PaychecksOfWhichTheUpdateProvesNothingAreSentAgain) {
 }
 
 TEST_P(LostResponse, ARefusalFreesThePaychecksOfItsOwnPost) {
-    const std::int64_t deposit = Deposit();
-    RunSql("UPDATE line SET ddRoutingNumber = '1' WHERE ddAccountNumber <> '' AND trans = ?", std::int64_t{Paycheck(deposit)});
+    const std::int64_t farTooHigh = 2'000'000'000;
+    RunSql("UPDATE trans SET payrollServiceID = ? WHERE rec = ?", farTooHigh, std::int64_t{Paycheck(Deposit())});
     EXPECT_EQ(Send().status, PSStatRequestRefused);
     EXPECT_THAT(WaitingMarks(), Each("0"));
     TimePasses();
-    EXPECT_TRUE(host::DeleteTransaction(*Read(Paycheck(deposit))));
+    EXPECT_TRUE(host::DeleteTransaction(*Read(Paycheck(farTooHigh))));
 }
 
 TEST_P(LostResponse, PaychecksThatNeverArrivedAreFreedByTheNextID) {
@@ -453,14 +460,13 @@ TEST_P(LostResponse, PaychecksThatNeverArrivedAreFreedByTheNextID) {
     ASSERT_THAT(WaitingMarks(), Each("2"));
     TimePasses();
     ExpectToBeSentOnceFreed(Send());
-    EXPECT_THAT(PaychecksAtService(), SizeIs(6));
+    EXPECT_THAT(PaychecksAtService(), SizeIs(paychecks));
 }
 
 TEST_P(LostResponse, APaycheckWhoseIDAnotherCopyHasUsedGetsANewOne) {
     ASSERT_TRUE(Send().sent);
     MakeSecondCopy();
     PayAgain(Deposit(), {3, 12, 2025});
-    ASSERT_TRUE(Update().updated);
     SendInVain("gateway-down");
     ASSERT_THAT(WaitingMarks(), ElementsAre("2"));
     Open("second");
@@ -472,7 +478,7 @@ TEST_P(LostResponse, APaycheckWhoseIDAnotherCopyHasUsedGetsANewOne) {
     TimePasses();
     ExpectToBeSentOnceFreed(Send());
     EXPECT_THAT(PaychecksAtService(), IsSupersetOf(ofSecond));
-    EXPECT_THAT(PaychecksAtService(), SizeIs(8));
+    EXPECT_THAT(PaychecksAtService(), SizeIs(paychecks + 2));
 }
 
 // A backup has the payroll as never sent.
@@ -495,7 +501,7 @@ TEST_P(LostResponse, PaychecksThatLoseTheirIDsWithTheServiceCountAsSent) {
     TimePasses();
     ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), true, false, KeepEverSent));
     EXPECT_THAT(WaitingMarks(), IsEmpty());
-    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE payrollEverSent = 1"), 6);
+    EXPECT_THAT(Rows("SELECT rec FROM trans WHERE payrollEverSent = 1"), SizeIs(paychecks));
 }
 
 INSTANTIATE_TEST_SUITE_P(

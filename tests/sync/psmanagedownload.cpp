@@ -8,7 +8,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/filingbridge/compliance.h"
-#include "host/storehost/companyfile.h"
+#include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/testing.h"
@@ -38,7 +38,7 @@ Numbers Column(const std::string& query) {
 
 std::string TextOf(const std::string& query) {
     Statement row(query);
-    return row.Step() ? row.Text(0) : "";
+    return std::string(row.Step() ? row.Text(0) : "");
 }
 
 // The bakery before its first send. The service expects paycheck 400, transaction 300, employee 90 and item 80.
