@@ -118,8 +118,9 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
     const bool postponed = data && !downloads && AnyServiceIsInUse();
-    const bool storesToken = !postponed && (IsBackground() || !NoServiceIsInUse() ||
-                                            SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
+    const bool storesToken =
+        !postponed &&
+        (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());
     if (reads.Failed() || (storesToken && !StoreTokenAndSettlePaychecks(response))) return Failed(PSStatNotProcessed);
     return PSStatSuccess;
 }

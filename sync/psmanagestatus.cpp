@@ -134,8 +134,8 @@ bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response,
     }
     const OEString token = response.GetToken();
     if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
-    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", employee,
-               payCheck, payrollTx, payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
+    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", employee, payCheck,
+               payrollTx, payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
     return transaction.Commit();
 }
 

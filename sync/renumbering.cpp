@@ -43,7 +43,7 @@ std::optional<std::int16_t> ServerIDOf(const DownloadIndex<Mod>& download, const
 class PsidDuplicateHelper {
 public:
     explicit PsidDuplicateHelper(std::size_t size)
-        : m_counters(new (std::nothrow) std::uint32_t[size]()), m_size(size) {}
+        : m_counters(new(std::nothrow) std::uint32_t[size]()), m_size(size) {}
     explicit operator bool() const { return m_counters != nullptr; }
 
     void AddID(std::int16_t id, std::int32_t record) {

@@ -34,11 +34,12 @@ bool LogVoidedTaxes(const OEPayCheckMod& paycheck, DateType32 date) {
         if (!VXWendraPayItemIDToPayItem(item, line.GetPayrollItemID())) return false;
         if (!PSIsOnServiceTaxItem(item, 0)) continue;
         const BalType amount = OfxPayrollAmountToVXBalType(line.GetAmount());
-        WendraPaycheckTaxLineTag entry{.payItem = item.GetPayrollServiceID(),
-                                       .amount = item.GetIsEmployeeRec() ? amount : -amount,
-                                       .wageBase = OfxPayrollAmountToVXBalType(line.GetWageBase()),
-                                       .tipsWageBase = OfxPayrollAmountToVXBalType(line.GetTipsWageBase()),
-                                       .date = date};
+        WendraPaycheckTaxLineTag entry{
+            .payItem = item.GetPayrollServiceID(),
+            .amount = item.GetIsEmployeeRec() ? amount : -amount,
+            .wageBase = OfxPayrollAmountToVXBalType(line.GetWageBase()),
+            .tipsWageBase = OfxPayrollAmountToVXBalType(line.GetTipsWageBase()),
+            .date = date};
         const bool hasAmount = amount.IsNonZero() || entry.wageBase.IsNonZero() || entry.tipsWageBase.IsNonZero() ||
                                OfxPayrollAmountToVXBalType(line.GetTaxableWages()).IsNonZero();
         if (hasAmount && !CWendraVoidPaycheckLog().Append(&entry)) return false;

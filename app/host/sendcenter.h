@@ -22,8 +22,8 @@ struct SendReport {
         std::string detail;                                                     // the full text; may be empty
         enum Kind : std::uint8_t { Other, Request, Confirmation } kind = Other; // a confirmation repeats the request
     };
-    bool sent = false;             // the service has the payroll data
-    bool updated = false;          // of GetUpdate: the company file has the service's changes
+    bool sent = false;    // the service has the payroll data
+    bool updated = false; // of GetUpdate: the company file has the service's changes
     HeldBack heldBack = HeldBack::No;
     std::int32_t status = 0; // a PSStatErrCode; PSStatNothing = the exchange did not begin
     std::string message;     // the status text for the user

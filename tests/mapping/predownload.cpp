@@ -158,6 +158,9 @@ TEST_F(PreUpdate, CompanyWideChangesNeedSingleUserMode) {
 
     GetApplicationState().multiUser = true;
     EXPECT_TRUE(Process());
+    data.AppendPayrollItemDelID("900"); // the file has no such item
+    EXPECT_TRUE(Process());
+    Statement("UPDATE pay_item SET service_id = 3 WHERE rec = 3").Step();
     data.AppendPayrollItemDelID("3");
     EXPECT_FALSE(Process());
 }

@@ -102,17 +102,14 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
         if (optional && uploadsOnly) books.optional.push_back(entry);
     };
     const auto addRecord = [&](const char* kind) {
-        return [&add, kind](const Reader::Row& row) {
-            add(Record(kind, row.Int(0), row.Text(1)), row.Int(2) != 0);
-        };
+        return [&add, kind](const Reader::Row& row) { add(Record(kind, row.Int(0), row.Text(1)), row.Int(2) != 0); };
     };
     file.Each(
         "SELECT e.PayrollServiceID, n.name || CASE WHEN n.hidden THEN ', inactive' ELSE '' END, "
-            "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 AND n.type = " +
+        "n.hidden OR e.ReleaseDate > 0 FROM name n JOIN employee e USING (rec) WHERE n.deleted = 0 AND n.type = " +
             std::to_string(EmployeeName),
         addRecord("person"));
-    file.Each(
-        "SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
+    file.Each("SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
     // The main line of a paycheck has the amount that is paid from the bank account.
     file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
               "t.isVoid AND NOT t.payrollEverSent FROM trans t "

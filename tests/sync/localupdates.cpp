@@ -193,7 +193,9 @@ public:
         for (const auto& one : service.Holdings(userId).transactions) cents -= one.cents;
         return cents;
     }
-    static Texts WaitingMarks() { return Rows("SELECT payrollEverSent FROM trans WHERE view = 20 AND onlineState = 1"); }
+    static Texts WaitingMarks() {
+        return Rows("SELECT payrollEverSent FROM trans WHERE view = 20 AND onlineState = 1");
+    }
 
     const Plan plan;
     const std::string userId;
@@ -237,8 +239,8 @@ public:
 
     void SetUp() override {
         if (which == Plan::UploadsOnly) {
-            const auto paycheck = host::CopyPaycheck(
-                static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
+            const auto paycheck =
+                host::CopyPaycheck(static_cast<std::uint32_t>(Number("SELECT max(rec) FROM trans WHERE view = 20")));
             ASSERT_TRUE(host::SaveTransaction(*paycheck));
         }
         ASSERT_TRUE(Send().sent);
@@ -520,8 +522,8 @@ TEST_F(WithLocalService, AVoidOfAnUnansweredPaycheckLogsTheSameTaxesAsAnyOtherVo
         Texts lines;
         CWendraVoidPaycheckLog voided;
         for (const auto* line = voided.First(); line; line = voided.Next()) {
-            lines.insert(testing::PrintToString(std::tuple(line->payItem, line->amount.value, line->wageBase.value,
-                                                           line->tipsWageBase.value, line->date.Raw())));
+            lines.insert(testing::PrintToString(std::tuple(
+                line->payItem, line->amount.value, line->wageBase.value, line->tipsWageBase.value, line->date.Raw())));
         }
         return lines;
     };

@@ -64,7 +64,8 @@ public:
             const QueueGuard queue(type);
             queue->AddPayrollUpdateQueueItem(NormalUpdate);
             if (withUpload)
-                queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))->SetState(REQUEST_PENDING);
+                queue->GetItem(queue->AddPayrollDataQueueItem(false, false, false, NullDate))
+                    ->SetState(REQUEST_PENDING);
             queue->PSSessionSendRequest(status);
         }
         EXPECT_TRUE(HeldLocks().empty());
@@ -76,7 +77,9 @@ public:
         return Exchange(false, CloudTransfer);
     }
 
-    static Numbers PaycheckIds() { return Column("SELECT payrollServiceID FROM trans WHERE onlineState = 1 ORDER BY rec"); }
+    static Numbers PaycheckIds() {
+        return Column("SELECT payrollServiceID FROM trans WHERE onlineState = 1 ORDER BY rec");
+    }
     static Numbers EmployeeIds() { return Column("SELECT PayrollServiceID FROM employee ORDER BY rec"); }
     static Numbers ItemIds() { return Column("SELECT service_id FROM pay_item ORDER BY rec"); }
     static std::string ListId(const std::string& table, const std::string& condition) {
@@ -190,18 +193,21 @@ TEST_F(Update, AnUnacknowledgedPaymentIsRenumberedOnlyIfAnotherTransactionHasIts
     const struct {
         std::string downloaded;
         bool renumbered;
-    } cases[] = {{"<PAYROLLTXID>4<VXUNIQUEID>1-1", false},
-                 {"<PAYROLLTXID>5<VXUNIQUEID>" + listId, false},
-                 {sameKind + "<ONSERVICE>N", false},
-                 {"<PAYROLLTXID>5<MEMO>changed", false},
-                 {sameKind + "<VXUNIQUEID>1-1", true},
-                 {sameKind + "<ONSERVICE>Y", true},
-                 {"<PAYROLLTXID>5<PAYROLLTXTYPE>2<DTTX>20240102", true},
-                 {"<PAYROLLTXID>5<PAYROLLTXTYPE>3<DTTX>20240103", true}};
+    } cases[] = {
+        {"<PAYROLLTXID>4<VXUNIQUEID>1-1", false},
+        {"<PAYROLLTXID>5<VXUNIQUEID>" + listId, false},
+        {sameKind + "<ONSERVICE>N", false},
+        {"<PAYROLLTXID>5<MEMO>changed", false},
+        {sameKind + "<VXUNIQUEID>1-1", true},
+        {sameKind + "<ONSERVICE>Y", true},
+        {"<PAYROLLTXID>5<PAYROLLTXTYPE>2<DTTX>20240102", true},
+        {"<PAYROLLTXID>5<PAYROLLTXTYPE>3<DTTX>20240103", true}};
     for (const auto& [downloaded, renumbered] : cases) {
         SCOPED_TRACE(downloaded);
         RunSql("UPDATE trans SET onlineState = 1, payrollServiceID = 5, payrollEverSent = 1, onService = 0, date = ? "
-               "WHERE rec = " + payment, std::int64_t{DateType32(1, 2, 2024).Raw()});
+               "WHERE rec = " +
+                   payment,
+               std::int64_t{DateType32(1, 2, 2024).Raw()});
         ASSERT_EQ(RenumberFor("<PAYROLLTXMOD>" + downloaded + "</PAYROLLTXMOD>"), PSStatSuccess);
         EXPECT_EQ(Column("SELECT payrollServiceID >= 300 FROM trans WHERE rec = " + payment)[0], renumbered);
         EXPECT_EQ(Column("SELECT payrollEverSent FROM trans WHERE rec = " + payment)[0], !renumbered);
@@ -249,7 +255,9 @@ TEST_F(Update, InvalidComplianceSettingsAreQuestionedOnlyInASendWithoutNews) {
         return Util::Status();
     };
     ComplianceDataHelper::SetRules({{"tax"}, reject, {}});
-    const auto asked = [&] { return std::ranges::count(desk.boxes, message::ComplianceSettingsInvalid.number, &Box::entry); };
+    const auto asked = [&] {
+        return std::ranges::count(desk.boxes, message::ComplianceSettingsInvalid.number, &Box::entry);
+    };
     service.token = "20";
     EXPECT_EQ(Exchange(false), PSStatSuccess);
     EXPECT_EQ(asked(), 0);
