@@ -1,6 +1,7 @@
 // Brings the company's ID counters in step with those of the service.
 #include "exchange/psqueue.h"
 #include "foundation/lockmessages.h"
+#include "foundation/psidqueries.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -24,6 +25,9 @@ NextIds StoredServerIds() {
     return {prefs.GetServerNextPayCheckID(), prefs.GetServerNextPayrollTxID(), prefs.GetServerNextEmployeeID(),
             prefs.GetServerNextPayrollItemID()};
 }
+
+// Before the first exchange a stored ID may be 0, but a service at the initial value has used no ID either.
+bool Rose(std::int64_t next, std::int64_t stored) { return next > stored && next > INITIAL_ID_VALUE; }
 
 // Returns the warning for the first ID that is lower than the stored one, or null.
 const char* LoweredId(const NextIds& next, const NextIds& stored) {
@@ -98,17 +102,18 @@ PSStatErrCode CPayrollServiceManager::UpdateLocalIds(OEPayrollUpdateRs* response
 PSStatErrCode CPayrollServiceManager::Renumber(Renumbering& renumbering, const NextIds& next, const NextIds& stored) {
     if (!RaiseLocalIds(next)) return PSStatFileNotChanged;
     std::int16_t& largestId = m_uploadDataInfo.m_nMaxEmployeeID;
-    PSStatErrCode result =
-        next.employee > stored.employee ? renumbering.RenumberNewPendingVXEmployees(largestId) : PSStatSuccess;
+    const bool employeesRose = Rose(next.employee, stored.employee);
+    PSStatErrCode result = employeesRose ? renumbering.RenumberNewPendingVXEmployees(largestId) : PSStatSuccess;
     if (result != PSStatSuccess) return result;
     if (!RaiseAboveEmployees(largestId)) return PSStatFileNotChanged;
-    if (m_bUploadBuilt || next.employee > stored.employee) renumbering.RenumberDuplicateVXEmployees(largestId);
+    if (m_bUploadBuilt || employeesRose) renumbering.RenumberDuplicateVXEmployees(largestId);
 
-    if (next.payrollItem > stored.payrollItem) result = renumbering.RenumberNewPendingVXPayrollItems();
+    if (Rose(next.payrollItem, stored.payrollItem)) result = renumbering.RenumberNewPendingVXPayrollItems();
     if (result == PSStatSuccess)
-        result = renumbering.RenumberNewPendingVXPayrollTxs(/*paychecks=*/true, next.payCheck > stored.payCheck);
+        result = renumbering.RenumberNewPendingVXPayrollTxs(/*paychecks=*/true, Rose(next.payCheck, stored.payCheck));
     if (result == PSStatSuccess)
-        result = renumbering.RenumberNewPendingVXPayrollTxs(/*paychecks=*/false, next.payrollTx > stored.payrollTx);
+        result =
+            renumbering.RenumberNewPendingVXPayrollTxs(/*paychecks=*/false, Rose(next.payrollTx, stored.payrollTx));
     return result;
 }
 
