@@ -137,6 +137,19 @@ TEST_F(WholeSend, AcceptedRecordsAreUnmarked) {
     EXPECT_TRUE(succeeded);
 }
 
+// Otherwise the void would count as sent, and its taxes would be subtracted from a later advice again.
+TEST_F(WholeSend, PaychecksStayMarkedIfTheVoidLogCannotBeCleared) {
+    WendraPaycheckTaxLineTag voided;
+    ASSERT_TRUE(CWendraVoidPaycheckLog().Append(&voided));
+    const std::int64_t paychecks = CountTrans("view = 20 AND onlineState = 1");
+    service.tamper = [](OETestReply&, std::size_t post) {
+        if (post == 2) Refuse(StoreOperation::Write, {.table = "raw", .record = CWendraVoidPaycheckLog().LastEntry()});
+    };
+    Send();
+    EXPECT_NE(CWendraVoidPaycheckLog().First(), nullptr);
+    EXPECT_EQ(CountTrans("view = 20 AND onlineState = 1"), paychecks);
+}
+
 TEST_F(WholeSend, ADeletionThatCannotBeReadIsNotClearedUnsent) {
     CWendraDeletedItemsLog().AppendPaycheck(40000);
     const std::int64_t waiting = Waiting();
