@@ -95,8 +95,8 @@ void PrintWhyHeldBack(host::HeldBack reason) {
             std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
                       << " are held back. The response to their send was lost, the payroll service does not report "
                          "whether it has them, and it is now too late for that date.\n"
-                         "Do not pay them in another way before the payroll service has confirmed whether it paid "
-                         "them. No other payroll can be sent until they are settled.\n";
+                         "Do not pay them in another way. Send again and confirm the late payroll: the payroll "
+                         "service pays each paycheck only once.\n";
         }
         break;
     }
