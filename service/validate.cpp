@@ -1,11 +1,14 @@
 #include "service/validate.h"
 
 #include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostshell/application.h"
 #include "service/derozurirav.h"
 
 #include <cstdio>
+
+Util::TString PayrollValidator::m_surchargeMonth;
 
 PayrollValidator* PayrollValidator::GetPayrollValidator() { return new VexleyValidator; }
 
@@ -16,6 +19,18 @@ void VexleyValidator::GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::S
     if (!type) return;
     const ClassicPayrollService* record = CachedClassicServiceRecord();
     *type = record ? record->GetServiceType() : CWendraAppNum::SERVICE_NONE;
+}
+
+bool PayrollValidator::OpenServicePage(ServicePageKind, bool) { return false; }
+
+bool DoResetPin() { return AuthenticateCurrentUser() >= 0 && VexleyValidator().LaunchResetPinWorkFlow(); }
+
+bool DoViewPayroll() { return VexleyValidator().ViewPayroll(); }
+
+bool DoViewDdStatus(DateType32 paycheckDate) {
+    VexleyValidator validator;
+    validator.SetDdStatusPaycheckDate(paycheckDate);
+    return validator.ViewDdStatus();
 }
 
 bool IsCompanySample() {

@@ -7,6 +7,8 @@
 // PspPostprocessController                        no result is ready            webservices/psppostprocesscontroller.h
 // PayrollTracking::IsPayrollTrackingEnabled       tracking is off               foundation/performancemonitor.h
 // PerformanceDataMonitor                          tracking is off               foundation/performancemonitor.h
+// PayrollValidator::OpenServicePage               no page opens                 service/validate.cpp
+// PayrollValidator::DoNextAction                  no action runs                service/validate.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h

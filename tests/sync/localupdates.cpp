@@ -14,6 +14,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/paycheck.h"
+#include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
@@ -21,6 +22,7 @@
 #include "host/windows/machine.h"
 #include "resources/forms.h"
 #include "resources/texts/restrictions.h"
+#include "service/validate.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
 
@@ -534,6 +536,69 @@ TEST_F(WithLocalService, AVoidOfAnUnansweredPaycheckLogsTheSameTaxesAsAnyOtherVo
     ASSERT_TRUE(Update().updated);
     EXPECT_EQ(whileUnanswered, logOfVoid());
     EXPECT_THAT(whileUnanswered, Not(IsEmpty()));
+}
+
+// --- the PIN check before a bank account changes
+
+class PinCheck : public WithLocalService {
+public:
+    void SetUp() override { ASSERT_TRUE(Send().sent); }
+
+    // An empty PIN cancels the prompt.
+    bool Passes(const std::string& pin) {
+        desk.OnDialog("pin", [pin](Values& values) { return !(values["pin"] = pin).empty(); });
+        desk.dialogs.clear();
+        desk.boxes.clear();
+        TrackingLines::Clear();
+        return VexleyValidator().AuthenticateIfValidPayrollUser(DDBankChange);
+    }
+    static std::string Tracked() { return TrackingLines::All().empty() ? "" : TrackingLines::All().back().text; }
+};
+
+TEST_F(PinCheck, PassesWithTheRightPinOnly) {
+    for (const char* wrong : {"4712", "47111", ""}) {
+        EXPECT_FALSE(Passes(wrong)) << wrong;
+        EXPECT_THAT(Tracked(), HasSubstr("EventType=DD_SE_DDPIN_Authentication, Status=DD_SE_Fail"));
+    }
+    EXPECT_TRUE(Passes("4711"));
+    EXPECT_EQ(Tracked(), "Event=Payroll_DD_BankChange, Type=Change, Status=DD_SE_Success");
+    EXPECT_FALSE(Passes("4712")); // an accepted PIN is not remembered
+
+    service.Misbehave("gateway-down", 1, LocalService::Pass::Update);
+    EXPECT_FALSE(Passes("4711"));
+}
+
+TEST_F(PinCheck, SendsNoPayrollAndLosesNoChangeThatWaitsAtTheService) {
+    const Texts sent = PaychecksAtService();
+    const std::int64_t returned = staff.ReturnDeposit(Deposit(), "2025-03-12", "Account closed");
+    staff.AddEmployee("Ann", "Lee");
+    PayAgain(Deposit(), {3, 18, 2025});
+    Hire("Stone"); // gets the ID that the service has just given to Ann Lee
+
+    ASSERT_TRUE(Passes("4711"));
+    EXPECT_EQ(PaychecksAtService(), sent);
+    EXPECT_TRUE(host::PayrollWaits());
+
+    ASSERT_TRUE(Update().updated);
+    EXPECT_THAT(AllInFile(), Contains("transaction " + to_string(returned)));
+    ASSERT_TRUE(Send().sent);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(PinCheck, AsksForNoPinIfItCannotGoOnlineOrIsSwitchedOff) {
+    Refuse(StoreOperation::Lock, {.table = "", .lock = LockKind::Payroll});
+    EXPECT_FALSE(Passes("4711"));
+    EXPECT_THAT(Tracked(), HasSubstr("DD_SE_Feature_Locked"));
+    EXPECT_THAT(desk.dialogs, IsEmpty());
+
+    SetConnected(false);
+    EXPECT_FALSE(Passes("4711"));
+    EXPECT_THAT(desk.Texts(), ElementsAre(HasSubstr("not connected to the internet")));
+    EXPECT_THAT(desk.dialogs, IsEmpty());
+
+    WriteFile("Components/Payroll/PAYSTAT.DAT", "[PayrollAuth]\nEnable=0\n");
+    EXPECT_TRUE(Passes(""));
+    EXPECT_THAT(Tracked(), HasSubstr("DDPIN_Auth_Not_Enabled"));
 }
 
 } // namespace
