@@ -1,5 +1,6 @@
 #include "foundation/payrolltracking.h"
 
+#include "foundation/trackingreceiver.h"
 #include "host/corekit/factories.h"
 #include "host/corekit/log.h"
 #include "host/small/eventbeacon.h"
@@ -20,9 +21,7 @@ const std::string& SessionId() {
 }
 
 void SendLine(std::uint32_t category, const std::string& line) {
-    static Util::DeferredProxy<Tracking_FunctionsInterface> tracking(
-        "Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary, new Util::ArgumentPacket0P<void>);
-    if (EventReceiver* receiver = tracking->GetEventReceiver())
+    if (EventReceiver* receiver = GetTrackingReceiver())
         receiver->Send(static_cast<std::int32_t>(category), line.c_str(), 0);
 }
 
@@ -40,6 +39,12 @@ void SendOrDrop(Send send) noexcept {
 }
 
 } // namespace
+
+EventReceiver* GetTrackingReceiver() {
+    static Util::DeferredProxy<Tracking_FunctionsInterface> tracking(
+        "Tracking_FunctionsInterface", Util::trackingFactory, Util::trackingLibrary, new Util::ArgumentPacket0P<void>);
+    return tracking->GetEventReceiver();
+}
 
 void SendTrackingEvent(std::uint32_t category, std::string event, std::string userAction, std::string accessPoint,
                        std::string parameters) {

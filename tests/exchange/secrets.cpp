@@ -121,6 +121,14 @@ TEST_F(SecretsTest, AreSentOnlyToTheService) {
     ExpectNoneSeen("<USERPASS>xxxxxxxxx");
 }
 
+TEST_F(SecretsTest, StayOutOfThePerformanceLines) {
+    WriteFile("Components/Payroll/PAYSTAT.DAT", "[PayrollPerformance]\nEnablePerformanceMonitor=1\n");
+    Send();
+    GatherSecrets();
+    EXPECT_TRUE(Knows("SSN"));
+    ExpectNoneSeen("numberOfPendingEmployees_Ofx=8");
+}
+
 // A damaged reply is described to the user and in the log, and may contain secrets.
 TEST_F(SecretsTest, StayOutOfReportsOfABadReply) {
     const std::string person = "<EMPID>1<SSN>900-11-2233<EMPDIRDEP><DIRDEPACCT><BANKACCTTO><BANKID>011000015"
