@@ -50,6 +50,20 @@ Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transact
         "view", transaction.GetViewType());
 }
 
+Status NoUsageDataRequired(Log::Place place) {
+    return LoggedStatus(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
+}
+
+Status PaycheckNotLoaded(std::uint32_t record) {
+    return WithNumber(StatusWithReason(Status::Failure, "Could not load paycheck for masterRecNum=%masterRecNum%"),
+                      "masterRecNum", record);
+}
+
+Status PaycheckNotSaved(std::uint32_t record) {
+    return WithNumber(StatusWithReason(Status::Failure, "Could not save paycheck for masterRecNum=%masterRecNum%"),
+                      "masterRecNum", record);
+}
+
 void PaycheckMarking::LogPaycheck(Util::LogLevel level, const char* line) const {
     Log::Write(level, {line, m_place}, m_paycheck.GetPayee().GetName(),
                DateToString(m_paycheck.GetDate(), FourDigitYear), m_purpose.ofMarks);

@@ -17,6 +17,9 @@ Util::Status LoggedStatus(std::int32_t code, const char* message, Log::Place pla
 // Returns the status that prevents marking or unmarking the transaction, or no value if nothing does.
 std::optional<Util::Status> WhyNotMarkable(const EmployeeManagement::IPayrollTransaction& transaction);
 Util::Status NoDeletedPaycheck(const EmployeeManagement::IPayrollTransaction& transaction);
+Util::Status NoUsageDataRequired(Log::Place place = {});
+Util::Status PaycheckNotLoaded(std::uint32_t record);
+Util::Status PaycheckNotSaved(std::uint32_t record);
 
 struct MarkingPurpose {
     const char* ofMarks; // "marked to be sent for ..."

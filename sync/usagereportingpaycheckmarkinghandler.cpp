@@ -2,11 +2,14 @@
 
 #include "foundation/recordchange.h"
 #include "foundation/waitingpaychecks.h"
+#include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
+#include "host/hostbase/query.h"
 #include "host/recordstore/lists.h"
 #include "host/small/accessguard.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
+#include "sync/paycheckchange.h"
 #include "sync/paycheckmarking.h"
 
 #include <optional>
@@ -22,14 +25,10 @@ namespace {
 
 constexpr MarkingPurpose purpose{"usage reporting purposes", "usage reporting"};
 
-Status CreateNoActionRequiredResult(Log::Place place = {}) {
-    return LoggedStatus(Status::NoActionRequired, "Current service does not demand that usage data be sent.", place);
-}
-
 // Returns the status that prevents marking a paycheck of any date, or no value if nothing does.
 std::optional<Status> WhyNotReported(const ISubscriptionDrivenBehaviors& service,
                                      const IPayrollSubscription& subscription, Log::Place place = {}) {
-    if (!service.MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult(place);
+    if (!service.MustTrackPaychecksForUsageReporting()) return NoUsageDataRequired(place);
     if (LegalDate(subscription.GetUsageDataSubscriptionActivationDate(), 0, 0)) return {};
     return LoggedStatus(Status::IllegalActivationDate,
                         "Usage Reporting service activation date is invalid but we are on a usage reporting-enabled "
@@ -74,6 +73,37 @@ Status NotWritten(const std::vector<EmployeeToMark>& employees) {
         names += " " + CPayrollEmployee(employee.record).GetName().str() + ",";
     }
     return StatusWithReason(Status::Failure, ("Failed to write PayrolService IDs for employees: " + names).c_str());
+}
+
+// Selects the paychecks in the reported time that the service has never heard of.
+void BuildPaychecksToMarkQuery(DQEWrapper& query, DateType32 activation, DateType32 today) {
+    query.SetTrans(RowKind::Paychecks);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::ServiceId, SelectOp::Is, "NULL");
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, SameDayLastYear(today));
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, activation);
+    if (const PrefsTag& company = *PrefGetPrefHandle(); company.GetAccntntCopyExists())
+        query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, company.GetAccountantCopyDividingDate());
+}
+
+Status ScanResult(std::uint32_t marked, std::uint32_t failed) {
+    if (marked == 0 && failed == 0) {
+        Log::Detail("Found no historical paychecks to mark for usage reporting");
+        return Status::NothingToDo;
+    }
+    Status result;
+    result.SetAttribute("paychecksUpdated", marked);
+    if (failed == 0) {
+        Log::Detail("Successfully marked %d historical paychecks for usage reporting", marked);
+        result.SetMessage("Successfully marked %paychecksUpdated% historical paychecks for usage reporting");
+        return result;
+    }
+    result.SetCode(Status::Failure);
+    result.SetAttribute("updatingErrors", failed);
+    result.SetMessage("Error marking historical paychecks for usage reporting; [successfully "
+                      "marked=%paychecksUpdated%, unsuccessfully marked=%updatingErrors%]");
+    return result;
 }
 
 } // namespace
@@ -160,7 +190,7 @@ Status Handler::ProcessVoidedPaycheck(IPayrollTransaction& paycheck) {
 // --- deleted
 
 Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
-    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return CreateNoActionRequiredResult();
+    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting()) return NoUsageDataRequired();
     if (paycheck.GetViewType() != TVIEW_PAYCHECK) return NoDeletedPaycheck(paycheck);
     if (paycheck.HasDirectDepositTarget()) {
         return StatusWithReason(
@@ -174,6 +204,52 @@ Status Handler::ProcessDeletedPaycheck(IPayrollTransaction& paycheck) {
     }
     const PaycheckMarking marking(paycheck, *m_pServerPreferences, purpose);
     return marking.RecordDeleted(*m_pDeletedItemsLog, Util::LogDetail);
+}
+
+// --- paychecks that were written before the reporting began
+
+std::uint32_t Handler::GetNumberOfPaychecksToMark() {
+    const DateType32 activation = m_pSubscription->GetUsageDataSubscriptionActivationDate();
+    if (!m_pSubscriptionBehaviors->MustTrackPaychecksForUsageReporting() || activation.IsZero()) return 0;
+    DQEWrapper query;
+    query.SetSelect(Col::Transaction, DQE::Count);
+    BuildPaychecksToMarkQuery(query, activation, m_today);
+    return query.DoQuery().Succeeded() && query.First() ? query.GetUnsignedLong(0) : 0;
+}
+
+Status Handler::MarkPaycheck(std::uint32_t record) {
+    bool passedOver = false;
+    const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& stored) {
+        PayrollTransactionProxy paycheck(stored);
+        // A direct deposit that the service never acknowledged would be paid by the next send.
+        passedOver = paycheck.HasDirectDepositTarget() && !paycheck.IsEverAccepted();
+        if (passedOver) return false;
+        paycheck.SetOnlineState(ONLINE_TO_SEND);
+        return AssignPaycheckServiceID(paycheck, *m_pServerPreferences);
+    });
+    if (change == PaycheckChange::Done) return Status::Done;
+    if (passedOver) return Status::NothingToDo;
+    return change == PaycheckChange::NotLoaded ? PaycheckNotLoaded(record) : PaycheckNotSaved(record);
+}
+
+Status Handler::ScanAndMarkAllPaychecks(IPaycheckMarkingProgressUpdater* updater) {
+    if (const auto refused = WhyNotReported(*m_pSubscriptionBehaviors, *m_pSubscription)) return *refused;
+    DQEWrapper query;
+    query.SetSelect(Col::Transaction);
+    BuildPaychecksToMarkQuery(query, m_pSubscription->GetUsageDataSubscriptionActivationDate(), m_today);
+    if (const Status run = query.DoQuery(); !run.Succeeded()) return run;
+
+    std::uint32_t processed = 0, marked = 0, failed = 0;
+    for (bool row = query.First(); row; row = query.Next()) {
+        const Status one = MarkPaycheck(query.GetTransPtrType(0));
+        if (one.GetCode() == Status::Done) ++marked;
+        if (!one.Succeeded()) {
+            Log::Plain(Util::LogError, one.GetStatusMessage());
+            ++failed;
+        }
+        if (updater) updater->UpdateProgress(++processed);
+    }
+    return ScanResult(marked, failed);
 }
 
 // --- employees

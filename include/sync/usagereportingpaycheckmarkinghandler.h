@@ -9,9 +9,16 @@
 #include "service/behaviours.h"
 #include "sync/markingrules.h"
 
+#include <cstdint>
 #include <memory>
 
 namespace EmployeeManagement {
+
+class PAYROLL_API IPaycheckMarkingProgressUpdater {
+public:
+    virtual ~IPaycheckMarkingProgressUpdater() = default;
+    virtual void UpdateProgress(std::uint32_t processed) = 0; // after each paycheck
+};
 
 // A handler is created for one operation.
 class PAYROLL_API UsageReportingPaycheckMarkingHandler : public IPaycheckMarkingHandler {
@@ -25,6 +32,12 @@ public:
     Util::Status ProcessSavedPaycheck(IPayrollTransaction& paycheck) override;
     Util::Status ProcessDeletedPaycheck(IPayrollTransaction& paycheck) override;
 
+    // These two concern the stored paychecks of the reported time that were never marked. The count is 0 also when the
+    // query fails. The scan continues after a paycheck that fails, and leaves direct deposits unmarked. Its status has
+    // the attributes "paychecksUpdated" and, after failures, "updatingErrors". `updater` may be null.
+    std::uint32_t GetNumberOfPaychecksToMark();
+    Util::Status ScanAndMarkAllPaychecks(IPaycheckMarkingProgressUpdater* updater);
+
     // Gives every employee an ID, and marks those to send who have paychecks to send. The message names the employees
     // who could not be written.
     Util::Status ScanAndUpdateAllEmployeePSIDS();
@@ -34,6 +47,7 @@ protected:
     Util::Status ProcessEditedPaycheck(IPayrollTransaction& paycheck);
     Util::Status ProcessVoidedPaycheck(IPayrollTransaction& paycheck);
     bool PaycheckDateConformsToRules(DateType32 date) const;
+    Util::Status MarkPaycheck(std::uint32_t record); // NothingToDo for one that is passed over
     Util::Status ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend);
 
 private:

@@ -1,0 +1,57 @@
+#include "sync/userdirectedmarking.h"
+
+#include "foundation/payrollstatus.h"
+#include "host/dialogkit/txlist.h"
+#include "host/hostbase/working.h"
+#include "host/journalengine/targtype.h"
+#include "resources/texts/mainworking.h"
+#include "sync/cloudmarkinghandler.h"
+#include "sync/paycheckchange.h"
+#include "sync/paycheckmarking.h"
+
+namespace EmployeeManagement {
+
+using Util::Status;
+
+namespace {
+
+using Operation = Status (CloudMarkingHandler::*)(IPayrollTransaction&);
+
+Status ProcessCheckedPaychecks(FOTxlTag* list, Operation operation) {
+    Status result = Status::GetSucceeded();
+    const TxList* const rows = FOTxlGetTxListHandle(list);
+    const std::int32_t count = rows ? rows->count : 0;
+    if (count == 0) return result;
+    const std::unique_ptr<CloudMarkingHandler> handler = CreateCloudMarkingHandler(false);
+    const WorkingDialog dialog(text::WorkingOneByOne, count);
+    for (std::int32_t row = 0; row < count; ++row, Percent(1, false)) {
+        if (!FOTxlGetCheck(list, row)) continue;
+        const std::uint32_t record = TargNumToMasterNum(static_cast<std::uint32_t>(FOTxlGetRecNum(list, row)));
+        Status decision;
+        const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& paycheck) {
+            PayrollTransactionProxy proxy(paycheck);
+            decision = ((*handler).*operation)(proxy);
+            return decision.Succeeded();
+        });
+        if (change == PaycheckChange::NotLoaded) return PaycheckNotLoaded(record);
+        if (change == PaycheckChange::Declined) result = decision;
+        else if (change != PaycheckChange::Done) result = PaycheckNotSaved(record);
+    }
+    return result;
+}
+
+} // namespace
+
+Status UserDirectedPaycheckMarking::ProcessCheckedPaychecksForCloudUpload(FOTxlTag* list) {
+    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::ProcessSavedPaycheck);
+}
+
+Status UserDirectedPaycheckMarking::ProcessCheckedPaychecksForUnMarking(FOTxlTag* list) {
+    return ProcessCheckedPaychecks(list, &CloudMarkingHandler::UnmarkSavedPaycheck);
+}
+
+PaystubUploadThreshold CreatePaystubUploadThreshold() {
+    return {PayrollStatus::GetShouldUseUploadThreshold(), PayrollStatus::GetUploadThreshold()};
+}
+
+} // namespace EmployeeManagement
