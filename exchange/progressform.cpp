@@ -58,7 +58,7 @@ bool PSSessionBase::StartStatusDialog(bool showStatusMessage) {
 
     if (showStatusMessage && !m_hidden) ShowStatusMessage();
     if (m_statusLog.GetErrorCode() == PSStatSuccess) NoteHistoricalPaychecksSent();
-    PspPostprocessController::Instance().ExecutePostprocessWorkflowIfReady();
+    PspPostprocessController::Instance()->ExecutePostprocessWorkflowIfReady();
     return data.runResult;
 }
 

@@ -1,4 +1,4 @@
-// The requests that carry the company's data: the update request and the payroll data request.
+// The requests that carry the company's data: the update request, and those with payroll or usage data.
 #include "exchange/psqdataitems.h"
 
 #include "exchange/newofx.h"
@@ -301,4 +301,33 @@ void CPayrollDataQueueItem::SetTesting(const OEString& value) {
         m_pOfxPayrollRq->SetCompanyInfoMod(company);
     }
     company->SetTesting(value);
+}
+
+// --- usage data
+
+CPayrollUsageDataQueueItem::CPayrollUsageDataQueueItem(COfxPayrollQueue& queue)
+    : CPayrollDataQueueItem(queue, false, false, false, DateType32(), false) {
+    m_kind = UsageDataQueueItem;
+}
+
+bool CPayrollUsageDataQueueItem::MatchRequest(const OEDataObj* response) {
+    Log::Trace("PS_INFO: Matching Usage Data Response...");
+    return CPayrollDataQueueItem::MatchRequest(response);
+}
+
+bool CPayrollUsageDataQueueItem::ValidateResponse(bool& serverError) {
+    Log::Trace("PS_INFO: Validating the response for the Usage Data Send...");
+    return CPayrollDataQueueItem::ValidateResponse(serverError);
+}
+
+bool CPayrollUsageDataQueueItem::ProcessResponse() {
+    Log::Trace("PS_INFO: Processing response to Usage Data Send...");
+    bool serverError = false;
+    const bool accepted = ValidateResponse(serverError);
+    // The manager also returns true when it has rolled back a refused upload, which is no success of the send.
+    const bool stored = m_payrollQueue.GetPayrollServiceManager()->ConfirmUsageUploadData(
+        m_pOfxPayrollRq, GetUpdateResponse(), accepted, serverError);
+    if (accepted && stored) return true;
+    m_payrollQueue.SetStatInfo(PSStatNotProcessed);
+    return false;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The queue items that carry the company's data: the update request and the payroll data request.
+// The queue items that carry the company's data: the update request, and the requests with payroll or usage data.
 #include "exchange/psqitems.h"
 
 #include <cstdint>
@@ -78,4 +78,16 @@ private:
     std::shared_ptr<PayrollDataWarningResponseSummary> m_warningSummary;
     bool m_hasWarning = false;
     bool m_summaryFailed = false;
+};
+
+// Usage data is payroll data of a lower level. Its reply only confirms it, and there is no report.
+class CPayrollUsageDataQueueItem : public CPayrollDataQueueItem {
+public:
+    explicit CPayrollUsageDataQueueItem(COfxPayrollQueue& queue);
+
+    bool ProcessResponse() override;
+    bool MatchRequest(const OEDataObj* response) override;
+
+protected:
+    bool ValidateResponse(bool& serverError) override;
 };

@@ -118,7 +118,9 @@ std::uint32_t COfxPayrollQueue::AddPayrollUpdateQueueItem(std::uint8_t downloadO
     return BuildAndAddItem(std::move(item));
 }
 
-std::uint32_t COfxPayrollQueue::AddPayrollUsageDataQueueItem() { return noIndex; }
+std::uint32_t COfxPayrollQueue::AddPayrollUsageDataQueueItem() {
+    return BuildAndAddItem(std::make_unique<CPayrollUsageDataQueueItem>(*this));
+}
 
 bool COfxPayrollQueue::AddSignOnQueueItem() {
     const bool queued = std::ranges::any_of(GetItems(), [](const auto& item) {

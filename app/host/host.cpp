@@ -20,11 +20,14 @@
 #include "host/storehost/versions.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
+#include "host/windows/results.h"
 #include "rules/elemphrcomponent.h"
 #include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
+#include "webservices/psppostprocesscontroller.h"
+#include "webservices/wendravxcommandfactory.h"
 
 #include <filesystem>
 #include <mutex>
@@ -65,6 +68,15 @@ void ConvertOldFile(std::int32_t dataVersion) {
     }
 }
 
+std::int32_t TakeSendResult(const CArguments& arguments, const VXCommandMap* map) {
+    return PspPostprocessController::Instance()->SetDataSendResult(arguments, map) ? S_OK : S_FALSE;
+}
+
+void ConnectCommands() {
+    SetCommandFactory([](const Util::TString& name) { return GetVXCommandFactory()->CreateCommand(name); });
+    SetHostCommand("vxw:payroll_post_send_result", TakeSendResult);
+}
+
 } // namespace
 
 void Start(const Settings& settings) {
@@ -76,6 +88,7 @@ void Start(const Settings& settings) {
     static std::once_flag handedOver; // tests start the application many times in one process
     std::call_once(handedOver, CompanyFile::OnOldVersion, ConvertOldFile);
     VXPSInitModule();
+    ConnectCommands();
     static std::once_flag registered; // the dictionary keeps a component for the life of the process
     std::call_once(registered, HrRegisterEmployeeComponent);
     CNotifyFlexSubsSvcStatusChangeHandler::Create();

@@ -51,6 +51,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"webservices/riskengineservice.h", {"sync"}},
     {"wizards/applywizarddata.h", {"mapping"}},
 
+    // A command starts the first upload of the sign-up.
+    {"wizards/initialpsdata.h", {"webservices"}},
+
     // The save hooks and the eligibility check apply the edit rules.
     {"rules/employeemandatoryfieldhelper.h", {"sync"}},
     {"rules/paycheckrules.h", {"sync"}},
