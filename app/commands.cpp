@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include "app/pay.h"
+#include "app/runcommand.h"
 #include "app/send.h"
 #include "app/show.h"
 #include "app/state.h"
@@ -19,7 +20,7 @@ int Help(const Arguments&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
         std::printf(
-            "  %-8s %-22s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
+            "  %-8s %-30s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
                  "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
@@ -38,6 +39,7 @@ constexpr Command commands[] = {
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
+    {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
     {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
     {"help", "", "this list; also --help and -h", Help},
 };

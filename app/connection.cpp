@@ -22,6 +22,8 @@
 
 namespace {
 
+const Connection* current = nullptr;
+
 // "localhost:8443" of "https://localhost:8443/payroll".
 std::string HostOf(const std::string& address) {
     const std::size_t scheme = address.find("://");
@@ -98,7 +100,12 @@ Connection::Connection()
         TrustServicesIn(state::Folder() + "/service");
     }
     SetServiceAddress(m_local ? m_local->Address() : other);
+    current = this;
 }
+
+Connection::~Connection() { current = nullptr; }
+
+const Connection* Connection::Current() { return current; }
 
 std::optional<host::ServiceHoldings> Connection::Holdings() const {
     if (!m_local) return {};

@@ -12,6 +12,9 @@
 class Connection {
 public:
     Connection(); // the company is open
+    ~Connection();
+
+    static const Connection* Current(); // null if the running step has none
 
     // Returns the local service's data for the open company; nothing if it has no account or another service is used.
     std::optional<host::ServiceHoldings> Holdings() const;

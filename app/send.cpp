@@ -12,9 +12,11 @@
 #include "exchange/psqueue.h"
 #include "foundation/psidshared.h"
 #include "foundation/waitingpaychecks.h"
+#include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/storehost/failedreads.h"
+#include "host/windows/results.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
@@ -247,6 +249,15 @@ bool SendEarlierPayroll() {
     const Outcome outcome = Send(Next::NewPayroll);
     if (outcome == Outcome::Sent) std::cout << "What waited is sent. The new payroll follows.\n\n";
     return outcome != Outcome::Failed;
+}
+
+void ServeSendCommand(const std::string& company) {
+    SetHostCommand("vxw:update_service", [company](const CArguments&, const VXCommandMap*) {
+        std::optional<Connection> own;
+        if (!Connection::Current()) own.emplace();
+        Terminal().SupplyPin(Connection::Pin());
+        return SendWaiting(*Connection::Current(), company) == 0 ? S_OK : E_FAIL;
+    });
 }
 
 int SendNewest(const Arguments& arguments) {

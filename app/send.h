@@ -13,6 +13,9 @@ int SendWaiting(const Connection& connection, const std::string& company);
 // have payroll that the company file lacked.
 bool SendEarlierPayroll();
 
+// Serves the command with which the library has the waiting paychecks sent. It connects if the step has not.
+void ServeSendCommand(const std::string& company);
+
 // The steps "send" and "update".
 int SendNewest(const Arguments& arguments);
 int UpdateFromService(const Arguments& arguments);

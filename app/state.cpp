@@ -5,7 +5,10 @@
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
+#include "app/output.h"
+#include "app/send.h"
 #include "host/corekit/log.h"
+#include "host/small/eventbeacon.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
 
@@ -31,6 +34,8 @@ constexpr char draftEnding[] = ".new";
 constexpr char setupLock[] = "/setup.lock";
 constexpr char logFile[] = "/payroll.log";
 constexpr char olderLogFile[] = "/payroll.log.1";
+constexpr char trackingFile[] = "/tracking.log";
+constexpr char olderTrackingFile[] = "/tracking.log.1";
 
 // A company file and the files that go with it.
 void RemoveCompany(const std::string& path) {
@@ -62,13 +67,32 @@ void ClaimAppFolder() {
     fs::create_directories(AppFolderMark());
 }
 
-void StartLog() {
+// Returns the path of a log. One that has grown large first replaces the older one.
+std::string Rotated(const char* file, const char* olderFile) {
     constexpr std::uintmax_t mostBytes = 4 << 20;
-    const std::string path = Folder() + logFile;
-    if (fs::is_regular_file(path) && fs::file_size(path) > mostBytes) fs::rename(path, Folder() + olderLogFile);
+    const std::string path = Folder() + file;
+    if (fs::is_regular_file(path) && fs::file_size(path) > mostBytes) fs::rename(path, Folder() + olderFile);
+    return path;
+}
+
+void StartLog() {
+    const std::string path = Rotated(logFile, olderLogFile);
     if (!Util::LogToFile(path)) {
         std::cerr << "The log " << path << " cannot be written. This step runs without it.\n";
     }
+}
+
+// Each line is appended with one write, so the lines of several processes don't mix.
+void KeepTrackingLines() {
+    TrackingLines::SendTo([path = Rotated(trackingFile, olderTrackingFile)](const TrackingLine& line) {
+        std::string text = std::to_string(line.category) + " " + TextFilter().Pass(line.text);
+        std::ranges::replace(text, '\n', ' ');
+        text += '\n';
+        const int file = open(path.c_str(), O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC, 0600);
+        if (file < 0 || write(file, text.data(), text.size()) != std::ssize(text))
+            Log::Error("A tracking line could not be written to %s", path);
+        if (file >= 0) close(file);
+    });
 }
 
 void WriteCompany(const std::string& name, const std::string& path) {
@@ -106,7 +130,9 @@ void SetUp(const std::string& company, const std::string& path) {
     const PathLock setup(Folder() + setupLock, PathLock::Mode::Exclusive, "");
     ClaimAppFolder();
     StartLog();
+    KeepTrackingLines();
     host::Start({.folder = AppFolder()});
+    ServeSendCommand(company);
     host::CheckCatalogue(AppFolder());
     if (!fs::exists(path)) Make(company, path);
 }
@@ -140,7 +166,8 @@ void Reset() {
                                          "authority-[0-9]*.pem", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
     if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
-    for (const char* file : {"/pin", "/service.lock", setupLock, logFile, olderLogFile}) {
+    for (const char* file :
+         {"/pin", "/service.lock", setupLock, logFile, olderLogFile, trackingFile, olderTrackingFile}) {
         if (fs::is_regular_file(folder + file)) fs::remove(folder + file);
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What the program keeps between its calls: the example companies, the application's own folder and the log. The folder
-// may be one that the user chose, with the user's own files in it.
+// What the program keeps between its calls: the example companies, the application's own folder, the log and the
+// tracking lines. The folder may be one that the user chose, with the user's own files in it.
 #include "app/host/statuswatch.h"
 
 #include <optional>

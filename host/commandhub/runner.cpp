@@ -75,6 +75,11 @@ std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command) {
 
 std::int32_t ExecuteUserCommand(const CCommandAndArgs& command) { return Run(command, CommandMode::User); }
 
+bool IsKnownCommand(const Util::TString& name) {
+    return VXCommands()->Find(name) || Hub().own.contains(name) ||
+           (Hub().create && std::unique_ptr<VXCommand>(Hub().create(name)));
+}
+
 std::int32_t ExecuteCommandDelayed(const CCommandAndArgs& command) {
     Hub().waiting.push_back(command);
     return S_OK;

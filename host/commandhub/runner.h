@@ -30,6 +30,7 @@ std::int32_t ExecuteCommand(const CCommandAndArgs& command);
 std::int32_t ExecuteCommandInCurrentContext(const CCommandAndArgs& command);
 // Started by the user from a page or menu: refused while a modal form is open, unless the command allows it.
 std::int32_t ExecuteUserCommand(const CCommandAndArgs& command);
+bool IsKnownCommand(const Util::TString& name);
 
 // Queues the command and returns S_OK. The program's outermost loop runs the next one when no message is waiting; the
 // loop of a modal form never does, so the operation that posted it has returned by then.

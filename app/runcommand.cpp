@@ -1,0 +1,51 @@
+// Runs one command of the application by name, as a menu, a page or the library would.
+#include "app/runcommand.h"
+
+#include "app/connection.h"
+#include "app/host/host.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/commandhub/runner.h"
+#include "host/windows/results.h"
+
+#include <cstdio>
+
+namespace {
+
+constexpr const char* example = "./run command process_payroll_usage_data scanAndMarkPaychecks=true bakery";
+
+// The scheme of the name may be left out.
+CCommandAndArgs ReadCommand(std::span<const std::string> words) {
+    if (words.empty()) throw UsageError(std::string("command needs a name, as in: ") + example);
+    CArguments values;
+    for (const std::string& word : words.subspan(1)) {
+        const std::size_t equals = word.find('=');
+        if (equals == 0 || equals == word.npos)
+            throw UsageError("\"" + word + "\" is neither KEY=VALUE nor, at the end, a company. Example: " + example);
+        values.PutString(word.substr(0, equals), word.substr(equals + 1));
+    }
+    const std::string& name = words.front();
+    return {name.starts_with("vxw:") ? name : "vxw:" + name, values};
+}
+
+} // namespace
+
+int RunHostCommand(const Arguments& arguments) {
+    const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
+    const CCommandAndArgs command = ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)));
+    const state::Session session(namesCompany ? arguments.back() : "bakery");
+    if (!IsKnownCommand(command.name)) throw UsageError("There is no command \"" + command.name.str() + "\".");
+    const Connection connection;
+    Terminal().SupplyPin(Connection::Pin());
+
+    const std::int32_t result = ExecuteCommand(command);
+    host::RunMessages(); // what the command has posted may need the connection too
+    Terminal().EndLine();
+    if (SUCCEEDED(result)) {
+        std::printf("%s succeeded with result %d.\n", command.name.c_str(), result);
+        return 0;
+    }
+    std::printf("%s failed with result 0x%08X. The log is %s/payroll.log.\n", command.name.c_str(),
+                static_cast<std::uint32_t>(result), state::Folder().c_str());
+    return 1;
+}

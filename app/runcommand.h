@@ -1,0 +1,5 @@
+#pragma once
+#include "app/commands.h"
+
+// The step "command".
+int RunHostCommand(const Arguments& arguments);
