@@ -8,6 +8,7 @@
 #include "app/status.h"
 #include "app/terminaldesk.h"
 #include "app/verify.h"
+#include "app/workerscomp.h"
 #include "host/storehost/companyfile.h"
 
 #include <algorithm>
@@ -19,8 +20,8 @@ namespace {
 int Help(const Arguments&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
-        std::printf(
-            "  %-8s %-30s %s%s\n", command.name, command.arguments, command.help, command.main ? " (the default)" : "");
+        std::printf("  %-12s %-30s %s%s\n", command.name, command.arguments, command.help,
+                    command.main ? " (the default)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
                  "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
@@ -40,6 +41,8 @@ constexpr Command commands[] = {
     {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
+    {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",
+     WorkOnWorkersComp},
     {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
     {"help", "", "this list; also --help and -h", Help},
 };

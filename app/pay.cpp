@@ -17,6 +17,7 @@
 #include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
+#include "rules/workerscompmanager.h"
 #include "service/servicestates.h"
 
 #include <cstdio>
@@ -115,6 +116,7 @@ int WritePayroll(const Arguments& arguments) {
         std::cout << "No new payroll was written.\n";
         return 1;
     }
+    WorkersCompManager::GetInstance()->CheckWCSetup(); // the payroll follows, whether the wizard was run or not
     Terminal().CheckScript();
     WritePaychecks();
     host::PaychecksWereMade();

@@ -99,6 +99,7 @@ std::string TerminalDesk::WithConnectionProblem(const std::string& text) {
 }
 
 std::int32_t TerminalDesk::Message(const Box& box) {
+    m_textsShown.emplace(box.list, box.entry);
     if (m_cancelling && box.buttons.size() > 1) return box.cancelButton;
     EndLine();
     const auto plain = [&box](const std::string& text) { return box.html ? HtmlToPlainText(text) : text; };

@@ -6,11 +6,14 @@
 #include "app/terminal/display.h"
 #include "app/terminal/input.h"
 #include "host/desk/desk.h"
+#include "host/desk/resourceids.h"
 
 #include <unistd.h>
 
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
 
 class TerminalDesk : public Desk {
 public:
@@ -36,6 +39,10 @@ public:
     void CheckScript() const;
     // The same at the end of the run, where a line that is left over is a failure too.
     void EndScript();
+
+    // What this run has shown so far, for steps whose library call returns no result.
+    bool HasShown(TextId text) const { return m_textsShown.contains({text.list, text.entry}); }
+    bool HasShownForm() const { return m_formsShown > 0; } // or a wizard
 
     // This PIN is used without asking.
     void SupplyPin(const std::string& pin) { m_pin = pin; }
@@ -66,6 +73,7 @@ private:
     std::string m_pinHint;
     std::string m_shownProblem;
     std::vector<WindowInfo> m_windows;
+    std::set<std::pair<std::int32_t, std::int32_t>> m_textsShown; // list and entry
     std::int32_t m_formsShown = 0;
     bool m_helpOffered = false;
     bool m_cancelling = false; // a window is being cancelled, and so is whatever that opens

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 namespace example {
 namespace {
@@ -25,11 +26,14 @@ struct Profile {
     const char* employerId;
     const char* street;
     const char* bank;
+    std::span<const char* const> workersCompCodes;
 };
 
+constexpr const char* bakeryCodes[] = {"2003 Baking", "7380 Delivery", "8017 Shop", "8810 Office"};
+
 constexpr Profile bakery{
-    "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank"};
-constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings"};
+    "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
+constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);
@@ -55,6 +59,12 @@ std::int32_t MakeVendor(const char* name, const char* street, const char* city) 
     vendor.EditFields().zip = "12205";
     vendor.WriteToDisk(WriteNew);
     return vendor.GetRecNum();
+}
+
+void MakeWorkersCompCode(const char* name) {
+    CWorkersCompCode code(CWorkersCompCode::newRecord);
+    code.SetName(name);
+    if (!code.WriteToDisk(WriteNew)) throw StoreError(StoreError::Kind::Failed, "A code could not be stored.");
 }
 
 void SetPreferences(const Profile& profile, const Accounts& accounts) {
@@ -122,6 +132,7 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     department.SetName("Shop");
     department.WriteToDisk(WriteNew);
     company.department = department.GetRecNum();
+    for (const char* code : profile.workersCompCodes) MakeWorkersCompCode(code);
 
     const std::vector<DateType32> dates = PayDates(size);
     const DateType32 newest = dates.empty() ? GetSystemDate() : dates.back();

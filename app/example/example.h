@@ -3,8 +3,8 @@
 // time but for the dates, and are no sample files: everything that works for a real company works for them.
 //
 // The bakery has people of every kind, payroll items of every type, a quarter of paychecks, the payments of what was
-// owed for it, and vendors. Its newest payroll is dated a week ahead. The garage is smaller, and nobody there is paid
-// by direct deposit.
+// owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
+// nobody there is paid by direct deposit.
 #include "host/hostbase/dates.h"
 
 #include <cstdint>

@@ -7,8 +7,10 @@
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
+#include "host/corekit/log.h"
 #include "host/corekit/status.h"
 #include "host/desk/desk.h"
+#include "host/dialogkit/messages.h"
 #include "host/hostbase/notify.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
@@ -24,6 +26,7 @@
 #include "rules/elemphrcomponent.h"
 #include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
+#include "rules/workerscompmanager.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
 #include "webservices/psppostprocesscontroller.h"
@@ -68,6 +71,11 @@ void ConvertOldFile(std::int32_t dataVersion) {
     }
 }
 
+std::int32_t ShowWorkersCompReport(const CArguments&, const VXCommandMap*) {
+    VXInfoMsgO({HERE}, "This program has no workers compensation summary report.");
+    return S_OK;
+}
+
 std::int32_t TakeSendResult(const CArguments& arguments, const VXCommandMap* map) {
     return PspPostprocessController::Instance()->SetDataSendResult(arguments, map) ? S_OK : S_FALSE;
 }
@@ -75,6 +83,7 @@ std::int32_t TakeSendResult(const CArguments& arguments, const VXCommandMap* map
 void ConnectCommands() {
     SetCommandFactory([](const Util::TString& name) { return GetVXCommandFactory()->CreateCommand(name); });
     SetHostCommand("vxw:payroll_post_send_result", TakeSendResult);
+    SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
 }
 
 } // namespace
@@ -92,6 +101,7 @@ void Start(const Settings& settings) {
     static std::once_flag registered; // the dictionary keeps a component for the life of the process
     std::call_once(registered, HrRegisterEmployeeComponent);
     CNotifyFlexSubsSvcStatusChangeHandler::Create();
+    if (!WorkersCompManager::GetInstance()->SetConstrictors()) Log::Error("The workers comp menus could not be bound");
     TXNConfirmUI::SetAsker(PayrollServiceCheckForUserOverrideConfirm);
 }
 
@@ -104,6 +114,7 @@ void CompanyIsOpen() {
     const NotifyFileOpenAfterOpenComplete opened;
     CNotify<NotifyFileOpenAfterOpenComplete>::NotifyAll(&opened);
     EmployeeMandatoryFieldHelper::GetInstance()->ResetEmployeeRequiredInfoFields();
+    WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
 }
 
 void RunMessages() {
@@ -117,10 +128,12 @@ void CloseCompany() {
     GetDesk().CloseWindows({}); // an open window may hold a lock on the file
     const CNotifyDataCloseSystem closing;
     CNotify<CNotifyDataCloseSystem>::NotifyAll(&closing);
+    WorkersCompManager::Release();
     CompanyFile::Close();
     const CNotifyDataSystemClosed closed;
     CNotify<CNotifyDataSystemClosed>::NotifyAll(&closed);
     CleanUpServiceObjects();
+    WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
 }
 
 void Stop() {

@@ -303,6 +303,10 @@ void FormWinWarnMsg(Module module, FormWinTag* form, std::int16_t object, std::i
     if (form) ObjSelect({form, object});
 }
 
+void FormWinWarnMsg(FormWinTag* form, std::int16_t object, TextId text) {
+    FormWinWarnMsg(text.module, form, object, text.list, text.entry);
+}
+
 std::string FormWinGetObjTitle(FormWinTag* form, std::int16_t object, std::int32_t limit) {
     return ObjText({form, object}, limit);
 }

@@ -4,6 +4,7 @@
 //
 // Events reach the procedure in this order: Build, Center, then Idle and the user's. OK: Press, Ok, Accepting,
 // Accepted, Closing, Last. Cancel: Press, Closing, Last. Close box: CloseBox, then as OK or as Cancel.
+#include "host/desk/resourceids.h"
 #include "host/desk/types.h"
 #include "host/dialogkit/fields.h"
 
@@ -74,11 +75,13 @@ void FormWinCenterWindow(FormWinTag* form);
 void FormWinUpdate(FormWinTag* form);
 // Shows a warning and selects the field, if the form has it.
 void FormWinWarnMsg(Module module, FormWinTag* form, std::int16_t object, std::int16_t list, std::int32_t entry);
+void FormWinWarnMsg(FormWinTag* form, std::int16_t object, TextId text);
 
 std::string FormWinGetObjTitle(FormWinTag* form, std::int16_t object, std::int32_t limit);
 void FormWinSetObjTitle(FormWinTag* form, std::int16_t object, const std::string& title);
 FormObjTag* FormWinGetObjHandle(FormWinTag* form, std::int16_t object); // null when missing
 inline constexpr std::int32_t PercentageFormat = 256;                   // all other formats are only recorded
+inline constexpr std::int32_t DefaultDateFormat = 1;
 void FormWinSetObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, bool on);
 void FormWinAddObjFormat(FormWinTag* form, std::int16_t object, std::int32_t format, std::int16_t = 1);
 

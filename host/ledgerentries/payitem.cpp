@@ -34,7 +34,6 @@ constexpr SpecialLaw specialLaws[] = {
     {MedicareEmployee, MedicareEmployeeLaw},
     {MedicareCompany, MedicareCompanyLaw},
 };
-constexpr std::int32_t stateIdWidth = 20;
 
 // Returns the number to store as a reference to that record, or 0 if it is invalid or not stored yet.
 std::uint32_t Reference(const CAbstractEdListElement& element) {
@@ -122,7 +121,9 @@ std::uint8_t CPayItem::GetOnPayrollService() const { return m_item->onService < 
 
 void CPayItem::SetDepositFrequency(Util::TextView text) { m_item.Set(&PayItemRecord::depositFrequency, text); }
 
-void CPayItem::SetStateID(Util::TextView text) { m_item.Set(&PayItemRecord::stateId, CutToWidth(text, stateIdWidth)); }
+void CPayItem::SetStateID(Util::TextView text) {
+    m_item.Set(&PayItemRecord::stateId, CutToWidth(text, PayItemRecord::stateIdWidth));
+}
 
 void CPayItem::SetExpenseAccount(const CAccnt& account) {
     m_item.Set(&PayItemRecord::expenseAccount, Reference(account));

@@ -80,6 +80,7 @@ struct AffectedTax {
 
 struct PayItemRecord : ListRecord {
     static constexpr std::int32_t nameWidth = 31;
+    static constexpr std::int32_t stateIdWidth = 20;
 
     std::int16_t type = SalaryItem;
     std::int16_t special = 0;

@@ -2,6 +2,7 @@
 
 #include "host/hostbase/storeddate.h"
 #include "host/storehost/companyfile.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/statement.h"
 
 #include <algorithm>
@@ -43,26 +44,35 @@ auto After(Entries& entries, DateType32 date) {
 }
 } // namespace
 
-bool RateHistory::ItemHasRateHistoryData(std::int32_t record) const {
+bool RateHistory::ItemHasRateHistoryData(std::int32_t record) const try {
     HistoryRecord stored;
     const std::uint32_t at = Find(m_kind, record);
     return at && Table().Load(at, stored) && !stored.rates.empty();
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return false;
 }
 
-bool RateHistory::ReadFromDisk(std::int32_t record) {
+bool RateHistory::ReadFromDisk(std::int32_t record) try {
     HistoryRecord stored;
     const std::uint32_t at = Find(m_kind, record);
     if (!at || !Table().Load(at, stored)) return false;
     m_entries = std::move(stored.rates);
     return true;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return false;
 }
 
-bool RateHistory::WriteToDisk(std::int32_t record) const {
+bool RateHistory::WriteToDisk(std::int32_t record) const try {
     const HistoryRecord now{m_kind, record, m_entries};
     const std::uint32_t at = Find(m_kind, record);
     if (!at) return Table().Insert(now) != 0;
     HistoryRecord before;
     return Table().Load(at, before) && Table().Update(at, before, now);
+} catch (const StoreError& error) {
+    CompanyFile::Report(error);
+    return false;
 }
 
 void RateHistory::Set(DateType32 start, BalType rate) {

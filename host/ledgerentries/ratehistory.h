@@ -23,7 +23,7 @@ public:
 
     explicit RateHistory(std::int32_t kind, bool = false, std::int32_t = 0) : m_kind(kind) {}
 
-    // Record 0 is the company itself.
+    // Record 0 is the company itself. A ReadWatch tells a failed read from a missing history.
     bool ItemHasRateHistoryData(std::int32_t record) const;
     bool ReadFromDisk(std::int32_t record);
     bool WriteToDisk(std::int32_t record) const;

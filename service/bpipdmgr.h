@@ -1,0 +1,24 @@
+#pragma once
+// The web pages of the provider's offers beyond payroll: their addresses from the services catalogue, and the ways to
+// open them. An address can hold company data, so none is logged.
+#include "host/corekit/tstring.h"
+#include "service/servicelevel.h"
+#include "service/servicesguide.h"
+
+#include <cstdint>
+#include <string>
+
+class BPIPDMgr {
+public:
+    // Returns false, and leaves `url` alone, if the catalogue has no address for the page.
+    bool GetBeyondPayrollUrl(BPUrlType page, std::string& url) const;
+    // Not built yet: adds nothing to `parameters` and returns false.
+    bool GetBeyondPayrollParam(const EmployeeManagement::ServiceLevel& level, BPUrlType page,
+                               std::string& parameters) const;
+
+    // Both return S_OK, or E_FAIL for an address that is not https. `options` are further arguments of the host's
+    // browser command. `postData` is sent only from an own window, which is not built yet and gives E_FAIL.
+    std::int32_t LaunchBrowser(const Util::TString& url, const Util::TString& options, const Util::TString& postData,
+                               bool ownWindow) const;
+    std::int32_t LaunchCEFBrowser(const Util::TString& url) const; // the host's embedded browser
+};
