@@ -101,7 +101,11 @@ TEST_F(WorkersCompSteps, APayrollOffersTheSetupAndTrackingCanBeTurnedOnAgain) {
         EXPECT_EQ(WorkersCompManager::GetInstance()->SetTracking(true), 0);
         host::Stop();
     }
-    EXPECT_THAT(Do({"pay"}, "form 5002\npress 2\nbox 10200/453\n"), HasSubstr("Payroll of"));
+    Start({"pay"});
+    ASSERT_TRUE(Shows("Do not ask again")) << shown;
+    Type("press Turn Off\n");
+    EXPECT_TRUE(Shows("Workers compensation tracking is off.") && Shows("Payroll of")) << shown;
+    EXPECT_EQ(End(), 0) << shown;
     EXPECT_THAT(Do({"workers-comp"}), HasSubstr("stays off"));
     SetUpAndLeave();
 }

@@ -5,6 +5,7 @@
 #include "host/dialogkit/modeless.h"
 #include "host/hostbase/query.h"
 #include "host/hostshell/permissions.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"

@@ -6,6 +6,7 @@
 #include "host/small/eventbeacon.h"
 #include "host/wagecalc/employee.h"
 #include "resources/texts/listelements.h"
+#include "tests/fixture/service.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ public:
 };
 
 TEST_F(WorkersCompWizardTest, StoresEverythingThatWasEntered) {
+    SetFeatureStatus(FeaturePAYGOWC);
     RemoveOvertime();
     desk.Answer(text::FactorMissing);
     desk.Answer(text::FactorIsNegative);
