@@ -52,7 +52,7 @@ TEST_F(WorkersCompSteps, TheWizardsItemReachesTheService) {
     EXPECT_THAT(text, ContainsRegex("premium is paid to +Old Oak Insurance"));
     EXPECT_THAT(text, ContainsRegex("\n  Tomas Berg +2003 Baking"));
     EXPECT_THAT(text, ContainsRegex("from 01/01/2025 +95[.0]*%  in force today"));
-    Do({"pay"});
+    Do({"send"});
     host::LocalService service(state + "/service");
     EXPECT_THAT(service.Holdings(example::bakerySubscription.userId).items,
                 testing::Contains(testing::Field(&host::ServiceHoldings::Item::name, "Premium")));

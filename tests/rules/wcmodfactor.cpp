@@ -168,7 +168,7 @@ TEST_F(ModFactor, PaychecksWithCodesBringOneNotice) {
 
 TEST_F(ModFactor, OneWindowOpensAtATimeAndNoneOutlivesTheCompany) {
     const auto leaveOpen = [](FormDriver&) {};
-    Refuse(StoreOperation::Lock, {.lock = LockKind::Payroll});
+    Refuse(StoreOperation::Lock, {.table = "", .lock = LockKind::Payroll});
     desk.Answer(text::LockNotTaken);
     Edit(leaveOpen);
     RefuseForm(field::Id);

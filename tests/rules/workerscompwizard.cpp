@@ -176,7 +176,7 @@ TEST_F(WorkersCompWizardTest, NothingChangesWithoutApprovalLockOrConsent) {
     SetLaunchApproval(ProgramFeature::Payroll, false);
     launch();
     SetLaunchApproval(ProgramFeature::Payroll, true);
-    Refuse(StoreOperation::Lock, {.lock = LockKind::Feature});
+    Refuse(StoreOperation::Lock, {.table = "", .lock = LockKind::Feature});
     launch();
     desk.Answer(text::TurnWorkersCompOnQuestion, "No");
     launch();
@@ -198,7 +198,7 @@ TEST_F(WorkersCompWizardTest, LockedRecordsKeepTheirValuesAndTheUserIsTold) {
     Run({{wc::AuthorityPane, [](WizardDriver& pane) { pane.Type(wc::State, "WC 17"); }},
          {wc::CodesPane, [](WizardDriver& pane) {
               pane.EditCell(wc::Codes, 0, 1, "8810 Office");
-              Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement}, -1);
+              Refuse(StoreOperation::Lock, {.table = "", .lock = LockKind::ListElement}, -1);
               pane.EditCell(wc::Codes, 0, 1, "8017 Shop");
               EXPECT_EQ(pane.Cell(wc::Codes, 0, 1), "8810 Office");
           }}});
@@ -208,7 +208,7 @@ TEST_F(WorkersCompWizardTest, LockedRecordsKeepTheirValuesAndTheUserIsTold) {
 }
 
 TEST_F(WorkersCompWizardTest, TheSetupIsNotCompleteUntilTheItemExists) {
-    Refuse(StoreOperation::Lock, {.lock = LockKind::List}, -1);
+    Refuse(StoreOperation::Lock, {.table = "", .lock = LockKind::List}, -1);
     desk.Answer(text::WorkersCompNotSaved);
     Run();
     EXPECT_EQ(Manager().GetWcWizardStatus(), everOn);
