@@ -86,6 +86,10 @@ void CloudGate::Register(bool on) {
         library, "LaunchKYBScreen", [](Window, bool, const Util::TString& source, const Util::TString& url) {
             if (Gate().signIn) Gate().signIn(source.str(), url.str());
         });
+    // The pages are told who is signed in by a header, so their address stays as it is.
+    LibraryTable::Set<void(Util::TString&, Util::TString&, Util::TString&, Util::TString&)>(
+        library, "GetCoreV2HydrationURL",
+        [](Util::TString&, Util::TString&, Util::TString& url, Util::TString& out) { out = url; });
     LibraryTable::Set<std::int32_t()>(library, "CheckIdentityManagerOAuthTokensExist", [] {
         return static_cast<std::int32_t>(!Gate().user.header.empty());
     });

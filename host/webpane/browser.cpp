@@ -30,7 +30,7 @@ public:
     std::string Body() const override { return requests.body; }
     std::string Title() const override { return requests.title; }
     Size PageSize() const override { return requests.size; }
-    std::map<std::string, std::string> Arguments() const override { return {}; }
+    std::map<std::string, std::string> Arguments() const override { return requests.arguments; }
     std::string Content() const override { return document ? document->Source() : std::string(); }
     bool IsOpen() const override { return !m_closing; }
 
@@ -128,6 +128,10 @@ void VXWebBrowser::SetStartingScreenOffset(std::int32_t x, std::int32_t y) {
 }
 
 void VXWebBrowser::SetTarget(const std::string& target) { m_page->requests.target = target; }
+
+void VXWebBrowser::SetArgument(const std::string& name, const std::string& value) {
+    m_page->requests.arguments[name] = value;
+}
 
 std::string VXWebBrowser::GetAddress() const { return m_page->Address(); }
 

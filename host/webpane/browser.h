@@ -10,6 +10,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -44,12 +45,14 @@ struct BrowserRequests {
     Size size{};
     std::int32_t offsetX = 0, offsetY = 0;
     std::string title, target, address, headers, body;
+    std::map<std::string, std::string> arguments;
     std::int32_t timesPrinted = 0;
 };
 
 class VXWebBrowser {
 public:
     static constexpr std::int32_t CommandMessage = 273, PrintCommand = 954; // for HandleWndMsg
+    static constexpr std::int32_t AnySize = -1, AnyOffset = INT32_MIN;      // the application chooses
 
     static void* operator new(std::size_t size) noexcept;
     static void operator delete(void* memory) noexcept;
@@ -70,8 +73,9 @@ public:
 
     void SetStartingScreenOffset(std::int32_t x, std::int32_t y);
     void SetTarget(const std::string& target);
-    std::string GetAddress() const;                   // of the page that is shown now
-    std::int32_t GetHTMLDocument(HtmlDocument*& out); // `out` is null until a page has loaded
+    void SetArgument(const std::string& name, const std::string& value); // for the page to read
+    std::string GetAddress() const;                                      // of the page that is shown now
+    std::int32_t GetHTMLDocument(HtmlDocument*& out);                    // `out` is null until a page has loaded
     std::int64_t HandleWndMsg(std::int32_t message, std::int32_t command, std::int64_t);
 
     void ModalLoop(); // shows the page and returns when the window has closed

@@ -1,6 +1,7 @@
 #include "host/windows/http.h"
 
 #include "host/small/statereset.h"
+#include "host/windows/curladdress.h"
 #include "host/windows/paths.h"
 
 #include <arpa/inet.h>
@@ -37,7 +38,6 @@ State& Client() {
 using Handle = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
 using Multi = std::unique_ptr<CURLM, decltype(&curl_multi_cleanup)>;
 using Lines = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
-using Address = std::unique_ptr<CURLU, decltype(&curl_url_cleanup)>;
 
 HttpReply Failed(HttpFailure failure, std::string message) {
     HttpReply reply;
@@ -45,14 +45,6 @@ HttpReply Failed(HttpFailure failure, std::string message) {
     reply.message = std::move(message);
     reply.message.resize(std::min(reply.message.size(), maxMessageLength));
     return reply;
-}
-
-std::string Part(const Address& address, CURLUPart part) {
-    char* text = nullptr;
-    if (curl_url_get(address.get(), part, &text, 0) != CURLUE_OK) return {};
-    std::string value = text;
-    curl_free(text);
-    return value;
 }
 
 bool IsLoopback(const std::string& host) {
@@ -301,16 +293,14 @@ HttpReply Perform(const HttpRequest& request) {
         --client.failures;
         return Failed(static_cast<HttpFailure>(client.failure), "A test asked for this failure.");
     }
-    const Address address(curl_url(), curl_url_cleanup);
-    if (ready != CURLE_OK || !address) return Failed(HttpTransport, "The network library is not ready.");
-    if (curl_url_set(address.get(), CURLUPART_URL, request.url.c_str(), CURLU_URLENCODE) != CURLUE_OK ||
-        Part(address, CURLUPART_SCHEME) != "https")
-        return Failed(HttpBadAddress, "The address is not a secure one.");
+    if (ready != CURLE_OK) return Failed(HttpTransport, "The network library is not ready.");
+    CurlAddress address;
+    if (!address.SetHttps(request.url)) return Failed(HttpBadAddress, "The address is not a secure one.");
     // A line end inside a value would inject another header line.
     for (const std::string& line : HeaderLines(request.headers))
         if (line.find_first_of(std::string_view("\r\n\0", 3)) != std::string::npos)
             return Failed(HttpTransport, "A header line holds a line end.");
-    return Transfer(request, Part(address, CURLUPART_URL), Part(address, CURLUPART_HOST)).Run();
+    return Transfer(request, address.Part(CURLUPART_URL), address.Part(CURLUPART_HOST)).Run();
 }
 
 } // namespace
