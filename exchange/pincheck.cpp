@@ -10,6 +10,7 @@
 #include "host/wageassets/resources.h"
 #include "host/windows/machine.h"
 #include "resources/texts/bankchanges.h"
+#include "service/offlinewarning.h"
 #include "service/validate.h"
 
 #include <string>
@@ -35,8 +36,7 @@ bool PayrollValidator::AuthenticateIfValidPayrollUser(DDBankChangeType change) {
     }
     if (!InternetGetConnectedState()) {
         TrackFailure(change, "DD_SE_IC_Error");
-        VXWarnMsgO(
-            {HERE}, "You are not connected to the internet. Please check \n your internet connection and try again.");
+        VXWarnMsgO({HERE}, offlineWarning);
         Log::Error("DD Bank account change failed because there is not an active internet connection.");
         return false;
     }

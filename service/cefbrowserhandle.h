@@ -6,9 +6,12 @@ struct SubscriptionTag;
 
 class CEFBrowserHandle {
 public:
-    static CEFBrowserHandle* Instance() {
-        static CEFBrowserHandle handle;
-        return &handle;
-    }
-    void ExecuteCEF(SubscriptionTag* /*record*/, const Util::TString& /*url*/, const Util::TString& /*postData*/) {}
+    static CEFBrowserHandle* Instance();
+
+    // Returns when the page has closed. Only an https address is opened. Without a record nothing is handed back.
+    void ExecuteCEF(SubscriptionTag* record, Util::TString url, Util::TString postData);
+    SubscriptionTag* GetRecord() const { return m_record; } // of the page that is open
+
+private:
+    SubscriptionTag* m_record = nullptr;
 };

@@ -6,6 +6,7 @@
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
 #include "foundation/psrecords.h"
+#include "host/commandhub/arguments.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
@@ -15,6 +16,7 @@
 #include "host/ledgerentries/payitemsearch.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
+#include "service/constrictor.h"
 #include "service/derozurirav.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
@@ -25,6 +27,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <set>
 
 namespace {
@@ -113,6 +116,44 @@ bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
     return (newStatus == oldStatus || ApplyEffects(feature, oldStatus, newStatus, initialise)) && !reads.Failed();
 }
 
+// --- the result of a sign-up
+
+// Copies a text into a field of the service record. Returns false if it does not fit.
+template <std::size_t size>
+bool CopyWhole(char (&field)[size], std::string_view text) {
+    text.copy(field, size - 1);
+    return text.size() < size;
+}
+
+bool ReadSubtype(std::string_view text, std::int32_t& subtype) {
+    constexpr std::int32_t highest = 99;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), subtype);
+    return error == std::errc() && end == text.data() + text.size() && subtype >= 0 && subtype <= highest;
+}
+
+bool StoreSubscription(const CArguments& arguments) {
+    const Util::TString subtypeText = arguments.GetString("Subtype");
+    char userId[32] = {};
+    char key[20] = {};
+    std::int32_t subtype = -1;
+    const bool fits =
+        CopyWhole(userId, arguments.GetString("PSID")) && CopyWhole(key, arguments.GetString("ServiceKey")) &&
+        (subtypeText.IsEmpty() || ReadSubtype(subtypeText, subtype));
+    if (!fits) {
+        Log::Error("The payroll service returned a user ID, service key or subtype that is not valid.");
+        return false;
+    }
+    if (!*userId && !*key && subtype < 0) return true;
+    const auto store = [&](ClassicPayrollService& record) {
+        const bool set =
+            (!*userId || record.SetEsWendraUserID(userId) == 0) && (!*key || record.SetEsServiceKey(key) == 0) &&
+            (subtype < 0 || record.SetEsAgreementSubType(subtype) == 0);
+        return set ? 0 : E_FAIL;
+    };
+    RollbackOnExit transaction; // a new subtype can reset the sync token
+    return transaction && ChangeServiceRecord(store) && transaction.Commit();
+}
+
 // --- features that have been available
 
 bool IsAvailableNow(const Util::TString& code) {
@@ -156,6 +197,22 @@ void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t in
 bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
     RollbackOnExit transaction;
     return transaction && StoreStatus(feature, newStatus, false) && transaction.Commit();
+}
+
+std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments) {
+    constexpr std::string_view prefix = "FeatureStatus";
+    if (!StoreSubscription(arguments)) return E_FAIL;
+    Util::TString name, value;
+    for (std::int32_t i = 0; arguments.GetArgument(i, &name, &value); ++i) {
+        const std::string_view nameText = name;
+        if (!nameText.starts_with(prefix) || nameText == prefix) continue;
+        const FSFeature feature = GetFeatureFromCode(nameText.substr(prefix.size()));
+        const std::int32_t status = GetFeatureStatusFromText(value);
+        if (feature == FeatureNone || status < 0) continue;
+        if (!ChangeFeatureStatus(feature, status)) return E_FAIL;
+        if (feature == FeatureDD4V) CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
+    }
+    return 0;
 }
 
 bool UpdateFeaturesBeenAvailable() {

@@ -13,6 +13,7 @@
 #include "host/windows/clock.h"
 #include "resources/messages.h"
 #include "service/servicesguidefile.h"
+#include "service/servicesurlbuilder.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -267,6 +268,18 @@ CatalogueText ServicesGuide::GetESGRequestURL(const ServiceLevel& level, FSReque
 
 CatalogueParams ServicesGuide::GetESGRequestParams(const ServiceLevel& level, FSRequest request) {
     return ReadList("ServiceType" + GetServiceSectionSuffix(level), ListKey(request));
+}
+
+std::int32_t ServicesGuide::GetESGRequestParamList(const ServiceLevel& level, FSRequest request, char* list,
+                                                   char* personalList) {
+    if (!IsESGFileSigned()) return CatalogueUnsigned;
+    list[0] = '\0';
+    for (const auto& [name, value] : UrlBuilder::GetRequestPairs(level, request, GetESGRequestParams(level, request))) {
+        if (value.IsEmpty()) continue;
+        char* const text = personalList && UrlBuilder::IsPersonalIdentifiableInfo(name.c_str()) ? personalList : list;
+        AppendRequestParam(text, name.c_str(), value.c_str(), text[0] != '\0');
+    }
+    return 0;
 }
 
 std::int32_t ServicesGuide::GetESGRequestParamNames(const ServiceLevel& level, FSRequest request,

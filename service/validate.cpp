@@ -5,8 +5,28 @@
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostshell/application.h"
 #include "service/derozurirav.h"
+#include "service/genericsubscription.h"
 
 #include <cstdio>
+
+namespace {
+
+// The request for the status of the direct deposits of one pay date.
+class DdStatusRequest : public CGenericSubscription {
+public:
+    DdStatusRequest(FSService service, DateType32 paycheckDate) : CGenericSubscription(service, RequestDDStatusView) {
+        SetDdStatusPaycheckDate(paycheckDate);
+    }
+
+    std::int32_t AddParam(FSService, FSRequest, std::int32_t index, std::string& name, std::string& value) override {
+        if (index > 0) return SignupNoParam;
+        name = "PaycheckDate";
+        value = DateToString(GetDdStatusPaycheckDate(), FourDigitYear).str();
+        return 0;
+    }
+};
+
+} // namespace
 
 Util::TString PayrollValidator::m_surchargeMonth;
 
@@ -21,7 +41,15 @@ void VexleyValidator::GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::S
     *type = record ? record->GetServiceType() : CWendraAppNum::SERVICE_NONE;
 }
 
-bool PayrollValidator::OpenServicePage(ServicePageKind, bool) { return false; }
+bool PayrollValidator::OpenServicePage(ServicePageKind kind, bool) {
+    const FSService service = ServiceForPages();
+    switch (kind) {
+    case ResetPinPage: return CGenericSubscription(service, RequestPinReset).DoSignup() == SignupDone;
+    case PayrollPage: return CGenericSubscription(service, RequestPayrollView).DoSignup() == SignupDone;
+    case DdStatusPage: return DdStatusRequest(service, GetDdStatusPaycheckDate()).DoSignup() == SignupDone;
+    }
+    return false;
+}
 
 bool DoResetPin() { return AuthenticateCurrentUser() >= 0 && VexleyValidator().LaunchResetPinWorkFlow(); }
 

@@ -3,10 +3,11 @@
 //
 // clang-format off
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
-// PayrollValidator::OpenServicePage               no page opens                 service/validate.cpp
 // PayrollValidator::DoNextAction                  no action runs                service/validate.h
-// CEFBrowserHandle::ExecuteCEF                    no page opens                 service/cefbrowserhandle.h
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
+// CDirectDepositConstrictorManager                no menu is updated            service/constrictor.h
+// ProcessBankAccountMappingForKORVA               no account is mapped          service/reminders.h
+// UpdatePayrollInfo                               no update is fetched          updates/updatepayrollinfo.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h

@@ -88,6 +88,10 @@ public:
     PAYROLL_API static std::int32_t GetESGRequestURL(const ServiceLevel& level, FSRequest request, char* url);
     static CatalogueText GetESGRequestURL(const ServiceLevel& level, FSRequest request);
     static CatalogueParams GetESGRequestParams(const ServiceLevel& level, FSRequest request);
+    // Writes the page's parameters that have a value as a query text. Personal ones are appended to `personalList`
+    // instead, unless that is null. Both buffers need 2,048 bytes.
+    PAYROLL_API static std::int32_t GetESGRequestParamList(const ServiceLevel& level, FSRequest request, char* list,
+                                                           char* personalList);
     static std::int32_t GetESGRequestParamNames(const ServiceLevel& level, FSRequest request,
                                                 std::set<Util::TString>& names);
 

@@ -45,7 +45,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"efile/vendordatarequestsummary.h", {"exchange"}},
     {"rules/latepayments.h", {"exchange"}},
     {"updates/updatechannels.h", {"exchange"}},
-    {"updates/updatepayrollinfo.h", {"exchange"}},
+    {"updates/updatepayrollinfo.h", {"service", "exchange"}},
     {"updates/upgraderpagemsg.h", {"mapping"}},
     {"webservices/psppostprocesscontroller.h", {"exchange"}},
     {"webservices/riskengineservice.h", {"sync"}},
