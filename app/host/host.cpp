@@ -27,6 +27,7 @@
 #include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
 #include "rules/workerscompmanager.h"
+#include "service/enrolment.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
 #include "webservices/psppostprocesscontroller.h"
@@ -80,10 +81,19 @@ std::int32_t TakeSendResult(const CArguments& arguments, const VXCommandMap* map
     return PspPostprocessController::Instance()->SetDataSendResult(arguments, map) ? S_OK : S_FALSE;
 }
 
+// For the library's functions that take a command's arguments and have no result of their own.
+template <auto function>
+std::int32_t PassArguments(const CArguments& arguments, const VXCommandMap*) {
+    function(arguments);
+    return S_OK;
+}
+
 void ConnectCommands() {
     SetCommandFactory([](const Util::TString& name) { return GetVXCommandFactory()->CreateCommand(name); });
     SetHostCommand("vxw:payroll_post_send_result", TakeSendResult);
     SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
+    SetHostCommand("vxw:PayrollOnlineOfflineLanding", PassArguments<PayrollOnlineOfflineGenericLanding>);
+    SetHostCommand("vxw:payroll_w2_print_options", PassArguments<DoOpenW2PrintOptionPage>);
 }
 
 } // namespace

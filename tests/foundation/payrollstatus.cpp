@@ -121,6 +121,7 @@ TEST_F(StatusFile, SelectsTheSourceOfTheSelfSetupFlag) {
 }
 
 TEST_F(StatusFile, MoneyMovementFlagsUseTheFirstCharacter) {
+    WriteFile("VXData.ini", ""); // the shipped settings switch the plug-in off
     EXPECT_TRUE(PayrollStatus::IsKORVAEnabledFromVXWIni());
     EXPECT_FALSE(PayrollStatus::ShouldClearPrefFlag());
     for (const auto& [value, yes] : {std::pair("Yes", true), {"y", false}, {"No", false}}) {

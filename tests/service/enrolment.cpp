@@ -73,6 +73,9 @@ TEST_F(Enrolment, CommandsPassTheirArgumentsOn) {
     EXPECT_EQ(PageOf(Landing("Action=go")), "none");
     EXPECT_EQ(PageOf([] { return DoOpenW2PrintOptionPage(CArguments("Action=")); }), "W2PRINT/PayrollCenter false");
     EXPECT_EQ(PageOf([] { return DoOpenW2PrintOptionPage({}); }), "none");
+    ExecuteCommand(CCommandAndArgs("vxw:PayrollOnlineOfflineLanding?Action=&DesiredAction=ACTTS"));
+    ExecuteCommand(CCommandAndArgs("vxw:payroll_w2_print_options?Action="));
+    EXPECT_EQ(shown.at(0).Query("DesiredAction") + shown.at(1).Query("DesiredAction"), "ACTTSW2PRINT");
 }
 
 TEST_F(Enrolment, LocalPagesAreShownOfflineAndForAVerifiedTaxService) {

@@ -47,6 +47,13 @@ TEST_F(CommandFactory, TheHostRunsThemWithoutACompany) {
     EXPECT_THAT(WaitingCommands(), IsEmpty());
 }
 
+TEST_F(CommandFactory, TheSurveyPostsItsFieldsToAnHttpsPageOnly) {
+    desk.OnPage([](PageDriver& page) { EXPECT_EQ(page.Body(), "a=1&b=2"); });
+    Execute("vxw:process_abandonSurvey?postData=a=1;b=2&url=http://survey.example/");
+    Execute("vxw:process_abandonSurvey?postData=a=1;b=2&url=https://survey.example/");
+    EXPECT_EQ(desk.pages, std::vector<std::string>{"https://survey.example/"});
+}
+
 class AfterSend : public BakeryTest {
 public:
     AfterSend() {
