@@ -13,6 +13,4 @@
 // NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h
 // EmployeeModForDOBSync                           no employee is marked         sync/employeemodfordobsync.h
 // HistoricalPaychecksMarking                      no paycheck is marked         sync/historicalpaychecksmarking.h
-// BPIPDMgr::GetBeyondPayrollParam                 no parameter is added         service/bpipdmgr.cpp
-// BPIPDMgr::LaunchBrowser in an own window        it fails                      service/bpipdmgr.cpp
 // clang-format on

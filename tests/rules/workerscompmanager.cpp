@@ -165,13 +165,15 @@ public:
 
 TEST_F(OfferPages, TheCataloguesAddressComesFirst) {
     SetCatalogue("PayAsYouGoWC", "EligibleUrl", "https://wc.example/a?b=1");
+    SetCatalogue("PayAsYouGoWC", "EligibleParam", "EmpCount");
+    SetCatalogue("LaborLawCompliance", "Param", "");
     SetCatalogue("LaborLawCompliance", "Url", "https://listed.example");
     SetCatalogue("HalvernHealthBenefit", "Url", "http://plain.example");
     const std::pair<std::string, std::string> cases[] = {
         {"", "1"},
         {"ap=wc", std::to_string(E_NOTIMPL)},
         {"ap=IHB", std::to_string(E_FAIL)},
-        {"ap=WC&url=https://other.example", "vxw:launchBrowser https://wc.example/a?b=1&"},
+        {"ap=WC&url=https://other.example", "vxw:launchBrowser https://wc.example/a?b=1&EmpCount=8"},
         {"ap=LLP&tcode=t&utmsource=s&utmcampaign=c",
          "vxw:launchBrowser https://listed.example/t/?utm_source=s&utm_campaign=c"},
         {"ap=LLP&tcode=t&bparams=EXTERNAL%3DY", "vxw:vxbrowser https://listed.example/t"},
