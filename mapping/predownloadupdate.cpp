@@ -68,12 +68,6 @@ bool ProcessItemOfAnyKind(Names& names, const OEPayrollItemMod& item) {
            ProcessItem(names, item.GetDirectDepositItem(), Names::DepositLiabilityAccount);
 }
 
-std::string FullName(const OEEmployeeMod& employee, const CName& stored) {
-    const OEAddrInfo* const address = employee.GetAddrInfo();
-    if (!address) return std::string(ReadOfxText(employee.GetEmployeeName()).View());
-    return OfxAddrInfoToVXFullName(*address, stored).str();
-}
-
 void ReportNameIsTaken(const std::string& name, std::int16_t byType) {
     constexpr TextId holders[] = {text::TakenByCustomer, text::TakenByVendor, text::TakenByEmployee}; // by name type
     const TextId holder = byType >= CustomerName && byType <= EmployeeName ? holders[byType] : text::TakenByOtherName;
@@ -133,7 +127,7 @@ bool CPreDownloadDataManager::ProcessOfxEmployeeMod(OEEmployeeMod* employee, OEP
     }
     CPayrollEmployee known;
     if (!VXWendraEmpIDToEmp(known, employee->GetEmployeeID())) return false;
-    const std::string name = FullName(*employee, known);
+    const std::string name = OfxEmployeeModToVXFullName(*employee, known).str();
     if (name.empty()) {
         if (known.IsValid()) return true;
         Log::Error("PS_ERROR: Cannot recover employee without name\n");

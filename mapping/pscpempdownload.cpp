@@ -298,7 +298,9 @@ std::unique_ptr<CPayrollEmployee> OfxEmployeeModToVXPayrollEmployee(const OEEmpl
     return employee;
 }
 
-Util::TString OfxAddrInfoToVXFullName(const OEAddrInfo& address, const CName& stored) {
+Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CName& stored) {
+    const OEAddrInfo* const address = change.GetAddrInfo();
+    if (!address) return Util::TString(ReadOfxText(change.GetEmployeeName()).View());
     CName name(stored);
-    return FillNameParts(address, name) ? MergeNameParts(name) : Util::TString();
+    return FillNameParts(*address, name) ? MergeNameParts(name) : Util::TString();
 }

@@ -8,7 +8,6 @@
 class CName;
 class CPayrollEmployee;
 class EdListWriteLockList;
-class OEAddrInfo;
 class OEEmployeeMod;
 struct EdListLock;
 
@@ -19,5 +18,5 @@ struct EdListLock;
 std::unique_ptr<CPayrollEmployee> OfxEmployeeModToVXPayrollEmployee(
     const OEEmployeeMod* change, EdListWriteLockList* locks, EdListLock* listLock, bool& created, bool hoursOnly);
 
-// Returns the full name that the record has once the address is applied, or "" if the address leaves it alone.
-Util::TString OfxAddrInfoToVXFullName(const OEAddrInfo& address, const CName& stored);
+// Returns the full name that the record has once the modification is applied, or "" if that leaves it alone.
+Util::TString OfxEmployeeModToVXFullName(const OEEmployeeMod& change, const CName& stored);

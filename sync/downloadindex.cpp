@@ -2,6 +2,7 @@
 
 #include "foundation/psidqueries.h"
 #include "foundation/putils.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/targtype.h"
 #include "host/wagecalc/employee.h"
@@ -53,6 +54,21 @@ DownloadMatch<Mod> Match(const DownloadIndex<Mod>& download, const TargType& own
     return {.same = complete ? other : nullptr};
 }
 
+// Returns the main lines of the transactions that have a service ID and meet the query's conditions.
+std::vector<std::uint32_t> NumberedLines(DQEWrapper& query, bool paychecks) {
+    query.SetTrans(RowKind::Adjustments);
+    query.SetTrans(paychecks ? RowKind::Paychecks : RowKind::LiabilityPayments);
+    query.SetSelect(Col::Line);
+    query.SetSelect(Col::View);
+    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
+    query.SetSorting(Col::ServiceId, DQE::Ascending);
+    std::vector<std::uint32_t> lines;
+    for (bool row = query.DoQuery().Succeeded() && query.First(); row; row = query.Next()) {
+        if ((PSGetTxKind(query.GetInt(1)) == PSTXN_PAYCHECK) == paychecks) lines.push_back(query.GetUnsignedLong(0));
+    }
+    return lines;
+}
+
 } // namespace
 
 std::uint32_t ServiceIDOf(const OEEmployeeMod& employee) { return ValidID<std::int16_t>(employee.GetEmployeeID()); }
@@ -99,16 +115,14 @@ DownloadMatch<OEPayrollTxMod> FindInDownload(const DownloadIndex<OEPayrollTxMod>
 
 std::vector<std::uint32_t> WaitingLines(bool paychecks) {
     DQEWrapper query;
-    query.SetTrans(RowKind::Adjustments);
-    query.SetTrans(paychecks ? RowKind::Paychecks : RowKind::LiabilityPayments);
-    query.SetSelect(Col::Line);
-    query.SetSelect(Col::View);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
-    query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    query.SetSorting(Col::ServiceId, DQE::Ascending);
-    std::vector<std::uint32_t> lines;
-    for (bool row = query.DoQuery().Succeeded() && query.First(); row; row = query.Next()) {
-        if ((PSGetTxKind(query.GetInt(1)) == PSTXN_PAYCHECK) == paychecks) lines.push_back(query.GetUnsignedLong(0));
-    }
-    return lines;
+    return NumberedLines(query, paychecks);
+}
+
+std::vector<std::uint32_t> WithheldPaycheckLines() {
+    DQEWrapper query;
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_NOT_TO_SEND);
+    query.SetStatement(Col::EverSent, SelectOp::Equal, NeverSent);
+    query.SetStatement(Col::ServiceId, SelectOp::AtLeast, GetPPayrollDynPrefs()->GetServerNextPayCheckID());
+    return NumberedLines(query, /*paychecks=*/true);
 }

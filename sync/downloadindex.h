@@ -50,3 +50,5 @@ DownloadMatch<OEPayrollTxMod> FindInDownload(const DownloadIndex<OEPayrollTxMod>
 // Returns the main lines of the waiting paychecks, or of the other waiting payroll transactions, in the order of their
 // IDs. The caller must check a ReadWatch.
 std::vector<std::uint32_t> WaitingLines(bool paychecks);
+// The same for the paychecks that were taken out of the send before the service got them, and whose IDs it may use.
+std::vector<std::uint32_t> WithheldPaycheckLines();

@@ -186,11 +186,12 @@ bool CPayrollServiceManager::Download(OEPayrollUpdateData& data, UpdateProgress&
 // The token and the marks that the response settles are stored together or not at all.
 bool CPayrollServiceManager::StoreTokenAndSettlePaychecks(const OEPayrollUpdateRs& response) {
     RollbackOnExit transaction;
-    if (!transaction || !StoreTokenAndIds(response, false)) return false;
     const ReadWatch reads;
     const OEPayrollUpdateData* const data = response.GetPayrollUpdateData();
-    const auto received = data ? m_unanswered.MarkThoseReceived(*data) : UnansweredPaychecks::Outcome();
     const std::uint32_t nextId = OfxTransactionID(response.GetPayCheckNextID());
+    if (!transaction || (data && !LogVoidsOfUnacknowledged(*data, nextId)) || !StoreTokenAndIds(response, false))
+        return false;
+    const auto received = data ? m_unanswered.MarkThoseReceived(*data) : UnansweredPaychecks::Outcome();
     const bool nextIdIsProof = nextId != 0 && !SupportResetIsInEffect() && !DebugIgnoreServerIDs();
     const auto lost = nextIdIsProof ? m_unanswered.ResetThoseNotReceived(nextId) : UnansweredPaychecks::Outcome();
     if (received.failed || lost.failed || reads.Failed() || !transaction.Commit()) return false;

@@ -113,7 +113,7 @@ DateType32 FileQuarterStart(DateType32 wanted) {
 
 bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     const ReadWatch reads;   // what could not be read would be left out, and then confirmed as sent
-    const UploadLevel level; // one transaction for all writes
+    const UploadLevel level; // read once for all records
     m_bUploadBuilt = true;
     NonDDHelper::GetInstance().GetNonDDEligibilityStatus(); // computes the status on first use
     m_lastDeleted = CWendraDeletedItemsLog().LastEntry();
@@ -129,6 +129,11 @@ bool CPayrollServiceManager::AddOfxUploadData(OEPayrollRq* request) {
     AddOfxDeletedRecords(*request);
     if (reads.Failed()) {
         m_hrStatus = E_FAIL;
+        return false;
+    }
+    // The advice and the paychecks may disagree about a void that another user has saved in the meantime.
+    if (CWendraVoidPaycheckLog().LastEntry() != m_lastVoided) {
+        Log::Error("PS_ERROR: a paycheck was voided while the upload was being built\n");
         return false;
     }
     AddOfxRiskEngineSessionId(*request);

@@ -7,11 +7,13 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
+#include "mapping/pscpempdownload.h"
 #include "sync/downloadindex.h"
 #include "sync/payrolltargunits.h"
 #include "sync/unansweredpaychecks.h"
 
 #include <algorithm>
+#include <iterator>
 #include <new>
 #include <optional>
 #include <type_traits>
@@ -37,6 +39,20 @@ std::optional<std::int16_t> ServerIDOf(const DownloadIndex<Mod>& download, const
     if (!same) return std::nullopt;
     Log::Trace(found, record.GetName(), listId);
     return static_cast<std::int16_t>(ServiceIDOf(*same));
+}
+
+// An employee whom a failed download has added has a list ID that the service does not know, and looks like a new one
+// once edited. With another ID, the employee would keep the next download from using the name.
+bool CameWithDownload(const DownloadIndex<OEEmployeeMod>& download, const CPayrollEmployee& employee) {
+    const OEEmployeeMod* const other =
+        download.WithServiceID(static_cast<std::uint32_t>(employee.GetPayrollServiceID()));
+    if (!other || OfxEmployeeModToVXFullName(*other, CName()) != employee.GetName()) return false;
+    const OEString ssn = ReadOfxText(other->GetSsn());
+    return ssn.IsEmpty() || ssn.View() == employee.GetSSNStr().str();
+}
+
+bool IsUnknownToService(const DownloadIndex<OEEmployeeMod>& download, CPayrollEmployee& employee) {
+    return employee.GetToSend() && WendraEmployeeIsNew(employee) && !CameWithDownload(download, employee);
 }
 
 // Finds the employee IDs that occur more than once.
@@ -99,7 +115,7 @@ PSStatErrCode Renumbering::RenumberNewPendingVXEmployees(std::int16_t& largestId
     for (all.First(employee); employee.IsValid(); all.Next(employee)) {
         const auto id =
             ServerIDOf(download, employee, "Found duplicate employee by listID on the server [Name: %s, ListID: %s]");
-        if (id ? *id != employee.GetPayrollServiceID() : employee.GetToSend() && WendraEmployeeIsNew(employee))
+        if (id ? *id != employee.GetPayrollServiceID() : IsUnknownToService(download, employee))
             changes.push_back({employee.GetRecNum(), id.value_or(nextFreeID)});
         else largestId = std::max(largestId, employee.GetPayrollServiceID());
     }
@@ -172,7 +188,9 @@ PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
     constexpr bool paychecks = std::is_same_v<Mod, OEPayCheckMod>;
     const DownloadIndex<Mod> download(*m_data);
     if (!nextIdRose && download.IsEmpty()) return PSStatSuccess;
-    for (const std::uint32_t line : WaitingLines(paychecks)) {
+    std::vector<std::uint32_t> lines = WaitingLines(paychecks);
+    if (paychecks && !download.IsEmpty()) std::ranges::copy(WithheldPaycheckLines(), std::back_inserter(lines));
+    for (const std::uint32_t line : lines) {
         TargType own;
         if (!own.Read(line)) return PSStatFileNotChanged;
         // Only paychecks have a mark of their own for a post without a reply.
@@ -182,8 +200,8 @@ PSStatErrCode Renumbering::RenumberTransactions(bool nextIdRose) {
             Log::Trace("Found duplicate transaction by listID on the server [Date: %s, ListID: %s]",
                        DateToString(own.GetDate(), FourDigitYear), same->GetVXUniqueID().GetText());
         }
-        const bool keepsID = same ? ServiceIDOf(*same) == own.GetPayrollServiceID()
-                                  : !idIsTaken && (!nextIdRose || WendraTargEverSent(&own));
+        const bool isOvertaken = nextIdRose && own.GetOnlineState() == ONLINE_TO_SEND && !WendraTargEverSent(&own);
+        const bool keepsID = same ? ServiceIDOf(*same) == own.GetPayrollServiceID() : !idIsTaken && !isOvertaken;
         if (keepsID) continue;
         const PSStatErrCode result = RenumberTransaction(own, same ? ServiceIDOf(*same) : nextFreeID);
         if (result != PSStatSuccess) return result;

@@ -63,6 +63,20 @@ UnansweredPaychecks::Outcome Failure(std::uint32_t line) {
 
 } // namespace
 
+bool LogVoidsOfUnacknowledged(const OEPayrollUpdateData& data, std::uint32_t nextId) {
+    const DownloadIndex<OEPayCheckMod> download(data);
+    if (download.IsEmpty()) return true;
+    for (const std::uint32_t line : WaitingLines(/*paychecks=*/true)) {
+        TargType own;
+        if (!own.Read(line)) return false;
+        if (own.GetPayrollEverSent() != EverSent || !own.Head().isVoid || WendraTargEverAcked(&own)) continue;
+        const std::uint32_t id = own.GetPayrollServiceID();
+        const OEPayCheckMod* const held = id < nextId ? download.WithServiceID(id) : nullptr;
+        if (held && !held->GetVoid() && !LogVoidedTaxes(*held, own.GetDate())) return false;
+    }
+    return true;
+}
+
 bool IsTooOldDeposit(const TargType& own) {
     TransTag paycheck;
     return own.GetDate() < OldestSendableDepositDate() &&

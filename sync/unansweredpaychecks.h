@@ -36,6 +36,11 @@ private:
     std::vector<TargLock*> m_paychecks; // owned by the list
 };
 
+// A paycheck that a failed download has added does not count as acknowledged, so its void logs no tax lines. This logs
+// them from the download. Call it in the host transaction that stores `nextId`, before that is stored. Returns false if
+// a write fails; the caller must check a ReadWatch.
+bool LogVoidsOfUnacknowledged(const OEPayrollUpdateData& data, std::uint32_t nextId);
+
 // Whether the paycheck with this main line pays a direct deposit that is too old to be sent. The caller must check a
 // ReadWatch.
 bool IsTooOldDeposit(const TargType& own);

@@ -6,6 +6,7 @@
 #include "app/host/host.h"
 #include "app/host/sendcenter.h"
 #include "exchange/payrolllevelhandler.h"
+#include "foundation/deletedlogs.h"
 #include "foundation/preservicedata.h"
 #include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
@@ -292,6 +293,21 @@ TEST_F(DisburseAdviceTest, APaycheckSavedAfterTheUploadWasCollectedIsNotAdvisedW
     std::int32_t status = 0;
     ASSERT_TRUE(CPayrollRunDataManager(upload, collected, status).AddOfxPayrollRun());
     ExpectAdvice(*upload.GetPayrollRun(0), 3, current, Booked(accruals + On(payDay)), Booked(year));
+}
+
+// The upload may or may not have that void, so its log lines could be advised twice or too early.
+TEST_F(DisburseAdviceTest, AVoidByAnotherUserDuringTheBuildFailsIt) {
+    WendraPaycheckTaxLineTag line{
+        .payItem = 999, .amount = BalFromCents(-1), .wageBase = {}, .tipsWageBase = {}, .date = payDay};
+    ASSERT_TRUE(CWendraVoidPaycheckLog().Append(&line));
+    bool voided = false;
+    const Util::LogSink otherUser([&](const Util::LogLine& logged) { // the build logs the unknown item
+        if (logged.text.find("payroll item 999") != std::string::npos && !std::exchange(voided, true))
+            CWendraVoidPaycheckLog().Append(&line);
+    });
+    EXPECT_FALSE(Upload());
+    EXPECT_TRUE(voided);
+    EXPECT_TRUE(Upload());
 }
 
 TEST_F(DisburseAdviceTest, AFirstUploadAdvisesEachPaymentEarlierQuarterAndAccrualDate) {

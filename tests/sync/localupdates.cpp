@@ -282,6 +282,7 @@ TEST_F(WithDirectDepositAlone, TheCompanyTakesPayrollTransactionsAndIsToldOfPayc
     EXPECT_EQ(AllInFile(), before);
     EXPECT_FALSE(IsRenamed());
     EXPECT_THAT(Report(report), HasSubstr("Unrecorded paychecks"));
+    EXPECT_EQ(report.status, PSStatSuccess); // a returned deposit is not a transaction that the file has lost
 }
 
 TEST_F(WithUploadsOnly, TheCompanyTakesNothing) {
@@ -351,6 +352,41 @@ TEST_F(TwoCopies, ADownloadThatFailsAfterAddingAPaycheckStillWarns) {
     Statement("DROP TRIGGER full").Step();
     EXPECT_TRUE(Send().sent);
     ExpectAgreement();
+}
+
+// Until the download is complete, what it has added has IDs that the service does not seem to know.
+TEST_F(TwoCopies, WhatAFailedDownloadAddedCanBeEditedAndVoidedBeforeTheNextOne) {
+    RunSql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
+    ASSERT_FALSE(Update().updated);
+    RunSql("DROP TRIGGER full");
+    ASSERT_TRUE(host::VoidTransaction(*Read(Paycheck(7))));
+    {
+        CPayrollEmployee added(static_cast<std::int32_t>(Number("SELECT rec FROM name WHERE name = 'Ida First'")));
+        added.SetTel1("555-0100");
+        ASSERT_TRUE(host::SaveEmployee(added));
+    }
+    const host::SendReport report = Send();
+    EXPECT_TRUE(report.sent) << report.message;
+    EXPECT_TRUE(service.Holdings(userId).Paycheck(7)->voided);
+    EXPECT_THAT(service.Holdings(userId).people, SizeIs(10));
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
+TEST_F(TwoCopies, ANamesakeWithTheSameIDIsNotOverwritten) {
+    RunSql("UPDATE name SET name = 'Ida First' WHERE name = 'Ida Second'");
+    const Texts numbers = Rows("SELECT tax_id FROM name WHERE name = 'Ida First'");
+    EXPECT_EQ(Update().status, PSStatNamesNotResolved);
+    EXPECT_EQ(Rows("SELECT tax_id FROM name WHERE name = 'Ida First'"), numbers);
+}
+
+// The data verification leaves such paychecks.
+TEST_F(TwoCopies, APaycheckThatWasTakenOutOfTheSendGivesUpItsID) {
+    const std::uint32_t unsent = Paycheck(7);
+    RunSql("UPDATE trans SET onlineState = 0 WHERE rec = ?", std::int64_t{unsent});
+    EXPECT_TRUE(Update().updated);
+    EXPECT_THAT(AllInFile(), IsSupersetOf(ofFirst));
+    EXPECT_EQ(Read(unsent)->GetOnlineState(), ONLINE_NOT_TO_SEND);
+    EXPECT_EQ(Read(unsent)->GetPayrollEverSent(), NeverSent);
 }
 
 TEST_F(TwoCopies, ACopyCanVoidAPaycheckThatItGotByDownload) {

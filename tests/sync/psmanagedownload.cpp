@@ -14,6 +14,7 @@
 #include "host/wagecalc/testing.h"
 #include "host/windows/machine.h"
 #include "resources/messages.h"
+#include "resources/texts/restrictions.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -226,7 +227,18 @@ TEST_F(Update, AnUnansweredPaycheckThatAnotherUserHadLockedIsNotRenumbered) {
     EXPECT_THAT(Column("SELECT payrollEverSent FROM trans WHERE onlineState = 1"), ElementsAre(0, 2, 2, 2, 2, 2));
 }
 
-// --- the token
+// --- the download and the token
+
+TEST_F(Update, OnlyADirectDepositExchangeWarnsOfChangedCompanyInformation) {
+    const auto rename = [&](const std::string& name, PayrollServiceTransferType type) {
+        service.more = "<PAYROLLUPDATEDATA><COINFOMOD><LEGALNAME>" + name + "</COINFOMOD></PAYROLLUPDATEDATA>";
+        return Exchange(false, type);
+    };
+    EXPECT_EQ(rename("First", OstrelTransfer), PSStatSuccess);
+    EXPECT_EQ(rename("Second", DirectDepositTransfer), PSStatSuccessWithText);
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::CompanyPreferencesChanged.entry, &Box::entry), 1);
+    EXPECT_EQ(rename("Second", DirectDepositTransfer), PSStatSuccess);
+}
 
 TEST_F(Update, DataThatAnExchangeDoesNotApplyComesAgain) {
     service.more = "<PAYROLLUPDATEDATA><EMPDELID>89</PAYROLLUPDATEDATA>";
