@@ -7,7 +7,6 @@
 #include "host/dialogkit/messages.h"
 #include "host/entryeditor/tedit.h"
 #include "host/journalengine/lists.h"
-#include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/results.h"
@@ -15,6 +14,7 @@
 #include "resources/messages.h"
 #include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
+#include "rules/conditions.h"
 #include "rules/latepayments.h"
 #include "rules/restrictiongate.h"
 #include "service/servicestates.h"
@@ -31,12 +31,6 @@ void Warn(TextId text) { WarnMsgO({HERE}, text); }
 
 bool IsConfirmed(std::int16_t form, TextId text, DateType32 date) {
     return ShowRestrictionConfirmForm(form, text.list, text.entry, date) != 0;
-}
-
-// If the service record cannot be read, the restrictions apply.
-bool TaxServiceRestricts() {
-    const ReadWatch reads;
-    return CanRestrict() && (TaxServiceIsActive() || reads.Failed());
 }
 
 // --- dates
@@ -108,14 +102,6 @@ DateType32 VoidCutoff(DateType32 date) {
 bool IsInTime(DateType32 cutoff) {
     const DateType32 today = GetSystemDateInPST();
     return today < cutoff || (today == cutoff && !IsItBeyond5pmPST());
-}
-
-bool HasItemOnService(const TransTag& transaction) {
-    for (std::int32_t i = 1; i <= transaction.GetNumTargets(); ++i) {
-        const CCPayItem item = transaction.GetTarget(i)->GetPayItem();
-        if (item.IsValid() && item.GetOnPayrollService()) return true;
-    }
-    return false;
 }
 
 // Returns the warning to confirm before a void, if any, and sets the date that it mentions.
