@@ -11,6 +11,7 @@
 #include "host/ofxmodel/objects.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/downloadlocks.h"
 #include "mapping/predownload.h"
@@ -280,6 +281,15 @@ TEST_F(Withdrawal, IsFoundByAModificationOfAnyType) {
     ASSERT_TRUE(Modify([](OEPayrollTx& tx) { tx.SetPayrollTxType(OETransferTx); }));
     EXPECT_EQ(Booked(), 1u);
     EXPECT_EQ(Transactions("view = 26 AND payrollServiceID = 700"), std::vector{record});
+}
+
+TEST_F(Withdrawal, AModificationWithAnAmountEndsAVoid) {
+    ASSERT_TRUE(ApplyChanged(Unchanged));
+    TransTag voided = Stored();
+    const BalType amount = voided.GetTarget(0)->GetAmount();
+    RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", voided.GetMaster()->GetRecNum());
+    ASSERT_TRUE(Modify([&](OEPayrollTx& tx) { tx.SetAmount(VXBalTypeToOfxPayrollAmount(amount)); }));
+    EXPECT_FALSE(SourceTargIsVoid(*Stored().GetTarget(0)));
 }
 
 TEST_F(Withdrawal, OnlyAMarkerClearsThePayee) {
