@@ -13,16 +13,15 @@
 
 #include <iostream>
 #include <memory>
-#include <sstream>
 
 namespace {
 
-Payrolls LatePayrolls(std::uint8_t everSent) {
+Payrolls LatePayrolls(std::uint8_t everSent, bool isVoid = false) {
     if (!AnyServiceIsInUse()) return {}; // no deadline applies
     DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Date, Col::Transaction});
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::EverSent, SelectOp::Equal, everSent);
-    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, isVoid);
     const auto days = static_cast<std::int16_t>(GetFundingModelFromDB());
     query.SetStatement(Col::Date, SelectOp::Less, GetCutoffDateForWarning(days));
     Payrolls late;
@@ -32,29 +31,43 @@ Payrolls LatePayrolls(std::uint8_t everSent) {
     return late;
 }
 
-host::EditResult Renew(std::uint32_t record, DateType32 day) {
-    const std::unique_ptr<CPaycheck> fresh = host::CopyPaycheck(record);
-    std::unique_ptr<CPaycheck> late;
-    if (!fresh || CPaycheck::Create(record, nullptr, late) < 0) {
-        return {host::EditOutcome::Failed, 0, "A paycheck could not be read."};
-    }
-    fresh->SetDate(day);
-    const host::EditResult deleted = host::DeleteTransaction(*late);
-    return deleted ? host::SaveTransaction(*fresh) : deleted;
+// Returns the voids that were never sent and would bar paychecks on `day`, because they are of an earlier quarter.
+Payrolls VoidsInTheWay(DateType32 day) {
+    Payrolls voids = TaxServiceIsActive() ? LatePayrolls(NeverSent, /*isVoid=*/true) : Payrolls();
+    std::erase_if(voids, [day](const auto& payroll) { return DateToQuarter(payroll.first) >= DateToQuarter(day); });
+    return voids;
 }
 
-host::EditResult RenewAll(const Payrolls& late, std::ostream& report) {
+std::vector<std::uint32_t> Records(const Payrolls& payrolls) {
+    std::vector<std::uint32_t> records;
+    for (const auto& [date, paychecks] : payrolls) records.insert(records.end(), paychecks.begin(), paychecks.end());
+    return records;
+}
+
+host::EditResult NotRead() { return {host::EditOutcome::Failed, 0, "A paycheck could not be read."}; }
+
+host::EditResult Delete(std::uint32_t record) {
+    std::unique_ptr<CPaycheck> paycheck;
+    return CPaycheck::Create(record, nullptr, paycheck) < 0 ? NotRead() : host::DeleteTransaction(*paycheck);
+}
+
+// The tax service allows no new paycheck while the employee or the previous quarter has an unsent one of another date.
+// So all late paychecks are deleted first, and their successors share one date.
+host::EditResult RenewAll(const Payrolls& late, const Payrolls& voids, DateType32 day) {
     const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
     RollbackOnExit all;
     if (!all) return notWritten;
-    for (const auto& [date, paychecks] : late) {
-        const DateType32 day = SoonestPayDate();
-        for (const std::uint32_t record : paychecks) {
-            if (const host::EditResult renewed = Renew(record, day); !renewed) return renewed;
-        }
-        report << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
-               << " never reached the payroll service, and it is too late for their date. They are recreated for "
-               << DateToString(day, FourDigitYear).str() << ".\n\n";
+    std::vector<std::unique_ptr<CPaycheck>> copies;
+    for (const std::uint32_t record : Records(late)) {
+        if (!copies.emplace_back(host::CopyPaycheck(record))) return NotRead();
+        if (const host::EditResult deleted = Delete(record); !deleted) return deleted;
+    }
+    for (const std::uint32_t record : Records(voids)) {
+        if (const host::EditResult deleted = Delete(record); !deleted) return deleted;
+    }
+    const host::CheckedPayDate date = CheckPayDate(day);
+    for (const auto& copy : copies) {
+        if (const host::EditResult saved = host::SaveNewPaycheck(*copy, date); !saved) return saved;
     }
     return all.Commit() ? host::EditResult() : notWritten;
 }
@@ -67,14 +80,22 @@ Payrolls LateUnanswered() { return LatePayrolls(SentUnanswered); }
 
 bool RenewPayrolls(const Payrolls& late) {
     if (late.empty()) return true;
-    std::ostringstream report;
-    const host::EditResult result = RenewAll(late, report);
-    if (result) {
-        std::cout << report.str();
-    } else {
+    const DateType32 day = SoonestPayDate();
+    const Payrolls voids = VoidsInTheWay(day);
+    if (const host::EditResult result = RenewAll(late, voids, day); !result) {
         std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, FourDigitYear).str()
                   << ", and it could not be recreated for a later date. " << result.reason
                   << "\nNo paycheck was changed. Try again.\n";
+        return false;
     }
-    return static_cast<bool>(result);
+    for (const auto& [date, paychecks] : late) {
+        std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
+                  << " never reached the payroll service, and it is too late for their date. They are recreated for "
+                  << DateToString(day, FourDigitYear).str() << ".\n\n";
+    }
+    for (const auto& [date, paychecks] : voids) {
+        std::cout << "The void paychecks of " << DateToString(date, FourDigitYear).str()
+                  << " were never sent either, and are deleted.\n\n";
+    }
+    return true;
 }

@@ -12,6 +12,6 @@ using Payrolls = std::map<DateType32, std::vector<std::uint32_t>>;
 Payrolls LateNeverSent();
 Payrolls LateUnanswered(); // sent without a response; they may be paid, so they are never recreated
 
-// Recreates each payroll with its own date that can still be met, and prints that. Paychecks may not simply be moved,
+// Recreates the payrolls for a date that can still be met, and prints that. Paychecks may not simply be moved,
 // since the new date can be in another quarter. On failure, prints the reason, changes nothing and returns false.
 bool RenewPayrolls(const Payrolls& late);

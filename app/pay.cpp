@@ -1,4 +1,4 @@
-// A new payroll, written as the application writes one: everybody who was paid last time and still works here gets a
+// A new payroll, written as the application writes one: everybody who was paid before and still works here gets a
 // paycheck for the next pay period. It is written whole or not at all, and only when no other payroll waits.
 #include "app/pay.h"
 
@@ -38,11 +38,13 @@ struct Written {
 
 [[noreturn]] void FailToWrite() { Fail("The company file could not be written. " + CompanyFile::LastError()); }
 
-// Returns one paycheck per employee, chosen by pay period: a late payroll may have been recreated with a new date.
+// Returns each employee's last paycheck that is not void. It is chosen by pay period, since a late payroll may have
+// been recreated with a new date.
 std::vector<std::uint32_t> LastPaychecks() {
-    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee});
-    query.SetStatement(Col::PayPeriodEnd, SelectOp::Equal, NewestPayPeriodEnd());
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Employee, Col::PayPeriodEnd});
     query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetSorting(Col::PayPeriodEnd, DQE::Descending);
+    query.SetSorting(Col::Transaction, DQE::Ascending);
     std::set<std::int32_t> employees;
     std::vector<std::uint32_t> found;
     for (bool row = rows::Run(query); row; row = query.Next()) {
@@ -51,32 +53,34 @@ std::vector<std::uint32_t> LastPaychecks() {
     return found;
 }
 
-void MoveToNextPeriod(CPaycheck& paycheck) {
-    const DateType32 end = paycheck.GetPayPeriodEnd();
-    const std::int32_t days = DateMinusDate(end, paycheck.GetPayPeriodBegin()) + 1;
+void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
+    const std::int32_t days = DateMinusDate(paycheck.GetPayPeriodEnd(), paycheck.GetPayPeriodBegin()) + 1;
     paycheck.SetPayPeriodBegin(IncDate(end));
     paycheck.SetPayPeriodEnd(DateAdd(end, days));
 }
 
-void Pay(std::uint32_t last, DateType32 day, std::vector<Written>& payroll) {
+void Pay(std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUntil, std::vector<Written>& payroll) {
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
     if (!paycheck) Fail("The last paycheck of an employee could not be read.");
     const CPayrollEmployee employee(paycheck->GetPayee());
     if (!employee.IsValid()) Fail("An employee could not be read.");
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return;
-    paycheck->SetDate(day);
-    MoveToNextPeriod(*paycheck);
+    MoveToPeriodAfter(*paycheck, paidUntil);
     const bool hasDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
     const bool checkForDeposit = hasDeposit && !DirectDepositIsInUse();
     const char* remark = checkForDeposit ? " as a check, since direct deposit has ended" : "";
     if (!hasDeposit && employee.GetUseDirDep()) remark = " as a check, like the last one";
-    host::EditResult saved = host::SaveTransaction(*paycheck);
+    host::EditResult saved = host::SaveNewPaycheck(*paycheck, day);
     if (saved && checkForDeposit) saved = PayByCheck(paycheck->GetRecNum());
     if (!saved) Fail("The paycheck of " + employee.GetName().str() + " could not be saved. " + saved.reason);
     payroll.push_back({employee.GetName().str(), remark, saved.marked});
 }
 
 void WritePaychecks() {
+    const host::CheckedPayDate day = CheckPayDate(NextPayDate()); // other users can write while the user is asked
+    const std::string dayText = DateToString(day.Date(), FourDigitYear).str();
+    Terminal().CheckScript();
+    if (!day.Result()) Fail("The payroll cannot be dated " + dayText + ". " + day.Result().reason);
     RollbackOnExit whole;
     if (!whole) FailToWrite();
     const std::vector<UnpaidDeposit> unpaid = UnpaidDeposits();
@@ -85,9 +89,10 @@ void WritePaychecks() {
             Fail("The check in place of the deposit of " + deposit.employee + " could not be saved. " + saved.reason);
         }
     }
-    const DateType32 day = NextPayDate();
+    if (NextPayDate() != day.Date()) Fail("Another user has changed the payroll meanwhile.");
+    const DateType32 paidUntil = NewestPayPeriodEnd();
     std::vector<Written> payroll;
-    for (const std::uint32_t last : LastPaychecks()) Pay(last, day, payroll);
+    for (const std::uint32_t last : LastPaychecks()) Pay(last, day, paidUntil, payroll);
     if (!whole.Commit()) FailToWrite();
 
     if (!unpaid.empty()) {
@@ -95,7 +100,7 @@ void WritePaychecks() {
         ShowDeposits(unpaid);
         std::cout << "\n";
     }
-    std::cout << "Payroll of " << DateToString(day, FourDigitYear).str() << "\n";
+    std::cout << "Payroll of " << dayText << "\n";
     for (const Written& written : payroll) {
         std::printf("  %-24s written%s%s\n", written.employee.c_str(), written.remark,
                     written.marked ? "" : ", but the payroll service may not receive it");

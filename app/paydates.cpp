@@ -1,6 +1,9 @@
 #include "app/paydates.h"
 
+#include "app/commands.h"
 #include "app/paycheckquery.h"
+#include "app/terminaldesk.h"
+#include "resources/texts/confirmations.h"
 
 #include <algorithm>
 
@@ -41,4 +44,9 @@ DateType32 SoonestPayDate() { return FreeBusinessDayFrom(DateAdd(GetSystemDate()
 DateType32 NextPayDate() {
     return FreeBusinessDayFrom(
         std::max(DateAdd(NewestPayDate(), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
+}
+
+host::CheckedPayDate CheckPayDate(DateType32 day) {
+    Terminal().AgreeAlone(text::FirstPaycheckOfQuarter);
+    return host::CheckedPayDate(day);
 }

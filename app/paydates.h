@@ -1,5 +1,6 @@
 #pragma once
 // The pay dates of the open company. These functions throw std::runtime_error when the paychecks cannot be read.
+#include "app/host/edits.h"
 #include "host/hostbase/dates.h"
 
 DateType32 NewestPayDate();      // zero when there are no paychecks
@@ -8,3 +9,6 @@ DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero whe
 // A business day, at least a week from today, on which no payroll is dated.
 DateType32 SoonestPayDate();
 DateType32 NextPayDate(); // also at least two weeks after the newest one
+
+// Runs the library's checks of a new payroll's date. With nobody there, the first payroll of a quarter is confirmed.
+host::CheckedPayDate CheckPayDate(DateType32 day);

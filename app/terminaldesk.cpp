@@ -34,12 +34,13 @@ std::optional<std::int32_t> FindButton(const Box& box, std::string line) {
 }
 
 // The answer when nobody is there.
-std::int32_t AnswerAlone(const Box& box) {
-    const auto fallback = static_cast<std::size_t>(box.defaultButton);
+std::int32_t AnswerAlone(const Box& box, TextId agreed) {
+    const std::int32_t button = agreed && box.list == agreed.list && box.entry == agreed.entry ? 0 : box.defaultButton;
+    const auto fallback = static_cast<std::size_t>(button);
     const std::string answer = fallback < box.buttons.size() ? box.buttons[fallback] : "";
     if (answer == "Get Help" || terminal::Interrupted()) return box.cancelButton; // no user is present to read help
     std::cout << "  -> " << answer << "\n";
-    return box.defaultButton;
+    return button;
 }
 
 // Prints what the owner of a window writes into its empty page, such as a warning of the service. No link is followed.
@@ -112,7 +113,7 @@ std::int32_t TerminalDesk::Message(const Box& box) {
         return 0;
     }
     if (m_answers.Open(NameOf(box))) return AskForButton(box);
-    return IsAnybodyThere() ? box.cancelButton : AnswerAlone(box);
+    return IsAnybodyThere() ? box.cancelButton : AnswerAlone(box, m_agreed);
 }
 
 std::int32_t TerminalDesk::AskForButton(const Box& box) {

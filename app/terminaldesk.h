@@ -44,6 +44,8 @@ public:
     bool HasShown(TextId text) const { return m_textsShown.contains({text.list, text.entry}); }
     bool HasShownForm() const { return m_formsShown > 0; } // or a wizard
 
+    // With nobody there, this question is answered with its first button, in place of its default.
+    void AgreeAlone(TextId question) { m_agreed = question; }
     // This PIN is used without asking.
     void SupplyPin(const std::string& pin) { m_pin = pin; }
     // Sets a hint for the PIN prompt.
@@ -71,6 +73,7 @@ private:
     std::string m_shown;
     std::optional<std::string> m_pin;
     std::string m_pinHint;
+    TextId m_agreed;
     std::string m_shownProblem;
     std::vector<WindowInfo> m_windows;
     std::set<std::pair<std::int32_t, std::int32_t>> m_textsShown; // list and entry

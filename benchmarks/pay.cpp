@@ -6,6 +6,7 @@
 #include "benchmarks/apart.h"
 #include "benchmarks/companies.h"
 #include "benchmarks/limits.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/postings/paycheck.h"
 #include "host/storehost/statement.h"
 #include "host/storehost/transactionguards.h"
@@ -25,13 +26,13 @@ std::vector<std::uint32_t> NewestPaychecks() {
 }
 
 void PayAgain(const std::vector<std::uint32_t>& paychecks, DateType32 day) {
+    const host::CheckedPayDate date(day);
     RollbackOnExit payroll;
     if (!payroll) throw std::runtime_error("The payroll could not be started.");
     for (const std::uint32_t last : paychecks) {
         const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
         if (!paycheck) throw std::runtime_error("A paycheck could not be read.");
-        paycheck->SetDate(day);
-        const host::EditResult saved = host::SaveTransaction(*paycheck);
+        const host::EditResult saved = host::SaveNewPaycheck(*paycheck, date);
         if (!saved || !saved.marked) throw std::runtime_error("A paycheck was not saved or marked. " + saved.reason);
     }
     if (!payroll.Commit()) throw std::runtime_error("The payroll could not be committed.");
@@ -43,6 +44,10 @@ Cost PayOnceMore(const std::string& company, const std::filesystem::path& folder
     std::filesystem::copy_file(company, folder / "company");
     const host::OpenedCompany open(folder / "company", "Rosa");
     example::GiveServices();
+    // No new paycheck may be written while the last one waits to be sent.
+    RunSql("UPDATE trans SET onlineState = ?, payrollEverSent = ? WHERE onlineState = ?", ONLINE_SENT, EverSent,
+           ONLINE_TO_SEND);
+    GetPPayrollDynPrefs()->SetServerNextPayCheckID(GetPPayrollDynPrefs()->GetLocalNextPayCheckID());
     const std::vector<std::uint32_t> paychecks = NewestPaychecks();
     return Measure(paychecks.size(), [&] { PayAgain(paychecks, {12, 27, 2024}); });
 }

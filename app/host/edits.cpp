@@ -1,5 +1,6 @@
 #include "app/host/edits.h"
 
+#include "app/host/editchecks.h"
 #include "app/host/employeefields.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
@@ -75,6 +76,17 @@ EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper
     return result;
 }
 
+EditResult LockAndSave(CPayrollTransaction& transaction) {
+    const auto helper = HelperFor(transaction);
+    if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
+    const WriteLockGuard lock(transaction);
+    if (!lock) return InUse();
+    if (transaction.PutsMoneyIntoVoid()) {
+        return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
+    }
+    return Write(transaction, *helper);
+}
+
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     const WriteLockGuard lock(transaction); // held during the prompt, so no send can take it
     if (!lock) return InUse();
@@ -142,15 +154,17 @@ bool HasEmployees(const CCPayItem& item) {
 
 } // namespace
 
+EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date) {
+    if (!date.Result()) return date.Result();
+    paycheck.SetDate(date.Date());
+    if (EditResult checked = CheckLastPaycheck(paycheck); !checked) return checked;
+    return LockAndSave(paycheck);
+}
+
 EditResult SaveTransaction(CPayrollTransaction& transaction) {
-    const auto helper = HelperFor(transaction);
-    if (const std::int32_t code = CheckChange(transaction, *helper); code < 0) return Refuse(*helper, code);
-    const WriteLockGuard lock(transaction);
-    if (!lock) return InUse();
-    if (transaction.PutsMoneyIntoVoid()) {
-        return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
-    }
-    return Write(transaction, *helper);
+    auto* paycheck = dynamic_cast<CPaycheck*>(&transaction);
+    if (!paycheck || paycheck->GetTEditHandle()->GetRecNum() != 0) return LockAndSave(transaction);
+    return SaveNewPaycheck(*paycheck, CheckedPayDate(paycheck->GetDate()));
 }
 
 EditResult VoidTransaction(CPayrollTransaction& transaction) {
@@ -207,11 +221,13 @@ void PaychecksWereMade() {
 }
 
 EditResult SaveEmployee(CPayrollEmployee& employee) {
+    if (EditResult checked = CheckEmployee(employee); !checked) return checked;
     if (EditResult checked = CheckEmployeeFields(employee); !checked) return checked;
     return SaveRecord(employee, [] { return true; });
 }
 
 EditResult SavePayItem(CCPayItem& item) {
+    if (EditResult checked = CheckPayItem(item); !checked) return checked;
     const bool isNew = !item.IsNotNew();
     return SaveRecord(item, [&] { return isNew || PSMarkEmpAndTxForPayItem(item, false); });
 }

@@ -3,6 +3,7 @@
 // refused or fails, the record, the ID counters, the marks and the logs are unchanged. The object may then hold unsaved
 // values and must be discarded.
 #include "host/confirmkit/confirm.h"
+#include "host/hostbase/dates.h"
 
 #include <cstdint>
 #include <memory>
@@ -31,6 +32,22 @@ struct EditResult {
     explicit operator bool() const { return outcome == EditOutcome::Done; }
 };
 
+// The checks of new paychecks that depend only on their date. They read the paychecks of several quarters and may ask
+// the user, so a payroll runs them once for all its paychecks.
+class CheckedPayDate {
+public:
+    explicit CheckedPayDate(DateType32 date);
+
+    DateType32 Date() const { return m_date; }
+    const EditResult& Result() const { return m_result; }
+
+private:
+    DateType32 m_date;
+    EditResult m_result;
+};
+
+// Gives a new paycheck that date and saves it.
+EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date);
 // Payroll transactions of any kind, changed in memory or new.
 EditResult SaveTransaction(CPayrollTransaction& transaction);
 EditResult VoidTransaction(CPayrollTransaction& transaction);

@@ -57,16 +57,16 @@ public:
         CPayrollEmployee employee(Number("SELECT min(rec) FROM employee"));
         const auto paycheck =
             host::CopyPaycheck(Number("SELECT min(rec) FROM trans WHERE view = " + std::to_string(TVIEW_PAYCHECK)));
-        paycheck->SetDate({7, 5, 2024});
+        const host::CheckedPayDate payDate(employee.GetLastCheckDate());
         CPayrollEmployee unpaid(CPayrollEmployee::newRecord);
         unpaid.SetName("Nils Neu");
-        EXPECT_TRUE(host::SaveEmployee(unpaid));
+        EXPECT_TRUE(unpaid.Save());
         CCPayItem bonus(Number("SELECT min(rec) FROM pay_item WHERE name LIKE '%bonus%'"));
         const CAccnt equity(Number("SELECT account FROM line WHERE isBeginBal AND position = 0"));
         std::int32_t code = 0;
         Util::TString detail;
         return {
-            {"save a paycheck", StepsOf([&] { EXPECT_TRUE(host::SaveTransaction(*paycheck)); })},
+            {"save a paycheck", StepsOf([&] { EXPECT_TRUE(host::SaveNewPaycheck(*paycheck, payDate)); })},
             {"has paychecks", StepsOf([&] { EXPECT_TRUE(employee.HasPayChecksThisYear()); })},
             {"has no paychecks", StepsOf([&] { EXPECT_FALSE(unpaid.HasPayChecks()); })},
             {"sick hours", StepsOf([&] { employee.CalculateSickAccruedYtd(false); })},

@@ -5,6 +5,7 @@
 #include "app/example/services.h"
 #include "app/host/host.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/psidshared.h"
 #include "foundation/psmark.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/query.h"
@@ -16,7 +17,9 @@
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "resources/forms.h"
+#include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "rules/paycheckrules.h"
 #include "rules/restrictiongate.h"
 #include "service/derozurirav.h"
@@ -63,6 +66,16 @@ std::string Difference(const std::string& a, const std::string& b) {
     };
     return same.substr(table + 1, same.find(']', table) - table) + " row " + count(table + 1, '\n') + ", column " +
            count(row, '|');
+}
+
+// A new employee with what the tax service requires.
+CPayrollEmployee Newcomer() {
+    constexpr VxEnumerations::StateType newYork = 35;
+    CPayrollEmployee employee(CPayrollEmployee::newRecord);
+    employee.SetName("Ida Brandt"), employee.SetTaxID("123-45-6781");
+    employee.UpdateAddress("1 Lane", "", "Albany", newYork, "12201");
+    employee.SetStateLived(newYork), employee.SetStateWorked(newYork);
+    return employee;
 }
 
 std::unique_ptr<CPaycheck> Open(std::uint32_t record) {
@@ -221,12 +234,10 @@ TEST_F(Edits, ChangedEmployeesAndPayrollItemsAreMarkedForSending) {
     EXPECT_EQ(host::DeleteEmployee(employee).outcome, EditOutcome::Refused); // the employee has paychecks
 
     const std::int16_t next = counters.GetLocalNextEmployeeID();
-    CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
-    fresh.SetName("Ida Brandt");
+    CPayrollEmployee fresh = Newcomer();
     EXPECT_TRUE(host::SaveEmployee(fresh));
     EXPECT_EQ(CPayrollEmployee(fresh.GetRecNum()).GetPayrollServiceID(), next);
-    CPayrollEmployee again(CAbstractEdListElement::newRecord);
-    again.SetName("Ida Brandt");
+    CPayrollEmployee again = Newcomer();
     EXPECT_EQ(host::SaveEmployee(again).outcome, EditOutcome::Refused);
     EXPECT_TRUE(host::DeleteEmployee(fresh));
     EXPECT_FALSE(CPayrollEmployee(fresh.GetRecNum()).IsValid());
@@ -240,11 +251,94 @@ TEST_F(Edits, ChangedEmployeesAndPayrollItemsAreMarkedForSending) {
     EXPECT_EQ(host::DeletePayItem(item).outcome, EditOutcome::Refused);
 }
 
+TEST_F(Edits, ANewPaycheckIsChecked) {
+    const std::uint32_t last = ByDeposit();
+    const auto pay = [last](DateType32 date) {
+        const std::unique_ptr<CPaycheck> copy = host::CopyPaycheck(last);
+        copy->SetDate(date);
+        return host::SaveTransaction(*copy);
+    };
+    const auto expectRefused = [&](DateType32 date) {
+        const std::int64_t before = Number("SELECT count(*) FROM trans");
+        EXPECT_EQ(pay(date).outcome, EditOutcome::Refused);
+        EXPECT_EQ(Number("SELECT count(*) FROM trans"), before);
+    };
+    desk.Answer(text::LastPaycheckNotSent);
+    expectRefused({3, 26, 2026});
+    MarkAllAsSent();
+    desk.Answer(text::FirstPaycheckOfQuarter, "No");
+    expectRefused({4, 2, 2026});
+    desk.Answer(text::FirstPaycheckOfQuarter, "Yes");
+    EXPECT_TRUE(pay({4, 2, 2026}));
+    EXPECT_TRUE(pay({4, 2, 2026}));
+
+    PSWriteLocalNextIDs();
+    counters.SetLocalNextPayCheckID(counters.GetLocalNextPayCheckID() - 1); // as in a backup
+    desk.Answer(text::CompanyFileOutOfDate);
+    expectRefused({4, 2, 2026});
+}
+
+TEST_F(Edits, AnEmployeeIsChecked) {
+    constexpr VxEnumerations::StateType notServed = 16;
+    CPayrollEmployee stored = Newcomer();
+    ASSERT_TRUE(host::SaveEmployee(stored));
+    const struct {
+        void (*change)(CPayrollEmployee&);
+        TextId message;
+        bool saved;
+    } cases[] = {
+        {[](auto& one) { one.SetTaxID(""); }, text::EnterSSN, false},
+        {[](auto& one) { one.UpdateAddress("1 Lane", "", "Albany", 35, "122"); }, text::EnterEmployeeAddress, false},
+        {[](auto& one) { one.SetStateWorked(0); }, text::ChooseEmployeeState, false},
+        {[](auto& one) { one.SetStateLived(notServed); }, text::StateNotServed, false},
+        {[](auto& one) { one.SetStateWorked(notServed); }, text::StateNotServed, false},
+        {[](auto& one) {
+             one.SetHireDate({3, 2, 2026}), one.SetReleaseDate({3, 1, 2026});
+         },
+         text::HiredAfterRelease, false},
+        {[](auto& one) { one.SetLast("Falk"); }, text::ReportNewName, true},
+        {[](auto& one) { one.SetTaxID("123-45-6782"); }, text::ReportNewSSN, true},
+    };
+    for (const auto& [change, message, saved] : cases) {
+        const std::string before = WholeFile();
+        CPayrollEmployee employee(stored.GetRecNum());
+        change(employee);
+        desk.Answer(message);
+        EXPECT_EQ(host::SaveEmployee(employee).outcome, saved ? EditOutcome::Done : EditOutcome::Refused)
+            << message.entry;
+        EXPECT_EQ(WholeFile() != before, saved) << message.entry;
+    }
+}
+
+TEST_F(Edits, APayrollItemIsChecked) {
+    const auto record = static_cast<std::int32_t>(
+        Number("SELECT min(rec) FROM pay_item WHERE type = " + std::to_string(StateWithholdingItem)));
+    const auto saveWithStateId = [record](const char* id) {
+        CCPayItem item(record);
+        item.SetStateID(id);
+        return host::SavePayItem(item).outcome;
+    };
+    RunSql("UPDATE pay_item SET state_id = ''");
+    EXPECT_EQ(saveWithStateId("12345"), EditOutcome::Done);
+    EXPECT_EQ(saveWithStateId("12345"), EditOutcome::Done);
+    desk.Answer(text::CannotChangeStateID, "", 2);
+    for (const char* id : {"54321", ""}) EXPECT_EQ(saveWithStateId(id), EditOutcome::Refused);
+
+    constexpr std::int16_t unusableTracking = 17;
+    CCPayItem item(CCPayItem::newRecord);
+    item.SetName("Tools"), item.SetPayItemType(DeductionItem), item.SetW2Tracking(unusableTracking);
+    desk.Answer(text::TrackingTypeNotUsable);
+    EXPECT_EQ(host::SavePayItem(item).outcome, EditOutcome::Refused);
+    CCPayItem stored(record);
+    stored.SetW2Tracking(0);
+    desk.Answer(text::CannotChangeTracking);
+    EXPECT_EQ(host::SavePayItem(stored).outcome, EditOutcome::Refused);
+}
+
 TEST_F(Edits, EditsFailWhileTheServiceRecordCannotBeRead) {
     MarkAllAsSent();
     desk.AllowBoxes();
-    CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
-    fresh.SetName("Ida Brandt");
+    CPayrollEmployee fresh = Newcomer();
     ASSERT_TRUE(host::SaveEmployee(fresh));
     const std::uint32_t sent = Find(ONLINE_SENT);
     const std::string before = WholeFile();
@@ -343,8 +437,7 @@ TEST_F(Edits, EveryEditIsAtomic) {
             return host::DeleteTransaction(*paycheck);
         },
         [&] {
-            CPayrollEmployee fresh(CAbstractEdListElement::newRecord);
-            fresh.SetName("Ida Brandt");
+            CPayrollEmployee fresh = Newcomer();
             return host::SaveEmployee(fresh);
         },
         [&] {

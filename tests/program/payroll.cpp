@@ -105,17 +105,17 @@ TEST_F(Payroll, IsNotWrittenWhileAnotherOneWaits) {
     EXPECT_THAT(Payrolls(), ElementsAre(first));
 }
 
-TEST_F(Payroll, TwoLateOnesKeepADateEachAndThePeriodsGoOnWithoutAGap) {
+TEST_F(Payroll, TwoLateOnesAreRecreatedTogetherAndThePeriodsGoOnWithoutAGap) {
     Sql("UPDATE trans SET payrollServiceID = 100 + rec, onlineState = 1, onService = 1 WHERE view = 20 AND date = " +
         std::to_string(DateType32(2, 25, 2025).Raw()));
     const Arguments before = Payrolls();
-    today = "2025-05-16"; // a week later is the Friday before Memorial Day
+    today = "2025-05-16";
     FillDisk();
     Expect({"send"}, 1, "No paycheck was changed.");
     EXPECT_EQ(Payrolls(), before);
     FreeDisk();
     Expect({"pay"}, 0, "All is sent.");
-    EXPECT_THAT(Payrolls(), ElementsAre("5/23: 2/7-2/20 x6", "5/27: 2/21-3/6 x6", "6/10: 3/7-3/20 x6"));
+    EXPECT_THAT(Payrolls(), ElementsAre("5/23: 2/7-2/20 x6", "5/23: 2/21-3/6 x6", "6/6: 3/7-3/20 x6"));
     EXPECT_EQ(Held().paychecks.size(), 18u);
 }
 

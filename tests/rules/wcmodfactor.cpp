@@ -1,6 +1,7 @@
 #include "tests/rules/workerscomp.h"
 
 #include "app/host/edits.h"
+#include "host/wagecalc/employee.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/modeless.h"
 #include "host/hostbase/query.h"
@@ -148,7 +149,7 @@ void WritePaycheckWithCode() {
     query.SetSelect(Col::Transaction);
     ASSERT_TRUE(query.DoQuery().Succeeded() && query.First());
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(query.GetTransPtrType(0));
-    paycheck->SetDate(DateType32(3, 25, 2025));
+    paycheck->SetDate(CPayrollEmployee(paycheck->GetPayee()).GetLastCheckDate()); // that payroll still waits
     ASSERT_TRUE(paycheck->GetPayLine(CPaycheck::salaryLines, 0)->workersCompCode.StringToItem("8810 Office"));
     ASSERT_TRUE(host::SaveTransaction(*paycheck));
 }

@@ -16,6 +16,7 @@
 #include "host/wagecalc/employee.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
+#include "resources/texts/confirmations.h"
 #include "rules/restrictiongate.h"
 #include "tests/simulation/failures.h"
 
@@ -88,6 +89,7 @@ void Raise(CPaycheck& paycheck, std::int64_t cents) {
 Actions::Actions() {
     SetConnected(true);
     m_desk.AllowBoxes();
+    m_desk.Answer(text::FirstPaycheckOfQuarter, "Yes", -1);
     m_desk.OnDialog("pin", [](Values& values) {
         values["pin"] = "4711";
         return true;
@@ -121,7 +123,10 @@ std::string Actions::Pay() {
     const std::uint32_t from = PickRecord(livePaychecks);
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(from, std::make_unique<TXNConfirmUI>());
     if (!paycheck) return "nothing to copy";
-    paycheck->SetDate(DateAdd(GetSystemDate(), 40 + static_cast<std::int32_t>(Pick(30))));
+    // An employee whose last paycheck waits can get another one only for the same date.
+    const DateType32 last = CPayrollEmployee(paycheck->GetPayee()).GetLastCheckDate();
+    const DateType32 any = DateAdd(GetSystemDate(), 40 + static_cast<std::int32_t>(Pick(30)));
+    paycheck->SetDate(last > DateAdd(GetSystemDate(), 30) && Pick(3) ? last : any);
     Raise(*paycheck, Pick(200'00) - 50'00);
     const host::EditResult result = host::SaveTransaction(*paycheck);
     host::PaychecksWereMade();

@@ -21,6 +21,7 @@
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "resources/forms.h"
+#include "resources/texts/confirmations.h"
 #include "resources/texts/restrictions.h"
 #include "service/validate.h"
 #include "tests/fixture/fixture.h"
@@ -87,6 +88,7 @@ public:
     std::string Path(const std::string& copy) const { return (Folder() / (copy + ".company")).string(); }
     void Open(const std::string& copy) {
         host::CloseCompany();
+        std::filesystem::remove_all(Folder() / "SharedInfo"); // each copy is on a computer of its own
         Clock::Stop(Clock::Seconds() + 1); // list IDs contain the second in which a record was created
         host::OpenCompany(Path(copy), "Rosa");
         host::RunMessages();
@@ -398,6 +400,7 @@ TEST_F(TwoCopies, ACopyCanVoidAPaycheckThatItGotByDownload) {
     Open("first");
     EXPECT_TRUE(Update().updated);
     EXPECT_EQ(AllInFile(), AllAtService());
+    desk.Answer(text::FirstPaycheckOfQuarter, "Yes");
     PayAgain(2, {4, 8, 2025});
     EXPECT_TRUE(Send().sent);
 }
