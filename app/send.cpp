@@ -92,7 +92,7 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     case host::HeldBack::TooLate:
         const Payrolls unanswered = LateUnanswered();
         if (unanswered.empty())
-            std::cout << "It is too late for the date of a payment that waits. Give it a later date.\n";
+            std::cout << "It is too late for the date of a payment that waits. Send again to give it a later date.\n";
         for (const auto& [date, paychecks] : unanswered) {
             std::cout << paychecks.size() << " paychecks of " << DateToString(date, FourDigitYear).str()
                       << " are held back. The response to their send was lost, the payroll service does not report "
@@ -148,7 +148,20 @@ bool Prepare(Next next) {
     const bool paysNextPeriod = next == Next::NewPayroll && AnyServiceIsInUse();
     if ((late || paysNextPeriod || IsPSTokenOutOfSynch()) && !CatchUp()) return false;
     Terminal().CheckScript();
-    return RenewPayrolls(LateNeverSent());
+    return Terminal().IsAnybodyThere() || RenewPayrolls(LateNeverSent()); // otherwise the Send Center asks first
+}
+
+// A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C
+// leaves it unchanged.
+host::SendReport SendOrRenew() {
+    Report report;
+    const auto show = [&](const auto& text) { report.Show(text); };
+    const host::SendReport result = host::SendPayroll(show);
+    if (result.heldBack != host::HeldBack::TooLate || terminal::EverInterrupted()) return result;
+    Terminal().CheckScript();
+    const Payrolls late = LateNeverSent();
+    if (late.empty()) return result;
+    return RenewPayrolls(late) ? host::SendPayroll(show) : host::SendReport();
 }
 
 enum class Outcome : std::uint8_t { NothingWaited, Sent, Failed };
@@ -171,8 +184,7 @@ Outcome Send(Next next) {
     }
     if (!host::PayrollWaits()) return Outcome::NothingWaited;
     const ReadWatch reads;
-    Report report;
-    const host::SendReport result = host::SendPayroll([&](const auto& text) { report.Show(text); });
+    const host::SendReport result = SendOrRenew();
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (allSent) return Outcome::Sent;

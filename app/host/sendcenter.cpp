@@ -89,7 +89,9 @@ private:
         return item ? item->GetRequestSummary() : nullptr;
     }
 
+    // Returns true if the user declined to send late, or a direct deposit is too old.
     bool IsTooLate() const {
+        if (COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter()) return false;
         const auto waits =
             std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));
         return waits && (waits->HasLateDirectDeposit() || waits->HasDirectDepositBeforeWarningCutoff() ||

@@ -17,10 +17,12 @@ constexpr int pollMilliseconds = 100;
 constexpr std::size_t maxLineBytes = 65536; // more than any field holds
 
 volatile sig_atomic_t interrupted = 0;
+volatile sig_atomic_t everInterrupted = 0;
 
 void OnInterrupt(int) {
     if (interrupted) _exit(interruptedExitCode);
     interrupted = 1;
+    everInterrupted = 1;
 }
 
 class EchoOff {
@@ -54,6 +56,8 @@ void CatchInterrupts() {
 }
 
 bool Interrupted() { return interrupted != 0; }
+
+bool EverInterrupted() { return everInterrupted != 0; }
 
 void ClearInterrupt() { interrupted = 0; }
 

@@ -8,7 +8,8 @@ namespace terminal {
 // Ctrl-C cancels what runs, as the cancel button of a window would; a second one before that ends the program.
 void CatchInterrupts();
 bool Interrupted();
-void ClearInterrupt(); // once it has cancelled something
+void ClearInterrupt();  // once it has cancelled something
+bool EverInterrupted(); // also if it has been cleared since
 
 class Input {
 public:
