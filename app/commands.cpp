@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include "app/pay.h"
+#include "app/paychecks.h"
 #include "app/runcommand.h"
 #include "app/send.h"
 #include "app/show.h"
@@ -37,6 +38,9 @@ constexpr Command commands[] = {
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
     {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
+    {"paychecks", "[company]", "lists the paychecks with their numbers", ListPaychecks},
+    {"void", "NUMBER [company]", "voids a paycheck; the next send tells the service", VoidPaycheck},
+    {"delete", "NUMBER [company]", "deletes a paycheck that the service does not have", DeletePaycheck},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},

@@ -1,7 +1,6 @@
 #include "tests/rules/workerscomp.h"
 
 #include "app/host/edits.h"
-#include "host/wagecalc/employee.h"
 #include "host/dialogkit/form.h"
 #include "host/dialogkit/modeless.h"
 #include "host/hostbase/query.h"
@@ -11,6 +10,7 @@
 #include "host/recordstore/listactions.h"
 #include "host/recordstore/lists.h"
 #include "host/recordstore/testing.h"
+#include "host/wagecalc/employee.h"
 #include "resources/messages.h"
 #include "resources/texts/multiuser.h"
 

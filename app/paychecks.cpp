@@ -1,0 +1,122 @@
+#include "app/paychecks.h"
+
+#include "app/host/edits.h"
+#include "app/host/host.h"
+#include "app/paycheckquery.h"
+#include "app/state.h"
+#include "host/hostbase/money.h"
+#include "host/ledgerentries/name.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/postings/paycheck.h"
+#include "host/storehost/failedreads.h"
+
+#include <charconv>
+#include <cstdio>
+#include <iostream>
+#include <memory>
+
+namespace {
+
+// Returns null if there is no paycheck with that number.
+std::unique_ptr<CPaycheck> Read(std::uint32_t number) {
+    const ReadWatch reads;
+    TransTag stored;
+    const bool exists = TransTag::ReadTrans(number, &stored) && stored.GetMaster()->Fields().view == TVIEW_PAYCHECK;
+    std::unique_ptr<CPaycheck> paycheck;
+    if (reads.Failed() || (exists && CPaycheck::Create(number, std::make_unique<TXNConfirmUI>(), paycheck) < 0))
+        throw ReadFailure("Paycheck " + std::to_string(number));
+    return paycheck;
+}
+
+bool Waits(const TargType& first) { return first.GetOnlineState() == ONLINE_TO_SEND; }
+
+const char* Standing(const TargType& first) {
+    if (SourceTargIsVoid(first)) return Waits(first) ? "void, waits to be sent" : "void";
+    if (first.GetPayrollEverSent() == SentUnanswered) return "sent, not confirmed";
+    if (first.GetPayrollEverSent() == EverSent) return Waits(first) ? "sent, a change waits" : "sent";
+    return Waits(first) ? "waits to be sent" : "not for the service";
+}
+
+void PrintPaycheck(std::uint32_t number) {
+    const ReadWatch reads;
+    TransTag paycheck;
+    if (!TransTag::ReadTrans(number, &paycheck) && !reads.Failed()) return; // another user has deleted it
+    if (reads.Failed()) throw ReadFailure("A paycheck");
+    const TargType& first = *paycheck.GetTarget(0);
+    BalType deposited = BalFromCents(0);
+    for (std::int32_t i = 1; i <= paycheck.GetNumTargets(); ++i) {
+        const TargType& line = *paycheck.GetTarget(i);
+        if (line.GetPayItem().IsDirDep()) deposited = BalAdd(deposited, BalAbs(line.GetAmount()));
+    }
+    const Util::TString employee = first.GetName().GetName();
+    if (reads.Failed()) throw ReadFailure("A paycheck");
+    const char* const paidBy = SourceTargIsVoid(first) ? "" : deposited.IsNonZero() ? "direct deposit" : "check";
+    std::printf(
+        "%6u  %s  %-24s %12s  %-14s  %s\n", number, DateToString(first.GetDate(), FourDigitYear).c_str(),
+        employee.c_str(), Money2Str(BalAdd(BalAbs(first.GetAmount()), deposited)).c_str(), paidBy, Standing(first));
+}
+
+std::uint32_t NumberArgument(const Arguments& arguments, const std::string& step) {
+    std::uint32_t number = 0;
+    const std::string text = arguments.empty() ? "" : arguments.front();
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (arguments.size() > 2 || error != std::errc() || end != text.data() + text.size() || number == 0)
+        throw UsageError(
+            step + " takes the number of a paycheck, and one company at most. ./run paychecks lists them.");
+    return number;
+}
+
+struct Edit {
+    const char* step;
+    const char* done;
+    host::EditResult (*run)(CPayrollTransaction&);
+};
+
+int EditPaycheck(const Arguments& arguments, const Edit& edit) {
+    const std::uint32_t number = NumberArgument(arguments, edit.step);
+    const std::string company = arguments.size() > 1 ? arguments[1] : "bakery";
+    const state::Session session(company);
+    const std::unique_ptr<CPaycheck> paycheck = Read(number);
+    if (!paycheck) {
+        std::cout << "There is no paycheck " << number << ". ./run paychecks " << company << " lists them.\n";
+        return 1;
+    }
+    PrintPaycheck(number);
+    const host::EditResult result = edit.run(*paycheck);
+    host::RunMessages();
+    if (!result.reason.empty()) std::cout << result.reason << "\n";
+    std::cout << "The paycheck was " << (result ? "" : "not ") << edit.done << ".\n";
+    if (!result) return 1;
+    if (!result.marked) {
+        std::cout << "The payroll service may not learn of it. Tell the service yourself.\n";
+        return 1;
+    }
+    if (const auto left = Read(number); left && Waits(left->GetAccountLine()))
+        std::cout << "./run send " << company << " tells the payroll service.\n";
+    return 0;
+}
+
+} // namespace
+
+int ListPaychecks(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("paychecks takes one company at most.");
+    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction, Col::Date});
+    query.SetSorting(Col::Date, DQE::Ascending);
+    query.SetSorting(Col::Transaction, DQE::Ascending);
+    bool row = rows::Run(query);
+    if (!row) std::cout << "Nobody has been paid yet.\n";
+    else
+        std::printf(
+            "%6s  %-10s  %-24s %12s  %-14s  %s\n", "number", "date", "employee", "net pay", "paid by", "status");
+    for (; row; row = query.Next()) PrintPaycheck(query.GetTransPtrType(0));
+    return 0;
+}
+
+int VoidPaycheck(const Arguments& arguments) {
+    return EditPaycheck(arguments, {"void", "voided", host::VoidTransaction});
+}
+
+int DeletePaycheck(const Arguments& arguments) {
+    return EditPaycheck(arguments, {"delete", "deleted", host::DeleteTransaction});
+}
