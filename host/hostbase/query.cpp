@@ -85,7 +85,7 @@ void DQEWrapper::SetSorting(ColumnId column, std::int32_t direction) {
     m_impl->spec.sorts.push_back({column, direction == DQE::Descending});
 }
 
-void DQEWrapper::SetExistsOnly() { m_impl->spec.existsOnly = true; }
+void DQEWrapper::SetLimit(std::uint32_t rows) { m_impl->spec.limit = rows; }
 
 Util::Status DQEWrapper::DoQuery() {
     ++queriesRun;

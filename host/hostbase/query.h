@@ -93,7 +93,8 @@ public:
     Statement SetStatement(ColumnId column, SelectOp op, const QueryValue& value);
     Statement SetStatement(Statement a, SelectOp op, Statement b); // And, Or
     void SetSorting(ColumnId column, std::int32_t direction);      // a DQE::SortDirection
-    void SetExistsOnly();                                          // one row at most
+    void SetLimit(std::uint32_t rows);                             // the first rows; the rest is not read
+    void SetExistsOnly() { SetLimit(1); }
 
     // Fails for an unknown kind or column, a bad list text, or without an open file.
     Util::Status DoQuery();

@@ -66,7 +66,7 @@ public:
             if (!condition.used) m_sql.text += " AND " + Text(condition);
         }
         m_sql.text += Groups() + Order();
-        if (m_query.existsOnly) m_sql.text += " LIMIT 1";
+        if (m_query.limit) m_sql.text += " LIMIT " + Bound(*m_query.limit);
         return std::move(m_sql);
     }
 

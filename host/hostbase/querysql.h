@@ -32,7 +32,7 @@ struct QuerySpec {
     std::vector<Condition> conditions;
     std::vector<Sort> sorts;
     bool drafts = false;
-    bool existsOnly = false;
+    std::optional<std::uint32_t> limit;
 };
 
 struct QuerySql {

@@ -228,6 +228,18 @@ TEST_F(Query, ExistsOnlyGivesOneRow) {
     EXPECT_TRUE(query.ResultExists());
 }
 
+TEST_F(Query, ALimitKeepsTheFirstRowsOfTheOrder) {
+    DQEWrapper all, limited, none;
+    for (DQEWrapper* query : {&all, &limited}) query->SetSorting(size, DQE::Descending);
+    limited.SetLimit(2);
+    none.SetLimit(0);
+    Found first = Records(all);
+    ASSERT_GT(first.size(), 2u);
+    first.resize(2);
+    EXPECT_EQ(Records(limited), first);
+    EXPECT_EQ(Records(none), Found{});
+}
+
 TEST_F(Query, FailsForInvalidQueriesAndStoreErrors) {
     DQEWrapper kind, column, mixed, nothing;
     kind.SetTrans(4999);
