@@ -1,5 +1,6 @@
 #include "sync/markingrules.h"
 
+#include "foundation/psidqueries.h"
 #include "foundation/recordchange.h"
 #include "foundation/supportreset.h"
 #include "host/corekit/log.h"
@@ -28,6 +29,12 @@ bool IsNewPaycheck(const IPayrollTransaction& paycheck) {
 }
 
 bool IsVoidOrBeingVoided(const IPayrollTransaction& paycheck) { return paycheck.IsBeingVoided() || paycheck.IsVoid(); }
+
+bool IsUnacknowledgedDeposit(const IPayrollTransaction& paycheck) {
+    const std::uint32_t id = paycheck.GetPayrollServiceID();
+    const bool acknowledged = paycheck.IsEverAccepted() && id != 0 && WendraEverAcked(TVIEW_PAYCHECK, id, EverSent);
+    return paycheck.HasDirectDepositTarget() && !acknowledged;
+}
 
 bool AssignPaycheckServiceID(IPayrollTransaction& paycheck, IPayrollServerPreferences& preferences) {
     if (paycheck.GetPayrollServiceID() != 0) return true;

@@ -15,12 +15,9 @@
 #include "service/flexsubs.h"
 #include "service/identityuserrole.h"
 #include "service/servicestates.h"
-#include "sync/nonddstatehelper.h"
+#include "sync/markingsupport.h"
 #include "sync/payrollservicehelper.h"
 
-#include <cerrno>
-#include <cstdlib>
-#include <limits>
 #include <map>
 #include <vector>
 
@@ -39,31 +36,17 @@ bool PreferenceIsSet(const char* name) {
     return DBPreferences::GetCompanyDBPreference(name, value).Succeeded() && value == "1";
 }
 
-void TrackCheck(const char* outcome) {
-    PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
-        "PAYROLL_NONDD", "FEATURE_CHECK", NonDDStateHelper::GetInstance().GetAccessPoint(), outcome);
-}
-
-const char* YesNo(bool value) { return value ? "Yes" : "No"; }
+void TrackCheck(const char* outcome) { TrackNonDD("FEATURE_CHECK", outcome); }
 
 // --- eligibility
-
-// Parses the number at the beginning of the text; a number that is out of range counts as not set.
-std::int32_t EmployeeLimit() {
-    constexpr std::int32_t usual = 50;
-    const std::string text = SwitchValue("EmployeeThreshold");
-    if (text.empty()) return usual;
-    errno = 0;
-    const std::int64_t limit = std::strtoll(text.c_str(), nullptr, 10);
-    using Limits = std::numeric_limits<std::int32_t>;
-    return errno != 0 || limit < Limits::min() || limit > Limits::max() ? usual : static_cast<std::int32_t>(limit);
-}
 
 // Once its marking has begun, a company stays eligible however much it grows.
 bool IsEmployeeCountBeyondThreshold() {
     if (!IsOn("EmployeeThresholdEnabled") || PreferenceIsSet("NON_DD_STARTED")) return false;
     const EdListTag* names = EdListTypeToList(nameList);
-    return names && EdListViewIter(names, EmployeeView, ShowInactive).GetTotal() > EmployeeLimit();
+    constexpr std::int32_t usualLimit = 50;
+    const std::int32_t limit = SwitchNumber("NonDD", "EmployeeThreshold", usualLimit);
+    return names && EdListViewIter(names, EmployeeView, ShowInactive).GetTotal() > limit;
 }
 
 bool IsFeatureDisabledForLegacy() {
@@ -198,7 +181,8 @@ bool NonDDHelper::GetNonDDEligibilityStatus() const {
         if (!DBPreferences::GetCompanyDBPreference(eligible, decided).Succeeded() && !reads.Failed()) {
             SetNonDDEligibilityStatus();
         }
-        return PreferenceIsSet(eligible);
+        // The stored decision is out of date from an enrolment until the next background upload.
+        return PreferenceIsSet(eligible) && !AnyServiceIsInUse();
     } catch (...) {
         Log::Exception("NonDDHelper::GetNonDDEligibilityStatus encountered exception: %s",
                        " NonDDHelper::GetNonDDEligibilityStatus encountered exception");

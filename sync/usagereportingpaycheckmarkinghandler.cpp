@@ -221,8 +221,7 @@ Status Handler::MarkPaycheck(std::uint32_t record) {
     bool passedOver = false;
     const PaycheckChange change = ChangePaycheck(record, [&](CPaycheck& stored) {
         PayrollTransactionProxy paycheck(stored);
-        // A direct deposit that the service never acknowledged would be paid by the next send.
-        passedOver = paycheck.HasDirectDepositTarget() && !paycheck.IsEverAccepted();
+        passedOver = IsUnacknowledgedDeposit(paycheck);
         if (passedOver) return false;
         paycheck.SetOnlineState(ONLINE_TO_SEND);
         return AssignPaycheckServiceID(paycheck, *m_pServerPreferences);

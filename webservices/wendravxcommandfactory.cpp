@@ -6,6 +6,7 @@
 #include "host/windows/results.h"
 #include "service/cefbrowserhandle.h"
 #include "webservices/modalcommand.h"
+#include "webservices/nondddatacommand.h"
 #include "webservices/usagedatacommand.h"
 #include "wizards/initialpsdata.h"
 
@@ -96,6 +97,7 @@ constexpr CommandEntry EntryOf() {
 
 constexpr CommandEntry commands[] = {
     EntryOf<ProcessPayrollUsageDataVXCommand>(),
+    EntryOf<ProcessPayrollNonDDDataVXCommand>(),
     {"vxw:show_edit_payroll_service_record_dialog", NewServiceRecordCommand},
     {balanceFileCommand, NewBalanceFileCommand},
     EntryOf<ShowEditPayrollServiceFeaturesDialogVXCommand>(),

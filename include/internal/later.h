@@ -10,7 +10,4 @@
 // UpdatePayrollInfo                               no update is fetched          updates/updatepayrollinfo.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
-// NonDDProxyEntitiesProcessor::UpdateState        no marking is under way       sync/nonddentitiesprocessor.h
-// EmployeeModForDOBSync                           no employee is marked         sync/employeemodfordobsync.h
-// HistoricalPaychecksMarking                      no paycheck is marked         sync/historicalpaychecksmarking.h
 // clang-format on

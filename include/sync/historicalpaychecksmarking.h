@@ -1,14 +1,43 @@
 #pragma once
-// Paychecks from before the company began to send them to the cloud.
+// Historical paychecks were created before the company began to send its paychecks to the cloud. They are marked in
+// batches, newest first and back to the send-till date, and each batch waits until the one before it has been sent.
+#include "api.h"
 #include "host/corekit/status.h"
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
 
 namespace PaycheckManagement {
 
+// An object serves one operation; the progress is stored in the company file.
 class HistoricalPaychecksMarking {
 public:
-    static Util::Status PrepareHistoricalPaychecksForCloudUpload() {
-        return Util::Status::NothingToDo;
-    } // marks a batch of them to send
+    HistoricalPaychecksMarking();
+
+    // Marks the next batch. Returns the not-used status, which is a success, if there is none to mark now.
+    PAYROLL_API static Util::Status PrepareHistoricalPaychecksForCloudUpload();
+
+    bool HasSentCompleteHistoricalData() const;
+
+private:
+    void Init();
+    void InitNonDD();
+
+    // The three ways to begin sending. Each sets m_autoEnableDate if it returns true.
+    bool IsNonDDPaycheckMarkingEnabled();
+    bool IsCompanyCrewlaneEnabled();
+    bool IsCompanyDDSendEnabled();
+
+    bool CheckWhetherWecanMarkHistoricalPaychecks();
+    bool HasEarlierHistoryToSend() const; // the send-till date has moved back since a pass was completed
+    Util::Status ScanAndMarkHistoricalPaychecks() const;
+    Util::Status FinishPass() const;
+
+    DateType32 m_autoEnableDate; // when the company began to send
+    std::uint32_t m_lastMarkedRecNum = 0;
+    DateType32 m_sendTillDate;
+    std::int32_t m_threshold = 0; // the most paychecks that may wait to be sent
+    bool m_isNonDD = false;
 };
 
 } // namespace PaycheckManagement

@@ -58,6 +58,8 @@ std::unique_ptr<EmployeeManagement::IPayrollSubscription> CreatePayrollSubscript
 
 bool IsNewPaycheck(const EmployeeManagement::IPayrollTransaction& paycheck); // to the service
 bool IsVoidOrBeingVoided(const EmployeeManagement::IPayrollTransaction& paycheck);
+// A direct deposit that the service has not acknowledged. Marked, it would be sent as new and be paid.
+bool IsUnacknowledgedDeposit(const EmployeeManagement::IPayrollTransaction& paycheck);
 
 // Assigns an ID to a paycheck that is no draft and has none. Returns false if it needs one and none is available.
 bool AssignPaycheckServiceID(EmployeeManagement::IPayrollTransaction& paycheck,

@@ -16,6 +16,7 @@
 #include "rules/restrictiongate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <fstream>
 #include <iterator>
@@ -155,6 +156,8 @@ TEST_F(SecretsTest, TheSignInTokenIsKeptSecret) {
     CloudGate::User() = {.userId = "ann", .header = "Authorization: Bearer giraffe0815", .companyId = "77"};
     FileSystem::SetRemoteValue({"NonDD", "EnabledV2"}, "1");
     DBPreferences::SetCompanyDBPreference("NON_DD_ELIGIBLE", "1");
+    for (const FSFeature service : {FeatureDD, FeatureTFP}) SetFeatureStatus(service, ESG_FS_INACTIVE);
+    SetFeatureStatus(FeatureCLOUD2);
     Send();
     ASSERT_FALSE(service.Posts().empty());
     EXPECT_NE(service.Posts()[0].headers.find("giraffe0815"), std::string::npos);

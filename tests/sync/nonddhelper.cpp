@@ -50,6 +50,13 @@ public:
 
 } // namespace
 
+TEST_F(NonDD, AnEnrolmentEndsTheEligibilityWhateverIsStored) {
+    ASSERT_TRUE(Decide());
+    SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+    EXPECT_FALSE(helper.GetNonDDEligibilityStatus());
+    EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1");
+}
+
 TEST_F(NonDD, EachConditionIsRequiredForEligibility) {
     EXPECT_TRUE(helper.GetNonDDEligibilityStatus()); // computed on first use
     EXPECT_EQ(Preference("NON_DD_ELIGIBLE"), "1");

@@ -1,0 +1,35 @@
+#pragma once
+// What the kinds of marking in batches share: switches, preferences, a search of lists and tracking lines.
+#include "host/hostbase/dates.h"
+#include "host/recordstore/lists.h"
+
+#include <cstdint>
+#include <string>
+
+// The number at the beginning of a switch's value, 0 if there is none. An empty value, or a number that does not fit,
+// gives `usual`.
+std::int32_t SwitchNumber(const char* section, const char* key, std::int32_t usual);
+
+// Company preferences of the sync without direct deposit.
+inline constexpr char nonDDStarted[] = "NON_DD_STARTED";
+inline constexpr char nonDDPaycheckStart[] = "NON_DD_PAYCHECK_START_TIMESTAMP";
+
+// Both return an empty value for a preference that was never written. A failed read shows in a ReadWatch.
+std::string CompanyPreference(const char* name);
+DateType32 DayOfStoredTime(const char* name); // also empty if the text is not a time stamp
+
+// Whether a record of the list, active or not, meets the condition.
+template <class Record, class Condition>
+bool AnyRecord(const EdListTag* list, std::int16_t view, Condition condition) {
+    EdListViewIter all(list, view, ShowInactive);
+    Record record;
+    for (all.First(record); record.IsValid(); all.Next(record)) {
+        if (condition(record)) return true;
+    }
+    return false;
+}
+
+// Sends a tracking line of the sync without direct deposit.
+void TrackNonDD(const char* action, const std::string& message);
+std::string TrackedRealm(); // "NoRealm" if the company has none
+inline const char* YesNo(bool value) { return value ? "Yes" : "No"; }

@@ -1,0 +1,26 @@
+#include "sync/nonddpayrollitemsmarker.h"
+
+#include "foundation/psids.h"
+#include "host/corekit/log.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "sync/markingsupport.h"
+
+NonDDPayrollItemsMarker::NonDDPayrollItemsMarker() : NonDDBaseEntityMarker({NOT_STARTED}, PAYROLL_ITEMS_MARKED) {}
+
+bool NonDDPayrollItemsMarker::MarkEntities() {
+    const bool marked = PayrollItemAssignPSIDs(false, true);
+    NonDDStateHelper::GetInstance().Reset(false);
+    TrackNonDD("PAYITEMS_MARKING", "ALL_PITEMS_MARKED");
+    Log::Trace("NonDDPayrollItemsMarker::MarkEntities: Payroll Items marked.");
+    return marked;
+}
+
+bool NonDDPayrollItemsMarker::IsMarkingComplete() {
+    return !AnyRecord<CCPayItem>(
+        GetPayItemListPtr(), AllRecordsView, [](const CCPayItem& item) { return item.GetPayrollServiceID() == 0; });
+}
+
+bool NonDDPayrollItemsMarker::OnMarkingComplete() {
+    return DBPreferences::SetCompanyDBPreference(nonDDStarted, "1").Succeeded();
+}
