@@ -24,7 +24,7 @@ int Help(const Arguments&) {
         std::printf("  %-12s %-30s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (the default)" : "");
     }
-    std::cout << "\nThe companies are bakery, which is taken unless another is named, and garage.\n"
+    std::cout << "\nThe companies are bakery, which is taken unless another is named, garage and bookshop.\n"
                  "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
                  "\nEnvironment variables\n"
                  "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"

@@ -2,6 +2,7 @@
 
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
+#include "app/host/signin.h"
 #include "app/state.h"
 #include "host/corekit/inifile.h"
 #include "host/hostbase/product.h"
@@ -42,11 +43,25 @@ bool Knows(const host::LocalService& service, const std::string& userId) {
     return std::ranges::find(known, userId) != known.end();
 }
 
-// Returns "" when the PIN file is missing or empty.
-std::string StoredPin() {
-    std::string pin;
-    std::getline(std::ifstream(Connection::PinPath()) >> std::ws, pin);
-    return pin;
+// Returns "" when the file is missing or empty.
+std::string StoredSecret(const std::string& path) {
+    std::string secret;
+    std::getline(std::ifstream(path) >> std::ws, secret);
+    return secret;
+}
+
+// Returns the secret in that file. The first call makes it of random digits, in a file that only its owner can read.
+std::string Secret(const char* what, const std::string& path, const char* prefix, std::uint32_t digits) {
+    std::string secret = StoredSecret(path);
+    if (!secret.empty()) return secret;
+    secret = prefix;
+    for (const char byte : RandomBytes(digits))
+        secret += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
+    const mode_t former = umask(077);
+    const bool written = (std::ofstream(path) << secret << "\n").flush().good();
+    umask(former);
+    if (!written) throw std::runtime_error(what + (" cannot be saved in " + path) + ". Check the free disk space.");
+    return secret;
 }
 
 // Creates the accounts of all example companies at once: while the service runs, anybody can sign on to an unknown
@@ -54,10 +69,11 @@ std::string StoredPin() {
 // replaced.
 void CreateExampleAccounts(host::LocalService& service) {
     using Status = host::LocalService::Status;
-    const bool pinIsNew = StoredPin().empty();
+    const bool pinIsNew = StoredSecret(Connection::PinPath()).empty();
     for (const example::Subscription& company : example::subscriptions) {
         const bool known = Knows(service, company.userId);
         if (!known || pinIsNew) service.SetPin(company.userId, Connection::Pin());
+        if (*company.realm != '\0') service.SetRealm(company.userId, company.realm);
         const auto status = static_cast<Status>(company.fullService ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
         if (!known) service.SetServices(company.userId, status, status);
     }
@@ -79,6 +95,7 @@ void TrustServicesIn(const std::string& folder) {
 // The exchange finds its address in the catalogue, the updates theirs in the data settings.
 void SetServiceAddress(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
+    host::SetCatalogueValue(state::AppFolder(), "DDPayrollService", "DDEmpPayUrl", address); // for signed-in users
     if (!_UtilWritePrivateProfileString(
             "Addresses", "UpdateHost", HostOf(address).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
         throw std::runtime_error("The settings could not be written.");
@@ -94,12 +111,14 @@ Connection::Connection()
     if (!other || *other == '\0') {
         m_local.emplace(state::Folder() + "/service");
         m_local->SetClock(Clock::Seconds());
+        m_local->SignIn(Authorization());
         CreateExampleAccounts(*m_local);
         CheckAccount(*m_local);
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }
     SetServiceAddress(m_local ? m_local->Address() : other);
+    host::SignIn(Authorization());
     current = this;
 }
 
@@ -126,13 +145,11 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
 std::string Connection::PinPath() { return state::Folder() + "/pin"; }
 
 std::string Connection::Pin() {
-    std::string pin = StoredPin();
-    if (!pin.empty()) return pin;
-    const std::string random = RandomBytes(8);
-    for (const char byte : random) pin += static_cast<char>('0' + static_cast<unsigned char>(byte) % 10);
-    const mode_t former = umask(077);
-    const bool written = (std::ofstream(PinPath()) << pin << "\n").flush().good();
-    umask(former);
-    if (!written) throw std::runtime_error("The PIN cannot be saved in " + PinPath() + ". Check the free disk space.");
-    return pin;
+    constexpr std::uint32_t digits = 8;
+    return Secret("The PIN", PinPath(), "", digits);
+}
+
+std::string Connection::Authorization() {
+    constexpr std::uint32_t digits = 48;
+    return Secret("The sign-in", state::Folder() + "/authorization", "Authorization: Bearer ", digits);
 }

@@ -11,7 +11,7 @@
 
 class Connection {
 public:
-    Connection(); // the company is open
+    Connection(); // the company is open; signs its user in
     ~Connection();
 
     static const Connection* Current(); // null if the running step has none
@@ -24,7 +24,8 @@ public:
     bool SetStatus(FSFeature feature, std::int32_t status);
 
     static std::string PinPath();
-    static std::string Pin(); // of the example companies; created once, in a file only its owner can read
+    static std::string Pin();           // of the example companies; created once, in a file only its owner can read
+    static std::string Authorization(); // the signed-in user's header line; created and kept like the PIN
 
 private:
     state::PathLock m_turn;

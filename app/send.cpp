@@ -15,10 +15,12 @@
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
+#include "host/journalengine/views.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
+#include "sync/nonddhelper.h"
 
 #include <unistd.h>
 
@@ -72,6 +74,12 @@ private:
 };
 
 bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
+
+// Such a company has no service that the Send Center could send to.
+bool UploadsInBackground() {
+    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&
+           !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
+}
 
 // The command that writes the company's next payroll.
 std::string PayCommand(const std::string& company) { return "./run pay " + company; }
@@ -182,7 +190,10 @@ Outcome Send(Next next) {
         std::cout << "Nothing was sent.\n";
         return Outcome::Failed;
     }
-    if (!host::PayrollWaits()) return Outcome::NothingWaited;
+    if (!host::PayrollWaits()) {
+        host::MarkNextBatches();
+        if (!host::PayrollWaits()) return Outcome::NothingWaited;
+    }
     const ReadWatch reads;
     const host::SendReport result = SendOrRenew();
     const bool allSent = result.sent && !ExistPaychecksToSend();
@@ -239,9 +250,37 @@ bool ReportUnpaidDeposits(const std::string& company) {
     return true;
 }
 
+// --- a company without a Send Center
+
+// The upload takes no paychecks of earlier years.
+std::int32_t PaychecksNotUploaded() {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {});
+    query.SetSelect(Col::Transaction, DQE::Count);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, false);
+    query.SetStatement(Col::OnlineState, SelectOp::NotEqual, ONLINE_SENT);
+    query.SetStatement(Col::Date, SelectOp::AtLeast, DateType32(1, 1, GetSystemDate().GetFullYear() - 1));
+    return rows::Run(query) ? query.GetInt(0) : 0;
+}
+
+int UploadNextBatch(const Connection& connection, const std::string& company) {
+    const bool succeeded = SUCCEEDED(ExecuteCommand({"vxw:process_payroll_nondd_data", ""}));
+    Terminal().EndLine();
+    if (!succeeded) {
+        std::cout << "The upload failed. Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
+        return 1;
+    }
+    std::cout << "This company uploads its payroll in the background, a batch at a time.\n";
+    ShowHoldings(connection);
+    const std::int32_t left = PaychecksNotUploaded();
+    if (left == 0) std::cout << "\nAll is sent.\n";
+    else std::cout << "\n" << left << " paychecks are left. ./run send " << company << " uploads the next batch.\n";
+    return 0;
+}
+
 } // namespace
 
 int SendWaiting(const Connection& connection, const std::string& company) {
+    if (UploadsInBackground()) return UploadNextBatch(connection, company);
     if (!CanSend()) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
         return 1;
@@ -257,7 +296,7 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 }
 
 bool SendEarlierPayroll() {
-    if (!CanSend()) return true;
+    if (!CanSend() || UploadsInBackground()) return true;
     const Outcome outcome = Send(Next::NewPayroll);
     if (outcome == Outcome::Sent) std::cout << "What waited is sent. The new payroll follows.\n\n";
     return outcome != Outcome::Failed;
@@ -289,7 +328,7 @@ int UpdateFromService(const Arguments& arguments) {
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().SupplyPin(pin);
     // Without a service there is no Send Center, but an update can still report that one has begun.
-    if (!CanSend()) return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
+    if (!CanSend() || UploadsInBackground()) return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
     const host::SendReport result = Update();
     if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";

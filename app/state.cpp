@@ -7,6 +7,7 @@
 #include "app/host/host.h"
 #include "app/output.h"
 #include "app/send.h"
+#include "app/today.h"
 #include "host/corekit/log.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/companyfile.h"
@@ -29,7 +30,7 @@ namespace fs = std::filesystem;
 namespace state {
 namespace {
 
-constexpr const char* companies[] = {"bakery", "garage"};
+constexpr const char* companies[] = {"bakery", "garage", "bookshop"};
 constexpr char draftEnding[] = ".new";
 constexpr char setupLock[] = "/setup.lock";
 constexpr char logFile[] = "/payroll.log";
@@ -96,7 +97,9 @@ void KeepTrackingLines() {
 }
 
 void WriteCompany(const std::string& name, const std::string& path) {
-    name == "garage" ? example::MakeGarage(path) : example::MakeBakery(path);
+    if (name == "garage") example::MakeGarage(path);
+    else if (name == "bookshop") example::MakeBookshop(path);
+    else example::MakeBakery(path);
     RollbackOnExit services; // not every write of the library reports its failure; the commit does
     if (services) example::GiveServices();
     if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
@@ -151,7 +154,8 @@ std::string AppFolder() { return Folder() + "/application"; }
 bool IsCompany(const std::string& name) { return std::ranges::find(companies, name) != std::end(companies); }
 
 std::string CompanyPath(const std::string& name) {
-    if (!IsCompany(name)) throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage.");
+    if (!IsCompany(name))
+        throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage, bookshop.");
     return Folder() + "/" + name + ".company";
 }
 
@@ -166,8 +170,8 @@ void Reset() {
                                          "authority-[0-9]*.pem", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
     if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
-    for (const char* file :
-         {"/pin", "/service.lock", setupLock, logFile, olderLogFile, trackingFile, olderTrackingFile}) {
+    for (const char* file : {"/pin", "/authorization", "/service.lock", setupLock, logFile, olderLogFile, trackingFile,
+                             olderTrackingFile}) {
         if (fs::is_regular_file(folder + file)) fs::remove(folder + file);
     }
 }
@@ -194,6 +198,7 @@ Session::Session(const std::string& company)
     try {
         SetUp(company, m_path);
         host::OpenCompany(m_path, "Rosa");
+        ResumeTimeOfDay();
         m_statuses.emplace();
         host::RunMessages();
     } catch (...) {

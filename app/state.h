@@ -10,7 +10,7 @@ namespace state {
 
 std::string Folder();                             // the state folder; created if missing
 std::string AppFolder();                          // the application's own
-bool IsCompany(const std::string& name);          // "bakery" or "garage"
+bool IsCompany(const std::string& name);          // such as "bakery"
 std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
 
 // Waits for the running steps, then removes what the program has put into the folder, and nothing else.

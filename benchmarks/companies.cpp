@@ -10,7 +10,8 @@
 
 namespace fs = std::filesystem;
 
-std::string KeptCompany(const std::string& name, const example::Size& size) {
+std::string KeptCompany(const std::string& name, const example::Size& size,
+                        void (*make)(const std::string&, const example::Size&)) {
     const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
     fs::create_directories(folder);
     fs::permissions(folder, fs::perms::owner_all);
@@ -18,7 +19,7 @@ std::string KeptCompany(const std::string& name, const example::Size& size) {
     if (fs::exists(path)) return path;
     std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
     fs::remove(path + ".new");
-    example::MakeBakery(path + ".new", size);
+    make(path + ".new", size);
     CompanyFile::Close();
     fs::rename(path + ".new", path);
     return path;

@@ -5,7 +5,8 @@
 #include <string>
 
 // Returns the path of the company file, which is left closed.
-std::string KeptCompany(const std::string& name, const example::Size& size);
+std::string KeptCompany(const std::string& name, const example::Size& size,
+                        void (*make)(const std::string& path, const example::Size& size) = example::MakeBakery);
 
 // The bakery with 26 pay dates in 2024, the last one on December 20.
 std::string PayrollYear(std::int32_t employees);

@@ -34,6 +34,8 @@ constexpr const char* bakeryCodes[] = {"2003 Baking", "7380 Delivery", "8017 Sho
 constexpr Profile bakery{
     "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
 constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
+constexpr Profile bookshop{
+    "Lantern Bookshop", "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);
@@ -143,6 +145,12 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }
 
+void Make(const std::string& path, const Profile& profile, bool directDeposit, const Size& size) {
+    CompanyFile::Create(path, "Rosa");
+    StoreUser({.name = "Rosa", .owner = true, .admin = true});
+    Fill(profile, directDeposit, size);
+}
+
 } // namespace
 
 std::vector<DateType32> PayDates(const Size& size) {
@@ -158,16 +166,8 @@ std::vector<DateType32> PayDates(const Size& size) {
     return dates;
 }
 
-void MakeBakery(const std::string& path, const Size& size) {
-    CompanyFile::Create(path, "Rosa");
-    StoreUser({.name = "Rosa", .owner = true, .admin = true});
-    Fill(bakery, true, size);
-}
-
-void MakeGarage(const std::string& path, const Size& size) {
-    CompanyFile::Create(path, "Rosa");
-    StoreUser({.name = "Rosa", .owner = true, .admin = true});
-    Fill(garage, false, size);
-}
+void MakeBakery(const std::string& path, const Size& size) { Make(path, bakery, true, size); }
+void MakeGarage(const std::string& path, const Size& size) { Make(path, garage, false, size); }
+void MakeBookshop(const std::string& path, const Size& size) { Make(path, bookshop, false, size); }
 
 } // namespace example

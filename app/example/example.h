@@ -4,7 +4,7 @@
 //
 // The bakery has people of every kind, payroll items of every type, a quarter of paychecks, the payments of what was
 // owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
-// nobody there is paid by direct deposit.
+// nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll.
 #include "host/hostbase/dates.h"
 
 #include <cstdint>
@@ -21,9 +21,10 @@ struct Size {
     DateType32 newest;         // without it a week from today, and all pay dates are moved to business days
 };
 
-// Both create the company file and leave it open. They throw StoreError if it cannot be written.
+// These create the company file and leave it open. They throw StoreError if it cannot be written.
 void MakeBakery(const std::string& path, const Size& size = {});
 void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
+void MakeBookshop(const std::string& path, const Size& size = {6, 53, {}});
 
 // The pay dates of a size, oldest first.
 std::vector<DateType32> PayDates(const Size& size);

@@ -6,6 +6,7 @@
 #include "app/example/example.h"
 #include "host/companysettings/prefs.h"
 #include "host/entryeditor/paylines.h"
+#include "host/hostbase/clocktime.h"
 #include "host/journalengine/store.h"
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/calcpayitem.h"
@@ -189,6 +190,8 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     TransTag trans;
     Start(trans, TVIEW_PAYCHECK, date);
     TransRecord& head = trans.GetMaster()->Fields();
+    // The upload of the history selects paychecks by their time of creation.
+    if (date < GetSystemDate()) head.timeStamp = DateToDateAndTime(date, 12, 0, 0);
     // The periods follow each other without a gap, also where a holiday has moved the pay date.
     const std::int32_t periodsBack = DateMinusDate(m_dates.back(), date) / payPeriodDays;
     head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + 5);

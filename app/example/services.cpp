@@ -12,6 +12,7 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/error.h"
+#include "host/storehost/filemgr.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
 #include "service/featurestatuschange.h"
@@ -84,9 +85,26 @@ void MarkPaychecksFrom(DateType32 first) {
     if (!marked) throw StoreError(StoreError::Kind::Failed, "The newest payroll of the company could not be marked.");
 }
 
+void StartUsageReporting() {
+    constexpr std::int32_t daysAgo = 30;
+    PSOnStatusChange(FeatureUSAGERPT, ESG_FS_ACTIVE, 0);
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    LockReturnInfoType lock;
+    if (record->AcquireLock(&lock) != 0 ||
+        record->SetCpUsageDataSubscriptionActivationDate(DateSub(GetSystemDate(), daysAgo)) != 0 ||
+        record->Write() != 0) {
+        throw StoreError(StoreError::Kind::Failed, "The start of the company's usage reporting could not be stored.");
+    }
+}
+
 } // namespace
 
 void GiveServices() {
+    if (PrefGetPrefHandle()->GetCompanyName() == "Lantern Bookshop") {
+        Subscribe(bookshopSubscription);
+        DBMgr::SetRealmId(bookshopSubscription.realm);
+        return StartUsageReporting();
+    }
     if (PrefGetPrefHandle()->GetCompanyName() == "Corner Garage") {
         Subscribe(garageSubscription);
         return PSOnStatusChange(FeatureCLOUD2, ESG_FS_ACTIVE, 0);

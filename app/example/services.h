@@ -7,7 +7,8 @@ namespace example {
 
 // Gives the open company what it has subscribed to; needs the payroll library. The bakery is paid by direct deposit and
 // leaves its taxes to the service since the day after its last old payroll, so only the newest one waits to be sent.
-// The garage uploads its payroll to the cloud.
+// The garage uploads its payroll to the cloud. The bookshop has reported its usage for 30 days, and has a realm, so it
+// takes part in the sync without direct deposit.
 void GiveServices();
 
 // An example company as the provider knows it from its sign-up.
@@ -16,10 +17,12 @@ struct Subscription {
     const char* userId;
     std::int32_t subtype;
     bool fullService; // direct deposit and the tax service are active
+    const char* realm = "";
 };
 
 inline constexpr Subscription bakerySubscription{"4MILL-7781-20", "100200301", 3, true};
 inline constexpr Subscription garageSubscription{"4LANE-1190-08", "100200302", 1, false};
-inline constexpr Subscription subscriptions[] = {bakerySubscription, garageSubscription};
+inline constexpr Subscription bookshopSubscription{"4LAMP-5264-13", "100200303", 2, false, "9130350004"};
+inline constexpr Subscription subscriptions[] = {bakerySubscription, garageSubscription, bookshopSubscription};
 
 } // namespace example

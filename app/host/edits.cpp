@@ -4,6 +4,7 @@
 #include "app/host/employeefields.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
+#include "host/commandhub/runner.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/writelockguard.h"
 #include "host/postings/liability.h"
@@ -218,6 +219,7 @@ std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_p
 void PaychecksWereMade() {
     NonDDHelper::GetInstance().TrackForTargetBaseIdentification();
     NonDDHelper::GetInstance().UserRoleBasedTracking();
+    ExecuteCommandDelayed({"vxw:process_payroll_nondd_data", "accessPoint=POST_PAYCHECK_CREATION"});
 }
 
 EditResult SaveEmployee(CPayrollEmployee& employee) {

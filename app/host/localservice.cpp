@@ -238,6 +238,15 @@ void LocalService::SetPin(const std::string& userId, const std::string& pin) {
     m_process->RunCommand(fields::Join({"pin", userId, pin}));
 }
 
+void LocalService::SetRealm(const std::string& userId, const std::string& realm) {
+    m_process->RunCommand(fields::Join({"realm", userId, realm}));
+}
+
+void LocalService::SignIn(const std::string& header) {
+    const std::size_t value = std::min(header.find_first_not_of(' ', header.find(':') + 1), header.size());
+    m_process->RunCommand(fields::Join({"sign in", header.substr(value)}));
+}
+
 void LocalService::SetClock(std::int64_t secondsSince1970) {
     m_process->RunCommand(fields::Join({"clock", std::to_string(secondsSince1970)}));
 }

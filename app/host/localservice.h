@@ -97,6 +97,10 @@ public:
 
     // A new account takes the PIN of its first sign-on. This sets a different one.
     void SetPin(const std::string& userId, const std::string& pin);
+    // A sync without direct deposit must bring the account's realm and the signed-in user's header, such as
+    // "Authorization: Bearer 1f". The service forgets the user when it ends.
+    void SetRealm(const std::string& userId, const std::string& realm);
+    void SignIn(const std::string& header);
     void SetClock(std::int64_t secondsSince1970);
 
     // Creates the account if needed. A status that is omitted or unchanged does not count as a change.

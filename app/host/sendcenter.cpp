@@ -130,6 +130,11 @@ std::uint32_t NextPaycheckId() {
 
 bool PayrollWaits() { return SendCenter().HasPayroll(); }
 
+void MarkNextBatches() {
+    VXPLock lock;
+    if (lock.LockFeature(nullptr, false)) MarkPendingData();
+}
+
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock; // blocks other users' sends until this one ends
     if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};

@@ -33,6 +33,10 @@ struct SendReport {
     bool mustClose = false;     // the Send Center may not stay open
 };
 
+// Marks the data that each send takes along in batches, such as earlier paychecks, unless a batch still waits or
+// another user is sending. SendPayroll does this too.
+void MarkNextBatches();
+
 // Whether anything waits to be sent.
 bool PayrollWaits();
 

@@ -191,6 +191,15 @@ void Account::SetPin(std::string_view pin) {
     Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
 }
 
+bool Account::IsRealm(std::string_view realm) {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'realm'"));
+    return !realm.empty() && rows.Next() && rows.Text(0) == realm;
+}
+
+void Account::SetRealm(std::string_view realm) {
+    Query::Run(*this, "REPLACE INTO setting VALUES ('realm', ?)", Bytes{realm});
+}
+
 std::int64_t Account::Token() { return Number("token", 1); }
 
 std::int64_t Account::NextId(Kind kind) { return Number(Of(kind).name, 1); }

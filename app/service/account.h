@@ -50,6 +50,10 @@ public:
     bool IsPin(std::string_view pin);
     void SetPin(std::string_view pin);
 
+    // The realm is the company's ID in the provider's cloud. An account without one matches no realm.
+    bool IsRealm(std::string_view realm);
+    void SetRealm(std::string_view realm);
+
     // The token increases with every change.
     std::int64_t Token();
     std::int64_t NextId(Kind kind); // one above the highest that was ever held

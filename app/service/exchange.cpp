@@ -11,6 +11,7 @@
 #include "host/ofxmodel/utility.h"
 #include "host/small/squeeze.h"
 
+#include <openssl/crypto.h>
 #include <openssl/rand.h>
 #include <algorithm>
 #include <array>
@@ -88,8 +89,8 @@ std::string NewUserId(const std::string& folder) {
 // One request, from sign-on to reply.
 class Exchange::RequestHandler {
 public:
-    RequestHandler(Exchange& service, Fault fault, bool namesUser)
-        : m_service(service), m_fault(fault), m_namesUser(namesUser) {}
+    RequestHandler(Exchange& service, Fault fault, const WebRequest& web)
+        : m_service(service), m_fault(fault), m_web(web) {}
 
     void Respond(const OEFileRq& request, OEFileRs& reply) {
         auto* const response = new OEResponse;
@@ -163,9 +164,11 @@ private:
         if (!Account::Exists(m_service.m_folder, m_userId))
             throw Refusal(Code::BadSignOn, "No account has this user ID.", "Send once with the PIN first.");
         const bool cloudCopies = signOn.GetOAuth2() == "Payroll";
-        if (cloudCopies && !m_namesUser)
-            throw Refusal(Code::BadSignOn, "The authorization or the realm ID is missing.", "Sign in and try again.");
         m_account = std::make_unique<Account>(m_service.m_folder, m_userId);
+        if (cloudCopies && !(m_service.IsSignedIn(m_web) && m_account->IsRealm(m_web.realm))) {
+            throw Refusal(
+                Code::BadSignOn, "The authorization or the realm ID is missing or wrong.", "Sign in and try again.");
+        }
         m_usageData = !cloudCopies;
         m_restricted = m_account->IsRestricted();
     }
@@ -247,8 +250,8 @@ private:
         });
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
         if (!data) throw DamagedAccount();
-        // Anybody can ask without a PIN, and a background send only needs to know which records have arrived.
-        if (!m_signedOn) {
+        // Anybody can pose as a send of usage data, which only needs to know which records have arrived.
+        if (m_usageData) {
             for (const OEContent::Child& child : data->GetContent().children) KeepIdentityOnly(*child.object);
         }
         result.SetPayrollUpdateData(data.release());
@@ -482,7 +485,7 @@ private:
 
     Exchange& m_service;
     Fault m_fault;
-    bool m_namesUser;
+    const WebRequest& m_web;
     std::array<std::int64_t, kinds.size()> m_idLimits{}; // the highest ID that the next record of each kind may have
     std::string m_userId;
     std::string m_outcome = "good";
@@ -528,6 +531,11 @@ void LogRequest(const Exchange& service, const std::string& who, Pass pass, cons
 
 } // namespace
 
+bool Exchange::IsSignedIn(const WebRequest& request) const {
+    return !m_authorization.empty() && request.authorization.size() == m_authorization.size() &&
+           CRYPTO_memcmp(request.authorization.data(), m_authorization.data(), m_authorization.size()) == 0;
+}
+
 WebReply Exchange::Respond(const WebRequest& web) {
     const std::lock_guard lock(m_mutex);
     const std::unique_ptr<OEBuffer> text = TextOf(web);
@@ -544,7 +552,7 @@ WebReply Exchange::Respond(const WebRequest& web) {
         LogRequest(*this, "", pass, "not a readable request");
         return Refused(400, "400000");
     }
-    RequestHandler handler(*this, fault, web.namesUser);
+    RequestHandler handler(*this, fault, web);
     try {
         OEFileRs reply;
         handler.Respond(request, reply);

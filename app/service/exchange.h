@@ -20,11 +20,17 @@ public:
     const std::string& Folder() const { return m_folder; }
     std::mutex& Mutex() { return m_mutex; } // one request or command at a time
 
+    // The one signed-in user, by the value of the authorization header. It is kept until the service ends. Call both
+    // with the mutex held.
+    void SignIn(std::string authorization) { m_authorization = std::move(authorization); }
+    bool IsSignedIn(const WebRequest& request) const;
+
     Faults faults;
     std::atomic<std::int64_t> clockAhead = 0; // seconds
 
 private:
     class RequestHandler;
     std::string m_folder;
+    std::string m_authorization;
     std::mutex m_mutex;
 };

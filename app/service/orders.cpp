@@ -121,6 +121,11 @@ std::string SetServices(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+std::string SetRealm(Exchange& service, const Tokens& tokens) {
+    KnownOrNew(service, tokens.at(1)).SetRealm(tokens.at(2));
+    return {};
+}
+
 // --- what the service holds
 
 std::string LinesOf(const OEDataObj& record) {
@@ -184,6 +189,8 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"warn", Warn},
     {"start tax service", StartTaxService},
     {"services", SetServices},
+    {"realm", SetRealm},
+    {"sign in", [](Exchange& service, const Tokens& tokens) { return service.SignIn(tokens.at(1)), std::string(); }},
     {"pin", [](Exchange& service,
                const Tokens& tokens) { return KnownOrNew(service, tokens.at(1)).SetPin(tokens.at(2)), std::string(); }},
     {"clock",

@@ -73,10 +73,10 @@ public:
 
 private:
     void Respond(const httplib::Request& request, httplib::Response& response) {
-        const auto has = [&](const char* header) { return !request.get_header_value(header).empty(); };
         WebReply reply = m_handler({.body = request.body,
                                     .compressed = request.has_header(compression),
-                                    .namesUser = has("Authorization") && has("halvern_realmid")});
+                                    .authorization = request.get_header_value("Authorization"),
+                                    .realm = request.get_header_value("halvern_realmid")});
         response.status = reply.status;
         for (const auto& [name, value] : reply.headers) response.set_header(name, value);
         switch (reply.delivery) {

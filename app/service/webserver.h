@@ -14,9 +14,10 @@
 class Certificate;
 
 struct WebRequest {
-    std::string_view body;   // lives as long as the handler runs
-    bool compressed = false; // the gateway's header says so
-    bool namesUser = false;  // it has the authorization line and the realm ID
+    std::string_view body;     // lives as long as the handler runs
+    bool compressed = false;   // the gateway's header says so
+    std::string authorization; // the values of these headers; "" if missing
+    std::string realm;
 };
 
 struct WebReply {

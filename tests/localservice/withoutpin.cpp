@@ -220,7 +220,13 @@ TEST_F(WithoutPin, CloudCopiesNeedTheAuthorizationLineAndTheRealm) {
     m_stranger.signsOnline = true;
     const std::string authorization = "Authorization: Bearer t\r\n";
     const std::string realm = "halvern_realmid: 77\r\n";
-    for (const std::string& headers : {std::string(), authorization, realm}) {
+    m_stranger.headers = authorization + realm;
+    EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn) << "nobody is signed in";
+    m_service.SignIn("Authorization: Bearer t");
+    EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn) << "the account has no realm";
+    m_service.SetRealm(Holdings().userId, "77");
+    for (const std::string& headers : {std::string(), authorization, realm, "Authorization: Bearer u\r\n" + realm,
+                                       authorization + "halvern_realmid: 78\r\n"}) {
         m_stranger.headers = headers;
         EXPECT_EQ(m_stranger.Update().SignOn().GetCode(), OEStatusInvalidSignOn) << headers;
     }

@@ -216,7 +216,7 @@ TEST_F(Payroll, AnUpdateBeforeTheFirstPaycheckIsNotTakenForARestoredBackup) {
 }
 
 TEST_F(Payroll, NoExampleAccountIsLeftForAStrangerToCreate) {
-    EXPECT_THAT(LocalService(state + "/service").Companies(), ElementsAre(bakeryId, "100200302"));
+    EXPECT_THAT(LocalService(state + "/service").Companies(), ElementsAre(bakeryId, "100200302", "100200303"));
 }
 
 TEST_F(Payroll, ALostPinIsReplacedAndADamagedAccountIsReported) {
