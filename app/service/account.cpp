@@ -26,6 +26,7 @@ constexpr const char* schema = R"(
     CREATE TABLE IF NOT EXISTS withdrawal (id INTEGER PRIMARY KEY, told INTEGER, missing INTEGER);
     CREATE TABLE IF NOT EXISTS warning (id INTEGER PRIMARY KEY, title TEXT, body TEXT, told INTEGER);
     CREATE TABLE IF NOT EXISTS withoutPin (kind INTEGER, id INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
+    CREATE TABLE IF NOT EXISTS firstUse (kind INTEGER, id INTEGER, token INTEGER, PRIMARY KEY (kind, id)) WITHOUT ROWID;
 )";
 
 fs::path PathOf(const std::string& folder, const std::string& userId) {
@@ -250,6 +251,15 @@ void Account::Hold(const KeptRecord& record) {
                static_cast<std::int64_t>(record.kind), record.id);
     if (record.id >= NextId(record.kind)) SetNumber(Of(record.kind).name, record.id + 1);
     if (record.kind == Kind::Transaction) Query::Run(*this, "DELETE FROM withdrawal WHERE id = ?", record.id);
+    if (record.kind == Kind::Paycheck && !record.withoutPin) NoteFirstUses(record);
+}
+
+void Account::NoteFirstUses(const KeptRecord& paycheck) {
+    for (const Kind kind : {Kind::Person, Kind::Item}) {
+        for (const std::int64_t id : IdsIn(paycheck.text, kind))
+            Query::Run(
+                *this, "INSERT OR IGNORE INTO firstUse VALUES (?, ?, ?)", static_cast<std::int64_t>(kind), id, Rise());
+    }
 }
 
 void Account::Withdraw(const KeptRecord& transaction) {
@@ -317,6 +327,18 @@ bool Account::AnySince(std::int64_t token) {
                                       "AND (withoutPin.id IS NULL OR NOT ?)"),
                      token, std::int64_t{IsRestricted()});
     return rows.Next();
+}
+
+void Account::AppendRequired(std::string& texts, std::int64_t token) {
+    for (const Kind kind : {Kind::Person, Kind::Item}) { // people mention items too
+        for (const std::int64_t id : IdsIn(texts, kind)) {
+            Query::Rows rows(Query::Of(*this, "SELECT text FROM record LEFT JOIN withoutPin USING (kind, id) "
+                                              "LEFT JOIN firstUse USING (kind, id) WHERE kind = ?1 AND id = ?2 AND "
+                                              "changed <= ?3 AND withoutPin.id IS NULL AND ifnull(token > ?3, TRUE)"),
+                             static_cast<std::int64_t>(kind), id, token);
+            if (rows.Next()) texts += rows.Text(0);
+        }
+    }
 }
 
 Account::Mode Account::GetMode(std::string_view service) {

@@ -82,6 +82,9 @@ public:
     // anybody may have sent them.
     void EachSince(std::int64_t token, const std::function<void(const KeptRecord&)>& call);
     bool AnySince(std::int64_t token);
+    // Appends the older people and items that these records mention and that no paycheck used as of `token`. The
+    // company may have deleted them since, and could then never apply the records.
+    void AppendRequired(std::string& texts, std::int64_t token);
 
     // Withdrawals are transactions that the service creates for the company. They are sent in the response to the
     // company's data. If its token shows that the response was lost, the next update or response carries them.
@@ -116,6 +119,7 @@ private:
     class Query;
     std::int64_t Number(std::string_view name, std::int64_t otherwise);
     void SetNumber(std::string_view name, std::int64_t value);
+    void NoteFirstUses(const KeptRecord& paycheck);
     std::int64_t Rise(); // the token of the change under way
 
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_file;

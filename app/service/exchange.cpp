@@ -248,6 +248,7 @@ private:
             const char* const element = OETagDictionary::GetName(Of(record.kind).deletedId);
             deletions += std::string("<") + element + ">" + std::to_string(record.id);
         });
+        if (m_signedOn) m_account->AppendRequired(texts, token);
         std::unique_ptr<OEPayrollUpdateData> data = ReadRecords(deletions + texts);
         if (!data) throw DamagedAccount();
         // Anybody can pose as a send of usage data, which only needs to know which records have arrived.

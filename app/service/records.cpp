@@ -5,6 +5,7 @@
 #include "host/ofxmodel/dictionary.h"
 #include "host/ofxmodel/file.h"
 #include "host/ofxmodel/parser.h"
+#include "host/ofxmodel/utility.h"
 
 #include <algorithm>
 #include <cctype>
@@ -132,6 +133,17 @@ void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt) 
     // For a person that a paycheck refers to, only the balances are sent.
     const bool balancesOnly = kind == Kind::Person && !changed.ValidateTag(OE_ID_HALVPS_INACTIVE);
     Complete(changed, before, isExcerpt || balancesOnly || kind == Kind::Company);
+}
+
+std::set<std::int64_t> IdsIn(std::string_view texts, Kind kind) {
+    const std::string tag = std::string("<") + OETagDictionary::GetName(Of(kind).id) + ">"; // values hold no "<"
+    std::set<std::int64_t> ids;
+    for (std::size_t at = 0; (at = texts.find(tag, at)) != std::string_view::npos;) {
+        at += tag.size();
+        std::int64_t id = 0;
+        if (std::from_chars(texts.data() + at, texts.data() + texts.size(), id).ec == std::errc()) ids.insert(id);
+    }
+    return ids;
 }
 
 std::string WriteRecord(OEDataObj& record, Kind kind) {

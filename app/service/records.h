@@ -8,6 +8,7 @@
 #include <initializer_list>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -61,6 +62,9 @@ void KeepIdentityOnly(OEDataObj& record);
 // Copies what the changed record lacks from `before`, which is consumed. The aggregates of an excerpt are incomplete
 // too, so they are merged with the earlier ones instead of replacing them. A paycheck that was void stays void.
 void KeepRest(Kind kind, OEDataObj& changed, OEDataObj& before, bool isExcerpt = false);
+
+// The IDs of the people or payroll items that written records mention, their own included.
+std::set<std::int64_t> IdsIn(std::string_view texts, Kind kind);
 
 std::string WriteRecord(OEDataObj& record, Kind kind);
 // Any number of written records, as an update carries them; null when they can't be read.
