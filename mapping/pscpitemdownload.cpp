@@ -3,6 +3,7 @@
 #include "foundation/checkedreads.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/locks.h"
@@ -27,14 +28,8 @@ namespace {
 
 constexpr std::int32_t highestShort = std::numeric_limits<std::int16_t>::max();
 
-// Reports a failed check at the caller's place.
-bool Check(bool passed, const char* expression, Log::Place place = {}) {
-    if (!passed) Log::CheckFailed(expression, place);
-    return passed;
-}
-
 bool IsComplete(const OEDataObj& kind, const std::string& name) {
-    return Check(kind.AllRequiredPresent(), ("((OEDataObj*) pOfx" + name + ")->AllRequiredPresent()").c_str());
+    return Log::Check(kind.AllRequiredPresent(), ("((OEDataObj*) pOfx" + name + ")->AllRequiredPresent()").c_str());
 }
 
 // --- elements that several kinds have. Each is applied only if it is present.
@@ -205,8 +200,8 @@ bool OfxStateTaxDescFillVXPayItem(const OEStateTaxDesc& from, CCPayItem& item) {
     }
     const StateTax& tax = taxes[from.GetStateTax()];
     item.SetPayItemType(tax.type);
-    if (tax.payer == CCPayItem::CompanyPaid) Check(!item.GetIsEmployeeRec(), "!ccPayItem.GetIsEmployeeRec()");
-    if (tax.payer == CCPayItem::EmployeePaid) Check(item.GetIsEmployeeRec(), "ccPayItem.GetIsEmployeeRec()");
+    if (tax.payer == CCPayItem::CompanyPaid) Log::Check(!item.GetIsEmployeeRec(), "!ccPayItem.GetIsEmployeeRec()");
+    if (tax.payer == CCPayItem::EmployeePaid) Log::Check(item.GetIsEmployeeRec(), "ccPayItem.GetIsEmployeeRec()");
     return true;
 }
 
@@ -260,10 +255,10 @@ bool OfxTaxItemFillVXPayrollItem(const OETaxItem& from, CCPayItem& item) {
 
 // The first kind that is present counts.
 bool FillKind(const OEPayrollItemMod& change, CCPayItem& item) {
-#define FILL_IF_PRESENT(Kind)                               \
-    if (const auto* const kind = change.Get##Kind())        \
-    return Check(Ofx##Kind##FillVXPayrollItem(*kind, item), \
-                 "Ofx" #Kind "FillVXPayrollItem(pOfxPayrollItemMod->Get" #Kind "(),ccPayItem)")
+#define FILL_IF_PRESENT(Kind)                                    \
+    if (const auto* const kind = change.Get##Kind())             \
+    return Log::Check(Ofx##Kind##FillVXPayrollItem(*kind, item), \
+                      "Ofx" #Kind "FillVXPayrollItem(pOfxPayrollItemMod->Get" #Kind "(),ccPayItem)")
     FILL_IF_PRESENT(SalaryItem);
     FILL_IF_PRESENT(HourlyItem);
     FILL_IF_PRESENT(BonusItem);
@@ -282,7 +277,7 @@ bool FillKind(const OEPayrollItemMod& change, CCPayItem& item) {
 
 // Returns 0 for a marker, and nothing for an ID that is missing, out of range, or leaves no next ID.
 std::optional<std::int16_t> ServiceIdOf(const OEPayrollItemMod& change) {
-    if (!Check(change.ValidateTag(OE_ID_HALVPS_PITEMID), "pOfxPayrollItemMod->ValidateTag(OE_ID_HALVPS_PITEMID)"))
+    if (!Log::Check(change.ValidateTag(OE_ID_HALVPS_PITEMID), "pOfxPayrollItemMod->ValidateTag(OE_ID_HALVPS_PITEMID)"))
         return std::nullopt;
     if (IsOfxMarker(change.GetPayrollItemID())) return 0;
     const std::int32_t id = OfxStringToLong(change.GetPayrollItemID());
@@ -303,7 +298,9 @@ std::int32_t FindRecord(const OEPayrollItemMod& change) {
     VXWendraPayItemIDToPayItem(found, change.GetPayrollItemID());
     if (!found.IsValid() && change.ValidateTag(OE_ID_HALVPS_PITEMSPECIALTYPE)) {
         const auto special = OfxPayrollItemSpecialTypeToVXSpecialPayItemType(change.GetPayrollItemSpecialType());
-        if (IsUnique(special)) found.FindSpecialPayItem(special);
+        found.FindSpecialPayItem(special);
+        // A recovery begins with the host's standard items, which have no ID. Each would otherwise exist twice.
+        if (!IsUnique(special) && found.GetPayrollServiceID() != 0) found.SetRecNum(0);
     }
     const std::int16_t locality = change.GetTaxItem() ? LocalityOf(*change.GetTaxItem()).value_or(0) : 0;
     if (!found.IsValid() && locality != 0 && locality != otherLocalTax) {
@@ -318,11 +315,11 @@ std::int32_t FindRecord(const OEPayrollItemMod& change) {
 bool SaveItem(CCPayItem& item) {
     item.FixDiskRecord(0, 0, 0);
     bool needsWrite = false;
-    return Check(!item.TrimSpacesAndResolveNameConflicts(true, needsWrite),
-                 "!pRetPayItem->TrimSpacesAndResolveNameConflicts(TRUE ,&needsWrite)") &&
-           Check(item.SetupPaymentTemplate() >= 0, "ret && SUCCEEDED(pRetPayItem->SetupPaymentTemplate())") &&
-           Check(item.Validate() >= 0, "ret && SUCCEEDED(pRetPayItem->Validate(NULL,NULL))") &&
-           Check(item.Save(), "ret && pRetPayItem->Save()");
+    return Log::Check(!item.TrimSpacesAndResolveNameConflicts(true, needsWrite),
+                      "!pRetPayItem->TrimSpacesAndResolveNameConflicts(TRUE ,&needsWrite)") &&
+           Log::Check(item.SetupPaymentTemplate() >= 0, "ret && SUCCEEDED(pRetPayItem->SetupPaymentTemplate())") &&
+           Log::Check(item.Validate() >= 0, "ret && SUCCEEDED(pRetPayItem->Validate(NULL,NULL))") &&
+           Log::Check(item.Save(), "ret && pRetPayItem->Save()");
 }
 
 // Taxes that the company does not have are left out.

@@ -81,13 +81,13 @@ void FillMemo(const OEPayrollTx& from, TargType& own) {
     }
 }
 
-// Sets the account of the transaction itself. Returns false if the company has no such account.
+// Sets the account of the transaction itself. Returns false if it has none.
 bool FillAccount(const OEPayrollTx& from, TargType& own) {
     CAccnt account;
     OfxNameToVXAccnt(account, from.GetAccountName());
     if (!account.IsValid() && IsDeposit(from)) GetPPayrollDynPrefs()->GetServiceLiabAccnt(account);
     if (account.IsValid()) own.SetAccount(account);
-    return account.IsValid();
+    return own.GetAccount().IsValid();
 }
 
 // --- lines
@@ -229,10 +229,13 @@ bool RaiseNextID(std::uint32_t id) {
     return counters.GetLocalNextPayrollTxID() > id || counters.SetLocalNextPayrollTxID(id + 1);
 }
 
-// A liability check takes from the bank account what its lines pay. Only the service's withdrawals always have lines.
+// A transaction moves on its account what its lines add up to; an adjustment may have no account. Only the service's
+// withdrawals always have lines.
 bool LinesAddUp(const TransTag& trans) {
     const TargType& own = *trans.GetTarget(0);
-    if (own.GetView() != TVIEW_LIABCHECK || (trans.GetNumTargets() == 0 && !own.GetOnService())) return true;
+    const bool isCheck = own.GetView() == TVIEW_LIABCHECK;
+    if (trans.GetNumTargets() == 0 ? !isCheck || !own.GetOnService() : !isCheck && !own.GetAccount().IsValid())
+        return true;
     if (!BalSubtract(own.GetAmount(), BalancingAmount(trans)).IsNonZero()) return true;
     Log::Error("PS_ERROR: The lines of the payroll txn don't add up to its amount.\n");
     return false;

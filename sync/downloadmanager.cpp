@@ -9,6 +9,7 @@
 #include "foundation/recordchange.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/dialogkit/waiting.h"
@@ -49,11 +50,6 @@ private:
     std::uint8_t m_before = PrefGetPrefHandle()->GetWarnDupCheck();
 };
 
-bool Check(bool condition, const char* expression, Log::Place place = {}) {
-    if (!condition) Log::CheckFailed(expression, place);
-    return condition;
-}
-
 std::uint64_t BytesNeededFor(const OEPayrollUpdateData& data) {
     constexpr std::uint64_t recordSize = 200, recordsOfEmployee = 5, lineSize = 1024, largeReserve = 104500;
     constexpr std::uint32_t manyPayrollTxs = 50, fewPaychecks = 5;
@@ -78,10 +74,16 @@ bool WaitingEditWins(std::uint32_t line, const OEPayCheckMod& change) {
     return !change.GetVoid() || SourceTargIsVoid(stored);
 }
 
+// A change would put the amounts back into the void transaction and mark it as sent.
+bool VoidWaits(std::uint32_t trans) {
+    TargType own;
+    return own.ReadFromMaster(trans) && own.Head().isVoid && own.GetOnlineState() == ONLINE_TO_SEND;
+}
+
 // A record in use goes back to the service with the next upload; without it, its paychecks could never be sent again.
 template <class Record>
 bool DeleteUnlessUsed(Record& record, bool used) {
-    if (!Check(!MultiUserMode(), "!MultiUserMode()")) return false;
+    if (!Log::Check(!MultiUserMode(), "!MultiUserMode()")) return false;
     if (!used) return record.DeleteElement();
     Log::Trace(
         "PS_INFO: The record with id = %d is in use. It is kept and marked to send.\n", record.GetPayrollServiceID());
@@ -101,7 +103,7 @@ bool DeleteVXPayrollTx(std::uint32_t id) {
         // The service cannot mean a transaction that it has never received, even if that has the same ID.
         if (own.GetOnlineState() == ONLINE_TO_SEND && own.GetPayrollEverSent() == NeverSent) continue;
         Log::Trace("PS_INFO: Removing VX payroll txn with id = %d\n", id);
-        return Check(RemoveTrans(NON_EXCLUSIVE, trans), "RemoveTrans(NON_EXCLUSIVE,transNum)");
+        return Log::Check(RemoveTrans(NON_EXCLUSIVE, trans), "RemoveTrans(NON_EXCLUSIVE,transNum)");
     }
     Log::Trace("PS_INFO: Could not find payroll tx with id = %d to delete.\n", id);
     return true;
@@ -286,7 +288,8 @@ bool CDownloadManager::UpdatePayrollItem(const OEPayrollItemMod& change) {
     bool created = false;
     const std::unique_ptr<CCPayItem> item(
         OfxPayrollItemModToVXPayrollItem(&change, m_pWriteLocks.get(), m_pPayItemListLock.get(), created));
-    if (!Check(item != nullptr, "pPayItem") || (created && !Check(AcquireLockWithAccounts(*item), "ok"))) return false;
+    if (!Log::Check(item != nullptr, "pPayItem") || (created && !Log::Check(AcquireLockWithAccounts(*item), "ok")))
+        return false;
     const std::int32_t id = item->GetPayrollServiceID();
     return !m_deletedHere.payItems.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_PAYITEM);
 }
@@ -323,7 +326,7 @@ bool CDownloadManager::UpdateEmployee(const OEEmployeeMod& change, bool hoursOnl
     bool created = false;
     const std::unique_ptr<CPayrollEmployee> employee(
         OfxEmployeeModToVXPayrollEmployee(&change, m_pWriteLocks.get(), m_pEmployeeListLock.get(), created, hoursOnly));
-    if (!Check(employee != nullptr, "pEmp") || (created && !Check(AcquireEdListItemLock(*employee), "ok")))
+    if (!Log::Check(employee != nullptr, "pEmp") || (created && !Log::Check(AcquireEdListItemLock(*employee), "ok")))
         return false;
     const std::int32_t id = employee->GetPayrollServiceID();
     return hoursOnly || !m_deletedHere.employees.contains(id) || CWendraDeletedItemsLog().Remove(id, DELETED_EMPLOYEE);
@@ -409,13 +412,11 @@ bool CDownloadManager::UpdatePayrollTxs() {
 
 bool CDownloadManager::UpdatePayrollTx(const OEPayrollTxMod& change, bool& recreated) {
     const std::uint32_t id = OfxTransactionID(change.GetPayrollTxID());
-    if (m_deletedHere.payrollTxs.contains(id)) {
-        const auto stored = FindPayrollTxs(change);
-        if (!stored) return false;
-        if (stored->empty()) {
-            Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion waits to be sent.\n", id);
-            return true;
-        }
+    const auto stored = FindPayrollTxs(change);
+    if (!stored) return false;
+    if (stored->empty() ? m_deletedHere.payrollTxs.contains(id) : std::ranges::all_of(*stored, VoidWaits)) {
+        Log::Trace("PS_INFO: Skipping the payroll txn with id = %u, whose deletion or void waits to be sent.\n", id);
+        return true;
     }
     return OfxPayrollTxModToVXTrans(&change, m_pTransLocks.get(), m_pInternalLocks.get(), recreated);
 }
