@@ -1,8 +1,13 @@
 // The step "update", after the provider's staff have made changes at the service.
 #include "tests/program/program.h"
 
+#include "app/host/edits.h"
+#include "app/host/host.h"
 #include "app/host/localservice.h"
 #include "app/host/staff.h"
+#include "host/postings/paycheck.h"
+#include "resources/forms.h"
+#include "tests/fixture/fixture.h"
 
 #include <gmock/gmock.h>
 #include <algorithm>
@@ -11,6 +16,7 @@ namespace {
 
 using host::ServiceHoldings;
 using testing::ContainsRegex;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -100,6 +106,78 @@ TEST_F(Update, TakesEveryKindOfChange) {
     });
     EXPECT_THAT(Step({"update"}), HasSubstr("1 deleted payroll item, 1 deleted employee, 1 deleted transaction"));
     EXPECT_THAT(Step({"show"}), Not(ContainsRegex("Quist|Union Dues")));
+}
+
+// The user has voided paycheck 1. The staff have changed that paycheck and the next, and added a record of each kind.
+class InterruptedUpdate : public Update {
+public:
+    void SetUp() override {
+        Step({"send"});
+        AtTheService([](host::Staff& staff) {
+            staff.SetPaycheckMemo(1, "Checked");
+            staff.SetCheckNumber(2, "4711");
+            staff.AddEmployee("Nora", "Quist");
+            staff.AddPaycheck("2025-03-12", 3);
+            staff.ReturnDeposit(2, "2025-03-12", "Account closed");
+        });
+        StopClockAt({3, 4, 2025});
+        host::Start({.folder = state + "/second user"});
+        host::OpenCompany(state + "/bakery.company", "Tomas");
+        m_desk.AllowBoxes();
+        m_desk.OnForm(form::ConfirmVoid::Id, [](FormDriver& form) {
+            form.Tick(form::ConfirmVoid::Understood, true);
+            form.Press(FormButton::Ok);
+        });
+        m_desk.OnForm(form::SendAfterVoid::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
+        ASSERT_TRUE(host::VoidTransaction(*Paycheck(1)));
+    }
+    void TearDown() override { host::CloseCompany(); }
+
+    std::unique_ptr<CPaycheck> Paycheck(std::int32_t id) const {
+        const Arguments record =
+            Sql("SELECT rec FROM trans WHERE view = 20 AND payrollServiceID = " + std::to_string(id));
+        std::unique_ptr<CPaycheck> paycheck;
+        CPaycheck::Create(static_cast<std::uint32_t>(std::stoul(record.at(0))), nullptr, paycheck);
+        return paycheck;
+    }
+
+    // How often the file has the new employee, the new paycheck, the check number and the returned deposit.
+    Arguments Applied() const {
+        return Sql("SELECT count(*) FROM name WHERE last = 'Quist';"
+                   "SELECT count(*) FROM trans WHERE view = 20 AND payrollServiceID > 6;"
+                   "SELECT count(*) FROM trans WHERE document = '4711';"
+                   "SELECT count(*) FROM trans WHERE view <> 20 AND payrollServiceID > 1");
+    }
+
+    void ExpectTheNextUpdateToApplyAllOnce() const {
+        EXPECT_THAT(Step({"update"}), ContainsRegex("Nora Quist"));
+        EXPECT_THAT(Step({"update"}), testing::EndsWith(noChanges));
+        EXPECT_THAT(Applied(), ElementsAre("1", "1", "1", "1"));
+        EXPECT_FALSE(Held().Paycheck(1)->voided);
+        EXPECT_THAT(Step({"send"}), HasSubstr("All is sent."));
+        EXPECT_TRUE(Held().Paycheck(1)->voided);
+    }
+
+private:
+    ScriptedDesk m_desk;
+};
+
+TEST_F(InterruptedUpdate, ThatMeetsARecordOfAnotherProcessLosesNothing) {
+    const std::unique_ptr<CPaycheck> inUse = Paycheck(2);
+    ASSERT_TRUE(inUse->AcquireWriteLock());
+    EXPECT_THAT(Step({"update"}, 1), ContainsRegex("[Aa]nother user"));
+    EXPECT_THAT(Applied(), ElementsAre("0", "0", "0", "0"));
+    inUse->ReleaseWriteLock();
+    ExpectTheNextUpdateToApplyAllOnce();
+}
+
+TEST_F(InterruptedUpdate, ThatFailsHalfWayLosesNothing) {
+    host::CloseCompany();
+    Sql("CREATE TRIGGER full BEFORE INSERT ON trans WHEN new.view <> 20 BEGIN SELECT raise(ABORT, 'full'); END");
+    Step({"update"}, 1);
+    EXPECT_THAT(Applied(), ElementsAre("1", "1", "1", "0"));
+    Sql("DROP TRIGGER full");
+    ExpectTheNextUpdateToApplyAllOnce();
 }
 
 TEST_F(Update, TheGarageTakesNothing) {
