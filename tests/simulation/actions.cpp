@@ -3,6 +3,7 @@
 #include "app/host/host.h"
 #include "app/host/sendcenter.h"
 #include "exchange/psqueue.h"
+#include "foundation/depositcutoff.h"
 #include "foundation/psmark.h"
 #include "host/hostbase/dates.h"
 #include "host/hostbase/money.h"
@@ -104,6 +105,7 @@ Actions::Actions() {
         form.Tick(form::LatePayroll::Understood, true);
         form.Press(FormButton::Ok);
     });
+    m_desk.OnForm(form::PaymentsTooOld::Id, [](FormDriver& form) { form.Press(FormButton::Ok); });
     m_desk.OnPage([](PageDriver& page) { page.Close(); });
     m_desk.OnChanged([](FormDriver& form) {
         if (failures::StepShown()) form.Press(FormButton::Cancel);
@@ -125,7 +127,7 @@ std::string Actions::Pay() {
     if (!paycheck) return "nothing to copy";
     // An employee whose last paycheck waits can get another one only for the same date.
     const DateType32 last = CPayrollEmployee(paycheck->GetPayee()).GetLastCheckDate();
-    const DateType32 any = DateAdd(GetSystemDate(), 40 + static_cast<std::int32_t>(Pick(30)));
+    const DateType32 any = DateAdd(GetSystemDate(), static_cast<std::int32_t>(Pick(2) ? 40 + Pick(30) : Pick(12)));
     paycheck->SetDate(last > DateAdd(GetSystemDate(), 30) && Pick(3) ? last : any);
     Raise(*paycheck, Pick(200'00) - 50'00);
     const host::EditResult result = host::SaveTransaction(*paycheck);
@@ -191,6 +193,23 @@ std::string Actions::DeleteOne(std::uint32_t record) {
     if (!payroll) return "nothing to delete";
     const std::string name = Describe(*payroll);
     return DescribeResult(host::DeleteTransaction(*payroll), "deleted " + name);
+}
+
+// Gives the direct deposits that are too old to be sent a new date, or deletes them where that is refused.
+std::string Actions::Postpone() {
+    const std::string tooOld =
+        Select("trans", isPaycheck + " AND " + isToSend + " AND payrollEverSent = 0 AND date < " +
+                            std::to_string(OldestSendableDepositDate().Raw()) +
+                            " AND rec IN (SELECT trans FROM line WHERE ddAccountNumber <> '')");
+    std::string outcome = "postponed";
+    while (const auto paycheck = Read<CPaycheck>(PickRecord(tooOld))) {
+        paycheck->SetDate(DateAdd(GetSystemDate(), static_cast<std::int32_t>(Pick(10))));
+        const bool moved = static_cast<bool>(host::SaveTransaction(*paycheck));
+        const std::string result = moved ? "done: " + Describe(*paycheck) : DeleteOne(paycheck->GetRecNum());
+        outcome += "; " + result;
+        if (!result.starts_with("done")) break;
+    }
+    return outcome;
 }
 
 // --- people and payroll items
@@ -297,6 +316,7 @@ std::string Actions::Send() {
     std::string shown;
     for (const Box& box : m_desk.boxes) shown += " [" + box.text + "]";
     if (COfxPayrollQueue::GetQueue()) return "FAILED: the queue is still there";
+    if (report.heldBack == host::HeldBack::TooLate) return "too late:" + shown;
     return (report.sent ? "sent, status " : "not sent, status ") + std::to_string(report.status) + ":" + shown;
 }
 
@@ -332,7 +352,7 @@ std::string Actions::Do(std::istream& command) {
         {"open", &Actions::Open},         {"close", &Actions::Close},
         {"send", &Actions::Send},         {"look", &Actions::CheckIdle},
         {"agency", &Actions::PayAgency},  {"regret", &Actions::DeleteOrVoidPending},
-        {"update", &Actions::Update},
+        {"update", &Actions::Update},     {"postpone", &Actions::Postpone},
     };
     std::string verb, failure;
     std::int32_t place = 0;

@@ -35,6 +35,7 @@ private:
     std::string DeleteOrVoidPending();
     std::string VoidOne(std::uint32_t record);
     std::string DeleteOne(std::uint32_t record);
+    std::string Postpone();
     std::string Hire();
     std::string EditPerson();
     std::string Dismiss();

@@ -92,9 +92,18 @@ std::string Record(const char* kind, std::int64_t id, const std::string& name) {
     return std::string(kind) + " " + std::to_string(id) + " " + name;
 }
 
+std::int64_t DepositItem(const host::ServiceHoldings& holdings) {
+    const auto item = std::ranges::find(holdings.items, "DIRDEPITEM", &host::ServiceHoldings::Item::kind);
+    return item == holdings.items.end() ? 0 : item->id;
+}
+
+bool IsWithdrawal(const host::ServiceHoldings::Entry& transaction) {
+    return transaction.type == OELiabilityCheckTx && transaction.uniqueId.empty();
+}
+
 } // namespace
 
-Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
+Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const StaffRecords& ofStaff) {
     const Reader file(companyFile);
     Books books;
     const auto add = [&](const std::string& entry, bool optional) {
@@ -111,46 +120,51 @@ Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly) {
         addRecord("person"));
     file.Each("SELECT n.service_id, n.name, 0 FROM pay_item n WHERE n.deleted = 0", addRecord("item"));
     // The main line of a paycheck has the amount that is paid from the bank account.
-    file.Each("SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
-              "t.isVoid AND NOT t.payrollEverSent FROM trans t "
-              "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
-              "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
-              [&](const Reader::Row& row) {
-                  const std::int64_t view = row.Int(3);
-                  const bool isPaycheck = view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK;
-                  // The service's own withdrawals have no unique ID at the service.
-                  const std::string uniqueId = view == TVIEW_LIABCHECK ? "" : row.Text(0) + "-" + row.Text(2);
-                  const std::int64_t cents = view == TVIEW_PAYCHECK ? -row.Int(6) : row.Int(6);
-                  Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4),
-                                   Day(row.Int(5)), cents, row.Int(7) != 0));
-                  file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
-                            "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " +
-                                row.Text(0),
-                            [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
-                  add(entry.Text(), row.Int(8) != 0);
-              });
+    file.Each(
+        "SELECT t.rec, t.payrollServiceID, t.timeStamp, t.view, e.PayrollServiceID, t.date, l.amount, t.isVoid, "
+        "t.isVoid AND NOT t.payrollEverSent FROM trans t "
+        "JOIN line l ON l.trans = t.rec AND l.position = 0 LEFT JOIN employee e ON e.rec = l.name "
+        "WHERE t.payrollServiceID > 0 AND t.isDraft = 0",
+        [&](const Reader::Row& row) {
+            const std::int64_t view = row.Int(3);
+            const bool isPaycheck = view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK;
+            // The service's own withdrawals have no unique ID at the service.
+            const bool isStaffs = (isPaycheck ? ofStaff.paychecks : ofStaff.transactions).contains(row.Int(1));
+            const std::string uniqueId = view == TVIEW_LIABCHECK || isStaffs ? "" : row.Text(0) + "-" + row.Text(2);
+            const std::int64_t cents = view == TVIEW_PAYCHECK ? -row.Int(6) : row.Int(6);
+            Entry entry(Head(isPaycheck ? "paycheck" : "transaction", row.Int(1), uniqueId, row.Int(4), Day(row.Int(5)),
+                             cents, row.Int(7) != 0));
+            file.Each("SELECT i.service_id, l.amount FROM line l LEFT JOIN pay_item i ON i.rec = l.payItem "
+                      "WHERE l.position > 0 AND l.minor = 0 AND l.trans = " +
+                          row.Text(0),
+                      [&](const Reader::Row& line) { entry.Line(line.Int(0), line.Int(1)); });
+            add(entry.Text(), row.Int(8) != 0);
+        });
     std::ranges::sort(books.all);
     std::ranges::sort(books.optional);
     return books;
 }
 
-Entries EntriesOfService(const host::ServiceHoldings& holdings) {
+Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff) {
     Entries entries;
+    const std::int64_t depositItem = DepositItem(holdings); // the line of a returned deposit names no item
     for (const auto& one : holdings.people)
         entries.push_back(Record("person", one.id, one.name + (one.inactive ? ", inactive" : "")));
     for (const auto& one : holdings.items) entries.push_back(Record("item", one.id, one.name));
-    const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all) {
+    const auto add = [&](const char* kind, const std::vector<host::ServiceHoldings::Entry>& all,
+                         const std::set<std::int64_t>& staffs) {
         for (const auto& one : all) {
             // For a void the service receives only the void flag, so its amounts count as zero.
             const bool isPayment = &all == &holdings.transactions && one.type == OELiabilityCheckTx;
-            Entry entry(Head(kind, one.id, isPayment ? "" : one.uniqueId, one.person, one.date,
-                             one.voided ? 0 : one.cents, one.voided));
-            for (const auto& line : one.lines) entry.Line(line.item, one.voided ? 0 : line.cents);
+            Entry entry(Head(kind, one.id, isPayment || staffs.contains(one.id) ? "" : one.uniqueId, one.person,
+                             one.date, one.voided ? 0 : one.cents, one.voided));
+            for (const auto& line : one.lines)
+                entry.Line(line.item == 0 ? depositItem : line.item, one.voided ? 0 : line.cents);
             entries.push_back(entry.Text());
         }
     };
-    add("paycheck", holdings.paychecks);
-    add("transaction", holdings.transactions);
+    add("paycheck", holdings.paychecks, ofStaff.paychecks);
+    add("transaction", holdings.transactions, ofStaff.transactions);
     std::ranges::sort(entries);
     return entries;
 }
@@ -158,8 +172,31 @@ Entries EntriesOfService(const host::ServiceHoldings& holdings) {
 std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings) {
     std::set<std::string> found;
     for (const auto& one : holdings.transactions)
-        if (one.uniqueId.empty()) found.insert(Head("withdrawal", one.id, "", 0, one.date, one.cents, one.voided));
+        if (IsWithdrawal(one)) found.insert(Head("withdrawal", one.id, "", 0, one.date, one.cents, one.voided));
     return found;
+}
+
+void Deposits::Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff) {
+    const std::int64_t item = DepositItem(holdings);
+    const auto deposited = [&](const host::ServiceHoldings::Entry& entry) {
+        std::int64_t cents = 0;
+        for (const auto& line : entry.lines) cents += line.item == item ? line.cents : 0;
+        return cents;
+    };
+    for (const auto& paycheck : holdings.paychecks) {
+        if (ofStaff.paychecks.contains(paycheck.id)) continue;
+        std::int64_t& ordered = m_ordered[paycheck.uniqueId];
+        ordered = std::max(ordered, -deposited(paycheck));
+    }
+    m_withdrawn = 0;
+    for (const auto& transaction : holdings.transactions)
+        m_withdrawn += IsWithdrawal(transaction) ? deposited(transaction) : 0;
+}
+
+std::int64_t Deposits::Ordered() const {
+    std::int64_t cents = 0;
+    for (const auto& paycheck : m_ordered) cents += paycheck.second;
+    return cents;
 }
 
 Entries LeftOvers(const std::string& companyFile) {
@@ -174,7 +211,8 @@ Entries LeftOvers(const std::string& companyFile) {
     constexpr std::int32_t deletedItemsLogTable = 325, voidPaycheckLogTable = 326;
     check("still in a log: table", "SELECT tab || ', record ' || rec FROM raw WHERE tab IN " +
                                        InList({deletedItemsLogTable, voidPaycheckLogTable}));
-    check("not balanced: transaction", "SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0");
+    check("not balanced: transaction",
+          "SELECT trans FROM line GROUP BY trans HAVING max(account) > 0 AND sum(amount) <> 0");
     check("twice the same service ID:",
           "SELECT payrollServiceID || ' of view ' || view FROM trans WHERE payrollServiceID > 0 "
           "GROUP BY view IN " +

@@ -1,6 +1,8 @@
 #pragma once
 // The data that the payroll service should have, read directly from the company file, and the data that it does
 // have, both in the same format: a line for each person, payroll item, paycheck and payroll transaction.
+#include <cstdint>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -16,10 +18,29 @@ struct Books {
     Entries optional; // the entries of `all` that the service may lack
 };
 
+// The IDs of what the provider's staff have added. The service has no unique ID for these until the company sends them.
+struct StaffRecords {
+    std::set<std::int64_t> paychecks;
+    std::set<std::int64_t> transactions;
+};
+
 // A company that only uploads its payroll need not send former employees, or paychecks voided before they were sent.
-Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly);
-Entries EntriesOfService(const host::ServiceHoldings& holdings);
+Books EntriesOfFile(const std::string& companyFile, bool uploadsOnly, const StaffRecords& ofStaff);
+Entries EntriesOfService(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff);
 std::set<std::string> WithdrawalsOfService(const host::ServiceHoldings& holdings); // booked by the service itself
+
+// Compares what the service has withdrawn for direct deposits with the deposits of the paychecks that it was sent.
+class Deposits {
+public:
+    // Must see each paycheck before a void erases its amounts.
+    void Observe(const host::ServiceHoldings& holdings, const StaffRecords& ofStaff);
+    std::int64_t Ordered() const;
+    std::int64_t Withdrawn() const { return m_withdrawn; }
+
+private:
+    std::map<std::string, std::int64_t> m_ordered; // cents by unique ID, which a paycheck keeps when it is renumbered
+    std::int64_t m_withdrawn = 0;
+};
 
 // Returns a line for each thing that must not remain after a successful send: marks, log entries, damaged data.
 Entries LeftOvers(const std::string& companyFile);

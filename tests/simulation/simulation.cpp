@@ -1,11 +1,15 @@
 // A company goes through random edits, voids, deletions and sends by two users, while computers fail, connections are
-// cut, replies get lost or garbled, and one user locks records that the other needs. After each round, one successful
-// send must recover from all failures: the service has the same data as the company file, and nothing is left over.
+// cut, replies get lost or garbled, and one user locks records that the other needs. Meanwhile the provider's staff
+// change the bakery's records, and days pass. After each round a user who follows the messages must be able to send.
+// Then the service has the same data as the company file, nobody was paid twice, and nothing is left over.
 //
 //     test_simulation         runs a few fixed seeds
 //     test_simulation SEED    runs only that seed
+#include "app/example/services.h"
 #include "app/host/localservice.h"
+#include "exchange/psstat.h"
 #include "tests/simulation/books.h"
+#include "tests/simulation/provider.h"
 #include "tests/simulation/user.h"
 
 #include <gmock/gmock.h>
@@ -15,6 +19,7 @@
 #include <cstdlib>
 #include <deque>
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 #include <random>
 #include <set>
@@ -26,6 +31,7 @@ using host::LocalService;
 
 std::vector<std::uint64_t> seeds{1, 2, 3, 4, 5, 6, 7, 8, 12};
 constexpr std::int32_t rounds = 4;
+constexpr std::int64_t day = 86400;
 
 // Creates the folder in memory if possible, since every write is synced.
 std::string NewFolder() {
@@ -37,13 +43,20 @@ std::string NewFolder() {
 
 class Simulation : public testing::TestWithParam<std::uint64_t> {
 public:
-    Simulation() : m_random(GetParam()), m_folder(NewFolder()), m_service(m_folder + "/service") {
-        constexpr std::int64_t day = 86400, noon2026 = 1767286800;
+    Simulation()
+        : m_random(GetParam()),
+          m_folder(NewFolder()),
+          m_service(m_folder + "/service"),
+          m_provider(m_service, example::bakerySubscription.userId) {
+        constexpr std::int64_t noon2026 = 1767286800;
         m_office = {.company = m_folder + "/Our Company.pay",
                     .cloud = GetParam() % 4 == 0,
                     .service = m_service.Address(),
                     .authority = m_service.AuthorityPath(),
                     .now = noon2026 + Pick(365) * day};
+        if (!m_office.cloud)
+            m_service.SetServices(
+                example::bakerySubscription.userId, LocalService::Status::Active, LocalService::Status::Active);
         m_users[0] = std::make_unique<User>(m_office, "Rosa", m_folder + "/rosa");
         m_users[1] = std::make_unique<User>(m_office, "Tomas", m_folder + "/tomas");
     }
@@ -67,6 +80,7 @@ protected:
         return list[static_cast<std::size_t>(Pick(static_cast<std::int64_t>(std::size(list))))];
     }
     User& RandomUser() { return *m_users[static_cast<std::size_t>(Pick(2))]; }
+    User& OtherThan(const User& user) { return &user == m_users[0].get() ? *m_users[1] : *m_users[0]; }
 
     void Note(const std::string& step) {
         constexpr std::size_t kept = 60;
@@ -114,11 +128,30 @@ protected:
             Do(RandomUser(), (Pick(4) == 0 ? RandomFailure(false) : "") + RandomEdit());
     }
 
+    // The garage would take none of the staff's changes.
+    void TimePasses() {
+        for (std::int64_t left = m_office.cloud || Pick(2) ? 0 : 1 + Pick(4); left > 0; --left)
+            Note("the staff: " + m_provider.Work(m_random(), m_office.now));
+        if (Pick(4) != 0) return;
+        const std::int64_t days = 1 + Pick(Pick(2) ? 12 : 75);
+        m_office.now += days * day;
+        Note(std::to_string(days) + " days pass");
+    }
+
+    void Observe() {
+        for (const std::string& company : m_service.Companies()) {
+            const host::ServiceHoldings held = m_service.Holdings(company);
+            m_withdrawn.merge(WithdrawalsOfService(held));
+            m_deposits.Observe(held, m_provider.Added());
+        }
+    }
+
     // Runs a send with a random failure while the other user keeps working.
     void SendWithFailure() {
         User& sender = RandomUser();
-        User& other = &sender == m_users[0].get() ? *m_users[1] : *m_users[0];
+        User& other = OtherThan(sender);
         std::string command = "send";
+        if (Pick(2)) Do(sender, "postpone");
         bool otherSends = Pick(3) == 0;
         switch (Pick(5)) {
         case 0:
@@ -141,11 +174,13 @@ protected:
         m_service.SetClock(m_office.now);
         sender.Post(command);
         for (std::int64_t left = Pick(4); left > 0; --left) Do(other, RandomEdit());
+        Observe();
         if (otherSends) Do(other, "send");
         CheckOutcome(sender, command, sender.WaitForOutcome());
         m_service.Behave();
-        for (const std::string& company : m_service.Companies())
-            m_withdrawn.merge(WithdrawalsOfService(m_service.Holdings(company)));
+        Observe();
+        TimePasses();
+        m_service.SetClock(m_office.now);
         if (Pick(2)) Do(RandomUser(), "update"); // if this wrongly frees a paycheck, the next step may delete it
         for (std::int64_t left = Pick(4); left > 0; --left) Do(RandomUser(), "regret");
     }
@@ -154,35 +189,53 @@ protected:
         for (const auto& user : m_users) Do(*user, "look"); // closes the windows that hold locks
         User& sender = RandomUser();
         m_service.SetClock(m_office.now);
-        EXPECT_TRUE(Do(sender, "send").starts_with("sent, status 1"));
+        const auto stopped = [](PSStatErrCode code) { return "not sent, status " + std::to_string(code) + ":"; };
+        std::string outcome = Do(sender, "send");
+        // At worst the first reason comes again, for paychecks that an update has freed.
+        for (std::int32_t triesLeft = 4; triesLeft > 0 && !outcome.starts_with("sent"); --triesLeft) {
+            if (outcome.starts_with("too late")) Do(sender, "postpone");
+            else if (outcome.starts_with(stopped(PSStatNeedsSingleUser))) OtherThan(sender).Kill();
+            else if (!outcome.starts_with(stopped(PSStatSuccessWithText))) break;
+            outcome = Do(sender, "send");
+        }
+        EXPECT_THAT(outcome, testing::StartsWith("sent, status 1"));
+        Observe();
         for (const auto& user : m_users) EXPECT_EQ(Do(*user, "look"), "nothing waits");
     }
 
     void Compare() {
         const std::vector<std::string> companies = m_service.Companies();
         ASSERT_EQ(companies.size(), 1u);
-        const Books file = EntriesOfFile(m_office.company, m_office.cloud);
+        const Books file = EntriesOfFile(m_office.company, m_office.cloud, m_provider.Added());
         const host::ServiceHoldings held = m_service.Holdings(companies[0]);
-        EXPECT_EQ(Differences(file, EntriesOfService(held)), "");
+        EXPECT_EQ(Differences(file, EntriesOfService(held, m_provider.Added())), "");
         // The comparison above would also pass if a withdrawal had been overwritten.
         EXPECT_THAT(WithdrawalsOfService(held), testing::IsSupersetOf(m_withdrawn));
         EXPECT_EQ(LeftOvers(m_office.company), Entries());
+        EXPECT_EQ(m_deposits.Withdrawn(), m_deposits.Ordered());
+        std::ifstream log(m_folder + "/service/service.log");
+        EXPECT_TRUE(log);
+        for (std::string line; std::getline(log, line);)
+            EXPECT_THAT(line, testing::Not(testing::HasSubstr("disburse advice")));
     }
 
 private:
     std::mt19937_64 m_random;
     std::string m_folder;
     LocalService m_service;
+    Provider m_provider;
     Office m_office;
     std::array<std::unique_ptr<User>, 2> m_users;
     std::deque<std::string> m_steps;
     std::set<std::string> m_withdrawn; // every withdrawal seen at the service so far
+    Deposits m_deposits;
 };
 
 TEST_P(Simulation, ServiceMatchesCompanyFileAfterFailures) {
     for (std::int32_t round = 1; round <= rounds && !HasFailure(); ++round) {
         SCOPED_TRACE("seed " + std::to_string(GetParam()) + ", round " + std::to_string(round));
         Work();
+        TimePasses();
         for (std::int64_t left = 1 + Pick(4); left > 0; --left) {
             SendWithFailure();
             if (Pick(2)) Work();

@@ -116,7 +116,7 @@ int RunAsUser(int count, char** arguments) {
         host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
         HttpClient::TrustAuthority(arguments[7]);
         if (!std::filesystem::exists(company)) {
-            // All pay dates are in the future, so no deposit is too late for the bank.
+            // All pay dates are in the future, so at first no deposit is too late for the bank.
             const example::Size size{.employees = 8, .payDates = 4, .newest = DateAdd(GetSystemDate(), 60)};
             kind == "garage" ? example::MakeGarage(company, size) : example::MakeBakery(company, size);
             example::GiveServices();
