@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
-#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <ctime>
@@ -201,6 +200,17 @@ std::optional<std::string> ReadSetting(const std::string& path, const std::strin
     return value ? std::optional<std::string>(*value) : std::nullopt;
 }
 
+std::shared_ptr<const SettingsText> ReadSettings(const std::string& path) {
+    const Settings settings = Load(path.c_str());
+    return settings ? settings : std::make_shared<const SettingsText>("");
+}
+
+bool FillEmptySettings(const std::string& path, const std::string& content) {
+    const fs::path real = NativePath(path.c_str());
+    return !real.empty() &&
+           Rewrite(real, [&](const SettingsText& text) { return text.Content().empty() ? content : text.Content(); });
+}
+
 std::uint32_t GetPrivateProfileStringA(const char* section, const char* key, const char* defaultValue, char* out,
                                        std::uint32_t size, const char* path) {
     const Settings settings = Load(path);
@@ -221,12 +231,7 @@ std::uint32_t _UtilGetPrivateProfileString(const char* section, const char* key,
 std::uint32_t _UtilGetPrivateProfileInt(const char* section, const char* key, std::int32_t defaultValue,
                                         const char* path) {
     const Settings settings = section && key ? Load(path) : nullptr;
-    const std::string_view* value = settings ? settings->Find(section, key) : nullptr;
-    if (!value || value->empty()) return static_cast<std::uint32_t>(defaultValue);
-    const char* start = value->data() + (value->front() == '+');
-    std::int64_t number = 0; // a text that is no number reads as 0
-    std::from_chars(start, value->data() + value->size(), number);
-    return static_cast<std::uint32_t>(number);
+    return settings ? settings->Number(section, key, defaultValue) : static_cast<std::uint32_t>(defaultValue);
 }
 
 bool _UtilWritePrivateProfileString(const char* section, const char* key, const char* value, const char* path,

@@ -5,8 +5,11 @@
 // Sections and keys are case-insensitive; of duplicates the first counts. Blanks around "=" and one pair of quotes
 // around a value are not part of the value; ";" starts a comment line.
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
+
+class SettingsText;
 
 #pragma GCC visibility push(default)
 
@@ -30,6 +33,11 @@ std::uint32_t _UtilGetProfileString(const char* section, const char* key, const 
 
 // Returns the value, however long; nullopt if the key is missing.
 std::optional<std::string> ReadSetting(const std::string& path, const std::string& section, const std::string& key);
+
+// For many reads at once: the file as it is now (see settingstext.h). One that cannot be read is empty.
+std::shared_ptr<const SettingsText> ReadSettings(const std::string& path);
+// Writes the whole file, unless it already has content. Returns false on failure.
+bool FillEmptySettings(const std::string& path, const std::string& content);
 
 void RefuseSettingWrites(std::int32_t times = -1); // For tests: the next `times` writes fail; -1 = all, 0 = none.
 

@@ -2,6 +2,7 @@
 
 #include <strings.h>
 #include <algorithm>
+#include <charconv>
 #include <set>
 
 namespace {
@@ -23,13 +24,6 @@ bool Same(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
-struct LessIgnoringCase {
-    bool operator()(std::string_view a, std::string_view b) const {
-        const int order = strncasecmp(a.data(), b.data(), std::min(a.size(), b.size()));
-        return order ? order < 0 : a.size() < b.size();
-    }
-};
-
 // Quotes a value with leading or trailing blanks. Line ends become blanks, since they would start a new key.
 std::string Line(std::string_view key, std::string_view value) {
     std::string line(key);
@@ -44,6 +38,12 @@ std::string Line(std::string_view key, std::string_view value) {
 }
 
 } // namespace
+
+bool SettingsText::LessIgnoringCase::operator()(std::string_view a, std::string_view b) const {
+    const std::size_t common = std::min(a.size(), b.size());
+    const int order = common == 0 ? 0 : strncasecmp(a.data(), b.data(), common);
+    return order ? order < 0 : a.size() < b.size();
+}
 
 SettingsText::SettingsText(std::string content) : m_content(std::move(content)) {
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF"; // some editors begin a file with it
@@ -60,31 +60,38 @@ void SettingsText::ParseLine(std::size_t start, std::size_t end) {
     if (line.empty()) return;
     if (line[0] == '[') {
         const std::size_t close = line.find(']');
-        m_sections.push_back({Trimmed(line.substr(1, std::min(close, line.size()) - 1)), end, {}});
+        m_sections.push_back({Trimmed(line.substr(1, std::min(close, line.size()) - 1)), end, {}, {}});
+        m_names.emplace(m_sections.back().name, m_sections.size() - 1);
         return;
     }
     if (m_sections.empty()) return;
     m_sections.back().end = end;
     const std::size_t equals = line.find('=');
     if (line[0] == ';' || equals == 0 || equals == std::string_view::npos) return;
-    m_sections.back().entries.push_back(
-        {Trimmed(line.substr(0, equals)), WithoutQuotes(Trimmed(line.substr(equals + 1))), start, end});
+    Section& section = m_sections.back();
+    const std::string_view key = Trimmed(line.substr(0, equals));
+    section.keys.emplace(key, section.entries.size());
+    section.entries.push_back({key, WithoutQuotes(Trimmed(line.substr(equals + 1))), start, end});
 }
 
 const SettingsText::Section* SettingsText::FindSection(std::string_view name) const {
-    name = Trimmed(name);
-    const auto found = std::find_if(
-        m_sections.begin(), m_sections.end(), [name](const Section& section) { return Same(section.name, name); });
-    return found == m_sections.end() ? nullptr : &*found;
+    const auto found = m_names.find(Trimmed(name));
+    return found == m_names.end() ? nullptr : &m_sections[found->second];
 }
 
 const std::string_view* SettingsText::Find(std::string_view section, std::string_view key) const {
     const Section* found = FindSection(section);
     if (!found) return nullptr;
-    key = Trimmed(key);
-    for (const Entry& entry : found->entries)
-        if (Same(entry.key, key)) return &entry.value;
-    return nullptr;
+    const auto entry = found->keys.find(Trimmed(key));
+    return entry == found->keys.end() ? nullptr : &found->entries[entry->second].value;
+}
+
+std::uint32_t SettingsText::Number(std::string_view section, std::string_view key, std::int32_t defaultValue) const {
+    const std::string_view* value = Find(section, key);
+    if (!value || value->empty()) return static_cast<std::uint32_t>(defaultValue);
+    std::int64_t number = 0;
+    std::from_chars(value->data() + (value->front() == '+'), value->data() + value->size(), number);
+    return static_cast<std::uint32_t>(number);
 }
 
 std::vector<std::string_view> SettingsText::Sections() const {

@@ -1,6 +1,7 @@
 #pragma once
 // The text of a settings file, parsed into sections and keys and edited line by line.
 #include <cstdint>
+#include <map>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,8 @@ public:
 
     // Returns null if the key is missing; of duplicates, the first.
     const std::string_view* Find(std::string_view section, std::string_view key) const;
+    // A missing or empty value gives the default, and a text that is no number gives 0.
+    std::uint32_t Number(std::string_view section, std::string_view key, std::int32_t defaultValue) const;
     // Each name once, in the order of the file.
     std::vector<std::string_view> Sections() const;
     std::vector<std::string_view> Keys(std::string_view section) const;
@@ -29,6 +32,11 @@ public:
     static bool IsValidName(std::string_view section, std::string_view key);
 
 private:
+    struct LessIgnoringCase {
+        bool operator()(std::string_view a, std::string_view b) const;
+    };
+    using Index = std::map<std::string_view, std::size_t, LessIgnoringCase>; // the position of each name's first use
+
     struct Entry {
         std::string_view key;
         std::string_view value;
@@ -39,6 +47,7 @@ private:
         std::string_view name;
         std::size_t end; // where a new key is inserted: after the last non-blank line
         std::vector<Entry> entries;
+        Index keys;
     };
 
     void ParseLine(std::size_t start, std::size_t end);
@@ -46,6 +55,7 @@ private:
 
     std::string m_content;
     std::vector<Section> m_sections;
+    Index m_names;
 };
 
 #pragma GCC visibility pop
