@@ -2,6 +2,7 @@
 #include "mapping/pscpempdownload.h"
 
 #include "foundation/checkedreads.h"
+#include "foundation/prtracedebuglog.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
@@ -177,7 +178,7 @@ void FillPersonalData(const OEEmployeeMod& from, CPayrollEmployee& employee) {
 }
 
 bool FillAllButHours(const OEEmployeeMod& from, CPayrollEmployee& employee, bool* makeSalesRep) {
-    Log::Trace("Update employee ID from download ...");
+    PrTraceDebugLog(true, HERE, "Update employee ID from download ...");
     employee.SetPayrollServiceID(static_cast<std::int16_t>(OfxStringToLong(from.GetEmployeeID())));
     if (const OEAddrInfo* const address = from.GetAddrInfo()) {
         if (!OfxAddrInfoFillVXEmployee(address, employee))
@@ -235,7 +236,7 @@ bool RaiseNextEmployeeID(std::int16_t id) {
     CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const std::int16_t current = counters.GetLocalNextEmployeeID();
     if (current > id) return true;
-    Log::Trace("Reset LocalEmployeeID, current=%ld, new=%ld", current, id + 1);
+    PrTraceDebugLog(true, HERE, "Reset LocalEmployeeID, current=%ld, new=%ld", current, id + 1);
     return counters.SetLocalNextEmployeeID(static_cast<std::int16_t>(id + 1));
 }
 

@@ -3,6 +3,7 @@
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueuedebug.h"
 #include "foundation/ofxtext.h"
+#include "foundation/prtracedebuglog.h"
 #include "foundation/psidshared.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -134,8 +135,8 @@ bool CPayrollServiceManager::StoreTokenAndIds(const OEPayrollUpdateRs& response,
     }
     const OEString token = response.GetToken();
     if (IsRealToken(token) && !prefs.SetWendraToken(token.View())) return false;
-    Log::Trace("Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s", employee, payCheck,
-               payrollTx, payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
+    PrTraceDebugLog(true, HERE, "Set server next IDs - EmpID=%ld, PayCheck=%ld, Trans=%ld, Payroll=%ld  token=%s",
+                    employee, payCheck, payrollTx, payrollItem, std::string(prefs.GetWendraToken().str().size(), '*'));
     return transaction.Commit();
 }
 

@@ -1,5 +1,6 @@
 #include "sync/usagereportingpaycheckmarkinghandler.h"
 
+#include "foundation/prtracedebuglog.h"
 #include "foundation/recordchange.h"
 #include "foundation/waitingpaychecks.h"
 #include "host/companysettings/prefs.h"
@@ -254,7 +255,7 @@ Status Handler::ScanAndMarkAllPaychecks(IPaycheckMarkingProgressUpdater* updater
 // --- employees
 
 Status Handler::ScanAndMarkEmployee(CPayrollEmployee& employee, bool toSend) {
-    if (employee.GetPayrollServiceID() == 0) Log::Trace("Assign employee ID ...");
+    if (employee.GetPayrollServiceID() == 0) PrTraceDebugLog(true, HERE, "Assign employee ID ...");
     const RecordChange change = MarkEmployee(employee, toSend);
     Log::Trace("Wendra ID for %s is %d", employee.GetName(), employee.GetPayrollServiceID());
     switch (change) {
