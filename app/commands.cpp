@@ -1,5 +1,7 @@
 #include "app/commands.h"
 
+#include "app/dump.h"
+#include "app/messages.h"
 #include "app/pay.h"
 #include "app/paychecks.h"
 #include "app/runcommand.h"
@@ -43,6 +45,9 @@ constexpr Command commands[] = {
     {"delete", "NUMBER [company]", "deletes a paycheck that the service does not have", DeletePaycheck},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
+    {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
+     ShowMessages},
+    {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
     {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",

@@ -1,0 +1,5 @@
+#pragma once
+#include "app/commands.h"
+
+// The step "dump".
+int DumpCompany(const Arguments& arguments);

@@ -1,0 +1,72 @@
+// The service's messages that apply to the company.
+#include "app/messages.h"
+
+#include "app/state.h"
+#include "host/windows/paths.h"
+#include "service/psmsg.h"
+
+#include <charconv>
+#include <cstdio>
+#include <iostream>
+#include <optional>
+
+namespace {
+
+using Indexes = std::vector<std::int32_t>;
+
+Indexes ThoseThatApply(CMessageList& list) {
+    Indexes indexes;
+    for (std::int32_t index = 0; index < list.GetMessageCount(); ++index) {
+        if (list.ShouldShowMessage(index, FilterByTaxService)) indexes.push_back(index);
+    }
+    return indexes;
+}
+
+std::size_t ReadNumber(const std::string& word) {
+    std::size_t number = 0;
+    const char* const end = word.data() + word.size();
+    if (std::from_chars(word.data(), end, number).ptr != end || number == 0)
+        throw UsageError("\"" + word + "\" is neither the number of a message nor an example company.");
+    return number;
+}
+
+void Show(CMessageList& list, std::int32_t index) {
+    char page[CMessageList::fileNameSize] = "";
+    list.GetFileName(index, page, sizeof page);
+    if (!IsFile((state::AppFolder() + "/Components/Payroll/" + page).c_str()) ||
+        !list.ShowMessage(index, true, FilterByTaxService))
+        throw std::runtime_error(std::string("The message's page, ") + page + ", cannot be shown.");
+    if (!list.MarkAsPresented(index) || !list.MarkAsRead(index))
+        throw std::runtime_error("The message could not be marked as read. Check the free disk space.");
+}
+
+} // namespace
+
+int ShowMessages(const Arguments& arguments) {
+    const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
+    const std::size_t others = arguments.size() - (namesCompany ? 1 : 0);
+    if (others > 1) throw UsageError("messages takes a number and a company at most, such as: ./run messages 2 garage");
+    const std::size_t number = others == 1 ? ReadNumber(arguments.front()) : 0;
+
+    const state::Session session(namesCompany ? arguments.back() : "bakery");
+    CMessageList list(AnyMessage);
+    list.DeleteExpiredMessages();
+    const Indexes indexes = ThoseThatApply(list);
+    if (number > indexes.size())
+        throw UsageError("There is no message " + arguments.front() + ". ./run messages lists them.");
+
+    std::cout << (indexes.empty() ? "The payroll service has no messages for this company.\n"
+                                  : "Messages from the payroll service\n");
+    std::optional<std::int32_t> chosen;
+    for (std::size_t place = 1; place <= indexes.size(); ++place) {
+        const std::int32_t index = indexes[place - 1];
+        const bool read = list.HasBeenRead(index);
+        std::printf("  %2zu  %-6s  %s\n", place, read ? "read" : "unread", list.GetHeader(index).c_str());
+        if (!chosen && (number == 0 ? !read : number == place)) chosen = index;
+    }
+    if (indexes.empty()) return 0;
+    std::cout << "\n";
+    if (chosen) Show(list, *chosen);
+    else std::cout << "All have been read. To see one again, add its number to the step.\n";
+    return 0;
+}
