@@ -27,7 +27,9 @@
 #include "rules/employeemandatoryfieldhelper.h"
 #include "rules/paycheckrules.h"
 #include "rules/workerscompmanager.h"
+#include "service/constrictor.h"
 #include "service/enrolment.h"
+#include "service/fileopen.h"
 #include "service/flexsubs.h"
 #include "service/servicesguidefile.h"
 #include "webservices/psppostprocesscontroller.h"
@@ -111,6 +113,7 @@ void Start(const Settings& settings) {
     static std::once_flag registered; // the dictionary keeps a component for the life of the process
     std::call_once(registered, HrRegisterEmployeeComponent);
     CNotifyFlexSubsSvcStatusChangeHandler::Create();
+    CDirectDepositConstrictorManager::GetInstance()->SetConstrictors();
     if (!WorkersCompManager::GetInstance()->SetConstrictors()) Log::Error("The workers comp menus could not be bound");
     TXNConfirmUI::SetAsker(PayrollServiceCheckForUserOverrideConfirm);
 }
@@ -124,7 +127,9 @@ void CompanyIsOpen() {
     const NotifyFileOpenAfterOpenComplete opened;
     CNotify<NotifyFileOpenAfterOpenComplete>::NotifyAll(&opened);
     EmployeeMandatoryFieldHelper::GetInstance()->ResetEmployeeRequiredInfoFields();
+    CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
     WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
+    PaySvcFileOpenMessage();
 }
 
 void RunMessages() {
@@ -143,6 +148,7 @@ void CloseCompany() {
     const CNotifyDataSystemClosed closed;
     CNotify<CNotifyDataSystemClosed>::NotifyAll(&closed);
     CleanUpServiceObjects();
+    CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
     WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
 }
 

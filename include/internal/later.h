@@ -5,9 +5,8 @@
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
 // PayrollValidator::DoNextAction                  no action runs                service/validate.h
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
-// CDirectDepositConstrictorManager                no menu is updated            service/constrictor.h
-// ProcessBankAccountMappingForKORVA               no account is mapped          service/reminders.h
 // UpdatePayrollInfo                               no update is fetched          updates/updatepayrollinfo.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
+// DumpSRKMessages: SvcMsgGetPaystubIDList         no paystub message is stored  service/dumppayrollsubscription.cpp
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // clang-format on

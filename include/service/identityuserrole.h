@@ -3,6 +3,9 @@
 // cloud bridge no user is signed in.
 #include "api.h"
 #include "host/corekit/tstring.h"
+#include "service/servicelevel.h"
+
+#include <string>
 
 class PAYROLL_API IdentityUserRole {
 public:
@@ -13,4 +16,13 @@ public:
     bool IsUserEmployeeOfRealm(const Util::TString& realm) const;
     bool IsUserMasterAdminOfRealm(const Util::TString& realm) const;
     bool IsUserPartOfRealm(const Util::TString& realm) const;
+};
+
+// The parameters with which the cloud bridge synchronises the company's features.
+class FeaturesSyncMgr {
+public:
+    // Appends the encoded pairs of the catalogue's list under that section and key. Returns false if there is no such
+    // list. The values are those of the company's own service level, whatever level is passed.
+    static bool GetParams(const EmployeeManagement::ServiceLevel&, const Util::TString& section,
+                          const Util::TString& key, std::string& out);
 };

@@ -6,6 +6,7 @@
 #include "app/output.h"
 #include "foundation/deletedlogs.h"
 #include "host/commandhub/desktop.h"
+#include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/payloads.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
@@ -46,6 +47,7 @@ TEST_F(OldFile, IsConvertedOnceAndNotStampedWhenThatFails) {
         ASSERT_TRUE(line);
         EXPECT_EQ(line->payItem, 7);
         EXPECT_EQ(line->wageBase.value, 100);
+        EXPECT_EQ(GetPPayrollDynPrefs()->GetPAYSUP(), 1);
     }
     EXPECT_EQ(approved, (std::vector{21, 21}));
 }

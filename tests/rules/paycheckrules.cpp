@@ -267,6 +267,7 @@ TEST_F(PaycheckRules, OnServiceTransactionsAreRestrictedByView) {
         head.onService = false;
         EXPECT_FALSE(PSRestrictOnServicePayrollTx(&transaction, 1)) << one.view;
     }
+    host::RunMessages(); // those that opening the company has posted
     head.onService = true;
     head.view = TVIEW_LIABCHECK;
     desk.Answer(text::LiabilityCheckOnService);

@@ -5,6 +5,7 @@
 #include "host/ledgerentries/account.h"
 #include "host/small/remotesession.h"
 #include "host/wagecalc/employee.h"
+#include "service/identityuserrole.h"
 #include "service/servicesurlbuilder.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -129,6 +130,19 @@ TEST_F(RequestParams, TheListForTheHostSeparatesPersonalPairsAndDropsEmptyOnes) 
     EXPECT_STREQ(personal, "EIN=13-7654302&FeatureStatus_DD=ACTIVE");
     ServicesGuide::GetESGRequestParamList({SERVICE_7, 0}, RequestStatus, list, nullptr);
     EXPECT_STREQ(list, "EIN=13-7654302&DesiredAction=STS&FeatureStatus_DD=ACTIVE&SOURCECODE=ad");
+}
+
+TEST_F(RequestParams, OfTheFeatureSyncAreThoseOfTheCompanysOwnLevel) {
+    SetServiceKey("4KEY", 1);
+    const std::string filler(500, 'x');
+    SetCatalogue("FeaturesSync", "Known", "Subtype,CoLName,PromoOffr:" + filler);
+    SetCatalogue("FeaturesSync", "Unknown", "Nothing");
+    std::string text;
+    EXPECT_FALSE(FeaturesSyncMgr::GetParams({SERVICE_4, 2}, "FeaturesSync", "Absent", text));
+    EXPECT_TRUE(FeaturesSyncMgr::GetParams({SERVICE_4, 2}, "FeaturesSync", "Unknown", text));
+    EXPECT_EQ(text, "");
+    EXPECT_TRUE(FeaturesSyncMgr::GetParams({SERVICE_4, 2}, "FeaturesSync", "Known", text));
+    EXPECT_EQ(text, "Subtype=1&CoLegalName=Corner+Garage+LLC&OFFERCODE=" + filler);
 }
 
 } // namespace
