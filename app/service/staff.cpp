@@ -105,6 +105,9 @@ std::int64_t Add(Account& account, OEDataObj& record, std::int64_t model) {
     }
     const std::int64_t id = account.NextId(kind);
     SetId(record, kind, id);
+    // Without a unique ID, the company would take it for its own unanswered paycheck of the same employee and date.
+    if (kind == Kind::Paycheck && ValueOf(record, OE_ID_HALVPS_VXUNIQUEID).empty())
+        static_cast<OEPayCheck&>(record).SetVXUniqueID("service-" + std::to_string(id));
     Store(account, {.kind = kind, .id = id}, record, true);
     change.Commit();
     return id;

@@ -18,7 +18,7 @@ struct Books {
     Entries optional; // the entries of `all` that the service may lack
 };
 
-// The IDs of what the provider's staff have added. The service has no unique ID for these until the company sends them.
+// The IDs of what the provider's staff have added. The two sides have different unique IDs for these.
 struct StaffRecords {
     std::set<std::int64_t> paychecks;
     std::set<std::int64_t> transactions;

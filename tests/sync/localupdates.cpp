@@ -126,6 +126,19 @@ TEST_F(BothSides, TheVoidOfAPaymentWhoseResponseWasLostSurvivesTheUpdate) {
     EXPECT_TRUE(service.Holdings(userId).transactions.at(0).voided);
 }
 
+TEST_F(BothSides, APaycheckOfTheStaffIsNotTakenForOneThatNeverArrived) {
+    ASSERT_TRUE(Send().sent);
+    const std::int64_t withdrawn = Withdrawn();
+    PayAgain(Deposit(), {3, 25, 2025});
+    SendInVain("gateway-down");
+    staff.AddPaycheck("2025-03-25", Deposit()); // with the same ID, employee and date
+    EXPECT_TRUE(Update().updated);
+    EXPECT_THAT(WaitingMarks(), ElementsAre("0"));
+    EXPECT_TRUE(Send().sent);
+    EXPECT_GT(Withdrawn(), withdrawn);
+    EXPECT_EQ(AllInFile(), AllAtService());
+}
+
 TEST_F(BothSides, AnEmployeeAndAnItemThatWereDeletedHereComeBackWithTheRecordsThatUseThem) {
     Hire("Gone");
     AddItem("Night shift");
