@@ -74,8 +74,9 @@ struct ServiceHoldings {
 
 class LocalService {
 public:
-    // A send has two passes: sign-on with the update, then sign-on with the payroll data.
-    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2 };
+    // A send has two passes: sign-on with the update, then sign-on with the payroll data. The confirming link of a page
+    // counts as a pass too; its response can only be cut.
+    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3 };
     enum class Status : std::uint8_t { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
 
     // Starts the service, waits until it is ready and trusts its certificate authority. Throws std::runtime_error if it

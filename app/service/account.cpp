@@ -1,5 +1,7 @@
 #include "app/service/account.h"
 
+#include "app/service/random.h"
+
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
@@ -165,6 +167,14 @@ bool Account::IsUserId(std::string_view text) {
     return !text.empty() && text.size() <= longest && std::ranges::all_of(text, fits);
 }
 
+std::string Account::NewUserId(const std::string& folder) {
+    constexpr std::size_t digits = 9;
+    for (;;) {
+        const std::string userId = RandomDigits(digits);
+        if (userId.front() != '0' && !Exists(folder, userId)) return userId;
+    }
+}
+
 std::int64_t Account::Number(std::string_view name, std::int64_t otherwise) {
     Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
     return rows.Next() ? rows.Int(0) : otherwise;
@@ -190,6 +200,17 @@ void Account::SetPin(std::string_view pin) {
         throw std::runtime_error("The system supplied no random numbers, so the PIN was not set. Try again.");
     const std::string sealed = Sealed(pin, std::move(salt));
     Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
+}
+
+void Account::ForgetPin() { Query::Run(*this, "DELETE FROM setting WHERE name = 'pin'"); }
+
+std::string Account::Detail(std::string_view name) {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
+    return rows.Next() ? rows.Text(0) : "";
+}
+
+void Account::SetDetail(std::string_view name, std::string_view text) {
+    Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, text);
 }
 
 bool Account::IsRealm(std::string_view realm) {

@@ -45,10 +45,16 @@ public:
     static std::vector<std::string> All(const std::string& folder);
     // User IDs become file names.
     static bool IsUserId(std::string_view text);
+    static std::string NewUserId(const std::string& folder); // a random one that no account has
 
     bool HasPin();
     bool IsPin(std::string_view pin);
     void SetPin(std::string_view pin);
+    void ForgetPin(); // the next sign-on sets a new one
+
+    // What the company gave or got at its enrolment, such as its "service key"; "" if there is none.
+    std::string Detail(std::string_view name);
+    void SetDetail(std::string_view name, std::string_view text);
 
     // The realm is the company's ID in the provider's cloud. An account without one matches no realm.
     bool IsRealm(std::string_view realm);

@@ -12,7 +12,6 @@
 #include "host/small/squeeze.h"
 
 #include <openssl/crypto.h>
-#include <openssl/rand.h>
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -72,16 +71,6 @@ WebReply Refused(std::int32_t status, const char* reason) {
     WebReply reply{.status = status};
     if (reason) reply.headers.emplace_back(gatewayStatus, reason);
     return reply;
-}
-
-std::string NewUserId(const std::string& folder) {
-    for (;;) {
-        std::uint32_t number = 0;
-        if (RAND_bytes(reinterpret_cast<unsigned char*>(&number), sizeof number) != 1)
-            throw std::runtime_error("The system supplied no random numbers, so no user ID was made. Try again.");
-        const std::string userId = std::to_string(100000000 + number % 900000000);
-        if (!Account::Exists(folder, userId)) return userId;
-    }
 }
 
 } // namespace
@@ -147,7 +136,7 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        if (m_userId.empty() && enrols && m_signedOn) m_userId = NewUserId(m_service.m_folder);
+        if (m_userId.empty() && enrols && m_signedOn) m_userId = Account::NewUserId(m_service.m_folder);
         if (!Account::IsUserId(m_userId)) {
             m_userId.clear();
             throw Refusal(Code::BadSignOn, "The user ID is missing or not valid.", checkSignOn);

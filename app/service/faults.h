@@ -21,8 +21,9 @@ enum class Fault : std::uint8_t {
     Silence,
 };
 
-// The passes of a send: sign-on with the update, then sign-on with the payroll data.
-enum class Pass : std::uint8_t { Any, Update, Data };
+// The passes of a send: sign-on with the update, then sign-on with the payroll data. The confirming link of a page
+// counts as a pass too; its response can only be cut.
+enum class Pass : std::uint8_t { Any, Update, Data, Page };
 
 struct FaultName {
     std::string_view name;

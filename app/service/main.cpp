@@ -4,6 +4,7 @@
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
 #include "app/service/orders.h"
+#include "app/service/pages.h"
 #include "app/service/webserver.h"
 
 #include <sys/stat.h>
@@ -45,7 +46,11 @@ int Run(const std::string& folder) {
     const Certificate certificate("localhost", &authority);
     const AuthorityFile file(folder, authority);
     Exchange exchange(folder);
-    const WebServer server(certificate, [&](const WebRequest& request) { return exchange.Respond(request); });
+    Pages pages(exchange);
+    const WebServer server(certificate, [&](const WebRequest& request) {
+        if (request.path.starts_with("/pages/")) return pages.Respond(request);
+        return exchange.Respond(request);
+    });
     std::cout << fields::Join({"ready", std::to_string(server.Port()), file.Path()}) << std::endl;
     for (std::string order; std::getline(std::cin, order);)
         std::cout << RunCommand(exchange, order) << fields::End << std::endl;

@@ -14,13 +14,12 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr const char* compression = "Halvern-VOZ-Compression";
-constexpr const char* mediaType = "application/x-ofx";
 constexpr std::size_t longestRequest = 512u << 20;
 constexpr std::size_t threads = 16;
 constexpr auto longestSilence = 10min;
 
 // The header promises the whole body, but the connection ends half-way.
-void Cut(std::string body, httplib::Response& response) {
+void Cut(std::string body, const char* mediaType, httplib::Response& response) {
     const std::size_t length = body.size();
     response.set_content_provider(
         length, mediaType, [body = std::move(body)](std::size_t offset, std::size_t, httplib::DataSink& sink) {
@@ -28,7 +27,7 @@ void Cut(std::string body, httplib::Response& response) {
         });
 }
 
-void NeverEnd(std::string body, httplib::Response& response) {
+void NeverEnd(std::string body, const char* mediaType, httplib::Response& response) {
     response.set_content_provider(mediaType, [body = std::move(body)](std::size_t offset, httplib::DataSink& sink) {
         static const std::string blanks(65536, ' ');
         return offset == 0 ? sink.write(body.data(), body.size() / 2) : sink.write(blanks.data(), blanks.size());
@@ -49,6 +48,8 @@ public:
             Respond(request, response);
         };
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
+        m_server.Get("/pages/.*", handle);
+        m_server.Post("/pages/.*", handle);
         // Update channels: what the application ships with is the newest there is.
         m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
             response.status = HttpStatusNoContent;
@@ -73,16 +74,21 @@ public:
 
 private:
     void Respond(const httplib::Request& request, httplib::Response& response) {
-        WebReply reply = m_handler({.body = request.body,
-                                    .compressed = request.has_header(compression),
-                                    .authorization = request.get_header_value("Authorization"),
-                                    .realm = request.get_header_value("halvern_realmid")});
+        const std::size_t query = request.target.find('?');
+        WebReply reply = m_handler(
+            {.body = request.body,
+             .compressed = request.has_header(compression),
+             .authorization = request.get_header_value("Authorization"),
+             .realm = request.get_header_value("halvern_realmid"),
+             .path = request.path,
+             .query = query == std::string::npos ? "" : request.target.substr(query + 1)});
         response.status = reply.status;
         for (const auto& [name, value] : reply.headers) response.set_header(name, value);
+        const char* const mediaType = reply.mediaType.c_str();
         switch (reply.delivery) {
         case WebReply::Delivery::Whole: return response.set_content(std::move(reply.body), mediaType);
-        case WebReply::Delivery::Cut: return Cut(std::move(reply.body), response);
-        case WebReply::Delivery::Endless: return NeverEnd(std::move(reply.body), response);
+        case WebReply::Delivery::Cut: return Cut(std::move(reply.body), mediaType, response);
+        case WebReply::Delivery::Endless: return NeverEnd(std::move(reply.body), mediaType, response);
         case WebReply::Delivery::Silence: return StaySilent();
         }
     }

@@ -1,0 +1,198 @@
+#include "app/service/pageactions.h"
+
+#include "app/service/account.h"
+#include "app/service/random.h"
+#include "host/ofxmodel/codes.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdint>
+#include <cstdio>
+#include <map>
+#include <stdexcept>
+
+namespace {
+
+constexpr char applyAction[] = "ACTDD", resetPinAction[] = "RESETPIN";
+constexpr char employerIdDetail[] = "employer ID", keyDetail[] = "service key";
+
+struct Service {
+    const char* name; // in the account
+    const char* code;
+    const char* label;
+};
+
+constexpr Service deposits{"direct deposit", "DD", "Direct deposit"};
+constexpr Service vendorDeposits{"vendor deposits", "DD4V", "Direct deposit for vendors"};
+constexpr Service taxes{"tax service", "TFP", "Tax service"};
+
+// An action that advances the status of a service.
+struct Step {
+    std::string_view action;
+    const Service& service;
+    std::uint16_t mode;
+    const Service& required; // must have come as far as `requiredMode`
+    std::uint16_t requiredMode;
+    const char* link;
+};
+
+// No page makes the tax service active: that takes an activation date and the year's payroll.
+constexpr Step steps[] = {
+    {applyAction, deposits, OEModeApplied, deposits, OEModeNone, "Apply for direct deposit"},
+    {"VBANKDD", deposits, OEModeActive, deposits, OEModeApplied, "Confirm the bank account"},
+    {"ACTDD4V", vendorDeposits, OEModeActive, deposits, OEModeActive, "Activate direct deposit for vendors"},
+    {"ACTTS", taxes, OEModeApplied, taxes, OEModeNone, "Apply for the tax service"},
+    {"VBANKTS", taxes, OEModeVerified, taxes, OEModeApplied, "Confirm the bank account"},
+};
+
+const Step* FindStep(std::string_view action) {
+    const auto found = std::ranges::find(steps, action, &Step::action);
+    return found == std::end(steps) ? nullptr : found;
+}
+
+// How far an enrolment has come. One that has ended starts again.
+std::int32_t Progress(std::uint16_t mode) {
+    constexpr std::uint16_t order[] = {OEModeApplied, OEModeVerified, OEModeActive};
+    const auto found = std::ranges::find(order, mode);
+    return found == std::end(order) ? 0 : static_cast<std::int32_t>(found - std::begin(order)) + 1;
+}
+
+bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
+    return Progress(account.GetMode(service.name).mode) >= Progress(mode);
+}
+
+std::string StatusOf(Account& account, const Service& service) {
+    constexpr const char* names[] = {"NO", "APPLIED", "ACTIVE", "TERMINATED", "VERIFIED"};
+    const std::uint16_t mode = account.GetMode(service.name).mode;
+    if (mode >= std::size(names)) throw DamagedAccount();
+    return names[mode];
+}
+
+// --- the account's page
+
+struct Payroll {
+    std::int64_t paychecks = 0;
+    std::int64_t deposits = 0;
+    std::int64_t depositedCents = 0;
+};
+
+std::map<std::string, Payroll> PayrollsByDay(Account& account) {
+    std::map<std::string, Payroll> payrolls;
+    account.Each(Kind::Paycheck, [&](const KeptRecord& kept) {
+        if (kept.deleted) return;
+        const std::unique_ptr<OEDataObj> paycheck = ReadKept(kept);
+        if (ValueOf(*paycheck, OE_ID_HALVPS_VOID) == "Y") return;
+        Payroll& payroll = payrolls[DayOf(*paycheck, OE_ID_HALVPS_DTTX)];
+        ++payroll.paychecks;
+        if (kept.withoutPin) return; // a copy, which is never paid
+        EachChild(*paycheck, OE_ID_HALVPS_DIRDEPLINE, [&](const OEDataObj& line) {
+            ++payroll.deposits;
+            payroll.depositedCents -= CentsOf(line, OE_ID_HALVPS_AMT).value_or(0);
+        });
+    });
+    return payrolls;
+}
+
+// "03/07/2025" for "2025-03-07".
+std::string ShownDate(const std::string& day) {
+    return day.size() < 10 ? day : day.substr(5, 2) + "/" + day.substr(8, 2) + "/" + day.substr(0, 4);
+}
+
+std::string PayrollLine(const std::string& day, const Payroll& payroll) {
+    char dollars[32];
+    std::snprintf(dollars, sizeof dollars, "%.2f", static_cast<double>(payroll.depositedCents) / 100);
+    return "Payroll of " + ShownDate(day) + ": " + std::to_string(payroll.paychecks) + " paychecks, with " +
+           std::to_string(payroll.deposits) + " direct deposits of " + dollars + " in all";
+}
+
+void AddPayrolls(Account& account, const std::string& payDate, std::vector<std::string>& paragraphs) {
+    const std::size_t before = paragraphs.size();
+    for (const auto& [day, payroll] : PayrollsByDay(account)) {
+        if (payDate.empty() || payDate == ShownDate(day)) paragraphs.push_back(PayrollLine(day, payroll));
+    }
+    if (paragraphs.size() == before)
+        paragraphs.push_back("No payroll" + (payDate.empty() ? "" : " of " + payDate) + " has been received.");
+}
+
+PageText DescribeAccount(Account& account, const PageWish& wish) {
+    PageText page{"Account " + wish.userId, {}};
+    for (const Service& service : {deposits, vendorDeposits, taxes})
+        page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
+    if (const Step* const step = FindStep(wish.action)) {
+        if (!HasReached(account, step->required, step->requiredMode))
+            page.paragraphs.push_back("This account is not ready for that step. Get a payroll update and try again.");
+        else page.link = HasReached(account, step->service, step->mode) ? "Take over this status" : step->link;
+    } else if (wish.action == resetPinAction) {
+        page.paragraphs.push_back("After a reset, the PIN of the next sign-on becomes the account's new PIN.");
+        page.link = "Reset the PIN";
+    } else {
+        AddPayrolls(account, wish.payDate, page.paragraphs);
+        page.link = "Done";
+    }
+    return page;
+}
+
+// --- new accounts
+
+PageText DescribeNewAccount(const PageWish& wish) {
+    constexpr std::size_t employerIdDigits = 9;
+    if (wish.action != applyAction)
+        return {"No account", {"The company has no account yet. Apply for direct deposit."}};
+    const bool hasEmployerId = wish.employerId.size() == employerIdDigits &&
+                               std::ranges::all_of(wish.employerId, [](unsigned char c) { return std::isdigit(c); });
+    if (!hasEmployerId || wish.legalName.empty())
+        return {"New account", {"Enter the company's legal name and its federal employer ID first."}};
+    return {"New account",
+            {wish.legalName + " gets an account at the payroll service, which then pays its employees by direct "
+                              "deposit. The bank account is confirmed in a second step."},
+            FindStep(applyAction)->link};
+}
+
+// Returns the user ID of the account that was opened for this employer, or an unused one.
+std::string UserIdFor(const std::string& folder, const std::string& employerId) {
+    for (const std::string& userId : Account::All(folder)) {
+        if (Account(folder, userId).Detail(employerIdDetail) == employerId) return userId;
+    }
+    return Account::NewUserId(folder);
+}
+
+// Returns the pairs that give the company its subscription.
+std::string Subscribe(Account& account, const std::string& userId) {
+    constexpr std::size_t keyDigits = 12;
+    if (account.Detail(keyDetail).empty()) account.SetDetail(keyDetail, "4" + RandomDigits(keyDigits));
+    // A tax service whose status was never set would count as subscribed.
+    if (account.GetMode(taxes.name).changed == 0) account.SetMode(taxes.name, OEModeNone);
+    return "PSID=" + userId + "&ServiceKey=" + account.Detail(keyDetail) + "&Subtype=1&";
+}
+
+} // namespace
+
+PageText Describe(const std::string& folder, const PageWish& wish) {
+    if (wish.userId.empty()) return DescribeNewAccount(wish);
+    if (!Account::Exists(folder, wish.userId))
+        return {"No account", {"No account has the company's user ID. Contact payroll support."}};
+    Account account(folder, wish.userId);
+    return DescribeAccount(account, wish);
+}
+
+std::string CarryOut(const std::string& folder, const PageWish& wish) {
+    const Step* const step = FindStep(wish.action);
+    if (!step) {
+        if (wish.action == resetPinAction) Account(folder, wish.userId).ForgetPin();
+        return "";
+    }
+    const bool isNew = wish.userId.empty();
+    const std::string userId = isNew ? UserIdFor(folder, wish.employerId) : wish.userId;
+    Account account(folder, userId);
+    Account::RollbackOnExit change(account);
+    if (!HasReached(account, step->required, step->requiredMode))
+        throw std::runtime_error("The account has changed since the page was shown. Open the page again.");
+    if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
+    // A company that has left the service keeps its user ID, but not its key.
+    const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);
+    const std::string subscription = subscribes ? Subscribe(account, userId) : "";
+    if (!HasReached(account, step->service, step->mode)) account.SetMode(step->service.name, step->mode);
+    const std::string status = StatusOf(account, step->service);
+    change.Commit();
+    return subscription + "FeatureStatus" + step->service.code + "=" + status;
+}
