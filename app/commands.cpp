@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include "app/dump.h"
+#include "app/enrol.h"
 #include "app/messages.h"
 #include "app/pay.h"
 #include "app/paychecks.h"
@@ -26,7 +27,7 @@ int Help(const Arguments&) {
         std::printf("  %-12s %-30s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (the default)" : "");
     }
-    std::cout << "\nThe companies are bakery, which is taken unless another is named, garage and bookshop.\n"
+    std::cout << "\nThe companies are bakery, which is taken unless another is named, garage, bookshop and florist.\n"
                  "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
                  "\nEnvironment variables\n"
                  "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
@@ -48,6 +49,8 @@ constexpr Command commands[] = {
     {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
      ShowMessages},
     {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},
+    {"enrol", "WHAT [company]", "opens the page to enrol in direct-deposit, vendors or tax-service", Enrol},
+    {"page", "WHICH [company]", "opens a page of the account: reset-pin, payroll or deposits", OpenAccountPage},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
     {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",

@@ -1,14 +1,19 @@
 #include "app/connection.h"
 
+#include "app/commands.h"
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/signin.h"
 #include "app/state.h"
+#include "app/terminaldesk.h"
 #include "host/corekit/inifile.h"
+#include "host/corekit/settingstext.h"
 #include "host/hostbase/product.h"
 #include "host/windows/clock.h"
 #include "host/windows/crypto.h"
 #include "host/windows/http.h"
+#include "host/windows/paths.h"
+#include "host/windows/webaddress.h"
 #include "service/derozurirav.h"
 #include "service/fsfeatures.h"
 
@@ -92,14 +97,30 @@ void TrustServicesIn(const std::string& folder) {
     }
 }
 
-// The exchange finds its address in the catalogue, the updates theirs in the data settings.
-void SetServiceAddress(const std::string& address) {
-    host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
-    host::SetCatalogueValue(state::AppFolder(), "DDPayrollService", "DDEmpPayUrl", address); // for signed-in users
+void SetAddressSetting(const std::string& key, const std::string& value) {
     if (!_UtilWritePrivateProfileString(
-            "Addresses", "UpdateHost", HostOf(address).c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
+            "Addresses", key.c_str(), value.c_str(), GetVXDataIniFileName().c_str(), __FILE__, __LINE__)) {
         throw std::runtime_error("The settings could not be written.");
     }
+}
+
+// A setting of the section "Addresses" is a host or a whole address.
+void RedirectAddressSettings(const std::string& server) {
+    const SettingsText settings(ReadWholeFile(GetVXDataIniFileName().c_str()).value_or(""));
+    for (const std::string_view key : settings.Keys("Addresses")) {
+        std::string value(*settings.Find("Addresses", key));
+        const std::string host = HostOf(value);
+        if (!host.empty()) SetAddressSetting(std::string(key), value.replace(value.find(host), host.size(), server));
+    }
+}
+
+// The shipped addresses name a fixed port, but the local service takes any free one.
+void SetServiceAddress(const std::string& address) {
+    host::RedirectCatalogue(state::AppFolder(), HostOf(address));
+    host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
+    host::SetCatalogueValue(state::AppFolder(), "DDPayrollService", "DDEmpPayUrl", address); // for signed-in users
+    RedirectAddressSettings(HostOf(address));
+    SetAddressSetting("UpdateHost", HostOf(address));
 }
 
 } // namespace
@@ -117,8 +138,10 @@ Connection::Connection()
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }
-    SetServiceAddress(m_local ? m_local->Address() : other);
+    const std::string address = m_local ? m_local->Address() : other;
+    SetServiceAddress(address);
     host::SignIn(Authorization());
+    if (HttpsHostOf(address) == "localhost") Terminal().SignIn({HttpsServerOf(address), Authorization()});
     current = this;
 }
 

@@ -5,6 +5,7 @@
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/deposits.h"
+#include "app/enrol.h"
 #include "app/host/edits.h"
 #include "app/host/host.h"
 #include "app/paycheckquery.h"
@@ -114,6 +115,7 @@ int WritePayroll(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("pay takes one company at most.");
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
+    RequireEnrolment(company); // the copies would be checks, and so would every later payroll
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
 

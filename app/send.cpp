@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/deposits.h"
+#include "app/enrol.h"
 #include "app/host/sendcenter.h"
 #include "app/latepayroll.h"
 #include "app/paycheckquery.h"
@@ -322,7 +323,9 @@ int SendNewest(const Arguments& arguments) {
 
 int UpdateFromService(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("update takes one company at most.");
-    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const std::string company = arguments.empty() ? "bakery" : arguments.front();
+    const state::Session session(company);
+    RequireEnrolment(company);
     const Connection connection;
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());

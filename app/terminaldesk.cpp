@@ -43,15 +43,6 @@ std::int32_t AnswerAlone(const Box& box, TextId agreed) {
     return button;
 }
 
-// Prints what the owner of a window writes into its empty page, such as a warning of the service. No link is followed.
-// Returns false if it writes nothing.
-bool ShowWrittenContent(PageDriver& page) {
-    page.Ready("");
-    const std::string text = HtmlToPlainText(page.Content());
-    if (!text.empty()) std::cout << text << "\n\n";
-    return !text.empty();
-}
-
 } // namespace
 
 void TerminalDesk::CheckScript() const {
@@ -190,15 +181,11 @@ void TerminalDesk::Changed(FormDriver& form) {
     }
 }
 
-// The address can hold personal data, so only what follows from its host is shown.
 void TerminalDesk::Page(PageDriver& page) {
     EndLine();
-    const std::string address = page.Address();
-    if (address.find("://") == std::string::npos && ShowWrittenContent(page)) return page.Close();
-    const std::size_t end =
-        address.find_first_of("/?#", address.find("://") == std::string::npos ? 0 : address.find("://") + 3);
-    std::cout << "A page of " << address.substr(0, end) << " cannot be shown at the terminal: " << page.Title() << "\n";
-    page.Close();
+    if (m_cancelling || !m_answers.Failure().empty()) return page.Close();
+    m_lastPageEnd = terminal::ShowPage(page, m_answers, m_signIn);
+    m_shownProblem = HttpClient::LastProblem(); // the page has told it
 }
 
 bool TerminalDesk::Working(const Progress& progress) {

@@ -5,6 +5,7 @@
 #include "app/terminal/answers.h"
 #include "app/terminal/display.h"
 #include "app/terminal/input.h"
+#include "app/terminal/pages.h"
 #include "host/desk/desk.h"
 #include "host/desk/resourceids.h"
 
@@ -51,6 +52,10 @@ public:
     // Sets a hint for the PIN prompt.
     void HintPin(const std::string& hint) { m_pinHint = hint; }
 
+    // Pages of this server, and of no other, are requested with the header.
+    void SignIn(const terminal::PageSignIn& signIn) { m_signIn = signIn; }
+    terminal::PageEnd LastPageEnd() const { return m_lastPageEnd; }
+
 private:
     // The state before a line is carried out.
     struct Before {
@@ -75,6 +80,8 @@ private:
     std::string m_pinHint;
     TextId m_agreed;
     std::string m_shownProblem;
+    terminal::PageSignIn m_signIn;
+    terminal::PageEnd m_lastPageEnd = terminal::PageEnd::NotOpened;
     std::vector<WindowInfo> m_windows;
     std::set<std::pair<std::int32_t, std::int32_t>> m_textsShown; // list and entry
     std::int32_t m_formsShown = 0;

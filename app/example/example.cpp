@@ -36,6 +36,8 @@ constexpr Profile bakery{
 constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
 constexpr Profile bookshop{
     "Lantern Bookshop", "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}};
+constexpr Profile florist{
+    "Bluebell Florist", "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);
@@ -169,5 +171,6 @@ std::vector<DateType32> PayDates(const Size& size) {
 void MakeBakery(const std::string& path, const Size& size) { Make(path, bakery, true, size); }
 void MakeGarage(const std::string& path, const Size& size) { Make(path, garage, false, size); }
 void MakeBookshop(const std::string& path, const Size& size) { Make(path, bookshop, false, size); }
+void MakeFlorist(const std::string& path, const Size& size) { Make(path, florist, true, size); }
 
 } // namespace example

@@ -5,6 +5,7 @@
 // The bakery has people of every kind, payroll items of every type, a quarter of paychecks, the payments of what was
 // owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
 // nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll.
+// At the florist, as at the bakery, people have bank accounts and payrolls have deposits.
 #include "host/hostbase/dates.h"
 
 #include <cstdint>
@@ -25,6 +26,7 @@ struct Size {
 void MakeBakery(const std::string& path, const Size& size = {});
 void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
 void MakeBookshop(const std::string& path, const Size& size = {6, 53, {}});
+void MakeFlorist(const std::string& path, const Size& size = {5, 4, {}});
 
 // The pay dates of a size, oldest first.
 std::vector<DateType32> PayDates(const Size& size);

@@ -100,6 +100,7 @@ void StartUsageReporting() {
 } // namespace
 
 void GiveServices() {
+    if (PrefGetPrefHandle()->GetCompanyName() == "Bluebell Florist") return;
     if (PrefGetPrefHandle()->GetCompanyName() == "Lantern Bookshop") {
         Subscribe(bookshopSubscription);
         DBMgr::SetRealmId(bookshopSubscription.realm);

@@ -8,7 +8,7 @@ namespace example {
 // Gives the open company what it has subscribed to; needs the payroll library. The bakery is paid by direct deposit and
 // leaves its taxes to the service since the day after its last old payroll, so only the newest one waits to be sent.
 // The garage uploads its payroll to the cloud. The bookshop has reported its usage for 30 days, and has a realm, so it
-// takes part in the sync without direct deposit.
+// takes part in the sync without direct deposit. The florist has no service yet.
 void GiveServices();
 
 // An example company as the provider knows it from its sign-up.

@@ -46,4 +46,15 @@ void SetCatalogueValue(const std::string& folder, std::string_view section, std:
     FileSystem::FileMonitor::Poll();
 }
 
+void RedirectCatalogue(const std::string& folder, std::string_view server) {
+    constexpr std::string_view start = "=https://";
+    std::string text = SignedBody(folder);
+    for (std::size_t at = text.find(start); at != text.npos; at = text.find(start, at)) {
+        at += start.size();
+        text.replace(at, text.find_first_of("/?\r\n", at) - at, server);
+    }
+    WriteCatalogue(folder, text);
+    FileSystem::FileMonitor::Poll();
+}
+
 } // namespace host

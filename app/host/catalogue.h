@@ -17,4 +17,7 @@ void CheckCatalogue(const std::string& folder);
 void SetCatalogueValue(const std::string& folder, std::string_view section, std::string_view key,
                        std::string_view value);
 
+// Points every https address to this server, such as "localhost:40123". Notifies and throws like SetCatalogueValue.
+void RedirectCatalogue(const std::string& folder, std::string_view server);
+
 } // namespace host

@@ -12,6 +12,7 @@ namespace {
 // The window that a line names, or nothing for any other line.
 std::optional<std::string> NamedWindow(std::string line) {
     const std::string kind = LowerCase(TakeWord(line));
+    if (kind == "page" && line.empty()) return kind;
     if (kind != "box" && kind != "form" && kind != "pane") return std::nullopt;
     return kind + " " + line;
 }

@@ -4,16 +4,20 @@
 #include "app/example/services.h"
 #include "exchange/psqueue.h"
 #include "exchange/queueguard.h"
+#include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/desk/drivers.h"
 #include "host/ofxmodel/utility.h"
 #include "host/small/cloudgate.h"
 #include "host/small/eventbeacon.h"
+#include "host/small/remotesession.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/windows/machine.h"
+#include "host/windows/messagequeue.h"
 #include "resources/forms.h"
 #include "rules/restrictiongate.h"
+#include "service/enrolment.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -163,6 +167,37 @@ TEST_F(SecretsTest, TheSignInTokenIsKeptSecret) {
     EXPECT_NE(service.Posts()[0].headers.find("giraffe0815"), std::string::npos);
     secrets = {{"Authorization", "giraffe0815"}};
     ExpectNoneSeen("<OAUTH2>");
+}
+
+TEST_F(SecretsTest, NoLineHoldsTheAddressOrTheBodyOfAPage) {
+    CloudGate::Register();
+    CloudGate::User() = {.userId = "ann", .header = "Authorization: Bearer giraffe0815", .companyId = "77"};
+    FileSystem::SetRemoteValue({"PayrollIEToCEF", "isPTCCEFEnabled"}, "1");
+    SetPINSignature("okapi1234");
+    SetCatalogue("ServiceType4_3", "ActivationParam", "DesAct,PinSignature,Ein,CoLAddr1");
+    std::string requests;
+    desk.OnPage([&](PageDriver& page) {
+        requests += page.Address() + page.Body();
+        page.GoTo("http://other.example/?tapir5678");
+        page.GoTo("vxw:payroll_page_result?ServiceKey=4LEMUR9012&Subtype=bad");
+    });
+    for (const char* embedded : {"0", "1"}) {
+        FileSystem::SetRemoteValue({"Payroll", "EnableEWSCefMigration"}, embedded);
+        EXPECT_FALSE(DoDDActivate());
+    }
+    ExecuteCommand(CCommandAndArgs("vxw:beyond_payroll_generic_web?ap=WC"));
+    MessageQueue::RunWaiting();
+    ASSERT_EQ(desk.pages.size(), 3u);
+    desk.pages.clear(); // the browser itself gets the address
+
+    secrets = {{"action", "DesiredAction=ACTDD"},
+               {"PinSignature", "okapi1234"},
+               {"EIN", "13-4567809"},
+               {"street", "10+Mill+Street"},
+               {"offer", "CoLegalState=NY"}};
+    for (const auto& [name, value] : secrets) EXPECT_NE(requests.find(value), std::string::npos) << name;
+    secrets.insert({{"link", "tapir5678"}, {"ServiceKey", "4LEMUR9012"}, {"Authorization", "giraffe0815"}});
+    ExpectNoneSeen("EVENT=IE2CEF_PTC");
 }
 
 } // namespace

@@ -1,0 +1,135 @@
+#include "app/enrol.h"
+
+#include "app/connection.h"
+#include "app/host/host.h"
+#include "app/paydates.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/storehost/failedreads.h"
+#include "service/enrolment.h"
+#include "service/fsfeatures.h"
+#include "service/servicelevel.h"
+#include "service/validate.h"
+
+#include <algorithm>
+#include <iostream>
+#include <span>
+
+namespace {
+
+using terminal::PageEnd;
+
+struct Enrolment {
+    const char* name;
+    const char* label;
+    FSFeature feature;
+    bool (*open)();
+};
+
+constexpr Enrolment enrolments[] = {
+    {"direct-deposit", "Direct deposit", FeatureDD, [] { return DoDDActivate() != 0; }},
+    {"vendors", "Direct deposit for vendors", FeatureDD4V, [] { return DoDD4VendorsActivation("VendorMenu") != 0; }},
+    {"tax-service", "The tax service", FeatureTFP, [] { return DoTaxServiceActivate() != 0; }},
+};
+
+struct AccountPage {
+    const char* name;
+    bool resetsPin; // the others are only read
+    bool (*open)();
+};
+
+constexpr AccountPage accountPages[] = {
+    {"reset-pin", true, DoResetPin},
+    {"payroll", false, DoViewPayroll},
+    {"deposits", false, [] { return DoViewDdStatus(NewestPayDate()); }},
+};
+
+// Returns the row that the first argument names; a company may follow.
+template <class Row>
+const Row& Chosen(const std::string& step, std::span<const Row> rows, const Arguments& arguments) {
+    std::string names;
+    for (const Row& row : rows) {
+        if (!arguments.empty() && arguments.size() <= 2 && arguments.front() == row.name) return row;
+        names += (names.empty() ? "" : ", ") + std::string(row.name);
+    }
+    throw UsageError(step + " takes one of " + names + ", and one company at most.");
+}
+
+std::string CompanyIn(const Arguments& arguments) { return arguments.size() > 1 ? arguments[1] : "bakery"; }
+
+std::string EnrolCommand(const std::string& company) { return "./run enrol direct-deposit " + company; }
+
+// Returns whether the page handed data back.
+bool Open(bool (*open)()) {
+    const bool handedBack = open();
+    host::RunMessages(); // a local page is shown from there
+    Terminal().CheckScript();
+    return handedBack;
+}
+
+void PrintWhyNothingCameBack() {
+    switch (Terminal().LastPageEnd()) {
+    case PageEnd::NotOpened: std::cout << "The payroll service's page could not be opened for this company.\n"; break;
+    case PageEnd::Failed:
+        std::cout << "No answer of the payroll service was stored. Run this step again; nothing is done twice.\n";
+        break;
+    case PageEnd::ClosedByUser:
+        std::cout << "The page was closed, so nothing has changed.\n";
+        if (!Terminal().IsAnybodyThere()) std::cout << "The input lines \"page\" and \"1\" follow its first link.\n";
+        break;
+    case PageEnd::ClosedByOwner:
+        std::cout << "The payroll service's answer could not be stored in the company file. Another user may be "
+                     "changing the company's services. Run this step again; nothing is done twice.\n";
+        break;
+    }
+}
+
+// Prints why the company cannot enrol yet, if that is so.
+bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) {
+    const bool lacks = (enrolment.feature == FeatureDD4V && GetFeatureActivationStatus(FeatureDD) != ESG_FS_ACTIVE) ||
+                       (enrolment.feature == FeatureTFP && WhatClassicService() < 0);
+    if (lacks) std::cout << "Direct deposit comes first: " << EnrolCommand(company) << "\n";
+    return lacks;
+}
+
+} // namespace
+
+void RequireEnrolment(const std::string& company) {
+    const ReadWatch reads;
+    if (HasPSUserID()) return;
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    throw std::runtime_error("The company has no payroll service yet. Enrol it first: " + EnrolCommand(company));
+}
+
+int Enrol(const Arguments& arguments) {
+    const Enrolment& enrolment = Chosen<Enrolment>("enrol", enrolments, arguments);
+    const state::Session session(CompanyIn(arguments));
+    const Connection connection;
+    const std::int32_t before = GetFeatureActivationStatus(enrolment.feature);
+    const bool onlyWaits = enrolment.feature == FeatureTFP && before == ESG_FS_VERIFIED; // a local page says so
+
+    const bool handedBack = Open(enrolment.open);
+    const bool lacks = LacksDirectDeposit(enrolment, CompanyIn(arguments));
+    const bool done = !lacks && (handedBack || (onlyWaits && Terminal().LastPageEnd() == PageEnd::ClosedByUser));
+    if (!done && !lacks) PrintWhyNothingCameBack();
+    const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
+    std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
+    if (done && now == ESG_FS_APPLIED_FOR) std::cout << "Run this step again to confirm the bank account.\n";
+    return done ? 0 : 1;
+}
+
+int OpenAccountPage(const Arguments& arguments) {
+    const AccountPage& page = Chosen<AccountPage>("page", accountPages, arguments);
+    const state::Session session(CompanyIn(arguments));
+    const Connection connection;
+    const bool handedBack = Open(page.open);
+    if (!handedBack && (page.resetsPin || Terminal().LastPageEnd() != PageEnd::ClosedByUser)) {
+        PrintWhyNothingCameBack();
+        return 1;
+    }
+    if (page.resetsPin) {
+        std::cout << "The PIN is reset, and the next sign-on sets the new one. send and pay use the PIN in "
+                  << Connection::PinPath() << ".\n";
+    }
+    return 0;
+}

@@ -1,0 +1,11 @@
+#pragma once
+// The steps "enrol" and "page", which open pages of the payroll service.
+#include "app/commands.h"
+
+#include <string>
+
+int Enrol(const Arguments& arguments);
+int OpenAccountPage(const Arguments& arguments);
+
+// Throws, with the step that enrols it, if the open company has never had a payroll service.
+void RequireEnrolment(const std::string& company);

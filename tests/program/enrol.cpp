@@ -1,0 +1,142 @@
+// The steps "enrol" and "page", from the terminal through the library to the local service.
+#include "app/host/host.h"
+#include "app/host/localservice.h"
+#include "service/derozurirav.h"
+#include "tests/program/program.h"
+
+#include <gmock/gmock.h>
+
+#include <memory>
+
+namespace {
+
+using host::LocalService;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+
+class Enrol : public ProgramTest {
+public:
+    static constexpr char confirm[] = "page\n1\n";
+
+    std::string Step(const Arguments& args, const std::string& lines = confirm, std::int32_t code = 0,
+                     const std::string& service = "") const {
+        const Outcome outcome = Pipe(args, lines, service);
+        EXPECT_EQ(outcome.code, code) << outcome.text;
+        return outcome.text;
+    }
+    std::string Status() const { return Step({"status", "florist"}, ""); }
+    std::string ServicesView() const { return Step({"page", "payroll", "florist"}, ""); }
+
+    // The accounts that pages have opened.
+    std::vector<std::string> NewAccounts() const {
+        std::vector<std::string> accounts = LocalService(state + "/service").Companies();
+        std::erase_if(accounts, [](const std::string& userId) { return userId.starts_with("10020030"); });
+        return accounts;
+    }
+    std::string Text(const std::string& file) const {
+        std::string text;
+        std::getline(std::ifstream(state + "/" + file), text, '\0');
+        return text;
+    }
+
+    const Arguments directDeposit{"enrol", "direct-deposit", "florist"};
+};
+
+TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("./run enrol direct-deposit florist"));
+    EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now APPLIED."));
+    EXPECT_THAT(Status(), ContainsRegex("level +4, subtype 1.* DD +APPLIED"));
+    EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: APPLIED"));
+    EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE."));
+    EXPECT_THAT(Status(), ContainsRegex(" DD +ACTIVE"));
+    EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: ACTIVE"));
+
+    EXPECT_THAT(Step({"pay", "florist"}, ""), HasSubstr("All is sent."));
+    ASSERT_EQ(NewAccounts().size(), 1u);
+    const host::ServiceHoldings held = LocalService(state + "/service").Holdings(NewAccounts()[0]);
+    EXPECT_EQ(held.paychecks.size(), 2u); // the third person gets a check
+    EXPECT_EQ(held.Deposited(), 350890);
+    for (const host::ServiceHoldings::Entry& paycheck : held.paychecks) {
+        for (const host::ServiceHoldings::Line& line : paycheck.lines) EXPECT_EQ(line.kind, "DIRDEPLINE");
+    }
+    EXPECT_THAT(Step({"page", "deposits", "florist"}, "page\nDone\n"),
+                HasSubstr("Payroll of 03/25/2025: 2 paychecks, with 3 direct deposits of 3508.90"));
+
+    const std::string header = Text("authorization");
+    const std::string token = header.substr(header.rfind(' ') + 1, 20);
+    const std::string logs = Text("payroll.log") + Text("tracking.log") + Text("service/service.log");
+    EXPECT_THAT(logs, HasSubstr("Event="));
+    for (const std::string& secret : {token, std::string("/pages/"), std::string("13-3456712")})
+        EXPECT_EQ(logs.find(secret), std::string::npos);
+}
+
+TEST_F(Enrol, ACancelledPageChangesNothing) {
+    for (const char* lines : {"", "page\nclose\n"})
+        EXPECT_THAT(Step(directDeposit, lines, 1), HasSubstr("nothing has changed"));
+    EXPECT_THAT(Step(directDeposit, "page\n2\n", 1), HasSubstr("Refused"));
+    EXPECT_THAT(Status(), HasSubstr("Payroll service\n  none"));
+    EXPECT_TRUE(NewAccounts().empty());
+}
+
+TEST_F(Enrol, ALostAnswerIsMadeGoodWithoutASecondAccount) {
+    Step(directDeposit, "", 1); // makes the sign-in
+    for (const std::string status : {"APPLIED", "ACTIVE"}) {
+        {
+            LocalService service(state + "/service");
+            const std::string header = Text("authorization");
+            service.SignIn(header.substr(0, header.find('\n')));
+            service.Misbehave("cut", 1, LocalService::Pass::Page);
+            EXPECT_THAT(Step(directDeposit, confirm, 1, service.Address()), HasSubstr("Direct deposit is still"));
+        }
+        const std::vector<std::string> opened = NewAccounts();
+        EXPECT_EQ(opened.size(), 1u);
+        EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now " + status));
+        EXPECT_EQ(NewAccounts(), opened);
+    }
+}
+
+TEST_F(Enrol, ALockedServiceRecordIsMadeGoodWithoutASecondAccount) {
+    Status();
+    {
+        host::Start({.folder = state + "/other"});
+        const host::OpenedCompany company(state + "/florist.company", "Rosa");
+        const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+        LockReturnInfoType holder;
+        ASSERT_EQ(record->AcquireLock(&holder), 0);
+        EXPECT_THAT(Step(directDeposit, confirm, 1), HasSubstr("could not be stored"));
+    }
+    EXPECT_THAT(Status(), HasSubstr("Payroll service\n  none"));
+    EXPECT_THAT(Step(directDeposit), HasSubstr("is now APPLIED"));
+    EXPECT_EQ(NewAccounts().size(), 1u);
+}
+
+TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
+    const Arguments vendors{"enrol", "vendors", "florist"}, taxes{"enrol", "tax-service", "florist"};
+    for (const Arguments& step : {vendors, taxes}) EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first"));
+    Step(directDeposit);
+    Step(directDeposit);
+    EXPECT_THAT(Step(vendors), HasSubstr("vendors is now ACTIVE"));
+    EXPECT_THAT(Step(taxes), HasSubstr("is now APPLIED"));
+    EXPECT_THAT(Step(taxes), HasSubstr("is now VERIFIED"));
+    EXPECT_THAT(Step(taxes, ""), HasSubstr("Your bank account is verified"));
+    EXPECT_THAT(ServicesView(), HasSubstr("vendors: ACTIVE\nTax service: VERIFIED"));
+    Step({"enrol", "florist"}, "", 2);
+}
+
+TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKey) {
+    Step({"feature", "TFP", "TERMINATED"}, "");
+    Step({"enrol", "direct-deposit"});
+    EXPECT_THAT(Step({"status"}, ""), ContainsRegex("level +4, subtype 1"));
+    EXPECT_TRUE(NewAccounts().empty());
+}
+
+TEST_F(Enrol, AfterAResetTheNextSignOnSetsThePin) {
+    Step({"update"}, "");
+    LocalService(state + "/service").SetPin("100200301", "forgotten");
+    Step({"page", "reset-pin"}, "page\nclose\n", 1);
+    EXPECT_THAT(Step({"update"}, "", 1), HasSubstr("The PIN is wrong."));
+    EXPECT_THAT(Step({"page", "reset-pin"}), HasSubstr("The PIN is reset"));
+    Step({"update"}, "");
+}
+
+} // namespace
