@@ -155,7 +155,9 @@ EmpFieldsValidationStatus Helper::GetEmpFieldsValidationStatus(CName* name, Util
 // --- the company
 
 void Helper::SetCompanyEligibilityForEmployeeRequiredInfo() try {
+    const ReadWatch reads;
     m_IsCompanyEligible = std::make_shared<bool>(IsEligible());
+    if (reads.Failed()) return m_IsCompanyEligible.reset(); // the next call tries again
     Log::Trace("EmployeeMandatoryFieldHelper::SetCompanyEligibleForEmployeeRequiredInfo - Resetting the values: "
                "m_IsCompanyEligible=%d",
                *m_IsCompanyEligible);
@@ -166,11 +168,8 @@ void Helper::SetCompanyEligibilityForEmployeeRequiredInfo() try {
 }
 
 bool Helper::IsCompanyEligibleForEmployeeRequiredInfo() try {
-    const ReadWatch reads;
     if (!m_IsCompanyEligible) SetCompanyEligibilityForEmployeeRequiredInfo();
-    if (!reads.Failed()) return *m_IsCompanyEligible;
-    m_IsCompanyEligible.reset(); // the next call tries again
-    return false;
+    return m_IsCompanyEligible && *m_IsCompanyEligible;
 } catch (const std::exception& error) {
     Log::Error("IsCompanyEligibleForEmployeeRequiredInfo:: Exception while reading company eligibility preference : %s",
                error.what());
@@ -208,12 +207,14 @@ bool Helper::IsCompanyNTTFForEmployeeRequiredInfo() try {
 }
 
 void Helper::SetAnyRequiredFieldMissingForAnyEmployee(OptionalFieldMandatoryStatus status) try {
+    const ReadWatch reads;
     const bool missing = AnyActiveEmployee([&](const CPayrollEmployee& employee) {
         return !GetRequiredFieldsMissingListForEmployee(&employee, status).empty() ||
                m_JobTitleFieldMandateHelper.IsEmployeeWorkStateInDCEAndMissingJobTitle(&employee, VisualCue);
     });
     m_MandatoryStatus = std::make_shared<OptionalFieldMandatoryStatus>(status);
     m_AnyMissingFields = std::make_shared<bool>(missing);
+    if (reads.Failed()) m_MandatoryStatus.reset(); // the next call tries again
     Log::Trace("EmployeeMandatoryFieldHelper::SetAnyRequiredFieldMissingForAnyEmployee - Resetting the values: "
                "m_AnyMissingFields=%d and m_MandatoryStatus=%d",
                missing, std::int32_t{status});

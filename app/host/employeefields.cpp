@@ -1,6 +1,7 @@
 #include "app/host/employeefields.h"
 
 #include "host/dialogkit/messages.h"
+#include "host/storehost/failedreads.h"
 #include "host/wagecalc/employee.h"
 #include "rules/employeemandatoryfieldhelper.h"
 
@@ -8,11 +9,14 @@ namespace host {
 namespace {
 
 EditResult CheckRequiredFields(EmployeeMandatoryFieldHelper& helper, CPayrollEmployee& employee) {
-    if (!helper.IsCompanyEligibleForEmployeeRequiredInfo()) return {};
+    const ReadWatch reads; // the helper takes a company that it cannot read for one with looser rules
     Util::TString message;
-    const EmpFieldsValidationStatus status = helper.GetEmpFieldsValidationStatus(&employee, message);
-    if (status == ValidationFailed)
-        return {EditOutcome::Refused, status, "The employee's details could not be checked. Try again."};
+    const EmpFieldsValidationStatus status =
+        helper.IsCompanyEligibleForEmployeeRequiredInfo()
+            ? helper.GetEmpFieldsValidationStatus(&employee, message)
+            : NoFieldsMissing;
+    if (status == ValidationFailed || reads.Failed())
+        return {EditOutcome::Refused, ValidationFailed, "The employee's details could not be checked. Try again."};
     if (status != NoFieldsMissing) VXWarnMsgO({HERE}, message);
     if (status == NoFieldsMissing || status == FieldsMissingForExistingEmployee) return {};
     return {EditOutcome::Refused, status, ""};

@@ -117,6 +117,9 @@ TEST_F(EmployeeFields, AStoredEmployeeIsSavedWithAWarningUnlessTheCompanyStarted
     EXPECT_TRUE(Employee().GetHireDate().IsZero());
     ASSERT_TRUE(DBPreferences::SetCompanyDBPreference(nttf, "1").Succeeded());
     EXPECT_EQ(host::SaveEmployee(employee).code, FieldsMissing);
+    Refuse(StoreOperation::Read, {.table = "preference"}, -1);
+    EXPECT_EQ(host::SaveEmployee(employee).code, ValidationFailed);
+    ClearRefusals();
 
     CName vendor(CName::newRecord);
     Util::TString message;
@@ -184,6 +187,10 @@ TEST_F(EmployeeFields, TheCompanyWideResultCountsActiveEmployeesAndIsCachedForOn
     ASSERT_TRUE(employee.Save());
     EXPECT_FALSE(helper->AnyRequiredFieldMissingForAnyEmployee(NotMandatory));
     EXPECT_TRUE(helper->AnyRequiredFieldMissingForAnyEmployee(AllMandatory));
+    Refuse(StoreOperation::Read, {.table = "name"}, -1);
+    EXPECT_FALSE(helper->AnyRequiredFieldMissingForAnyEmployee(NotMandatory));
+    ClearRefusals();
+    EXPECT_TRUE(helper->AnyRequiredFieldMissingForAnyEmployee(NotMandatory)); // the failed read is not cached
 }
 
 TEST_F(EmployeeFields, TheTrackingLineDescribesTheCompany) {

@@ -63,7 +63,7 @@ TEST_F(ModFactor, AFutureRateReplacesThePlannedOneAndABlankOneCancelsIt) {
     }
 }
 
-TEST_F(ModFactor, TheHistoryAnswersByDateAndKeepsAnotherUsersRate) {
+TEST_F(ModFactor, TheHistoryIsReadByDateAndKeepsAnotherUsersRate) {
     RateHistory others(RateHistory::companyFactor);
     ASSERT_TRUE(others.ReadFromDisk(0));
     others.Set(january, Percent(95));
