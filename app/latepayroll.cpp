@@ -53,10 +53,13 @@ host::EditResult Delete(std::uint32_t record) {
 
 // The tax service allows no new paycheck while the employee or the previous quarter has an unsent one of another date.
 // So all late paychecks are deleted first, and their successors share one date.
-host::EditResult RenewAll(const Payrolls& late, const Payrolls& voids, DateType32 day) {
+host::EditResult RenewAll(const Payrolls& late, const Payrolls& voids, DateType32 day,
+                          const host::DateOverrides& overridden) {
     const host::EditResult notWritten{host::EditOutcome::Failed, 0, "The company file could not be written."};
     RollbackOnExit all;
     if (!all) return notWritten;
+    if (LateNeverSent() != late || VoidsInTheWay(day) != voids || SoonestPayDate() != day)
+        return {host::EditOutcome::InUse, 0, "Another user has changed the payroll meanwhile."};
     std::vector<std::unique_ptr<CPaycheck>> copies;
     for (const std::uint32_t record : Records(late)) {
         if (!copies.emplace_back(host::CopyPaycheck(record))) return NotRead();
@@ -65,11 +68,23 @@ host::EditResult RenewAll(const Payrolls& late, const Payrolls& voids, DateType3
     for (const std::uint32_t record : Records(voids)) {
         if (const host::EditResult deleted = Delete(record); !deleted) return deleted;
     }
-    const host::CheckedPayDate date = CheckPayDate(day);
+    const host::CheckedPayDate date(day, overridden);
     for (const auto& copy : copies) {
         if (const host::EditResult saved = host::SaveNewPaycheck(*copy, date); !saved) return saved;
     }
     return all.Commit() ? host::EditResult() : notWritten;
+}
+
+// The date can only be checked once the late paychecks are deleted, and nobody else can write until that is committed.
+// So if the check needs the user, the renewal is rolled back, and repeated after the answer.
+host::EditResult Renew(const Payrolls& late, const Payrolls& voids, DateType32 day) {
+    AgreeToNewQuarter();
+    host::DateOverrides overridden;
+    host::EditResult result;
+    do {
+        result = RenewAll(late, voids, day, overridden);
+    } while (host::OverridePayDate(result, overridden));
+    return result;
 }
 
 } // namespace
@@ -82,7 +97,7 @@ bool RenewPayrolls(const Payrolls& late) {
     if (late.empty()) return true;
     const DateType32 day = SoonestPayDate();
     const Payrolls voids = VoidsInTheWay(day);
-    if (const host::EditResult result = RenewAll(late, voids, day); !result) {
+    if (const host::EditResult result = Renew(late, voids, day); !result) {
         std::cout << "It is too late for the payroll of " << DateToString(late.begin()->first, FourDigitYear).str()
                   << ", and it could not be recreated for a later date. " << result.reason
                   << "\nNo paycheck was changed. Try again.\n";

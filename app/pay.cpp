@@ -78,7 +78,8 @@ void Pay(std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUnt
 }
 
 void WritePaychecks() {
-    const host::CheckedPayDate day = CheckPayDate(NextPayDate()); // other users can write while the user is asked
+    AgreeToNewQuarter();
+    const host::CheckedPayDate day(NextPayDate()); // other users can write while the user is asked
     const std::string dayText = DateToString(day.Date(), FourDigitYear).str();
     Terminal().CheckScript();
     if (!day.Result()) Fail("The payroll cannot be dated " + dayText + ". " + day.Result().reason);

@@ -46,7 +46,4 @@ DateType32 NextPayDate() {
         std::max(DateAdd(NewestPayDate(), daysBetweenPayrolls), DateAdd(GetSystemDate(), daysAhead)));
 }
 
-host::CheckedPayDate CheckPayDate(DateType32 day) {
-    Terminal().AgreeAlone(text::FirstPaycheckOfQuarter);
-    return host::CheckedPayDate(day);
-}
+void AgreeToNewQuarter() { Terminal().AgreeAlone(text::FirstPaycheckOfQuarter); }

@@ -1,6 +1,5 @@
 #pragma once
 // The pay dates of the open company. These functions throw std::runtime_error when the paychecks cannot be read.
-#include "app/host/edits.h"
 #include "host/hostbase/dates.h"
 
 DateType32 NewestPayDate();      // zero when there are no paychecks
@@ -10,5 +9,5 @@ DateType32 NewestPayPeriodEnd(); // of the paychecks that are not void; zero whe
 DateType32 SoonestPayDate();
 DateType32 NextPayDate(); // also at least two weeks after the newest one
 
-// Runs the library's checks of a new payroll's date. With nobody there, the first payroll of a quarter is confirmed.
-host::CheckedPayDate CheckPayDate(DateType32 day);
+// Call this before a new payroll's date is checked: with nobody there, the first payroll of a quarter is confirmed.
+void AgreeToNewQuarter();

@@ -160,13 +160,14 @@ bool Prepare(Next next) {
     return Terminal().IsAnybodyThere() || RenewPayrolls(LateNeverSent()); // otherwise the Send Center asks first
 }
 
-// A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C
-// leaves it unchanged.
+// A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C and
+// the end of the input leave it unchanged.
 host::SendReport SendOrRenew() {
     Report report;
     const auto show = [&](const auto& text) { report.Show(text); };
     const host::SendReport result = host::SendPayroll(show);
-    if (result.heldBack != host::HeldBack::TooLate || terminal::EverInterrupted()) return result;
+    if (result.heldBack != host::HeldBack::TooLate) return result;
+    if (terminal::EverInterrupted() || Terminal().HasLeftUnanswered()) return result;
     Terminal().CheckScript();
     const Payrolls late = LateNeverSent();
     if (late.empty()) return result;

@@ -35,6 +35,8 @@ public:
 
     // Whether a person or a script answers. Waits for the first line or the end of a redirected input.
     bool IsAnybodyThere() { return m_answers.IsAnybodyThere(); }
+    // Whether the person has left a window with Ctrl-C or by ending the input, which is no decision.
+    bool HasLeftUnanswered() const { return m_answers.HasLeftUnanswered(); }
     // Throws if the script has failed. From then on every window is cancelled, so a step calls this before it takes a
     // cancelled window for the user's decision, or goes on to change something.
     void CheckScript() const;

@@ -19,12 +19,15 @@ EditResult Check(IsRestricted isRestricted) {
     return restricted ? EditResult{EditOutcome::Refused, 0, ""} : EditResult();
 }
 
-EditResult CheckNewDate(DateType32 date) {
+// With `overridden`, the user is not asked, and those objections don't count.
+EditResult CheckNewDate(DateType32 date, const DateOverrides* overridden) {
     if (EditResult inSync = Check([] { return PSRestrictTokenOutOfSynch(/*countDirectDeposit=*/true); }); !inSync)
         return inSync;
-    const std::int32_t code = PSRestrictPaycheckDate(NullDate, date, nullptr, /*show=*/true, /*isNew=*/true,
-                                                     /*limitIsToday=*/false, /*orDirectDeposit=*/true);
-    if (code >= 0) return {};
+    const auto isOverridden = [overridden](std::int32_t code) { return overridden && overridden->contains(code); };
+    const bool limitIsToday = isOverridden(DATE_LATE); // a late date would end the check before its other rules
+    const std::int32_t code = PSRestrictPaycheckDate(
+        NullDate, date, nullptr, /*show=*/!overridden, /*isNew=*/true, limitIsToday, /*orDirectDeposit=*/true);
+    if (code >= 0 || isOverridden(code)) return {};
     if (code == E_FAIL) return Unreadable();
     return {EditOutcome::Refused, code, code == DATE_LATE ? "It is too late for this date. Choose a later one." : ""};
 }
@@ -60,7 +63,17 @@ bool HasRestrictedChanges(CCPayItem& item) {
 
 } // namespace
 
-CheckedPayDate::CheckedPayDate(DateType32 date) : m_date(date), m_result(CheckNewDate(date)) {}
+CheckedPayDate::CheckedPayDate(DateType32 date) : m_date(date), m_result(CheckNewDate(date, nullptr)) {}
+
+CheckedPayDate::CheckedPayDate(DateType32 date, const DateOverrides& overridden)
+    : m_date(date), m_result(CheckNewDate(date, &overridden)) {}
+
+bool OverridePayDate(const EditResult& result, DateOverrides& overridden) {
+    if (result.outcome != EditOutcome::Refused || result.code >= 0) return false;
+    if (PayrollServiceCheckForUserOverride(result.code) >= 0) return overridden.insert(result.code).second;
+    HandlePayrollServiceErrors(result.code);
+    return false;
+}
 
 EditResult CheckLastPaycheck(CPaycheck& newPaycheck) {
     return Check([&] {

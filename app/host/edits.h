@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
 
 class CCPayItem;
@@ -32,11 +33,17 @@ struct EditResult {
     explicit operator bool() const { return outcome == EditOutcome::Done; }
 };
 
+// The codes of the library's objections to a pay date that have been overridden.
+using DateOverrides = std::set<std::int32_t>;
+
 // The checks of new paychecks that depend only on their date. They read the paychecks of several quarters and may ask
 // the user, so a payroll runs them once for all its paychecks.
 class CheckedPayDate {
 public:
     explicit CheckedPayDate(DateType32 date);
+    // Asks nothing, since a host transaction keeps other users from writing. After the rollback, pass a refusal to
+    // OverridePayDate.
+    CheckedPayDate(DateType32 date, const DateOverrides& overridden);
 
     DateType32 Date() const { return m_date; }
     const EditResult& Result() const { return m_result; }
@@ -45,6 +52,9 @@ private:
     DateType32 m_date;
     EditResult m_result;
 };
+
+// Shows why a date was refused, or asks the user to override that. Returns true if `overridden` has gained the code.
+bool OverridePayDate(const EditResult& result, DateOverrides& overridden);
 
 // Gives a new paycheck that date and saves it.
 EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date);

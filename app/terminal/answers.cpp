@@ -71,6 +71,7 @@ std::optional<std::string> Answers::Line(const std::string& window, const std::s
     if (const std::optional<std::string> line = m_input.ReadLine()) return Trimmed(*line);
     std::cout << "\n";
     ClearInterrupt();
+    m_leftUnanswered = true;
     return std::nullopt;
 }
 

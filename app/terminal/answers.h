@@ -31,6 +31,7 @@ public:
 
     const std::string& Failure() const { return m_failure; } // empty unless the script has failed
     std::int32_t WindowsOpened() const { return m_windowsOpened; }
+    bool HasLeftUnanswered() const { return m_leftUnanswered; } // only a person can; a script fails
 
 private:
     bool HasScriptBegun();
@@ -44,6 +45,7 @@ private:
     std::string m_lastRead;
     std::int32_t m_lineNumber = 0;
     bool m_ended = false;
+    bool m_leftUnanswered = false;
     std::string m_front; // the window that the script named last
     std::int32_t m_windowsOpened = 0;
     std::string m_failure;

@@ -92,10 +92,12 @@ TEST_F(Paychecks, ALatePayrollThatIsConfirmedKeepsItsDate) {
     Expect({"show"}, "", 0);
     today = "2025-03-10";
     Expect({"send"}, lateForm + "press 51\n", 1, "Late Payroll"); // a failed script has not declined
-    Start({"send"});
-    ASSERT_TRUE(Shows("Send Late Payroll"));
-    Type("\x03"); // nor has Ctrl-C
-    EXPECT_NE(End(), 0) << shown;
+    for (const char* key : {"\x03", "\x04"}) {                    // nor has Ctrl-C, or the end of the input
+        Start({"send"});
+        ASSERT_TRUE(Shows("form 11471> "));
+        Type(key);
+        ASSERT_NE(End(), 0) << shown;
+    }
     EXPECT_THAT(Expect({"send"}, lateForm + "tick 114\npress 51\n" + exchanged, 0, "All is sent."),
                 Not(HasSubstr("recreated")));
     EXPECT_EQ(Held("2025-03-11"), 6);
@@ -121,6 +123,25 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
         EXPECT_EQ(Held(one.newDate), 6) << one.today;
         EXPECT_TRUE(Listed("03/11/2025").empty());
     }
+}
+
+TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
+    const std::string deposit = Deposit("waits to be sent"), tooOld = exchanged + "form 32512\npress 51\nbox 10250/4\n";
+    today = "2025-03-28";
+    Expect({"send"}, tooOld + "no\n", 1, "No paycheck was changed.");
+
+    Start({"send"});
+    ASSERT_TRUE(Shows("form 32512> "));
+    Type("press 51\n");
+    ASSERT_TRUE(Shows("first paycheck of the quarter"));
+    Expect({"void", deposit}, "", 0, "The paycheck was voided.");
+    Type("yes\n");
+    EXPECT_EQ(End(), 1);
+    EXPECT_THAT(shown, HasSubstr("Another user has changed the payroll meanwhile."));
+    EXPECT_EQ(Listed("03/11/2025").size(), 6u);
+
+    Expect({"send"}, tooOld + "yes\n" + exchanged, 0, "All is sent.");
+    EXPECT_EQ(Held("2025-04-04"), 5);
 }
 
 TEST_F(Paychecks, AnUnsentVoidDoesNotKeepALatePayrollOutOfTheNextQuarter) {
