@@ -207,14 +207,12 @@ bool Helper::IsCompanyNTTFForEmployeeRequiredInfo() try {
 }
 
 void Helper::SetAnyRequiredFieldMissingForAnyEmployee(OptionalFieldMandatoryStatus status) try {
-    const ReadWatch reads;
     const bool missing = AnyActiveEmployee([&](const CPayrollEmployee& employee) {
         return !GetRequiredFieldsMissingListForEmployee(&employee, status).empty() ||
                m_JobTitleFieldMandateHelper.IsEmployeeWorkStateInDCEAndMissingJobTitle(&employee, VisualCue);
     });
     m_MandatoryStatus = std::make_shared<OptionalFieldMandatoryStatus>(status);
     m_AnyMissingFields = std::make_shared<bool>(missing);
-    if (reads.Failed()) m_MandatoryStatus.reset(); // the next call tries again
     Log::Trace("EmployeeMandatoryFieldHelper::SetAnyRequiredFieldMissingForAnyEmployee - Resetting the values: "
                "m_AnyMissingFields=%d and m_MandatoryStatus=%d",
                missing, std::int32_t{status});
@@ -222,7 +220,7 @@ void Helper::SetAnyRequiredFieldMissingForAnyEmployee(OptionalFieldMandatoryStat
     Log::Error("SetAnyRequiredFieldMissingForAnyEmployee:: Exception while setting required field missing for any "
                "employee preference : %s",
                error.what());
-    m_MandatoryStatus = std::make_shared<OptionalFieldMandatoryStatus>(NotMandatory);
+    m_MandatoryStatus.reset(); // an employee could not be read, so the next call tries again
     m_AnyMissingFields = std::make_shared<bool>(false);
 }
 

@@ -30,7 +30,7 @@ inline constexpr HRESULT RESTRICTED_RETIREMENT_LINE = static_cast<HRESULT>(0x800
 // --- the company
 
 // Restricts while the company file is older than the service data that this computer has seen. Support cannot suspend
-// this check, except for a company whose 401(k) data is being recovered.
+// this check, unless the company has a 401(k) plan whose recovery is switched on.
 PAYROLL_API std::uint8_t PSRestrictTokenOutOfSynch(std::uint8_t countDirectDeposit);
 PAYROLL_API std::uint8_t PSRestrictInterviewPayrollTab();
 PAYROLL_API std::uint8_t PSRestrictPayrollPref(PayEdit* edit); // turns payroll back on when it restricts
