@@ -8,15 +8,15 @@
 #include "host/postings/paycheck.h"
 #include "host/wagecalc/codes.h"
 #include "host/wagecalc/employee.h"
+#include "host/wagecalc/yeartodate.h"
 
+#include <list>
 #include <set>
 #include <string>
 
-namespace EmployeeManagement {
-namespace {
-enum class Section { None, Earnings, PreTax, AdjustNet, Tax, Deposit, NonTaxCompany, TaxCompany };
+using Section = PaystubSection;
 
-Section SectionOf(const CCPayItem& item) {
+PaystubSection PaystubSectionOf(const CCPayItem& item) {
     switch (item.GetPayItemType()) {
     case SalaryItem:
     case HourlyItem:
@@ -30,6 +30,22 @@ Section SectionOf(const CCPayItem& item) {
     }
 }
 
+const char* PaystubCategoryName(PaystubSection section) {
+    switch (section) {
+    case Section::Earnings: return "EarningItem";
+    case Section::PreTax: return "PreTaxItem";
+    case Section::AdjustNet: return "AdjNetPayItem";
+    case Section::Tax: return "TaxItem";
+    case Section::Deposit: return "DDItem";
+    case Section::NonTaxCompany: return "NontaxCompanyItem";
+    case Section::TaxCompany: return "TaxCompanyItem";
+    case Section::None: break;
+    }
+    return "";
+}
+
+namespace EmployeeManagement {
+namespace {
 // An amount that never had a value counts as zero in a sum.
 struct Total {
     BalType amount = BalFromCents(0);
@@ -72,17 +88,34 @@ struct ExportablePaystubImpl::Content {
             for (std::int32_t n = 0; n < check->GetNumPayLines(kind); ++n) Add(check->GetPayLine(kind, n));
         }
         for (std::int32_t n = 0; n < check->NumWorkersCompItem(); ++n) Add(check->GetNthWorkersCompItem(n));
+        if (check->GetRecNum() != 0) AddEarlierItems();
     }
 
     void Add(const CCalcPayItem* line) {
         if (!line || !line->IsValid()) return;
-        if (line->amount.IsNonZero() || BalAdd(line->amount, line->ytdBefore).IsNonZero()) lines.push_back(line);
+        itemsOnPaycheck.insert(line->GetRecNum());
+        if (line->amount.IsNonZero() || BalAdd(line->amount, line->ytdBefore).IsNonZero())
+            lines.emplace_back(PaystubSectionOf(*line), line);
+    }
+
+    // Adds a line without an amount for each item that has a year-to-date amount but no line on this paycheck. Direct
+    // deposits are left out: they are not pay, and they have no year-to-date amount on a paystub.
+    void AddEarlierItems() {
+        const DateType32 date = paycheck->GetPeriodDate();
+        for (const std::int32_t item : VXPayrollYTDGetPayItemList(employee, date)) {
+            if (itemsOnPaycheck.contains(item)) continue;
+            CCalcPayItem& line = earlierLines.emplace_back(item);
+            if (line.IsDirDep()) continue;
+            line.amount = BalFromCents(0);
+            line.ytdBefore = YearToDateBefore(employee, item, date, paycheck->GetRecNum());
+            Add(&line);
+        }
     }
 
     template <class Use>
     void Each(Section section, Use use) const {
-        for (const CCalcPayItem* line : lines) {
-            if (SectionOf(*line) == section) use(*line);
+        for (const auto& [lineSection, line] : lines) {
+            if (lineSection == section) use(*line);
         }
     }
     std::vector<PaystubLineItem> Items(Section section) const {
@@ -110,7 +143,9 @@ struct ExportablePaystubImpl::Content {
 
     CPaycheck* paycheck;
     CPayrollEmployee employee;
-    std::vector<const CCalcPayItem*> lines;
+    std::vector<std::pair<Section, const CCalcPayItem*>> lines;
+    std::set<std::int32_t> itemsOnPaycheck;
+    std::list<CCalcPayItem> earlierLines; // `lines` points into it
     std::string companyMessage;
 };
 

@@ -9,9 +9,15 @@
 #include <memory>
 #include <vector>
 
+class CCPayItem;
 class CPaycheck;
 
 #pragma GCC visibility push(default)
+
+enum class PaystubSection { None, Earnings, PreTax, AdjustNet, Tax, Deposit, NonTaxCompany, TaxCompany };
+
+PaystubSection PaystubSectionOf(const CCPayItem& item);
+const char* PaystubCategoryName(PaystubSection section); // "EarningItem"; "" for None
 
 struct PaystubAddress {
     std::array<Util::TString, 5> lines;
@@ -126,7 +132,8 @@ public:
     virtual void GetCompanyMessages(std::vector<Util::TString>& messages) const = 0;
 };
 
-// The paystub of a stored paycheck, its payee and the company's preferences.
+// The paystub of a stored paycheck, its payee and the company's preferences. It also lists the items that only
+// earlier paychecks of the year had.
 class ExportablePaystubImpl final : public IExportablePaystub {
 public:
     explicit ExportablePaystubImpl(CPaycheck* paycheck);

@@ -127,6 +127,20 @@ std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, Date
     return ItemsOf(static_cast<std::uint32_t>(employee.GetRecNum()), date);
 }
 
+BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 date, std::uint32_t transaction) try {
+    static const std::string sql =
+        "SELECT sum(l.amount)" + CountedLines() +
+        " AND l.employee = ? AND +l.payItem = ? AND t.payrollDate >= ?"
+        " AND (t.payrollDate, t.rec) < (?, ?)";
+    Statement sum(sql);
+    sum.Bind(1, employee.GetRecNum()).Bind(2, item).Bind(3, BeginningOfYear(date).Raw());
+    sum.Bind(4, date.Raw()).Bind(5, transaction);
+    return BalFromCents(sum.Step() ? sum.Int(0) : 0);
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return {};
+}
+
 VXPayrollStoredYTD VXPayrollStoredYTD::CreateInstance(std::int32_t item, DateType32 date, const CName* employee,
                                                       std::int16_t owner) try {
     if (owner == OfEmployee && (!employee || employee->GetRecNum() <= 0)) return {};

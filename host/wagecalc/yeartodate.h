@@ -19,6 +19,10 @@ class CName;
 std::vector<std::int32_t> VXPayrollYTDGetCompanyPayItemList(DateType32 date);
 std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, DateType32 date);
 
+// Sums the employee's lines of that item from the start of the year up to a stored transaction of that date. Of the
+// transactions of the same day, those that were entered before it count.
+BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 date, std::uint32_t transaction);
+
 // The four quarters of one year together.
 struct VXPayrollStoredYTD {
     enum Owner : std::int16_t { OfEmployee = 0, OfCompany = 1 };

@@ -50,6 +50,45 @@ TEST_F(PaystubTest, EarlierAmountOfAnItemCountsOnce) {
     EXPECT_EQ(paystub.GetYTDNetPay(), BalFromCents(544'500));
 }
 
+TEST_F(PaystubTest, YearToDateCountsItemsThatOnlyEarlierPaychecksHad) {
+    const CCPayItem salary = AddItem("Salary", SalaryItem), bonus = AddItem("Bonus", BonusItem);
+    const CCPayItem deposit = AddItem("Direct Deposit", DirectDepositItem);
+    const auto payBonus = [&](std::int32_t employee, DateType32 date, std::int64_t cents, bool draft = false) {
+        std::unique_ptr<CPaycheck> other;
+        ASSERT_EQ(CPaycheck::Create(0, std::make_unique<TXNConfirm>(), other), 0);
+        other->SetPayee(CName(employee));
+        other->SetDate(date);
+        other->SetDraft(draft);
+        paycheck.swap(other);
+        AddLine(CPaycheck::commissionLines, bonus, cents);
+        AddLine(CPaycheck::depositLines, deposit, -cents);
+        EXPECT_EQ(paycheck->Save(), 0);
+        paycheck.swap(other);
+    };
+    payBonus(ann, {1, 15, 2024}, 1);
+    payBonus(ann, {3, 15, 2024}, 2);
+    payBonus(ann, {12, 31, 2023}, 4);
+    payBonus(ann, {3, 16, 2024}, 8);
+    payBonus(ann, {2, 15, 2024}, 16, true);
+    payBonus(AddEmployee("Bob Other"), {1, 15, 2024}, 32);
+    AddLine(CPaycheck::salaryLines, salary, 100'000);
+    ASSERT_EQ(paycheck->Save(), 0);
+    payBonus(ann, {3, 15, 2024}, 64);
+
+    const ExportablePaystubImpl paystub(paycheck.get());
+    EXPECT_EQ(paystub.GetGrossPay(), BalFromCents(100'000));
+    EXPECT_EQ(paystub.GetYTDGrossPay(), BalFromCents(100'003));
+    EXPECT_EQ(paystub.GetYTDNetPay(), BalFromCents(100'003));
+    std::vector<PaystubLineItem> items;
+    paystub.GetEarningsLineItems(items);
+    ASSERT_EQ(Names(items), "Salary;Bonus;");
+    EXPECT_EQ(items[1].currentAmount, BalFromCents(0));
+    EXPECT_EQ(items[1].yearToDateAmount, BalFromCents(3));
+    std::vector<PaystubDirectDepositLineItem> deposits;
+    paystub.GetDirectDepositLineItems(deposits);
+    EXPECT_TRUE(deposits.empty());
+}
+
 TEST_F(PaystubTest, LinesAreGroupedIntoSectionsAndSummed) {
     const CCPayItem tax = AddItem("Federal Withholding", FederalTaxItem);
     CCPayItem pension = AddItem("Pension", DeductionItem);
