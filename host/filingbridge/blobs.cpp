@@ -23,6 +23,8 @@ const PlainTable blobs("CREATE TABLE IF NOT EXISTS blob(rec INTEGER PRIMARY KEY 
 
 constexpr std::uint64_t maxNameLength = 39;
 
+std::uint64_t saves = 0;
+
 // Returns the result of `work`. A storage error is logged and returned as a failure.
 template <class Work>
 std::int32_t Try(StoreOperation operation, const Util::TString& name, Work work) {
@@ -59,6 +61,7 @@ std::int32_t BlobUnprotectedStorage::Save(Util::TString name, std::int32_t size,
         Statement store("INSERT INTO blob(name, bytes) VALUES(?, ?) "
                         "ON CONFLICT(name) DO UPDATE SET bytes = excluded.bytes");
         store.Bind(1, std::string_view(name)).BindBytes(2, bytes).Step();
+        ++saves;
         return 0;
     });
 }
@@ -77,6 +80,8 @@ std::int32_t BlobUnprotectedStorage::Delete(Util::TString name) {
         return 0;
     });
 }
+
+std::uint64_t BlobUnprotectedStorage::SaveCount() { return saves; }
 
 Util::TString BlobUnprotectedStorage::ReadLatestPaycheckActionDateFromBlob() {
     Util::TString date;

@@ -14,6 +14,8 @@ public:
     // `size` is the buffer's capacity on entry, and the number of bytes read on return.
     static std::int32_t GetData(Util::TString name, std::uint64_t& size, void* buffer);
     static std::int32_t Delete(Util::TString name); // deleting a missing blob succeeds
+    // The number of successful saves in this process. It shows whether a call without a result has stored its blob.
+    static std::uint64_t SaveCount();
 
     // Text of the date of the latest paycheck action, "" when there was none.
     static Util::TString ReadLatestPaycheckActionDateFromBlob();

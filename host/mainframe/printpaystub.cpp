@@ -1,6 +1,7 @@
 #include "host/mainframe/printpaystub.h"
 
 #include "host/small/statereset.h"
+#include "host/wagecalc/payprinthelper.h"
 
 namespace {
 
@@ -11,6 +12,7 @@ Util::TString& Message() {
 
 } // namespace
 
+PrintPayStub::PrintPayStub() = default;
 PrintPayStub::~PrintPayStub() = default;
 
 Util::TString GetPaystubMessageString() { return Message(); }

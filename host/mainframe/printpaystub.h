@@ -3,7 +3,9 @@
 #include "host/commandhub/print.h"
 #include "host/corekit/tstring.h"
 
+#include <array>
 #include <cstdint>
+#include <memory>
 
 class CPayPrintHelper;
 
@@ -12,19 +14,24 @@ class CPayPrintHelper;
 // One table of a paystub.
 class CTablePrintInfo {
 public:
-    void Init(std::int16_t tableType) { m_tableType = tableType; } // 5, 6, 7 or 8
+    static constexpr std::int32_t capacity = 20; // rows
+
+    void Init(std::int16_t tableType) { m_tableType = tableType, m_rows = 0; } // a PayStubTable
     std::int16_t GetTableType() const { return m_tableType; }
+    bool IsFull() const { return m_rows >= capacity; }
+    void CountRow() { ++m_rows; }
 
 private:
     std::int16_t m_tableType = 0;
+    std::int32_t m_rows = 0;
 };
 
 class PrintPayStub : public PrintGeneric {
 public:
-    PrintPayStub() = default;
+    PrintPayStub();
     ~PrintPayStub() override;
     void BuildFieldDataToPrint(std::int16_t, void*) override {}
-    void BuildTableDataToPrint(std::int16_t, void*) override {}
+    bool BuildTableDataToPrint(std::int16_t, PrintState&) override { return true; }
     bool IsToPrint() const override { return false; }
     void RegisterForm() override {}
     void InitializeDescriptor() override {}
@@ -32,9 +39,14 @@ public:
     void ProcessForm() override {}
 
 protected:
-    CPayPrintHelper* m_printHelper = nullptr; // created and deleted by the derived class
-    CTablePrintInfo m_tables[4];
-    std::int32_t m_rowLimit = 0; // of one table; 0 = none
+    struct RowLimit {
+        std::int16_t table = 0; // 0 = no table is limited
+        std::int32_t rows = 0;
+    };
+
+    std::unique_ptr<CPayPrintHelper> m_printHelper; // created by the derived class
+    std::array<CTablePrintInfo, 4> m_tables;        // the last one takes the rows for which the others have no room
+    RowLimit m_rowLimit;
 };
 
 // The company's message on paystubs; "" until one is set.

@@ -1,5 +1,6 @@
 #include "host/small/outputkit.h"
 
+#include "host/commandhub/print.h"
 #include "host/corekit/factories.h"
 
 namespace {
@@ -9,6 +10,11 @@ constexpr std::int32_t defaultImage = 2130;
 class Functions final : public Outkit_FunctionsInterface {
 public:
     Picture GetCustomOrDefaultImage(Module module, std::int32_t) override { return LoadImageA(module, defaultImage); }
+    bool PrintTableRow(Module, std::int32_t, PrintState& state) override {
+        if (state.data.empty()) return false;
+        for (PrintRecord& record : std::exchange(state.data, {})) state.rows[state.table].push_back(std::move(record));
+        return true;
+    }
 };
 
 class Factory final : public Util::IFactory {

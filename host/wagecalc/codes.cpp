@@ -25,6 +25,7 @@ constexpr Code payPeriods[] = {
 constexpr Code accrualTypes[] = {{AccruesAtYearStart, "Beginning of year"},
                                  {AccruesEveryPaycheck, "Every paycheck"},
                                  {AccruesEveryHour, "Every hour"}};
+constexpr Code accountKinds[] = {{DepositToChecking, "CHECKING"}, {DepositToSavings, "SAVINGS"}};
 
 Util::TString NameIn(std::span<const Code> codes, std::int32_t number) {
     const auto found = std::ranges::find(codes, number, &Code::number);
@@ -37,6 +38,8 @@ Util::TString FilingStatusName(std::int32_t status) { return NameIn(filingStatus
 Util::TString PayPeriodName(std::int32_t periods) { return NameIn(payPeriods, periods); }
 
 Util::TString AccrualTypeName(std::int32_t type) { return NameIn(accrualTypes, type); }
+
+Util::TString DepositAccountKindName(std::int32_t kind) { return NameIn(accountKinds, kind); }
 
 Util::TString Masked(Util::TextView number) {
     std::string masked(number);
