@@ -12,6 +12,7 @@
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
 #include "service/derozurirav.h"
+#include "updates/paystubstore.h"
 
 #include <algorithm>
 #include <cstring>
@@ -243,8 +244,29 @@ void DumpPayrollServiceInfo() {
     DumpClassicServiceRecord(record ? *record : blank);
 }
 
-// No paystub messages are stored yet. When they are listed here, their SSN and DDItem elements must be masked.
-void DumpSRKMessages() { Heading("P A Y R O L L   S R K   M E S S A G E S - Stubrook messages", 65); }
+// Masks the contents of every element of that name; without an end tag, the rest of the message.
+void MaskElements(std::string& xml, const std::string& name) {
+    const std::string startTag = "<" + name + ">", endTag = "</" + name + ">";
+    for (std::size_t at = 0; (at = xml.find(startTag, at)) != std::string::npos;) {
+        at += startTag.size();
+        const std::size_t length = std::min(xml.find(endTag, at), xml.size()) - at;
+        xml.replace(at, length, length, '*');
+    }
+}
+
+void DumpSRKMessages() {
+    Heading("P A Y R O L L   S R K   M E S S A G E S - Stubrook messages", 65);
+    std::vector<Util::TString> ids;
+    SvcMsgGetPaystubIDList().Tokenize(",", ids);
+    for (const Util::TString& id : ids) {
+        Util::TString message;
+        SvcMsgReadThisMessage(std::stoi(id.str()), message);
+        StringConvertCRAndLFToSpaces(message);
+        std::string text = message;
+        for (const char* element : {"SSN", "DDItem"}) MaskElements(text, element);
+        Line("%s", text);
+    }
+}
 
 } // namespace
 

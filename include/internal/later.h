@@ -7,6 +7,5 @@
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
 // UpdatePayrollInfo                               no update is fetched          updates/updatepayrollinfo.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
-// DumpSRKMessages: SvcMsgGetPaystubIDList         no paystub message is stored  service/dumppayrollsubscription.cpp
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
 // clang-format on

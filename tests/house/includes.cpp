@@ -51,6 +51,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"webservices/riskengineservice.h", {"sync"}},
     {"wizards/applywizarddata.h", {"mapping"}},
 
+    // The dump for support lists the stored paystub messages.
+    {"updates/paystubstore.h", {"service"}},
+
     // A command starts the first upload of the sign-up.
     {"wizards/initialpsdata.h", {"webservices"}},
 
