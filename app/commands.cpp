@@ -13,6 +13,7 @@
 #include "app/terminaldesk.h"
 #include "app/verify.h"
 #include "app/workerscomp.h"
+#include "app/workflow.h"
 #include "host/storehost/companyfile.h"
 
 #include <algorithm>
@@ -55,6 +56,7 @@ constexpr Command commands[] = {
     {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
     {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",
      WorkOnWorkersComp},
+    {"workflow", "NAME [company]", "prints a workflow message as XML; without NAME, lists them", PrintWorkflowMessage},
     {"reset", "", "throws away what was kept, so that the examples are recreated", ResetState},
     {"help", "", "this list; also --help and -h", Help},
 };

@@ -5,6 +5,7 @@
 #include "foundation/deletedlogs.h"
 #include "foundation/psmark.h"
 #include "host/commandhub/runner.h"
+#include "host/filingbridge/blobs.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/writelockguard.h"
 #include "host/postings/liability.h"
@@ -17,6 +18,7 @@
 #include "service/behaviours.h"
 #include "sync/nonddhelper.h"
 #include "sync/payrollservicehelper.h"
+#include "updates/paystubstore.h"
 
 namespace host {
 namespace {
@@ -66,12 +68,27 @@ std::int32_t CheckChange(CPayrollTransaction& transaction, CPayrollServiceHelper
     return code < 0 ? code : helper.PreLockValidate();
 }
 
+// Only paychecks have a message. The library's result says nothing, so the blob storage shows whether it was stored.
+bool StorePaystubMessage(const CPayrollTransaction& transaction, PAYCHECK_EVENT_TYPE event) {
+    if (transaction.GetView() != TVIEW_PAYCHECK) return true;
+    const auto record = static_cast<std::int32_t>(transaction.GetRecNum());
+    const std::uint64_t savesBefore = BlobUnprotectedStorage::SaveCount();
+    if (event == PaycheckDeleted) {
+        SvcMsgDeleteThisMessage(event, record, static_cast<std::int32_t>(transaction.GetTimeStamp()),
+                                static_cast<std::int32_t>(transaction.GetModTime()));
+    } else {
+        SvcMsgSaveMaster(event, record);
+    }
+    return BlobUnprotectedStorage::SaveCount() != savesBefore;
+}
+
 // The caller holds the write lock.
-EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
+EditResult Write(CPayrollTransaction& transaction, CPayrollServiceHelper& helper, PAYCHECK_EVENT_TYPE event) {
     RollbackOnExit edit;
     if (!edit) return Failed();
     const std::int32_t prepared = helper.SetDataBeforeRecord();
     if (prepared == RESULT_NOT_PREPARED || transaction.Save() < 0) return Failed(prepared);
+    if (!StorePaystubMessage(transaction, event)) return Failed();
     EditResult result = Finish(edit);
     result.marked = prepared >= 0;
     return result;
@@ -85,14 +102,14 @@ EditResult LockAndSave(CPayrollTransaction& transaction) {
     if (transaction.PutsMoneyIntoVoid()) {
         return {EditOutcome::Refused, 0, "The transaction has been voided, so your changes were not saved."};
     }
-    return Write(transaction, *helper);
+    return Write(transaction, *helper, transaction.GetRecNum() == 0 ? PaycheckCreated : PaycheckChanged);
 }
 
 EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     const WriteLockGuard lock(transaction); // held during the prompt, so no send can take it
     if (!lock) return InUse();
     if (const std::int32_t code = helper.Void(); code < 0) return {EditOutcome::Refused, code}; // already shown
-    return transaction.Void() < 0 ? Failed() : Write(transaction, helper);
+    return transaction.Void() < 0 ? Failed() : Write(transaction, helper, PaycheckVoided);
 }
 
 // --- records of lists
@@ -186,7 +203,7 @@ EditResult DeleteTransaction(CPayrollTransaction& transaction) {
     RollbackOnExit edit;
     if (!edit || transaction.Delete() < 0) return Failed();
     if (const std::int32_t code = helper->FinishDeleteTransData(); code < 0) return Failed(code);
-    return Finish(edit);
+    return StorePaystubMessage(transaction, PaycheckDeleted) ? Finish(edit) : Failed();
 }
 
 std::unique_ptr<CPaycheck> CopyPaycheck(std::uint32_t transaction, std::unique_ptr<TXNConfirm> confirm) {

@@ -1,7 +1,7 @@
 #pragma once
 // The user's edits of payroll data, each with the calls that the payroll library expects. An edit is atomic: if it is
-// refused or fails, the record, the ID counters, the marks and the logs are unchanged. The object may then hold unsaved
-// values and must be discarded.
+// refused or fails, the record, the ID counters, the marks, the logs and the paystub messages are unchanged. The object
+// may then hold unsaved values and must be discarded.
 #include "host/confirmkit/confirm.h"
 #include "host/hostbase/dates.h"
 
