@@ -2,7 +2,7 @@
 #include "app/messages.h"
 
 #include "app/state.h"
-#include "host/windows/paths.h"
+#include "app/terminaldesk.h"
 #include "service/psmsg.h"
 
 #include <charconv>
@@ -31,11 +31,8 @@ std::size_t ReadNumber(const std::string& word) {
 }
 
 void Show(CMessageList& list, std::int32_t index) {
-    char page[CMessageList::fileNameSize] = "";
-    list.GetFileName(index, page, sizeof page);
-    if (!IsFile((state::AppFolder() + "/Components/Payroll/" + page).c_str()) ||
-        !list.ShowMessage(index, true, FilterByTaxService))
-        throw std::runtime_error(std::string("The message's page, ") + page + ", cannot be shown.");
+    if (!list.ShowMessage(index, true, FilterByTaxService) || Terminal().LastPageEnd() == terminal::PageEnd::Failed)
+        throw std::runtime_error("The message could not be shown.");
     if (!list.MarkAsPresented(index) || !list.MarkAsRead(index))
         throw std::runtime_error("The message could not be marked as read. Check the free disk space.");
 }
@@ -65,8 +62,7 @@ int ShowMessages(const Arguments& arguments) {
         if (!chosen && (number == 0 ? !read : number == place)) chosen = index;
     }
     if (indexes.empty()) return 0;
-    std::cout << "\n";
     if (chosen) Show(list, *chosen);
-    else std::cout << "All have been read. To see one again, add its number to the step.\n";
+    else std::cout << "\nAll have been read. To see one again, add its number to the step.\n";
     return 0;
 }

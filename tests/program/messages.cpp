@@ -10,8 +10,9 @@ TEST_F(MessagesStep, ListsThoseThatApplyShowsOneAndRemembersItForThatCompany) {
     EXPECT_EQ(first.code, 0) << first.text;
     EXPECT_EQ(first.Count("  unread  "), 3) << first.text;
     EXPECT_TRUE(first.Has("The tax service pays") && !first.Has("Pay your employees")) << first.text;
+    EXPECT_TRUE(first.Has("Write your paychecks as usual.")) << first.text;
 
-    EXPECT_EQ(Run({"messages", "3"}).code, 0);
+    EXPECT_TRUE(Run({"messages", "3"}).Has("Do not pay them yourself"));
     const Outcome third = Run({"messages", "bakery"});
     EXPECT_TRUE(third.Has("1  read") && third.Has("2  unread") && third.Has("3  read")) << third.text;
     EXPECT_TRUE(Run({"messages"}).Has("All have been read"));
