@@ -48,7 +48,8 @@ bool IsRelative(const PageDriver& page) {
 
 // Returns nothing for a file that is not below the application's folder.
 std::optional<std::string> ReadLocalPage(const PageDriver& page) {
-    const std::string path = (IsRelative(page) ? AppFolder() : "") + WithoutQuery(page.Address());
+    std::string path = WithoutQuery(page.Address());
+    if (IsRelative(page) && !path.starts_with(AppFolder())) path = AppFolder() + path; // a promotion's path is complete
     std::error_code noFolder, noFile;
     const fs::path folder = fs::canonical(NativePath(AppFolder().c_str()), noFolder);
     const fs::path file = fs::canonical(NativePath(path.c_str()), noFile);

@@ -1,6 +1,7 @@
 // The terminal as a browser: what it fetches, what it sends along, and what it refuses.
 #include "host/commandhub/runner.h"
 #include "host/windows/http.h"
+#include "host/windows/paths.h"
 #include "host/windows/webaddress.h"
 #include "service/enrolment.h"
 #include "service/validate.h"
@@ -108,6 +109,7 @@ TEST_F(TerminalBrowser, ReadsFilesBelowTheApplicationsFolderOnly) {
     WriteFile("Components/b.htm", "Second");
     std::filesystem::create_symlink("/etc/passwd", Folder() / "link.htm");
     EXPECT_THAT(ShowByCommand("relativeURL=y&url=components\\a.htm?x=1", "page\n1\n"), HasSubstr("Second"));
+    EXPECT_THAT(ShowByCommand("relativeURL=yes&url=" + AppFolder() + "Components\\b.htm"), HasSubstr("Second"));
     for (const char* arguments : {"url=/etc/passwd", "relativeURL=y&url=../../../../etc/passwd",
                                   "relativeURL=y&url=link.htm", "url=file:///etc/passwd"}) {
         const std::string text = ShowByCommand(arguments);
