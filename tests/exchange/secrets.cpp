@@ -18,6 +18,7 @@
 #include "resources/forms.h"
 #include "rules/restrictiongate.h"
 #include "service/enrolment.h"
+#include "service/validate.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -132,6 +133,13 @@ TEST_F(SecretsTest, StayOutOfThePerformanceLines) {
     GatherSecrets();
     EXPECT_TRUE(Knows("SSN"));
     ExpectNoneSeen("numberOfPendingEmployees_Ofx=8");
+}
+
+TEST_F(SecretsTest, ThePinCheckShowsThePinNowhere) {
+    EXPECT_TRUE(VexleyValidator().AuthenticateIfValidPayrollUser(DDBankAdd));
+    GatherSecrets();
+    EXPECT_TRUE(secrets.contains({"USERPASS", pin}));
+    ExpectNoneSeen("Status=DD_SE_Success");
 }
 
 // A damaged reply is described to the user and in the log, and may contain secrets.
