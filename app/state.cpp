@@ -9,6 +9,7 @@
 #include "app/send.h"
 #include "app/today.h"
 #include "host/corekit/log.h"
+#include "host/small/cloudgate.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
@@ -136,6 +137,7 @@ void SetUp(const std::string& company, const std::string& path) {
     StartLog();
     KeepTrackingLines();
     host::Start({.folder = AppFolder()});
+    CloudGate::Register(); // nobody is signed in until a step connects
     ServeSendCommand(company);
     host::CheckCatalogue(AppFolder());
     if (!fs::exists(path)) Make(company, path);

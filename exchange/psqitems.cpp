@@ -5,6 +5,7 @@
 #include "exchange/onlinesendmanager.h"
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
+#include "foundation/companyfileid.h"
 #include "foundation/ofxtext.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/performancemonitor.h"
@@ -164,9 +165,7 @@ bool CPayrollSignOnQueueItem::BuildRequest() {
     if (DBMgr::IDBFileMgr* const file = DBMgr::DBManager::GetActiveFileMgr()) {
         request->SetIPAddress(text(ConnectionText(*file)));
         request->SetVXUserName(text(DBMgr::IDBFileMgr::DecodeUserName(file->GetUserName())));
-        char fileID[256] = {};
-        file->GetProperty(DBMgr::FileIdProperty, fileID, sizeof fileID);
-        request->SetUniqueFileID(text(fileID));
+        request->SetUniqueFileID(text(CompanyFileId()));
         request->SetOAuth2(text(PayrollStatus::GetOAuth2OfxTagValue(COfxPayrollQueue::GetTransferType())));
     }
     m_pOfxRequest = std::move(request);

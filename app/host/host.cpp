@@ -2,6 +2,7 @@
 
 #include "app/host/catalogue.h"
 #include "app/host/wholefile.h"
+#include "foundation/appmessages.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/moduleinit.h"
 #include "host/commandhub/runner.h"
@@ -130,6 +131,8 @@ void CompanyIsOpen() {
     CDirectDepositConstrictorManager::GetInstance()->UpdateConstrictorStatus();
     WorkersCompManager::GetInstance()->UpdateConstrictorStatus();
     PaySvcFileOpenMessage();
+    new DelayedLaunchCheckPayrollSubAndDownloadChannels; // a message queues itself, and is deleted when it has run
+    new FeaturesSync;
 }
 
 void RunMessages() {

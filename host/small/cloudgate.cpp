@@ -13,6 +13,7 @@ constexpr char library[] = "cloudgate.dll";
 
 struct State {
     SignedInUser user;
+    FeatureSyncSettings featureSync;
     std::function<std::string()> refresh;
     std::function<void(const std::string&, const std::string&)> signIn;
 };
@@ -61,6 +62,8 @@ std::int32_t SendRequest(Util::TString url, Util::TString, Util::TString, Util::
 
 SignedInUser& CloudGate::User() { return Gate().user; }
 
+const FeatureSyncSettings& CloudGate::FeatureSync() { return Gate().featureSync; }
+
 void CloudGate::OnRefresh(std::function<std::string()> refresh) { Gate().refresh = std::move(refresh); }
 
 void CloudGate::OnSignIn(std::function<void(const std::string&, const std::string&)> show) {
@@ -95,6 +98,10 @@ void CloudGate::Register(bool on) {
     });
     LibraryTable::Set<std::int32_t(Util::TString, Util::TString, Util::TString, Util::TString, Util::TString&)>(
         library, "SendRequest", SendRequest);
+    LibraryTable::Set<void(Util::TString&, Util::TString&, Util::TString&)>(
+        library, "SetHttpWebRequestParams", [](Util::TString& url, Util::TString& parameters, Util::TString& minutes) {
+            Gate().featureSync = {url.str(), parameters.str(), minutes.str()};
+        });
 }
 
 void CloudGate::Reset() {

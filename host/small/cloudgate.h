@@ -25,9 +25,15 @@ struct SignedInUser {
     bool stepUpOn = false;                      // the bank-change check of this user is switched on
 };
 
+// What the library has handed over for the periodic request that keeps the company's features in step.
+struct FeatureSyncSettings {
+    std::string url, parameters, minutes;
+};
+
 class CloudGate {
 public:
     static SignedInUser& User();
+    static const FeatureSyncSettings& FeatureSync(); // only kept: this bridge has no timer
     // The callback returns a new header when the old one has expired, or "" on failure. Without it every refresh fails.
     static void OnRefresh(std::function<std::string()> refresh);
     // The callback shows the sign-in screen and returns when it closes; on success it has set the user's header.

@@ -8,4 +8,5 @@
 // UpdatePayrollInfo                               no update is fetched          updates/updatepayrollinfo.h
 // PostOpenUpgraderPageAppMsg                      nothing is posted             updates/upgraderpagemsg.h
 // SetPayrollUpdateDate                            no date is saved              updates/updatepayrollinfo.h
+// HasNewFilePayUpdate                             there is no newer component   host/wagecalc/filepayupdate.h
 // clang-format on

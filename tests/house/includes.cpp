@@ -19,7 +19,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"service/derozurirav.h", {"foundation"}},
     {"service/flexsubs.h", {"foundation"}},
     {"service/fsfeatures.h", {"foundation"}},
+    {"service/identityuserrole.h", {"foundation"}},
     {"service/servicerecordchange.h", {"foundation"}},
+    {"service/servicesguide.h", {"foundation"}},
     {"service/servicestates.h", {"foundation"}},
     {"service/serviceutils.h", {"foundation"}},
     {"service/validate.h", {"foundation"}},
@@ -44,7 +46,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // Features that take part in a send.
     {"efile/vendordatarequestsummary.h", {"exchange"}},
     {"rules/latepayments.h", {"exchange"}},
-    {"updates/updatechannels.h", {"exchange"}},
+    {"updates/updatechannels.h", {"foundation", "exchange"}},
     {"updates/updatepayrollinfo.h", {"service", "exchange"}},
     {"updates/upgraderpagemsg.h", {"mapping"}},
     {"webservices/psppostprocesscontroller.h", {"exchange"}},
