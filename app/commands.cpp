@@ -1,5 +1,6 @@
 #include "app/commands.h"
 
+#include "app/account.h"
 #include "app/dump.h"
 #include "app/enrol.h"
 #include "app/messages.h"
@@ -52,6 +53,7 @@ constexpr Command commands[] = {
     {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},
     {"enrol", "WHAT [company]", "opens the page to enrol in direct-deposit, vendors or tax-service", Enrol},
     {"page", "WHICH [company]", "opens a page of the account: reset-pin, payroll or deposits", OpenAccountPage},
+    {"account", "[company]", "gives the service the realm ID and switches on paystubs online", SetUpAccount},
     {"feature", "CODE STATUS [company]", "changes the status of a feature as the service would", ChangeFeature},
     {"command", "NAME [KEY=VALUE ...] [company]", "runs a vxw: command and prints its result", RunHostCommand},
     {"workers-comp", "[rate] [company]", "the workers compensation wizard; with rate, the factor's window",

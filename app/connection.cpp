@@ -121,6 +121,7 @@ void SetServiceAddress(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DDPayrollService", "DDEmpPayUrl", address); // for signed-in users
     RedirectAddressSettings(HostOf(address));
     SetAddressSetting("UpdateHost", HostOf(address));
+    SetAddressSetting("AccountServiceHost", HostOf(address));
 }
 
 } // namespace

@@ -509,17 +509,19 @@ WebReply::Delivery DeliveryOf(Fault fault) {
     return fault == Fault::Endless ? WebReply::Delivery::Endless : WebReply::Delivery::Whole;
 }
 
-// No secrets: a company's user ID, what it wanted and what became of it.
 void LogRequest(const Exchange& service, const std::string& who, Pass pass, const std::string& outcome) {
-    const std::time_t now = std::time(nullptr) + service.clockAhead;
-    char time[32];
-    std::strftime(time, sizeof time, "%F %T", std::localtime(&now));
-    std::ofstream(std::filesystem::path(service.Folder()) / "service.log", std::ios::app)
-        << time << ' ' << (who.empty() ? "-" : who) << (pass == Pass::Data ? " payroll data: " : " update: ") << outcome
-        << '\n';
+    service.Log(who, pass == Pass::Data ? "payroll data" : "update", outcome);
 }
 
 } // namespace
+
+void Exchange::Log(const std::string& userId, std::string_view request, const std::string& outcome) const {
+    const std::time_t now = std::time(nullptr) + clockAhead;
+    char time[32];
+    std::strftime(time, sizeof time, "%F %T", std::localtime(&now));
+    std::ofstream(std::filesystem::path(m_folder) / "service.log", std::ios::app)
+        << time << ' ' << (userId.empty() ? "-" : userId) << ' ' << request << ": " << outcome << '\n';
+}
 
 bool Exchange::IsSignedIn(const WebRequest& request) const {
     return !m_authorization.empty() && request.authorization.size() == m_authorization.size() &&

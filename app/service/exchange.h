@@ -17,6 +17,9 @@ public:
 
     WebReply Respond(const WebRequest& request);
 
+    // Appends a line to the service's log. It must hold no secrets: only the user ID, the request and its outcome.
+    void Log(const std::string& userId, std::string_view request, const std::string& outcome) const;
+
     const std::string& Folder() const { return m_folder; }
     std::mutex& Mutex() { return m_mutex; } // one request or command at a time
 

@@ -1,5 +1,6 @@
 // payroll-service FOLDER: the local payroll service. It prints its port and the path of its authority's certificate,
 // then runs the commands on its input. It exits at the end of the input, so also when its parent process is gone.
+#include "app/service/accountservice.h"
 #include "app/service/certificate.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
@@ -49,6 +50,7 @@ int Run(const std::string& folder) {
     Pages pages(exchange);
     const WebServer server(certificate, [&](const WebRequest& request) {
         if (request.path.starts_with("/pages/")) return pages.Respond(request);
+        if (request.path == accountServicePath) return RespondToAccountRequest(exchange, request);
         return exchange.Respond(request);
     });
     std::cout << fields::Join({"ready", std::to_string(server.Port()), file.Path()}) << std::endl;

@@ -50,6 +50,7 @@ public:
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
         m_server.Get("/pages/.*", handle);
         m_server.Post("/pages/.*", handle);
+        m_server.Post("/EWSAdapter/.*", handle);
         // Update channels: what the application ships with is the newest there is.
         m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
             response.status = HttpStatusNoContent;
@@ -80,6 +81,8 @@ private:
              .compressed = request.has_header(compression),
              .authorization = request.get_header_value("Authorization"),
              .realm = request.get_header_value("halvern_realmid"),
+             .contentType = request.get_header_value("Content-Type"),
+             .source = request.get_header_value("halvern_autosrksource"),
              .path = request.path,
              .query = query == std::string::npos ? "" : request.target.substr(query + 1)});
         response.status = reply.status;

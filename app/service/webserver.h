@@ -1,6 +1,6 @@
 #pragma once
-// The service's side of HTTPS, on a free port of the loopback address: the exchange, the pages, and the channels from
-// which the application gets its updates.
+// The service's side of HTTPS, on a free port of the loopback address: the exchange, the pages, the account service,
+// and the channels from which the application gets its updates.
 #include "host/windows/http.h"
 
 #include <cstdint>
@@ -18,6 +18,8 @@ struct WebRequest {
     bool compressed = false;   // the gateway's header says so
     std::string authorization; // the values of these headers; "" if missing
     std::string realm;
+    std::string contentType;
+    std::string source; // the program that adds paystubs online
     std::string path;
     std::string query; // as it was sent, without the "?"
 };

@@ -1,0 +1,84 @@
+#include "app/account.h"
+
+#include "app/connection.h"
+#include "app/state.h"
+#include "foundation/crewlanehelper.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/putils.h"
+#include "host/corekit/remoteconfig.h"
+#include "host/filingbridge/subscriptionstatus.h"
+#include "host/hostshell/application.h"
+#include "host/storehost/failedreads.h"
+#include "host/storehost/filemgr.h"
+#include "service/flexsubs.h"
+#include "service/fsfeatures.h"
+#include "webservices/enablesrkviasoaprequest.h"
+#include "webservices/ewssoaprequests.h"
+
+#include <iostream>
+
+namespace {
+
+constexpr char entryName[] = "AccountStep";
+
+// Returns why the library would not switch paystubs online on; null if nothing is in the way.
+const char* Obstacle() {
+    if (!IsDirectDepositActive(true)) return "the company has not applied for direct deposit.";
+    if (MultiUserMode()) return "another user has the company open.";
+    if (!IsFeatureAvailable(FeatureSRK2) && CrewlaneHelper::IsCompanyAutoEnabledForSRK())
+        return "they were switched on before and have been switched off since. ./run feature SRK2 ACTIVE undoes that.";
+    return nullptr;
+}
+
+// What an application knows once the company has joined the provider's cloud.
+void JoinCloud() {
+    const ReadWatch reads;
+    const std::string userId = GetPsid();
+    const bool hasRealm = !PayrollStatus::GetRealmID().IsEmpty();
+    if (reads.Failed()) throw ReadFailure("The company's realm ID");
+    if (!hasRealm) DBMgr::SetRealmId("9130" + userId);
+    CSubscriptionStatus& subscription = *CSubscriptionStatus::GetInstance();
+    subscription.Set(subscription.GetPayrollSubscriptionType(), userId);
+    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", "Enabled"}, "1");
+    FileSystem::SetRemoteValue({"PayrollAutoEnableCrewlane", entryName}, "1");
+    FileSystem::SetRemoteValue({"Duduruzur", "ForceUpdateRealm"}, "0"); // another realm's account is left alone
+}
+
+int Fail(const char* what) {
+    std::cout << what << " The log is " << state::Folder() << "/payroll.log.\n";
+    return 1;
+}
+
+} // namespace
+
+int SetUpAccount(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("account takes one company at most.");
+    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    const ReadWatch reads;
+    const char* const obstacle = Obstacle();
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    if (obstacle) {
+        std::cout << "Paystubs online cannot be switched on: " << obstacle << "\n";
+        return 1;
+    }
+    JoinCloud();
+    const Connection connection;
+
+    if (!EWSSoapRequests().UpdateRealmInPSP()) {
+        return Fail("The payroll service did not take the company's realm ID: it could not be reached, refused the "
+                    "request, or knows the company under another realm.");
+    }
+    std::cout << "The payroll service has the company's realm ID, " << PayrollStatus::GetRealmID().str() << ".\n";
+    if (IsFeatureAvailable(FeatureSRK2)) {
+        std::cout << "Paystubs online are on already. Nothing was added.\n";
+        return 0;
+    }
+    // The result is false also when the service was active at the provider and has only been stored here.
+    EnableSrkViaSoapRequest().AutoEnableSrkRequest(entryName);
+    if (!IsFeatureAvailable(FeatureSRK2)) {
+        return Fail("Paystubs online were not switched on. A company that has never sent a payroll must do that first, "
+                    "to set its PIN; otherwise try again.");
+    }
+    std::cout << "Paystubs online are switched on.\n";
+    return 0;
+}

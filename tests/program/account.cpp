@@ -1,0 +1,53 @@
+// The step "account".
+#include "app/host/wholefile.h"
+#include "tests/program/program.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+
+class AccountStep : public ProgramTest {
+public:
+    Outcome File(const std::string& name) const { return {0, host::ReadFile(state + name)}; }
+};
+
+TEST_F(AccountStep, GivesTheRealmAndSwitchesOnPaystubsOnce) {
+    ASSERT_EQ(Run({"send"}).code, 0);
+    const Outcome first = Run({"account"});
+    EXPECT_EQ(first.code, 0);
+    EXPECT_EQ(first.text,
+              "The payroll service has the company's realm ID, 9130100200301.\nPaystubs online are switched on.\n");
+    EXPECT_THAT(Run({"status"}).text, ContainsRegex("CLOUD2 +ACTIVE.*SRK2 +ACTIVE"));
+
+    const Outcome second = Run({"account"});
+    EXPECT_EQ(second.code, 0);
+    EXPECT_THAT(second.text, HasSubstr("Nothing was added."));
+    EXPECT_EQ(File("/service/service.log").Count("100200301 Update_Account: good"), 1);
+    EXPECT_EQ(File("/service/service.log").Count("100200301 Add_Service: good"), 1);
+    EXPECT_THAT(Run({"pay"}).text, HasSubstr("All is sent."));
+
+    const std::string header = File("/authorization").text;
+    const std::string token = header.substr(header.rfind(' ') + 1, 40);
+    ASSERT_EQ(token.size(), 40u);
+    EXPECT_TRUE(File("/tracking.log").Has("AutoEnableAttempted"));
+    for (const char* log : {"/payroll.log", "/tracking.log", "/service/service.log"})
+        EXPECT_FALSE(File(log).Has(token) || File(log).Has(Pin())) << log;
+}
+
+TEST_F(AccountStep, FailsWithoutDirectDepositOrAService) {
+    const Outcome garage = Run({"account", "garage"});
+    EXPECT_EQ(garage.code, 1);
+    EXPECT_THAT(garage.text, HasSubstr("has not applied for direct deposit"));
+
+    const Outcome unreachable = Run({"account"}, "https://localhost:1/payroll");
+    EXPECT_EQ(unreachable.code, 1);
+    EXPECT_THAT(unreachable.text, HasSubstr("did not take the company's realm ID"));
+    EXPECT_THAT(Run({"status"}).text, Not(ContainsRegex("SRK2 +ACTIVE")));
+    EXPECT_EQ(Run({"account"}).code, 0);
+}
+
+} // namespace
