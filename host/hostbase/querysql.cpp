@@ -60,7 +60,7 @@ public:
     QuerySql Compile() {
         if (m_query.selects.empty()) throw Refused();
         const std::string selects = Selects();
-        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + Kinds();
+        m_sql.text = "SELECT " + selects + " FROM " + m_rows.from + " WHERE " + (StopsEarly() ? "+" : "") + Kinds();
         if (!m_query.drafts && !m_rows.withoutDrafts.empty()) m_sql.text += " AND (" + m_rows.withoutDrafts + ")";
         for (const QuerySpec::Condition& condition : m_query.conditions) {
             if (!condition.used) m_sql.text += " AND " + Text(condition);
@@ -75,6 +75,13 @@ private:
         const auto found = m_rows.columns.find(id.Column());
         if (found == m_rows.columns.end()) throw Refused();
         return found->second;
+    }
+
+    // Whether the first few transactions are wanted. A "+" then keeps SQLite from using the index by view, with which
+    // it would read and sort them all.
+    bool StopsEarly() const {
+        return m_query.limit && !m_query.sorts.empty() &&
+               m_query.sorts.front().column.Column() == Col::Transaction.Column();
     }
 
     std::string Selects() {
