@@ -21,6 +21,7 @@
 #include "host/small/tenancy.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/versions.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "host/windows/messagequeue.h"
 #include "host/windows/paths.h"
 #include "host/windows/results.h"
@@ -104,6 +105,7 @@ void ConnectCommands() {
 void Start(const Settings& settings) {
     PlaceFiles(settings);
     SetAppFolder(settings.folder);
+    if (!LoadTaxTable()) Log::Error("The tax table is missing or damaged; the next payroll update replaces it");
     TrackingLines::Register();
     OutputKit::Register();
     RegisterTenancy();

@@ -25,6 +25,7 @@ std::int16_t LawOf(const CPayItem& item) {
     const CTaxTable* table = CTaxTable::GetTaxTable();
     if (!table || !item.IsTax()) return 0;
     const std::int32_t category = CategoryOf(item.GetPayItemType());
+    if (category == FederalWithholdingTax && item.GetSpecial() != FederalWithholding) return 0;
     const VxEnumerations::StateType state =
         item.GetPayItemType() == OtherTaxItem && item.GetState() == 0
             ? CPayItem::GetLocalityState(item.GetLocality())

@@ -18,7 +18,7 @@ std::unique_ptr<CTaxTable>& Table() {
 CTaxTable* CTaxTable::GetTaxTable(bool) { return Table().get(); }
 
 CTaxTable& CTaxTable::Fill(TaxTableData data) {
-    Table() = std::make_unique<CTaxTable>();
+    if (!Table()) Table() = std::make_unique<CTaxTable>();
     Table()->m_data = std::move(data);
     return *Table();
 }

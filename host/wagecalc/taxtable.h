@@ -1,6 +1,6 @@
 #pragma once
-// The tax table: one row for each tax law, and the calculation that uses them. There is no table until the program or a
-// test fills it.
+// The tax table: one row for each tax law, and the calculation that uses them. There is no table until the program
+// loads it (taxtablefile.h) or a test fills it.
 #include "host/corekit/baltype.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
@@ -21,6 +21,7 @@ enum TaxCategory : std::int32_t {
     DisabilityTax = 1,       // payroll items of type StateDisabilityItem
     UnemploymentTax = 2,     // StateUnemploymentItem
     StateWithholdingTax = 3, // StateWithholdingItem
+    OtherFederalTax = 8,     // the laws of FederalLaw
     OtherTax = 9,            // OtherTaxItem
 };
 
@@ -145,7 +146,7 @@ public:
     enum StatusBit : std::int32_t { InGracePeriod = 1, Usable = 2, Current = 4, TooOld = 8 };
 
     static CTaxTable* GetTaxTable(bool show = false); // null = there is none
-    static CTaxTable& Fill(TaxTableData data);
+    static CTaxTable& Fill(TaxTableData data);        // keeps the address: callers hold the table across an update
     static void Remove();
 
     std::uint32_t GetVersion() const { return m_data.version; } // below 1000 is shown as "none"

@@ -1,0 +1,96 @@
+#include "host/wagecalc/installers.h"
+
+#include "host/corekit/inifile.h"
+#include "host/corekit/log.h"
+#include "host/corekit/settingstext.h"
+#include "host/hostshell/installfiles.h"
+#include "host/small/statereset.h"
+#include "host/wagecalc/taxtablefile.h"
+#include "host/windows/paths.h"
+
+namespace {
+
+std::uint32_t AnnouncedVersion() {
+    const std::string statusFile = AppFolder() + "Components\\Payroll\\PAYSTAT.DAT";
+    return _UtilGetPrivateProfileInt("Tax Table", "Version", 0, statusFile.c_str());
+}
+
+} // namespace
+
+InstallerScript& GetInstallerScript() {
+    static InstallerScript script;
+    return script;
+}
+
+Util::TString GetDownloadStagingDir() { return AppFolder() + "Components\\Payroll\\Staging"; }
+
+// --- the tax table
+
+VXPTaxComplianceInstaller* VXPTaxComplianceFactory::GetComplianceInstaller() { return new VXPTaxComplianceInstaller; }
+
+bool VXPTaxComplianceInstaller::NewTaxComplianceFilesAvailable() const {
+    const CTaxTable* const table = CTaxTable::GetTaxTable();
+    return (table ? table->GetVersion() : 0) != AnnouncedVersion();
+}
+
+std::int32_t VXPTaxComplianceInstaller::Install(bool, bool) {
+    if (const auto scripted = GetInstallerScript().taxTableStatus) return *scripted;
+    if (!NewTaxComplianceFilesAvailable()) return Installed;
+    const InstallLock lock; // a package that another process installs changes both files that are read here
+    const auto text = ReadWholeFile((GetDownloadStagingDir().str() + "\\TaxTable.ini").c_str());
+    auto table = text ? ParseTaxTable(*text) : std::nullopt;
+    if (!table || table->version != AnnouncedVersion()) {
+        Log::Error("The staged tax table is missing, damaged or not of version %u", AnnouncedVersion());
+        return Failed;
+    }
+    if (const std::uint32_t error = PutInPlace(lock, {{installedTaxTable, *text}})) {
+        Log::Error("The tax table could not be written: error %u", error);
+        return Failed;
+    }
+    CTaxTable::Fill(std::move(*table));
+    GetInstallerScript().installed.emplace_back("tax table");
+    return Installed;
+}
+
+// --- forms
+
+bool HasNewVXFormsUpdate(bool, std::int16_t) { return GetInstallerScript().hasNewForms; }
+
+std::int32_t DoVXFormsInstall(std::int16_t location, bool, bool) {
+    GetInstallerScript().installed.push_back("forms " + std::to_string(location));
+    return GetInstallerScript().formsResult;
+}
+
+bool CheckPayrollChannelDownloadMismatch(bool& federal, bool& viewer, bool& state, bool stateWanted) {
+    const InstallerScript& script = GetInstallerScript();
+    const bool stateMismatch = stateWanted && script.stateMismatch;
+    federal = federal || script.federalMismatch;
+    viewer = viewer || script.viewerMismatch;
+    state = state || stateMismatch;
+    return script.federalMismatch || script.viewerMismatch || stateMismatch;
+}
+
+// --- setup components
+
+void PayComponentUpdater::CreateFileGroups() {
+    m_groups.clear();
+    m_status = NothingToInstall;
+    if (FileAttributes(m_dataFile.c_str()) == noAttributes) {
+        if (GetLastError() != ErrorFileNotFound && GetLastError() != ErrorPathNotFound) m_status = Failed;
+        return;
+    }
+    const auto text = ReadWholeFile(m_dataFile.c_str());
+    if (!text) m_status = Failed;
+    const SettingsText file(text.value_or(""));
+    for (const std::string_view section : file.Sections()) m_groups.emplace_back(section);
+}
+
+void PayComponentUpdater::Update() {
+    for (const std::string& group : m_groups) {
+        if (!InstallModeIsAllowed(group.c_str())) continue;
+        GetInstallerScript().installed.push_back(group);
+        m_status = Updated;
+    }
+}
+
+const StateReset stateReset([] { GetInstallerScript() = {}; });
