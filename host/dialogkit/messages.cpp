@@ -14,7 +14,7 @@ TextId SourceOf(Module module, std::int32_t list, const MsgText& text) {
 }
 
 std::string TextOf(Module module, std::int32_t list, const MsgText& text) {
-    return text.entry ? ResourceText(SourceOf(module, list, text)).str() : text.text;
+    return text.entry && text.text.empty() ? ResourceText(SourceOf(module, list, text)).str() : text.text;
 }
 
 std::string PlaceOf(const Util::SourceContext& ctx) {

@@ -1,15 +1,13 @@
 #include "host/hostshell/delivery.h"
 
 #include "host/corekit/inifile.h"
+#include "host/hostshell/installfiles.h"
 #include "host/hostshell/package.h"
 #include "host/small/statereset.h"
 #include "host/windows/clock.h"
 #include "host/windows/paths.h"
 
-#include <cerrno>
 #include <ctime>
-#include <fstream>
-#include <memory>
 #include <optional>
 
 namespace fs = std::filesystem;
@@ -46,63 +44,46 @@ std::vector<std::string> Keys(const char* section) {
     return keys;
 }
 
-// Writes every file under a temporary name first, so that no installed file changes if a write fails.
-std::uint32_t PutInPlace(const std::vector<PackageFile>& files) {
-    struct Place {
-        fs::path target;
-        fs::path fresh;
-        ~Place() {
-            std::error_code ignored;
-            if (!fresh.empty()) fs::remove(fresh, ignored);
-        }
-    };
-    std::vector<std::unique_ptr<Place>> places;
-    std::error_code error;
-    for (const PackageFile& file : files) {
-        const fs::path target = NativePath((AppFolder() + file.path).c_str());
-        fs::create_directories(target.parent_path(), error);
-        if (error) return FileError(target, error.value());
-        places.push_back(std::make_unique<Place>(target, target.string() + ".new"));
-        std::ofstream out(places.back()->fresh, std::ios::binary | std::ios::trunc);
-        out.write(file.content.data(), static_cast<std::streamsize>(file.content.size()));
-        out.close();
-        if (!out) return FileError(target, errno);
-    }
-    for (const auto& place : places) {
-        fs::rename(place->fresh, place->target, error);
-        if (error) return FileError(place->target, error.value());
-        place->fresh.clear();
-    }
+std::int32_t Forget(const std::string& path) {
+    if (const std::int32_t status = DeliveryService::SetValue(pendingSection, path, "")) return status;
+    std::error_code ignored;
+    fs::remove(NativePath(path.c_str()), ignored);
     return 0;
 }
 
-void Forget(const std::string& path) {
-    DeliveryService::SetValue(pendingSection, path, "");
-    std::error_code ignored;
-    fs::remove(NativePath(path.c_str()), ignored);
+// The channel counts as reset until the last step, so that the next download repeats an install that was cut off.
+std::int32_t Install(const InstallLock& lock, const ChannelPackage& package, const std::string& path) {
+    const std::string& channel = package.channel;
+    if (const std::int32_t status = DeliveryService::ResetChannel(channel)) return status;
+    if (const std::uint32_t error = PutInPlace(lock, package.files)) return ResultFromError(error);
+    if (const std::int32_t status = Forget(path)) return status;
+    if (const std::int32_t status = DeliveryService::SetValue(channel, "Edition", package.edition)) return status;
+    if (const std::int32_t status = DeliveryService::SetValue(channel, "FetchAll", "")) return status;
+    return DeliveryService::SetUpdatedToday(channel);
 }
 
 } // namespace
 
-std::int32_t DeliveryService::InstallPackage(const std::string& path, const std::string& channel) {
+std::int32_t DeliveryService::InstallPackage(const std::string& path, const std::string& channel, Source source) {
+    const InstallLock lock;
     const auto bytes = ReadWholeFile(path.c_str());
     const auto key = ReadWholeFile((AppFolder() + "Channels.pub").c_str());
     const auto package = bytes && key && !AppFolder().empty() ? ReadPackage(*bytes, *key) : std::nullopt;
-    if (!package || package->channel != channel) {
-        Forget(path);
+    const bool isOlder = package && source == Source::Download && package->edition < Value(channel, "Edition");
+    if (!package || package->channel != channel || isOlder) {
+        Forget(path); // if this fails, the package is refused again next time
         return foreignPackage;
     }
-    // After a failure such as a full disk, the package is kept for another attempt.
-    if (const std::uint32_t error = PutInPlace(package->files)) return ResultFromError(error);
-    Forget(path);
-    SetValue(channel, "Edition", package->edition);
-    SetValue(channel, "FetchAll", "");
-    SetUpdatedToday(channel);
-    return 0;
+    return Install(lock, *package, path);
 }
 
-void DeliveryService::AddPending(const std::string& path, const std::string& channel) {
-    SetValue(pendingSection, path, channel);
+std::int32_t DeliveryService::ResetChannel(const std::string& channel) {
+    const std::int32_t status = SetValue(channel, "FetchAll", "1");
+    return status ? status : SetValue(channel, "LastUpdate", "");
+}
+
+std::int32_t DeliveryService::AddPending(const std::string& path, const std::string& channel) {
+    return SetValue(pendingSection, path, channel);
 }
 
 std::vector<std::string> DeliveryService::Pending(const std::string& channel) {
@@ -120,13 +101,13 @@ std::string DeliveryService::KnownEdition(const std::string& channel) {
     return Value(channel, "FetchAll").empty() ? Value(channel, "Edition") : "";
 }
 
-void DeliveryService::SetUpdatedToday(const std::string& channel) {
+std::int32_t DeliveryService::SetUpdatedToday(const std::string& channel) {
     const std::time_t now = Clock::Seconds();
     std::tm local{};
     localtime_r(&now, &local);
     char text[16];
     std::strftime(text, sizeof text, "%Y_%m_%d", &local);
-    SetValue(channel, "LastUpdate", text);
+    return SetValue(channel, "LastUpdate", text);
 }
 
 std::string DeliveryService::Value(const std::string& channel, const std::string& key) {
@@ -136,14 +117,16 @@ std::string DeliveryService::Value(const std::string& channel, const std::string
     return found == values.end() ? "" : found->second;
 }
 
-void DeliveryService::SetValue(const std::string& channel, const std::string& key, const std::string& value) {
+std::int32_t DeliveryService::SetValue(const std::string& channel, const std::string& key, const std::string& value) {
     if (!SettingsFile().empty()) {
-        _UtilWritePrivateProfileString(channel.c_str(), key.c_str(), value.empty() ? nullptr : value.c_str(),
-                                       SettingsFile().c_str(), __FILE__, __LINE__);
-        return;
+        const bool written = _UtilWritePrivateProfileString(
+            channel.c_str(), key.c_str(), value.empty() ? nullptr : value.c_str(), SettingsFile().c_str(), __FILE__,
+            __LINE__);
+        return written ? 0 : ResultFromError(GetLastError());
     }
     if (value.empty()) Service().values[channel].erase(key);
     else Service().values[channel][key] = value;
+    return 0;
 }
 
 void DeliveryService::SetPatchChannel(const std::string& name) { Service().patchChannel = name; }

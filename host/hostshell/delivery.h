@@ -18,25 +18,31 @@ class DeliveryService {
 public:
     static constexpr std::int32_t foreignPackage = ResultFromError(ErrorForeignPackage);
 
+    // Only an update disk may bring an edition below the installed one: the user has confirmed that.
+    enum class Source : std::uint8_t { Download, Disk };
+
     // Verifies a package for this channel and installs its files under the application's folder. A package that was
-    // installed or rejected is deleted and no longer pending.
-    static std::int32_t InstallPackage(const std::string& path, const std::string& channel);
-    static void AddPending(const std::string& path, const std::string& channel); // downloaded, to be installed
-    static std::vector<std::string> Pending(const std::string& channel);         // "" selects all channels
+    // installed or rejected is deleted and no longer pending; after a failure such as a full disk it is kept.
+    static std::int32_t InstallPackage(const std::string& path, const std::string& channel,
+                                       Source source = Source::Download);
+    static std::int32_t ResetChannel(const std::string& channel); // the next download fetches everything again
+    static std::int32_t AddPending(const std::string& path, const std::string& channel); // downloaded, to be installed
+    static std::vector<std::string> Pending(const std::string& channel);                 // "" selects all channels
     static std::string PendingChannel(const std::string& path);
     static std::string DownloadFolder(); // shared by all channels; without a backslash at the end
 
     // Returns the edition to request updates for: the installed one, or "" if everything must be fetched again.
     static std::string KnownEdition(const std::string& channel);
-    static void SetUpdatedToday(const std::string& channel);
+    static std::int32_t SetUpdatedToday(const std::string& channel);
     static std::string Value(const std::string& channel, const std::string& key); // "Edition", "Background" ...
-    static void SetValue(const std::string& channel, const std::string& key, const std::string& value);
+    static std::int32_t SetValue(const std::string& channel, const std::string& key, const std::string& value);
     static void SetPatchChannel(const std::string& name);
 
     // The work in progress.
     struct Work {
         std::int32_t imports = 0;
-        bool background = true; // downloads in the background, as set and not yet committed
+        std::map<std::string, std::int32_t> importErrors; // by channel
+        bool background = true;                           // downloads in the background, as set and not yet committed
     };
     static Work& GetWork();
 

@@ -8,7 +8,6 @@
 #include "host/windows/paths.h"
 
 #include <cstdio>
-#include <cstdlib>
 
 namespace fs = std::filesystem;
 
@@ -53,8 +52,10 @@ std::string LatestPackage(const std::string& channel) {
 
 void Import(const std::string& channel) {
     const std::string package = LatestPackage(channel);
-    const std::int32_t status = package.empty() ? importFailed : DeliveryService::InstallPackage(package, channel);
-    DeliveryService::SetValue(channel, "Error", std::to_string(status & 0xFFFF));
+    const std::int32_t status =
+        package.empty() ? importFailed
+                        : DeliveryService::InstallPackage(package, channel, DeliveryService::Source::Disk);
+    DeliveryService::GetWork().importErrors[channel] = HRESULT_CODE(status);
     --DeliveryService::GetWork().imports;
 }
 
@@ -62,8 +63,7 @@ void Import(const std::string& channel) {
 
 std::int32_t DeliverySystemServiceManager::ResetChannel(const Util::TString& name) {
     if (const std::int32_t status = Begin("ResetChannel", name)) return status;
-    DeliveryService::SetValue(name, "FetchAll", "1");
-    return 0;
+    return DeliveryService::ResetChannel(name);
 }
 
 std::int32_t DeliverySystemServiceManager::GetLastUpdate(const Util::TString& name, char* text, std::int32_t size) {
@@ -114,8 +114,7 @@ std::int32_t DeliverySystemServiceManager::SetGlobalBackgroundDownloadEnabled(bo
 
 std::int32_t DeliverySystemServiceManager::SetCommitBackgroundState() {
     if (const std::int32_t status = Begin("SetCommitBackgroundState")) return status;
-    DeliveryService::SetValue(global, "Background", DeliveryService::GetWork().background ? "1" : "0");
-    return 0;
+    return DeliveryService::SetValue(global, "Background", DeliveryService::GetWork().background ? "1" : "0");
 }
 
 std::int32_t DeliverySystemServiceManager::CancelUpdates() { return Begin("CancelUpdates"); }
@@ -141,7 +140,7 @@ std::int32_t DeliverySystemServiceManager::GetError(const Util::TString& name, s
     if (const std::int32_t status = Begin("GetError", name)) return status;
     const auto& scripted = DeliveryService::GetScript().errors;
     const auto found = scripted.find(name);
-    *error = found != scripted.end() ? found->second : std::atoi(DeliveryService::Value(name, "Error").c_str());
+    *error = found != scripted.end() ? found->second : DeliveryService::GetWork().importErrors[name];
     return 0;
 }
 
@@ -172,7 +171,9 @@ std::int32_t DeliverySystemServiceManagerChannel::SetChannelHidden(bool on) {
 
 std::int32_t DeliverySystemServiceManagerChannel::SetCommitService(const Util::TString& name) {
     if (const std::int32_t status = Begin("SetCommitService", name)) return status;
-    for (const auto& [key, value] : m_changes) DeliveryService::SetValue(m_channel, key, value);
+    for (const auto& [key, value] : m_changes) {
+        if (const std::int32_t status = DeliveryService::SetValue(m_channel, key, value)) return status;
+    }
     m_changes.clear();
     return 0;
 }

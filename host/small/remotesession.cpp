@@ -20,6 +20,7 @@
 namespace {
 
 constexpr std::size_t maxPinLength = 25;
+constexpr std::uint16_t connectionLost = 12030; // a system error code
 
 struct State {
     bool diallingConnects = false;
@@ -75,19 +76,18 @@ std::int32_t Install(const std::string& channel, const std::string& package) {
     out.write(package.data(), static_cast<std::streamsize>(package.size()));
     out.close();
     if (!out) return ResultFromError(ErrorDiskFull);
-    DeliveryService::AddPending(path, channel);
+    if (const std::int32_t status = DeliveryService::AddPending(path, channel)) return status;
     return DeliveryService::InstallPackage(path, channel);
 }
 
 std::int32_t Download(const std::string& host, const std::string& channel, const std::string& title) {
     const HttpReply reply = Fetch(host, channel, title);
     if (reply.failure == HttpCancelled) return ResultFromError(ErrorCancelled);
-    if (reply.failure == HttpTransport && reply.status == 0) return ResultFromError(ErrorNoConnection);
+    if (reply.failure == HttpTransport) return ResultFromError(reply.status == 0 ? ErrorNoConnection : connectionLost);
     if (reply.failure == HttpReplied && reply.status == HttpStatusOk) return Install(channel, reply.body);
     if (reply.failure != HttpReplied || reply.status != HttpStatusNoContent)
         return ResultFromError(ErrorDownloadRefused);
-    DeliveryService::SetUpdatedToday(channel); // nothing newer
-    return 0;
+    return DeliveryService::SetUpdatedToday(channel); // nothing newer
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "host/hostshell/delivery.h"
 
+#include "host/corekit/inifile.h"
 #include "host/hostshell/deliverymanager.h"
 #include "host/windows/clock.h"
 #include "host/windows/messagequeue.h"
@@ -94,6 +95,48 @@ TEST_F(Delivery, KeepsAPackageWhoseFilesCannotBeWritten) {
     EXPECT_EQ(DeliveryService::Pending("Payroll").size(), 1u);
     std::filesystem::remove(folder.Path() / "Components");
     EXPECT_EQ(manager.Install(), 0);
+}
+
+TEST_F(Delivery, ChangesNoFileIfOneCannotBeReplaced) {
+    std::filesystem::create_directories(folder.Path() / "Components/folder");
+    folder.Write("Components/a", "old");
+    // The first case fails while the files are prepared, the second after three of them were renamed.
+    for (const char* last : {"Components\\folder", "Components\\c"}) {
+        const std::string package = publisher.Package(
+            "Payroll", "2", {{"Components\\a", "new"}, {"Components\\b", "new"}, {"Components\\c", ""}, {last, ""}});
+        EXPECT_LT(DeliveryService::InstallPackage(folder.Write("one.package", package), "Payroll"), 0);
+        EXPECT_EQ(ReadWholeFile("C:\\Components\\a"), "old");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path() / "Components"), {}), 2) << last;
+        EXPECT_EQ(DeliveryService::Value("Payroll", "Edition"), "");
+    }
+}
+
+TEST_F(Delivery, TakesAnOlderEditionOnlyFromADisk) {
+    const auto install = [&](const char* edition, DeliveryService::Source source = DeliveryService::Source::Download) {
+        const std::string package = publisher.Package("Payroll", edition, {{"Components\\a", edition}});
+        return DeliveryService::InstallPackage(folder.Write("one.package", package), "Payroll", source);
+    };
+    ASSERT_EQ(install("5"), 0);
+    EXPECT_EQ(install("5"), 0);
+    ASSERT_EQ(manager.ResetChannel("Payroll"), 0);
+    EXPECT_EQ(DeliveryService::Value("Payroll", "LastUpdate"), "");
+    EXPECT_EQ(install("4"), DeliveryService::foreignPackage);
+    EXPECT_EQ(ReadWholeFile("C:\\Components\\a"), "5");
+    EXPECT_EQ(install("4", DeliveryService::Source::Disk), 0);
+    EXPECT_EQ(DeliveryService::KnownEdition("Payroll"), "4");
+}
+
+TEST_F(Delivery, ReportsSettingsThatCannotBeWritten) {
+    const std::string path = folder.Write("one.package", publisher.Package("Payroll", "2", {{"Components\\a", "b"}}));
+    DeliverySystemServiceManagerChannel channel;
+    channel.SetCurrentChannel("efile");
+    channel.SetChannelActive(true);
+    RefuseSettingWrites();
+    EXPECT_LT(channel.SetCommitService("efile"), 0);
+    EXPECT_LT(manager.SetCommitBackgroundState(), 0);
+    EXPECT_LT(manager.ResetChannel("Payroll"), 0);
+    EXPECT_LT(DeliveryService::InstallPackage(path, "Payroll"), 0);
+    EXPECT_FALSE(IsThere("Components"));
 }
 
 TEST_F(Delivery, ImportsTheLatestCopyAsAMessage) {
