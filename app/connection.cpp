@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
+#include "app/host/channels.h"
 #include "app/host/signin.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -89,6 +90,12 @@ void CheckAccount(host::LocalService& service) {
     if (const std::string id = UserId(); Knows(service, id)) service.SetServices(id, std::nullopt, std::nullopt);
 }
 
+void OfferUpdates(host::LocalService& service) {
+    host::Channels channels(service);
+    channels.Trust(state::AppFolder());
+    channels.PublishNewestTaxTable();
+}
+
 // A local service that was started by hand in the state folder keeps its authority there while it runs.
 void TrustServicesIn(const std::string& folder) {
     std::error_code missing;
@@ -136,6 +143,7 @@ Connection::Connection()
         m_local->SignIn(Authorization());
         CreateExampleAccounts(*m_local);
         CheckAccount(*m_local);
+        OfferUpdates(*m_local);
     } else {
         TrustServicesIn(state::Folder() + "/service");
     }

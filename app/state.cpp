@@ -170,7 +170,7 @@ void Reset() {
         RemoveCompany(CompanyPath(company) + draftEnding);
     }
     RemoveMatching(folder + "/service", {"*.account", "*.account-wal", "*.account-shm", "*.account-journal",
-                                         "authority-[0-9]*.pem", "service.log"});
+                                         "authority-[0-9]*.pem", "channels.key*", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
     if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
     for (const char* file : {"/pin", "/authorization", "/service.lock", setupLock, logFile, olderLogFile, trackingFile,

@@ -111,6 +111,7 @@ public:
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know
 
 private:
+    friend class Channels;
     friend class Staff;
     std::vector<std::string> RunCommand(const std::string& line);
 

@@ -2,6 +2,7 @@
 // then runs the commands on its input. It exits at the end of the input, so also when its parent process is gone.
 #include "app/service/accountservice.h"
 #include "app/service/certificate.h"
+#include "app/service/channels.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
 #include "app/service/orders.h"
@@ -48,14 +49,16 @@ int Run(const std::string& folder) {
     const AuthorityFile file(folder, authority);
     Exchange exchange(folder);
     Pages pages(exchange);
+    Channels channels(folder);
     const WebServer server(certificate, [&](const WebRequest& request) {
         if (request.path.starts_with("/pages/")) return pages.Respond(request);
         if (request.path == accountServicePath) return RespondToAccountRequest(exchange, request);
+        if (request.path.starts_with("/channels/")) return channels.Respond(request);
         return exchange.Respond(request);
     });
     std::cout << fields::Join({"ready", std::to_string(server.Port()), file.Path()}) << std::endl;
     for (std::string order; std::getline(std::cin, order);)
-        std::cout << RunCommand(exchange, order) << fields::End << std::endl;
+        std::cout << RunCommand(exchange, channels, order) << fields::End << std::endl;
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #include "app/service/orders.h"
 
 #include "app/service/account.h"
+#include "app/service/channels.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
 #include "app/service/staff.h"
@@ -201,10 +202,11 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
 
 } // namespace
 
-std::string RunCommand(Exchange& service, const std::string& order) {
+std::string RunCommand(Exchange& service, Channels& channels, const std::string& order) {
     const Tokens tokens = fields::Split(order);
     const auto found = orders.find(tokens.front());
     try {
+        if (auto output = channels.RunCommand(tokens)) return *output;
         if (found == orders.end())
             throw std::runtime_error("The payroll service has no command \"" + tokens.front() + "\". Rebuild it.");
         const std::lock_guard lock(service.Mutex());

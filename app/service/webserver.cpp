@@ -51,10 +51,7 @@ public:
         m_server.Get("/pages/.*", handle);
         m_server.Post("/pages/.*", handle);
         m_server.Post("/EWSAdapter/.*", handle);
-        // Update channels: what the application ships with is the newest there is.
-        m_server.Get(R"(/channels/[^/]+)", [](const httplib::Request&, httplib::Response& response) {
-            response.status = HttpStatusNoContent;
-        });
+        m_server.Get("/channels/[^/]+", handle);
         m_port = m_server.is_valid() ? m_server.bind_to_any_port("127.0.0.1") : -1;
         if (m_port <= 0) throw std::runtime_error("No port on 127.0.0.1 could be opened. Check the network settings.");
         m_thread = std::thread([this] {
