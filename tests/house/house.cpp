@@ -80,6 +80,13 @@ TEST(Repository, CodeLogsThroughTheLogHeader) {
     }
 }
 
+// A host path such as "C:\VXData.ini" that is opened without the host layer's file functions becomes the name of a file
+// in the working folder.
+TEST(Repository, NoFileIsNamedLikeAHostPath) {
+    for (const fs::directory_entry& entry : fs::directory_iterator(top))
+        EXPECT_EQ(NameOf(entry.path()).find('\\'), std::string::npos) << entry.path();
+}
+
 TEST(Repository, StripRemovesCommentsAndLiterals) {
     EXPECT_EQ(Strip("a // long\nb \"long\" 'l' 1'000 /* long */ c"), "a \nb     1'000  c");
 }
