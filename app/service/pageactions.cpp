@@ -61,6 +61,11 @@ bool HasReached(Account& account, const Service& service, std::uint16_t mode) {
     return Progress(account.GetMode(service.name).mode) >= Progress(mode);
 }
 
+// Only an update may tell a company that its tax service is active, since only an update brings the activation date.
+bool IsLeftToUpdate(Account& account, const Step& step) {
+    return &step.service == &taxes && HasReached(account, taxes, OEModeActive);
+}
+
 std::string StatusOf(Account& account, const Service& service) {
     constexpr const char* names[] = {"NO", "APPLIED", "ACTIVE", "TERMINATED", "VERIFIED"};
     const std::uint16_t mode = account.GetMode(service.name).mode;
@@ -119,9 +124,15 @@ PageText DescribeAccount(Account& account, const PageWish& wish) {
     for (const Service& service : {deposits, vendorDeposits, taxes})
         page.paragraphs.push_back(service.label + (": " + StatusOf(account, service)));
     if (const Step* const step = FindStep(wish.action)) {
-        if (!HasReached(account, step->required, step->requiredMode))
+        if (!HasReached(account, step->required, step->requiredMode)) {
             page.paragraphs.push_back("This account is not ready for that step. Get a payroll update and try again.");
-        else page.link = HasReached(account, step->service, step->mode) ? "Take over this status" : step->link;
+        } else if (IsLeftToUpdate(account, *step)) {
+            page.paragraphs.push_back(
+                "The tax service is active. If the company doesn't show that, get a payroll update.");
+            page.link = "Done";
+        } else {
+            page.link = HasReached(account, step->service, step->mode) ? "Take over this status" : step->link;
+        }
     } else if (wish.action == resetPinAction) {
         page.paragraphs.push_back("After a reset, the PIN of the next sign-on becomes the account's new PIN.");
         page.link = "Reset the PIN";
@@ -187,6 +198,7 @@ std::string CarryOut(const std::string& folder, const PageWish& wish) {
     Account::RollbackOnExit change(account);
     if (!HasReached(account, step->required, step->requiredMode))
         throw std::runtime_error("The account has changed since the page was shown. Open the page again.");
+    if (IsLeftToUpdate(account, *step)) return "";
     if (isNew) account.SetDetail(employerIdDetail, wish.employerId);
     // A company that has left the service keeps its user ID, but not its key.
     const bool subscribes = wish.action == applyAction && (isNew || !wish.hasServiceKey);

@@ -83,6 +83,9 @@ TEST_F(Pages, HandBackOnlyTheirOwnStatusAndNeverLowerIt) {
     const std::string account = "PSID=" + m_service.Companies().at(0);
     for (const auto& [action, result] : steps)
         EXPECT_THAT(Confirm(action, account), testing::EndsWith(result)) << action;
+
+    m_service.SetServices(m_service.Companies().at(0), std::nullopt, Status::Active); // a page has no activation date
+    for (const char* action : {"ACTTS", "VBANKTS"}) EXPECT_EQ(Confirm(action, account), "vxw:payroll_page_result?");
 }
 
 } // namespace
