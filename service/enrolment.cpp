@@ -15,6 +15,7 @@
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
 #include "host/small/statereset.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/filemgr.h"
 #include "host/windows/machine.h"
 #include "service/flexsubs.h"
@@ -149,7 +150,8 @@ bool CanLaunchKORVA() {
         return false;
     }
     if (!PayrollStatus::IsFeatureAvailableKORVAMoneyMovement()) return false;
-    if (TaxServiceIsApplied() || IsDirectDepositApplied()) return HasUsedPlugin();
+    const ReadWatch reads; // an unread status may be that of such an application
+    if (TaxServiceIsApplied() || IsDirectDepositApplied() || reads.Failed()) return HasUsedPlugin();
     SetHasUsedPlugin(true);
     return true;
 }

@@ -7,7 +7,9 @@
 #include "host/hostbase/product.h"
 #include "host/hostshell/permissions.h"
 #include "host/small/eventbeacon.h"
+#include "host/storehost/refuse.h"
 #include "host/windows/messagequeue.h"
+#include "service/flexsubs.h"
 #include "tests/fixture/service.h"
 #include "tests/service/servicepages.h"
 
@@ -110,6 +112,12 @@ public:
 
 TEST_F(PluginEnrolment, AnApplicationIsFinishedWhereItWasBegun) {
     SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+    EXPECT_FALSE(CanLaunchKORVA());
+    CleanUpServiceObjects();
+    EmptyFeatureCaches();
+    Refuse(StoreOperation::Read, {.table = "raw"}, -1);
+    EXPECT_FALSE(CanLaunchKORVA());
+    ClearRefusals();
     EXPECT_FALSE(CanLaunchKORVA());
     SetFeatureStatus(FeatureDD, ESG_FS_INACTIVE);
     EXPECT_TRUE(CanLaunchKORVA());
