@@ -57,8 +57,6 @@ const Row& Chosen(const std::string& step, std::span<const Row> rows, const Argu
 
 std::string CompanyIn(const Arguments& arguments) { return arguments.size() > 1 ? arguments[1] : "bakery"; }
 
-std::string EnrolCommand(const std::string& company) { return "./run enrol direct-deposit " + company; }
-
 // Returns whether the page handed data back.
 bool Open(bool (*open)()) {
     const bool handedBack = open();
@@ -94,6 +92,8 @@ bool LacksDirectDeposit(const Enrolment& enrolment, const std::string& company) 
 
 } // namespace
 
+std::string EnrolCommand(const std::string& company) { return "./run enrol direct-deposit " + company; }
+
 void RequireEnrolment(const std::string& company) {
     const ReadWatch reads;
     if (HasPSUserID()) return;
@@ -104,8 +104,10 @@ void RequireEnrolment(const std::string& company) {
 int Enrol(const Arguments& arguments) {
     const Enrolment& enrolment = Chosen<Enrolment>("enrol", enrolments, arguments);
     const state::Session session(CompanyIn(arguments));
-    const Connection connection;
+    const ReadWatch reads;
     const std::int32_t before = GetFeatureActivationStatus(enrolment.feature);
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    const Connection connection;
     const bool onlyWaits = enrolment.feature == FeatureTFP && before == ESG_FS_VERIFIED; // a local page says so
 
     const bool handedBack = Open(enrolment.open);
@@ -114,13 +116,15 @@ int Enrol(const Arguments& arguments) {
     if (!done && !lacks) PrintWhyNothingCameBack();
     const std::int32_t now = GetFeatureActivationStatus(enrolment.feature);
     std::cout << enrolment.label << (now == before ? " is still " : " is now ") << GetFeatureStatusText(now) << ".\n";
-    if (done && now == ESG_FS_APPLIED_FOR) std::cout << "Run this step again to confirm the bank account.\n";
+    if (done && now != before && now == ESG_FS_APPLIED_FOR)
+        std::cout << "Run this step again to confirm the bank account.\n";
     return done ? 0 : 1;
 }
 
 int OpenAccountPage(const Arguments& arguments) {
     const AccountPage& page = Chosen<AccountPage>("page", accountPages, arguments);
     const state::Session session(CompanyIn(arguments));
+    RequireEnrolment(CompanyIn(arguments));
     const Connection connection;
     const bool handedBack = Open(page.open);
     if (!handedBack && (page.resetsPin || Terminal().LastPageEnd() != PageEnd::ClosedByUser)) {

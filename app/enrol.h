@@ -7,5 +7,7 @@
 int Enrol(const Arguments& arguments);
 int OpenAccountPage(const Arguments& arguments);
 
+std::string EnrolCommand(const std::string& company); // the step that enrols it for direct deposit
+
 // Throws, with the step that enrols it, if the open company has never had a payroll service.
 void RequireEnrolment(const std::string& company);

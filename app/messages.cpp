@@ -3,6 +3,7 @@
 
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/storehost/failedreads.h"
 #include "service/psmsg.h"
 
 #include <charconv>
@@ -15,10 +16,12 @@ namespace {
 using Indexes = std::vector<std::int32_t>;
 
 Indexes ThoseThatApply(CMessageList& list) {
+    const ReadWatch reads;
     Indexes indexes;
     for (std::int32_t index = 0; index < list.GetMessageCount(); ++index) {
         if (list.ShouldShowMessage(index, FilterByTaxService)) indexes.push_back(index);
     }
+    if (reads.Failed()) throw ReadFailure("The company's payroll service");
     return indexes;
 }
 
@@ -31,7 +34,10 @@ std::size_t ReadNumber(const std::string& word) {
 }
 
 void Show(CMessageList& list, std::int32_t index) {
-    if (!list.ShowMessage(index, true, FilterByTaxService) || Terminal().LastPageEnd() == terminal::PageEnd::Failed)
+    using terminal::PageEnd;
+    const bool opened = list.ShowMessage(index, true, FilterByTaxService);
+    const PageEnd end = Terminal().LastPageEnd();
+    if (!opened || end == PageEnd::NotOpened || end == PageEnd::Failed)
         throw std::runtime_error("The message could not be shown.");
     if (!list.MarkAsPresented(index) || !list.MarkAsRead(index))
         throw std::runtime_error("The message could not be marked as read. Check the free disk space.");

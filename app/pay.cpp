@@ -60,7 +60,8 @@ void MoveToPeriodAfter(CPaycheck& paycheck, DateType32 end) {
     paycheck.SetPayPeriodEnd(DateAdd(end, days));
 }
 
-void Pay(std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUntil, std::vector<Written>& payroll) {
+void Pay(const std::string& company, std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUntil,
+         std::vector<Written>& payroll) {
     const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
     if (!paycheck) Fail("The last paycheck of an employee could not be read.");
     const CPayrollEmployee employee(paycheck->GetPayee());
@@ -68,6 +69,10 @@ void Pay(std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUnt
     if (employee.GetIsHidden() || VXPEmpHasBeenReleased(employee)) return;
     MoveToPeriodAfter(*paycheck, paidUntil);
     const bool hasDeposit = paycheck->GetNumPayLines(CPaycheck::depositLines) > 0;
+    if (hasDeposit && DirectDepositIsPending() && !AnyServiceIsActive()) { // it would not be marked to be sent
+        Fail("Direct deposit is not active yet, so nobody would pay the deposits. Confirm the bank account first: " +
+             EnrolCommand(company));
+    }
     const bool checkForDeposit = hasDeposit && !DirectDepositIsInUse();
     const char* remark = checkForDeposit ? " as a check, since direct deposit has ended" : "";
     if (!hasDeposit && employee.GetUseDirDep()) remark = " as a check, like the last one";
@@ -77,7 +82,7 @@ void Pay(std::uint32_t last, const host::CheckedPayDate& day, DateType32 paidUnt
     payroll.push_back({employee.GetName().str(), remark, saved.marked});
 }
 
-void WritePaychecks() {
+void WritePaychecks(const std::string& company) {
     AgreeToNewQuarter();
     const host::CheckedPayDate day(NextPayDate()); // other users can write while the user is asked
     const std::string dayText = DateToString(day.Date(), FourDigitYear).str();
@@ -94,7 +99,7 @@ void WritePaychecks() {
     if (NextPayDate() != day.Date()) Fail("Another user has changed the payroll meanwhile.");
     const DateType32 paidUntil = NewestPayPeriodEnd();
     std::vector<Written> payroll;
-    for (const std::uint32_t last : LastPaychecks()) Pay(last, day, paidUntil, payroll);
+    for (const std::uint32_t last : LastPaychecks()) Pay(company, last, day, paidUntil, payroll);
     if (!whole.Commit()) FailToWrite();
 
     if (!unpaid.empty()) {
@@ -126,7 +131,7 @@ int WritePayroll(const Arguments& arguments) {
     }
     WorkersCompManager::GetInstance()->CheckWCSetup(); // the payroll follows, whether the wizard was run or not
     Terminal().CheckScript();
-    WritePaychecks();
+    WritePaychecks(company);
     host::PaychecksWereMade();
     host::RunMessages();
     const int result = SendWaiting(connection, company);

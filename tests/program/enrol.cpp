@@ -43,10 +43,12 @@ public:
 };
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
-    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("./run enrol direct-deposit florist"));
+    for (const Arguments& early : {Arguments{"pay", "florist"}, Arguments{"page", "reset-pin", "florist"}})
+        EXPECT_THAT(Step(early, "", 1), HasSubstr("./run enrol direct-deposit florist"));
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now APPLIED."));
     EXPECT_THAT(Status(), ContainsRegex("level +4, subtype 1.* DD +APPLIED"));
     EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: APPLIED"));
+    EXPECT_THAT(Step({"pay", "florist"}, "", 1), HasSubstr("not active yet")); // or its deposits would never be sent
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now ACTIVE."));
     EXPECT_THAT(Status(), ContainsRegex(" DD +ACTIVE"));
     EXPECT_THAT(ServicesView(), HasSubstr("Direct deposit: ACTIVE"));
@@ -121,6 +123,13 @@ TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     EXPECT_THAT(Step(taxes, ""), HasSubstr("Your bank account is verified"));
     EXPECT_THAT(ServicesView(), HasSubstr("vendors: ACTIVE\nTax service: VERIFIED"));
     Step({"enrol", "florist"}, "", 2);
+}
+
+TEST_F(Enrol, AnUnreadableServiceRecordIsNotTakenForNoService) {
+    Step({"status"}, "");
+    Sql("UPDATE raw SET bytes = 'x' WHERE tab = 48");
+    for (const Arguments& step : {Arguments{"enrol", "vendors"}, Arguments{"messages"}})
+        EXPECT_THAT(Step(step, "", 1), HasSubstr("The company's payroll service could not be read"));
 }
 
 TEST_F(Enrol, ACompanyThatHasLeftTheServiceGetsANewKey) {
