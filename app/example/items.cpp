@@ -105,6 +105,7 @@ std::int32_t MakeItem(const ItemPlan& plan, const Accounts& accounts, const Comp
     if (plan.place == &Items::overtime) item.SetOTMultiplier(QntyCreate(true, 1, 50000, false));
     if (plan.place == &Items::tips) item.EditFields().detailType = 41; // cash tips
     if (plan.type == AdditionItem) item.SetAdjustGross(1);
+    if (plan.special == FederalUnemployment) item.SetFUTA_Credit(1);
     item.WriteToDisk(stored ? WriteChanged : WriteNew);
     return item.GetRecNum();
 }

@@ -38,7 +38,7 @@ const std::set<std::string> lostInTheFile{
     "payroll_preferences.Contact", "employee.UseDirDep", "pay_item.detail_type", "pay_item.overtime_multiplier",
     "pay_item.overtime_multiplier_state",
     // A download fills these in where the bakery has left them empty.
-    "employee.SickAccrualType", "employee.VacAccrualType", "employee.TimeCardState", "pay_item.futa_credit",
+    "employee.SickAccrualType", "employee.VacAccrualType", "employee.TimeCardState",
     "pay_item.state_id", "line.cleared", "line.hasPayItem", "line.memo", "line.ytdBefore", "line.ytdBefore_state"};
 
 // These follow from the list above.
@@ -49,7 +49,7 @@ const std::set<std::string> lostAtTheService{
     "PAYROLLTXMOD.VXUNIQUEID", "PAYROLLTXMOD.CREATETIMESTAMP", "PAYROLLTXMOD.MODTIMESTAMP",
     "COINFOMOD.CONTACT.CONTACTFIRSTNAME", "COINFOMOD.CONTACT.CONTACTLASTNAME", "COINFOMOD.CONTACT.CONTACTTITLE",
     "COINFOMOD.CONTACT.EMAIL", "COINFOMOD.CONTACT.PHONE",
-    "PITEMMOD.DETAILTYPE", "PITEMMOD.HOURLYITEM.OTMULTIPLIER", "PITEMMOD.TAXITEM.TAXLAWID", "PAYROLLTXMOD.CLEARED",
+    "PITEMMOD.DETAILTYPE", "PITEMMOD.HOURLYITEM.OTMULTIPLIER", "PAYROLLTXMOD.CLEARED",
     "PAYCHKMOD.ADJUSTMENTLINE.QUANTITY"}; // "0.00" becomes "0"
 // clang-format on
 
