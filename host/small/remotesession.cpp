@@ -20,7 +20,7 @@
 namespace {
 
 constexpr std::size_t maxPinLength = 25;
-constexpr std::uint16_t connectionLost = 12030; // a system error code
+constexpr SystemErrorCode connectionLost{12030};
 
 struct State {
     bool diallingConnects = false;

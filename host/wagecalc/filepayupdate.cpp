@@ -2,8 +2,13 @@
 
 #include "host/hostshell/delivery.h"
 
+namespace {
+constexpr char channel[] = "efile";
+}
+
+bool HasNewFilePayUpdate(bool) { return !DeliveryService::Pending(channel).empty(); }
+
 std::int32_t DoFilePayUpdate(bool, bool) {
-    constexpr char channel[] = "efile";
     std::int32_t result = S_OK;
     for (const std::string& package : DeliveryService::Pending(channel)) {
         if (const std::int32_t status = DeliveryService::InstallPackage(package, channel); FAILED(status))

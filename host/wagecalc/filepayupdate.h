@@ -5,7 +5,7 @@
 
 #pragma GCC visibility push(default)
 
-inline bool HasNewFilePayUpdate(bool) { return false; }
+bool HasNewFilePayUpdate(bool); // whether a package is pending
 // Installs the pending packages that have a valid signature. Returns a negative status if one was not installed.
 std::int32_t DoFilePayUpdate(bool, bool);
 

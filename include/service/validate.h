@@ -12,6 +12,47 @@ enum DDBankChangeType : std::int32_t { DDBankUnknown = 0, DDBankAdd = 1, DDBankC
 
 enum ServicePageKind : std::int32_t { ResetPinPage = 10, PayrollPage = 11, DdStatusPage = 12 };
 
+// The outcomes of the steps of an update.
+enum ChannelStatus : std::int32_t {
+    CHANSTAT_NONE,
+    CHANSTAT_UPTODATE,
+    CHANSTAT_OLDEDITION, // older than the one that the company has been used with
+    CHANSTAT_TTAVAIL,    // a tax table waits to be installed
+    CHANSTAT_UPDATED,
+    CHANSTAT_ERROR,
+    CHANSTAT_CANCELLED,
+};
+enum TTValidationStatus : std::int32_t {
+    TTSTAT_NONE,
+    TTSTAT_UPTODATE,
+    TTSTAT_UPDATED,
+    TTSTAT_ERROR,
+    TTSTAT_DATE,
+    TTSTAT_DATE_EXPIRED,
+    TTSTAT_TABLE_OLDPAYCHK,
+    TTSTAT_TABLE_ONGRACE,
+    TTSTAT_TABLE_OUTOFDATE,
+    TTSTAT_TABLE_OK,
+};
+enum VXFormsValidationStatus : std::int32_t { VXFSTAT_NONE, VXFSTAT_UPTODATE, VXFSTAT_UPDATED, VXFSTAT_ERROR };
+enum CPSPTEValidationStatus : std::int32_t {
+    CPSPTE_STAT_NONE,
+    CPSPTE_STAT_UPTODATE,
+    CPSPTE_STAT_UPDATED,
+    CPSPTE_STAT_ERROR,
+};
+
+enum NextAction : std::int32_t {
+    NoNextAction = 0,
+    NextShowTaxTable = 9,
+    NextResetAndUpdate = 20,
+    NextUpdateSettings = 35,
+};
+
+class VXPTaxComplianceInstaller;
+enum PayComponentStartType : std::int32_t;
+
+// The members for updates are defined in updates/.
 class PAYROLL_API PayrollValidator {
 public:
     virtual ~PayrollValidator() = default;
@@ -36,9 +77,64 @@ public:
 
     // --- the follow-up action that the user chose on a page
     void SetNextAction(std::int32_t action) { m_NextAction = action; }
-    virtual bool DoNextAction() { return false; } // returns whether an action ran
+    virtual bool DoNextAction(); // returns whether an action ran
 
-    virtual Util::TString GetVersionInfoSectionName() const = 0; // in the payroll status file
+    // --- the update channels
+    // Installs waiting packages if `install` is set, else downloads the channels that are out of date; with `force`
+    // all are. Returns false if the download failed.
+    virtual bool UpdatePayrollChannel(bool install, bool force, ServiceList* services);
+    // Whether the channel was updated less than `days` ago and no payroll package waits to be installed.
+    virtual bool CheckChannelUpToDate(const Util::TString& channel, std::int32_t days);
+    virtual bool ServiceChannelNeedsUpdate(FSService service);
+    virtual bool IsPayrollChannelDownloadMismatch(bool& federal, bool& viewer, bool& state, bool stateWanted);
+    virtual bool SetPayrollBackground(bool on);
+    virtual bool SetEFileBackground(bool on);
+    virtual bool GetPayrollEdition(Util::TString& edition); // the installed one
+    virtual bool UpdatePayrollEdition();                    // records it in the company file
+    virtual bool ValidateChannelEdition();                  // false if it is older than the recorded one
+    virtual bool UpdatePayrollInfoLundaDisk() { return true; }
+
+    // --- installing what the channels have delivered
+    virtual bool InstallTaxTable(bool silent, bool fromInstaller, VXPTaxComplianceInstaller& installer);
+    virtual bool DoVXFormsUpdate(); // always returns false
+    virtual bool InstallCpsTaxFiles(PayComponentStartType start);
+    virtual bool IsNewTaxTable();
+    virtual void GetTTValidationStatus(bool& newFiles);
+
+    // --- the installed tax table
+    std::uint32_t GetCurrentTaxTableVersion(char* text) const; // 0 without a table; `text` is null or has 11 bytes
+    virtual bool ValidateTaxTableVersion();                    // whether it is the one that the status file announces
+    // Returns whether the table covers the date. See ValidatePaycheckDate for `usable` and `strict`.
+    virtual bool ValidateTaxTable(DateType32, bool& /*usable*/, bool /*setStatus*/, bool /*strict*/) { return true; }
+    virtual bool DisplayTaxTableFile(); // opens the page about it
+
+    // --- the result of an update
+    virtual bool DisplayUpdateResult(bool) { return true; } // returns whether a follow-up action waits
+    virtual void TestingPayrollUpdateMessages() {}          // lets a developer edit the statuses
+    // A name needs up to 23 bytes, and an unknown status leaves the buffer unchanged. An unknown name gives 0.
+    virtual void GetChannelStatusString(char*, ChannelStatus) const {}
+    virtual void GetTTValidationStatusString(char*, TTValidationStatus) const {}
+    virtual void GetVXFormsValidationStatusString(char*, VXFormsValidationStatus) const {}
+    virtual void GetCPSPTEValidationStatusString(char*, CPSPTEValidationStatus) const {}
+    virtual ChannelStatus GetChannelStatusEnum(const char*) const { return CHANSTAT_NONE; }
+    virtual TTValidationStatus GetTTValidationStatusEnum(const char*) const { return TTSTAT_NONE; }
+    virtual VXFormsValidationStatus GetVXFormsValidationStatusEnum(const char*) const { return VXFSTAT_NONE; }
+    virtual CPSPTEValidationStatus GetCPSPTEValidationStatusEnum(const char*) const { return CPSPTE_STAT_NONE; }
+
+    // --- the payroll status file
+    virtual Util::TString GetTaxTableSectionName() const { return "Tax Table"; }
+    virtual Util::TString GetDATVersionSectionName() const { return "DATVersion"; }
+    virtual Util::TString GetVersionInfoSectionName() const = 0;
+    // Gets the five fields of a product version. Returns false if there is no record with that number.
+    virtual bool GetProductVersionInfo(std::int32_t number, Util::TString& first, Util::TString& second,
+                                       Util::TString& third, Util::TString& fourth, Util::TString& fifth) const;
+
+    ChannelStatus m_ChannelStatus = CHANSTAT_NONE;
+    std::int32_t m_ChannelErrorCode = 0; // the result of a failed download
+    TTValidationStatus m_TTValidationStatus = TTSTAT_NONE;
+    VXFormsValidationStatus m_VXFormsValidationStatus = VXFSTAT_NONE;
+    CPSPTEValidationStatus m_CPSValidationStatus = CPSPTE_STAT_NONE;
+    bool m_NewTaxComplianceFiles = false; // at the last install of the tax table
 
 protected:
     PayrollValidator() = default;
@@ -49,6 +145,10 @@ protected:
     std::int32_t m_NextAction = 0;
 
 private:
+    bool InstallPendingChannels();
+    Util::TString OutOfDateChannels(bool force, const ServiceList* services);
+    bool DownloadChannels(const Util::TString& channels);
+
     DateType32 m_ddStatusPaycheckDate;
 };
 
@@ -56,6 +156,21 @@ class PAYROLL_API VexleyValidator : public PayrollValidator {
 public:
     void GetCompanySubscriptionID(char (&id)[100], CWendraAppNum::ServiceType* type, FSService service) const override;
     Util::TString GetVersionInfoSectionName() const override { return "Vexley Versions"; }
+
+    bool ValidateTaxTable(DateType32 date, bool& usable, bool setStatus, bool strict) override;
+    bool DisplayValidationResult(std::int32_t& answer); // warns of what ValidateTaxTable has found; returns true
+    bool DisplayUpdateResult(bool) override;
+    void DisplayChannelErrorPage(std::int32_t code);
+    void TestingPayrollUpdateMessages() override;
+
+    void GetChannelStatusString(char* text, ChannelStatus status) const override;
+    void GetTTValidationStatusString(char* text, TTValidationStatus status) const override;
+    void GetVXFormsValidationStatusString(char* text, VXFormsValidationStatus status) const override;
+    void GetCPSPTEValidationStatusString(char* text, CPSPTEValidationStatus status) const override;
+    ChannelStatus GetChannelStatusEnum(const char* name) const override;
+    TTValidationStatus GetTTValidationStatusEnum(const char* name) const override;
+    VXFormsValidationStatus GetVXFormsValidationStatusEnum(const char* name) const override;
+    CPSPTEValidationStatus GetCPSPTEValidationStatusEnum(const char* name) const override;
 };
 
 PAYROLL_API bool DoResetPin(); // a user who has a password must enter it first

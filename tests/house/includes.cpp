@@ -56,6 +56,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // The dump for support lists the stored paystub messages.
     {"updates/paystubstore.h", {"service"}},
 
+    // A change of the plan initializes workers compensation.
+    {"rules/workerscompmanager.h", {"updates"}},
+
     // A command starts the first upload of the sign-up.
     {"wizards/initialpsdata.h", {"webservices"}},
 

@@ -9,6 +9,7 @@
 #include "host/companysettings/users.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostshell/application.h"
+#include "host/hostshell/messages.h"
 #include "host/hostshell/permissions.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
@@ -72,6 +73,7 @@ protected:
 };
 
 TEST_F(Features, DirectDepositStaysOnWhenTheCompanyIsOpenedAgain) {
+    DropMessages(); // closing would run the payroll update that opening has posted
     EXPECT_FALSE(IsDirectDepositActive(1));
     PSOnStatusChange(FeatureDD, ESG_FS_ACTIVE, 0);
     EXPECT_TRUE(IsDirectDepositActive(0));
@@ -176,6 +178,7 @@ TEST_F(Features, AreNotCachedAfterAFailedRead) {
 }
 
 TEST_F(Features, AreNotCachedWhileNoCompanyIsOpen) {
+    DropMessages(); // closing would run the payroll update that opening has posted
     SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
     host::CloseCompany();
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_INACTIVE);

@@ -1,0 +1,113 @@
+#include "updates/updatepayrollinfo.h"
+
+#include "foundation/putils.h"
+#include "host/commandhub/runner.h"
+#include "host/hostshell/permissions.h"
+#include "host/wagecalc/filepayupdate.h"
+#include "host/wagecalc/installers.h"
+#include "service/derozurirav.h"
+#include "service/fileopen.h"
+#include "service/fsfeatures.h"
+#include "service/reminders.h"
+#include "service/serviceutils.h"
+#include "service/statusnotification.h"
+#include "service/validate.h"
+
+#include <memory>
+#include <optional>
+
+namespace {
+
+bool UserMayUpdate() { return FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 1, true); }
+
+ServiceList CompanyServices() {
+    ServiceList services;
+    if (const ClassicPayrollService* record = CachedClassicServiceRecord()) services.Add(record->GetServiceLevel());
+    return services;
+}
+
+bool HasService(const ServiceList& services) {
+    for (std::int32_t i = 0; i < services.GetCount(); ++i) {
+        if (services.GetAt(i).HasValidServiceType()) return true;
+    }
+    return false;
+}
+
+bool InstallTable(PayrollValidator& validator, bool silent, bool fromInstaller) {
+    const std::unique_ptr<VXPTaxComplianceInstaller> installer(VXPTaxComplianceFactory::GetComplianceInstaller());
+    return validator.InstallTaxTable(silent, fromInstaller, *installer);
+}
+
+void InstallDownloads(PayrollValidator& validator, bool fromInstaller) {
+    InstallTable(validator, false, fromInstaller);
+    if (IsFeatureAvailable(FeatureBFF) && HasNewVXFormsUpdate(IsStateFormsAvailable(), FormsOfDownload))
+        validator.DoVXFormsUpdate();
+    if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+}
+
+void ReportUsage() {
+    CArguments arguments;
+    for (const char* name : {"scanAndMarkPaychecks", "sendUsageData", "sendOnlyUsageData", "displaySendFailure"})
+        arguments.PutBool(name, true);
+    ExecuteCommand(CCommandAndArgs("vxw:process_payroll_usage_data", arguments));
+    TriggerNonDDFrequencyBasedWorkflow();
+}
+
+void ShowResult(PayrollValidator& validator, bool force) {
+    if (validator.DisplayUpdateResult(force)) validator.DoNextAction();
+}
+
+} // namespace
+
+std::uint8_t UpdatePayrollInfo(std::uint8_t install, std::uint8_t force, std::uint8_t, ServiceList* services,
+                               std::uint8_t fromInstaller) {
+    VexleyValidator validator;
+    ServiceList own = services ? ServiceList() : CompanyServices();
+    ServiceList& list = services ? *services : own;
+    std::optional<OnlineConnectionGuard> connection;
+    if (!install) connection.emplace();
+    if (validator.IsFileSample() || !ApproveLaunchFeature(ProgramFeature::Payroll, 0, false).ApproveAll().Succeeded() ||
+        !UserMayUpdate()) {
+        return false;
+    }
+    bool upToDate = false;
+    if (HasService(list)) {
+        list.SetAction(0);
+        upToDate = validator.UpdatePayrollChannel(install, force, &list);
+        if (upToDate) InstallDownloads(validator, fromInstaller);
+        if (AllowPayrollUpdateMessageTweak()) validator.TestingPayrollUpdateMessages();
+        ReportUsage();
+        ShowResult(validator, force);
+    }
+    CUpdatePayrollCalled().NotifyAll();
+    return upToDate && !install;
+}
+
+std::uint8_t UpdatePayrollInfoEx(FSService service) {
+    ServiceList services;
+    services.Add(EmployeeManagement::ServiceLevel(service));
+    CNotifyPayrollSvcStatusChange().NotifyAll();
+    return UpdatePayrollInfo(false, false, false, &services, false);
+}
+
+std::uint8_t UpdatePayrollInfoLundaDisk() {
+    VexleyValidator().UpdatePayrollInfoLundaDisk();
+    CUpdatePayrollCalled().NotifyAll();
+    return true;
+}
+
+std::uint8_t UpdateTaxTableOnly(std::uint8_t silent) {
+    if (!silent && !UserMayUpdate()) return false;
+    VexleyValidator validator;
+    const bool installed = InstallTable(validator, silent, silent);
+    if (!silent) ShowResult(validator, false);
+    CUpdatePayrollCalled().NotifyAll();
+    return installed;
+}
+
+bool SetPayrollUpdateDate(const DateType32&) {
+    VexleyValidator().UpdatePayrollEdition();
+    return true;
+}
+
+bool DisplayTTInfo() { return VexleyValidator().DisplayTaxTableFile(); }
