@@ -5,6 +5,7 @@
 #include "host/wagecalc/employee.h"
 #include "rules/editchecks.h"
 #include "rules/paycheckrules.h"
+#include "updates/taxtableinstall.h"
 
 namespace host {
 namespace {
@@ -27,7 +28,7 @@ EditResult CheckNewDate(DateType32 date, const DateOverrides* overridden) {
     const bool limitIsToday = isOverridden(DATE_LATE); // a late date would end the check before its other rules
     const std::int32_t code = PSRestrictPaycheckDate(
         NullDate, date, nullptr, /*show=*/!overridden, /*isNew=*/true, limitIsToday, /*orDirectDeposit=*/true);
-    if (code >= 0 || isOverridden(code)) return {};
+    if (code >= 0 || isOverridden(code)) return CheckTaxTable(date, /*show=*/!overridden);
     if (code == E_FAIL) return Unreadable();
     return {EditOutcome::Refused, code, code == DATE_LATE ? "It is too late for this date. Choose a later one." : ""};
 }
@@ -73,6 +74,17 @@ bool OverridePayDate(const EditResult& result, DateOverrides& overridden) {
     if (PayrollServiceCheckForUserOverride(result.code) >= 0) return overridden.insert(result.code).second;
     HandlePayrollServiceErrors(result.code);
     return false;
+}
+
+EditResult CheckTaxTable(DateType32 payDate, bool show) {
+    EditResult result = Check([&] {
+        bool usable = true;
+        MessageReturnTag answer = 0;
+        return !ValidatePaycheckDate(usable, show, payDate, answer, /*strict=*/false) || !usable;
+    });
+    if (result.outcome == EditOutcome::Refused && !show)
+        result.reason = "Your tax table does not cover the new date. Get payroll updates first.";
+    return result;
 }
 
 EditResult CheckLastPaycheck(CPaycheck& newPaycheck) {

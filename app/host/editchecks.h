@@ -5,6 +5,7 @@
 
 namespace host {
 
+EditResult CheckTaxTable(DateType32 payDate, bool show); // for a new paycheck or a changed date
 EditResult CheckLastPaycheck(CPaycheck& newPaycheck);
 EditResult CheckEmployee(CPayrollEmployee& employee);
 EditResult CheckPayItem(CCPayItem& item);

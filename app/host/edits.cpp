@@ -53,11 +53,15 @@ EditResult Refuse(CPayrollServiceHelper& helper, std::int32_t code) {
     return {EditOutcome::Refused, code, text};
 }
 
+bool KeepsItsDate(CPayrollTransaction& transaction) {
+    const TransTag* stored = transaction.GetTEditHandle()->GetStoredTrans();
+    return stored && stored->GetTarget(0)->GetDate() == transaction.GetDate();
+}
+
 // Opening balances may not be dated in years for which the payroll service handles the taxes.
 std::int32_t CheckOpeningDate(CPayrollTransaction& transaction, CPayrollServiceHelper& helper) {
     auto* balance = dynamic_cast<CBeginBalPayrollServiceHelper*>(&helper);
-    const TransTag* stored = transaction.GetTEditHandle()->GetStoredTrans();
-    if (!balance || (stored && stored->GetTarget(0)->GetDate() == transaction.GetDate())) return 0;
+    if (!balance || KeepsItsDate(transaction)) return 0;
     const std::int32_t result = balance->ValidateDate(transaction.GetDate());
     return result < 0 ? result : balance->IsAfterActiveDate();
 }
@@ -181,8 +185,12 @@ EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date) {
 
 EditResult SaveTransaction(CPayrollTransaction& transaction) {
     auto* paycheck = dynamic_cast<CPaycheck*>(&transaction);
-    if (!paycheck || paycheck->GetTEditHandle()->GetRecNum() != 0) return LockAndSave(transaction);
-    return SaveNewPaycheck(*paycheck, CheckedPayDate(paycheck->GetDate()));
+    if (!paycheck) return LockAndSave(transaction);
+    if (paycheck->GetTEditHandle()->GetRecNum() == 0)
+        return SaveNewPaycheck(*paycheck, CheckedPayDate(paycheck->GetDate()));
+    const EditResult checked =
+        KeepsItsDate(*paycheck) ? EditResult() : CheckTaxTable(paycheck->GetDate(), /*show=*/true);
+    return checked ? LockAndSave(transaction) : checked;
 }
 
 EditResult VoidTransaction(CPayrollTransaction& transaction) {

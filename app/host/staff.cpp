@@ -63,6 +63,12 @@ void Staff::SetLegalName(const std::string& name) {
     Change(company);
 }
 
+void Staff::SetPlan(std::int32_t agreementSubtype) {
+    OECompanyInfoMod company;
+    company.SetSubtype(std::to_string(agreementSubtype));
+    Change(company);
+}
+
 void Staff::StartTaxService(const std::string& date) { Run("start tax service", {Day(date).GetText().View()}); }
 
 std::int64_t Staff::AddEmployee(const std::string& first, const std::string& last) {

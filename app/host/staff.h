@@ -31,6 +31,7 @@ public:
     void Change(const OEDataObj& record); // needs its ID; what it lacks stays as it was
 
     void SetLegalName(const std::string& name);
+    void SetPlan(std::int32_t agreementSubtype);
     void StartTaxService(const std::string& date); // makes it active from that day on
 
     std::int64_t AddEmployee(const std::string& first, const std::string& last);

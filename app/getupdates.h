@@ -1,0 +1,5 @@
+#pragma once
+// The step that gets payroll updates.
+#include "app/commands.h"
+
+int GetUpdates(const Arguments& arguments);
