@@ -21,13 +21,15 @@ enum class Deposit : std::uint8_t { Any, Regular, Direct };
 struct Test {
     ColumnId column;
     SelectOp op;
-    const char* parameter; // if null, the column is compared with 1
+    const char* parameter;      // if null, the column is compared with 1
+    bool orUnconfirmed = false; // a paycheck with an ID also passes if the service has never confirmed it
 };
 constexpr Test sendState{Col::OnlineState, SelectOp::Equal, "paramItemSendState"};
 constexpr Test voidState{Col::IsVoid, SelectOp::Equal, "paramItemIsVoid"};
 constexpr Test marked{Col::OnlineState, SelectOp::Equal, nullptr};
 constexpr Test validDate{Col::EffectiveDate, SelectOp::AtLeast, "lastValidSvcDate"};
-constexpr Test newToService{Col::ServiceId, SelectOp::AtLeast, "nextServerPaycheckId"};
+// Usage data leaves direct deposits out, so the service's next ID can pass one that has never been sent.
+constexpr Test newToService{Col::ServiceId, SelectOp::AtLeast, "nextServerPaycheckId", true};
 
 } // namespace
 
@@ -96,9 +98,27 @@ std::int64_t ValueOf(const Parameters& parameters, const char* name) {
     return IsDate(name) ? day.Raw() : number;
 }
 
+// Replaces that condition and the last one by their combination.
+void CombineWithLast(QuerySpec& spec, std::size_t first, SelectOp op) {
+    const std::size_t second = spec.conditions.size() - 1;
+    spec.conditions[first].used = spec.conditions[second].used = true;
+    spec.conditions.push_back(
+        {op, std::nullopt, 0, static_cast<std::int32_t>(first), static_cast<std::int32_t>(second), false, nullptr});
+}
+
+void AddOrUnconfirmed(QuerySpec& spec) {
+    constexpr std::int64_t confirmed = 1; // of the ever-sent mark
+    const std::size_t test = spec.conditions.size() - 1;
+    spec.conditions.push_back({SelectOp::NotEqual, Col::EverSent, confirmed});
+    spec.conditions.push_back({SelectOp::Greater, Col::ServiceId, 0});
+    CombineWithLast(spec, test + 1, SelectOp::And);
+    CombineWithLast(spec, test, SelectOp::Or);
+}
+
 void AddTests(QuerySpec& spec, const CannedQuery& query, const Parameters& parameters) {
     for (const Test& test : query.tests) {
         spec.conditions.push_back({test.op, test.column, test.parameter ? ValueOf(parameters, test.parameter) : 1});
+        if (test.orUnconfirmed) AddOrUnconfirmed(spec);
     }
 }
 

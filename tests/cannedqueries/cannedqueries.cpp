@@ -19,6 +19,7 @@ struct Check {
     DateType32 date = CreateDate(3, 15, 2024);
     std::uint32_t createdAt = 0;
     bool draft = false;
+    std::int32_t everSent = 1;
 };
 struct CheckLine {
     std::uint32_t check = 0;
@@ -40,6 +41,7 @@ const RecordTable<Check>& Checks() {
             FieldOf("date", &Check::date, Col::Date),
             FieldOf("createdAt", &Check::createdAt, Col::CreatedAt),
             FieldOf("draft", &Check::draft),
+            FieldOf("everSent", &Check::everSent, Col::EverSent),
         });
     return table;
 }
@@ -166,6 +168,13 @@ TEST_F(CannedQueries, FindWhatWaitsToBeSent) {
     EXPECT_EQ(Run("ExistsPaychecksToSendForOstrelService", parameters), (Found{2, 3}));
     EXPECT_EQ(Run("ExistsPaychecksToSendForNonOstrelService", parameters), Found{2});
     EXPECT_EQ(Run("EmployeesThatHavePaychecksToSend", {{"lastValidSvcDate", "2023-01-01"}}), (Found{1, 2, 3}));
+
+    // The service's next ID has passed these without a confirmation. One without an ID cannot be sent.
+    Add({.serviceId = 11, .everSent = 0}, true, 1);  // 8
+    Add({.serviceId = 12, .everSent = 2}, false, 1); // 9
+    Add({.everSent = 0}, true, 1);
+    EXPECT_EQ(Run("ExistsPaychecksToSendForOstrelService", parameters), (Found{2, 3, 8, 9}));
+    EXPECT_EQ(Run("ExistsPaychecksToSendForNonOstrelService", parameters), (Found{2, 8}));
 }
 
 TEST_F(CannedQueries, ResetLeavesSentPaychecksAlone) {

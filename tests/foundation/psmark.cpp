@@ -25,6 +25,7 @@
 #include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "mapping/pscptxdownload.h"
@@ -129,11 +130,13 @@ TEST_F(SendMarks, RecordsAreNumberedMarkedAndAcknowledged) {
     Counters().SetServerNextPayrollItemID(Counters().GetLocalNextPayrollItemID());
     Counters().SetServerNextPayCheckID(paychecks + 1);
     Counters().SetServerNextPayrollTxID(others + 1);
-    EXPECT_FALSE(ExistPaychecksToSend());
     TargType sent = Transactions().back();
     EXPECT_FALSE(WendraTargEverAcked(&sent));
     sent.SetPayrollEverSent(EverSent);
     EXPECT_TRUE(WendraTargEverAcked(&sent));
+    EXPECT_TRUE(ExistPaychecksToSend());
+    RunSql("UPDATE trans SET payrollEverSent = 1");
+    EXPECT_FALSE(ExistPaychecksToSend());
 
     CWendraDeletedItemsLog deleted;
     EXPECT_TRUE(deleted.AppendPaycheck(3));
