@@ -47,6 +47,12 @@ bool ExchangeAppliesDownloads() {
            HcmHelper::IsGuidelineEnabledForDR();
 }
 
+// The sync without direct deposit books the service's payroll transactions and skips the rest.
+bool AnotherExchangeApplies(const OEPayrollUpdateData& data) {
+    return AnyServiceIsInUse() ||
+           (data.GetNumPayrollTxMod() != 0 && NonDDHelper::GetInstance().GetNonDDEligibilityStatus());
+}
+
 void RecordRecoveryFigure(bool recovering) {
     try {
         PerformanceDataMonitor::AddData("isDisasterRecovery_Ofx", recovering ? 1.0 : 0.0);
@@ -117,7 +123,7 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (downloads && !Download(*data, progress)) return PSStatNotProcessed;
 
     // Data that this kind of exchange does not apply must come again with the next one that does.
-    const bool postponed = data && !downloads && AnyServiceIsInUse();
+    const bool postponed = data && !downloads && AnotherExchangeApplies(*data);
     const bool storesToken =
         !postponed &&
         (IsBackground() || !NoServiceIsInUse() || SubscriptionDrivenBehaviors().CanUploadCloudOrNonDDData());

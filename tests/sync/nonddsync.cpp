@@ -34,6 +34,8 @@ std::uint32_t PayOnceMore() {
     return paycheck->GetRecNum();
 }
 
+bool SendUsageData() { return ExecuteCommand({"vxw:process_payroll_usage_data", "sendUsageData=true"}) == 0; }
+
 class NonDDSync : public BookshopTest {
 public:
     // The service has all payroll items and employees, and exactly the paychecks that meet the condition.
@@ -244,15 +246,30 @@ TEST_F(NonDDSync, AChangeThatWaitsAtTheServiceIsKeptForTheSendCenter) {
     EXPECT_EQ(GetFeatureActivationStatus(FeatureDD), ESG_FS_ACTIVE);
 }
 
-TEST_F(NonDDSync, ATransactionThatTheServiceHasAddedIsBookedWhole) {
+TEST_F(NonDDSync, ATransactionThatTheServiceHasAddedIsBookedWholeAlsoAfterUsageData) {
     Make();
     RunUntil(ALL_EMPLOYEES_MARKED);
     const auto items = service.Holdings(userId).items;
     const auto tax = std::ranges::find(items, "TAXITEM", &host::ServiceHoldings::Item::kind);
     host::Staff(service, userId).AddAdjustment("2025-03-03", tax->id, 777'77);
+    desk.AllowBoxes();
+    PayOnceMore();
+    SendUsageData();
     RunUntil(HISTORICAL_PAYCHECKS_MARKED);
     const std::string amount = std::to_string(BalFromCents(777'77).value);
     EXPECT_EQ(NumbersOf("SELECT DISTINCT trans FROM line WHERE abs(amount) = " + amount).size(), 1u);
+}
+
+TEST_F(NonDDSync, ABatchThatLeavesWithUsageDataArrivesWhole) {
+    Make();
+    SetBatches(50, 10);
+    RunUntil(ALL_EMPLOYEES_MARKED);
+    ASSERT_TRUE(NonDDProxyEntitiesProcessor().MarkPayrollEntities());
+    ASSERT_EQ(WaitingPaychecks().size(), 10u);
+    ASSERT_TRUE(SendUsageData());
+    EXPECT_THAT(WaitingPaychecks(), IsEmpty());
+    RunUntil(HISTORICAL_PAYCHECKS_MARKED);
+    ExpectAllArrived();
 }
 
 TEST_F(NonDDSync, APayrollMadeBeforeTheFirstRunArrives) {
