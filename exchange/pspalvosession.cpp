@@ -75,7 +75,8 @@ bool PSPalvoSession::SendEverything() {
     if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
         TrackPayrollEvent(payrollCategory, "Event=PayrollTracking, UserAction=Send to Halvern is completed");
     if (good && HistoricalPaychecksPending()) TrackHistoricalPaychecks(start ? GetTickCount() - *start : 0);
-    DDSendHelper::UpdateTimestampOnPayrollSend();
+    // The time decides which employees and payroll items the next payroll send marks. Usage data does not deliver them.
+    if (COfxPayrollQueue::GetTransferType() != BackgroundTransfer) DDSendHelper::UpdateTimestampOnPayrollSend();
     return good;
 }
 

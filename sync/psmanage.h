@@ -108,6 +108,7 @@ private:
     // Confirmation
     void CountRecords(const OEPayrollRq* sent, const OEPayrollRs* payroll);
     bool ConfirmAllSent(const OEPayrollRq& sent);
+    bool ConfirmTransactionsOnly(const OEPayrollRq& sent, bool accepted);
     bool RollBackEverSent(const OEPayrollRq& sent);
     bool ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted);
     bool ConfirmPayChecksSent(const OEPayrollRq& sent, bool accepted);

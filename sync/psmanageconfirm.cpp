@@ -11,10 +11,12 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/ofxmodel/objects.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "mapping/pscutil.h"
 #include "mapping/recordids.h"
+#include "service/servicestates.h"
 #include "sync/markingrules.h"
 #include "sync/payrolltargunits.h"
 #include "sync/psmanage.h"
@@ -41,6 +43,12 @@ RecordChange ClearToSend(Element& record) {
         record.SetToSend(false);
         return true;
     });
+}
+
+// Also returns true if the service record cannot be read: a needless mark is harmless, a lost one is not.
+bool AlsoSendsPayroll() {
+    const ReadWatch reads;
+    return AnyServiceIsInUse() || reads.Failed();
 }
 
 } // namespace
@@ -79,6 +87,8 @@ PSStatErrCode CPayrollServiceManager::ConfirmUploadData(OEPayrollRq* sent, OEPay
     return result;
 }
 
+// Usage data has only an excerpt of each employee and no company information. If the company also sends payroll, their
+// changes and the end of a support reset wait for that send.
 bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayrollUpdateRs* response, bool accepted,
                                                     bool serverError) {
     CountRecords(sent, nullptr);
@@ -86,7 +96,7 @@ bool CPayrollServiceManager::ConfirmUsageUploadData(OEPayrollRq* sent, OEPayroll
     if (!accepted || serverError) {
         if (!serverError) m_surelyNew.clear(); // an unclear reply does not count as a refusal
         succeeded = RollBackEverSent(*sent);
-    } else if (ConfirmAllSent(*sent)) {
+    } else if (AlsoSendsPayroll() ? ConfirmTransactionsOnly(*sent, /*accepted=*/true) : ConfirmAllSent(*sent)) {
         RecordStatus(PSKindConfirmation, PSStatSuccess);
         succeeded = UpdateTokenAndIds(response, true) && CWendraDeletedItemsLog().ClearUpTo(m_lastDeleted);
     }
@@ -193,9 +203,13 @@ bool CPayrollServiceManager::ConfirmOnePayItemSent(const OEPayrollItem& sent) {
 // --- transactions
 
 bool CPayrollServiceManager::RollBackEverSent(const OEPayrollRq& sent) {
+    return ConfirmTransactionsOnly(sent, /*accepted=*/false);
+}
+
+bool CPayrollServiceManager::ConfirmTransactionsOnly(const OEPayrollRq& sent, bool accepted) {
     CommitOnExit transaction;
-    return transaction && ConfirmAllPayrollTxSent(sent, /*accepted=*/false) &&
-           ConfirmPayChecksSent(sent, /*accepted=*/false) && transaction.Commit();
+    return transaction && ConfirmAllPayrollTxSent(sent, accepted) && ConfirmPayChecksSent(sent, accepted) &&
+           transaction.Commit();
 }
 
 bool CPayrollServiceManager::ConfirmAllPayrollTxSent(const OEPayrollRq& sent, bool accepted) {

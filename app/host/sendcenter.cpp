@@ -148,6 +148,7 @@ SendReport SendPayroll(std::function<void(const SendReport::Text&)> show) {
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show) {
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return {.heldBack = HeldBack::OtherUser};
+    DDSendHelper::ForceMarkPayrollEntities(); // the exchange stores its time as that of the last send
     return SendCenter(std::move(show)).RunUpdate();
 }
 

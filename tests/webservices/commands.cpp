@@ -26,6 +26,7 @@ TEST_F(CommandFactory, CreatesTheLibrarysCommandsAndNoOthers) {
         {"vxw:process_payroll_usage_data", true},           {"vxw:show_edit_payroll_service_record_dialog", false},
         {"vxw:send_payroll_balance_file", false},           {"vxw:show_edit_payroll_service_features_dialog", true},
         {"vxw:show_insert_data_testing_tool_dialog", true}, {"vxw:process_abandonSurvey", true},
+        {"vxw:process_payroll_nondd_data", true},
     };
     for (const auto& [name, modal] : modalByName) {
         const std::unique_ptr<VXCommand> command(GetVXCommandFactory()->CreateCommand(name));

@@ -7,16 +7,21 @@
 #include "app/host/sendcenter.h"
 #include "app/host/staff.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/recordchange.h"
+#include "foundation/supportreset.h"
+#include "foundation/waitingpaychecks.h"
 #include "host/cannedqueries/cannedqueries.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/corekit/remoteconfig.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
 #include "host/postings/paycheck.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/refuse.h"
 #include "host/storehost/statement.h"
+#include "host/wagecalc/employee.h"
 #include "host/windows/clock.h"
 #include "host/windows/machine.h"
 #include "host/windows/results.h"
@@ -319,6 +324,7 @@ TEST_F(UsageWithDeposits, NoDepositIsMarkedOrPaid) {
     EXPECT_EQ(Paychecks("onlineState = 1 AND payrollEverSent = 0"), waiting);
 
     // The deposits have IDs below the service's next one now, and must be paid all the same.
+    EXPECT_TRUE(ExistPaychecksToSend());
     SendFromSendCenter();
     std::string records;
     for (const std::int64_t record : waiting) records += (records.empty() ? "" : ",") + std::to_string(record);
@@ -328,6 +334,50 @@ TEST_F(UsageWithDeposits, NoDepositIsMarkedOrPaid) {
     ASSERT_THAT(service.Holdings(userId).transactions, SizeIs(1));
     EXPECT_EQ(std::abs(service.Holdings(userId).transactions[0].cents), deposits.Int(0));
     EXPECT_THAT(Marked(), IsEmpty());
+}
+
+TEST_F(UsageWithDeposits, ChangesToEmployeesAndTheCompanyWaitForThePayrollSend) {
+    SendFromSendCenter();
+    ASSERT_EQ(Command(scan), S_OK);
+    Statement first("SELECT rec FROM employee WHERE payrollServiceID = 1");
+    ASSERT_TRUE(first.Step());
+    CPayrollEmployee employee(static_cast<std::int32_t>(first.Int(0)));
+    first.Step();
+    ASSERT_FALSE(service.Holdings(userId).people.at(0).inactive);
+    ASSERT_EQ(RecordChange::Done, ChangeRecord(employee, [&] {
+                  employee.SetIsHidden(true);
+                  employee.SetToSend(1);
+                  return true;
+              }));
+    ASSERT_TRUE(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1));
+    ASSERT_TRUE(DBPreferences::SetCompanyDBPreference("OnlinePayrollServiceInfoReset", "true").Succeeded());
+
+    ASSERT_EQ(Command(sendOnlyUsage), S_OK);
+    EXPECT_THAT(Marked(), IsEmpty());
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+    EXPECT_TRUE(SupportResetIsInEffect());
+
+    SendFromSendCenter();
+    EXPECT_TRUE(service.Holdings(userId).people.at(0).inactive);
+    EXPECT_FALSE(GetPPayrollDynPrefs()->GetWendraSendCompanyInfo());
+}
+
+TEST_F(UsageWithDeposits, NeitherUsageDataNorAnUpdateCountsAsASendOfTheWholePayroll) {
+    FileSystem::SetRemoteValue({"DDSend", "TVQDisabled"}, "1");
+    RunSql("UPDATE pay_item SET to_send = 0");
+    Clock::Stop(Clock::Seconds() + 60); // no item has been modified since
+    ASSERT_EQ(Command(scan + sendOnlyUsage), S_OK);
+    desk.AllowBoxes();
+    ASSERT_TRUE(host::GetUpdate().updated);
+    SendFromSendCenter();
+    Statement items("SELECT count(*) FROM pay_item");
+    ASSERT_TRUE(items.Step());
+    EXPECT_THAT(service.Holdings(userId).items, SizeIs(items.Int(0)));
+
+    // That send has also started the marking of the history, which leaves out the deposits that were never sent.
+    EXPECT_FALSE(Paychecks("onlineState = 2 AND date < " + std::to_string(activation.Raw())).empty());
+    EXPECT_THAT(
+        Paychecks("onlineState <> 0 AND date < " + std::to_string(activation.Raw()) + " AND " + isDeposit), IsEmpty());
 }
 
 TEST_F(UsageWithDeposits, AChangeThatWaitsAtTheServiceComesWithTheNextUpdate) {
