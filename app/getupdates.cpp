@@ -29,7 +29,7 @@ int ReportTaxTable() {
 int GetUpdates(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("get-updates takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
-    if (!EmployeeManagement::ServiceLevel(WhatClassicService()).HasValidServiceType())
+    if (WhatClassicService() < 0)
         throw std::runtime_error("The company has no payroll service, so it gets no updates. Sign up first.");
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin()); // the update reports the company's usage

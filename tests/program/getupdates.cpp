@@ -31,6 +31,7 @@ TEST_F(GetUpdates, FailsWhileTheServiceIsDownThenInstallsTheTableOnce) {
     EXPECT_EQ(again.code, 0);
     EXPECT_TRUE(again.Has("Your payroll is up to date.") && !again.Has("No tax rate")) << again.text;
     EXPECT_EQ(Run({"get-updates"}, "https://localhost:1/").code, 1); // it asks every time
+    EXPECT_TRUE(Run({"get-updates", "florist"}).Has("no payroll service"));
 }
 
 TEST_F(GetUpdates, InstallsTheTableThatASendHasDownloaded) {
