@@ -79,6 +79,7 @@ void CloudGate::Register(bool on) {
     LibraryTable::Set<const char*()>(library, "GetIAMUserId", [] { return TextOrNone(Gate().user.userId); });
     LibraryTable::Set<std::string(const char*, bool)>(library, "GetOAuth2Header", Header);
     LibraryTable::Set<bool()>(library, "RefreshOAuth2Header", Refresh);
+    LibraryTable::Set<bool()>(library, "AuthorizeUser", [] { return !Gate().user.header.empty(); });
     SetRole("IsUserAdminOfRealm", RealmCompanyAdmin | RealmMasterAdmin);
     SetRole("IsUserCompanyAdminOfRealm", RealmCompanyAdmin);
     SetRole("IsUserMasterAdminOfRealm", RealmMasterAdmin);

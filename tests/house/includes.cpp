@@ -59,6 +59,9 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     // A change of the plan initializes workers compensation.
     {"rules/workerscompmanager.h", {"updates"}},
 
+    // Payroll setup is refused while the company file is out of step with the service.
+    {"rules/editchecks.h", {"updates"}},
+
     // A command starts the first upload of the sign-up.
     {"wizards/initialpsdata.h", {"webservices"}},
 

@@ -1,0 +1,260 @@
+#include "updates/payrollsetuplauncher.h"
+
+#include "foundation/cloudbridge.h"
+#include "foundation/payrollstatus.h"
+#include "foundation/waitingpaychecks.h"
+#include "host/commandhub/desktop.h"
+#include "host/commandhub/runner.h"
+#include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
+#include "host/corekit/log.h"
+#include "host/corekit/scopedvalue.h"
+#include "host/dialogkit/messages.h"
+#include "host/hostshell/application.h"
+#include "host/hostshell/permissions.h"
+#include "host/small/editioninfo.h"
+#include "host/small/onboarder.h"
+#include "host/small/remotesession.h"
+#include "host/small/statereset.h"
+#include "host/wagecalc/filepayupdate.h"
+#include "host/wagecalc/taxtable.h"
+#include "host/windows/screen.h"
+#include "resources/texts/rights.h"
+#include "resources/texts/service.h"
+#include "rules/editchecks.h"
+#include "service/derozurirav.h"
+#include "service/identityuserrole.h"
+#include "service/psmsg.h"
+#include "service/servicestates.h"
+#include "service/validate.h"
+#include "updates/payrollsetupshared.h"
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace {
+
+constexpr char setupCaption[] = "Payroll Setup";
+constexpr std::string_view efileMaintenanceEntry = "EFPMTCE"; // the one entry that is not for the administrator alone
+
+PayrollSetupState setupState;
+const StateReset stateReset([] { setupState = {}; });
+
+bool IsSimplePayrollEdition() { return CActiveSKU().GetDetails().HasFeature("NUN_Corvane"); }
+
+void ClosePayrollHelpWindow() { ExecuteCommand(CCommandAndArgs("vxw:vxhelp", "action=close")); }
+
+// --- preparations
+
+bool WantsToSendFirst() {
+    if (!TaxServiceIsPending() || !PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified) ||
+        !ExistPaychecksToSend()) {
+        return false;
+    }
+    const TextId question = IsSimplePayrollEdition() ? text::SendPayrollFirst : text::SendPaychecksFirst;
+    return MessageContextContainer({HERE}).YesNoMsgO(text::PayrollSetupCaption, question, true) == 1;
+}
+
+bool MayRunSetup(bool adminMode) {
+    constexpr std::int32_t setupFeatures[] = {93, 110, 112, 160, 156};
+    if (!adminMode) {
+        return std::ranges::all_of(
+            setupFeatures, [](std::int32_t feature) { return FeaturePermissionAvailable(feature, 0, true); });
+    }
+    if (CurrentUserIsAdminUser()) return true;
+    MessageContextContainer({HERE}).InfoMsgO(text::AdministratorOnly);
+    return false;
+}
+
+bool TurnPayrollOn() {
+    if (PayrollIsIntegrated()) return true;
+    if (PrefsTag* const preferences = PrefGetPrefHandle()) {
+        const auto before = preferences->GetPayrollSetting();
+        preferences->SetPayrollSetting(PayrollOn);
+        VXPaySetMenuState();
+        if (VXPayChangePreference(PayrollIsIntegrated(), nullptr, false)) return true;
+        preferences->SetPayrollSetting(before);
+    }
+    ShowInterviewError("Payroll could not be turned on in the company's preferences.");
+    return false;
+}
+
+// --- the cloud bridge
+
+// Returns the entry point's result; Result() if it is missing or throws.
+template <class Result>
+Result CallSetupBridge(const char* name) {
+    try {
+        const LoadedLibrary bridge(cloudBridge);
+        if (const auto entry = bridge ? bridge.Entry<Result()>(name) : nullptr) return entry();
+    } catch (...) {
+        Log::EncounteredException(name);
+    }
+    return Result();
+}
+
+// Runs the server through which the interview reaches the application, for a scope.
+class BridgeServer {
+public:
+    BridgeServer() : m_started(PayrollStatus::IsWCFServiceAvailable() && CallSetupBridge<bool>("InitWCFServer")) {}
+    ~BridgeServer() {
+        if (m_started) CallSetupBridge<void>("StopWCFServer");
+    }
+    BridgeServer(const BridgeServer&) = delete;
+    BridgeServer& operator=(const BridgeServer&) = delete;
+
+private:
+    bool m_started;
+};
+
+// --- the interview
+
+Util::TString BuildPayrollSetupLaunchOptions(const char* entryPoint) {
+    const std::unique_ptr<ClassicPayrollService> record(ClassicServiceRecordFactory());
+    return Util::FormatText(
+        "<?xml version=\"1.0\" encoding=\"utf-8\" ?>\t\t\t\t\t\t\t\t<LaunchOptions><LaunchMode>%s"
+        "</LaunchMode><ParentWindowHandle>%X</ParentWindowHandle><UserName>%s</UserName><Psid>%s"
+        "</Psid></LaunchOptions>",
+        Util::XMLEncode(entryPoint ? entryPoint : "DefaultMode"), GetVXFrameWind(),
+        Util::XMLEncode(IdentityUserRole::GetInstance().GetIAMUserId()),
+        Util::XMLEncode(record ? Util::FieldText(record->GetEsWendraUserID()) : ""));
+}
+
+// Returns the interview's result text; nullopt if there is no interview.
+std::optional<std::string> Launch(const Util::TString& options) {
+    const BridgeServer server;
+    const ScopedValue<bool> modal(setupState.modal, true);
+    std::optional<std::string> text;
+    CallLibrary<onboarder::LaunchManagedApp>(onboarder::library, "LaunchManagedApp", [&](const auto& launch) {
+        setupState.launched = true;
+        InterviewText result;
+        launch("PayrollSetup", options, result.Address());
+        text = result.Text();
+    });
+    return text;
+}
+
+struct ResultParts {
+    std::string message;
+    std::string tracking;
+};
+
+ResultParts SplitPayrollSetupResult(const std::string& result, bool firstUse) {
+    constexpr std::string_view marker = "PAYROLLTRACK:";
+    const std::int64_t found = firstUse ? Util::FindString(result, marker, 0, Util::CaseIgnored) : -1;
+    if (found < 0) return {result, ""};
+    const auto at = static_cast<std::size_t>(found);
+    return {result.substr(0, at == 0 ? 0 : at - 1), result.substr(at + marker.size())}; // a separator precedes it
+}
+
+// What is left to do once the desktop is restored.
+struct FollowUp {
+    std::string command;
+    std::string tracking;
+};
+
+FollowUp TakeResult(const std::string& result) {
+    if (result.empty()) return {};
+    const bool firstUse = PayrollStatus::IsFirstUseEnabled();
+    const ResultParts parts = SplitPayrollSetupResult(result, firstUse);
+    FTUPayrollTrackingHelper::logArgumentsDiagnostics(firstUse, result, parts.message, parts.tracking);
+    const auto after = [&](std::string_view prefix) {
+        return parts.message.substr(std::min(prefix.size(), parts.message.size()));
+    };
+    if (HasResultPrefix(result, errorPrefix)) ShowInterviewError(after(errorPrefix));
+    return {HasResultPrefix(result, commandPrefix) ? after(commandPrefix) : "", parts.tracking};
+}
+
+FollowUp RunInterview(const char* entryPoint, bool authorize) {
+    const InterviewDesktop desktop;
+    if (!desktop.IsReady() || (authorize && !CallSetupBridge<bool>("AuthorizeUser"))) return {};
+    if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+    if (const auto result = Launch(BuildPayrollSetupLaunchOptions(entryPoint))) return TakeResult(*result);
+    MessageBoxA(unableToLoadSetup, setupCaption, MessageBoxFlag::None);
+    return {};
+}
+
+void LogTrackingArguments(const std::string& tracking) {
+    const CArguments arguments(tracking);
+    Util::TString name, value;
+    for (std::int32_t index = 0; arguments.GetArgument(index, &name, &value); ++index)
+        FTUPayrollTrackingHelper::logArgumentsCloud(name, value);
+}
+
+} // namespace
+
+// --- shared with the proxy
+
+PayrollSetupState& GetPayrollSetupState() { return setupState; }
+
+InterviewDesktop::InterviewDesktop() {
+    if (IsSimplePayrollEdition()) return;
+    constexpr std::int32_t windowTypeToClose = 17;
+    const std::set<std::int32_t> types{windowTypeToClose};
+    ClosePayrollHelpWindow();
+    SaveTemporaryDesktop();
+    m_saved = true;
+    m_ready = CloseAllWindows(true, false, &types);
+}
+
+InterviewDesktop::~InterviewDesktop() {
+    if (m_saved) RestoreTemporaryDesktop();
+}
+
+bool HasResultPrefix(const std::string& result, std::string_view prefix) {
+    return Util::CompareStrings(result.substr(0, prefix.size()), prefix, Util::CaseIgnored) == 0;
+}
+
+void ShowInterviewError(const std::string& detail) {
+    const std::string text =
+        "An internal error occurred. Please contact Technical Support with the following information:\n\n" + detail;
+    MessageBoxA(text.c_str(), setupCaption, MessageBoxFlag::None);
+}
+
+void PostInterviewCommand(const std::string& command) {
+    if (!command.empty()) ExecuteCommandDelayed(CCommandAndArgs(command));
+}
+
+// --- entry points
+
+void DoPayrollSetup(const char* entryPoint, bool authorize) {
+    Log::Trace("Payroll Setup: DoPayrollSetup Entered");
+    if (WantsToSendFirst()) return OLPayrollService(false, true);
+    if (!PrePayrollSetup(!entryPoint || entryPoint != efileMaintenanceEntry)) return;
+    const FollowUp followUp = RunInterview(entryPoint, authorize);
+    LogTrackingArguments(followUp.tracking);
+    PostInterviewCommand(followUp.command);
+    Log::Trace("Payroll Setup: DoPayrollSetup Exited");
+}
+
+bool PrePayrollSetup(bool adminMode) {
+    const PrepCMessageList noMessageChecks;
+    if (!MayRunSetup(adminMode) || !ApproveLaunchFeature(ProgramFeature::Payroll, 0, true).ApproveAll().Succeeded())
+        return false;
+    if (!TurnPayrollOn() || PSRestrictTokenOutOfSynch(/*countDirectDeposit=*/false)) return false;
+    UpdateCPS(setupState.launched ? ComponentStart : FirstComponentStart);
+    CheckForNewTaxes();
+    return true;
+}
+
+bool UpdateCPS(PayComponentStartType start) {
+    VexleyValidator validator;
+    const bool installed = validator.InstallCpsTaxFiles(start);
+    if (validator.DisplayUpdateResult(false)) validator.DoNextAction();
+    return installed;
+}
+
+void ClosePayrollSetup() { CloseOwnedWindow("Vexley Payroll Setup"); }
+
+bool IsModalUPSOpen() { return setupState.modal; }
+
+void FTUPayrollTrackingHelper::logArgumentsDiagnostics(bool firstUse, const Util::TString& result,
+                                                       const Util::TString& message, const Util::TString& tracking) {
+    Log::Trace("Payroll FTU: FTUEnabled: %s, Input String:%s, Original String:%s, Tracking String:%s",
+               firstUse ? "true" : "false", result, message, tracking);
+}
+
+void FTUPayrollTrackingHelper::logArgumentsCloud(const Util::TString& name, const Util::TString& value) {
+    Log::Error("%s=%s", name, value);
+}
