@@ -43,7 +43,7 @@ constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
     {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
-    {"get-updates", "[company]", "downloads and installs the newest tax table", GetUpdates},
+    {"get-updates", "[FOLDER] [company]", "installs the newest tax table, or the update disk in FOLDER", GetUpdates},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"paychecks", "[company]", "lists the paychecks with their numbers", ListPaychecks},
     {"void", "NUMBER [company]", "voids a paycheck; the next send tells the service", VoidPaycheck},

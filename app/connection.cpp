@@ -174,6 +174,12 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     return true;
 }
 
+void Connection::WriteUpdateDisk() {
+    if (!m_local) return;
+    host::Channels channels(*m_local);
+    channels.WriteDisk(state::UpdateDiskFolder(), channels.NewestTaxTable());
+}
+
 std::string Connection::PinPath() { return state::Folder() + "/pin"; }
 
 std::string Connection::Pin() {

@@ -23,6 +23,9 @@ public:
     // another service is used.
     bool SetStatus(FSFeature feature, std::int32_t status);
 
+    // Has the local service write its newest package to state::UpdateDiskFolder. Another service writes none.
+    void WriteUpdateDisk();
+
     static std::string PinPath();
     static std::string Pin();           // of the example companies; created once, in a file only its owner can read
     static std::string Authorization(); // the signed-in user's header line; created and kept like the PIN

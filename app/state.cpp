@@ -162,6 +162,8 @@ std::string CompanyPath(const std::string& name) {
     return Folder() + "/" + name + ".company";
 }
 
+std::string UpdateDiskFolder() { return Folder() + "/service/update-disk"; }
+
 void Reset() {
     const std::string folder = Folder();
     const PathLock alone(folder, PathLock::Mode::Exclusive, "Another step is running. The reset waits for its end.\n");
@@ -169,6 +171,8 @@ void Reset() {
         RemoveCompany(CompanyPath(company));
         RemoveCompany(CompanyPath(company) + draftEnding);
     }
+    RemoveMatching(UpdateDiskFolder() + "/Payroll", {"PAYRL*.vxc"});
+    RemoveMatching(UpdateDiskFolder(), {"update3.dat"});
     RemoveMatching(folder + "/service", {"*.account", "*.account-wal", "*.account-shm", "*.account-journal",
                                          "authority-[0-9]*.pem", "channels.key*", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});

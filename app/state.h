@@ -10,6 +10,7 @@ namespace state {
 
 std::string Folder();                             // the state folder; created if missing
 std::string AppFolder();                          // the application's own
+std::string UpdateDiskFolder();                   // the update disk that the local service writes
 bool IsCompany(const std::string& name);          // such as "bakery"
 std::string CompanyPath(const std::string& name); // throws UsageError when there is no such company
 

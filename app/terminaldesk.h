@@ -45,6 +45,7 @@ public:
 
     // What this run has shown so far, for steps whose library call returns no result.
     bool HasShown(TextId text) const { return m_textsShown.contains({text.list, text.entry}); }
+    bool HasShown(MessageId message) const { return m_textsShown.contains({0, message.number}); }
     bool HasShownForm() const { return m_formsShown > 0; } // or a wizard
 
     // With nobody there, this question is answered with its first button, in place of its default.

@@ -3,6 +3,7 @@
 #include "app/host/localservice.h"
 #include "app/host/wholefile.h"
 #include "app/service/fields.h"
+#include "host/hostbase/dates.h"
 
 namespace host {
 
@@ -40,6 +41,11 @@ void Channels::Publish(const std::string& channel, const std::string& edition, c
 void Channels::PublishNewestTaxTable() {
     const std::uint32_t version = NewestTaxTable();
     Publish("Payroll", std::to_string(version), PayrollPackage(version));
+}
+
+void Channels::WriteDisk(const std::string& folder, std::uint32_t taxTableVersion) {
+    const std::string today = DateToString(GetSystemDate(), FourDigitYear);
+    m_service.RunCommand(fields::Join({"update disk", folder, std::to_string(taxTableVersion), today}));
 }
 
 } // namespace host

@@ -33,6 +33,8 @@ public:
     void Publish(const std::string& channel, const std::string& edition, const std::string& bytes,
                  Delivery delivery = Delivery::Whole);
     void PublishNewestTaxTable();
+    // Writes that payroll package as an update disk with today's date. The folder is a real path and is created.
+    void WriteDisk(const std::string& folder, std::uint32_t taxTableVersion);
 
 private:
     std::string Value(const std::string& command);

@@ -5,6 +5,7 @@
 #include "foundation/appmessages.h"
 #include "foundation/deletedlogs.h"
 #include "foundation/moduleinit.h"
+#include "host/commandhub/page.h"
 #include "host/commandhub/runner.h"
 #include "host/confirmkit/confirm.h"
 #include "host/corekit/factories.h"
@@ -18,6 +19,7 @@
 #include "host/hostshell/messages.h"
 #include "host/small/eventbeacon.h"
 #include "host/small/outputkit.h"
+#include "host/small/remotesession.h"
 #include "host/small/tenancy.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/versions.h"
@@ -98,6 +100,8 @@ void ConnectCommands() {
     SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
     SetHostCommand("vxw:PayrollOnlineOfflineLanding", PassArguments<PayrollOnlineOfflineGenericLanding>);
     SetHostCommand("vxw:payroll_w2_print_options", PassArguments<DoOpenW2PrintOptionPage>);
+    OnLaunchBrowser([](const std::string& page) { ShowCommandPage({page, "", /*modal=*/true, {}}); });
+    OnOpenSendCenter([] { ExecuteCommand(CCommandAndArgs("vxw:update_service")); });
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "app/service/channels.h"
 
 #include "app/service/fields.h"
+#include "app/service/updatedisk.h"
 #include "host/commandhub/arguments.h"
 #include "host/corekit/settingstext.h"
 #include "host/windows/crypto.h"
@@ -131,6 +132,10 @@ std::optional<std::string> Channels::RunCommand(const std::vector<std::string>& 
     if (command == "newest tax table") return Output(NewestVersion());
     if (command == "payroll package") return Output(Sign(PayrollPackage(tokens.at(1))));
     if (command == "sign package") return Output(Sign(PackageOf(tokens)));
+    if (command == "update disk") {
+        WriteUpdateDisk(tokens.at(1), Sign(PayrollPackage(tokens.at(2))), tokens.at(2), tokens.at(3));
+        return "";
+    }
     if (command != "publish") return std::nullopt;
     const auto delivery = tokens.at(4) == "cut" ? WebReply::Delivery::Cut : WebReply::Delivery::Whole;
     const std::lock_guard lock(m_mutex);

@@ -46,14 +46,25 @@ bool IsRelative(const PageDriver& page) {
     });
 }
 
-// Returns nothing for a file that is not below the application's folder.
+bool IsBelow(const fs::path& folder, const fs::path& file) {
+    std::error_code missing;
+    const fs::path real = fs::canonical(folder, missing);
+    return !missing && std::ranges::mismatch(real, file).in1 == real.end();
+}
+
+bool IsOnUpdateDisk(const fs::path& file) {
+    return std::ranges::any_of(Drives().value_or(std::vector<Drive>()), [&](const Drive& drive) {
+        return drive.type == DriveCdRom && IsBelow(drive.folder, file);
+    });
+}
+
+// Returns nothing for a file that is neither below the application's folder nor on an update disk.
 std::optional<std::string> ReadLocalPage(const PageDriver& page) {
     std::string path = WithoutQuery(page.Address());
     if (IsRelative(page) && !path.starts_with(AppFolder())) path = AppFolder() + path; // a promotion's path is complete
-    std::error_code noFolder, noFile;
-    const fs::path folder = fs::canonical(NativePath(AppFolder().c_str()), noFolder);
+    std::error_code noFile;
     const fs::path file = fs::canonical(NativePath(path.c_str()), noFile);
-    if (noFolder || noFile || std::ranges::mismatch(folder, file).in1 != folder.end()) return std::nullopt;
+    if (noFile || !(IsBelow(NativePath(AppFolder().c_str()), file) || IsOnUpdateDisk(file))) return std::nullopt;
     return ReadWholeFile(file.c_str());
 }
 

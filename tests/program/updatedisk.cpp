@@ -1,0 +1,50 @@
+// ./run get-updates FOLDER
+#include "app/host/channels.h"
+#include "app/host/localservice.h"
+#include "app/host/wholefile.h"
+#include "tests/program/program.h"
+
+namespace {
+
+class UpdateDisk : public ProgramTest {
+public:
+    void Expect(const Outcome& run, std::int32_t code, const Arguments& parts) const {
+        EXPECT_EQ(run.code, code) << run.text;
+        for (const std::string& part : parts) EXPECT_TRUE(run.Has(part)) << part << " is missing in\n" << run.text;
+    }
+
+    const std::string install = "form 32630\nInstall\n";
+};
+
+TEST_F(UpdateDisk, OfTheLocalServiceIsInstalledAfterTheConfirmationAndAgain) {
+    const Arguments step{"get-updates", state + "/service/update-disk"};
+    Expect(Run(step), 1, {"Nothing was installed.", "Tax table 22450 stays in use."});
+    Expect(
+        Pipe(step, install + "box 73\n"), 0,
+        {"Your payroll was updated.", "No tax rate and no wage limit has changed.", "Tax table 22451 is installed."});
+    Expect(Pipe(step, install + "box 74\n", "https://localhost:1/"), 0, {"Your payroll is up to date."});
+    Expect(Run({"get-updates", state + "/nowhere"}), 2, {"neither an example company nor a folder"});
+    Expect(Run({"reset"}), 0, {});
+    EXPECT_FALSE(std::filesystem::exists(step[1]));
+}
+
+TEST_F(UpdateDisk, ThatIsOlderCanBeInstalledAndOneThatIsDamagedCannot) {
+    const std::string disk = state + "/old disk";
+    {
+        host::LocalService service(state + "/service");
+        host::Channels(service).WriteDisk(disk, 22449);
+    }
+    const Arguments step{"get-updates", disk, "garage"};
+    host::ReplaceFile(disk + "/NewInfo.html", "<p>News of last year</p>");
+    Expect(Pipe(step, "form 32640\npress 101\n" + install + "box 73\n"), 0,
+           {"News of last year", "older than your tax table", "Tax table 22449 is installed."});
+
+    std::filesystem::remove(disk + "/NewInfo.html");
+    std::filesystem::resize_file(disk + "/Payroll/PAYRL[22449].vxc", 900);
+    Expect(Pipe(step, install + "box 0\nClose\n"), 1, {"was not installed", "Tax table 22449 stays in use."});
+    std::filesystem::resize_file(disk + "/update3.dat", 90);
+    Expect(Run(step), 1, {"The update file cannot be read.", "Nothing was installed."});
+    Expect(Run({"get-updates"}), 0, {"Tax table 22451 is installed."});
+}
+
+} // namespace
