@@ -27,7 +27,7 @@ namespace {
 int Help(const Arguments&) {
     std::cout << "./run [step] [company]\n\n";
     for (const Command& command : Commands()) {
-        std::printf("  %-12s %-30s %s%s\n", command.name, command.arguments, command.help,
+        std::printf("  %-12s %-31s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (the default)" : "");
     }
     std::cout << "\nThe companies are bakery, which is taken unless another is named, garage, bookshop and florist.\n"

@@ -189,5 +189,10 @@ std::string Connection::Pin() {
 
 std::string Connection::Authorization() {
     constexpr std::uint32_t digits = 48;
-    return Secret("The sign-in", state::Folder() + "/authorization", "Authorization: Bearer ", digits);
+    constexpr std::string_view name = "Authorization: ";
+    const std::string path = state::Folder() + "/authorization";
+    const std::string header = Secret("The sign-in", path, "Authorization: Bearer ", digits);
+    if (!header.starts_with(name) || header.size() == name.size())
+        throw std::runtime_error("The sign-in in " + path + " is damaged. Delete that file, and a new one is made.");
+    return header;
 }

@@ -5,6 +5,7 @@
 #include "app/paydates.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "service/enrolment.h"
 #include "service/fsfeatures.h"
@@ -76,8 +77,10 @@ void PrintWhyNothingCameBack() {
         if (!Terminal().IsAnybodyThere()) std::cout << "The input lines \"page\" and \"1\" follow its first link.\n";
         break;
     case PageEnd::ClosedByOwner:
-        std::cout << "The payroll service's answer could not be stored in the company file. Another user may be "
-                     "changing the company's services. Run this step again; nothing is done twice.\n";
+        const std::string& why = CompanyFile::LastError();
+        std::cout << "The payroll service's answer could not be stored in the company file. "
+                  << (why.empty() ? "Another user may be changing the company's services." : why)
+                  << " Run this step again; nothing is done twice.\n";
         break;
     }
 }

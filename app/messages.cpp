@@ -3,6 +3,7 @@
 
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/corekit/inifile.h"
 #include "host/storehost/failedreads.h"
 #include "service/psmsg.h"
 
@@ -14,6 +15,15 @@
 namespace {
 
 using Indexes = std::vector<std::int32_t>;
+
+// The library takes an index that it cannot read for an empty one.
+void CheckIndexFile() {
+    const std::string path = state::AppFolder() + "/Components/Payroll/PSMsg.dat";
+    if (!ReadSetting(path, "MessageList", "NumMsgs")) {
+        throw std::runtime_error(
+            "The list of messages, " + path + ", cannot be read. Delete it, and the shipped one is put back.");
+    }
+}
 
 Indexes ThoseThatApply(CMessageList& list) {
     const ReadWatch reads;
@@ -52,6 +62,7 @@ int ShowMessages(const Arguments& arguments) {
     const std::size_t number = others == 1 ? ReadNumber(arguments.front()) : 0;
 
     const state::Session session(namesCompany ? arguments.back() : "bakery");
+    CheckIndexFile();
     CMessageList list(AnyMessage);
     list.DeleteExpiredMessages();
     const Indexes indexes = ThoseThatApply(list);

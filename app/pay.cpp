@@ -135,7 +135,7 @@ int WritePayroll(const Arguments& arguments) {
     host::PaychecksWereMade();
     host::RunMessages();
     const int result = SendWaiting(connection, company);
-    if (result != 0 && ExistPaychecksToSend()) {
+    if (result != 0 && (UploadsInBackground() || ExistPaychecksToSend())) {
         std::cout << "The new payroll is saved. ./run send " << company << " sends it; pay would add another one.\n";
     }
     return result;

@@ -91,8 +91,10 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
         std::cout << "The payroll service may not learn of it. Tell the service yourself.\n";
         return 1;
     }
-    if (const auto left = Read(number); left && Waits(left->GetAccountLine()))
-        std::cout << "./run send " << company << " tells the payroll service.\n";
+    const auto left = Read(number);
+    if (left && Waits(left->GetAccountLine())) std::cout << "./run send " << company << " tells the payroll service.\n";
+    else if (left && left->GetAccountLine().GetPayrollEverSent() != NeverSent)
+        std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
     return 0;
 }
 

@@ -6,6 +6,7 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/commandhub/runner.h"
+#include "host/storehost/companyfile.h"
 #include "host/windows/results.h"
 
 #include <cstdio>
@@ -34,7 +35,8 @@ int RunHostCommand(const Arguments& arguments) {
     const bool namesCompany = !arguments.empty() && state::IsCompany(arguments.back());
     const CCommandAndArgs command = ReadCommand(std::span(arguments).first(arguments.size() - (namesCompany ? 1 : 0)));
     const state::Session session(namesCompany ? arguments.back() : "bakery");
-    if (!IsKnownCommand(command.name)) throw UsageError("There is no command \"" + command.name.str() + "\".");
+    if (!IsKnownCommand(command.name))
+        throw UsageError("There is no command \"" + command.name.str() + "\". README.md names the main ones.");
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
 
@@ -42,6 +44,10 @@ int RunHostCommand(const Arguments& arguments) {
     host::RunMessages(); // what the command has posted may need the connection too
     Terminal().EndLine();
     if (SUCCEEDED(result)) {
+        // The result of a command tells neither of its page nor of marks that it could not store.
+        if (!CompanyFile::LastError().empty()) throw std::runtime_error(CompanyFile::LastError());
+        if (Terminal().LastPageEnd() == terminal::PageEnd::Failed)
+            throw std::runtime_error(command.name.str() + " ran, but its page could not be shown.");
         std::printf("%s succeeded with result %d.\n", command.name.c_str(), result);
         return 0;
     }

@@ -11,16 +11,19 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
+#include "foundation/payrollstatus.h"
 #include "foundation/psidshared.h"
 #include "foundation/waitingpaychecks.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/money.h"
 #include "host/journalengine/views.h"
+#include "host/storehost/companyfile.h"
 #include "host/storehost/failedreads.h"
 #include "host/windows/results.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
+#include "sync/historicalpaychecksmarking.h"
 #include "sync/nonddhelper.h"
 
 #include <unistd.h>
@@ -76,12 +79,6 @@ private:
 
 bool CanSend() { return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadPayrollData(); }
 
-// Such a company has no service that the Send Center could send to.
-bool UploadsInBackground() {
-    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&
-           !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
-}
-
 // The command that writes the company's next payroll.
 std::string PayCommand(const std::string& company) { return "./run pay " + company; }
 
@@ -113,11 +110,19 @@ void PrintWhyHeldBack(host::HeldBack reason) {
     }
 }
 
+// The program supplies the stored PIN, so trying again does not help.
+void PrintHowToResetPin(const host::SendReport& result) {
+    if (result.status != PSStatSignOnRefused) return;
+    std::cout << "If the right PIN is no longer in " << Connection::PinPath()
+              << ", ./run page reset-pin with the company's name lets the next sign-on set a new one.\n";
+}
+
 // Gets the service's changes and prints their report.
 host::SendReport Update() {
     Report report;
     host::SendReport result = host::GetUpdate([&](const auto& text) { report.Show(text); });
     PrintWhyHeldBack(result.heldBack);
+    PrintHowToResetPin(result);
     return result;
 }
 
@@ -203,6 +208,7 @@ Outcome Send(Next next) {
     if (allSent) return Outcome::Sent;
     if (!StillHasService(waiting)) return Outcome::Failed;
     PrintWhyHeldBack(result.heldBack);
+    PrintHowToResetPin(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
     if (!result.sent && result.status == PSStatSuccessWithText) PrintServiceHadMorePaychecks();
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
@@ -264,13 +270,45 @@ std::int32_t PaychecksNotUploaded() {
     return rows::Run(query) ? query.GetInt(0) : 0;
 }
 
-int UploadNextBatch(const Connection& connection, const std::string& company) {
-    const bool succeeded = SUCCEEDED(ExecuteCommand({"vxw:process_payroll_nondd_data", ""}));
+// The library shows nothing when an exchange fails in the background.
+void PrintSilentFailure(const char* what) {
+    std::cout << what << " failed. ";
+    if (!CompanyFile::LastError().empty()) std::cout << CompanyFile::LastError() << "\n";
+    else std::cout << "Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
+}
+
+// Runs a background command. One that cannot store its marks finds nothing to send, and so returns success.
+bool Upload(const CCommandAndArgs& command) {
+    const bool succeeded = SUCCEEDED(ExecuteCommand(command)) && CompanyFile::LastError().empty();
     Terminal().EndLine();
-    if (!succeeded) {
-        std::cout << "The upload failed. Try again; the reason is in " << state::Folder() << "/payroll.log.\n";
-        return 1;
-    }
+    if (!succeeded) PrintSilentFailure("The upload");
+    return succeeded;
+}
+
+// With direct deposit alone, the Send Center does not take a payroll that consists of checks.
+bool OnlyUsageDataWaits() {
+    return EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadUsageData() &&
+           PayrollStatus::GetPaychecksMarkedToSend() > 0 && !ExistPaychecksToSend();
+}
+
+Outcome SendUsageData() {
+    if (!Upload({"vxw:process_payroll_usage_data", "sendUsageData=true"})) return Outcome::Failed;
+    if (OnlyUsageDataWaits()) return Outcome::NothingWaited;
+    std::cout << "The checks were reported to the payroll service as usage data.\n";
+    return Outcome::Sent;
+}
+
+// An update can still report that a service has begun.
+int UpdateWithoutSendCenter() {
+    const bool updated = PSSendUpdateRequestOnly(false, false, false);
+    Terminal().EndLine();
+    if (updated) std::cout << "The company is up to date with the payroll service.\n";
+    else PrintSilentFailure("The update");
+    return updated ? 0 : 1;
+}
+
+int UploadNextBatch(const Connection& connection, const std::string& company) {
+    if (!Upload({"vxw:process_payroll_nondd_data", ""})) return 1;
     std::cout << "This company uploads its payroll in the background, a batch at a time.\n";
     ShowHoldings(connection);
     const std::int32_t left = PaychecksNotUploaded();
@@ -281,19 +319,31 @@ int UploadNextBatch(const Connection& connection, const std::string& company) {
 
 } // namespace
 
+bool UploadsInBackground() {
+    return NonDDHelper::GetInstance().GetNonDDEligibilityStatus() &&
+           !EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
+}
+
 int SendWaiting(const Connection& connection, const std::string& company) {
     if (UploadsInBackground()) return UploadNextBatch(connection, company);
     if (!CanSend()) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
         return 1;
     }
-    const Outcome outcome = Send(Next::Nothing);
+    Outcome outcome = Send(Next::Nothing);
+    if (outcome == Outcome::NothingWaited && OnlyUsageDataWaits()) outcome = SendUsageData();
     if (outcome == Outcome::Failed) return 1;
     if (outcome == Outcome::NothingWaited) PrintNothingToSend(company);
     ShowHoldings(connection);
     const bool unmarked = ReportUnmarkedPayroll(company);
     if (ReportUnpaidDeposits(company)) return 1;
-    if (outcome == Outcome::Sent) std::cout << (unmarked ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+    if (outcome != Outcome::Sent) return 0;
+    if (PaycheckManagement::HistoricalPaychecksMarking::HasBegunAndIsUnfinished()) {
+        std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
+                  << " looks for the next one.\n";
+    } else {
+        std::cout << (unmarked ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+    }
     return 0;
 }
 
@@ -317,6 +367,7 @@ int SendNewest(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("send takes one company at most.");
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
+    RequireEnrolment(company);
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
     return SendWaiting(connection, company);
@@ -331,8 +382,7 @@ int UpdateFromService(const Arguments& arguments) {
     const std::string pin = Connection::Pin();
     if (isatty(STDIN_FILENO) != 0) Terminal().HintPin("stored in " + Connection::PinPath());
     else Terminal().SupplyPin(pin);
-    // Without a service there is no Send Center, but an update can still report that one has begun.
-    if (!CanSend() || UploadsInBackground()) return PSSendUpdateRequestOnly(false, false, false) ? 0 : 1;
+    if (!CanSend() || UploadsInBackground()) return UpdateWithoutSendCenter();
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
     const host::SendReport result = Update();
     if (result.updated && result.responses.empty()) std::cout << "The payroll service reports no changes.\n";

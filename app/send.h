@@ -1,10 +1,13 @@
 #pragma once
-// Sends the open company's pending payroll. Both functions first recreate a late payroll, and print the outcome.
+// Sends the open company's pending payroll. A send first recreates a late payroll, and prints the outcome.
 #include "app/commands.h"
 
 #include <string>
 
 class Connection;
+
+// Whether the open company has no service that the Send Center could send to, and uploads in batches instead.
+bool UploadsInBackground();
 
 // Returns the exit code of the program. `company` is the name that the user gave.
 int SendWaiting(const Connection& connection, const std::string& company);

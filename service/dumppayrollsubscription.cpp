@@ -263,7 +263,7 @@ void DumpSRKMessages() {
         SvcMsgReadThisMessage(std::stoi(id.str()), message);
         StringConvertCRAndLFToSpaces(message);
         std::string text = message;
-        for (const char* element : {"SSN", "DDItem"}) MaskElements(text, element);
+        for (const char* element : {"SSN", "DDItem", "NameAddrFedId"}) MaskElements(text, element);
         Line("%s", text);
     }
 }

@@ -192,6 +192,11 @@ bool Marking::HasSentCompleteHistoricalData() const {
     return StringToDate(CompanyPreference(completeTill), reached) && reached <= m_sendTillDate;
 }
 
+bool Marking::HasBegunAndIsUnfinished() {
+    Marking marking;
+    return marking.m_lastMarkedRecNum != 0 && marking.CheckWhetherWecanMarkHistoricalPaychecks();
+}
+
 bool Marking::HasEarlierHistoryToSend() const {
     DateType32 reached;
     return StringToDate(CompanyPreference(completeTill), reached) && reached > m_sendTillDate;

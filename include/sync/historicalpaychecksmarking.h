@@ -17,6 +17,9 @@ public:
     // Marks the next batch. Returns the not-used status, which is a success, if there is none to mark now.
     PAYROLL_API static Util::Status PrepareHistoricalPaychecksForCloudUpload();
 
+    // Whether a batch has been marked, and no search has found the end of the history yet.
+    PAYROLL_API static bool HasBegunAndIsUnfinished();
+
     bool HasSentCompleteHistoricalData() const;
 
 private:

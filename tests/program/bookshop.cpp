@@ -21,6 +21,10 @@ public:
     std::size_t PaychecksAtTheService() {
         return host::LocalService(state + "/service").Holdings("100200303").paychecks.size();
     }
+    void EnrolInDirectDeposit() {
+        for (std::int32_t page = 0; page < 2; ++page)
+            ASSERT_EQ(Pipe({"enrol", "direct-deposit", "bookshop"}, "page\n1\n").code, 0);
+    }
     std::string Tracking() { return host::ReadFile(state + "/tracking.log"); }
 };
 
@@ -37,7 +41,13 @@ TEST_F(Bookshop, TheCommandUploadsTheHistoryAndANewPayrollFollows) {
     EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("All is sent."));
     EXPECT_EQ(PaychecksAtTheService(), history + 4);
     EXPECT_THAT(Tracking(), HasSubstr("POST_PAYCHECK_CREATION"));
-    Step({"update", "bookshop"});
+    EXPECT_THAT(Step({"update", "bookshop"}), HasSubstr("is up to date"));
+
+    // A paycheck from before the usage reporting began is not marked when it is voided.
+    const std::string list = Step({"paychecks", "bookshop"});
+    const std::size_t oldestSent = list.rfind('\n', list.find("  sent\n"));
+    const std::string number = std::to_string(std::stoi(list.substr(oldestSent)));
+    EXPECT_THAT(Step({"void", number, "bookshop"}), HasSubstr("The payroll service is not told"));
 
     const fs::path secret = state + "/authorization";
     EXPECT_EQ(fs::status(secret).permissions(), fs::perms::owner_read | fs::perms::owner_write);
@@ -45,4 +55,52 @@ TEST_F(Bookshop, TheCommandUploadsTheHistoryAndANewPayrollFollows) {
     const std::string token = header.substr(header.rfind(' ') + 1, 20);
     EXPECT_THAT(Tracking() + host::ReadFile(state + "/payroll.log") + host::ReadFile(state + "/service/service.log"),
                 Not(HasSubstr(token)));
+}
+
+TEST_F(Bookshop, AFailedExchangeIsReportedAndDoesNotInviteASecondPayroll) {
+    const std::string nobody = "https://localhost:1/payrollwebexchange.dll";
+    const Outcome paid = Run({"pay", "bookshop"}, nobody);
+    EXPECT_EQ(paid.code, 1);
+    EXPECT_THAT(paid.text, HasSubstr("./run send bookshop sends it; pay would add another one."));
+    const Outcome updated = Run({"update", "bookshop"}, nobody);
+    EXPECT_EQ(updated.code, 1);
+    EXPECT_THAT(updated.text, HasSubstr("The update failed."));
+
+    std::ofstream(state + "/authorization") << "damaged\n";
+    EXPECT_THAT(Run({"send", "bookshop"}).text, HasSubstr("Delete that file"));
+    fs::remove(state + "/authorization");
+    Step({"send", "bookshop"});
+}
+
+TEST_F(Bookshop, ABatchThatCannotBeMarkedIsAFailure) {
+    for (std::int32_t batch = 0; batch < 3; ++batch) Step({"send", "bookshop"});
+    const std::size_t before = PaychecksAtTheService();
+    for (const std::string write : {"INSERT", "UPDATE"}) {
+        Sql("CREATE TRIGGER no_" + write + " BEFORE " + write + " ON preference BEGIN SELECT raise(ABORT, 'full'); END",
+            "bookshop");
+    }
+    EXPECT_EQ(Run({"send", "bookshop"}).code, 1);
+    EXPECT_EQ(Run({"command", "process_payroll_nondd_data", "bookshop"}).code, 1);
+    EXPECT_EQ(PaychecksAtTheService(), before);
+}
+
+TEST_F(Bookshop, AfterEnrollingItsChecksAreStillReported) {
+    Step({"send", "bookshop"});
+    const std::size_t before = PaychecksAtTheService();
+    EnrolInDirectDeposit();
+    EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("All is sent."));
+    EXPECT_EQ(PaychecksAtTheService(), before + 4);
+    EXPECT_THAT(Step({"paychecks", "bookshop"}), Not(HasSubstr("waits")));
+}
+
+TEST_F(Bookshop, ASendDoesNotClaimThatAllIsSentWhileHistoryIsLeft) {
+    Step({"send", "bookshop"});
+    EnrolInDirectDeposit();
+    Step({"account", "bookshop"});
+    EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("Earlier paychecks are uploaded in batches"));
+    const std::size_t first = PaychecksAtTheService();
+    Step({"send", "bookshop"});
+    EXPECT_GT(PaychecksAtTheService(), first);
+    EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("There is nothing to send."));
+    EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("All is sent."));
 }

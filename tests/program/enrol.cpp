@@ -43,7 +43,8 @@ public:
 };
 
 TEST_F(Enrol, TheFloristAppliesIsActivatedAndPaysByDirectDeposit) {
-    for (const Arguments& early : {Arguments{"pay", "florist"}, Arguments{"page", "reset-pin", "florist"}})
+    const Arguments tooEarly[] = {{"pay", "florist"}, {"send", "florist"}, {"page", "reset-pin", "florist"}};
+    for (const Arguments& early : tooEarly)
         EXPECT_THAT(Step(early, "", 1), HasSubstr("./run enrol direct-deposit florist"));
     EXPECT_THAT(Step(directDeposit), HasSubstr("Direct deposit is now APPLIED."));
     EXPECT_THAT(Status(), ContainsRegex("level +4, subtype 1.* DD +APPLIED"));
@@ -112,6 +113,12 @@ TEST_F(Enrol, ALockedServiceRecordIsMadeGoodWithoutASecondAccount) {
     EXPECT_EQ(NewAccounts().size(), 1u);
 }
 
+TEST_F(Enrol, AFailedWriteIsNotBlamedOnAnotherUser) {
+    Status();
+    Sql("CREATE TRIGGER full BEFORE INSERT ON raw BEGIN SELECT raise(ABORT, 'no room'); END", "florist");
+    EXPECT_THAT(Step(directDeposit, confirm, 1), ContainsRegex("could not be stored.*no room"));
+}
+
 TEST_F(Enrol, VendorsAndTheTaxServiceFollowDirectDeposit) {
     const Arguments vendors{"enrol", "vendors", "florist"}, taxes{"enrol", "tax-service", "florist"};
     for (const Arguments& step : {vendors, taxes}) EXPECT_THAT(Step(step, "", 1), HasSubstr("comes first"));
@@ -143,7 +150,7 @@ TEST_F(Enrol, AfterAResetTheNextSignOnSetsThePin) {
     Step({"update"}, "");
     LocalService(state + "/service").SetPin("100200301", "forgotten");
     Step({"page", "reset-pin"}, "page\nclose\n", 1);
-    EXPECT_THAT(Step({"update"}, "", 1), HasSubstr("The PIN is wrong."));
+    EXPECT_THAT(Step({"update"}, "", 1), ContainsRegex("The PIN is wrong.*run page reset-pin"));
     EXPECT_THAT(Step({"page", "reset-pin"}), HasSubstr("The PIN is reset"));
     Step({"update"}, "");
 }

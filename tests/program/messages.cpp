@@ -32,6 +32,16 @@ TEST_F(MessagesStep, AMessageWithoutItsPageFailsAndStaysUnread) {
     }
 }
 
+TEST_F(MessagesStep, ADamagedListIsNotTakenForAnEmptyOne) {
+    ASSERT_EQ(Run({"messages"}).code, 0);
+    const std::string list = state + "/application/Components/Payroll/PSMsg.dat";
+    std::ofstream(list) << "damaged";
+    const Outcome outcome = Run({"messages"});
+    EXPECT_TRUE(outcome.code == 1 && outcome.Has("Delete it")) << outcome.text;
+    std::filesystem::remove(list);
+    EXPECT_TRUE(Run({"messages"}).Has("1  read"));
+}
+
 using DumpStep = ProgramTest;
 
 TEST_F(DumpStep, PrintsBothDumpsWithoutTheServiceKey) {

@@ -78,15 +78,15 @@ public:
         return pin;
     }
 
-    // Runs SQL on the bakery's file and returns the first column of the rows.
-    Arguments Sql(const std::string& statement) const {
+    // Runs SQL on a company's file and returns the first column of the rows.
+    Arguments Sql(const std::string& statement, const std::string& company = "bakery") const {
         sqlite3* file = nullptr;
         Arguments rows;
         const auto take = [](void* to, int, char** values, char**) {
             static_cast<Arguments*>(to)->emplace_back(values[0] ? values[0] : "");
             return 0;
         };
-        sqlite3_open((state + "/bakery.company").c_str(), &file);
+        sqlite3_open((state + "/" + company + ".company").c_str(), &file);
         EXPECT_EQ(sqlite3_exec(file, statement.c_str(), take, &rows, nullptr), SQLITE_OK) << sqlite3_errmsg(file);
         sqlite3_close(file);
         return rows;

@@ -204,6 +204,7 @@ TEST_F(Paystubs, TheDumpMasksTheSsnAndEveryDeposit) {
     EXPECT_NE(
         dump.find(": <SSN>***</SSN>  100%s<DDItem>***</DDItem><DDItem>*</DDItem><DDItem>***\n"), std::string::npos);
     EXPECT_NE(dump.find("<SSN>***********</SSN> <FederalTaxFilingStatus>"), std::string::npos);
+    EXPECT_NE(dump.find("<NameAddrFedId>****"), std::string::npos); // it ends with the employer's tax ID
     EXPECT_NE(dump.find("</Paystub>"), std::string::npos);
     EXPECT_EQ(dump.find("<RoutingNumber>"), std::string::npos);
 }
