@@ -1,14 +1,18 @@
 #include "app/verify.h"
 
+#include "app/host/employeesums.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "foundation/psverify.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
 #include "sync/verifystuckpaychecks.h"
+#include "wizards/pverify.h"
 
 #include <algorithm>
+#include <functional>
 #include <iostream>
 #include <sstream>
 
@@ -19,7 +23,7 @@ using Findings = std::vector<Finding>;
 using Kind = ProblemCheckpoint::Kind;
 
 // The library's results do not say what was repaired and what is left, so the outcome is read from its findings.
-Findings RunCheck(void (*check)(bool fix), bool fix) {
+Findings RunCheck(const std::function<void(bool fix)>& check, bool fix) {
     ProblemCheckpoint::ClearFindings();
     const ReadWatch reads;
     check(fix);
@@ -31,10 +35,22 @@ bool HasProblem(const Findings& findings) {
     return std::ranges::find(findings, Kind::Problem, &Finding::kind) != findings.end();
 }
 
+std::string OrNone(const std::string& value) { return value.empty() || value == "0" ? "none" : value; }
+
 // The text of a finding on one line.
 std::string TextOf(const Finding& finding) {
-    if (finding.number == ProblemCheckpoint::AccountNumberTooLong) {
-        return "The number of the service's bank account, ending in " + finding.values.at(0) + ", is too long.";
+    const std::vector<std::string>& values = finding.values;
+    switch (finding.number) {
+    case ProblemCheckpoint::AccountNumberTooLong:
+        return "The number of the service's bank account, ending in " + values.at(0) + ", is too long.";
+    case ProblemCheckpoint::WrongLastCheckDate:
+    case ProblemCheckpoint::WrongLastCheckMaster:
+        return std::string(finding.number == ProblemCheckpoint::WrongLastCheckDate ? "The date" : "The number") +
+               " of the last paycheck of " + values.at(2) + " is stored as " + OrNone(values.at(0)) +
+               ", but should be " + OrNone(values.at(1)) + ".";
+    case ProblemCheckpoint::WrongAddressLines:
+        return "The printed address of " + values.at(2) + " differs from the address fields.";
+    default: break;
     }
     std::istringstream words(finding.text);
     std::string line;
@@ -65,6 +81,35 @@ Outcome CheckAndRepair(const char* heading, void (*check)(bool fix)) {
     return Outcome::Clean;
 }
 
+// A rebuild of the year-to-date records does not say what was wrong, so this looks first and repairs only if needed.
+// Other users cannot write meanwhile: a paycheck stored after the lines were added up would be missing in the rebuild.
+Outcome CheckAndRepairEmployees() {
+    RollbackOnExit transaction;
+    if (!transaction) throw std::runtime_error("Another user is writing to the company file. Try again.");
+    std::optional<VerifyEmpYTDMap> sums = host::SumPayrollOfEmployees();
+    if (!sums) throw ReadFailure("The payroll");
+    const auto check = [&sums](bool fix) {
+        VerifyEmpYTDBal(*sums, fix);
+        VerifyEmpAddress(fix);
+    };
+    const Findings found = RunCheck(check, false);
+    std::cout << "Employees' year-to-date records, last paychecks and addresses\n";
+    if (!HasProblem(found)) {
+        std::cout << "  No problems.\n";
+        return Outcome::Clean;
+    }
+    std::ranges::for_each(found, Print);
+    RunCheck(check, true);
+    const Findings left = RunCheck(check, false);
+    if (!transaction.Commit()) throw std::runtime_error("The repairs could not be stored. " + CompanyFile::LastError());
+    for (const Finding& finding : left) {
+        if (finding.kind == Kind::Problem) std::cout << "    Not repaired: " << TextOf(finding) << "\n";
+    }
+    if (HasProblem(left)) return Outcome::ProblemsLeft;
+    std::cout << "    Repaired: the employees' data now agrees with the paychecks and the address fields.\n";
+    return Outcome::Repaired;
+}
+
 void CheckServiceData(bool fix) {
     bool onlyReported = false;
     VerifyPayrollServiceData(fix, onlyReported);
@@ -80,12 +125,13 @@ int VerifyCompany(const Arguments& arguments) {
     VXPLock lock; // no other user may send while IDs and marks change
     if (!lock.LockFeature(nullptr, true)) return 1;
 
+    const Outcome employees = CheckAndRepairEmployees();
     const Outcome ids = CheckAndRepair("Service IDs and the bank account", CheckServiceData);
     const Outcome stuck = CheckAndRepair("Paychecks that the service can never accept", CheckStuckPaychecks);
     if (stuck == Outcome::Repaired) std::cout << "  These paychecks no longer wait to be sent.\n";
     if (!TestRetrievalOfPaychecks().Succeeded()) throw ReadFailure("The paychecks that wait to be sent");
 
-    switch (std::max(ids, stuck)) {
+    switch (std::max({employees, ids, stuck})) {
     case Outcome::Clean: std::cout << "\nThe payroll service data is in order.\n"; return 0;
     case Outcome::Repaired: std::cout << "\nAll problems were repaired.\n"; return 0;
     case Outcome::ProblemsLeft: break;

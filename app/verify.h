@@ -1,5 +1,5 @@
 #pragma once
 #include "app/commands.h"
 
-// Checks the company's payroll service data and repairs what can be repaired. Fails if a problem is left.
+// Checks the employees' data and the payroll service data, and repairs what it can. Fails if a problem is left.
 int VerifyCompany(const Arguments& arguments);

@@ -17,7 +17,13 @@ class ProblemCheckpoint {
 public:
     enum class Kind : std::uint8_t { Information, Problem, Record, Fixed, NotFixed, NotFixable };
 
-    static constexpr std::uint32_t AccountNumberTooLong = 274; // a numbered problem; its value is the account number
+    // The numbered problems and their values.
+    static constexpr std::uint32_t AccountNumberTooLong = 274;        // the account number
+    static constexpr std::uint32_t WrongLastCheckDate = 0x40000089;   // stored, found, name, record number
+    static constexpr std::uint32_t WrongLastCheckMaster = 0x4000008A; // the same
+    static constexpr std::uint32_t WrongAddressLines = 0x400000AC;    // an AddressOutcome, record number, name
+    enum AddressOutcome : std::int32_t { AddressFixed = 'Y', AddressNotFixed = 'N' };
+    enum Repair : std::int32_t { RecordsRebuilt = 0, ValueReplaced = 75 }; // for ProblemFixed
 
     struct Finding {
         Kind kind{};

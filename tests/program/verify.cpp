@@ -1,4 +1,6 @@
 // The step "verify", on a bakery whose six waiting paychecks have the IDs 1 to 6.
+#include "host/recordstore/listactions.h"
+#include "tests/fixture/booking.h"
 #include "tests/program/program.h"
 
 #include <gmock/gmock.h>
@@ -6,6 +8,11 @@
 namespace {
 
 using testing::HasSubstr;
+
+void Merge(const CAbstractEdListElement& from, const CAbstractEdListElement& into) {
+    const ListLockHolder lock(EdListLockList(EdListTypeToList(from.GetListType())));
+    EXPECT_GE(EdListDoMerge(from, into), 0);
+}
 
 class Verify : public ProgramTest {
 public:
@@ -36,6 +43,41 @@ TEST_F(Verify, OnlyReportsThePaycheckCounterAndADuplicatePaycheckID) {
                "Problem: Duplicate paycheck", "Some problems are left."});
     EXPECT_EQ(Value("SELECT LocalNextPayCheckID FROM payroll_preferences"), "7");
     EXPECT_EQ(Value("SELECT count(*) FROM trans WHERE view = 20 AND payrollServiceID = 1"), "2");
+}
+
+TEST_F(Verify, RepairsAYearToDateRecordALastPaycheckAndAnAddress) {
+    const std::string contents =
+        "SELECT count(*) || ' ' || sum(amount * (quarter + 1)) || ' ' || sum(wageBase) FROM pay_year UNION ALL "
+        "SELECT LastCheckDate || ' ' || LastCheckMaster FROM employee UNION ALL SELECT address1 FROM name";
+    const Arguments sound = Sql(contents);
+    const std::string tomas = "(SELECT rec FROM name WHERE name = 'Tomas Berg')";
+    const std::pair<std::string, std::string> damages[] = {
+        {"UPDATE pay_year SET amount = amount + 1 WHERE quarter = 2 AND employee = " + tomas,
+         "Problem: employee ytd does not match trans for employee:Tomas Berg payroll item: Hourly period: 2"},
+        {"DELETE FROM pay_year WHERE quarter = 0 AND employee = " + tomas, "employee:Tomas Berg"},
+        {"UPDATE employee SET LastCheckDate = 0, LastCheckMaster = 1 WHERE rec = " + tomas,
+         "Problem: The date of the last paycheck of Tomas Berg is stored as none, but should be 03/11/2025."},
+        {"UPDATE name SET address1 = 'Elsewhere' WHERE rec = " + tomas, "Problem: The printed address of Tomas Berg"},
+    };
+    for (const auto& [damage, problem] : damages) {
+        Sql(damage);
+        Expect(0, {problem, "All problems were repaired."});
+        EXPECT_EQ(Sql(contents), sound) << damage;
+    }
+    Expect(0, {"is in order"});
+}
+
+TEST_F(Verify, FindsNothingAfterAVoidADeletionAndAMerge) {
+    const Arguments newest = Sql("SELECT rec FROM trans WHERE view = 20 ORDER BY rec DESC LIMIT 2");
+    ASSERT_EQ(Pipe({"void", newest[0]}, "").code, 0);
+    ASSERT_EQ(Pipe({"delete", newest[1]}, "").code, 0);
+    Expect(0, {"is in order"});
+
+    CompanyFile::Open(state + "/bakery.company");
+    Merge(Named<CCPayItem>("NY - Commuter District"), Named<CCPayItem>("NY - Unemployment Company"));
+    Merge(Named<CName>("Tomas Berg"), Named<CName>("Vera Eklund"));
+    CompanyFile::Close();
+    Expect(0, {"is in order"});
 }
 
 TEST_F(Verify, TakesStuckPaychecksOutOfTheSend) {
