@@ -13,6 +13,7 @@
 #include "app/state.h"
 #include "app/status.h"
 #include "app/terminaldesk.h"
+#include "app/totals.h"
 #include "app/verify.h"
 #include "app/workerscomp.h"
 #include "app/workflow.h"
@@ -49,7 +50,9 @@ constexpr Command commands[] = {
     {"void", "NUMBER [company]", "voids a paycheck; the next send tells the service", VoidPaycheck},
     {"delete", "NUMBER [company]", "deletes a paycheck that the service does not have", DeletePaycheck},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
-    {"verify", "[company]", "checks service IDs and waiting paychecks, and repairs what it can", VerifyCompany},
+    {"totals", "[YEAR [QUARTER]] [company]", "wages, taxes and tax payments of a year or a quarter", ShowTotals},
+    {"verify", "[company]", "checks employees' data, service IDs and waiting paychecks, and repairs them",
+     VerifyCompany},
     {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
      ShowMessages},
     {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},

@@ -11,13 +11,17 @@
 // W-2 tracking types.
 inline constexpr std::int16_t noTracking = 0;
 inline constexpr std::int16_t wagesTracking = 1; // such items affect every tax by default
+inline constexpr std::int16_t otherTracking = 3;
 inline constexpr std::int16_t earnedIncomeCreditTracking = 5;
+inline constexpr std::int16_t localTaxTracking = 17;
+inline constexpr std::int16_t otherTaxTracking = 19;
 inline constexpr std::int16_t federalTaxTracking = 20;
 inline constexpr std::int16_t socialSecurityEmployeeTracking = 22;
 inline constexpr std::int16_t medicareEmployeeTracking = 23;
 inline constexpr std::int16_t socialSecurityCompanyTracking = 40;
 inline constexpr std::int16_t medicareCompanyTracking = 41;
 inline constexpr std::int16_t futaTracking = 44;
+inline constexpr std::int16_t otherTaxCompanyTracking = 55;
 
 // An item's tax list, read and written separately from the item's other fields.
 class PayItemTaxListHdrType {
