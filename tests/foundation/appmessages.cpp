@@ -73,7 +73,8 @@ TEST_F(DeferredMessages, TheChannelsAreSwitchedOnOnceForEachCompany) {
 
 TEST_F(DeferredMessages, TheChannelsWaitForPayrollAndAReadableServiceRecord) {
     PrefGetPrefHandle()->SetPayrollSetting(PayrollOff);
-    EXPECT_EQ(ChannelsAtOpening() + Switch(), "");
+    EXPECT_EQ(ChannelsAtOpening(), "");
+    EXPECT_EQ(Switch(), "");
     PrefGetPrefHandle()->SetPayrollSetting(PayrollOn);
 
     CleanUpServiceObjects();
@@ -84,7 +85,8 @@ TEST_F(DeferredMessages, TheChannelsWaitForPayrollAndAReadableServiceRecord) {
     EXPECT_EQ(Switch(), "");
 
     SetServiceKey(""); // no online updates
-    EXPECT_EQ(ChannelsAtOpening() + Switch(), "Y");
+    EXPECT_EQ(ChannelsAtOpening(), "");
+    EXPECT_EQ(Switch(), "Y");
 }
 
 TEST_F(DeferredMessages, TheBridgeGetsTheSettingsOfTheFeatureSyncUncut) {
