@@ -5,6 +5,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/text.h"
+#include "host/dialogkit/fields.h"
 #include "host/hostbase/product.h"
 #include "host/hostbase/states.h"
 #include "host/ledgerentries/account.h"
@@ -99,7 +100,7 @@ constexpr const char* launcherAddresses[] = {"PspEndpointOverrideUrl", "PspNotif
 
 std::string LauncherSetting(const char* key, const char* absent) {
     constexpr std::size_t maxLength = 259;
-    return ReadSetting(GetVXDataIniFileName().str(), "MessageExchange", key).value_or(absent).substr(0, maxLength);
+    return TruncateToBytes(ReadSetting(GetVXDataIniFileName(), "MessageExchange", key).value_or(absent), maxLength);
 }
 
 std::string ConfigurationItem(const std::string& name, Util::TextView value) {
@@ -125,7 +126,7 @@ Util::TString SvcMsgGetPayrollServiceInfoXML() {
     const std::string name = ServicesGuide::GetESGServiceName(ServiceLevel(record.GetServiceType()));
 
     XmlWriter xml("PayrollServiceInfo", LineFeeds::AfterContainers);
-    xml.Element("ServiceName", name.substr(0, maxNameLength));
+    xml.Element("ServiceName", TruncateToBytes(name, maxNameLength));
     xml.Element("PayrollServiceID", Util::FieldText(record.GetEsWendraUserID()));
     xml.Element("PIN", GetSessionPin());
     xml.Number("Subtype", record.GetEsAgreementSubType());

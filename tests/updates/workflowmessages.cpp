@@ -125,6 +125,9 @@ TEST_F(WorkflowMessages, TheServiceMessageListsTheCataloguesFeatures) {
                   longName +
                   "</FeatureName><FeatureStatus></FeatureStatus></Feature>\n</FeatureList>\n</PayrollServiceInfo>\n");
     SetSessionPin("");
+
+    SetCatalogue("ServiceType4_3", "ServiceName", longName.substr(0, 199) + "é"); // half a letter would not be XML
+    EXPECT_NE(SvcMsgGetPayrollServiceInfoXML().str().find("x</ServiceName>"), std::string::npos);
 }
 
 TEST_F(WorkflowMessages, LauncherOptionsComeFromTheSettings) {
@@ -135,12 +138,12 @@ TEST_F(WorkflowMessages, LauncherOptionsComeFromTheSettings) {
     };
     set("ShowMessageExchangeRawRequest", "0");
     set("ShowMessageExchangeRawReponse", "yes");
-    set("PspEndpointOverrideUrl", "&" + std::string(300, 'x'));
+    set("PspEndpointOverrideUrl", "&" + std::string(257, 'x') + "é");
     set("PspNotificationPageOverrideUrl", "-off");
     EXPECT_EQ(SvcMsgGetLauncherOptionsXML(),
               "<ConfigurationDetails><ConfigurationItem name='ShowRawResponse'>true</ConfigurationItem>"
               "<ConfigurationItem name='PspEndpointOverrideUrl'>&amp;" +
-                  std::string(258, 'x') + "</ConfigurationItem></ConfigurationDetails>");
+                  std::string(257, 'x') + "</ConfigurationItem></ConfigurationDetails>");
 }
 
 TEST_F(WorkflowMessages, ADepositAccountIsWrittenInFull) {
