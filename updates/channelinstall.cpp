@@ -6,7 +6,6 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/working.h"
 #include "host/hostshell/deliverymanager.h"
-#include "host/wagecalc/filepayupdate.h"
 #include "host/wagecalc/installers.h"
 #include "host/windows/clock.h"
 #include "host/windows/messagequeue.h"
@@ -16,9 +15,12 @@
 #include "resources/texts/working.h"
 #include "updates/disksettings.h"
 #include "updates/taxtableinstall.h"
+#include "updates/updatesteps.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -46,19 +48,21 @@ std::string ImportFolder() {
     return Util::ReDirectFile::GetReDirectFileInstance().GetDirectoryFromId(Util::ReDirectFile::Components);
 }
 
-// Deletes a product's copied files at the end of the scope. The delivery service takes the newest package that it finds
+// Deletes the copied files at the end of the scope. The delivery service takes the newest package that it finds
 // for a channel, so one that was left behind would be imported in place of a later disk's damaged file.
 class CopiedFiles {
 public:
-    explicit CopiedFiles(const CProduct& product) : m_product(product) {}
+    CopiedFiles() = default;
     ~CopiedFiles() {
-        for (const CChannel& channel : m_product.channels) Util::_VXDeleteFile((ImportFolder() + channel.file).c_str());
+        for (const std::string& path : m_paths) Util::_VXDeleteFile(path.c_str());
     }
     CopiedFiles(const CopiedFiles&) = delete;
     CopiedFiles& operator=(const CopiedFiles&) = delete;
 
+    void Add(std::string path) { m_paths.push_back(std::move(path)); }
+
 private:
-    const CProduct& m_product;
+    std::vector<std::string> m_paths;
 };
 
 std::int32_t WeightOf(const CChannel& channel) {
@@ -91,6 +95,30 @@ bool MakeWritable(const std::string& copy) {
     if (exists && Util::_VXSetFileAttributes(copy.c_str(), normalFileAttribute)) return true;
     WarnMsgO({HERE}, exists ? text::UpdateFileProtected : text::CopiedFileMissing);
     return false;
+}
+
+bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product, CopiedFiles& copies) {
+    const std::string from = ProductFolder(update, product);
+    const std::string to = ImportFolder();
+    std::int64_t total = 0;
+    for (const CChannel& channel : product.channels) total += WeightOf(channel);
+    Display display(text::CopyingUpdate, total);
+
+    bool complete = true;
+    for (const CChannel& channel : product.channels) {
+        if (const std::uint32_t error = CopyWithRetry(from + channel.file, to + channel.file)) {
+            WarnMsgO({HERE}, text::UpdateFileNotCopied);
+            Log::Error("\nLunda Disk Update: OS error when copying the update file %s to destination %s .\nError=%d, "
+                       "msg=%s\n",
+                       channel.file, to, error, FormatMessageA(error));
+            complete = false;
+        } else {
+            copies.Add(to + channel.file);
+        }
+        if (!MakeWritable(to + channel.file)) return false;
+        display.Advance(WeightOf(channel));
+    }
+    return complete;
 }
 
 // --- calls to the delivery service
@@ -209,38 +237,16 @@ bool ImportProduct(const CProduct& product, Display& display, bool& taxTableInst
         }
     }
     DoVXFormsDiskInstall();
-    if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+    InstallNewEFileComponent();
     return complete;
 }
 
 } // namespace
 
-bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product) {
-    const std::string from = ProductFolder(update, product);
-    const std::string to = ImportFolder();
-    std::int64_t total = 0;
-    for (const CChannel& channel : product.channels) total += WeightOf(channel);
-    Display display(text::CopyingUpdate, total);
-
-    bool complete = true;
-    for (const CChannel& channel : product.channels) {
-        if (const std::uint32_t error = CopyWithRetry(from + channel.file, to + channel.file)) {
-            WarnMsgO({HERE}, text::UpdateFileNotCopied);
-            Log::Error("\nLunda Disk Update: OS error when copying the update file %s to destination %s .\nError=%d, "
-                       "msg=%s\n",
-                       channel.file, to, error, FormatMessageA(error));
-            complete = false;
-        }
-        if (!MakeWritable(to + channel.file)) return false;
-        display.Advance(WeightOf(channel));
-    }
-    return complete;
-}
-
 bool DoInstall(const CUpdateDataType& update, const CProduct& product, bool& taxTableInstalled) {
     taxTableInstalled = false;
-    if (!CopyUpdateFiles(update, product)) return false;
-    const CopiedFiles copies(product);
+    CopiedFiles copies;
+    if (!CopyUpdateFiles(update, product, copies)) return false;
     Display display(
         text::InstallingUpdate, stepsWithoutChannels + std::ssize(product.channels) * (requestSteps + waitSteps));
     BackgroundPause pause;

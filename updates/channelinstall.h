@@ -9,7 +9,6 @@
 
 // The caller has checked the product's path and file names.
 bool DoInstall(const CUpdateDataType& update, const CProduct& product, bool& taxTableInstalled);
-bool CopyUpdateFiles(const CUpdateDataType& update, const CProduct& product);
 
 // Dispatches messages until the delivery service is idle, however long that takes. For a channel, `importError` then
 // receives the error of its last import, or 0.

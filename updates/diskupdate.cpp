@@ -5,9 +5,7 @@
 #include "host/corekit/text.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/texts.h"
-#include "host/hostshell/permissions.h"
 #include "host/wageassets/resources.h"
-#include "host/wagecalc/filepayupdate.h"
 #include "host/windows/paths.h"
 #include "resources/messages.h"
 #include "resources/texts/warnings.h"
@@ -21,6 +19,7 @@
 #include "updates/updatechannels.h"
 #include "updates/updatedialog.h"
 #include "updates/updatepayrollinfo.h"
+#include "updates/updatesteps.h"
 
 #include <algorithm>
 #include <set>
@@ -32,8 +31,6 @@ constexpr char ownRelease[] = "VX34";
 constexpr char diskHelp[] =
     "vxw:vxhelp?src=payupdat&action=show&hapid=HAP_PAYROLL_UPDATE_ERROR_PSXXX&&scope=topic&mode=default";
 constexpr char downloadHelp[] = "vxw:vxhelp?action=show&hapid=HAP_PAYROLL_UPDATE_ERROR_PSXXX&scope=topic&mode=default";
-
-bool MayUpdate() { return FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 1, true); }
 
 void ShowFailure(const std::string& lastUpdate, const char* helpCommand) {
     constexpr MessageReturnTag helpButton = 0;
@@ -211,9 +208,9 @@ bool DownloadAndInstall() {
         installed = InstallTaxTable(true);
         if (!installed) validator.m_TTValidationStatus = TTSTAT_ERROR;
         DoVXFormsDiskInstall();
-        if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+        InstallNewEFileComponent();
     }
-    if (validator.DisplayUpdateResult(true)) validator.DoNextAction();
+    ShowUpdateResult(validator, true);
     if (installed && GetInstalledTaxTableText() == before) VXInfoMsgO({HERE}, message::NothingNewOnDisk.number);
     return true;
 }
@@ -221,7 +218,7 @@ bool DownloadAndInstall() {
 } // namespace
 
 bool DoLundaDiskUpdateFromDisk(FormWinTag* caller, bool) {
-    if (!MayUpdate()) return false;
+    if (!UserMayUpdate()) return false;
     DiskUpdate update(caller);
     const DiskUpdate::End end = update.Run();
     const bool failed = AllowPayrollUpdateMessageTweak() ? SimulateDiskUpdateError() : end == DiskUpdate::End::Failed;
@@ -231,7 +228,7 @@ bool DoLundaDiskUpdateFromDisk(FormWinTag* caller, bool) {
 }
 
 bool DoLundaDiskUpdateFromDld(bool) {
-    if (!MayUpdate()) return false;
+    if (!UserMayUpdate()) return false;
     bool succeeded = DownloadAndInstall();
     if (AllowPayrollUpdateMessageTweak()) succeeded = !SimulateDiskUpdateError();
     if (!succeeded) ShowFailure(GetPPayrollDynPrefs()->GetPayrollChannelEdition(), downloadHelp);

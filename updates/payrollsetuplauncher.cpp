@@ -12,11 +12,9 @@
 #include "host/dialogkit/messages.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
-#include "host/small/editioninfo.h"
 #include "host/small/onboarder.h"
 #include "host/small/remotesession.h"
 #include "host/small/statereset.h"
-#include "host/wagecalc/filepayupdate.h"
 #include "host/wagecalc/taxtable.h"
 #include "host/windows/screen.h"
 #include "resources/texts/rights.h"
@@ -28,6 +26,7 @@
 #include "service/servicestates.h"
 #include "service/validate.h"
 #include "updates/payrollsetupshared.h"
+#include "updates/updatesteps.h"
 
 #include <algorithm>
 #include <memory>
@@ -40,8 +39,6 @@ constexpr std::string_view efileMaintenanceEntry = "EFPMTCE"; // the one entry t
 
 PayrollSetupState setupState;
 const StateReset stateReset([] { setupState = {}; });
-
-bool IsSimplePayrollEdition() { return CActiveSKU().GetDetails().HasFeature("NUN_Corvane"); }
 
 void ClosePayrollHelpWindow() { ExecuteCommand(CCommandAndArgs("vxw:vxhelp", "action=close")); }
 
@@ -169,7 +166,7 @@ FollowUp TakeResult(const std::string& result) {
 FollowUp RunInterview(const char* entryPoint, bool authorize) {
     const InterviewDesktop desktop;
     if (!desktop.IsReady() || (authorize && !CallSetupBridge<bool>("AuthorizeUser"))) return {};
-    if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+    InstallNewEFileComponent();
     if (const auto result = Launch(BuildPayrollSetupLaunchOptions(entryPoint))) return TakeResult(*result);
     MessageBoxA(unableToLoadSetup, setupCaption, MessageBoxFlag::None);
     return {};
@@ -241,7 +238,7 @@ bool PrePayrollSetup(bool adminMode) {
 bool UpdateCPS(PayComponentStartType start) {
     VexleyValidator validator;
     const bool installed = validator.InstallCpsTaxFiles(start);
-    if (validator.DisplayUpdateResult(false)) validator.DoNextAction();
+    ShowUpdateResult(validator, false);
     return installed;
 }
 

@@ -146,10 +146,9 @@ void PayrollSetupVX::ShowPSError(const std::string& text) { ShowInterviewError(t
 std::string PayrollSetupVX::GetErrorMsgTitle() { return "Unable to launch Payroll Setup"; }
 
 std::string PayrollSetupVX::GetErrorMsgBody(const std::string& detail) {
-    return "Vexley is unable to launch Payroll Setup\n because there is a problem starting the interview.\n Please "
-           "make "
-           "sure you have downloaded the latest\n Payroll Update. If this doesn't fix the problem,\n call Technical "
-           "Support.  From the Help index,\n go to \"Phone Numbers, Halvern.\"  Click Phone Directory,\n then Vexley "
-           "Support.\n\n (" +
+    return "Vexley is unable to launch Payroll Setup\n because there is a problem starting the interview.\n"
+           " Please make sure you have downloaded the latest\n Payroll Update. If this doesn't fix the problem,\n"
+           " call Technical Support.  From the Help index,\n"
+           " go to \"Phone Numbers, Halvern.\"  Click Phone Directory,\n then Vexley Support.\n\n (" +
            detail + ")";
 }

@@ -9,7 +9,6 @@
 #include "host/hostbase/product.h"
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
-#include "host/small/editioninfo.h"
 #include "host/small/remotesession.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/results.h"
@@ -17,6 +16,7 @@
 #include "resources/texts/updateresults.h"
 #include "updates/updatechannels.h"
 #include "updates/updatepayrollinfo.h"
+#include "updates/updatesteps.h"
 
 #include <algorithm>
 #include <optional>
@@ -122,8 +122,7 @@ NextAction ReportChannelFailure(ChannelStatus status, std::int32_t code) {
         return NoNextAction;
     }
     if (status == CHANSTAT_CANCELLED) return AskAfterCancel();
-    const bool simple = CActiveSKU().GetDetails().HasFeature("NUN_Corvane");
-    ShowFailure(simple ? text::SimpleEditionUpdateError : text::OtherUpdateError, code, nullptr);
+    ShowFailure(IsSimplePayrollEdition() ? text::SimpleEditionUpdateError : text::OtherUpdateError, code, nullptr);
     return NoNextAction;
 }
 

@@ -310,6 +310,15 @@ TEST_F(Disk, AFileInUseIsCopiedAtMostTwice) {
     EXPECT_EQ(Install(), Entries{updated});
 }
 
+TEST_F(Disk, TheCopyOfAFailedInstallIsNotImportedInPlaceOfADamagedPackage) {
+    Util::RefuseFile(Util::FileOperation::Attributes, ErrorAccessDenied);
+    ASSERT_EQ(Install(), (Entries{text::UpdateFileProtected.entry, failure}));
+    PutPackage("damaged", "PAYRL[22452].vxc");
+    Describe(Description(Channel("PAYRL[22452].vxc")));
+    EXPECT_EQ(Install(), Entries{failure});
+    EXPECT_EQ(TableVersion(), shipped);
+}
+
 TEST_F(Disk, TheProgressOfHugeValuesDoesNotOverflow) {
     std::string entries = Channel(packageName, "_PAYROLL", "<Value>-5</Value>");
     for (std::int32_t count = 0; count < 150; ++count)
