@@ -1,18 +1,21 @@
 #include "app/state.h"
 
 #include "app/commands.h"
+#include "app/connection.h"
 #include "app/example/example.h"
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "app/output.h"
 #include "app/send.h"
+#include "app/terminaldesk.h"
 #include "app/today.h"
 #include "host/corekit/log.h"
 #include "host/small/cloudgate.h"
 #include "host/small/eventbeacon.h"
 #include "host/storehost/companyfile.h"
 #include "host/storehost/transactionguards.h"
+#include "service/fileopen.h"
 
 #include <fcntl.h>
 #include <fnmatch.h>
@@ -143,6 +146,16 @@ void SetUp(const std::string& company, const std::string& path) {
     if (!fs::exists(path)) Make(company, path);
 }
 
+// These messages go online only after a change of the company's plan, so other steps don't wait for the service.
+void RunOpeningMessages() {
+    std::optional<Connection> connection;
+    if (LacksUsageDataDate()) {
+        connection.emplace();
+        Terminal().SupplyPin(Connection::Pin());
+    }
+    host::RunMessages();
+}
+
 } // namespace
 
 std::string Folder() {
@@ -207,7 +220,7 @@ Session::Session(const std::string& company)
         host::OpenCompany(m_path, "Rosa");
         ResumeTimeOfDay();
         m_statuses.emplace();
-        host::RunMessages();
+        RunOpeningMessages();
     } catch (...) {
         host::Stop();
         throw;

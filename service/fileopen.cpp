@@ -18,13 +18,13 @@ namespace {
 
 constexpr std::int32_t settingWithoutOpenTasks = 3; // a value of the company's payroll setting
 
+} // namespace
+
 bool LacksUsageDataDate() {
     if (!EmployeeManagement::SubscriptionDrivenBehaviors().MustHaveValidUsageDataActiveDate()) return false;
     const ClassicPayrollService* const record = CachedClassicServiceRecord();
     return !record || !LegalDate(record->GetCpUsageDataSubscriptionActivationDate(), 0, 0);
 }
-
-} // namespace
 
 void PaySvcFileOpenMessage() {
     if (!IsServerMode(0) && !IsCompanySample()) new PSFileOpenMsg; // the host's queue owns it

@@ -2,23 +2,23 @@
 
 #include "foundation/putils.h"
 #include "host/commandhub/runner.h"
+#include "host/corekit/log.h"
 #include "host/hostshell/permissions.h"
-#include "host/wagecalc/filepayupdate.h"
 #include "host/wagecalc/installers.h"
 #include "service/derozurirav.h"
 #include "service/fileopen.h"
 #include "service/fsfeatures.h"
 #include "service/reminders.h"
+#include "service/servicerecordchange.h"
 #include "service/serviceutils.h"
 #include "service/statusnotification.h"
 #include "service/validate.h"
+#include "updates/updatesteps.h"
 
 #include <memory>
 #include <optional>
 
 namespace {
-
-bool UserMayUpdate() { return FeaturePermissionAvailable(ProgramFeature::PayrollSetup, 1, true); }
 
 ServiceList CompanyServices() {
     ServiceList services;
@@ -42,7 +42,18 @@ void InstallDownloads(PayrollValidator& validator, bool fromInstaller) {
     InstallTable(validator, false, fromInstaller);
     if (IsFeatureAvailable(FeatureBFF) && HasNewVXFormsUpdate(IsStateFormsAvailable(), FormsOfDownload))
         validator.DoVXFormsUpdate();
-    if (HasNewFilePayUpdate(true)) DoFilePayUpdate(true, false);
+    InstallNewEFileComponent();
+}
+
+// A plan with usage reporting needs the day on which it began; without one, every opening of the company runs an
+// update. The day is today, so that no paycheck from before the plan is reported.
+void StartUsageReportingIfNew() {
+    if (!LacksUsageDataDate()) return;
+    const bool stored = ChangeServiceRecord([](ClassicPayrollService& record) -> std::int32_t {
+        if (LegalDate(record.GetCpUsageDataSubscriptionActivationDate(), 0, 0)) return 0; // set by another user
+        return record.SetCpUsageDataSubscriptionActivationDate(GetSystemDate());
+    });
+    if (!stored) Log::Error("The start of usage reporting could not be stored; the next update tries again");
 }
 
 void ReportUsage() {
@@ -51,10 +62,6 @@ void ReportUsage() {
         arguments.PutBool(name, true);
     ExecuteCommand(CCommandAndArgs("vxw:process_payroll_usage_data", arguments));
     TriggerNonDDFrequencyBasedWorkflow();
-}
-
-void ShowResult(PayrollValidator& validator, bool force) {
-    if (validator.DisplayUpdateResult(force)) validator.DoNextAction();
 }
 
 } // namespace
@@ -74,10 +81,13 @@ std::uint8_t UpdatePayrollInfo(std::uint8_t install, std::uint8_t force, std::ui
     if (HasService(list)) {
         list.SetAction(0);
         upToDate = validator.UpdatePayrollChannel(install, force, &list);
-        if (upToDate) InstallDownloads(validator, fromInstaller);
+        if (upToDate) {
+            InstallDownloads(validator, fromInstaller);
+            StartUsageReportingIfNew();
+        }
         if (AllowPayrollUpdateMessageTweak()) validator.TestingPayrollUpdateMessages();
         ReportUsage();
-        ShowResult(validator, force);
+        ShowUpdateResult(validator, force);
     }
     CUpdatePayrollCalled().NotifyAll();
     return upToDate && !install;
@@ -100,7 +110,7 @@ std::uint8_t UpdateTaxTableOnly(std::uint8_t silent) {
     if (!silent && !UserMayUpdate()) return false;
     VexleyValidator validator;
     const bool installed = InstallTable(validator, silent, silent);
-    if (!silent) ShowResult(validator, false);
+    if (!silent) ShowUpdateResult(validator, false);
     CUpdatePayrollCalled().NotifyAll();
     return installed;
 }

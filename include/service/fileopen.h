@@ -8,6 +8,9 @@
 // Posts a PSFileOpenMsg, except for a sample company and on a database server.
 PAYROLL_API void PaySvcFileOpenMessage();
 
+// True if the company's plan has usage reporting but no day of its start. PSFileOpenMsg then gets payroll updates.
+PAYROLL_API bool LacksUsageDataDate();
+
 // Brings usage reporting up to date for the open company, and announces a status change that is still waiting.
 class PAYROLL_API PSFileOpenMsg : public SequencedAppMsg {
 public:

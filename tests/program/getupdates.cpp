@@ -12,6 +12,11 @@ public:
     std::string File(const std::string& name) const { return host::ReadFile(state + "/application/" + name); }
     bool Holds(const std::string& name, const std::string& part) const { return File(name).find(part) != part.npos; }
 
+    void SetPlan(std::int32_t subtype) const {
+        host::LocalService service(state + "/service");
+        host::Staff(service, example::bakerySubscription.userId).SetPlan(subtype);
+    }
+
     void ExpectNewTable(const Arguments& step = {"get-updates"}) const {
         const Outcome run = Run(step);
         EXPECT_EQ(run.code, 0) << run.text;
@@ -51,20 +56,28 @@ TEST_F(GetUpdates, DownloadsADamagedTableAgain) {
 }
 
 TEST_F(GetUpdates, ANewPlanFromTheServiceBringsStateFormsAndWorkersComp) {
-    const auto setPlan = [&](std::int32_t subtype) {
-        host::LocalService service(state + "/service");
-        host::Staff(service, example::bakerySubscription.userId).SetPlan(subtype);
-    };
     ASSERT_EQ(Run({"send"}).code, 0);
-    setPlan(1);
+    SetPlan(1);
     ASSERT_EQ(Run({"update"}).code, 0);
     host::ReplaceFile(state + "/application/Channels.ini", "");
     Sql("UPDATE preferences SET WcExcludeOvertimePremium = 0");
-    setPlan(3);
+    SetPlan(3);
     const Outcome run = Run({"update"});
     ASSERT_EQ(run.code, 0) << run.text;
     EXPECT_TRUE(Holds("Channels.ini", "[stateforms]")) << File("Channels.ini");
     EXPECT_EQ(Sql("SELECT WcExcludeOvertimePremium FROM preferences"), Arguments{"1"});
+}
+
+TEST_F(GetUpdates, APlanWithUsageReportingUpdatesOnceWhenTheCompanyOpensAndTheServiceRunsForIt) {
+    ASSERT_EQ(Run({"send"}).code, 0);
+    SetPlan(2);
+    ASSERT_EQ(Run({"update"}).code, 0);
+    const Outcome down = Run({"status"}, "https://localhost:1/");
+    EXPECT_TRUE(down.Has("cannot connect to the update service")) << down.text;
+    const Outcome first = Run({"status"});
+    EXPECT_TRUE(first.code == 0 && first.Has("Your payroll was updated.")) << first.text;
+    const Outcome second = Run({"status"});
+    EXPECT_TRUE(second.code == 0 && !second.Has("Your payroll")) << second.text;
 }
 
 } // namespace

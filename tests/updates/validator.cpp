@@ -12,6 +12,7 @@
 #include "resources/forms.h"
 #include "resources/messages.h"
 #include "resources/texts/updateresults.h"
+#include "service/derozurirav.h"
 #include "tests/fixture/service.h"
 #include "tests/updates/updatetest.h"
 #include "updates/updatechannels.h"
@@ -111,6 +112,32 @@ TEST_P(ChannelChoice, Downloads) {
 
 INSTANTIATE_TEST_SUITE_P(Cases, ChannelChoice, testing::Range(std::size_t{0}, std::size(channelCases)),
                          [](const auto& run) { return channelCases[run.param].name; });
+
+TEST_F(Validator, ACallersListCanAskForStateFormsThatThePlanLacks) {
+    SetServiceKey("4MILL", 1);
+    Age("stateforms");
+    ServiceList services;
+    services.Add({CWendraAppNum::SERVICE_4, 1});
+    services.SetResult(0, 1);
+    EXPECT_TRUE(validator.UpdatePayrollChannel(false, false, &services));
+    EXPECT_EQ(RequestedDownloads(), Texts());
+    services.SetAction(1);
+    EXPECT_TRUE(validator.UpdatePayrollChannel(false, false, &services));
+    EXPECT_EQ(RequestedDownloads(), Texts{"stateforms"});
+}
+
+TEST_F(Validator, TheFirstUpdateOfAPlanWithUsageReportingStoresItsStart) {
+    const auto startAfterUpdate = [] {
+        UpdatePayrollInfoEx(WhatClassicService());
+        return CachedClassicServiceRecord()->GetCpUsageDataSubscriptionActivationDate();
+    };
+    desk.Answer(text::PayrollIsUpToDate, "", 3);
+    EXPECT_TRUE(startAfterUpdate().IsZero());
+    SetServiceKey("4MILL", 2);
+    EXPECT_EQ(startAfterUpdate(), DateType32(3, 4, 2025));
+    StopClockAt({3, 5, 2025});
+    EXPECT_EQ(startAfterUpdate(), DateType32(3, 4, 2025));
+}
 
 TEST_F(Validator, WaitsForInstallsTwelveMinutesAtMost) {
     for (const auto& [polls, milliseconds] : {std::pair{1, 100}, {4, 400}, {10'000, 720'000}}) {
