@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include "app/account.h"
+#include "app/correct.h"
 #include "app/dump.h"
 #include "app/enrol.h"
 #include "app/getupdates.h"
@@ -53,6 +54,7 @@ constexpr Command commands[] = {
     {"totals", "[YEAR [QUARTER]] [company]", "wages, taxes and tax payments of a year or a quarter", ShowTotals},
     {"verify", "[company]", "checks employees' data, service IDs and waiting paychecks, and repairs them",
      VerifyCompany},
+    {"correct", "[company]", "books what this year's taxes and wage bases lack or have too much", CorrectTaxes},
     {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
      ShowMessages},
     {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},

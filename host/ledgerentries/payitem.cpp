@@ -139,7 +139,10 @@ void CPayItem::SetTaxAuthority(const CName& agency) { m_item.Set(&PayItemRecord:
 
 BalType CPayItem::GetTaxRate(DateType32 date) const {
     ++LedgerTests::taxRateCalls;
-    return GetDefaultAmount(date);
+    if (!date.IsValid() || !IsQuarterlySelfAdjustingTax()) return GetDefaultAmount(date);
+    BalType rates[4];
+    GetQuarterlyTaxRates(date, rates);
+    return rates[(date.GetMonth() - 1) / 3];
 }
 
 RateChangeTag CPayItem::GetHistoricalRate(std::int16_t index) const {

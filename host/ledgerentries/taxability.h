@@ -73,8 +73,7 @@ class CNonGrossTaxabilityList : public CTaxabilityList {
 public:
     // Sets which rows may be changed. A new item also gets the default taxability.
     void Initialize(std::int32_t w2Tracking, bool isNew);
-    // Makes the rows match the tracking type and returns whether any changed. Their names are appended to `changes`,
-    // which is a format string, so a "%" in a name is doubled.
+    // Makes the rows match the tracking type and returns whether any changed. Their names are appended to `changes`.
     bool Fix(std::int32_t w2Tracking, Util::TString& changes);
     void ListDependencies(std::int32_t, std::int32_t, Util::TString& first, Util::TString& second) const;
     std::int32_t CheckConsistency() const; // returns a negative value if the list is invalid

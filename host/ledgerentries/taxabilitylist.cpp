@@ -4,12 +4,7 @@
 
 namespace {
 constexpr std::int32_t rowNameWidth = 42;
-
-void AppendName(std::string& format, const std::string& name) {
-    format += '\n';
-    for (const char c : name) format.append(c == '%' ? 2 : 1, c);
 }
-} // namespace
 
 void CTaxabilityList::LoadFor(const CCPayItem& item) {
     m_rows.clear();
@@ -59,7 +54,7 @@ bool CNonGrossTaxabilityList::Fix(std::int32_t w2Tracking, Util::TString& change
     for (Row& row : m_rows) {
         if (row.affectsTax) continue;
         row.affectsTax = 1;
-        AppendName(names, row.name);
+        names += '\n' + row.name;
     }
     changes += names;
     return !names.empty();

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -26,7 +27,13 @@ public:
     std::int32_t Install(bool, bool);
 };
 
+class VXPTaxCalculatorAdapter;
+class VXPTaxCorrectionController;
+
 struct VXPTaxComplianceFactory {
+    // These two return null if the payroll tax engine (payrolltaxengine.h) is missing.
+    static std::unique_ptr<VXPTaxCalculatorAdapter> GetTaxCalculator();
+    static std::unique_ptr<VXPTaxCorrectionController> GetTaxCorrectionController();
     static VXPTaxComplianceInstaller* GetComplianceInstaller(); // the caller deletes it
 };
 

@@ -76,8 +76,8 @@ struct MiscInfoOfLaw {
 // The calculation. Amounts are in cents; inputs stay until they are set again.
 class TaxBaseProxy {
 public:
-    // The numbers of the inputs that the calculation reads.
-    enum Input : std::int32_t { Law = 1, Gross = 4, ItemRate = 42, GrossBefore = 45 };
+    // The numbers of the inputs that the calculation reads, and of the date.
+    enum Input : std::int32_t { Law = 1, TaxDate = 3, Gross = 4, ItemRate = 42, GrossBefore = 45 };
 
     virtual ~TaxBaseProxy() = default;
 

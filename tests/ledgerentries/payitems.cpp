@@ -293,11 +293,11 @@ TEST_F(PayItems, TaxCheckListIsStoredAndCorrectedForWages) {
     EXPECT_TRUE(list.GetAffectsTax(0));
     EXPECT_FALSE(list.GetAffectsTax(1));
 
-    Util::TString changes = "Changed for %s:";
+    Util::TString changes = "Changed:";
     EXPECT_FALSE(list.Fix(3, changes));
-    EXPECT_EQ(changes, "Changed for %s:");
+    EXPECT_EQ(changes, "Changed:");
     EXPECT_TRUE(list.Fix(wagesTracking, changes));
-    EXPECT_EQ(changes, "Changed for %s:\n5%% tax"); // still a format
+    EXPECT_EQ(changes, "Changed:\n5% tax");
     EXPECT_FALSE(list.Fix(wagesTracking, changes));
     list.Initialize(3, false);
     EXPECT_TRUE(list.GetItem(1).affectsTax && list.GetItem(1).mayChange);

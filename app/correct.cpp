@@ -1,0 +1,57 @@
+#include "app/correct.h"
+
+#include "app/host/host.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/filingbridge/payrolllock.h"
+#include "service/servicestates.h"
+#include "wizards/paydiag.h"
+
+#include <iostream>
+
+namespace {
+
+// Returns whether there are any names.
+bool PrintNames(const char* heading, const std::vector<std::string>& names, const char* advice) {
+    for (const std::string& name : names) std::cout << heading << ": " << name << "\n";
+    if (!names.empty()) std::cout << advice << "\n";
+    return !names.empty();
+}
+
+} // namespace
+
+int CorrectTaxes(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("correct takes one company at most.");
+    const state::Session session(arguments.empty() ? "bakery" : arguments.front());
+    VXPLock lock;
+    if (!lock.LockFeature(nullptr, true)) return 1;
+    if (TaxServiceIsActive()) { // adjustments are never sent, so the service's figures would differ
+        throw std::runtime_error("The tax service pays and files this company's taxes, so they cannot be corrected "
+                                 "here. Ask the payroll service to correct them.");
+    }
+
+    CWizPayDiag checkup;
+    checkup.SetWizStartMode(CheckupStartMode::AllPeriods);
+    if (!checkup.PayDiagInit()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
+    if (!checkup.EmployeeInit(true, nullptr, nullptr, false)) throw ReadFailure("The employees");
+    CWageAndTaxAdjsLog& log = CVfyWizBase::GetWageAndTaxAdjsHtmlLog();
+    if (!log.Start()) throw std::runtime_error("The log of adjustments cannot be written. Nothing was corrected.");
+
+    const bool completed = checkup.VerifyEmpTrans(CVfyWizBase::GetToday(), true, CWizPayDiag::allEmployees, true);
+    checkup.PayDiagDestroy();
+    lock.UnlockFeature();
+    if (!completed) log.Finish();
+    Terminal().EndLine();
+    log.ViewHtml();
+    host::RunMessages();
+
+    const CWizPayDiag::LeftOver left = checkup.GetLeftOver();
+    const bool notCorrected = PrintNames("Not corrected", left.notCorrected,
+                                         "Correct again when no other user has these employees or their items open.");
+    const bool notChecked = PrintNames("Not fully checked", left.notChecked,
+                                       "A tax could not be computed. Check its rate, and get the payroll updates.");
+    if (!completed) std::cout << "The run was cancelled, or the paychecks could not be read. Correct again.\n";
+    if (!completed || notCorrected || notChecked) return 1;
+    std::cout << "Nothing is left to correct.\n";
+    return 0;
+}

@@ -1,0 +1,209 @@
+// The periods of an employee's year, and for which of them each tax applies.
+#include "wizards/empamounts.h"
+
+#include "foundation/checkedreads.h"
+#include "host/recordstore/lists.h"
+#include "wizards/verifstate.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<CVfyPeriod>::iterator PeriodOf(std::vector<CVfyPeriod>& periods, DateType32 date) {
+    return std::ranges::find_if(
+        periods, [&](const CVfyPeriod& period) { return period.first <= date && date <= period.last; });
+}
+
+// Whether a local tax is owed where the employee works, wherever they live.
+bool FollowsStateWorked(const CCPayItem& item) {
+    const CTaxTable* const table = VerifState::TaxTable();
+    const std::int16_t number = item.GetTaxLaw();
+    const TaxLaw* const law = table && number != 0 && number != otherLocalTax ? table->DescribeLaw(number) : nullptr;
+    return law && (law->flags & TaxLaw::FollowsStateWorked) != 0;
+}
+
+bool IsSubjectToFederalTax(const CPayrollEmployee& employee, std::int16_t special) {
+    switch (special) {
+    case MedicareCompany:
+    case MedicareEmployee: return employee.GetSubjectToMCARE();
+    case SocialSecurityCompany:
+    case SocialSecurityEmployee: return employee.GetSubjectToSSEC();
+    case FederalWithholding: return true;
+    case FederalUnemployment: return employee.GetSubjectToFUTA();
+    case AdvanceEarnedIncomeCredit: return employee.GetSubjectToAEIC();
+    default: return false;
+    }
+}
+
+} // namespace
+
+CVfyPeriod CVfyPayItemAmts::Total(DateType32 first, DateType32 last) const {
+    const BalType zero = BalFromCents(0);
+    CVfyPeriod total{.first = first, .last = last, .amount = zero, .wageBase = zero, .income = zero};
+    for (const CVfyPeriod& period : periods) {
+        if (period.last < first || last < period.first) continue;
+        total.quantity = BalAdd(total.quantity, period.quantity);
+        total.amount = BalAdd(total.amount, period.amount);
+        total.wageBase = BalAdd(total.wageBase, period.wageBase);
+        total.income = BalAdd(total.income, period.income);
+        total.recalculate = total.recalculate || period.recalculate;
+    }
+    return total;
+}
+
+CVfyEmpAmts::CVfyEmpAmts(const CPayrollEmployee& employee, bool correct, const RecordSet* payItems, bool perQuarter)
+    : m_employee(employee), m_correct(correct), m_perQuarter(perQuarter) {
+    if (correct && payItems) m_filter = *payItems;
+}
+
+std::optional<CVfyEmpAmts::PayItems> CVfyEmpAmts::ReadPayItems() {
+    return UnlessReadFails([] {
+        PayItems items;
+        CCPayItem item;
+        EdListViewIter list(GetPayItemListPtr(), AllRecordsView, ShowInactive);
+        for (list.First(item); item.IsValid(); list.Next(item)) items.push_back(std::make_shared<CCPayItem>(item));
+        return std::optional(std::move(items));
+    });
+}
+
+void CVfyEmpAmts::Init(const PayItems& items) {
+    m_withholdingStates = m_workedStates = {};
+    m_federalWithholding = m_stateWithholding = BalType();
+    m_firstDate = m_lastDate = DateType32();
+    m_failedCorrection = m_uncheckedTax = m_priorProblem = m_currentProblem = false;
+    m_quarterProblems = {};
+
+    std::vector<CVfyPeriod> quarters;
+    const std::int32_t firstQuarter = DateToQuarter(BeginningOfYear(VerifState::s_today));
+    for (std::int32_t quarter = firstQuarter; quarter < firstQuarter + quartersAYear; ++quarter) {
+        quarters.push_back(
+            {.first = QuarterToDate(quarter, FirstDayOfPeriod), .last = QuarterToDate(quarter, LastDayOfPeriod)});
+    }
+    m_items.clear();
+    for (const std::shared_ptr<const CCPayItem>& item : items)
+        m_items[EdListGetIndexPosition(*item)] = {.item = item, .subject = IsSubjectTo(*item), .periods = quarters};
+}
+
+bool CVfyEmpAmts::IsSubjectTo(const CCPayItem& item) const {
+    const auto isItsState = [&](StateType state) { return state != 0 && state == item.GetState(); };
+    switch (item.GetPayItemType()) {
+    case FederalTaxItem: return IsSubjectToFederalTax(m_employee, item.GetSpecial());
+    case StateWithholdingItem: return isItsState(m_employee.GetSWHState());
+    case StateDisabilityItem: return isItsState(m_employee.GetSDIState());
+    case StateUnemploymentItem: return isItsState(m_employee.GetSUIState());
+    case OtherTaxItem: return m_employee.PayItemInUse(item);
+    default: return false;
+    }
+}
+
+// --- changes of state
+
+void CVfyEmpAmts::TrackWithholdingState(StateType state, DateType32 date) { Track(m_withholdingStates, state, date); }
+
+void CVfyEmpAmts::TrackWorkedState(StateType state, DateType32 date) { Track(m_workedStates, state, date); }
+
+// The former state ends with its last line. Later paychecks may have no line of this kind at all, because the new
+// state has no such tax; their wages must not count for the former state.
+void CVfyEmpAmts::TrackCurrentStates() {
+    TrackWorkedState(m_employee.GetStateWorked(), IncDate(m_workedStates.lastDate));
+    TrackWithholdingState(m_employee.GetStateLived(), IncDate(m_withholdingStates.lastDate));
+}
+
+void CVfyEmpAmts::Track(StateTracker& tracker, StateType state, DateType32 date) {
+    if (state == 0) return;
+    tracker.lastDate = date;
+    if (state == tracker.last) return;
+    if (tracker.count++ > 0) AddBreak(date);
+    tracker.last = state;
+}
+
+void CVfyEmpAmts::AddBreak(DateType32 date) {
+    for (auto& [index, record] : m_items) {
+        const auto period = PeriodOf(record.periods, date);
+        if (period == record.periods.end() || period->first == date) continue;
+        const CVfyPeriod rest{.first = date, .last = period->last};
+        period->last = DateSub(date, 1);
+        record.periods.insert(period + 1, rest);
+    }
+}
+
+// --- the periods in which a tax applies
+
+void CVfyEmpAmts::MarkPeriodsForRecalculation() {
+    for (auto& [index, record] : m_items) {
+        if (!record.subject || !AppliesAllYear(*record.item)) continue;
+        for (CVfyPeriod& period : record.periods) period.recalculate = true;
+    }
+}
+
+// The employee's setup tells only where they are now. After a move, the lines show when each state's taxes applied.
+bool CVfyEmpAmts::AppliesAllYear(const CCPayItem& item) const {
+    const bool workedInOneState = m_workedStates.count <= 1;
+    switch (item.GetPayItemType()) {
+    case FederalTaxItem: return true;
+    case StateWithholdingItem: return workedInOneState && m_withholdingStates.count <= 1;
+    case StateDisabilityItem:
+    case StateUnemploymentItem: return workedInOneState;
+    case OtherTaxItem: return workedInOneState && FollowsStateWorked(item);
+    default: return false;
+    }
+}
+
+// A line shows that the tax applied, unless the tax is of the employee's present state and they are exempt from it.
+bool CVfyEmpAmts::LineShowsLiability(const CVfyPayItemAmts& record) const {
+    const CCPayItem& item = *record.item;
+    const StateType lived = m_employee.GetStateLived(), worked = m_employee.GetStateWorked();
+    switch (item.GetPayItemType()) {
+    case StateWithholdingItem: return item.GetState() != lived || m_employee.GetSWHState() != 0;
+    case StateDisabilityItem: return item.GetState() != worked || m_employee.GetSDIState() != 0;
+    case StateUnemploymentItem: return item.GetState() != worked || m_employee.GetSUIState() != 0;
+    case OtherTaxItem: {
+        if (record.subject) return true;
+        const StateType state = CPayItem::GetLocalityState(item.GetLocality());
+        return state != worked && (state != lived || FollowsStateWorked(item));
+    }
+    default: return false;
+    }
+}
+
+void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
+    const auto found = m_items.find(line.item);
+    if (found == m_items.end()) return;
+    CVfyPayItemAmts& record = found->second;
+    const std::int16_t type = record.item->GetPayItemType();
+    if (type == FederalTaxItem && record.item->GetSpecial() == FederalWithholding)
+        m_federalWithholding = BalAdd(m_federalWithholding, line.amount);
+    if (type == StateWithholdingItem) m_stateWithholding = BalAdd(m_stateWithholding, line.amount);
+
+    const auto period = PeriodOf(record.periods, line.date);
+    if (period == record.periods.end()) return;
+    period->quantity = BalAdd(period->quantity, line.quantity);
+    period->amount = BalAdd(period->amount, line.amount);
+    period->wageBase = BalAdd(period->wageBase, line.wageBase);
+    period->income = BalAdd(period->income, line.income);
+
+    // An adjustment to the former state's tax may be dated after the move.
+    const std::int32_t quarter = DateToQuarter(line.date);
+    const bool adjustsOtherPeriod =
+        line.isAdjustment &&
+        record.Total(QuarterToDate(quarter, FirstDayOfPeriod), QuarterToDate(quarter, LastDayOfPeriod)).recalculate;
+    if (!period->recalculate && !adjustsOtherPeriod) period->recalculate = LineShowsLiability(record);
+
+    m_firstDate = m_firstDate.IsZero() ? line.date : std::min(m_firstDate, line.date);
+    m_lastDate = std::max(m_lastDate, line.date);
+}
+
+bool CVfyEmpAmts::HasLinesIn(DateType32 first, DateType32 last) const {
+    return m_firstDate <= last && first <= m_lastDate;
+}
+
+// --- results
+
+const CVfyPayItemAmts* CVfyEmpAmts::GetRecord(std::int32_t index) const {
+    const auto found = m_items.find(index);
+    return found == m_items.end() ? nullptr : &found->second;
+}
+
+bool CVfyEmpAmts::HasProblemInQuarter(std::int32_t quarter) const {
+    return quarter >= 0 && quarter < quartersAYear && m_quarterProblems[static_cast<std::size_t>(quarter)];
+}

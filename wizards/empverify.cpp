@@ -1,0 +1,122 @@
+// Compares an employee's recorded taxes with the expected ones, and books the differences in correction mode.
+#include "wizards/empamounts.h"
+
+#include "foundation/psdebug.h"
+#include "host/corekit/log.h"
+#include "host/entryeditor/paylines.h"
+#include "host/recordstore/lists.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/service.h"
+#include "wizards/expectation.h"
+#include "wizards/itemtests.h"
+#include "wizards/verifstate.h"
+
+#include <cstdlib>
+
+namespace {
+
+// Paychecks round each tax separately, so a small difference is no problem.
+constexpr std::int64_t toleranceInCents = 100;
+
+CVfyResult ResultOf(const CCPayItem& item, const CVfyPeriod& actual, const std::optional<CVfyTaxAmounts>& expected) {
+    const auto positive = [&](BalType tax) { return item.GetIsEmployeeRec() ? -tax : tax; };
+    return {.actualTax = positive(actual.amount),
+            .expectedTax = expected ? positive(expected->tax) : BalType(),
+            .actualWageBase = actual.wageBase,
+            .expectedWageBase = expected ? expected->wageBase : BalType(),
+            .found = true};
+}
+
+} // namespace
+
+std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 first, DateType32 last,
+                                              std::int16_t& problemType, CheckupStartMode mode) {
+    problemType = 0;
+    if (!HasLinesIn(first, last)) return 0;
+    if (last >= VerifState::s_today && m_priorProblem && mode != CheckupStartMode::AllPeriods) {
+        problemType = CheckupProblem::NotVerified;
+        return CheckupResult::OtherProblem;
+    }
+    const bool showAll = PSDebugFlag("DebugShowPSWAGESAll", false);
+    CVfyExpectation expectation(*this, first, last, CVfyAdjustment::Kind::Taxes, "CVfyEmpAmts::VerifyPeriodAmounts");
+    CVfyAdjustment adjustment{.kind = CVfyAdjustment::Kind::Taxes,
+                              .date = CVfyAdjustment::DateFor(first, last),
+                              .memo = ResourceText(text::CheckupAdjustmentMemo).str()};
+    std::int32_t flags = 0;
+    for (auto& [index, record] : m_items) {
+        const CCPayItem& item = *record.item;
+        const bool verified = item.IsSelfAdjustingTax() || IsWapfmlCheckupItem(item);
+        const std::optional<CVfyTaxAmounts> expected = verified ? Expect(expectation, record) : std::nullopt;
+        CVfyResult result = ResultOf(item, record.Total(first, last), expected);
+        const BalType difference = BalSubtract(result.expectedTax, result.actualTax);
+        const bool isProblem = expected && std::abs(BalToCents(difference)) > (m_correct ? 0 : toleranceInCents);
+        if (!isProblem && !showAll) continue;
+
+        message.clear();
+        if (isProblem) flags |= NoteProblem(difference, last, problemType);
+        if (isProblem && m_correct && PassesFilter(item.GetRecNum()))
+            adjustment.lines.push_back({&item, {.tax = difference}});
+        result.problemType = problemType;
+        StoreResult(record, result, first, last, isProblem);
+    }
+    expectation.LogUnusedLaws();
+    if (FinishLiabAdjust(adjustment)) adjustment.WriteToLog(m_employee);
+    return flags;
+}
+
+std::optional<CVfyTaxAmounts> CVfyEmpAmts::Expect(CVfyExpectation& expectation, const CVfyPayItemAmts& record) {
+    const std::optional<CVfyTaxAmounts> expected = expectation.For(record);
+    if (!expected && PassesFilter(record.item->GetRecNum())) {
+        Log::Error("The checkup could not compute payroll item %d for employee %d.", record.item->GetRecNum(),
+                   m_employee.GetRecNum());
+        m_uncheckedTax = true;
+    }
+    return expected;
+}
+
+// Adds the problem to `problemType` and returns its CheckupResult.
+std::int32_t CVfyEmpAmts::NoteProblem(BalType difference, DateType32 last, std::int16_t& problemType) {
+    const bool prior = last < VerifState::s_today;
+    const bool released = VXPEmpHasBeenReleased(m_employee);
+    if (!prior && !released && !difference.IsNegative()) {
+        problemType |= CheckupProblem::Underpaid;
+        m_currentProblem = true;
+        return CheckupResult::Underpaid;
+    }
+    if (prior) problemType |= CheckupProblem::PriorPeriod;
+    if (released) problemType |= CheckupProblem::Released;
+    if (difference.IsNegative()) problemType |= CheckupProblem::Overpaid;
+    m_priorProblem = m_priorProblem || prior;
+    return CheckupResult::OtherProblem;
+}
+
+void CVfyEmpAmts::StoreResult(CVfyPayItemAmts& record, const CVfyResult& result, DateType32 first, DateType32 last,
+                              bool isProblem) {
+    if (!m_perQuarter) {
+        (last >= VerifState::s_today ? record.current : record.prior) = result;
+        return;
+    }
+    const std::int32_t quarter = DateToQuarter(first);
+    const auto index =
+        static_cast<std::size_t>(first == QuarterToDate(quarter, FirstDayOfPeriod) ? quarter % quartersAYear : 0);
+    record.quarters[index] = result;
+    if (isProblem) m_quarterProblems[index] = true;
+}
+
+bool CVfyEmpAmts::FinishLiabAdjust(const CVfyAdjustment& adjustment) {
+    if (adjustment.lines.empty()) return true;
+    if (!adjustment.Record(m_employee)) {
+        Log::Error("The checkup could not record an adjustment for employee %d.", m_employee.GetRecNum());
+        m_failedCorrection = true;
+        return false;
+    }
+    for (const auto& [item, change] : adjustment.lines) {
+        AddAmounts({.date = adjustment.date,
+                    .item = EdListGetIndexPosition(*item),
+                    .amount = IsCompanyPaid(*item) ? change.tax : -change.tax,
+                    .wageBase = change.wageBase,
+                    .income = change.income,
+                    .isAdjustment = true});
+    }
+    return true;
+}

@@ -1,0 +1,174 @@
+// The checkup's verification run: loads the lines of the year, then verifies period by period.
+#include "wizards/paydiag.h"
+
+#include "host/corekit/log.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/query.h"
+#include "host/hostbase/working.h"
+#include "host/journalengine/views.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/mainworking.h"
+#include "resources/texts/service.h"
+#include "wizards/applywizarddata.h"
+#include "wizards/empamounts.h"
+#include "wizards/verifstate.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+enum LineColumn : std::int32_t {
+    Item,
+    Employee,
+    Date,
+    Amount,
+    WageBase,
+    Income,
+    View,
+    QuantityState,
+    Quantity,
+    Hours,
+    AmountState,
+};
+
+// A void paycheck has no amounts, but its lines would still count as a stay in their states.
+DQEWrapper LinesByDate(DateType32 from, DateType32 to, std::int32_t employee) {
+    DQEWrapper query;
+    query.SetNesting(false);
+    query.SetTrans(RowKind::AdjustmentLines);
+    query.SetTrans(RowKind::PaycheckLines);
+    for (const ColumnId column :
+         {Col::PayItem, Col::Employee, Col::EffectiveDate, Col::Amount, Col::WageBase, Col::IncomeSubjectToTax,
+          Col::View, Col::QuantityState, Col::Quantity, Col::Hours, Col::AmountState}) {
+        query.SetSelect(column);
+    }
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, from);
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtMost, to);
+    query.SetStatement(Col::PayItem, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::Employee, employee > 0 ? SelectOp::Equal : SelectOp::NotEqual, std::max(employee, 0));
+    query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MinorHalf);
+    query.SetStatement(Col::IsVoid, SelectOp::Equal, 0);
+    query.SetSorting(Col::EffectiveDate, DQE::Ascending);
+    return query;
+}
+
+bool IsAdjustment(const DQEWrapper& row) { return row.GetInt(View) == TVIEW_LIABADJUST; }
+
+CVfyLine LineOf(const DQEWrapper& row) {
+    const Util::TString hours = row.GetText(Hours);
+    return {.date = row.GetDateType(Date),
+            .item = row.GetListElementIDType(Item),
+            .amount = row.GetBalType(Amount, AmountState),
+            .quantity = hours.IsEmpty() ? row.GetBalType(Quantity, QuantityState) : TimeType2BalType(DMTimeType(hours)),
+            .wageBase = row.GetBalType(WageBase, DQE::NoStateColumn),
+            .income = row.GetBalType(Income, DQE::NoStateColumn),
+            .isAdjustment = IsAdjustment(row)};
+}
+
+void TrackStateOf(const DQEWrapper& row, CVfyEmpAmts& amounts) {
+    const CVfyPayItemAmts* const record = amounts.GetRecord(row.GetListElementIDType(Item));
+    if (!record || !record->item->IsTax()) return;
+    const CCPayItem& tax = *record->item;
+    if (tax.GetPayItemType() == StateWithholdingItem) {
+        amounts.TrackWithholdingState(tax.GetState(), row.GetDateType(Date));
+    } else if (tax.GetPayItemType() != FederalTaxItem) {
+        amounts.TrackWorkedState(tax.GetState(), row.GetDateType(Date));
+    }
+}
+
+DateType32 EndOfQuarter(DateType32 date) { return QuarterToDate(DateToQuarter(date), LastDayOfPeriod); }
+
+} // namespace
+
+bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int32_t employee, bool showProgress) {
+    if (m_applyData && m_applyData->earlySignUp == 1) { // the service starts with the next year
+        m_problemMask = CheckupResult::Completed;
+        return true;
+    }
+    const auto employees = static_cast<std::int32_t>(m_amounts.size());
+    std::optional<WorkingDialog> working;
+    if (showProgress) working.emplace(text::CheckingPayroll, employees * quartersAYear, WorkingStyle::Cancellable);
+    m_problemMask = m_wageBaseAdjustments = 0;
+    m_reviewed = false;
+    if (m_correctionMode && !GetWageAndTaxAdjsHtmlLog().Start()) Log::Error("The adjustments log cannot be written.");
+
+    const DateType32 yearStart = BeginningOfYear(GetToday()), yearEnd = EndOfYear(GetToday());
+    if (!AddEmpAmounts(yearStart, yearEnd, employee)) return false;
+
+    std::string description = ResourceText(text::CheckupDescription).str();
+    const DateType32 quarterStart = QuarterToDate(DateToQuarter(std::max(asOf, yearStart)), FirstDayOfPeriod);
+    const bool goOn = quarterStart.GetMonth() == 1
+                          ? Percent(employees)
+                          : VerifyEmpPriorQtrAmounts(description, yearStart, quarterStart, m_problemMask);
+    if (!goOn || !VerifyEmpRemainingQtrAmounts(description, includeCurrent, quarterStart, yearEnd, m_problemMask))
+        return false;
+    if (m_correctionMode) GetWageAndTaxAdjsHtmlLog().Finish();
+    m_problemMask |= CheckupResult::Completed;
+    return true;
+}
+
+bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t employee) {
+    const std::optional<CVfyEmpAmts::PayItems> items = CVfyEmpAmts::ReadPayItems();
+    for (const auto& amounts : m_amounts) amounts->Init(items.value_or(CVfyEmpAmts::PayItems()));
+    DQEWrapper lines = LinesByDate(from, to, employee);
+    if (!items || !lines.DoQuery().Succeeded()) return false;
+
+    const auto forEachLine = [&](bool adjustments, auto use) {
+        for (bool row = lines.First(); row; row = lines.Next()) {
+            if (IsAdjustment(lines) != adjustments) continue;
+            if (CVfyEmpAmts* amounts = GetEmployeeAmountsByID(lines.GetListElementIDType(Employee))) use(*amounts);
+        }
+    };
+    // The periods must be final before any amount is added.
+    forEachLine(false, [&](CVfyEmpAmts& amounts) { TrackStateOf(lines, amounts); });
+    for (const auto& amounts : m_amounts) {
+        amounts->TrackCurrentStates();
+        amounts->MarkPeriodsForRecalculation();
+    }
+    for (const bool adjustments : {false, true})
+        forEachLine(adjustments, [&](CVfyEmpAmts& amounts) { amounts.AddAmounts(LineOf(lines)); });
+    return true;
+}
+
+// The earlier quarters are one period, unless each needs a result or an adjustment of its own.
+bool CWizPayDiag::VerifyEmpPriorQtrAmounts(std::string& description, DateType32 yearStart, DateType32 quarterStart,
+                                           std::int32_t& largest) {
+    DateType32 first = yearStart;
+    DateType32 last = m_correctionMode || m_perQuarterMode ? EndOfQuarter(yearStart) : DateSub(quarterStart, 1);
+    while (last < GetToday()) {
+        if (!VerifyPeriod(description, first, last, largest)) return false;
+        first = IncDate(last);
+        last = EndOfQuarter(first);
+    }
+    return true;
+}
+
+bool CWizPayDiag::VerifyEmpRemainingQtrAmounts(std::string& description, bool includeCurrent, DateType32 quarterStart,
+                                               DateType32 yearEnd, std::int32_t& largest) {
+    for (DateType32 first = quarterStart; first <= yearEnd; first = IncDate(EndOfQuarter(first))) {
+        if ((includeCurrent || largest == 0) && !VerifyPeriod(description, first, EndOfQuarter(first), largest))
+            return false;
+    }
+    return true;
+}
+
+// Returns false if the user cancelled.
+bool CWizPayDiag::VerifyPeriod(std::string& description, DateType32 first, DateType32 last, std::int32_t& largest) {
+    for (const auto& amounts : m_amounts) {
+        if (!Percent(1)) return false;
+        m_wageBaseAdjustments += amounts->CreateWageBaseTransForPeriods(first, last, m_adjustmentMemo);
+        std::int16_t problemType = 0;
+        largest = std::max(largest, amounts->VerifyPeriodAmounts(description, first, last, problemType, m_startMode));
+    }
+    return true;
+}
+
+CWizPayDiag::LeftOver CWizPayDiag::GetLeftOver() const {
+    LeftOver left;
+    for (const auto& amounts : m_amounts) {
+        if (amounts->HasFailedCorrection()) left.notCorrected.push_back(amounts->GetEmployee().GetName().str());
+        if (amounts->HasUncheckedTax()) left.notChecked.push_back(amounts->GetEmployee().GetName().str());
+    }
+    return left;
+}
