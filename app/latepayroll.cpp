@@ -70,7 +70,7 @@ host::EditResult RenewAll(const Payrolls& late, const Payrolls& voids, DateType3
     }
     const host::CheckedPayDate date(day, overridden);
     for (const auto& copy : copies) {
-        if (const host::EditResult saved = host::SaveNewPaycheck(*copy, date); !saved) return saved;
+        if (const host::EditResult saved = host::SaveWithNewTaxes(*copy, date); !saved) return saved;
     }
     return all.Commit() ? host::EditResult() : notWritten;
 }

@@ -76,7 +76,7 @@ void Pay(const std::string& company, std::uint32_t last, const host::CheckedPayD
     const bool checkForDeposit = hasDeposit && !DirectDepositIsInUse();
     const char* remark = checkForDeposit ? " as a check, since direct deposit has ended" : "";
     if (!hasDeposit && employee.GetUseDirDep()) remark = " as a check, like the last one";
-    host::EditResult saved = host::SaveNewPaycheck(*paycheck, day);
+    host::EditResult saved = host::SaveWithNewTaxes(*paycheck, day);
     if (saved && checkForDeposit) saved = PayByCheck(paycheck->GetRecNum());
     if (!saved) Fail("The paycheck of " + employee.GetName().str() + " could not be saved. " + saved.reason);
     payroll.push_back({employee.GetName().str(), remark, saved.marked});

@@ -15,7 +15,8 @@ std::string KeptCompany(const std::string& name, const example::Size& size,
     const fs::path folder = fs::temp_directory_path() / ("payroll-bench-" + std::to_string(getuid()));
     fs::create_directories(folder);
     fs::permissions(folder, fs::perms::owner_all);
-    const std::string path = folder / name;
+    constexpr std::int32_t edition = 2; // raise it when the examples change, so that older files are not used
+    const std::string path = folder / (name + "." + std::to_string(edition));
     if (fs::exists(path)) return path;
     std::fprintf(stderr, "Making the company of %d people and %d pay dates ...\n", size.employees, size.payDates);
     fs::remove(path + ".new");

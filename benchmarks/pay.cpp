@@ -32,7 +32,7 @@ void PayAgain(const std::vector<std::uint32_t>& paychecks, DateType32 day) {
     for (const std::uint32_t last : paychecks) {
         const std::unique_ptr<CPaycheck> paycheck = host::CopyPaycheck(last);
         if (!paycheck) throw std::runtime_error("A paycheck could not be read.");
-        const host::EditResult saved = host::SaveNewPaycheck(*paycheck, date);
+        const host::EditResult saved = host::SaveWithNewTaxes(*paycheck, date);
         if (!saved || !saved.marked) throw std::runtime_error("A paycheck was not saved or marked. " + saved.reason);
     }
     if (!payroll.Commit()) throw std::runtime_error("The payroll could not be committed.");

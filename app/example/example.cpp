@@ -91,6 +91,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
     prefs.SetCity("New York");
     prefs.SetState(state);
     prefs.SetZip("10013");
+    prefs.SetAddressLines({profile.street, "New York, NY 10013"});
     prefs.SetPhoneNum("(212) 555-0100");
     prefs.SetUseClasses(1);
     prefs.SetWarnDupCheck(1);
@@ -141,8 +142,7 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     const std::vector<DateType32> dates = PayDates(size);
     const DateType32 newest = dates.empty() ? GetSystemDate() : dates.back();
     company.items = MakeItems(company.accounts, company);
-    company.people =
-        MakePeople(size.employees, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
+    company.people = MakePeople(size, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
     MakePayroll(company, dates);
     if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }

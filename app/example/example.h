@@ -6,6 +6,9 @@
 // owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
 // nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll.
 // At the florist, as at the bakery, people have bank accounts and payrolls have deposits.
+//
+// Their taxes are right by the shipped tax table. A company with a year of payroll or more has people who reach each
+// wage limit in the middle of a quarter.
 #include "host/hostbase/dates.h"
 
 #include <cstdint>

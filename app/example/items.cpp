@@ -56,6 +56,7 @@ constexpr ItemPlan plans[] = {
 
 BalType Percent(std::int64_t whole, std::uint32_t fraction) { return QntyCreate(true, whole, fraction, true); }
 
+// What the employee pays is negative.
 void SetRates(const Items& items) {
     const auto set = [](std::int32_t record, BalType amount, std::int64_t limit) {
         CCPayItem item(record);
@@ -63,16 +64,16 @@ void SetRates(const Items& items) {
         if (limit > 0) item.SetLimit(BalFromCents(limit));
         item.WriteToDisk(WriteChanged);
     };
-    set(items.socialSecurity, Percent(6, 20000), 168'600'00);
+    set(items.socialSecurity, -Percent(6, 20000), 168'600'00);
     set(items.socialSecurityCompany, Percent(6, 20000), 168'600'00);
-    set(items.medicare, Percent(1, 45000), 0);
+    set(items.medicare, -Percent(1, 45000), 0);
     set(items.medicareCompany, Percent(1, 45000), 0);
     set(items.unemployment, Percent(0, 60000), 7'000'00);
-    set(items.stateDisability, Percent(0, 50000), 0);
+    set(items.stateDisability, -Percent(0, 50000), 0);
     set(items.stateUnemployment, Percent(4, 10000), 12'500'00);
     set(items.otherLocalTax, Percent(0, 34000), 0);
     set(items.health, BalFromCents(-42'50), 0);
-    set(items.retirement, Percent(5, 0), 0);
+    set(items.retirement, -Percent(5, 0), 0);
     set(items.retirementMatch, Percent(2, 50000), 0);
 }
 

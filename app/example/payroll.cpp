@@ -11,7 +11,9 @@
 #include "host/journalengine/transtag.h"
 #include "host/ledgerentries/calcpayitem.h"
 #include "host/storehost/error.h"
+#include "host/wagecalc/selfadjusting.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdio>
 #include <map>
@@ -32,23 +34,47 @@ struct Line {
 struct TaxPlan {
     std::int32_t Items::*item;
     std::int64_t millionths;
-    std::int64_t limit; // of the year's wages, 0 none
     bool employeePaid;
+    bool selfAdjusting;
+    std::optional<std::int64_t> limit = std::nullopt; // of the year's wages
 };
 
+// The rates and limits of the shipped tax table. They are repeated here because the examples are also made without one.
 constexpr TaxPlan taxes[] = {
-    {&Items::federalWithholding, 112'000, 0, true},
-    {&Items::socialSecurity, 62'000, 168'600'00, true},
-    {&Items::medicare, 14'500, 0, true},
-    {&Items::stateWithholding, 48'000, 0, true},
-    {&Items::stateDisability, 5'000, 0, true},
-    {&Items::cityTax, 31'000, 0, true},
-    {&Items::socialSecurityCompany, 62'000, 168'600'00, false},
-    {&Items::medicareCompany, 14'500, 0, false},
-    {&Items::unemployment, 6'000, 7'000'00, false},
-    {&Items::stateUnemployment, 41'000, 12'500'00, false},
-    {&Items::otherLocalTax, 3'400, 0, false},
+    {&Items::federalWithholding, 112'000, true, false},
+    {&Items::socialSecurity, 62'000, true, true, 168'600'00},
+    {&Items::medicare, 14'500, true, true},
+    {&Items::stateWithholding, 48'000, true, false},
+    {&Items::stateDisability, 5'000, true, true},
+    {&Items::cityTax, 31'000, true, false},
+    {&Items::socialSecurityCompany, 62'000, false, true, 168'600'00},
+    {&Items::medicareCompany, 14'500, false, true},
+    {&Items::unemployment, 6'000, false, true, 7'000'00},
+    {&Items::stateUnemployment, 41'000, false, true, 12'500'00},
+    {&Items::otherLocalTax, 3'400, false, false},
 };
+
+// What one person was paid so far in the year of their last pay.
+struct Year {
+    DateType32 lastPaid;
+    std::map<std::int32_t, std::int64_t> amounts; // by item
+    std::map<std::int32_t, RunningTax> taxes;     // by item
+
+    void MoveTo(DateType32 date) {
+        if (date.GetYear() != lastPaid.GetYear()) {
+            *this = {};
+        } else if (DateToQuarter(date) != DateToQuarter(lastPaid)) {
+            for (auto& [item, tax] : taxes) tax = {tax.earlierIncome + tax.quarter.income, {}};
+        }
+        lastPaid = date;
+    }
+};
+
+BalType RateOf(const TaxPlan& tax) {
+    constexpr std::int64_t inOnePerCent = 10'000;
+    return QntyCreate(
+        true, tax.millionths / inOnePerCent, static_cast<std::uint32_t>(tax.millionths % inOnePerCent * 10), true);
+}
 
 std::int64_t Share(std::int64_t cents, std::int64_t millionths) { return (cents * millionths + 500'000) / 1'000'000; }
 
@@ -84,29 +110,30 @@ std::vector<Line> Earnings(const Items& items, const Person& person, std::int32_
 
 class Payroll {
 public:
-    Payroll(const Company& company, const std::vector<DateType32>& dates) : m_company(company), m_dates(dates) {}
+    Payroll(const Company& company, const std::vector<DateType32>& dates)
+        : m_company(company), m_dates(dates), m_years(company.people.size()) {}
 
     void Pay(std::size_t person, std::int32_t number, DateType32 date);
     void PayAgencies(DateType32 until);
-    void OpeningBalance(const Person& person, DateType32 date);
+    void OpeningBalance(std::size_t person, DateType32 date);
     void PayIn(DateType32 date, std::int64_t cents);
     void Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date, std::int64_t cents);
 
 private:
     CCalcPayItem& Item(std::int32_t record);
     void Add(TransTag& trans, const Person& person, const Line& line, BalType amount, std::int64_t before = 0);
+    void AddToYear(TransTag& trans, std::size_t person, const Line& line, std::int64_t cents);
+    std::int64_t AddTaxes(TransTag& trans, std::size_t person, std::int64_t gross, DateType32 date);
     void Finish(TransTag& trans, const Person* person, std::int32_t account);
     void Start(TransTag& trans, TViewType view, DateType32 date);
     void Deposit(TransTag& trans, const Person& person, std::int64_t net);
     void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { m_owed[DateToMonth(date)][item] += cents; }
-    std::int64_t& YearToDate(std::size_t person, std::int32_t item, DateType32 date);
 
     const Company& m_company;
     const std::vector<DateType32>& m_dates;
     std::map<std::int32_t, CCalcPayItem> m_items;
     std::map<std::int32_t, std::map<std::int32_t, std::int64_t>> m_owed; // month, item
-    std::vector<std::map<std::int32_t, std::int64_t>> m_years;
-    std::int32_t m_year = 0;
+    std::vector<Year> m_years;                                           // by person
     std::int32_t m_check = 1001;
 };
 
@@ -116,14 +143,6 @@ CCalcPayItem& Payroll::Item(std::int32_t record) {
     CCalcPayItem item;
     item.SetPayItem(CCPayItem(record));
     return m_items.emplace(record, item).first->second;
-}
-
-std::int64_t& Payroll::YearToDate(std::size_t person, std::int32_t item, DateType32 date) {
-    if (date.GetYear() != m_year) {
-        m_years.assign(m_company.people.size(), {});
-        m_year = date.GetYear();
-    }
-    return m_years[person][item];
 }
 
 void Payroll::Start(TransTag& trans, TViewType view, DateType32 date) {
@@ -153,6 +172,27 @@ void Payroll::Add(TransTag& trans, const Person& person, const Line& line, BalTy
         added.name = static_cast<std::uint32_t>(person.record);
         added.payClass = static_cast<std::uint32_t>(m_company.department);
     }
+}
+
+void Payroll::AddToYear(TransTag& trans, std::size_t person, const Line& line, std::int64_t cents) {
+    std::int64_t& year = m_years[person].amounts[line.item];
+    Add(trans, m_company.people[person], line, BalFromCents(cents), year);
+    year += cents;
+}
+
+// Returns what is withheld.
+std::int64_t Payroll::AddTaxes(TransTag& trans, std::size_t person, std::int64_t gross, DateType32 date) {
+    std::int64_t withheld = 0;
+    for (const TaxPlan& plan : taxes) {
+        const std::int32_t item = m_company.items.*plan.item;
+        const TaxedPay pay = plan.selfAdjusting ? m_years[person].taxes[item].Add(gross, RateOf(plan), plan.limit)
+                                                : TaxedPay{gross, gross, Share(gross, plan.millionths)};
+        AddToYear(trans, person, {.item = item, .taxable = pay.wageBase, .income = gross},
+                  plan.employeePaid ? -pay.tax : pay.tax);
+        if (plan.employeePaid) withheld += pay.tax;
+        Owe(item, date, pay.tax);
+    }
+    return withheld;
 }
 
 void Payroll::Finish(TransTag& trans, const Person* person, std::int32_t account) {
@@ -199,11 +239,8 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     if (!person.directDeposit) head.document = std::to_string(m_check++);
 
     std::int64_t gross = 0, net = 0;
-    const auto add = [&](const Line& line, std::int64_t cents) {
-        std::int64_t& year = YearToDate(index, line.item, date);
-        Add(trans, person, line, BalFromCents(cents), year);
-        year += cents;
-    };
+    m_years[index].MoveTo(date);
+    const auto add = [&](const Line& line, std::int64_t cents) { AddToYear(trans, index, line, cents); };
     for (const Line& line : Earnings(items, person, number, date)) {
         add(line, line.cents);
         gross += line.cents;
@@ -224,17 +261,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
         Owe(items.retirement, date, Share(gross, 50'000));
         Owe(items.retirementMatch, date, Share(gross, 25'000));
     }
-    for (const TaxPlan& tax : taxes) {
-        const std::int32_t item = items.*tax.item;
-        std::int64_t& wages = YearToDate(index, -item, date); // the negated item is the key of its taxed wages
-        const std::int64_t taxable =
-            tax.limit == 0 ? gross : std::max<std::int64_t>(0, std::min(gross, tax.limit - wages));
-        wages += taxable;
-        const std::int64_t cents = Share(taxable, tax.millionths);
-        add({.item = item, .taxable = taxable, .income = gross}, tax.employeePaid ? -cents : cents);
-        if (tax.employeePaid) net -= cents;
-        Owe(item, date, cents);
-    }
+    net -= AddTaxes(trans, index, gross, date);
     if (person.directDeposit) Deposit(trans, person, net);
     Finish(trans, &person, m_company.accounts.bank);
 }
@@ -267,16 +294,16 @@ void Payroll::PayAgencies(DateType32 until) {
     }
 }
 
-void Payroll::OpeningBalance(const Person& person, DateType32 date) {
+void Payroll::OpeningBalance(std::size_t index, DateType32 date) {
+    const Person& person = m_company.people[index];
     TransTag trans;
     Start(trans, TVIEW_BEGINBALCHECK, date);
     trans.GetMaster()->Fields().payPeriodBegin = DateSub(date, 13);
     trans.GetMaster()->Fields().payPeriodEnd = date;
     const std::int64_t gross = person.rate;
-    Add(trans, person, {.item = m_company.items.salary, .cents = gross, .rate = person.rate}, BalFromCents(gross));
-    const std::int64_t tax = Share(gross, 112'000);
-    Add(trans, person, {.item = m_company.items.federalWithholding, .taxable = gross, .income = gross},
-        BalFromCents(-tax));
+    m_years[index].MoveTo(date);
+    AddToYear(trans, index, {.item = m_company.items.salary, .cents = gross, .rate = person.rate}, gross);
+    AddTaxes(trans, index, gross, date);
     for (std::int32_t i = 0; i <= trans.GetNumTargets(); ++i) trans.GetTarget(i)->Fields().isBeginBal = 1;
     Finish(trans, &person, m_company.accounts.equity);
 }
@@ -307,9 +334,10 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
     if (dates.empty() || company.people.empty()) return;
     BulkStore bulk;
     Payroll payroll(company, dates);
-    payroll.PayIn(
-        DateSub(dates.front(), 20), static_cast<std::int64_t>(company.people.size() * dates.size()) * 2'500'00);
-    payroll.OpeningBalance(company.people.front(), DateSub(dates.front(), 14));
+    std::int64_t funds = 0; // for one payroll
+    for (const Person& person : company.people) funds += std::max<std::int64_t>(2'500'00, person.rate);
+    payroll.PayIn(DateSub(dates.front(), 20), funds * std::ssize(dates));
+    payroll.OpeningBalance(0, DateSub(dates.front(), 14));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {
             const Person& person = company.people[i];

@@ -26,6 +26,9 @@ constexpr PersonPlan plans[] = {
     {"Lena", "Gruber", Job::Driver, 19'75, false},  {"Ivan", "Holt", Job::Helper, 16'50, true},
 };
 
+// The owner's pay in a company with a year of payroll. The 17th paycheck of a year passes the Social Security limit.
+constexpr std::int64_t highSalary = 10'400'00;
+
 DirDepAcctTag Account(const char* bank, const char* routing, std::int32_t number, std::int16_t kind, BalType amount) {
     DirDepAcctTag account;
     std::snprintf(account.name, sizeof account.name, "%s", bank);
@@ -116,12 +119,13 @@ CPayrollEmployee MakeEmployee(const PersonPlan& plan, std::int32_t number, DateT
 
 } // namespace
 
-std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType32 first, DateType32 newest,
+std::vector<Person> MakePeople(const Size& size, bool directDeposit, DateType32 first, DateType32 newest,
                                const Items& items) {
     std::vector<Person> people;
-    people.reserve(static_cast<std::size_t>(count));
-    for (std::int32_t i = 0; i < count; ++i) {
-        const PersonPlan& plan = plans[static_cast<std::size_t>(i) % std::size(plans)];
+    people.reserve(static_cast<std::size_t>(size.employees));
+    for (std::int32_t i = 0; i < size.employees; ++i) {
+        PersonPlan plan = plans[static_cast<std::size_t>(i) % std::size(plans)];
+        if (plan.job == Job::Owner && size.payDates >= PaidBiweekly) plan.rate = highSalary;
         Person person{.job = plan.job, .rate = plan.rate, .directDeposit = directDeposit && plan.directDeposit};
         person.hired = DateSub(first, 400 + i % 90);
         CPayrollEmployee employee = MakeEmployee(plan, i, person.hired, items);

@@ -1,5 +1,6 @@
 #pragma once
 // The payroll items and employees of the example companies, with the rates that their paychecks are calculated from.
+#include "app/example/example.h"
 #include "host/hostbase/dates.h"
 
 #include <cstdint>
@@ -42,7 +43,7 @@ struct Company {
     std::int32_t department = 0;                       // class of the paychecks
 };
 
-std::vector<Person> MakePeople(std::int32_t count, bool directDeposit, DateType32 first, DateType32 newest,
+std::vector<Person> MakePeople(const Size& size, bool directDeposit, DateType32 first, DateType32 newest,
                                const Items& items);
 
 } // namespace example

@@ -14,6 +14,7 @@
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
+#include "host/wagecalc/selfadjusting.h"
 #include "rules/paycheckrules.h"
 #include "service/behaviours.h"
 #include "sync/nonddhelper.h"
@@ -116,6 +117,20 @@ EditResult LockAndVoid(CPayrollTransaction& transaction, CPayrollServiceHelper& 
     return transaction.Void() < 0 ? Failed() : Write(transaction, helper, PaycheckVoided);
 }
 
+EditResult ResultOf(TaxRecalculation recalculation) {
+    switch (recalculation) {
+    case TaxRecalculation::Done: return {};
+    case TaxRecalculation::NoTaxTable:
+        return {EditOutcome::Refused, 0, "There is no tax table to calculate the taxes. Get payroll updates first."};
+    case TaxRecalculation::NoRate:
+        return {EditOutcome::Refused, 0, "A tax has no rate in per cent. Enter it in the payroll checkup."};
+    case TaxRecalculation::ExceedsPay:
+        return {EditOutcome::Refused, 0, "The taxes that this quarter still lacks exceed the pay. Correct them first."};
+    case TaxRecalculation::NotRead: break;
+    }
+    return {EditOutcome::Failed, 0, "The wages and taxes of this year could not be read."};
+}
+
 // --- records of lists
 
 // A record that is sent to the payroll service needs a service ID.
@@ -181,6 +196,13 @@ EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date) {
     paycheck.SetDate(date.Date());
     if (EditResult checked = CheckLastPaycheck(paycheck); !checked) return checked;
     return LockAndSave(paycheck);
+}
+
+EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date) {
+    if (!date.Result()) return date.Result();
+    copy.SetDate(date.Date());
+    const EditResult calculated = ResultOf(RecalculateTaxes(copy));
+    return calculated ? SaveNewPaycheck(copy, date) : calculated;
 }
 
 EditResult SaveTransaction(CPayrollTransaction& transaction) {

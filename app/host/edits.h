@@ -58,6 +58,9 @@ bool OverridePayDate(const EditResult& result, DateOverrides& overridden);
 
 // Gives a new paycheck that date and saves it.
 EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date);
+// The same for a copy of another paycheck, whose self-adjusting taxes are first calculated for that date. The caller
+// holds a host transaction, so that nobody else pays the employee in between.
+EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date);
 // Payroll transactions of any kind, changed in memory or new.
 EditResult SaveTransaction(CPayrollTransaction& transaction);
 EditResult VoidTransaction(CPayrollTransaction& transaction);

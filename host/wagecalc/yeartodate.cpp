@@ -101,6 +101,11 @@ void RebuildAll() {
     }
 }
 
+void ThrowIfReadIsRefused() {
+    if (HasRefusals() && IsRefused(StoreOperation::Read, {.table = "pay_year"}) != 0)
+        throw StoreError(StoreError::Kind::Refused, "The year-to-date records cannot be read.");
+}
+
 std::vector<std::int32_t> ItemsOf(std::uint32_t employee, DateType32 date) try {
     Statement records("SELECT DISTINCT payItem FROM pay_year WHERE employee = ? AND year = ? ORDER BY payItem");
     records.Bind(1, employee).Bind(2, date.GetYear());
@@ -141,11 +146,29 @@ BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 da
     return {};
 }
 
+std::map<std::int32_t, QuarterToDateTotals> ReadQuarterToDate(const CName& employee, DateType32 date) try {
+    if (employee.GetRecNum() <= 0) return {};
+    ThrowIfReadIsRefused();
+    Statement records("SELECT payItem, sum(amount * (quarter = ?3)), sum(wageBase * (quarter = ?3)), "
+                      "sum(incomeSubjectToTax * (quarter = ?3)), sum(incomeSubjectToTax * (quarter < ?3)) "
+                      "FROM pay_year WHERE employee = ?1 AND year = ?2 GROUP BY payItem");
+    records.Bind(1, employee.GetRecNum()).Bind(2, date.GetYear());
+    records.Bind(3, static_cast<std::size_t>(DateToQuarter(date)) % quartersInYear);
+    std::map<std::int32_t, QuarterToDateTotals> totals;
+    while (records.Step()) {
+        totals[static_cast<std::int32_t>(records.Int(0))] = {
+            records.Int(1), records.Int(2), records.Int(3), records.Int(4)};
+    }
+    return totals;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return {};
+}
+
 VXPayrollStoredYTD VXPayrollStoredYTD::CreateInstance(std::int32_t item, DateType32 date, const CName* employee,
                                                       std::int16_t owner) try {
     if (owner == OfEmployee && (!employee || employee->GetRecNum() <= 0)) return {};
-    if (HasRefusals() && IsRefused(StoreOperation::Read, {.table = "pay_year"}) != 0)
-        throw StoreError(StoreError::Kind::Refused, "The year-to-date records cannot be read.");
+    ThrowIfReadIsRefused();
     Statement records(
         "SELECT amount, wageBase, tipsWageBase FROM pay_year WHERE employee = ? AND year = ? AND payItem = ?");
     records.Bind(1, owner == OfEmployee ? static_cast<std::uint32_t>(employee->GetRecNum()) : company);

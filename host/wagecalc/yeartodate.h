@@ -9,6 +9,7 @@
 #include "host/hostbase/dates.h"
 
 #include <cstdint>
+#include <map>
 #include <vector>
 
 #pragma GCC visibility push(default)
@@ -22,6 +23,13 @@ std::vector<std::int32_t> VXPayrollYTDGetPayItemList(const CName& employee, Date
 // Sums the employee's lines of that item from the start of the year up to a stored transaction of that date. Of the
 // transactions of the same day, those that were entered before it count.
 BalType YearToDateBefore(const CName& employee, std::int32_t item, DateType32 date, std::uint32_t transaction);
+
+// The records of one payroll item, in cents: those of one quarter, and the income of the year's earlier quarters.
+struct QuarterToDateTotals {
+    std::int64_t amount = 0, wageBase = 0, income = 0, earlierIncome = 0;
+};
+// Returns the employee's totals for the date's quarter, by payroll item.
+std::map<std::int32_t, QuarterToDateTotals> ReadQuarterToDate(const CName& employee, DateType32 date);
 
 // The four quarters of one year together.
 struct VXPayrollStoredYTD {

@@ -13,6 +13,7 @@
 #include "host/storehost/database.h"
 #include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "tests/fixture/fixture.h"
 
 #include <functional>
@@ -47,6 +48,7 @@ class Cost : public PayrollTest {
 public:
     std::map<std::string, std::int64_t> StepsWith(std::int32_t employees) {
         StopClockAt({6, 14, 2024});
+        EXPECT_TRUE(LoadTaxTable());
         const std::string path = Folder() / std::to_string(employees);
         example::MakeBakery(path, {.employees = employees, .payDates = 3});
         DropIndexes();
@@ -66,7 +68,7 @@ public:
         std::int32_t code = 0;
         Util::TString detail;
         return {
-            {"save a paycheck", StepsOf([&] { EXPECT_TRUE(host::SaveNewPaycheck(*paycheck, payDate)); })},
+            {"save a paycheck", StepsOf([&] { EXPECT_TRUE(host::SaveWithNewTaxes(*paycheck, payDate)); })},
             {"has paychecks", StepsOf([&] { EXPECT_TRUE(employee.HasPayChecksThisYear()); })},
             {"has no paychecks", StepsOf([&] { EXPECT_FALSE(unpaid.HasPayChecks()); })},
             {"sick hours", StepsOf([&] { employee.CalculateSickAccruedYtd(false); })},

@@ -77,6 +77,14 @@ public:
         return cents;
     }
 
+    // The taxes on the paychecks that the service has or is to get.
+    std::int64_t Taxes() const {
+        const Arguments sum = Sql("SELECT sum(abs(l.amount)) FROM trans t JOIN line l ON l.trans = t.rec JOIN pay_item "
+                                  "p ON p.rec = l.payItem WHERE t.view = 20 AND t.payrollServiceID > 0 AND NOT l.minor "
+                                  "AND p.type BETWEEN 6 AND 10");
+        return std::stoll(sum.at(0));
+    }
+
     const std::string first = "3/11: 2/21-3/6 x6";
 };
 
@@ -144,13 +152,13 @@ TEST_F(Payroll, ChecksReplaceTheDepositsThatWereNotPaid) {
     EXPECT_EQ(sent.code, 1);
     EXPECT_THAT(sent.text, ContainsRegex("direct deposit has ended\n(  [^\n]*  03/11/2025\n){4}./run pay"));
     EXPECT_FALSE(sent.Has("All is sent."));
-    const std::int64_t taxes = Withdrawn();
-    EXPECT_GT(taxes, 0);
+    EXPECT_GT(Withdrawn(), 0);
+    EXPECT_EQ(Withdrawn(), Taxes());
     Expect({"send"}, 1, "These direct deposits were not paid");
 
     Expect({"pay"}, 0, "Checks in place of the direct deposits that were not paid");
     EXPECT_THAT(ChecksByPayDate(), ElementsAre("6", "6"));
-    EXPECT_EQ(Withdrawn(), 2 * taxes);
+    EXPECT_EQ(Withdrawn(), Taxes());
     EXPECT_THAT(Sql("SELECT trans FROM line GROUP BY trans HAVING sum(amount) <> 0"), ElementsAre());
 }
 

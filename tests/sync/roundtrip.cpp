@@ -26,6 +26,7 @@ const std::set<std::string> lostInTheFile{
     // An upload does not carry these, and the legal address only before the tax service is active.
     "preferences.CompanyName", "preferences.Addr1", "preferences.City", "preferences.State", "preferences.Zip",
     "preferences.PhoneNum", "preferences.EmailAddress", "preferences.StrtAddrEnabled", "preferences.WarnDupCheck",
+    "preferences.AddressLines",
     "preferences.LegalAddr1", "preferences.LegalCity", "preferences.LegalState", "preferences.LegalZip",
     "payroll_preferences.PrincipalName", "payroll_preferences.TaxPaymentFrequency",
     "pay_item.affected_taxes of wages", "pay_item.w2_tracking", // of state and local taxes

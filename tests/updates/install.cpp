@@ -31,7 +31,7 @@ TEST_F(Install, TheShippedTableHasALawForEachTaxOfTheExamples) {
         ASSERT_TRUE(law) << item.GetName().str();
         laws.insert(law->law);
         if (law->selfAdjusting) {
-            EXPECT_TRUE(law->rate == item.GetDefaultAmount(GetSystemDate())) << law->name;
+            EXPECT_TRUE(law->rate == BalAbs(item.GetDefaultAmount(GetSystemDate()))) << law->name;
         }
     }
     EXPECT_EQ(laws.size(), 10u);

@@ -58,7 +58,7 @@ TEST_F(Paystubs, FiguresEqualThePaychecksAndTheYearSoFar) {
         };
         const std::string own = "t.rec = " + std::to_string(record);
         const std::string year =
-            "t.view = " + std::to_string(TVIEW_PAYCHECK) +
+            "t.view IN " + InList({TVIEW_PAYCHECK, TVIEW_BEGINBALCHECK}) +
             " AND l.employee = " + std::to_string(paycheck->GetPayee().GetRecNum()) + " AND t.payrollDate BETWEEN " +
             std::to_string(BeginningOfYear(paycheck->GetDate()).Raw()) + " AND " +
             std::to_string(paycheck->GetDate().Raw());
@@ -88,6 +88,7 @@ TEST_F(Paystubs, TheMessageHasItsElementsInOrderAndNoFullNumbers) {
     EXPECT_EQ(At(message, "//EventTimeStamp"), std::to_string(GetVXSystemTime()));
     EXPECT_EQ(At(message, "//CompanyMessage"), "Thanks & goodbye");
     EXPECT_EQ(At(message, "//EmployeeInfo/Address/Line1"), Open(byDeposit)->GetPayee().GetAddr(1));
+    EXPECT_EQ(At(message, "//EmployerInfo/Address/Line2"), "New York, NY 10013");
     EXPECT_TRUE(At(message, "//SSN").starts_with("XXX-XX-"));
     EXPECT_TRUE(At(message, "//DDItem/AccountNumber").starts_with("X"));
 }
