@@ -4,6 +4,7 @@
 #include "app/host/host.h"
 #include "app/paycheckquery.h"
 #include "app/state.h"
+#include "foundation/psdates.h"
 #include "host/hostbase/money.h"
 #include "host/ledgerentries/name.h"
 #include "host/ledgerentries/payitem.h"
@@ -29,6 +30,10 @@ std::unique_ptr<CPaycheck> Read(std::uint32_t number) {
 }
 
 bool Waits(const TargType& first) { return first.GetOnlineState() == ONLINE_TO_SEND; }
+
+bool CanOnlyBeVoided(const TargType& first) {
+    return first.GetPayrollEverSent() != NeverSent && !SourceTargIsVoid(first);
+}
 
 const char* Standing(const TargType& first) {
     if (SourceTargIsVoid(first)) return Waits(first) ? "void, waits to be sent" : "void";
@@ -86,13 +91,18 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
     host::RunMessages();
     if (!result.reason.empty()) std::cout << result.reason << "\n";
     std::cout << "The paycheck was " << (result ? "" : "not ") << edit.done << ".\n";
-    if (!result) return 1;
-    if (!result.marked) {
+    const std::unique_ptr<CPaycheck> left = Read(number);
+    if (!result) {
+        if (left && edit.run == host::DeleteTransaction && CanOnlyBeVoided(left->GetAccountLine()))
+            std::cout << "Once sent, it can only be voided: ./run void " << number << " " << company << "\n";
+        return 1;
+    }
+    const bool waits = left && Waits(left->GetAccountLine());
+    if (!result.marked || (waits && left->GetDate() < PSGetLastValidServiceDate())) {
         std::cout << "The payroll service may not learn of it. Tell the service yourself.\n";
         return 1;
     }
-    const auto left = Read(number);
-    if (left && Waits(left->GetAccountLine())) std::cout << "./run send " << company << " tells the payroll service.\n";
+    if (waits) std::cout << "./run send " << company << " tells the payroll service.\n";
     else if (left && left->GetAccountLine().GetPayrollEverSent() != NeverSent)
         std::cout << "The payroll service is not told of this: it keeps the paycheck as it was uploaded.\n";
     return 0;

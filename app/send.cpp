@@ -12,6 +12,7 @@
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
 #include "foundation/payrollstatus.h"
+#include "foundation/psdates.h"
 #include "foundation/psidshared.h"
 #include "foundation/waitingpaychecks.h"
 #include "host/commandhub/runner.h"
@@ -162,7 +163,16 @@ bool Prepare(Next next) {
     const bool paysNextPeriod = next == Next::NewPayroll && AnyServiceIsInUse();
     if ((late || paysNextPeriod || IsPSTokenOutOfSynch()) && !CatchUp()) return false;
     Terminal().CheckScript();
-    return Terminal().IsAnybodyThere() || RenewPayrolls(LateNeverSent()); // otherwise the Send Center asks first
+    const Payrolls renewable = LateNeverSent();
+    if (renewable.empty()) return true;
+    // The Send Center asks about a late payroll, but does not see one that is too old for the service.
+    const DateType32 oldest = renewable.begin()->first;
+    if (!Terminal().IsAnybodyThere() || oldest < PSGetLastValidServiceDate()) return RenewPayrolls(renewable);
+    std::cout << "The payroll of " << DateToString(oldest, FourDigitYear).str()
+              << " is late. Unless you confirm that date, it is dated "
+              << DateToString(SoonestPayDate(), FourDigitYear).str()
+              << " and sent, also after Cancel.\nTo send nothing, press Ctrl-C in the window that follows.\n";
+    return true;
 }
 
 // A late payroll is recreated if the user declines to send it as it is, or if its deposits are too old. Ctrl-C and
@@ -245,6 +255,19 @@ bool ReportUnmarkedPayroll(const std::string& company) {
     } else {
         std::cout << "without the tax service, only new paychecks with a direct deposit are sent.\n";
     }
+    return true;
+}
+
+// Returns whether any paycheck waits that no send will take.
+bool ReportTooOld(const std::string& company) {
+    DQEWrapper query = rows::Select(RowKind::Paychecks, {Col::Transaction});
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::EffectiveDate, SelectOp::Less, PSGetLastValidServiceDate());
+    query.SetExistsOnly();
+    if (!rows::Run(query)) return false;
+    std::cout << "\nPaychecks or voids dated before " << DateToString(PSGetLastValidServiceDate(), FourDigitYear).str()
+              << " wait, but are too old for the payroll service. Tell the service yourself; then ./run verify "
+              << company << " takes them out of the send.\n";
     return true;
 }
 
@@ -336,13 +359,14 @@ int SendWaiting(const Connection& connection, const std::string& company) {
     if (outcome == Outcome::NothingWaited) PrintNothingToSend(company);
     ShowHoldings(connection);
     const bool unmarked = ReportUnmarkedPayroll(company);
+    const bool tooOld = ReportTooOld(company);
     if (ReportUnpaidDeposits(company)) return 1;
     if (outcome != Outcome::Sent) return 0;
     if (PaycheckManagement::HistoricalPaychecksMarking::HasBegunAndIsUnfinished()) {
         std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
                   << " looks for the next one.\n";
     } else {
-        std::cout << (unmarked ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
+        std::cout << (unmarked || tooOld ? "\nEverything else is sent.\n" : "\nAll is sent.\n");
     }
     return 0;
 }

@@ -189,8 +189,8 @@ std::int32_t FindChoice(const std::vector<std::string>& choices, const std::stri
     std::vector<std::string> similar = choices;
     std::erase_if(
         similar, [&](const std::string& name) { return LowerCase(name).find(LowerCase(text)) == std::string::npos; });
-    throw Refusal{
-        owner + " has no choice \"" + text + "\". It has: " + Summary(similar.empty() ? choices : similar) + "."};
+    const std::string offer = similar.empty() ? "It has: " + Summary(choices) : "Similar: " + Summary(similar);
+    throw Refusal{owner + " has no choice \"" + text + "\". " + offer + "."};
 }
 
 void Action::PickFrom(std::int16_t object) {

@@ -175,7 +175,7 @@ private:
         if (!HasScheme(address)) return LoadFile();
         if (!HttpsServerOf(address).empty()) return LoadFromServer();
         if (!address.starts_with("help:")) return Fail("Its address is not a secure one.");
-        std::cout << "A page of " << address << " cannot be shown at the terminal: " << m_page.Title() << "\n";
+        std::cout << "Help topics cannot be shown at the terminal.\n";
         return false;
     }
 

@@ -104,3 +104,15 @@ TEST_F(Bookshop, ASendDoesNotClaimThatAllIsSentWhileHistoryIsLeft) {
     EXPECT_THAT(Step({"send", "bookshop"}), HasSubstr("There is nothing to send."));
     EXPECT_THAT(Step({"pay", "bookshop"}), HasSubstr("All is sent."));
 }
+
+TEST_F(Bookshop, HistoryThatWaitsAtTheEnrolmentIsNoLatePayroll) {
+    for (std::int32_t batch = 0; batch < 3; ++batch) Step({"send", "bookshop"});
+    EXPECT_EQ(Run({"send", "bookshop"}, "https://localhost:1/payrollwebexchange.dll").code, 1);
+    ASSERT_THAT(Step({"paychecks", "bookshop"}), HasSubstr("waits to be sent"));
+    const std::string dates = "SELECT rec || ' ' || date FROM trans WHERE view = 20 ORDER BY rec";
+    const Arguments before = Sql(dates, "bookshop");
+
+    EnrolInDirectDeposit();
+    EXPECT_THAT(Step({"send", "bookshop"}), Not(HasSubstr("recreated")));
+    EXPECT_EQ(Sql(dates, "bookshop"), before);
+}

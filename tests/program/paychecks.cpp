@@ -80,7 +80,8 @@ TEST_F(Paychecks, OnlyAnUnsentOneCanBeDeleted) {
     Expect({"delete", deleted}, "", 1, "There is no paycheck " + deleted);
     Expect({"void", Deposit("waits to be sent")}, "", 0, "The paycheck was voided.");
     Expect({"send"}, "", 0);
-    Expect({"delete", Deposit("sent")}, "", 1, "You cannot delete this transaction.");
+    EXPECT_THAT(Expect({"delete", Deposit("sent")}, "", 1, "You cannot delete this transaction."),
+                HasSubstr("can only be voided"));
     EXPECT_EQ(Listed("03/11/2025").size(), 5u);
     EXPECT_EQ(Held("2025-03-11"), 4);
     Expect({"pay"}, "", 0, "All is sent.");
@@ -91,8 +92,8 @@ TEST_F(Paychecks, OnlyAnUnsentOneCanBeDeleted) {
 TEST_F(Paychecks, ALatePayrollThatIsConfirmedKeepsItsDate) {
     Expect({"show"}, "", 0);
     today = "2025-03-10";
-    Expect({"send"}, lateForm + "press 51\n", 1, "Late Payroll"); // a failed script has not declined
-    for (const char* key : {"\x03", "\x04"}) {                    // nor has Ctrl-C, or the end of the input
+    Expect({"send"}, lateForm + "press 51\n", 1, "it is dated 03/17/2025 and sent"); // a failed script has not declined
+    for (const char* key : {"\x03", "\x04"}) { // nor has Ctrl-C, or the end of the input
         Start({"send"});
         ASSERT_TRUE(Shows("form 11471> "));
         Type(key);
@@ -119,7 +120,8 @@ TEST_F(Paychecks, ALatePayrollIsRecreatedOtherwise) {
         Expect({"reset"}, "", 0);
         Expect({"show"}, "", 0);
         today = one.today;
-        Expect({"send"}, one.lines, 0, "They are recreated for");
+        EXPECT_THAT(Expect({"send"}, one.lines, 0, "They are recreated for"),
+                    HasSubstr("printed checks are replaced: 1016, 1017."));
         EXPECT_EQ(Held(one.newDate), 6) << one.today;
         EXPECT_TRUE(Listed("03/11/2025").empty());
     }
@@ -147,8 +149,31 @@ TEST_F(Paychecks, OthersCanWriteWhileARenewalAsksAboutTheNewQuarter) {
 TEST_F(Paychecks, AnUnsentVoidDoesNotKeepALatePayrollOutOfTheNextQuarter) {
     Expect({"void", Deposit("waits to be sent")}, "", 0);
     today = "2025-03-28";
-    Expect({"send"}, "", 0, "The void paychecks of 03/11/2025 were never sent either");
+    Expect({"send"}, "", 0, "Void paychecks of 03/11/2025 that were never sent either");
     EXPECT_EQ(Held("2025-04-04"), 5);
+}
+
+TEST_F(Paychecks, AnUnsentVoidOfAnEarlierPaycheckDoesNotBarTheRenewal) {
+    Expect({"void", std::to_string(std::stoi(Listed("02/25/2025").at(0)))}, "", 0, "tells the payroll service");
+    today = "2025-03-20";
+    Expect({"send"}, "", 0, "Void paychecks of 02/25/2025 that were never sent either");
+    EXPECT_EQ(Held("2025-03-27"), 6);
+}
+
+TEST_F(Paychecks, APayrollTooOldForTheSendCenterIsRecreatedWithSomebodyThere) {
+    Expect({"show"}, "", 0);
+    today = "2027-02-01";
+    Expect({"send"}, quarterQuestion + "yes\n" + exchanged, 0, "They are recreated for");
+    EXPECT_EQ(Held("2027-02-08"), 6);
+}
+
+TEST_F(Paychecks, AVoidTooOldForTheServiceIsReportedUntilVerifyTakesItOut) {
+    Expect({"send"}, "", 0);
+    today = "2027-02-01";
+    Expect({"void", Deposit("sent")}, confirmVoid, 1, "Tell the service yourself.");
+    EXPECT_THAT(Expect({"pay"}, "", 0, "are too old for the payroll service"), Not(HasSubstr("All is sent.")));
+    Expect({"verify"}, "", 0);
+    Expect({"pay"}, "", 0, "All is sent.");
 }
 
 TEST_F(Paychecks, TheFirstPayrollOfAQuarterIsConfirmedOnce) {

@@ -159,7 +159,7 @@ TEST_F(TerminalLines, APersonIsToldWhyALineIsRefusedAndGoesOn) {
         {"cell 32514 1 5 Sam", "Column 5 cannot be changed."},
         {"cell 32514 1 2 much", "32514 \"Payments\" does not take \"much\" there."},
         {"cell 32514 1 3 maybe", "Column 3 takes yes or no."},
-        {"cell 32514 1 4 fund", "Column 4 has no choice \"fund\". It has: State Fund."},
+        {"cell 32514 1 4 fund", "Column 4 has no choice \"fund\". Similar: State Fund."},
         {"show 32514 4", "32514 \"Payments\" has no page 4."},
     };
     for (const auto& [line, why] : cases) {

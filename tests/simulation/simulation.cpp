@@ -199,6 +199,7 @@ protected:
             outcome = Do(sender, "send");
         }
         EXPECT_THAT(outcome, testing::StartsWith("sent, status 1"));
+        EXPECT_THAT(outcome, testing::Not(testing::HasSubstr("could not get the payroll update")));
         Observe();
         for (const auto& user : m_users) EXPECT_EQ(Do(*user, "look"), "nothing waits");
     }

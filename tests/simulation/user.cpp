@@ -4,9 +4,12 @@
 #include "app/example/services.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
+#include "host/corekit/inifile.h"
+#include "host/hostbase/product.h"
 #include "host/storehost/companyfile.h"
 #include "host/windows/clock.h"
 #include "host/windows/http.h"
+#include "host/windows/webaddress.h"
 #include "tests/fixture/socketlines.h"
 #include "tests/simulation/actions.h"
 #include "tests/simulation/failures.h"
@@ -114,6 +117,9 @@ int RunAsUser(int count, char** arguments) {
     try {
         host::Start({.folder = folder});
         host::SetCatalogueValue(folder, "DirectDeposit", "DDEmpPayUrl", arguments[6]);
+        if (!_UtilWritePrivateProfileString("Addresses", "UpdateHost", HttpsServerOf(arguments[6]).c_str(),
+                                            GetVXDataIniFileName().c_str(), __FILE__, __LINE__))
+            throw std::runtime_error("The settings could not be written.");
         HttpClient::TrustAuthority(arguments[7]);
         if (!std::filesystem::exists(company)) {
             // All pay dates are in the future, so at first no deposit is too late for the bank.
