@@ -46,8 +46,11 @@ OEPayrollTxMod* CPayrollUpdateResponseSummary::GetDirectDepositTx(std::uint32_t 
 
 OEPayrollAmount CPayrollUpdateResponseSummary::GetPaycheckAmount(const OEPayCheck& paycheck) {
     OEPayrollAmount amount = paycheck.GetAmount();
-    for (std::uint32_t i = 0; i < paycheck.GetNumDirectDepositLine(); ++i)
-        amount.Add(paycheck.GetDirectDepositLine(i)->GetAmount());
+    for (std::uint32_t i = 0; i < paycheck.GetNumDirectDepositLine(); ++i) {
+        OEPayrollAmount deposit = paycheck.GetDirectDepositLine(i)->GetAmount();
+        if (deposit.GetSign() < 0) deposit.Negate(); // its line reduces the check, but the employee gets both
+        amount.Add(deposit);
+    }
     return amount;
 }
 

@@ -86,7 +86,7 @@ TEST_F(UpdateReport, ListsEveryKindOfChange) {
     paycheck.SetPayCheckInfo(new OEPayCheckInfo);
     paycheck.GetPayCheckInfo()->SetCheckNumber("1042");
     paycheck.AppendDirectDepositLine(new OEDirectDepositLine);
-    paycheck.GetDirectDepositLine(0)->SetAmount(Cents(900'00));
+    paycheck.GetDirectDepositLine(0)->SetAmount(Cents(-900'00));
     AddPaycheck("1", ofxNoValue);
     OEPayrollTxMod& payment = AddTransaction(OELiabilityCheckTx);
     payment.SetRefrenceNumber("EFT"), payment.SetName("Treasury");
