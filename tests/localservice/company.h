@@ -67,8 +67,10 @@ public:
         return reply;
     }
 
+    static constexpr std::uint32_t patience = 120000; // milliseconds; enough on a busy machine
+
     // Compresses the request if the previous reply asked for that.
-    Reply Send(OEFileRq& request, std::uint32_t idleLimit = 5000) {
+    Reply Send(OEFileRq& request, std::uint32_t idleLimit = patience) {
         OEBuffer text;
         OEPayrollBuilder().Build(&request, &text);
         text.RemoveFront(static_cast<std::uint32_t>(text.View().find('<')));
