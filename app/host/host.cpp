@@ -94,13 +94,18 @@ std::int32_t PassArguments(const CArguments& arguments, const VXCommandMap*) {
     return S_OK;
 }
 
+// The page of an update disk is not covered by its packages' signatures.
+void ShowUnsignedPage(const std::string& page) {
+    ShowCommandPage({page, "", /*modal=*/true, {}, /*runsCommands=*/false});
+}
+
 void ConnectCommands() {
     SetCommandFactory([](const Util::TString& name) { return GetVXCommandFactory()->CreateCommand(name); });
     SetHostCommand("vxw:payroll_post_send_result", TakeSendResult);
     SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
     SetHostCommand("vxw:PayrollOnlineOfflineLanding", PassArguments<PayrollOnlineOfflineGenericLanding>);
     SetHostCommand("vxw:payroll_w2_print_options", PassArguments<DoOpenW2PrintOptionPage>);
-    OnLaunchBrowser([](const std::string& page) { ShowCommandPage({page, "", /*modal=*/true, {}}); });
+    OnLaunchBrowser(ShowUnsignedPage);
     OnOpenSendCenter([] { ExecuteCommand(CCommandAndArgs("vxw:update_service")); });
 }
 

@@ -30,8 +30,9 @@ public:
 
     // A link to a command runs it; the page stays where it is.
     bool GoTo(const std::string& url) override {
-        if (!m_open) return false;
-        if (url.starts_with("vxw:")) ExecuteUserCommand(CCommandAndArgs(Util::TString(url)));
+        const bool isCommand = url.starts_with("vxw:");
+        if (!m_open || (isCommand && !m_setup.runsCommands)) return false;
+        if (isCommand) ExecuteUserCommand(CCommandAndArgs(Util::TString(url)));
         else m_setup.address = url;
         return true;
     }

@@ -13,6 +13,7 @@ struct CommandPageSetup {
     std::string title;
     bool modal = false;
     CArguments arguments;
+    bool runsCommands = true; // false for a page that anybody could have written
 };
 
 void ShowCommandPage(const CommandPageSetup& setup);
