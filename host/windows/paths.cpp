@@ -257,10 +257,15 @@ bool CreateFolder(const char* path) {
 }
 
 std::optional<std::string> ReadWholeFile(const char* path) {
+    constexpr off_t mostBytes = 256 << 20; // as for a download
     const fs::path real = NativePath(path);
-    const Descriptor file(real.c_str(), O_RDONLY);
+    const Descriptor file(real.c_str(), O_RDONLY | O_NONBLOCK); // opening a pipe would wait for a writer
     struct stat info {};
     bool good = file && fstat(file.Number(), &info) == 0;
+    if (good && (!S_ISREG(info.st_mode) || info.st_size > mostBytes)) { // a pipe or a device may never end
+        FileError(real, S_ISREG(info.st_mode) ? EFBIG : EACCES);
+        return {};
+    }
     std::string content(static_cast<std::size_t>(info.st_size) + 1, '\0'); // the spare byte avoids a resize at the end
     std::size_t filled = 0;
     for (ssize_t got = 1; good && got != 0;) {

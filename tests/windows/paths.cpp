@@ -75,6 +75,15 @@ TEST_F(Paths, SetsTheLastErrorWhenAFileOperationFails) {
     EXPECT_FALSE(IsFile("C:\\missing"));
 }
 
+TEST_F(Paths, ReadsNoPipeNoDeviceAndNoHugeFile) {
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    fs::create_symlink("/dev/null", folder / "device");
+    std::ofstream(folder / "huge") << "x";
+    fs::resize_file(folder / "huge", (256 << 20) + 1);
+    for (const char* path : {"C:\\pipe", "C:\\device", "C:\\huge"})
+        EXPECT_FALSE(ReadWholeFile(path).has_value()) << path;
+}
+
 TEST_F(Paths, KeepsItsTemporaryFolderPrivate) {
     ASSERT_EQ(TempFolder(), "C:\\Temp\\");
     struct stat info {};
