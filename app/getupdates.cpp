@@ -1,10 +1,14 @@
 #include "app/getupdates.h"
 
 #include "app/connection.h"
+#include "app/enrol.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/hostshell/delivery.h"
+#include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
+#include "host/windows/results.h"
 #include "resources/messages.h"
 #include "resources/texts/updateresults.h"
 #include "service/validate.h"
@@ -17,44 +21,98 @@
 
 namespace {
 
+namespace fs = std::filesystem;
+
+std::uint32_t TableVersion() { return VexleyValidator().GetCurrentTaxTableVersion(nullptr); }
+
+// The step may have waited for another one, which has installed a table meanwhile.
+std::uint32_t ReloadTable() { return LoadTaxTable() ? TableVersion() : 0; }
+
 // The library's result does not say whether the tax table was installed, so `done` comes from its message.
-int ReportTaxTable(bool done) {
+int ReportTaxTable(bool done, std::uint32_t before) {
     host::RunMessages(); // shows the page about the table
     Terminal().EndLine();
-    const std::uint32_t version = VexleyValidator().GetCurrentTaxTableVersion(nullptr);
-    if (version == 0) std::cout << "No tax table is installed.\n";
-    else std::cout << "Tax table " << version << (done ? " is installed.\n" : " stays in use.\n");
+    const std::uint32_t version = TableVersion();
+    if (version == 0) {
+        std::cout << "No tax table is installed.\n";
+        return 1;
+    }
+    std::cout << "Tax table " << version << (done || version != before ? " is installed.\n" : " stays in use.\n");
+    // The version in a disk's description is not signed, so the confirmation may have shown the table as newer.
+    if (version < before)
+        std::cout << "It is older than table " << before
+                  << ", which it replaced. ./run get-updates installs the newest.\n";
     return done && VexleyValidator().ValidateTaxTableVersion() ? 0 : 1;
+}
+
+// The service does not send an edition twice, but the files of the last download may have been damaged or changed
+// since their signature was checked. So the package is fetched again unless its table is in use.
+void FetchAgainUnlessInstalled() {
+    VexleyValidator validator;
+    Util::TString edition;
+    const bool installed = validator.GetPayrollEdition(edition) && edition.str() == std::to_string(TableVersion()) &&
+                           validator.ValidateTaxTableVersion();
+    if (!installed && FAILED(ResetPayrollChannel()))
+        throw std::runtime_error("The state of the updates could not be written. Check the free disk space.");
 }
 
 int Download(const std::string& company) {
     const state::Session session(company);
-    if (WhatClassicService() < 0)
-        throw std::runtime_error("The company has no payroll service, so it gets no updates. Sign up first.");
+    if (WhatClassicService() < 0) {
+        throw std::runtime_error(
+            "The company has no payroll service, so it gets no updates. Enrol it first: " + EnrolCommand(company));
+    }
     Connection connection;
     connection.WriteUpdateDisk();
+    const std::uint32_t before = ReloadTable();
+    FetchAgainUnlessInstalled();
     Terminal().SupplyPin(Connection::Pin()); // the update reports the company's usage
     UpdatePayrollInfo(/*install=*/false, /*force=*/true, false, nullptr, /*fromInstaller=*/false);
-    // The service would not send the same edition again, although its files here are damaged.
-    if (Terminal().HasShown(text::TaxTableNotInstalled) && ResetPayrollChannel() >= 0)
-        std::cout << "Run this step again: it will download the whole update.\n";
-    return ReportTaxTable(Terminal().HasShown(text::PayrollWasUpdated) || Terminal().HasShown(text::PayrollIsUpToDate));
+    const TerminalDesk& desk = Terminal();
+    return ReportTaxTable(desk.HasShown(text::PayrollWasUpdated) || desk.HasShown(text::PayrollIsUpToDate), before);
+}
+
+// The library looks for the disk on the CD-ROM drives.
+void InsertDisk(const std::string& folder) {
+    if (!fs::is_directory(folder)) throw UsageError("\"" + folder + "\" is neither an example company nor a folder.");
+    SetDrives({{"C:\\", NativePath("C:\\")}, {"D:\\", fs::absolute(folder), DriveCdRom}});
+    if (!IsFile("D:\\update3.dat")) throw UsageError("\"" + folder + "\" is no update disk: it has no update3.dat.");
+    std::cout << "The folder " << folder << " is shown as drive D:.\n";
+}
+
+// An install that was killed leaves its copy of the disk's package, which would be imported in place of a damaged one.
+void RemoveCopiedPackages() {
+    for (const fs::directory_entry& entry : fs::directory_iterator(state::AppFolder())) {
+        if (entry.is_regular_file() && entry.path().filename().string().find('[') != std::string::npos)
+            fs::remove(entry.path());
+    }
+}
+
+// The library's message gives no reason.
+void ExplainImportErrors() {
+    for (const auto& [channel, error] : DeliveryService::GetWork().importErrors) {
+        if (error == 0) continue;
+        std::cout << "The disk's package for the channel " << channel
+                  << (error == ErrorDiskFull ? " could not be installed. Free some disk space and try again.\n"
+                                             : " is damaged, is not signed by the service, or could not be written.\n");
+    }
 }
 
 int InstallFromDisk(const std::string& folder, const std::string& company) {
     const state::Session session(company);
     Connection connection; // the local service provides the publisher's key
     connection.WriteUpdateDisk();
-    if (!std::filesystem::is_directory(folder))
-        throw UsageError("\"" + folder + "\" is neither an example company nor a folder.");
-    // The library looks for the disk on the CD-ROM drives.
-    SetDrives({{"C:\\", NativePath("C:\\")}, {"D:\\", std::filesystem::absolute(folder), DriveCdRom}});
+    const std::uint32_t before = ReloadTable();
+    InsertDisk(folder);
+    RemoveCopiedPackages();
     const bool noFailure = DoLundaDiskUpdateFromDisk(nullptr, false);
-    const TerminalDesk& desk = Terminal();
+    TerminalDesk& desk = Terminal();
     const bool reported = desk.HasShown(message::UpdatedFromDisk) || desk.HasShown(message::NothingNewOnDisk);
     const bool formsFailed = desk.HasShown(text::DiskFormsNotInstalled) || desk.HasShown(text::DiskFormsInUse);
+    desk.EndLine();
+    ExplainImportErrors();
     if (noFailure && !reported) std::cout << "Nothing was installed.\n";
-    return ReportTaxTable(noFailure && reported) == 0 && !formsFailed ? 0 : 1;
+    return ReportTaxTable(noFailure && reported, before) == 0 && !formsFailed ? 0 : 1;
 }
 
 } // namespace

@@ -3,7 +3,10 @@
 #include "app/host/localservice.h"
 #include "app/host/staff.h"
 #include "app/host/wholefile.h"
+#include "host/windows/descriptor.h"
 #include "tests/program/program.h"
+
+#include <sys/file.h>
 
 namespace {
 
@@ -46,13 +49,47 @@ TEST_F(GetUpdates, InstallsTheTableThatASendHasDownloaded) {
     ExpectNewTable();
 }
 
-TEST_F(GetUpdates, DownloadsADamagedTableAgain) {
+TEST_F(GetUpdates, FetchesThePackageAgainWhenItsFilesWereChanged) {
+    const std::string folder = state + "/application/Components/Payroll/";
     ASSERT_EQ(Run({"send"}).code, 0);
-    std::filesystem::resize_file(state + "/application/Components/Payroll/Staging/TaxTable.ini", 900);
-    const Outcome failed = Run({"get-updates"});
-    EXPECT_EQ(failed.code, 1);
-    EXPECT_TRUE(failed.Has("could not be installed") && failed.Has("Tax table 22450 stays in use.")) << failed.text;
+    std::string staged = File("Components/Payroll/Staging/TaxTable.ini");
+    host::ReplaceFile(folder + "Staging/TaxTable.ini", staged.replace(staged.find("6.2%"), 1, "9"));
     ExpectNewTable();
+    EXPECT_FALSE(Holds("Components/Payroll/TaxTable.ini", "9.2%"));
+
+    for (const char* file : {"TaxTable.ini", "PAYSTAT.DAT"}) std::filesystem::remove(folder + file);
+    ExpectNewTable(); // the shipped files have taken their place
+
+    host::ReplaceFile(folder + "TaxTable.ini", "damaged");
+    host::ReplaceFile(folder + "PAYSTAT.DAT", "[DATVersion]\nVersion=34\n");
+    ExpectNewTable();
+}
+
+TEST_F(GetUpdates, ADamagedTableStopsThePayrollUntilTheUpdate) {
+    ASSERT_EQ(Run({"send"}).code, 0);
+    host::ReplaceFile(state + "/application/Components/Payroll/TaxTable.ini", "damaged");
+    const Outcome refused = Run({"pay"});
+    EXPECT_TRUE(refused.code == 1 && refused.Has("Get payroll updates") && refused.Has("No paycheck was written"))
+        << refused.text;
+    ExpectNewTable();
+    EXPECT_EQ(Run({"pay"}).code, 0);
+}
+
+TEST_F(GetUpdates, SeesTheTableThatAnotherStepInstalledWhileItWaited) {
+    const std::string table = "Components/Payroll/TaxTable.ini";
+    ASSERT_EQ(Run({"status"}).code, 0);
+    const std::string older = File(table);
+    ExpectNewTable();
+    SecondTerminal waiting(state);
+    {
+        const Descriptor turn((state + "/service.lock").c_str(), O_RDWR);
+        ASSERT_EQ(flock(turn.Number(), LOCK_EX), 0);
+        waiting.Start({"get-updates"});
+        ASSERT_TRUE(waiting.Shows("This one waits")) << waiting.shown;
+        host::ReplaceFile(state + "/application/" + table, older);
+    }
+    EXPECT_EQ(waiting.End(), 0) << waiting.shown;
+    EXPECT_TRUE(Holds(table, "Version=22451"));
 }
 
 TEST_F(GetUpdates, ANewPlanFromTheServiceBringsStateFormsAndWorkersComp) {
