@@ -11,7 +11,7 @@ class Correct : public ProgramTest {
 public:
     Correct() {
         today = "2025-04-15"; // the garage has paychecks in this quarter and the one before
-        EXPECT_EQ(Run({"correct", "garage"}).code, 0);
+        EXPECT_TRUE(Run({"correct", "garage"}).Has("No adjustments were made."));
         CompanyFile::Open(state + "/garage.company", "Tom");
     }
     ~Correct() override { CompanyFile::Close(); }
@@ -19,7 +19,8 @@ public:
     // Withholds too little Medicare on the oldest or the newest paycheck, and returns its employee.
     static CPayrollEmployee WithholdLess(std::int64_t cents, bool newest) {
         Statement line(
-            std::string("SELECT rec, employee FROM line WHERE payItem = ? ORDER BY rec ") + (newest ? "DESC" : "ASC"));
+            std::string("SELECT rec, employee FROM line WHERE payItem = ? AND employee IS NOT NULL ORDER BY rec ") +
+            (newest ? "DESC" : "ASC"));
         line.Bind(1, CCPayItem().FindSpecialPayItem(MedicareEmployee).GetRecNum());
         EXPECT_TRUE(line.Step());
         const std::int64_t record = line.Int(0), employee = line.Int(1);
