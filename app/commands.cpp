@@ -1,6 +1,7 @@
 #include "app/commands.h"
 
 #include "app/account.h"
+#include "app/checkup.h"
 #include "app/correct.h"
 #include "app/dump.h"
 #include "app/enrol.h"
@@ -54,6 +55,7 @@ constexpr Command commands[] = {
     {"totals", "[YEAR [QUARTER]] [company]", "wages, taxes and tax payments of a year or a quarter", ShowTotals},
     {"verify", "[company]", "checks employees' data, service IDs and waiting paychecks, and repairs them",
      VerifyCompany},
+    {"checkup", "[company]", "the payroll checkup; lists this year's taxes that are wrong", RunCheckup},
     {"correct", "[company]", "books what this year's taxes and wage bases lack or have too much", CorrectTaxes},
     {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
      ShowMessages},

@@ -126,6 +126,7 @@ void TerminalDesk::Form(FormDriver& form) {
 }
 
 void TerminalDesk::Wizard(WizardDriver& wizard) {
+    m_panesShown.insert(wizard.Pane());
     if (Work(wizard, &wizard)) return;
     const ScopedValue cancelling(m_cancelling, true);
     const std::int32_t before = wizard.PanesShown();

@@ -47,6 +47,7 @@ public:
     bool HasShown(TextId text) const { return m_textsShown.contains({text.list, text.entry}); }
     bool HasShown(MessageId message) const { return m_textsShown.contains({0, message.number}); }
     bool HasShownForm() const { return m_formsShown > 0; } // or a wizard
+    bool HasShownPane(std::int16_t pane) const { return m_panesShown.contains(pane); }
 
     // With nobody there, this question is answered with its first button, in place of its default.
     void AgreeAlone(TextId question) { m_agreed = question; }
@@ -88,6 +89,7 @@ private:
     std::vector<WindowInfo> m_windows;
     std::set<std::pair<std::int32_t, std::int32_t>> m_textsShown; // list and entry
     std::int32_t m_formsShown = 0;
+    std::set<std::int16_t> m_panesShown;
     bool m_helpOffered = false;
     bool m_cancelling = false; // a window is being cancelled, and so is whatever that opens
 };

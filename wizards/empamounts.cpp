@@ -67,6 +67,7 @@ std::optional<CVfyEmpAmts::PayItems> CVfyEmpAmts::ReadPayItems() {
 }
 
 void CVfyEmpAmts::Init(const PayItems& items) {
+    m_employee.SetRecNum(m_employee.GetRecNum()); // the wizard's panes may have changed the employee
     m_withholdingStates = m_workedStates = {};
     m_federalWithholding = m_stateWithholding = BalType();
     m_firstDate = m_lastDate = DateType32();

@@ -6,6 +6,7 @@
 #include "host/hostbase/query.h"
 #include "host/hostbase/working.h"
 #include "host/journalengine/views.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "resources/texts/mainworking.h"
 #include "resources/texts/service.h"
@@ -110,9 +111,10 @@ bool CWizPayDiag::VerifyEmpTrans(DateType32 asOf, bool includeCurrent, std::int3
 
 bool CWizPayDiag::AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t employee) {
     const std::optional<CVfyEmpAmts::PayItems> items = CVfyEmpAmts::ReadPayItems();
+    const ReadWatch reads;
     for (const auto& amounts : m_amounts) amounts->Init(items.value_or(CVfyEmpAmts::PayItems()));
     DQEWrapper lines = LinesByDate(from, to, employee);
-    if (!items || !lines.DoQuery().Succeeded()) return false;
+    if (!items || reads.Failed() || !lines.DoQuery().Succeeded()) return false;
 
     const auto forEachLine = [&](bool adjustments, auto use) {
         for (bool row = lines.First(); row; row = lines.Next()) {

@@ -3,6 +3,7 @@
 #include "app/host/editchecks.h"
 #include "app/host/employeefields.h"
 #include "foundation/deletedlogs.h"
+#include "foundation/markandnumber.h"
 #include "foundation/psmark.h"
 #include "host/commandhub/runner.h"
 #include "host/filingbridge/blobs.h"
@@ -132,15 +133,6 @@ EditResult ResultOf(TaxRecalculation recalculation) {
 }
 
 // --- records of lists
-
-// A record that is sent to the payroll service needs a service ID.
-template <class Record>
-bool MarkAndNumber(Record& record) {
-    PSMarkToSend(&record);
-    if (!record.GetToSend() || record.GetPayrollServiceID() != 0) return true;
-    record.SetPayrollServiceID();
-    return record.GetPayrollServiceID() != 0;
-}
 
 // `follow` makes the dependent changes in the same transaction.
 template <class Record, class Follow>

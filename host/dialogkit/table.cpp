@@ -2,8 +2,39 @@
 
 #include "host/dialogkit/objects.h"
 #include "host/dialogkit/openform.h"
+#include "host/hostbase/states.h"
 
 #include <algorithm>
+
+namespace {
+
+class StateValue final : public FieldValue {
+public:
+    using StateType = VxEnumerations::StateType;
+
+    explicit StateValue(void* target) : m_target(static_cast<StateType*>(target)) {}
+    std::string Text() const override { return StateNameFromStateType(*m_target).str(); }
+    bool Prepare(const std::string& text, bool) override {
+        m_prepared = GetStateTypeFromString(text);
+        return m_prepared != 0 || text.empty();
+    }
+    const void* Prepared() const override { return &m_prepared; }
+    bool Store() override {
+        *m_target = m_prepared;
+        return true;
+    }
+    const void* Target() const override { return m_target; }
+
+private:
+    StateType* m_target;
+    StateType m_prepared = 0;
+};
+
+} // namespace
+
+Column Column::State(std::size_t offset) {
+    return Column(0, [offset](void* row) { return std::make_shared<StateValue>(static_cast<char*>(row) + offset); });
+}
 
 TableTag::~TableTag() {
     if (buffer) Send(TableMessage::FreeBuffer, reinterpret_cast<std::int64_t>(buffer));

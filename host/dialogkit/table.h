@@ -68,6 +68,7 @@ public:
             return std::make_shared<BoundValue<T>>(reinterpret_cast<T*>(static_cast<char*>(row) + offset), 0);
         });
     }
+    static Column State(std::size_t offset); // a StateType, shown and typed as its postal code
     template <class T>
     explicit Column(FOBinder<T>* binder, std::int32_t format = 0)
         : format(format),

@@ -155,7 +155,11 @@ std::int32_t CCPayItem::SetupPaymentTemplate() {
 }
 
 std::int32_t CCPayItem::CanMerge(const CCPayItem& into) const {
-    return IsValid() && into.IsValid() && *this != into ? 0 : -1;
+    // A company-paid item is booked as a pair of lines, whose amounts would count with the wrong sign on another item.
+    const auto isPair = [](const CCPayItem& item) {
+        return item.GetPayItemType() == ContributionItem || item.IsCompanyPaidTax();
+    };
+    return IsValid() && into.IsValid() && *this != into && isPair(*this) == isPair(into) ? 0 : -1;
 }
 
 void SetStartupDDItem() {

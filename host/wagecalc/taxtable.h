@@ -52,6 +52,7 @@ struct TaxLaw {
     bool appliesToResident = false;
     DateType32 effectiveBegin;
     DateType32 effectiveEnd;
+    std::int32_t statusVersion = 0; // of the list of filing statuses that employees choose from
 };
 
 enum TaxLawProperty : std::int32_t { NeedsMisc1 = 42, NeedsMisc2 = 43, NeedsMisc3 = 44, RateFromItem = 256 };

@@ -92,6 +92,7 @@ constexpr LawKey lawKeys[] = {
     {"AppliesToResident", Field<&TaxLaw::appliesToResident>},
     {"EffectiveBegin", Field<&TaxLaw::effectiveBegin>},
     {"EffectiveEnd", Field<&TaxLaw::effectiveEnd>},
+    {"StatusVersion", Field<&TaxLaw::statusVersion>},
 };
 
 bool ReadKey(Text key, Text value, TaxLaw& law) {

@@ -6,5 +6,4 @@
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
 // PrePayrollSetup: sync of the e-file rules       none is made                  updates/payrollsetuplauncher.cpp
 // PrePayrollSetup: start of the e-file objects    none are started              updates/payrollsetuplauncher.cpp
-// the checkup's panes                             empty; Next is refused        wizards/unbuiltpanes.cpp
 // clang-format on

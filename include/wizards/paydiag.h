@@ -85,9 +85,12 @@ public:
     bool EmpRequiresStateTaxReview(std::int32_t employee, FormMgrTag* form);
     bool EmpRequiresSWHReview(std::int32_t employee);
     VXPEditEmpTaxResult EditFedOrStateTaxes(std::int32_t employee, EmpTaxTabIDType tab);
+    // These two skip employees that are in use, and return false if one could not be saved.
     bool SaveEmpLiveWorkState();
-    void ChangeAllEmpSubjectToFUTA(bool subject);
-    bool HaveAllStateTaxes();
+    bool ChangeAllEmpSubjectToFUTA(bool subject);
+    bool HaveAllStateTaxes(); // creates the missing payroll items of the first state that lacks any
+
+    // --- the tables (checkuptables.cpp)
     static std::int64_t EmpRowTableProc(TableTag* table, std::int16_t message, std::int64_t value, void* row);
     static std::int64_t EmpListTableProc(TableTag* table, std::int16_t message, std::int64_t value, void* row);
     static std::int64_t EmpNamesTableProc(TableTag* table, std::int16_t message, std::int64_t value, void* row);
@@ -117,6 +120,8 @@ protected:
     bool m_statesConfirmed = true;
     bool m_noPaychecksAnswered = true;
 
+    bool m_futaChangeUnfinished = false; // only a part of it could be saved
+
     bool m_hasDisabilityItem = false; // for a state in which an employee works
     bool m_disabilityOnService = false;
     std::array<bool, stateCodes> m_workStates = {};
@@ -133,6 +138,20 @@ protected:
     Picture m_icon = 0;
 
 private:
+    // These return false if the user must stay on the pane.
+    bool LeavePane(std::int16_t pane, std::int16_t& next);
+    bool LeaveEmployeesPane();
+    bool LeaveStatesPane();
+    bool LeaveDatesPane();
+    bool LeaveFutaPane();
+    bool LeaveTrackingPane();
+    bool LeaveTaxabilityPane();
+    bool LeaveCompanyIDsPane();
+
+    bool ShowTaxTrackItem(std::int32_t position);
+    void CompleteStateTaxes();
+    const CEmpInfo* EmployeeUnderReview(std::int32_t employee); // null while the review has no current employee
+
     bool AddEmpAmounts(DateType32 from, DateType32 to, std::int32_t employee);
     bool VerifyEmpPriorQtrAmounts(std::string& description, DateType32 yearStart, DateType32 quarterStart,
                                   std::int32_t& largest);

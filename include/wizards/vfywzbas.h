@@ -13,6 +13,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -95,7 +96,7 @@ public:
     bool PrevEmpOtherTax();
     bool AdvanceOtherTaxPos(bool forward);
     std::int32_t InitEmpOtherTax(); // builds the rows of the current other tax and returns their number
-    void SaveEmpOtherTax();
+    bool SaveEmpOtherTax();         // skips employees that are in use; returns false if one could not be saved
     VXPEditEmpTaxResult EditLocalTaxes(std::int32_t employeeIndex);
     bool MergeInit(); // collects the merge candidates and returns whether there are any
     bool MergeOtherTax(const CCPayItem& otherTax);
@@ -123,7 +124,12 @@ protected:
     bool LeaveOtherTaxPane(); // saves the rows, and warns of those that miss data
     bool LeaveMergePane();    // has the user confirm the selected merges, and carries them out
 
+    // Runs `edit`, which saves the employee or leaves it, under the locks; then refreshes `info`. See othertaxes.cpp.
+    using TaxEditor = std::function<VXPEditEmpTaxResult(CPayrollEmployee&)>;
+    static VXPEditEmpTaxResult EditTaxes(CEmpInfo& info, const TaxEditor& edit);
+
     bool HasCurrentOtherTax() const { return m_otherTaxPos >= 0 && m_otherTaxPos < std::ssize(m_otherTaxes); }
+    const CCPayItem& CurrentOtherTax() const { return m_otherTaxes[static_cast<std::size_t>(m_otherTaxPos)]; }
     bool HasMergeTarget() const { return m_mergePos >= 0 && m_mergePos < std::ssize(m_otherTaxes); }
 
     bool m_error = false; // an employee could not be saved because the employee list was not locked

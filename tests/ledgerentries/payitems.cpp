@@ -263,6 +263,8 @@ TEST_F(PayItems, MergeUpdatesReferences) {
     EXPECT_EQ(wrong.CanMerge(right), 0);
     EXPECT_NE(wrong.CanMerge(wrong), 0);
     EXPECT_NE(wrong.CanMerge(CCPayItem()), 0);
+    EXPECT_EQ(MakeItem("Company part", ContributionItem).CanMerge(right), 0); // the company pays both
+    EXPECT_NE(MakeItem("Employee part", DeductionItem).CanMerge(right), 0);
     CCPayItem bonus = MakeItem("Bonus", BonusItem);
     bonus.EditFields().affectedTaxes = {{static_cast<std::uint32_t>(wrong.GetRecNum())}};
     const CName agency = MakeName("Agency"), other = MakeName("Other agency");

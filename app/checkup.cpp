@@ -1,0 +1,106 @@
+// The checkup's wizard names no employee and no amount, so the differences come from a second verification.
+#include "app/checkup.h"
+
+#include "app/host/host.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/hostbase/money.h"
+#include "host/storehost/failedreads.h"
+#include "host/wagecalc/taxtable.h"
+#include "resources/forms.h"
+#include "service/servicestates.h"
+#include "wizards/paydiag.h"
+#include "wizards/verifcallbacks.h"
+
+#include <cstdio>
+#include <iostream>
+#include <memory>
+
+namespace {
+
+struct Difference {
+    std::string employee;
+    std::int32_t quarter = 0; // from 0
+    std::string item;
+    BalType recorded, expected;
+};
+
+std::runtime_error DidNotStart() {
+    return std::runtime_error("The checkup did not start. Another user may be working with payroll; try again when "
+                              "they are done.");
+}
+
+// Returns false if the user left before the taxes were checked.
+bool ShowWizard() {
+    DoPayrollDiagnostic(false);
+    host::RunMessages();
+    Terminal().CheckScript();
+    if (!Terminal().HasShownForm()) throw DidNotStart();
+    return Terminal().HasShownPane(form::Checkup::OutcomePane);
+}
+
+void AddDifferences(void* results, std::int32_t employee, std::int32_t quarter, std::vector<Difference>& differences) {
+    char employeeName[verifNameSize] = "", itemName[verifNameSize] = "";
+    VerifGetEmpName(results, employee, employeeName);
+    for (std::int32_t item = 0; item < VerifGetNumOfPIForEe(results, employee); ++item) {
+        if (!VerifIsPIProblemForQtr(results, employee, item, quarter)) continue;
+        BalType tax, expectedTax, wageBase, expectedWageBase;
+        VerifGetAmountsForQtr(results, employee, item, &tax, &expectedTax, &wageBase, &expectedWageBase, quarter);
+        VerifGetPIName(results, employee, item, itemName);
+        differences.push_back({employeeName, quarter, itemName, tax, expectedTax});
+    }
+}
+
+std::vector<Difference> FindDifferences() {
+    constexpr std::int32_t quarters = 4;
+    const ReadWatch reads;
+    const std::unique_ptr<void, decltype(&VerifTerminate)> results(VerifInit(true, 0), VerifTerminate);
+    Terminal().EndLine();
+    if (reads.Failed()) throw ReadFailure("This year's payroll");
+    if (!results) throw DidNotStart();
+    std::vector<Difference> differences;
+    for (std::int32_t employee = 0; employee < VerifGetNumOfEmployees(results.get()); ++employee) {
+        for (std::int32_t quarter = 0; quarter < quarters; ++quarter)
+            AddDifferences(results.get(), employee, quarter, differences);
+    }
+    return differences;
+}
+
+void PrintDifferences(const std::vector<Difference>& differences) {
+    constexpr char row[] = "  %-9s %-31s %12s %12s %12s\n";
+    const std::string* employee = nullptr;
+    for (const Difference& one : differences) {
+        if (!employee || *employee != one.employee) {
+            std::printf("\n%s\n", one.employee.c_str());
+            std::printf(row, "quarter", "tax", "recorded", "expected", "missing");
+        }
+        employee = &one.employee;
+        std::printf(row, std::to_string(one.quarter + 1).c_str(), one.item.c_str(), Money2Str(one.recorded).c_str(),
+                    Money2Str(one.expected).c_str(), Money2Str(BalSubtract(one.expected, one.recorded)).c_str());
+    }
+}
+
+} // namespace
+
+int RunCheckup(const Arguments& arguments) {
+    if (arguments.size() > 1) throw UsageError("checkup takes one company at most.");
+    const std::string company = arguments.empty() ? "bakery" : arguments.front();
+    const state::Session session(company);
+    if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
+    if (!Terminal().IsAnybodyThere()) {
+        std::cout << "Nobody is there to answer, so the taxes are checked without the wizard.\n";
+    } else if (!ShowWizard()) {
+        std::cout << "The checkup was left before it had checked the taxes.\n";
+        return 0;
+    }
+    const std::vector<Difference> differences = FindDifferences();
+    PrintDifferences(differences);
+    if (differences.empty()) {
+        std::cout << "\nNo differences: no tax of this year is off by more than a dollar in a quarter.\n";
+    } else if (TaxServiceIsActive()) {
+        std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
+    } else {
+        std::cout << "\n./run correct " << company << " books these differences.\n";
+    }
+    return 0;
+}

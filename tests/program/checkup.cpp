@@ -1,0 +1,44 @@
+#include "tests/program/program.h"
+
+namespace {
+
+class CheckupStep : public ProgramTest {
+public:
+    Outcome Walk(const std::string& outcomePane) const {
+        return Pipe({"checkup"}, "pane 20002\nnext\npane 19963\nnext\npane 19990\nnext\npane " + outcomePane +
+                                     "\nnext\npane 20015\nfinish\n");
+    }
+    std::string Transactions() const { return Sql("SELECT count(*) FROM trans").at(0); }
+};
+
+TEST_F(CheckupStep, FindsNothingInTheExampleAndThenATaxThatIsTooLow) {
+    ASSERT_EQ(Run({"show"}).code, 0);
+    const std::string transactions = Transactions();
+    const Outcome right = Walk("20003");
+    EXPECT_TRUE(right.code == 0 && right.Has("No differences")) << right.text;
+
+    Sql("UPDATE line SET amount = amount - 101 * sign(amount) WHERE rec = (SELECT max(l.rec) FROM line l "
+        "JOIN pay_item i ON i.rec = l.payItem JOIN name n ON n.rec = l.employee "
+        "WHERE i.name = 'Medicare Employee' AND n.name = 'Rosa Albers')");
+    const Outcome wrong = Walk("20004");
+    EXPECT_EQ(wrong.code, 0) << wrong.text;
+    EXPECT_TRUE(wrong.Has("\nRosa Albers\n") && wrong.Has("  1         Medicare Employee")) << wrong.text;
+    EXPECT_EQ(wrong.Count(" 1.01\n"), 1) << wrong.text;
+    EXPECT_TRUE(Run({"checkup"}).Has(" 1.01\n")); // with nobody there
+    EXPECT_EQ(Transactions(), transactions);
+}
+
+TEST_F(CheckupStep, FindsNothingAfterANewPayrollAndANewTaxTable) {
+    for (const char* step : {"send", "pay", "get-updates"}) ASSERT_EQ(Run({step}).code, 0) << step;
+    const std::string transactions = Transactions();
+    const Outcome run = Walk("20003");
+    EXPECT_TRUE(run.code == 0 && run.Has("No differences")) << run.text;
+    EXPECT_EQ(Transactions(), transactions);
+}
+
+TEST_F(CheckupStep, ChecksNothingWhenItIsLeftAtOnce) {
+    const Outcome left = Pipe({"checkup"}, "pane 20002\ncancel\n");
+    EXPECT_TRUE(left.code == 0 && left.Has("left before") && !left.Has("differences")) << left.text;
+}
+
+} // namespace
