@@ -36,6 +36,7 @@ TEST_F(ProgramTest, NothingIsFoundOrBookedAfterPayAndANewTaxTable) {
     for (const std::string& company : companies) {
         const Arguments transactions = Sql("SELECT count(*) FROM trans", company);
         EXPECT_THAT(Sql(wrongTaxes, company), IsEmpty()) << company;
+        EXPECT_THAT(Run({"checkup", company}).text, HasSubstr("No differences"));
         if (company != "bakery") {
             EXPECT_THAT(Run({"correct", company}).text, HasSubstr("No adjustments were made."));
         }
