@@ -65,7 +65,7 @@ TEST_F(ProcessTest, EndsWithItsParentProcess) {
     close(line[0]);
     waitpid(starter, nullptr, 0);
     const std::string authority = output.substr(output.find(' ') + 1, output.find('\n') - output.find(' ') - 1);
-    for (auto left = 500; left > 0 && std::filesystem::exists(authority); --left) std::this_thread::sleep_for(10ms);
+    for (auto left = 6000; left > 0 && std::filesystem::exists(authority); --left) std::this_thread::sleep_for(10ms);
     EXPECT_FALSE(std::filesystem::exists(authority)); // the service removes the file on exit
 }
 

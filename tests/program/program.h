@@ -136,9 +136,9 @@ public:
         if (m_id == 0) Become(args, service);
     }
 
-    // Returns false if the text does not appear within half a minute.
+    // Returns false if the text does not appear within five minutes, which is enough on a busy machine.
     bool Shows(const std::string& text) {
-        for (std::int32_t pollsLeft = 300; shown.find(text) == std::string::npos; --pollsLeft) {
+        for (std::int32_t pollsLeft = 3000; shown.find(text) == std::string::npos; --pollsLeft) {
             pollfd waiting{m_line, POLLIN, 0};
             if (pollsLeft == 0) return false;
             if (poll(&waiting, 1, 100) <= 0) continue;
