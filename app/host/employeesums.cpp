@@ -3,6 +3,7 @@
 #include "host/hostbase/query.h"
 #include "host/journalengine/transtag.h"
 #include "host/storehost/failedreads.h"
+#include "host/wagecalc/ytdrecords.h"
 #include "wizards/pverify.h"
 
 namespace host {
@@ -24,6 +25,20 @@ void NoteLastPaycheck(const TargType& own, VerifyEmpYTDMap& employees) {
     employee.lastCheckMaster = own.GetMasterRecNum();
 }
 
+// Only what is in the map is compared, so a stored record without any lines gets sums of zero.
+void AddRecordsWithoutLines(VerifyEmpYTDMap& employees) {
+    for (const PayYear& stored : PayYearsWithAmounts()) {
+        const auto employee = static_cast<std::int32_t>(stored.employee);
+        const auto item = static_cast<std::int32_t>(stored.payItem);
+        if (!employees.contains(employee)) {
+            const CName name(employee);
+            if (employee != 0 && !name.IsValid()) continue; // nothing reads the records of a name that is gone
+            GetEmpYTDIndex(name, employees);
+        }
+        employees.at(employee).years[stored.year][item].payItem = item;
+    }
+}
+
 } // namespace
 
 std::optional<VerifyEmpYTDMap> SumPayrollOfEmployees() {
@@ -42,6 +57,7 @@ std::optional<VerifyEmpYTDMap> SumPayrollOfEmployees() {
         AddLines(trans, employees);
         if (trans.GetTarget(0)->GetView() == TVIEW_PAYCHECK) NoteLastPaycheck(*trans.GetTarget(0), employees);
     }
+    AddRecordsWithoutLines(employees);
     if (reads.Failed()) return {};
     return employees;
 }

@@ -49,3 +49,17 @@ std::int32_t VXPayrollYTDBusinessObject::Write(const std::vector<VXPayrollYTD>& 
     CompanyFile::Report(error);
     return E_FAIL;
 }
+
+std::vector<PayYear> PayYearsWithAmounts() try {
+    std::vector<PayYear> found;
+    Statement rows("SELECT DISTINCT employee, payItem, year FROM pay_year "
+                   "WHERE (amount, wageBase, tipsWageBase, incomeSubjectToTax) <> (0, 0, 0, 0)");
+    while (rows.Step()) {
+        found.push_back({static_cast<std::uint32_t>(rows.Int(0)), static_cast<std::uint32_t>(rows.Int(1)),
+                         static_cast<std::int32_t>(rows.Int(2))});
+    }
+    return found;
+} catch (const StoreError& error) {
+    ReportFailedRead(error);
+    return {};
+}

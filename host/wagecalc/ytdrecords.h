@@ -3,6 +3,7 @@
 // hold.
 #include "host/corekit/baltype.h"
 #include "host/hostbase/dates.h"
+#include "host/journalengine/store.h"
 
 #include <cstdint>
 #include <vector>
@@ -66,6 +67,9 @@ public:
     // Stores all records or none. Each replaces the one with the same employee, payroll item, year and period.
     std::int32_t Write(const std::vector<VXPayrollYTD>& records) const;
 };
+
+// Returns the employees, items and years whose records hold any amount. A failed read is reported to the ReadWatch.
+std::vector<PayYear> PayYearsWithAmounts();
 
 struct VXBusinessObjectFactory {
     static VXPayrollYTDBusinessObject GetVXPayrollYTDBusinessObject() { return {}; }

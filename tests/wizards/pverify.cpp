@@ -5,6 +5,7 @@
 #include "host/journalengine/checkpoint.h"
 #include "host/storehost/filemgr.h"
 #include "host/storehost/refuse.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/employee.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/randomyear.h"
@@ -49,6 +50,18 @@ TEST_F(EmployeeVerification, TheHostsRecordsOfARandomYearAreSound) {
         EXPECT_TRUE(VerifySums(true));
     }
     EXPECT_TRUE(VerifySums(false));
+}
+
+TEST_F(EmployeeVerification, ARecordWithoutAnyLinesIsFoundAndEmptied) {
+    const std::int32_t salary = Named<CCPayItem>("Salary").GetRecNum();
+    for (const std::int32_t employee : {Named<CName>("Tomas Berg").GetRecNum(), 0}) {
+        RunSql("INSERT INTO pay_year VALUES(?, 2019, ?, 1, 0, 500, 0, 0)", employee, salary);
+        EXPECT_FALSE(VerifySums(false)) << employee;
+        EXPECT_THAT(Found(Kind::Problem), ElementsAre(testing::HasSubstr("year: 2019")));
+        EXPECT_TRUE(VerifySums(true) && VerifySums(false));
+        Statement left("SELECT count(*) FROM pay_year WHERE year = 2019 AND wageBase <> 0");
+        EXPECT_TRUE(left.Step() && left.Int(0) == 0);
+    }
 }
 
 TEST_F(EmployeeVerification, ARebuildGoesOnAfterAFailureAndReportsIt) {
