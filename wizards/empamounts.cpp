@@ -167,6 +167,22 @@ bool CVfyEmpAmts::LineShowsLiability(const CVfyPayItemAmts& record) const {
     }
 }
 
+// An adjustment to a former state's tax may be dated after the move. It must not make the wages of that time, on which
+// the new state's tax was paid, subject to the former state's too.
+bool CVfyEmpAmts::AdjustsOtherWages(const CVfyPayItemAmts& record, DateType32 date) const {
+    const std::int32_t quarter = DateToQuarter(date);
+    if (record.Total(QuarterToDate(quarter, FirstDayOfPeriod), QuarterToDate(quarter, LastDayOfPeriod)).recalculate)
+        return true;
+    const CCPayItem& tax = *record.item;
+    if (record.subject || !tax.IsTax() || tax.GetState() == 0) return false;
+    const auto isWithholding = [](const CCPayItem& item) { return item.GetPayItemType() == StateWithholdingItem; };
+    return std::ranges::any_of(m_items, [&](const auto& entry) {
+        const CCPayItem& other = *entry.second.item;
+        return other.GetState() != 0 && other.GetState() != tax.GetState() &&
+               isWithholding(other) == isWithholding(tax) && entry.second.Total(date, date).recalculate;
+    });
+}
+
 void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     const auto found = m_items.find(line.item);
     if (found == m_items.end()) return;
@@ -183,12 +199,8 @@ void CVfyEmpAmts::AddAmounts(const CVfyLine& line) {
     period->wageBase = BalAdd(period->wageBase, line.wageBase);
     period->income = BalAdd(period->income, line.income);
 
-    // An adjustment to the former state's tax may be dated after the move.
-    const std::int32_t quarter = DateToQuarter(line.date);
-    const bool adjustsOtherPeriod =
-        line.isAdjustment &&
-        record.Total(QuarterToDate(quarter, FirstDayOfPeriod), QuarterToDate(quarter, LastDayOfPeriod)).recalculate;
-    if (!period->recalculate && !adjustsOtherPeriod) period->recalculate = LineShowsLiability(record);
+    if (!period->recalculate && !(line.isAdjustment && AdjustsOtherWages(record, line.date)))
+        period->recalculate = LineShowsLiability(record);
 
     m_firstDate = m_firstDate.IsZero() ? line.date : std::min(m_firstDate, line.date);
     m_lastDate = std::max(m_lastDate, line.date);

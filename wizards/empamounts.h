@@ -138,6 +138,7 @@ private:
     bool IsSubjectTo(const CCPayItem& item) const;
     bool AppliesAllYear(const CCPayItem& item) const;
     bool LineShowsLiability(const CVfyPayItemAmts& record) const;
+    bool AdjustsOtherWages(const CVfyPayItemAmts& record, DateType32 date) const;
     bool HasLinesIn(DateType32 first, DateType32 last) const;
     bool PassesFilter(std::int32_t item) const { return !m_filter || m_filter->contains(item); }
 

@@ -8,6 +8,8 @@
 #include "tests/wizards/taxyear.h"
 #include "wizards/verifcallbacks.h"
 
+#include <random>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -184,6 +186,70 @@ TEST_F(Verification, AVoidPaycheckIsNoStayInItsState) {
     const std::uint32_t wrong = Pay(ann, 4, 1, 0, {{newYorkSui}});
     RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", wrong);
     Pay(ann, 4, 1, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+}
+
+TEST_F(Verification, AnAdjustmentToAFormerStatesTaxIsNoStayInThatState) {
+    WorkIn(ann, newJersey);
+    const std::uint32_t wrong = Pay(ann, 4, 1, 1'000'00, {{newYorkSui, 40'00, 900'00}});
+    Correct();
+    ASSERT_THAT(Booked(), ElementsAre("4/1 NY - Unemployment Company: 0 / 10000 / 0",
+                                      "6/30 NY - Unemployment Company: 100 / 0 / 0"));
+
+    // The paycheck is replaced. Only the two adjustments still name New York, and they are reversed.
+    RunSql("UPDATE trans SET isVoid = 1 WHERE rec = ?", wrong);
+    Pay(ann, 4, 1, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    Pay(ann, 5, 1, 1'000'00, {{newJerseySui, 20'00, 1'000'00}});
+    Correct();
+    EXPECT_THAT(Booked(), ElementsAre("6/30 NY - Unemployment Company: 0 / -10000 / 0",
+                                      "6/30 NY - Unemployment Company: -100 / 0 / 0"));
+    EXPECT_EQ(Correct(), nothingFound);
+    EXPECT_THAT(Booked(), IsEmpty());
+}
+
+// Ann moves back and forth, her taxes are wrong at random, and they are corrected now and then during the year.
+TEST_F(Verification, CorrectionsDuringARandomYearAddUpToTheRightTaxes) {
+    struct Tax {
+        std::int32_t item;
+        std::int64_t perMille, limit;
+        std::array<std::int64_t, 4> wageBase = {}; // by quarter
+    };
+    Tax taxes[] = {{socialSecurityCompany, 62, 20'000'00}, {newYorkSui, 41, 12'500'00}, {newJerseySui, 20, 5'000'00}};
+    std::mt19937 random(5);
+    const auto below = [&](std::uint32_t count) { return static_cast<std::int64_t>(random() % count); };
+    bool inNewYork = true;
+    for (DateType32 day(1, 3, year); day.GetYear() == year; day = DateSub(day, -14)) {
+        if (below(4) == 0) inNewYork = !inNewYork;
+        WorkIn(ann, inNewYork ? newYork : newJersey);
+        Edit<CPayrollEmployee>(ann, [](auto& employee) { employee.SetSubjectToSSEC(1); });
+        if (below(4) == 0) {
+            StopClockAt(day);
+            Correct();
+        }
+        const std::int64_t gross = 100'00 + below(2'500'00);
+        std::vector<Line> lines;
+        for (Tax* tax : {&taxes[0], &taxes[inNewYork ? 1 : 2]}) {
+            const std::int64_t wageBase = std::min(gross, tax->limit);
+            tax->limit -= wageBase;
+            tax->wageBase.at(static_cast<std::size_t>((day.GetMonth() - 1) / 3)) += wageBase;
+            lines.push_back({tax->item, below(50'00), below(2) == 0 ? gross : below(1'000'00)});
+        }
+        Pay(ann, day.GetMonth(), day.GetDay(), gross, lines);
+    }
+    StopClockAt({12, 31, year});
+    Correct();
+    for (const Tax& tax : taxes) {
+        for (std::size_t quarter = 0; quarter < tax.wageBase.size(); ++quarter) {
+            SCOPED_TRACE(CCPayItem(tax.item).GetName().str() + " in quarter " + std::to_string(quarter + 1));
+            Statement sums("SELECT sum(amount), sum(wageBase) FROM pay_year "
+                           "WHERE employee = ? AND payItem = ? AND quarter = ?");
+            ASSERT_TRUE(sums.Bind(1, ann).Bind(2, tax.item).Bind(3, quarter).Step());
+            EXPECT_EQ(sums.Int(0), (tax.wageBase[quarter] * tax.perMille + 500) / 1000);
+            EXPECT_EQ(sums.Int(1), tax.wageBase[quarter]);
+        }
+    }
+    Booked();
     EXPECT_EQ(Correct(), nothingFound);
     EXPECT_THAT(Booked(), IsEmpty());
 }
