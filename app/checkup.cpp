@@ -1,6 +1,7 @@
 // The checkup's wizard names no employee and no amount, so the differences come from a second verification.
 #include "app/checkup.h"
 
+#include "app/correct.h"
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
@@ -51,13 +52,19 @@ void AddDifferences(void* results, std::int32_t employee, std::int32_t quarter, 
     }
 }
 
-std::vector<Difference> FindDifferences() {
-    constexpr std::int32_t quarters = 4;
+using Results = std::unique_ptr<void, decltype(&VerifTerminate)>;
+
+Results VerifyByQuarter() {
     const ReadWatch reads;
-    const std::unique_ptr<void, decltype(&VerifTerminate)> results(VerifInit(true, 0), VerifTerminate);
+    Results results(VerifInit(true, 0), VerifTerminate);
     Terminal().EndLine();
     if (reads.Failed()) throw ReadFailure("This year's payroll");
     if (!results) throw DidNotStart();
+    return results;
+}
+
+std::vector<Difference> DifferencesIn(const Results& results) {
+    constexpr std::int32_t quarters = 4;
     std::vector<Difference> differences;
     for (std::int32_t employee = 0; employee < VerifGetNumOfEmployees(results.get()); ++employee) {
         for (std::int32_t quarter = 0; quarter < quarters; ++quarter)
@@ -80,6 +87,14 @@ void PrintDifferences(const std::vector<Difference>& differences) {
     }
 }
 
+void PrintRemedy(const std::string& company) {
+    if (TaxServiceIsActive()) {
+        std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
+    } else {
+        std::cout << "\n./run correct " << company << " books these differences.\n";
+    }
+}
+
 } // namespace
 
 int RunCheckup(const Arguments& arguments) {
@@ -93,14 +108,21 @@ int RunCheckup(const Arguments& arguments) {
         std::cout << "The checkup was left before it had checked the taxes.\n";
         return 0;
     }
-    const std::vector<Difference> differences = FindDifferences();
+    const Results results = VerifyByQuarter();
+    const auto& verification = *static_cast<const CWizPayDiag*>(results.get());
+    if (const std::int32_t count = verification.GetWageBaseAdjustmentCount(); count > 0)
+        std::cout << "Adjustments that were booked to correct wage bases: " << count << "\n";
+    const std::vector<Difference> differences = DifferencesIn(results);
     PrintDifferences(differences);
-    if (differences.empty()) {
+    const bool leftOver = PrintLeftOver(verification);
+    if (!differences.empty()) {
+        PrintRemedy(company);
+    } else if (Terminal().HasShownPane(form::Checkup::OtherProblemPane)) { // the wizard adds the earlier quarters up
+        std::cout
+            << "\nA tax is off by more than a dollar in the earlier quarters together, though in no single one.\n";
+        PrintRemedy(company);
+    } else if (!leftOver) {
         std::cout << "\nNo differences: no tax of this year is off by more than a dollar in a quarter.\n";
-    } else if (TaxServiceIsActive()) {
-        std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
-    } else {
-        std::cout << "\n./run correct " << company << " books these differences.\n";
     }
-    return 0;
+    return leftOver ? 1 : 0;
 }

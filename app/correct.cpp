@@ -20,6 +20,15 @@ bool PrintNames(const char* heading, const std::vector<std::string>& names, cons
 
 } // namespace
 
+bool PrintLeftOver(const CWizPayDiag& checkup) {
+    const CWizPayDiag::LeftOver left = checkup.GetLeftOver();
+    const bool notCorrected = PrintNames(
+        "Not corrected", left.notCorrected, "Try again when no other user has these employees or their items open.");
+    const bool notChecked = PrintNames("Not fully checked", left.notChecked,
+                                       "A tax could not be computed. Check its rate, and get the payroll updates.");
+    return notCorrected || notChecked;
+}
+
 int CorrectTaxes(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("correct takes one company at most.");
     const state::Session session(arguments.empty() ? "bakery" : arguments.front());
@@ -45,13 +54,9 @@ int CorrectTaxes(const Arguments& arguments) {
     log.ViewHtml();
     host::RunMessages();
 
-    const CWizPayDiag::LeftOver left = checkup.GetLeftOver();
-    const bool notCorrected = PrintNames("Not corrected", left.notCorrected,
-                                         "Correct again when no other user has these employees or their items open.");
-    const bool notChecked = PrintNames("Not fully checked", left.notChecked,
-                                       "A tax could not be computed. Check its rate, and get the payroll updates.");
+    const bool leftOver = PrintLeftOver(checkup);
     if (!completed) std::cout << "The run was cancelled, or the paychecks could not be read. Correct again.\n";
-    if (!completed || notCorrected || notChecked) return 1;
+    if (!completed || leftOver) return 1;
     std::cout << "Nothing is left to correct.\n";
     return 0;
 }

@@ -40,6 +40,8 @@ private:
     WizardResources m_resources;
 };
 
+Verification* VerificationOf(void* pVerif) { return static_cast<Verification*>(static_cast<CWizPayDiag*>(pVerif)); }
+
 // Reports a null handle, and passes the handle on.
 void* Checked(void* pVerif, Log::Place place = {}) {
     Log::Check(pVerif != nullptr, "pVerif", place);
@@ -48,7 +50,7 @@ void* Checked(void* pVerif, Log::Place place = {}) {
 
 // The following three return null for a null handle or a number out of range.
 const CVfyEmpAmts* AmountsOf(void* pVerif, std::int32_t employee) {
-    return pVerif ? static_cast<const Verification*>(pVerif)->AmountsAt(employee) : nullptr;
+    return pVerif ? VerificationOf(pVerif)->AmountsAt(employee) : nullptr;
 }
 
 const CVfyPayItemAmts* RecordOf(void* pVerif, std::int32_t employee, std::int32_t item) {
@@ -97,19 +99,19 @@ void* VerifInit(std::uint8_t perQuarter, std::int32_t employeeId) {
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return nullptr;
     auto verification = std::make_unique<Verification>();
-    return verification->Run(perQuarter != 0, employeeId) ? verification.release() : nullptr;
+    return verification->Run(perQuarter != 0, employeeId) ? static_cast<CWizPayDiag*>(verification.release()) : nullptr;
 }
 
 std::int32_t VerifTerminate(void* pVerif) {
     if (!Checked(pVerif)) return 0;
-    delete static_cast<Verification*>(pVerif);
+    delete VerificationOf(pVerif);
     return 1;
 }
 
 // --- employees and items
 
 std::int32_t VerifGetNumOfEmployees(void* pVerif) {
-    return Checked(pVerif) ? static_cast<const Verification*>(pVerif)->CountEmployees() : 0;
+    return Checked(pVerif) ? VerificationOf(pVerif)->CountEmployees() : 0;
 }
 
 std::int32_t VerifGetEmpName(void* pVerif, std::int32_t employee, char* name) {

@@ -12,7 +12,8 @@
 #include <cstdint>
 
 // With `perQuarter` the results are those "ForQtr", else those for the prior and the current quarter. An ID that is no
-// employee's, such as 0, takes all employees. Returns null if the verification cannot start.
+// employee's, such as 0, takes all employees. Returns null if the verification cannot start. The handle points to the
+// CWizPayDiag that has run, which tells what it booked and what it could not compute.
 PAYROLL_API void* VerifInit(std::uint8_t perQuarter, std::int32_t employeeId);
 PAYROLL_API std::int32_t VerifTerminate(void* pVerif); // returns 1, or 0 for null
 

@@ -1,3 +1,4 @@
+#include "tests/fixture/booking.h"
 #include "tests/program/program.h"
 
 namespace {
@@ -8,6 +9,14 @@ public:
         return Pipe({"checkup"}, "pane 20002\nnext\npane 19963\nnext\npane 19990\nnext\npane " + outcomePane +
                                      "\nnext\npane 20015\nfinish\n");
     }
+    // Returns a subquery for her first ("min") or last ("max") such line of this year's paychecks.
+    static std::string MedicareLineOfRosa(const std::string& end) {
+        return "(SELECT " + end +
+               "(l.rec) FROM line l JOIN pay_item i ON i.rec = l.payItem JOIN name n ON n.rec = l.employee "
+               "JOIN trans t ON t.rec = l.trans WHERE i.name = 'Medicare Employee' AND n.name = 'Rosa Albers' AND "
+               "t.view = 20 AND t.payrollDate >= " +
+               std::to_string(DateType32(1, 1, 2025).Raw()) + ")";
+    }
     std::string Transactions() const { return Sql("SELECT count(*) FROM trans").at(0); }
 };
 
@@ -17,9 +26,7 @@ TEST_F(CheckupStep, FindsNothingInTheExampleAndThenATaxThatIsTooLow) {
     const Outcome right = Walk("20003");
     EXPECT_TRUE(right.code == 0 && right.Has("No differences")) << right.text;
 
-    Sql("UPDATE line SET amount = amount - 101 * sign(amount) WHERE rec = (SELECT max(l.rec) FROM line l "
-        "JOIN pay_item i ON i.rec = l.payItem JOIN name n ON n.rec = l.employee "
-        "WHERE i.name = 'Medicare Employee' AND n.name = 'Rosa Albers')");
+    Sql("UPDATE line SET amount = amount - 101 * sign(amount) WHERE rec = " + MedicareLineOfRosa("max"));
     const Outcome wrong = Walk("20004");
     EXPECT_EQ(wrong.code, 0) << wrong.text;
     EXPECT_TRUE(wrong.Has("\nRosa Albers\n") && wrong.Has("  1         Medicare Employee")) << wrong.text;
@@ -34,6 +41,34 @@ TEST_F(CheckupStep, FindsNothingAfterANewPayrollAndANewTaxTable) {
     const Outcome run = Walk("20003");
     EXPECT_TRUE(run.code == 0 && run.Has("No differences")) << run.text;
     EXPECT_EQ(Transactions(), transactions);
+}
+
+TEST_F(CheckupStep, SaysWhatItBookedAndWhatItCouldNotCheck) {
+    ASSERT_EQ(Run({"show"}).code, 0);
+    Sql("UPDATE line SET wageBase = wageBase + 1 WHERE rec = " + MedicareLineOfRosa("max"));
+    const Outcome booked = Run({"checkup"});
+    EXPECT_TRUE(booked.code == 0 && booked.Has("to correct wage bases: 1\n")) << booked.text;
+
+    CompanyFile::Open(state + "/bakery.company");
+    CCPayItem unemployment = Named<CCPayItem>("NY - Unemployment Company");
+    unemployment.SetDefaultAmount({});
+    unemployment.EditFields().quarterlyRates.clear();
+    unemployment.EditFields().formerRates.clear();
+    unemployment.WriteToDisk(WriteChanged);
+    CompanyFile::Close();
+    const Outcome noRate = Run({"checkup"});
+    EXPECT_EQ(noRate.code, 1);
+    EXPECT_TRUE(noRate.Has("Not fully checked: Rosa Albers") && !noRate.Has("No differences")) << noRate.text;
+}
+
+TEST_F(CheckupStep, ExplainsADifferenceThatOnlyTheEarlierQuartersTogetherHave) {
+    today = "2025-04-15";
+    ASSERT_EQ(Run({"show"}).code, 0);
+    for (const char* end : {"min", "max"})
+        Sql("UPDATE line SET amount = amount + 100 WHERE rec = " + MedicareLineOfRosa(end));
+    today = "2025-07-01";
+    const Outcome run = Walk("20005");
+    EXPECT_TRUE(run.Has("earlier quarters together") && !run.Has("No differences")) << run.text;
 }
 
 TEST_F(CheckupStep, ChecksNothingWhenItIsLeftAtOnce) {
