@@ -33,12 +33,13 @@ int Help(const Arguments&) {
         std::printf("  %-12s %-31s %s%s\n", command.name, command.arguments, command.help,
                     command.main ? " (the default)" : "");
     }
-    std::cout << "\nThe companies are bakery, which is taken unless another is named, garage, bookshop and florist.\n"
-                 "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
-                 "\nEnvironment variables\n"
-                 "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
-                 "  PAYROLL_TODAY    the day that is taken for today, as YYYY-MM-DD\n"
-                 "  PAYROLL_SERVICE  the https address of a payroll service; the local one unless set\n";
+    std::cout
+        << "\nThe companies are bakery, which is taken unless another is named, garage, bookshop, florist and cafe.\n"
+           "In a form or wizard, help lists what can be typed. Answers can also be piped in: see README.md.\n"
+           "\nEnvironment variables\n"
+           "  PAYROLL_STATE    the folder for the companies, the PIN and the log; state/ unless set\n"
+           "  PAYROLL_TODAY    the day that is taken for today, as YYYY-MM-DD\n"
+           "  PAYROLL_SERVICE  the https address of a payroll service; the local one unless set\n";
     return 0;
 }
 

@@ -101,6 +101,8 @@ void RequireEnrolment(const std::string& company) {
     const ReadWatch reads;
     if (HasPSUserID()) return;
     if (reads.Failed()) throw ReadFailure("The company's payroll service");
+    const bool hasPlan = WhatClassicService() >= 0;
+    if (hasPlan) throw std::runtime_error("The company has not signed up yet. Do that first: ./run sign-up " + company);
     throw std::runtime_error("The company has no payroll service yet. Enrol it first: " + EnrolCommand(company));
 }
 

@@ -34,7 +34,7 @@ namespace fs = std::filesystem;
 namespace state {
 namespace {
 
-constexpr const char* companies[] = {"bakery", "garage", "bookshop", "florist"};
+constexpr const char* companies[] = {"bakery", "garage", "bookshop", "florist", "cafe"};
 constexpr char draftEnding[] = ".new";
 constexpr char setupLock[] = "/setup.lock";
 constexpr char logFile[] = "/payroll.log";
@@ -104,6 +104,7 @@ void WriteCompany(const std::string& name, const std::string& path) {
     if (name == "garage") example::MakeGarage(path);
     else if (name == "bookshop") example::MakeBookshop(path);
     else if (name == "florist") example::MakeFlorist(path);
+    else if (name == "cafe") example::MakeCafe(path);
     else example::MakeBakery(path);
     RollbackOnExit services; // not every write of the library reports its failure; the commit does
     if (services) example::GiveServices();
@@ -171,7 +172,8 @@ bool IsCompany(const std::string& name) { return std::ranges::find(companies, na
 
 std::string CompanyPath(const std::string& name) {
     if (!IsCompany(name))
-        throw UsageError("There is no example company \"" + name + "\". There are: bakery, garage, bookshop, florist.");
+        throw UsageError(
+            "There is no example company \"" + name + "\". There are: bakery, garage, bookshop, florist, cafe.");
     return Folder() + "/" + name + ".company";
 }
 

@@ -27,6 +27,7 @@ struct Profile {
     const char* street;
     const char* bank;
     std::span<const char* const> workersCompCodes;
+    History history = History::WithPayrollAhead;
 };
 
 constexpr const char* bakeryCodes[] = {"2003 Baking", "7380 Delivery", "8017 Shop", "8810 Office"};
@@ -38,6 +39,8 @@ constexpr Profile bookshop{
     "Lantern Bookshop", "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}};
 constexpr Profile florist{
     "Bluebell Florist", "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
+constexpr Profile cafe{
+    "Juniper Cafe", "Juniper Cafe LLC", "13-4561237", "31 Market Street", "Harbor Savings", {}, History::UpToToday};
 
 std::int32_t MakeAccount(const char* name, std::int16_t type, const char* bank = "") {
     CAccnt account(CAccnt::newRecord);
@@ -118,7 +121,7 @@ void SetPreferences(const Profile& profile, const Accounts& accounts) {
 }
 
 // Uses one host transaction, so the company is written completely or not at all.
-void Fill(const Profile& profile, bool directDeposit, const Size& size) {
+void Fill(const Profile& profile, bool directDeposit, const Size& size, const std::vector<DateType32>& dates) {
     RollbackOnExit transaction;
     Company company;
     company.accounts = {
@@ -139,18 +142,38 @@ void Fill(const Profile& profile, bool directDeposit, const Size& size) {
     company.department = department.GetRecNum();
     for (const char* code : profile.workersCompCodes) MakeWorkersCompCode(code);
 
-    const std::vector<DateType32> dates = PayDates(size);
     const DateType32 newest = dates.empty() ? GetSystemDate() : dates.back();
     company.items = MakeItems(company.accounts, company);
     company.people = MakePeople(size, directDeposit, dates.empty() ? newest : dates.front(), newest, company.items);
-    MakePayroll(company, dates);
+    MakePayroll(company, dates, profile.history);
     if (!transaction.Commit()) throw StoreError(StoreError::Kind::Failed, "The example company could not be written.");
 }
 
-void Make(const std::string& path, const Profile& profile, bool directDeposit, const Size& size) {
+void StartFile(const std::string& path) {
     CompanyFile::Create(path, "Rosa");
     StoreUser({.name = "Rosa", .owner = true, .admin = true});
-    Fill(profile, directDeposit, size);
+}
+
+void Make(const std::string& path, const Profile& profile, bool directDeposit, const Size& size) {
+    StartFile(path);
+    Fill(profile, directDeposit, size, PayDates(size));
+}
+
+// Every other Friday from the first one of last year's October, up to yesterday. A year's first is on January 7 or
+// later.
+std::vector<DateType32> PayDatesSinceOctober() {
+    constexpr std::int32_t daysInWeek = 7;
+    const DateType32 someFriday(1, 2, 1970);
+    const DateType32 today = GetSystemDate();
+    DateType32 friday(10, 1, today.GetYear() - 1);
+    while (DateMinusDate(friday, someFriday) % daysInWeek != 0) friday = IncDate(friday);
+    std::vector<DateType32> dates;
+    for (;; friday = DateAdd(friday, payPeriodDays)) {
+        DateType32 date = friday;
+        while (!DateIsBusinessDay(date)) date = DateSub(date, 1);
+        if (!(date < today)) return dates;
+        dates.push_back(date);
+    }
 }
 
 } // namespace
@@ -172,5 +195,12 @@ void MakeBakery(const std::string& path, const Size& size) { Make(path, bakery, 
 void MakeGarage(const std::string& path, const Size& size) { Make(path, garage, false, size); }
 void MakeBookshop(const std::string& path, const Size& size) { Make(path, bookshop, false, size); }
 void MakeFlorist(const std::string& path, const Size& size) { Make(path, florist, true, size); }
+
+void MakeCafe(const std::string& path) {
+    const std::vector<DateType32> dates = PayDatesSinceOctober();
+    StartFile(path);
+    Fill(cafe, false, {.employees = 3, .payDates = static_cast<std::int32_t>(dates.size()), .newest = dates.back()},
+         dates);
+}
 
 } // namespace example

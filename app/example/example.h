@@ -6,6 +6,7 @@
 // owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
 // nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll.
 // At the florist, as at the bakery, people have bank accounts and payrolls have deposits.
+// The cafe has paid by check every other Friday since October of last year, and has nothing dated ahead.
 //
 // Their taxes are right by the shipped tax table. A company with a year of payroll or more has people who reach each
 // wage limit in the middle of a quarter.
@@ -30,6 +31,7 @@ void MakeBakery(const std::string& path, const Size& size = {});
 void MakeGarage(const std::string& path, const Size& size = {5, 4, {}});
 void MakeBookshop(const std::string& path, const Size& size = {6, 53, {}});
 void MakeFlorist(const std::string& path, const Size& size = {5, 4, {}});
+void MakeCafe(const std::string& path);
 
 // The pay dates of a size, oldest first.
 std::vector<DateType32> PayDates(const Size& size);

@@ -118,6 +118,7 @@ public:
     void OpeningBalance(std::size_t person, DateType32 date);
     void PayIn(DateType32 date, std::int64_t cents);
     void Correction(TViewType view, LiabAdjustTypeType type, const Person& person, DateType32 date, std::int64_t cents);
+    void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { m_owed[DateToMonth(date)][item] += cents; }
 
 private:
     CCalcPayItem& Item(std::int32_t record);
@@ -127,7 +128,6 @@ private:
     void Finish(TransTag& trans, const Person* person, std::int32_t account);
     void Start(TransTag& trans, TViewType view, DateType32 date);
     void Deposit(TransTag& trans, const Person& person, std::int64_t net);
-    void Owe(std::int32_t item, DateType32 date, std::int64_t cents) { m_owed[DateToMonth(date)][item] += cents; }
 
     const Company& m_company;
     const std::vector<DateType32>& m_dates;
@@ -233,7 +233,7 @@ void Payroll::Pay(std::size_t index, std::int32_t number, DateType32 date) {
     // The upload of the history selects paychecks by their time of creation.
     if (date < GetSystemDate()) head.timeStamp = DateToDateAndTime(date, 12, 0, 0);
     // The periods follow each other without a gap, also where a holiday has moved the pay date.
-    const std::int32_t periodsBack = DateMinusDate(m_dates.back(), date) / payPeriodDays;
+    const std::int32_t periodsBack = (DateMinusDate(m_dates.back(), date) + payPeriodDays / 2) / payPeriodDays;
     head.payPeriodEnd = DateSub(m_dates.back(), periodsBack * payPeriodDays + 5);
     head.payPeriodBegin = DateSub(head.payPeriodEnd, payPeriodDays - 1);
     if (!person.directDeposit) head.document = std::to_string(m_check++);
@@ -328,16 +328,31 @@ void Payroll::Correction(TViewType view, LiabAdjustTypeType type, const Person& 
     Finish(trans, &person, view == TVIEW_REFUNDCHECK ? m_company.accounts.bank : m_company.accounts.expenses);
 }
 
+void SettleWithAgencies(Payroll& payroll, const Company& company, DateType32 newest, History history) {
+    constexpr std::int64_t cents = 12'40;
+    const Person& owner = company.people.front();
+    if (history == History::UpToToday) {
+        const DateType32 adjusted = DateSub(newest, 2);
+        payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, owner, adjusted, -cents);
+        payroll.Owe(company.items.stateWithholding, adjusted, cents);
+        return payroll.PayAgencies(GetSystemDate());
+    }
+    const DateType32 today = DateSub(newest, 7);
+    payroll.PayAgencies(today);
+    payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, owner, DateSub(today, 10), -cents);
+    payroll.Correction(TVIEW_REFUNDCHECK, LIABADJUST_REFUND, owner, DateSub(today, 8), -cents);
+}
+
 } // namespace
 
-void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
+void MakePayroll(const Company& company, const std::vector<DateType32>& dates, History history) {
     if (dates.empty() || company.people.empty()) return;
     BulkStore bulk;
     Payroll payroll(company, dates);
     std::int64_t funds = 0; // for one payroll
     for (const Person& person : company.people) funds += std::max<std::int64_t>(2'500'00, person.rate);
     payroll.PayIn(DateSub(dates.front(), 20), funds * std::ssize(dates));
-    payroll.OpeningBalance(0, DateSub(dates.front(), 14));
+    if (history == History::WithPayrollAhead) payroll.OpeningBalance(0, DateSub(dates.front(), 14));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {
             const Person& person = company.people[i];
@@ -346,10 +361,7 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates) {
             if (!gone) payroll.Pay(i, static_cast<std::int32_t>(d + i), dates[d]);
         }
     }
-    const DateType32 today = DateSub(dates.back(), 7);
-    payroll.PayAgencies(today);
-    payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, company.people.front(), DateSub(today, 10), -12'40);
-    payroll.Correction(TVIEW_REFUNDCHECK, LIABADJUST_REFUND, company.people.front(), DateSub(today, 8), -12'40);
+    SettleWithAgencies(payroll, company, dates.back(), history);
     if (!bulk.Finish()) throw StoreError(StoreError::Kind::Failed, "The employees' totals could not be written.");
 }
 

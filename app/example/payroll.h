@@ -2,11 +2,17 @@
 // The payroll history of the example companies.
 #include "app/example/people.h"
 
+#include <cstdint>
 #include <vector>
 
 namespace example {
 
-// Paychecks on each date, the payments of what they left owing, an opening balance, an adjustment and a refund.
-void MakePayroll(const Company& company, const std::vector<DateType32>& dates);
+enum class History : std::uint8_t {
+    WithPayrollAhead, // the newest payroll is a week ahead; there is an opening balance and a refund too
+    UpToToday,
+};
+
+// Paychecks on each date, a liability adjustment, and the payments of what is owed.
+void MakePayroll(const Company& company, const std::vector<DateType32>& dates, History history);
 
 } // namespace example

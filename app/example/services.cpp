@@ -101,6 +101,7 @@ void StartUsageReporting() {
 
 void GiveServices() {
     if (PrefGetPrefHandle()->GetCompanyName() == "Bluebell Florist") return;
+    if (PrefGetPrefHandle()->GetCompanyName() == "Juniper Cafe") return Subscribe(cafeSubscription);
     if (PrefGetPrefHandle()->GetCompanyName() == "Lantern Bookshop") {
         Subscribe(bookshopSubscription);
         DBMgr::SetRealmId(bookshopSubscription.realm);

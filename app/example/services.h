@@ -8,7 +8,8 @@ namespace example {
 // Gives the open company what it has subscribed to; needs the payroll library. The bakery is paid by direct deposit and
 // leaves its taxes to the service since the day after its last old payroll, so only the newest one waits to be sent.
 // The garage uploads its payroll to the cloud. The bookshop has reported its usage for 30 days, and has a realm, so it
-// takes part in the sync without direct deposit. The florist has no service yet.
+// takes part in the sync without direct deposit. The florist has no service yet. The cafe has a plan that
+// includes the tax service, but has not signed up.
 void GiveServices();
 
 // An example company as the provider knows it from its sign-up.
@@ -23,6 +24,8 @@ struct Subscription {
 inline constexpr Subscription bakerySubscription{"4MILL-7781-20", "100200301", 3, true};
 inline constexpr Subscription garageSubscription{"4LANE-1190-08", "100200302", 1, false};
 inline constexpr Subscription bookshopSubscription{"4LAMP-5264-13", "100200303", 2, false, "9130350004"};
+inline constexpr Subscription cafeSubscription{"4BEAN-3308-41", "", 3, false};
+// Those that have an account at the service.
 inline constexpr Subscription subscriptions[] = {bakerySubscription, garageSubscription, bookshopSubscription};
 
 } // namespace example

@@ -24,6 +24,8 @@ namespace {
 constexpr const char* gatewayStatus = "Halvern-VOZ-Status";
 constexpr std::uint32_t longestRequest = 512u << 20;
 constexpr const char* checkSignOn = "Check the user ID and the PIN, and try again.";
+// This is not the detail by which the service's pages find an account: anybody can enrol under any employer ID.
+constexpr const char* enrolledEmployerId = "enrolled employer ID";
 
 std::unique_ptr<OEBuffer> Unpacked(std::string_view packed) {
     struct Streams {
@@ -66,6 +68,26 @@ OEStatus* StatusOf(Code code, const std::string& message = {}) {
 }
 
 bool IsMarker(const OEString& text) { return text.IsEmpty() || text == "^@~*" || text == "__OFX_EMPTY_STRING__"; }
+
+std::string_view EmployerIdOf(const OETransRq& enrolment) {
+    const OEDataObj* const wish = enrolment.GetActualTransaction();
+    const OEDataObj* const info = wish ? ChildOf(*wish, OE_ID_HALVPS_COINFO) : nullptr;
+    return info ? ValueOf(*info, OE_ID_HALVPS_FEIN) : "";
+}
+
+// An enrolment is repeated when its response was lost, and then gets the same account.
+std::string UserIdToEnrol(const std::string& folder, std::string_view employerId, std::string_view pin) {
+    for (const std::string& userId : employerId.empty() ? std::vector<std::string>() : Account::All(folder)) {
+        Account account(folder, userId);
+        if (account.Detail(enrolledEmployerId) == employerId && account.IsPin(pin)) return userId;
+    }
+    return Account::NewUserId(folder);
+}
+
+// A repeated enrolment leaves an active service active.
+void ApplyFor(Account& account, std::string_view service) {
+    if (account.GetMode(service).mode != OEModeActive) account.SetMode(service, OEModeApplied);
+}
 
 WebReply Refused(std::int32_t status, const char* reason) {
     WebReply reply{.status = status};
@@ -136,7 +158,10 @@ private:
         m_signedOn = !IsMarker(pin);
         m_withoutDeposits = !IsMarker(signOn->GetOAuth2());
         m_userId = IsMarker(signOn->GetUserId()) ? "" : signOn->GetUserId().GetText();
-        if (m_userId.empty() && enrols && m_signedOn) m_userId = Account::NewUserId(m_service.m_folder);
+        if (m_userId.empty() && enrols && m_signedOn) {
+            const auto& enrolment = *static_cast<const OETransRq*>(payroll->GetTrans(0));
+            m_userId = UserIdToEnrol(m_service.m_folder, EmployerIdOf(enrolment), pin.View());
+        }
         if (!Account::IsUserId(m_userId)) {
             m_userId.clear();
             throw Refusal(Code::BadSignOn, "The user ID is missing or not valid.", checkSignOn);
@@ -172,10 +197,11 @@ private:
             return result;
         }
         Account::RollbackOnExit change(*m_account);
+        m_account->SetDetail(enrolledEmployerId, std::string(EmployerIdOf(asked)));
         if (OECompanyInfo* const info = wish->GetCompanyInfo())
             m_account->Hold({.kind = Kind::Company, .text = WriteRecord(*info, Kind::Company)});
-        if (wish->GetTaxService()) m_account->SetMode("tax service", OEModeApplied);
-        if (wish->GetDirectDeposit()) m_account->SetMode("direct deposit", OEModeApplied);
+        if (wish->GetTaxService()) ApplyFor(*m_account, "tax service");
+        if (wish->GetDirectDeposit()) ApplyFor(*m_account, "direct deposit");
         change.Commit();
         auto* const enrolled = new OEPayrollEnrollRs;
         enrolled->SetUserID(m_userId);

@@ -62,11 +62,41 @@ TEST_F(ExampleTaxes, AreRightInEveryExampleOnAnyDay) {
                                 +[] {
                                     example::MakeBookshop(":memory:", {3, 53, {}});
                                 },
-                                +[] { example::MakeFlorist(":memory:"); }}) {
+                                +[] { example::MakeFlorist(":memory:"); }, +[] { example::MakeCafe(":memory:"); }}) {
             make();
             EXPECT_THAT(Rows(wrongTaxes), IsEmpty()) << DateToString(day, FourDigitYear).str();
             CompanyFile::Close();
         }
+    }
+}
+
+TEST_F(ExampleTaxes, TheCafeHasPaidByCheckFromOctoberUntilToday) {
+    const auto day = [](const std::string& sql) {
+        return Rows("SELECT printf('%d-%02d-%02d', d / 65536, d / 256 % 256, d % 256) FROM (SELECT (" + sql + ") AS d)")
+            .at(0);
+    };
+    const std::string payments = " FROM trans WHERE view = " + std::to_string(TVIEW_LIABCHECK);
+    const struct {
+        DateType32 today;
+        const char *firstPay, *lastPay, *lastPayment;
+    } cases[] = {
+        {{1, 2, 2026}, "2025-10-03", "2025-12-26", "2025-12-15"},
+        {{1, 23, 2026}, "2025-10-03", "2026-01-09", "2026-01-15"},  // a pay day
+        {{12, 28, 2026}, "2025-10-03", "2026-12-24", "2026-12-15"}, // the Friday is a holiday
+    };
+    for (const auto& [today, firstPay, lastPay, lastPayment] : cases) {
+        StopClockAt(today);
+        example::MakeCafe(":memory:");
+        EXPECT_EQ(day("SELECT min(date)" + paychecks), firstPay);
+        EXPECT_EQ(day("SELECT max(date)" + paychecks), lastPay);
+        EXPECT_EQ(day("SELECT max(date)" + payments), lastPayment);
+        EXPECT_EQ(day("SELECT max(date) FROM trans"), std::max<std::string>(lastPay, lastPayment));
+        EXPECT_EQ(Number("SELECT count(DISTINCT payPeriodEnd) - count(DISTINCT date)" + paychecks), 0);
+        EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE view = " + std::to_string(TVIEW_LIABADJUST) +
+                         " AND date NOT IN (SELECT date" + paychecks + ")"),
+                  1);
+        EXPECT_EQ(Number("SELECT count(*) FROM line WHERE payItem = " + Item("Direct Deposit")), 0);
+        CompanyFile::Close();
     }
 }
 

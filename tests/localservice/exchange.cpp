@@ -279,8 +279,10 @@ TEST_F(LocalServiceTest, ARefusalNamesTheRecordAndSaysWhatToDo) {
     EXPECT_NE(message.find("restored backup. Send from"), message.npos) << message;
 }
 
-TEST_F(LocalServiceTest, EnrolsACompany) {
-    Company fresh(m_service, "^@~*");
+// Returns the user ID that the service gives.
+std::string Enrol(const LocalService& service, const char* employerId, const char* pin = "pin4711x") {
+    Company fresh(service, "^@~*");
+    fresh.pin = pin;
     const std::unique_ptr<OEFileRq> file = fresh.File(nullptr);
     OEMessageSetRq& set = *file->GetRequest(0)->GetMessageSet(1);
     delete set.DisconnectSync(0);
@@ -291,15 +293,31 @@ TEST_F(LocalServiceTest, EnrolsACompany) {
     wish->SetTaxService(false);
     auto* const info = new OECompanyInfo;
     info->SetLegalName("Bakery & Sons");
+    if (employerId) info->SetFein(employerId);
     wish->SetCompanyInfo(info);
     enrolment->SetActualTransaction(wish);
     set.AppendTrans(enrolment);
     const Reply reply = fresh.Send(*file);
-    ASSERT_TRUE(reply.Payroll());
+    if (!reply.Payroll()) throw std::runtime_error("The sign-on was refused.");
     const OETransRs& response = *reply.Payroll()->GetTrans(0);
     EXPECT_EQ(response.GetTransUserID(), "one");
     EXPECT_EQ(response.GetStatus()->GetSeverity(), OESeverityInfo);
-    fresh.userId = static_cast<OEPayrollEnrollRs*>(response.GetActualResponse())->GetUserID().GetText();
+    return static_cast<OEPayrollEnrollRs*>(response.GetActualResponse())->GetUserID().GetText();
+}
+
+TEST_F(LocalServiceTest, ARepeatedEnrolmentGetsTheSameAccount) {
+    const std::string userId = Enrol(m_service, "13-4561237");
+    EXPECT_NE(Enrol(m_service, "13-4561237", "another1"), userId);
+    EXPECT_NE(Enrol(m_service, "13-7654302"), userId);
+    EXPECT_NE(Enrol(m_service, nullptr), Enrol(m_service, nullptr));
+    m_service.SetServices(userId, LocalService::Status::Active, std::nullopt);
+    EXPECT_EQ(Enrol(m_service, "13-4561237"), userId);
+    EXPECT_EQ(
+        Company(m_service, userId).Update().Update().GetDirectDepositStatus()->GetDirectDepositMode(), OEModeActive);
+}
+
+TEST_F(LocalServiceTest, EnrolsACompany) {
+    Company fresh(m_service, Enrol(m_service, "13-4561237"));
     EXPECT_EQ(m_service.Holdings(fresh.userId).legalName, "Bakery & Sons");
     const Reply update = fresh.Update();
     EXPECT_EQ(update.Update().GetDirectDepositStatus()->GetDirectDepositMode(), OEModeApplied);

@@ -132,7 +132,8 @@ TEST_F(Steps, InvalidArgumentsAreExplained) {
         const char* why;
     } cases[] = {
         {{"sned"}, "There is no step \"sned\". ./run help lists them.\n"},
-        {{"send", "bank"}, "There is no example company \"bank\". There are: bakery, garage, bookshop, florist.\n"},
+        {{"send", "bank"},
+         "There is no example company \"bank\". There are: bakery, garage, bookshop, florist, cafe.\n"},
         {{"pay", "bakery", "now"}, "pay takes one company at most.\n"},
         {{"feature", "DD"}, "feature takes a code and a status, such as: ./run feature DD TERMINATED\n"},
         {{"feature", "XY", "NO"}, "There is no feature \"XY\". ./run status lists them.\n"},

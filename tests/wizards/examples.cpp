@@ -43,10 +43,9 @@ DateType32 PayAgain() {
 }
 
 const std::pair<const char*, void (*)()> examples[] = {
-    {"bakery", [] { example::MakeBakery(":memory:"); }},
-    {"garage", [] { example::MakeGarage(":memory:"); }},
-    {"bookshop", [] { example::MakeBookshop(":memory:"); }},
-    {"florist", [] { example::MakeFlorist(":memory:"); }},
+    {"bakery", [] { example::MakeBakery(":memory:"); }},     {"garage", [] { example::MakeGarage(":memory:"); }},
+    {"bookshop", [] { example::MakeBookshop(":memory:"); }}, {"florist", [] { example::MakeFlorist(":memory:"); }},
+    {"cafe", [] { example::MakeCafe(":memory:"); }},
 };
 
 // The days have the next payrolls in the same quarter, at the Social Security limit, and in the next quarter or year.
