@@ -10,6 +10,11 @@ std::vector<UpcomingPayment> upcoming;
 
 } // namespace
 
+ISubmitMethodAdapter UpcomingPayment::GetSubmitMethod(const Util::TString& name) const {
+    const auto found = submitMethods.find(name);
+    return found == submitMethods.end() ? ISubmitMethodAdapter() : found->second;
+}
+
 void FilingsAndPaymentsModel::InitializeUpcomingPayments(const Util::TString&, DateType32, DateType32) {
     m_payments = upcoming;
 }

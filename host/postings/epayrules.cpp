@@ -1,5 +1,6 @@
 #include "host/postings/epayrules.h"
 
+#include "host/storehost/failedreads.h"
 #include "host/storehost/recordtable.h"
 
 namespace {
@@ -23,7 +24,12 @@ const bool known = (Rules(), true);
 
 EPayRules::EPayRules(std::uint32_t record) {
     RulesRecord found;
-    if (record == 0 || !Rules().Load(record, found)) return;
+    try {
+        if (record == 0 || !Rules().Load(record, found)) return;
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+        return;
+    }
     m_record = record;
     m_name = found.name;
     m_codes = {found.code, found.second, found.third};
