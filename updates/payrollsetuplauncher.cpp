@@ -10,6 +10,7 @@
 #include "host/corekit/log.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/messages.h"
+#include "host/filingbridge/filingrules.h"
 #include "host/hostshell/application.h"
 #include "host/hostshell/permissions.h"
 #include "host/small/onboarder.h"
@@ -232,6 +233,8 @@ bool PrePayrollSetup(bool adminMode) {
     if (!TurnPayrollOn() || PSRestrictTokenOutOfSynch(/*countDirectDeposit=*/false)) return false;
     UpdateCPS(setupState.launched ? ComponentStart : FirstComponentStart);
     CheckForNewTaxes();
+    FileAndPayRulesDataSync::GetInstance().Sync();
+    FileAndPayComFacade::GetInstance().InitializeAllComObjects();
     return true;
 }
 

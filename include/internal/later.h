@@ -4,6 +4,4 @@
 // clang-format off
 // PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
-// PrePayrollSetup: sync of the e-file rules       none is made                  updates/payrollsetuplauncher.cpp
-// PrePayrollSetup: start of the e-file objects    none are started              updates/payrollsetuplauncher.cpp
 // clang-format on

@@ -4,6 +4,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/text.h"
+#include "host/filingbridge/filingrules.h"
 #include "host/hostshell/permissions.h"
 #include "host/small/cloudgate.h"
 #include "host/small/editioninfo.h"
@@ -137,6 +138,15 @@ TEST_F(PayrollSetup, TheOptionsAreEncodedAndTheBridgeServerRunsMeanwhile) {
                        "<Psid>100200301</Psid></LaunchOptions>");
     EXPECT_EQ(runsAtStop, 1);
     EXPECT_TRUE(PayrollIsIntegrated());
+}
+
+TEST_F(PayrollSetup, TheFilingRulesAreLoadedAgain) {
+    FilingRules published;
+    SetFilingRulesSource([&] { return published; });
+    EXPECT_EQ(FileAndPayComFacade::GetInstance().RulesInfoAdapterInstance(), nullptr);
+    published.agencies.emplace();
+    DoPayrollSetup(nullptr, false);
+    EXPECT_NE(FileAndPayComFacade::GetInstance().RulesInfoAdapterInstance(), nullptr);
 }
 
 TEST_F(PayrollSetup, NoInterviewRunsAfterARefusalAndTheDesktopComesBack) {
