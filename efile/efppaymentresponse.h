@@ -1,0 +1,21 @@
+#pragma once
+// Applies the engine's response about a payment to the liability check and the audit trail.
+#include "efile/efptransactionresponse.h"
+
+class CLiabilityCheck;
+
+namespace EFP {
+
+class EFPPaymentResponse : public EFPTransactionResponse {
+public:
+    using EFPTransactionResponse::EFPTransactionResponse;
+
+    HRESULT UpdateTransaction(const IEFPTransactionResponseAdapter& response) override;
+    HRESULT Apply(const IEFPTransactionResponseAdapter& response); // leaves the token to the caller
+
+private:
+    HRESULT UpdateLiabilityData(CLiabilityCheck& check) const;
+    HRESULT UpdatePaymentHistory(const CLiabilityCheck& check) const;
+};
+
+} // namespace EFP

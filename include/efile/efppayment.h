@@ -1,0 +1,43 @@
+#pragma once
+// Pays a liability check electronically. The host has stored the check with its e-pay fields, an ID from NewFilingId
+// and the status "VXSent".
+#include "efile/efptransaction.h"
+#include "host/filingbridge/upcomingpayments.h"
+
+#include <cstdint>
+
+class CCPayItem;
+class CLiabilityCheck;
+
+namespace EFP {
+
+class PAYROLL_API EFPPayment : public EFPTransaction {
+public:
+    EFPPayment() = default;
+    // `upcoming` must outlive the transaction. `combined` is set for a payment that is sent with a filing.
+    EFPPayment(std::uint32_t check, const UpcomingPayment* upcoming, bool combined)
+        : m_check(check), m_upcoming(upcoming), m_combined(combined) {}
+
+    // Sets `warned` if the user was told what is missing.
+    HRESULT SetPaymentData(IEFPPaymentAdapter& request, bool& warned);
+
+protected:
+    BalType FindWagebaseForPayItem(const CCPayItem& item) const;
+    Util::TString GetPaymentReasonCodeValueString(const Util::TString& code) const;
+
+private:
+    friend class EFPPaymentAndFiling;
+
+    HRESULT Initialize() override;
+    HRESULT Preprocess() override;
+    HRESULT SubmitRequest() override;
+    void FillPayment(IEFPPaymentAdapter& request, const CLiabilityCheck& check) const;
+    HRESULT FillSubcategories(IEFPPaymentAdapter& request, CLiabilityCheck& check) const;
+
+    std::uint32_t m_check = 0;
+    const UpcomingPayment* m_upcoming = nullptr;
+    IEFPPaymentAdapter m_request;
+    bool m_combined = false;
+};
+
+} // namespace EFP
