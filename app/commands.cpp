@@ -9,6 +9,7 @@
 #include "app/messages.h"
 #include "app/pay.h"
 #include "app/paychecks.h"
+#include "app/payvendors.h"
 #include "app/runcommand.h"
 #include "app/send.h"
 #include "app/show.h"
@@ -46,11 +47,12 @@ int Help(const Arguments&) {
 constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
+    {"pay-vendors", "[DATE] [company]", "writes direct deposits to vendors and sends them", PayVendors},
     {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
     {"get-updates", "[FOLDER] [company]", "installs the newest tax table, or the update disk in FOLDER", GetUpdates},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},
     {"paychecks", "[company]", "lists the paychecks with their numbers", ListPaychecks},
-    {"void", "NUMBER [company]", "voids a paycheck; the next send tells the service", VoidPaycheck},
+    {"void", "NUMBER [company]", "voids a paycheck or vendor payment; the next send tells the service", VoidPaycheck},
     {"delete", "NUMBER [company]", "deletes a paycheck that the service does not have", DeletePaycheck},
     {"status", "[company]", "services, features, what may be uploaded and what waits", ShowStatus},
     {"totals", "[YEAR [QUARTER]] [company]", "wages, taxes and tax payments of a year or a quarter", ShowTotals},

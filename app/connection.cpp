@@ -82,6 +82,7 @@ void CreateExampleAccounts(host::LocalService& service) {
         if (*company.realm != '\0') service.SetRealm(company.userId, company.realm);
         const auto status = static_cast<Status>(company.fullService ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
         if (!known) service.SetServices(company.userId, status, status);
+        if (!known && company.fullService) service.SetVendorDeposits(company.userId, status);
     }
 }
 
@@ -165,12 +166,20 @@ std::optional<host::ServiceHoldings> Connection::Holdings() const {
     return m_local->Holdings(userId);
 }
 
+std::optional<host::VendorHoldings> Connection::VendorHoldings() const {
+    if (!m_local || !Knows(*m_local, UserId())) return {};
+    return m_local->VendorPayments(UserId());
+}
+
 bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     if (!m_local) return false;
     const auto of = [&](FSFeature one) {
         return one == feature ? std::optional(static_cast<host::LocalService::Status>(status)) : std::nullopt;
     };
-    if (const std::string id = UserId(); !id.empty()) m_local->SetServices(id, of(FeatureDD), of(FeatureTFP));
+    const std::string id = UserId();
+    if (id.empty()) return true;
+    m_local->SetServices(id, of(FeatureDD), of(FeatureTFP));
+    if (const auto vendors = of(FeatureDD4V)) m_local->SetVendorDeposits(id, *vendors);
     return true;
 }
 

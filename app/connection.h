@@ -18,9 +18,10 @@ public:
 
     // Returns the local service's data for the open company; nothing if it has no account or another service is used.
     std::optional<host::ServiceHoldings> Holdings() const;
+    std::optional<host::VendorHoldings> VendorHoldings() const;
 
-    // Sets the open company's status of direct deposit or of the tax service at the local service. Returns false when
-    // another service is used.
+    // Sets the open company's status of either direct deposit or of the tax service at the local service. Returns false
+    // when another service is used.
     bool SetStatus(FSFeature feature, std::int32_t status);
 
     // Has the local service write its newest package to state::UpdateDiskFolder. Another service writes none.

@@ -2,7 +2,9 @@
 
 #include "app/host/edits.h"
 #include "app/host/host.h"
+#include "app/host/vendorpayments.h"
 #include "app/paycheckquery.h"
+#include "app/payvendors.h"
 #include "app/state.h"
 #include "foundation/psdates.h"
 #include "host/hostbase/money.h"
@@ -82,6 +84,12 @@ int EditPaycheck(const Arguments& arguments, const Edit& edit) {
     const std::string company = arguments.size() > 1 ? arguments[1] : "bakery";
     const state::Session session(company);
     const std::unique_ptr<CPaycheck> paycheck = Read(number);
+    if (!paycheck && host::FindVendorCheck(number)) {
+        if (edit.run == host::VoidTransaction) return VoidVendorCheck(number, company);
+        std::cout << "A vendor payment or its fee cannot be deleted: the payroll service may have it. ./run void "
+                     "voids a payment.\n";
+        return 1;
+    }
     if (!paycheck) {
         std::cout << "There is no paycheck " << number << ". ./run paychecks " << company << " lists them.\n";
         return 1;

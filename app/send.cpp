@@ -8,6 +8,7 @@
 #include "app/latepayroll.h"
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
+#include "app/payvendors.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
@@ -58,9 +59,10 @@ class Report {
 public:
     void Show(const host::SendReport::Text& text) {
         Terminal().EndLine();
-        const std::string_view detail = Trimmed(text.kind == text.Confirmation ? Fresh(text.detail) : text.detail);
+        const std::string_view detail =
+            Trimmed(text.kind == text.Confirmation ? Fresh(Trimmed(text.detail)) : text.detail);
         std::cout << text.summary << "\n" << detail << (detail.empty() ? "\n" : "\n\n");
-        if (text.kind == text.Request) m_request = text.detail;
+        if (text.kind == text.Request) m_request = Trimmed(WithoutVendorPayments(text.detail));
     }
 
 private:
@@ -68,6 +70,13 @@ private:
     std::string_view Fresh(std::string_view text) const {
         const auto [end, other] = std::mismatch(text.rbegin(), text.rend(), m_request.rbegin(), m_request.rend());
         return text.substr(0, static_cast<std::size_t>(text.rend() - end));
+    }
+
+    // A request lists the vendor payments after its last separator, and the payroll's confirmation leaves them out.
+    static std::string_view WithoutVendorPayments(std::string_view request) {
+        constexpr std::string_view separatorEnd = "--------------------\n";
+        const std::size_t last = request.rfind(separatorEnd);
+        return last == request.npos ? request : request.substr(0, last + separatorEnd.size());
     }
 
     static std::string_view Trimmed(std::string_view text) {
@@ -200,6 +209,14 @@ bool StillHasService(const std::vector<UnpaidDeposit>& waiting) {
     return false;
 }
 
+// Whether they went shows in their status afterwards; the Send Center's result is that of the payroll.
+void SendVendorPaymentsAlone() {
+    const host::SendReport result = SendOrRenew();
+    PrintWhyHeldBack(result.heldBack);
+    PrintHowToResetPin(result);
+}
+
+// Returns the outcome of the payroll. Vendor payments are sent with it, or alone if no new payroll follows.
 Outcome Send(Next next) {
     const std::vector<UnpaidDeposit> waiting = WaitingDeposits();
     const bool prepared = Prepare(next);
@@ -209,7 +226,10 @@ Outcome Send(Next next) {
     }
     if (!host::PayrollWaits()) {
         host::MarkNextBatches();
-        if (!host::PayrollWaits()) return Outcome::NothingWaited;
+        if (!host::PayrollWaits()) {
+            if (next == Next::Nothing && VendorPaymentsWait()) SendVendorPaymentsAlone();
+            return Outcome::NothingWaited;
+        }
     }
     const ReadWatch reads;
     const host::SendReport result = SendOrRenew();
@@ -353,15 +373,18 @@ int SendWaiting(const Connection& connection, const std::string& company) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";
         return 1;
     }
+    const bool vendorsWaited = VendorPaymentsWait();
     Outcome outcome = Send(Next::Nothing);
     if (outcome == Outcome::NothingWaited && OnlyUsageDataWaits()) outcome = SendUsageData();
+    if (outcome == Outcome::NothingWaited && !vendorsWaited) PrintNothingToSend(company);
+    if (outcome != Outcome::Failed) ShowHoldings(connection);
+    if (vendorsWaited) ShowVendorChecks(connection);
+    const bool vendorsLeft = ReportWaitingVendorPayments(company);
     if (outcome == Outcome::Failed) return 1;
-    if (outcome == Outcome::NothingWaited) PrintNothingToSend(company);
-    ShowHoldings(connection);
     const bool unmarked = ReportUnmarkedPayroll(company);
     const bool tooOld = ReportTooOld(company);
-    if (ReportUnpaidDeposits(company)) return 1;
-    if (outcome != Outcome::Sent) return 0;
+    if (ReportUnpaidDeposits(company) || vendorsLeft) return 1;
+    if (outcome != Outcome::Sent && !vendorsWaited) return 0;
     if (PaycheckManagement::HistoricalPaychecksMarking::HasBegunAndIsUnfinished()) {
         std::cout << "\nWhat waited is sent. Earlier paychecks are uploaded in batches; ./run send " << company
                   << " looks for the next one.\n";
@@ -374,7 +397,9 @@ int SendWaiting(const Connection& connection, const std::string& company) {
 bool SendEarlierPayroll() {
     if (!CanSend() || UploadsInBackground()) return true;
     const Outcome outcome = Send(Next::NewPayroll);
-    if (outcome == Outcome::Sent) std::cout << "What waited is sent. The new payroll follows.\n\n";
+    if (outcome == Outcome::Sent)
+        std::cout << (VendorPaymentsWait() ? "The earlier payroll" : "What waited")
+                  << " is sent. The new payroll follows.\n\n";
     return outcome != Outcome::Failed;
 }
 

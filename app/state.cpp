@@ -4,6 +4,7 @@
 #include "app/connection.h"
 #include "app/example/example.h"
 #include "app/example/services.h"
+#include "app/example/vendors.h"
 #include "app/host/catalogue.h"
 #include "app/host/host.h"
 #include "app/output.h"
@@ -107,7 +108,10 @@ void WriteCompany(const std::string& name, const std::string& path) {
     else if (name == "cafe") example::MakeCafe(path);
     else example::MakeBakery(path);
     RollbackOnExit services; // not every write of the library reports its failure; the commit does
-    if (services) example::GiveServices();
+    if (services) {
+        example::GiveServices();
+        example::GiveVendorDeposits();
+    }
     if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
     host::CloseCompany();
     // Closing moves the write-ahead log into the file and deletes it, unless the disk is full.

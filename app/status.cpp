@@ -115,7 +115,8 @@ bool HasNoOwnStatus(const std::string& code) {
 
 // The service is updated first: a company that leaves it loses its user ID, so the step could not be repeated.
 void UpdateServiceStatus(FSFeature feature, std::int32_t status) {
-    if (feature != FeatureDD && feature != FeatureTFP) return; // the service keeps no other status
+    // The service keeps no other status.
+    if (feature != FeatureDD && feature != FeatureDD4V && feature != FeatureTFP) return;
     if (!Connection().SetStatus(feature, status)) {
         std::cout << "The service in PAYROLL_SERVICE cannot be changed from here; only the company is.\n";
     }

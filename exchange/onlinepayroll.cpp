@@ -4,6 +4,7 @@
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/psqitems.h"
 #include "exchange/summarytextformatter.h"
+#include "exchange/vendordataresponseformatter.h"
 #include "foundation/performancemonitor.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -103,7 +104,9 @@ const char* COnlinePayroll::GetResponseDetail(ItemType type, ItemType detail, st
     return m_detailText.c_str();
 }
 
-const char* COnlinePayroll::GetVendorResponseSummary() const { return "Vendor Payment Confirmation Report..."; }
+const char* COnlinePayroll::GetVendorResponseSummary() const {
+    return VendorDataResponseFormatter::GetVendorReportTitle();
+}
 
 // --- patches
 

@@ -1,6 +1,11 @@
 #include "exchange/pspalvosession.h"
 
+#include "efile/vendorpaymenthandler.h"
+#include "exchange/formatterfactory.h"
+#include "exchange/onlinesendmanager.h"
 #include "exchange/psqueue.h"
+#include "exchange/summarydata.h"
+#include "exchange/vendordataresponseformatter.h"
 #include "foundation/ddsendhelper.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
@@ -30,7 +35,24 @@ void TrackHistoricalPaychecks(std::uint32_t elapsed) {
         Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, realm.IsEmpty() ? "NoRealm" : realm.c_str()));
 }
 
+PSStatErrCode VendorStatusOf(HRESULT failure) {
+    switch (failure) {
+    case VendorNotCommitted:
+    case VendorBookingFailed: return PSStatVendorPaymentsNotSaved;
+    case VendorNotAccepted: return PSStatVendorPaymentsRefused;
+    case VendorError292: return PSStatVendorRefusal292;
+    case VendorError293: return PSStatVendorRefusal293;
+    default: return PSStatVendorPaymentsFailed;
+    }
+}
+
 } // namespace
+
+struct PSPalvoSession::VendorPayments {
+    VendorPaymentHandler::Records unsent;
+    VendorPaymentHandler::Records voided;
+    std::string detail; // the request's text about them
+};
 
 PSPalvoSession::PSPalvoSession(COfxPayrollQueue* queue) : m_queue(queue) { _pPaySession = this; }
 
@@ -70,7 +92,9 @@ bool PSPalvoSession::SendEverything() {
     std::optional<std::uint32_t> start;
     if (HistoricalPaychecksPending()) start = GetTickCount();
 
-    const bool good = SendPayroll();
+    const VendorPayments vendors = CollectVendorPayments(); // the payroll exchange deletes their summary
+    bool good = SendPayroll();
+    if (MaySendVendorPayments() && !SendVendorPayments(vendors)) good = false;
 
     if (PayrollTracking::IsPayrollTrackingEnabled() && COfxPayrollQueue::GetTransferType() != BackgroundTransfer)
         TrackPayrollEvent(payrollCategory, "Event=PayrollTracking, UserAction=Send to Halvern is completed");
@@ -89,6 +113,67 @@ bool PSPalvoSession::SendPayroll() {
     case PinCheckTransfer: return m_queue->SendRequest();
     default: return m_queue->GetShowDDAndUsageDataInSendCenter() && m_queue->SendRequest();
     }
+}
+
+PSPalvoSession::VendorPayments PSPalvoSession::CollectVendorPayments() {
+    VendorPayments waiting;
+    if (!m_queue || !m_queue->GetShowDD4VInSendCenter()) return waiting;
+    const auto summary = m_queue->GetSendManager()->GetRequestSummary(COnlineSendManager::PayrollData);
+    if (!summary) return waiting;
+    summary->GetUnsentVendorPayments(waiting.unsent);
+    summary->GetVoidedVendorPayments(waiting.voided);
+    PerformanceDataMonitor::AddData("noOfUnsentDD4V_Ofx", static_cast<double>(waiting.unsent.size()));
+    PerformanceDataMonitor::AddData("noOfVoidedDD4V_Ofx", static_cast<double>(waiting.voided.size()));
+    if (waiting.unsent.empty() && waiting.voided.empty()) return waiting;
+    m_vendorPaymentsPending = true;
+    if (CWendraDataFormatter* const formatter = GetFormatterFor(summary)) waiting.detail = formatter->GetVendorDetail();
+    return waiting;
+}
+
+bool PSPalvoSession::MaySendVendorPayments() {
+    if (!m_vendorPaymentsPending || !m_queue->GetShowDD4VInSendCenter() || DidUserCancel()) return false;
+    const auto holds = [&log = GetPayStatusObj()](PSStatErrKind kind, PSStatErrCode code) {
+        return log.GetErrorKind() == kind && log.GetErrorCode() == code;
+    };
+    const bool stopped = holds(PSKindSignOn, PSStatSignOnRefused) || holds(PSKindNetwork, PSStatAborted);
+    return !(stopped && m_queue->GetShowDDAndUsageDataInSendCenter());
+}
+
+bool PSPalvoSession::SendVendorPayments(const VendorPayments& waiting) {
+    DisableCancel();
+    VendorPaymentHandler handler;
+    ISenderInfoAdapter sender;
+    if (handler.FillSenderInfo(sender) < 0) return MapVendorPaymentError(VendorNotAccepted);
+
+    BalType fees = refBalEmptyDollar, salesTax = refBalEmptyDollar;
+    HRESULT result = S_OK;
+    {
+        const StepTiming timing("AddingVendorPaymentsToPSP_Ofx");
+        result = handler.SendVendorPaymentsToPSP(sender, waiting.unsent, fees, salesTax);
+    }
+    if (result >= 0) {
+        const StepTiming timing("AddingVoidVendorPaymentToPSP_Ofx");
+        result = handler.VoidVendorPayments(sender, waiting.voided);
+    }
+    if (result < 0) return MapVendorPaymentError(result);
+    SetDD4VStatus(PSKindVendorPayments, PSStatVendorPaymentsSent);
+
+    std::string detail = waiting.detail;
+    if (const std::size_t leftOut = waiting.unsent.size() - handler.GetAccepted().count) {
+        detail += "\nLeft out of this send: " + Counted(static_cast<std::uint32_t>(leftOut), "listed payment") +
+                  " that another user changed meanwhile.\n";
+    }
+    VendorDataResponseFormatter formatter(BalAdd(fees, salesTax), handler.GetAccepted().total, detail);
+    const StepTiming timing("RecordVendorResponse_Ofx");
+    m_queue->RecordVendorResponse(formatter.GetVendorReportTitle(), formatter.GetVendorReport());
+    return true;
+}
+
+bool PSPalvoSession::MapVendorPaymentError(std::int32_t result) {
+    SetDD4VStatus(PSKindVendorPayments, VendorStatusOf(result));
+    if (result != VendorBookingFailed) return true;
+    m_queue->SetForcefullyCloseSendCenter(true);
+    return false;
 }
 
 void PSPalvoSession::ShowStatusMessage() {

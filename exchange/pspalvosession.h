@@ -21,8 +21,15 @@ public:
     static PSPalvoSession* _pPaySession; // the current one, or null
 
 private:
+    struct VendorPayments;
+
     bool SendEverything();
     bool SendPayroll();
+    VendorPayments CollectVendorPayments();
+    bool MaySendVendorPayments();
+    // Both record the vendor status, and return false if the Send Center must close.
+    bool SendVendorPayments(const VendorPayments& waiting);
+    bool MapVendorPaymentError(std::int32_t result);
 
     COfxPayrollQueue* m_queue; // not owned
     bool m_vendorPaymentsPending = false;

@@ -17,7 +17,7 @@ struct Subscription {
     const char* key; // its first character is the service type
     const char* userId;
     std::int32_t subtype;
-    bool fullService; // direct deposit and the tax service are active
+    bool fullService; // direct deposit, also for vendors, and the tax service are active
     const char* realm = "";
 };
 

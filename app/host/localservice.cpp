@@ -120,6 +120,18 @@ const ServiceHoldings::Entry* ServiceHoldings::Paycheck(std::int64_t id) const {
     return found == paychecks.end() ? nullptr : &*found;
 }
 
+std::int64_t VendorHoldings::Paid() const {
+    std::int64_t sum = 0;
+    for (const Payment& payment : payments) sum += payment.state == State::Cancelled ? 0 : payment.cents;
+    return sum;
+}
+
+std::int64_t VendorHoldings::Fees() const {
+    std::int64_t sum = 0;
+    for (const Fee& fee : fees) sum += fee.cents;
+    return sum;
+}
+
 class LocalService::Process {
 public:
     explicit Process(const std::string& folder) {
@@ -259,6 +271,24 @@ void LocalService::SetServices(const std::string& userId, std::optional<Status> 
         return status ? std::to_string(static_cast<int>(*status)) : "-";
     };
     m_process->RunCommand(fields::Join({"services", userId, token(directDeposit), token(taxService)}));
+}
+
+void LocalService::SetVendorDeposits(const std::string& userId, Status status) {
+    m_process->RunCommand(fields::Join({"vendor deposits", userId, std::to_string(static_cast<int>(status))}));
+}
+
+VendorHoldings LocalService::VendorPayments(const std::string& userId) const {
+    VendorHoldings held;
+    for (const std::string& line : m_process->RunCommand(fields::Join({"vendor holdings", userId}))) {
+        const Tokens tokens = fields::Split(line);
+        if (tokens.at(0) == "fee") {
+            held.fees.push_back({tokens.at(1), Number(tokens.at(2))});
+        } else {
+            const auto state = static_cast<VendorHoldings::State>(Number(tokens.at(4)));
+            held.payments.push_back({tokens.at(1), tokens.at(2), Number(tokens.at(3)), state});
+        }
+    }
+    return held;
 }
 
 std::vector<std::string> LocalService::Companies() const { return m_process->RunCommand("companies"); }

@@ -72,11 +72,31 @@ struct ServiceHoldings {
     const Entry* Paycheck(std::int64_t id) const;
 };
 
+// What the bill-payment service holds of one company. Amounts are in cents and positive.
+struct VendorHoldings {
+    enum class State : std::uint8_t { Paid = 0, Cancelled = 1, NotRecovered = 2 }; // the last: voided too late
+    struct Payment {
+        std::string guid;
+        std::string payee; // "" if only its void has arrived
+        std::int64_t cents = 0;
+        State state = State::Paid;
+    };
+    struct Fee {
+        std::string reference;
+        std::int64_t cents = 0; // with sales tax
+    };
+    std::vector<Payment> payments;
+    std::vector<Fee> fees;
+
+    std::int64_t Paid() const; // all that is not cancelled
+    std::int64_t Fees() const;
+};
+
 class LocalService {
 public:
     // A send has two passes: sign-on with the update, then sign-on with the payroll data. The confirming link of a page
-    // counts as a pass too; its response can only be cut.
-    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3 };
+    // counts as a pass too; its response can only be cut. So does each request to the bill-payment service.
+    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3, Vendors = 4 };
     enum class Status : std::uint8_t { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
 
     // Starts the service, waits until it is ready and trusts its certificate authority. Throws std::runtime_error if it
@@ -106,6 +126,8 @@ public:
 
     // Creates the account if needed. A status that is omitted or unchanged does not count as a change.
     void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
+    void SetVendorDeposits(const std::string& userId, Status status);
+    VendorHoldings VendorPayments(const std::string& userId) const; // throws like Holdings
 
     std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know

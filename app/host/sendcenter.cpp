@@ -1,5 +1,6 @@
 #include "app/host/sendcenter.h"
 
+#include "efile/vendordatarequestsummary.h"
 #include "exchange/ofxqueue.h"
 #include "exchange/onlinepayroll.h"
 #include "exchange/payrolldatarequestsummary.h"
@@ -35,7 +36,9 @@ public:
     }
 
     SendReport Run() {
-        if (!Init(0)) return {.heldBack = IsTooLate() ? HeldBack::TooLate : HeldBack::NotPrepared};
+        if (!Init(0)) return {.heldBack = WhyNotOpened()};
+        if (IsTooLate()) m_report.heldBack = HeldBack::TooLate; // vendor payments are sent without the payroll
+        if (IsTooLate() && !SendsVendorPayments()) return m_report;
         for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
             if (!SummaryOf(type)) continue; // no summary to show
             const std::string summary = GetRequestSummary(type);
@@ -73,7 +76,7 @@ public:
         return true;
     }
     void OnVendorResponse(const Util::TString& title, const Util::TString& report) override {
-        Add(m_report.responses, {title, report});
+        Add(m_report.responses, {title, report, SendReport::Text::VendorConfirmation});
     }
 
 private:
@@ -96,6 +99,22 @@ private:
             std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));
         return waits && (waits->HasLateDirectDeposit() || waits->HasDirectDepositBeforeWarningCutoff() ||
                          waits->HasTaxesBeforeWarningCutoff());
+    }
+
+    bool SendsVendorPayments() const {
+        const auto waits = SummaryOf(COnlineSendManager::PayrollData);
+        if (!waits || !COnlineFeatureSendStatus::GetShowDD4VInSendCenter()) return false;
+        const VendorDataRequestSummary& vendors = waits->GetVendorRequestSummary();
+        return vendors.GetUnsentCount() != 0 || vendors.GetVoidedCount() != 0;
+    }
+
+    // When payroll and vendor payments are both late, one question covers them, and declining it switches nothing off.
+    HeldBack WhyNotOpened() const {
+        const auto waits =
+            std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(COnlineSendManager::PayrollData));
+        const bool bothLate = waits && waits->GetVendorRequestSummary().HasLatePayments() &&
+                              (waits->HasDirectDepositBeforeWarningCutoff() || waits->HasTaxesBeforeWarningCutoff());
+        return bothLate || IsTooLate() ? HeldBack::TooLate : HeldBack::NotPrepared;
     }
 
     void Add(std::vector<SendReport::Text>& texts, SendReport::Text text) {

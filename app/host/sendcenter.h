@@ -8,7 +8,7 @@
 
 namespace host {
 
-// Why a send did not begin.
+// Why the payroll was not sent.
 enum class HeldBack : std::uint8_t {
     No,
     OtherUser,   // holds the payroll lock
@@ -18,9 +18,10 @@ enum class HeldBack : std::uint8_t {
 
 struct SendReport {
     struct Text {
-        std::string summary;                                                    // a line
-        std::string detail;                                                     // the full text; may be empty
-        enum Kind : std::uint8_t { Other, Request, Confirmation } kind = Other; // a confirmation repeats the request
+        std::string summary; // a line
+        std::string detail;  // the full text; may be empty
+        // The confirmation of the payroll repeats the request.
+        enum Kind : std::uint8_t { Other, Request, Confirmation, VendorConfirmation } kind = Other;
     };
     bool sent = false;    // the service has the payroll data
     bool updated = false; // of GetUpdate: the company file has the service's changes
@@ -37,7 +38,7 @@ struct SendReport {
 // another user is sending. SendPayroll does this too.
 void MarkNextBatches();
 
-// Whether anything waits to be sent.
+// Whether any payroll data waits to be sent; for vendor payments see vendorpayments.h.
 bool PayrollWaits();
 
 // Calls `show` with each text of the report as soon as it is available.

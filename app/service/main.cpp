@@ -1,6 +1,7 @@
 // payroll-service FOLDER: the local payroll service. It prints its port and the path of its authority's certificate,
 // then runs the commands on its input. It exits at the end of the input, so also when its parent process is gone.
 #include "app/service/accountservice.h"
+#include "app/service/billpayments.h"
 #include "app/service/certificate.h"
 #include "app/service/channels.h"
 #include "app/service/exchange.h"
@@ -53,6 +54,7 @@ int Run(const std::string& folder) {
     const WebServer server(certificate, [&](const WebRequest& request) {
         if (request.path.starts_with("/pages/")) return pages.Respond(request);
         if (request.path == accountServicePath) return RespondToAccountRequest(exchange, request);
+        if (request.path.ends_with(billPaymentPathEnd)) return RespondToBillPaymentRequest(exchange, request);
         if (request.path.starts_with("/channels/")) return channels.Respond(request);
         return exchange.Respond(request);
     });

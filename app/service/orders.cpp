@@ -1,6 +1,7 @@
 #include "app/service/orders.h"
 
 #include "app/service/account.h"
+#include "app/service/billpayments.h"
 #include "app/service/channels.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
@@ -127,7 +128,20 @@ std::string SetRealm(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+std::string SetVendorDeposits(Exchange& service, const Tokens& tokens) {
+    Account account = KnownOrNew(service, tokens.at(1));
+    Account::RollbackOnExit change(account);
+    account.SetMode(vendorDepositsMode, static_cast<std::uint16_t>(std::stoi(tokens.at(2))));
+    change.Commit();
+    return {};
+}
+
 // --- what the service holds
+
+std::string ShowVendorHoldings(Exchange& service, const Tokens& tokens) {
+    Known(service, tokens.at(1));
+    return ListVendorHoldings(service.Folder(), tokens.at(1));
+}
 
 std::string LinesOf(const OEDataObj& record) {
     std::string lines;
@@ -183,6 +197,8 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"behave", [](Exchange& service, const Tokens&) { return service.faults.Forget(), std::string(); }},
     {"companies", ListCompanies},
     {"holdings", ShowHoldings},
+    {"vendor holdings", ShowVendorHoldings},
+    {"vendor deposits", SetVendorDeposits},
     {"add", AddRecord},
     {"change", ChangeRecord},
     {"delete", DeleteRecord},

@@ -1,6 +1,7 @@
 #include "app/service/pageactions.h"
 
 #include "app/service/account.h"
+#include "app/service/billpayments.h"
 #include "app/service/random.h"
 #include "host/ofxmodel/codes.h"
 
@@ -23,7 +24,7 @@ struct Service {
 };
 
 constexpr Service deposits{"direct deposit", "DD", "Direct deposit"};
-constexpr Service vendorDeposits{"vendor deposits", "DD4V", "Direct deposit for vendors"};
+constexpr Service vendorDeposits{vendorDepositsMode, "DD4V", "Direct deposit for vendors"};
 constexpr Service taxes{"tax service", "TFP", "Tax service"};
 
 // An action that advances the status of a service.

@@ -48,6 +48,7 @@ public:
             Respond(request, response);
         };
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
+        m_server.Post(R"((?:/\w+)*/BillPaymentWebServices)", handle);
         m_server.Get("/pages/.*", handle);
         m_server.Post("/pages/.*", handle);
         m_server.Post("/EWSAdapter/.*", handle);

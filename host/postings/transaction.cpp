@@ -125,12 +125,10 @@ std::int32_t CTransaction::Void() {
     m_voiding = true;
     TransRecord& head = Head();
     head.isVoid = true;
-    // A vendor payment that was sent must be cancelled at the service. One that was never sent stops being a direct
-    // deposit.
-    if (head.vendorDirectDeposit && head.directDepositStatus == VendorDepositSent) {
+    // A vendor payment must be cancelled at the service even if it still waits: the response to its send may be lost.
+    if (head.vendorDirectDeposit &&
+        (head.directDepositStatus == VendorDepositToSend || head.directDepositStatus == VendorDepositSent)) {
         head.directDepositStatus = VendorDepositVoidToSend;
-    } else if (head.directDepositStatus == VendorDepositToSend) {
-        head.vendorDirectDeposit = false;
     }
     Loaded(false);
     return 0;

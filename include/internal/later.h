@@ -2,6 +2,5 @@
 // Operations that are called but not built yet, and what they do until then. Remove an entry when it is built.
 //
 // clang-format off
-// PSPalvoSession: payments to vendors             none are sent                 exchange/pspalvosession.cpp
 // SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
 // clang-format on

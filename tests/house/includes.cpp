@@ -45,6 +45,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
 
     // Features that take part in a send.
     {"efile/vendordatarequestsummary.h", {"exchange"}},
+    {"efile/vendorpaymenthandler.h", {"exchange"}},
     {"rules/latepayments.h", {"exchange"}},
     {"updates/updatechannels.h", {"foundation", "exchange"}},
     {"updates/updatepayrollinfo.h", {"service", "exchange"}},

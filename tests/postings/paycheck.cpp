@@ -414,13 +414,14 @@ TEST_F(Checks, EachViewHasItsClass) {
     EXPECT_LT(CPaycheck::Create(make(TVIEW_BEGINBALCHECK, 0)->GetRecNum(), std::make_unique<TXNConfirm>(), other), 0);
 }
 
-TEST_F(Checks, VoidedVendorPaymentIsCancelledOnlyIfItWasSent) {
+TEST_F(Checks, VoidedVendorPaymentIsCancelledEvenIfItSeemsUnsent) {
     struct Case {
         std::int32_t status;
         std::int32_t statusAfter;
         bool stillByService;
     };
-    for (const Case& c : {Case{VendorDepositToSend, VendorDepositToSend, false},
+    for (const Case& c : {Case{VendorDepositToSend, VendorDepositVoidToSend, true},
+                          Case{VendorDepositFeeCheck, VendorDepositFeeCheck, true},
                           Case{VendorDepositSent, VendorDepositVoidToSend, true}}) {
         std::unique_ptr<CCheck> check;
         ASSERT_GE(CCheck::Create(0, std::make_unique<TXNConfirm>(), check), 0);

@@ -1,0 +1,22 @@
+#pragma once
+// Direct deposit to vendors: the step "pay-vendors", and what the other steps print about such payments.
+#include "app/commands.h"
+
+#include <cstdint>
+#include <string>
+
+class Connection;
+
+int PayVendors(const Arguments& arguments);
+
+// Returns the exit code. `number` is that of a vendor payment or a fee check.
+int VoidVendorCheck(std::uint32_t number, const std::string& company);
+
+// Whether the Send Center has a vendor payment or a void to deal with.
+bool VendorPaymentsWait();
+
+// Prints the payments and fee checks, and what the local service holds of them.
+void ShowVendorChecks(const Connection& connection);
+
+// Prints the payments and voids that still wait. Returns whether the user must act on them.
+bool ReportWaitingVendorPayments(const std::string& company);

@@ -1,0 +1,191 @@
+#include "efile/vendorpaymenthandler.h"
+
+#include "efile/dd4vfeemanager.h"
+#include "efile/vendorpaymentinfo.h"
+#include "exchange/payprogd.h"
+#include "foundation/addresses.h"
+#include "foundation/psdates.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/log.h"
+#include "host/hostbase/transactions.h"
+#include "host/hostbase/writelockguard.h"
+#include "host/postings/transaction.h"
+#include "host/storehost/transactionguards.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/productnames.h"
+#include "resources/texts/progress.h"
+#include "service/derozurirav.h"
+#include "service/servicesguide.h"
+#include "service/sessionpin.h"
+
+#include <set>
+
+namespace {
+
+constexpr char defaultPath[] = "/vxdtws/services/BillPaymentWebServices";
+constexpr char openCheck[] = "SUCCEEDED ( hRet ) && pTrans != NULL";
+
+enum Percent : std::int32_t { collecting = 10, sending = 30, received = 40, booking = 60, booked = 80 };
+
+void ShowProgress(TextId text, Percent percent) {
+    if (PSSessionBase* const session = PSSessionBase::_pSessionBase)
+        session->ShowProcessingPercent(ResourceText(text).c_str(), percent);
+}
+
+// Returns null, and logs `check`, if the payment cannot be read.
+std::unique_ptr<CTransaction> OpenPayment(std::uint32_t record, const char* check) {
+    std::unique_ptr<CTransaction> payment;
+    if (CTransaction::Create(record, std::make_unique<TXNConfirm>(), payment) < 0) Log::CheckFailed(check);
+    return payment;
+}
+
+// Makes one call of the service. Returns false if it failed.
+template <class Call>
+bool CallService(const std::string& url, Call call) {
+    ShowProgress(text::ProgressSending, sending);
+    IVendorTransactionProcessorAdapter processor;
+    processor.SetDD4VUrl(url);
+    const bool called = IsSecureAddress(url) && call(processor) >= 0;
+    ShowProgress(text::ProgressReceiving, received);
+    return called;
+}
+
+HRESULT ResultOfRefusal(const IProcessingErrorListAdapter& errors) {
+    constexpr std::int32_t error292 = 292, error293 = 293;
+    for (std::int32_t i = 0; i < errors.GetCount(); ++i) {
+        IProcessingErrorAdapter error;
+        if (errors.Item(i, error) < 0) continue;
+        if (error.code == error292) return VendorError292;
+        if (error.code == error293) return VendorError293;
+    }
+    return VendorNotAccepted;
+}
+
+// --- booking a response
+
+using Guids = std::set<std::string>;
+
+bool Collect(const ITransactionGuidListAdapter& list, Guids& guids) {
+    for (std::int32_t i = 0; i < list.GetCount(); ++i) {
+        std::string guid;
+        if (list.Item(i, guid) < 0) return false;
+        guids.insert(guid);
+    }
+    return true;
+}
+
+bool BookFees(const IFeeTransactionListAdapter& entries, Guids& notRecovered, BalType& fees, BalType& salesTax) {
+    for (std::int32_t i = 0; i < entries.GetCount(); ++i) {
+        IFeeTransactionAdapter fee;
+        if (entries.Item(i, fee) < 0) return false;
+        if (fee.fundsNotRecovered) {
+            if (!Collect(fee.guids, notRecovered)) return false;
+            continue;
+        }
+        fees = BalAdd(fees, fee.amount);
+        salesTax = BalAdd(salesTax, fee.salesTax);
+        const auto deposits = static_cast<std::int16_t>(fee.depositCount);
+        if (DD4VFeeManager::RecordFeeTxn(fee.reference, fee.date, fee.amount, fee.salesTax, fee.type, deposits) < 0)
+            return false;
+    }
+    return true;
+}
+
+// A payment that another user has locked keeps waiting, and so does a void that was made during the send.
+bool MarkSent(CTransaction& payment, VendorDepositStatus waiting, Guids& notRecovered) {
+    const WriteLockGuard lock(payment);
+    if (!lock || payment.GetDirectDepositStatus() != waiting) return true;
+    const bool lost = notRecovered.erase(payment.GetDirectDepositGuid().str()) != 0;
+    if (lost && payment.SetMemo("VOID: Direct Deposit funds not recovered") < 0) return false;
+    return payment.SetDirectDepositStatus(VendorDepositSent) >= 0 && payment.Save() >= 0;
+}
+
+HRESULT Book(const VendorPaymentHandler::Records& payments, VendorDepositStatus waiting,
+             const IFeeTransactionListAdapter& entries, BalType& fees, BalType& salesTax) {
+    RollbackOnExit transaction;
+    const WithoutLockAssertions unasserted;
+    Guids notRecovered;
+    if (!transaction || !BookFees(entries, notRecovered, fees, salesTax)) return VendorBookingFailed;
+    for (const std::uint32_t record : payments) {
+        const auto payment = OpenPayment(record, openCheck);
+        if (!payment) return VendorNotCommitted;
+        if (!MarkSent(*payment, waiting, notRecovered)) return VendorBookingFailed;
+    }
+    return transaction.Commit() ? S_OK : VendorNotCommitted;
+}
+
+} // namespace
+
+VendorPaymentHandler::VendorPaymentHandler() : m_url(EmployeeManagement::ServicesGuide::GetDDeposit4VendorUrl()) {
+    if (!m_url.empty()) return;
+    if (const std::string host = AddressSetting("BillPaymentHost"); !host.empty())
+        m_url = "https://" + host + defaultPath;
+}
+
+HRESULT VendorPaymentHandler::FillSenderInfo(ISenderInfoAdapter& sender) const {
+    const ClassicPayrollService* const record = CachedClassicServiceRecord();
+    if (!record) return E_FAIL;
+    Util::TString version;
+    PSGetAppVerString(version, true);
+    sender.userId = record->GetEsWendraUserID();
+    sender.pin = GetSessionPin().c_str();
+    sender.legalName = Util::TString(PrefGetPrefHandle()->GetLegalName()).str();
+    sender.productName = ResourceText(text::ProductName).str();
+    sender.applicationVersion = version.str();
+    return S_OK;
+}
+
+HRESULT VendorPaymentHandler::SendVendorPaymentsToPSP(const ISenderInfoAdapter& sender, const Records& payments,
+                                                      BalType& fees, BalType& salesTax) {
+    m_accepted = {};
+    if (payments.empty()) return S_OK;
+    ShowProgress(text::ProgressSending, collecting);
+    IPaymentInfoListAdapter request;
+    Records sent;
+    BalType total = refBalEmptyDollar;
+    for (const std::uint32_t record : payments) {
+        const auto payment = OpenPayment(record, "SUCCEEDED ( ret ) && pTrans != NULL");
+        if (!payment) return E_FAIL;
+        if (payment->GetDirectDepositStatus() != VendorDepositToSend) continue; // changed since the list was made
+        const std::optional<IPaymentInfoAdapter> info = PaymentInfoOf(*payment);
+        if (!info) return E_FAIL;
+        request.Add(*info);
+        sent.push_back(record);
+        total = BalAdd(total, BalAbs(payment->GetAmount()));
+    }
+    if (sent.empty()) return S_OK;
+
+    IVendorPaymentTransactionResponseAdapter response;
+    const auto send = [&](const auto& service) { return service.SendPaymentToVendor(sender, request, response); };
+    if (!CallService(m_url, send) || !response.GetIVendorPaymentTransactionResponsePtr()) return VendorNoResponse;
+    if (response.success == 0) return ResultOfRefusal(response.errors);
+    m_accepted = {sent.size(), total};
+    return HandleResponse(sent, VendorDepositToSend, response.fees, fees, salesTax);
+}
+
+HRESULT VendorPaymentHandler::VoidVendorPayments(const ISenderInfoAdapter& sender, const Records& payments) const {
+    if (payments.empty()) return S_OK;
+    ShowProgress(text::ProgressSending, collecting);
+    ITransactionGuidListAdapter guids;
+    for (const std::uint32_t record : payments) {
+        const auto payment = OpenPayment(record, openCheck);
+        if (!payment) return E_FAIL;
+        guids.Add(payment->GetDirectDepositGuid().str());
+    }
+
+    IVoidVendorPaymentTransactionResponseAdapter response;
+    const auto send = [&](const auto& service) { return service.VoidVendorPayment(sender, guids, response); };
+    if (!CallService(m_url, send) || !response.GetIVoidVendorPaymentTransactionResponsePtr()) return VendorNoResponse;
+    if (response.success == 0) return VendorNotAccepted;
+    BalType fees = refBalEmptyDollar, salesTax = refBalEmptyDollar;
+    return HandleResponse(payments, VendorDepositVoidToSend, response.fees, fees, salesTax);
+}
+
+HRESULT VendorPaymentHandler::HandleResponse(const Records& payments, VendorDepositStatus waiting,
+                                             const IFeeTransactionListAdapter& entries, BalType& fees,
+                                             BalType& salesTax) {
+    ShowProgress(text::ProgressProcessing, booking);
+    const HRESULT result = Book(payments, waiting, entries, fees, salesTax);
+    ShowProgress(text::ProgressProcessing, booked);
+    return result;
+}

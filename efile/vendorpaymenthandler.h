@@ -1,0 +1,47 @@
+#pragma once
+// Sends direct deposits to vendors, and their voids, to the bill-payment service, and books each response in one host
+// transaction: the fees, and the payments' new status. Whatever fails, the payments keep waiting and are sent again
+// under the same GUIDs, by which the service pays them once.
+#include "host/corekit/baltype.h"
+#include "host/filingbridge/billpayment.h"
+#include "host/journalengine/records.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Besides these, E_FAIL means that a payment is unreadable or incomplete, and that nothing was sent.
+inline constexpr HRESULT VendorNoResponse = static_cast<HRESULT>(0x80041164);
+inline constexpr HRESULT VendorNotCommitted = static_cast<HRESULT>(0x80041165); // accepted, but not booked
+inline constexpr HRESULT VendorNotAccepted = static_cast<HRESULT>(0x80041166);
+inline constexpr HRESULT VendorBookingFailed = static_cast<HRESULT>(0x80041167); // accepted, but a write failed
+inline constexpr HRESULT VendorError292 = static_cast<HRESULT>(0x80041168);      // the service's processing errors
+inline constexpr HRESULT VendorError293 = static_cast<HRESULT>(0x80041169);
+
+class VendorPaymentHandler {
+public:
+    using Records = std::vector<std::uint32_t>; // transaction record numbers
+
+    VendorPaymentHandler();
+
+    HRESULT FillSenderInfo(ISenderInfoAdapter& sender) const;
+    // Leaves out the payments that no longer wait. Adds the reported fees to the two totals.
+    HRESULT SendVendorPaymentsToPSP(const ISenderInfoAdapter& sender, const Records& payments, BalType& fees,
+                                    BalType& salesTax);
+    HRESULT VoidVendorPayments(const ISenderInfoAdapter& sender, const Records& payments) const;
+
+    // What the service accepted in the last send.
+    struct Accepted {
+        std::size_t count = 0;
+        BalType total = refBalEmptyDollar;
+    };
+    const Accepted& GetAccepted() const { return m_accepted; }
+
+private:
+    // Marks as sent the payments that still have the status `waiting`.
+    static HRESULT HandleResponse(const Records& payments, VendorDepositStatus waiting,
+                                  const IFeeTransactionListAdapter& entries, BalType& fees, BalType& salesTax);
+
+    std::string m_url;
+    Accepted m_accepted;
+};

@@ -1,0 +1,70 @@
+// The step "pay-vendors".
+#include "tests/program/program.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+class Vendors : public ProgramTest {
+public:
+    std::string Step(const Arguments& step, std::int32_t code = 0, const std::string& lines = "") const {
+        const Outcome outcome = Pipe(step, lines);
+        EXPECT_EQ(outcome.code, code) << outcome.text;
+        EXPECT_EQ(outcome.Has("All is sent."), code == 0 && step.front() != "void") << outcome.text;
+        return outcome.text;
+    }
+    Arguments Waiting() const {
+        return Sql("SELECT rec FROM trans WHERE vendorDirectDeposit AND directDepositStatus = 0 ORDER BY rec");
+    }
+};
+
+TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
+    const std::string first = Step({"pay-vendors"});
+    for (const char* const part : {"Payroll Confirmation Report", "Vendor Payment Confirmation Report",
+                                   "Flour & Grain Supply", "1156.28", "1,152.50 in all, for fees of 3.78"})
+        EXPECT_THAT(first, HasSubstr(part));
+    EXPECT_THAT(Step({"pay-vendors"}), HasSubstr("2,305.00 in all, for fees of 7.56"));
+
+    const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
+    EXPECT_THAT(Step({"delete", number}, 1), HasSubstr("cannot be deleted"));
+    Step({"void", number});
+    const std::string last = Step({"send"});
+    EXPECT_THAT(last, HasSubstr("1,462.50 in all, for fees of 5.67"));
+    EXPECT_THAT(last, testing::ContainsRegex("Halvern Payroll Service +1.89 +fee"));
+    for (const char* const log : {"/payroll.log", "/tracking.log", "/service/service.log"}) {
+        std::string text;
+        std::getline(std::ifstream(state + log), text, '\0');
+        for (const std::string& secret : {Pin(), std::string("7700112233"), std::string("011000015")})
+            EXPECT_EQ(text.find(secret), text.npos) << log;
+    }
+}
+
+TEST_F(Vendors, LatePaymentsNeedATypedYesAndAreNotWrittenTwice) {
+    EXPECT_THAT(Step({"pay-vendors", today}, 1), HasSubstr("These vendor payments still wait"));
+    EXPECT_THAT(Step({"pay-vendors"}, 1, "form 32511\ntype 32502 no\npress OK\n"), HasSubstr("no new ones"));
+    EXPECT_THAT(Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\n"), HasSubstr("1,152.50 in all"));
+}
+
+TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackAll) {
+    EXPECT_THAT(Step({"pay-vendors", "2025-02-20"}, 1), HasSubstr("vendors 0.00 in all"));
+    const Arguments waiting = Waiting();
+    ASSERT_EQ(waiting.size(), 2u);
+    Step({"void", waiting[0]});
+    Sql("UPDATE trans SET bankAccountId = 0, date = (SELECT max(date) FROM trans) WHERE rec = " + waiting[1]);
+    const std::string held = Step({"send"}, 1);
+    EXPECT_THAT(held, HasSubstr("Check that each vendor has a bank account"));
+    EXPECT_THAT(held, HasSubstr("void, waits to be sent"));
+    Step({"void", waiting[1]});
+    EXPECT_THAT(Step({"send"}), HasSubstr("vendors 0.00 in all"));
+}
+
+TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
+    Step({"pay-vendors", "2025-04-15"});
+    Sql("UPDATE trans SET directDepositStatus = 0 WHERE directDepositStatus = 1"); // as after a lost response
+    EXPECT_THAT(Step({"pay"}), HasSubstr("1,152.50 in all, for fees of 3.78"));
+    EXPECT_TRUE(Waiting().empty());
+}
+
+} // namespace
