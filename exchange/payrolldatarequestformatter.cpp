@@ -114,7 +114,7 @@ bool CPayrollDataRequestFormatter::AddFundsToWithdraw() {
             AddAmountLine(m_header, "Employee Direct Deposit:", request.GetDirectDepositTotal());
         }
         if (COnlineFeatureSendStatus::GetShowDD4VInSendCenter())
-            AddAmountLine(m_header, "Vendor Payments(Direct Deposit):", VendorFunds());
+            AddAmountLine(m_header, "Vendor Payments(Direct Deposit):", BalAdd(BalFromCents(0), VendorFunds()));
         if (withTaxes) {
             m_header.AppendColumnText("----------", amountColumn, Align::Ends);
             m_header.AppendText("\nTotal:");

@@ -54,6 +54,7 @@ public:
         // Init is left out, since it asks about the funds and dates of the payroll.
         if (!AddQueueItems(nullptr)) return {.heldBack = HeldBack::NotPrepared};
         COnlineFeatureSendStatus::Init(); // a direct deposit that is too old has switched the exchange off
+        COnlineFeatureSendStatus::SetShowDD4VInSendCenter(0); // an update pays nobody
         EnableRequest(COnlineSendManager::PayrollData, false);
         m_report.updated = GoOnline() && !GetItemOfType(COnlineSendManager::PayrollUpdate);
         return Finished();

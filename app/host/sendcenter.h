@@ -44,7 +44,7 @@ bool PayrollWaits();
 // Calls `show` with each text of the report as soon as it is available.
 SendReport SendPayroll(std::function<void(const SendReport::Text&)> show = {});
 
-// Gets the service's changes and sends no payroll. `show` is called as for SendPayroll.
+// Gets the service's changes and sends neither payroll nor vendor payments. `show` is called as for SendPayroll.
 SendReport GetUpdate(std::function<void(const SendReport::Text&)> show = {});
 
 // The service ID that the company's next paycheck gets.

@@ -1,4 +1,5 @@
 // Direct deposit to vendors: the handler with a scripted service, then whole sends to the local service.
+#include "app/example/example.h"
 #include "app/example/services.h"
 #include "app/example/vendors.h"
 #include "app/host/localservice.h"
@@ -310,13 +311,12 @@ TEST_F(VendorSend, ReportsThePaymentsAndShowsNoSecret) {
 }
 
 TEST_F(VendorSend, PaysOnceWhateverHappensToTheResponses) {
-    for (const char* const fault : {"wrong-pin", "gateway", "cut", "missing", "no-token", "endless"}) {
+    for (const char* const fault : {"wrong-pin", "gateway", "cut", "missing", "no-token", "several", "endless"}) {
         service.Misbehave(fault, 1, Pass::Vendors);
         EXPECT_EQ(Send(), "") << fault;
         EXPECT_EQ(host::WaitingVendorPayments().size(), 2u) << fault;
     }
     EXPECT_THAT(desk.Texts(), testing::Not(testing::Contains("Your vendor payments were sent.")));
-    service.Misbehave("several", 1, Pass::Vendors);
     EXPECT_NE(Send(), "");
     ExpectPaid(flourCents + insuranceCents, 2);
 }
@@ -351,6 +351,24 @@ TEST_F(VendorSend, NothingIsPaidAfterARefusedSignOnOrWithoutTheService) {
     EXPECT_EQ(Send(), "");
     EXPECT_THAT(desk.Texts(), testing::Contains(HasSubstr("(292)")));
     EXPECT_TRUE(service.VendorPayments(userId).payments.empty());
+}
+
+TEST_F(VendorSend, AnUpdatePaysNobody) {
+    EXPECT_TRUE(host::GetUpdate().updated);
+    EXPECT_TRUE(service.VendorPayments(userId).payments.empty());
+}
+
+TEST_F(VendorSend, GoesWithoutALatePayrollThatTheUserDeclines) {
+    StopClockAt(example::PayDates({}).back());
+    service.SetClock(Clock::Seconds());
+    desk.OnForm(form::LatePayroll::Id, [](FormDriver& form) { form.Press(FormButton::Cancel); });
+    for (const std::uint32_t record : {check, bill})
+        Change(record, [](CTransaction& payment) { payment.SetDate(DateAdd(GetSystemDate(), 14)); });
+    const host::SendReport report = host::SendPayroll();
+    EXPECT_FALSE(report.sent);
+    EXPECT_EQ(report.heldBack, host::HeldBack::TooLate);
+    EXPECT_TRUE(service.Holdings(userId).paychecks.empty());
+    ExpectPaid(flourCents + insuranceCents, 2);
 }
 
 TEST_F(VendorSend, NothingIsPaidAfterACancel) {

@@ -43,8 +43,10 @@ TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
 
 TEST_F(Vendors, LatePaymentsNeedATypedYesAndAreNotWrittenTwice) {
     EXPECT_THAT(Step({"pay-vendors", today}, 1), HasSubstr("These vendor payments still wait"));
-    EXPECT_THAT(Step({"pay-vendors"}, 1, "form 32511\ntype 32502 no\npress OK\n"), HasSubstr("no new ones"));
-    EXPECT_THAT(Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\n"), HasSubstr("1,152.50 in all"));
+    EXPECT_THAT(Step({"pay-vendors"}, 1, "form 32511\ntype 32502 no\npress OK\nbox 0\n"),
+                testing::ContainsRegex("no new ones.*vendors 0.00 in all"));
+    EXPECT_THAT(
+        Step({"send"}, 0, "form 32511\ntype 32502 yes\npress OK\nbox 0\nbox 0\n"), HasSubstr("1,152.50 in all"));
 }
 
 TEST_F(Vendors, OnePaymentThatIsTooOldOrHasNoBankAccountHoldsBackAll) {
