@@ -4,6 +4,7 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "foundation/psverify.h"
+#include "host/corekit/format.h"
 #include "host/filingbridge/payrolllock.h"
 #include "host/journalengine/checkpoint.h"
 #include "host/storehost/failedreads.h"
@@ -12,6 +13,7 @@
 #include "wizards/pverify.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <functional>
 #include <iostream>
 #include <sstream>
@@ -37,6 +39,20 @@ bool HasProblem(const Findings& findings) {
 
 std::string OrNone(const std::string& value) { return value.empty() || value == "0" ? "none" : value; }
 
+// The library's text for a wrong year-to-date record counts the quarters from 0. Any other text is returned as it is.
+std::string WithPlainQuarter(const std::string& text) {
+    constexpr std::string_view start = "employee ytd does not match trans for employee:", between = " payroll item: ";
+    const std::size_t nameEnd = text.find(between), itemEnd = text.rfind(" period: ");
+    int period = 0, year = 0;
+    if (!text.starts_with(start) || nameEnd == std::string::npos || itemEnd == std::string::npos ||
+        std::sscanf(text.c_str() + itemEnd, " period: %d year: %d", &period, &year) != 2)
+        return text;
+    const std::size_t item = nameEnd + between.size();
+    return Util::FormatText(
+        "The year-to-date record of %s for %s differs from the paychecks in quarter %d of %d.",
+        text.substr(start.size(), nameEnd - start.size()), text.substr(item, itemEnd - item), period + 1, year);
+}
+
 // The text of a finding on one line.
 std::string TextOf(const Finding& finding) {
     const std::vector<std::string>& values = finding.values;
@@ -55,7 +71,7 @@ std::string TextOf(const Finding& finding) {
     std::istringstream words(finding.text);
     std::string line;
     for (std::string word; words >> word;) line += (line.empty() ? "" : " ") + word;
-    return line;
+    return WithPlainQuarter(line);
 }
 
 void Print(const Finding& finding) {

@@ -53,8 +53,8 @@ TEST_F(Verify, RepairsAYearToDateRecordALastPaycheckAndAnAddress) {
     const std::string tomas = "(SELECT rec FROM name WHERE name = 'Tomas Berg')";
     const std::pair<std::string, std::string> damages[] = {
         {"UPDATE pay_year SET amount = amount + 1 WHERE quarter = 2 AND employee = " + tomas,
-         "Problem: employee ytd does not match trans for employee:Tomas Berg payroll item: Hourly period: 2"},
-        {"DELETE FROM pay_year WHERE quarter = 0 AND employee = " + tomas, "employee:Tomas Berg"},
+         "Problem: The year-to-date record of Tomas Berg for Hourly differs from the paychecks in quarter 3 of "},
+        {"DELETE FROM pay_year WHERE quarter = 0 AND employee = " + tomas, "record of Tomas Berg"},
         {"UPDATE employee SET LastCheckDate = 0, LastCheckMaster = 1 WHERE rec = " + tomas,
          "Problem: The date of the last paycheck of Tomas Berg is stored as none, but should be 03/11/2025."},
         {"UPDATE name SET address1 = 'Elsewhere' WHERE rec = " + tomas, "Problem: The printed address of Tomas Berg"},
