@@ -3,10 +3,13 @@
 
 #include "app/correct.h"
 #include "app/host/host.h"
+#include "app/paycheckquery.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/hostbase/money.h"
+#include "host/ledgerentries/payitem.h"
 #include "host/storehost/failedreads.h"
+#include "host/wagecalc/employee.h"
 #include "host/wagecalc/taxtable.h"
 #include "resources/forms.h"
 #include "service/servicestates.h"
@@ -16,8 +19,11 @@
 #include <cstdio>
 #include <iostream>
 #include <memory>
+#include <utility>
 
 namespace {
+
+constexpr std::int32_t quarters = 4;
 
 struct Difference {
     std::string employee;
@@ -64,7 +70,6 @@ Results VerifyByQuarter() {
 }
 
 std::vector<Difference> DifferencesIn(const Results& results) {
-    constexpr std::int32_t quarters = 4;
     std::vector<Difference> differences;
     for (std::int32_t employee = 0; employee < VerifGetNumOfEmployees(results.get()); ++employee) {
         for (std::int32_t quarter = 0; quarter < quarters; ++quarter)
@@ -87,6 +92,38 @@ void PrintDifferences(const std::vector<Difference>& differences) {
     }
 }
 
+// Returns 0 if there is none.
+std::int32_t NewestAdjustmentLine() {
+    DQEWrapper lines = rows::Select(RowKind::AdjustmentLines, {Col::Line});
+    lines.SetSorting(Col::Line, DQE::Descending);
+    return rows::Run(lines) ? lines.GetInt(0) : 0;
+}
+
+// Each of the wizard's verifications books wage bases and keeps no log, so they are read from the company file.
+void PrintWageBasesBookedAfter(std::int32_t line) {
+    enum Column : std::int32_t { Employee, Date, Item, WageBase, Income };
+    constexpr char row[] = "  %-24s %-8s %-31s %12s %15s\n";
+    DQEWrapper lines =
+        rows::Select(RowKind::AdjustmentLines,
+                     {Col::Employee, Col::EffectiveDate, Col::PayItem, Col::WageBase, Col::IncomeSubjectToTax});
+    lines.SetStatement(Col::Line, SelectOp::Greater, line);
+    lines.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MinorHalf);
+    bool first = true;
+    for (bool found = rows::Run(lines); found; found = lines.Next()) {
+        const BalType wageBase = lines.GetBalType(WageBase, DQE::NoStateColumn);
+        const BalType income = lines.GetBalType(Income, DQE::NoStateColumn);
+        if (!wageBase.IsNonZero() && !income.IsNonZero()) continue;
+        if (std::exchange(first, false)) {
+            std::printf("\nThese adjustments were booked to correct wage bases:\n");
+            std::printf(row, "employee", "quarter", "tax", "wage base", "taxable income");
+        }
+        std::printf(
+            row, CName(lines.GetInt(Employee)).GetName().c_str(),
+            std::to_string(DateToQuarter(lines.GetDateType(Date)) % quarters + 1).c_str(),
+            CCPayItem(lines.GetInt(Item)).GetName().c_str(), Money2Str(wageBase).c_str(), Money2Str(income).c_str());
+    }
+}
+
 void PrintRemedy(const std::string& company) {
     if (TaxServiceIsActive()) {
         std::cout << "\nThe tax service files these taxes. Ask the payroll service to correct them.\n";
@@ -101,17 +138,18 @@ int RunCheckup(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("checkup takes one company at most.");
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
-    if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
+    if (!CTaxTable::GetTaxTable()) throw NoTaxTable();
+    const std::int32_t newestLine = NewestAdjustmentLine();
     if (!Terminal().IsAnybodyThere()) {
         std::cout << "Nobody is there to answer, so the taxes are checked without the wizard.\n";
     } else if (!ShowWizard()) {
         std::cout << "The checkup was left before it had checked the taxes.\n";
+        PrintWageBasesBookedAfter(newestLine);
         return 0;
     }
     const Results results = VerifyByQuarter();
     const auto& verification = *static_cast<const CWizPayDiag*>(results.get());
-    if (const std::int32_t count = verification.GetWageBaseAdjustmentCount(); count > 0)
-        std::cout << "Adjustments that were booked to correct wage bases: " << count << "\n";
+    PrintWageBasesBookedAfter(newestLine);
     const std::vector<Difference> differences = DifferencesIn(results);
     PrintDifferences(differences);
     const bool leftOver = PrintLeftOver(verification);

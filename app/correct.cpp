@@ -4,6 +4,7 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/filingbridge/payrolllock.h"
+#include "host/storehost/companyfile.h"
 #include "service/servicestates.h"
 #include "wizards/paydiag.h"
 
@@ -20,10 +21,15 @@ bool PrintNames(const char* heading, const std::vector<std::string>& names, cons
 
 } // namespace
 
+std::runtime_error NoTaxTable() {
+    return std::runtime_error("The tax table is missing or damaged. ./run get-updates installs a new one.");
+}
+
 bool PrintLeftOver(const CWizPayDiag& checkup) {
     const CWizPayDiag::LeftOver left = checkup.GetLeftOver();
-    const bool notCorrected = PrintNames(
-        "Not corrected", left.notCorrected, "Try again when no other user has these employees or their items open.");
+    std::string advice = CompanyFile::LastError();
+    if (advice.empty()) advice = "Try again when no other user has these employees or their items open.";
+    const bool notCorrected = PrintNames("Not corrected", left.notCorrected, advice.c_str());
     const bool notChecked = PrintNames("Not fully checked", left.notChecked,
                                        "A tax could not be computed. Check its rate, and get the payroll updates.");
     return notCorrected || notChecked;
@@ -41,7 +47,7 @@ int CorrectTaxes(const Arguments& arguments) {
 
     CWizPayDiag checkup;
     checkup.SetWizStartMode(CheckupStartMode::AllPeriods);
-    if (!checkup.PayDiagInit()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
+    if (!checkup.PayDiagInit()) throw NoTaxTable();
     if (!checkup.EmployeeInit(true, nullptr, nullptr, false)) throw ReadFailure("The employees");
     CWageAndTaxAdjsLog& log = CVfyWizBase::GetWageAndTaxAdjsHtmlLog();
     if (!log.Start()) throw std::runtime_error("The log of adjustments cannot be written. Nothing was corrected.");
@@ -56,7 +62,9 @@ int CorrectTaxes(const Arguments& arguments) {
 
     const bool leftOver = PrintLeftOver(checkup);
     if (!completed) std::cout << "The run was cancelled, or the paychecks could not be read. Correct again.\n";
-    if (!completed || leftOver) return 1;
+    if (log.LostText())
+        std::cout << "The log could not be written in full, so it may lack adjustments that were booked.\n";
+    if (!completed || leftOver || log.LostText()) return 1;
     std::cout << "Nothing is left to correct.\n";
     return 0;
 }

@@ -7,5 +7,7 @@ class CWizPayDiag;
 // Fails if an employee could not be corrected.
 int CorrectTaxes(const Arguments& arguments);
 
+std::runtime_error NoTaxTable();
+
 // Names the employees whom the last verification could not correct or check. Returns whether there are any.
 bool PrintLeftOver(const CWizPayDiag& checkup);

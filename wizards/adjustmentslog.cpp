@@ -4,9 +4,9 @@
 #include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/text.h"
-#include "host/hostshell/application.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/paths.h"
 #include "resources/texts/service.h"
 
 namespace {
@@ -32,9 +32,9 @@ bool CWageAndTaxAdjsLog::AddHeader() {
     Clear();
     PrintText(*this, text::AdjustmentsHead);
     PrintText(*this, text::AdjustmentsTitle, GetPreferences()->GetCompanyName(),
-              DateToString(GetSystemDate(), FourDigitYear), GetStartupDir().str() + name.str());
+              DateToString(GetSystemDate(), FourDigitYear), NativePath(GetFileName().c_str()).string());
     PrintText(*this, text::AdjustmentsHeadEnd);
-    return true;
+    return !LostText();
 }
 
 bool CWageAndTaxAdjsLog::AddAdjustmentLine(DateType32 date, const CPayrollEmployee& employee, const CCPayItem& item,

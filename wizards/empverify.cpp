@@ -11,6 +11,7 @@
 #include "wizards/itemtests.h"
 #include "wizards/verifstate.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace {
@@ -25,6 +26,18 @@ CVfyResult ResultOf(const CCPayItem& item, const CVfyPeriod& actual, const std::
             .actualWageBase = actual.wageBase,
             .expectedWageBase = expected ? expected->wageBase : BalType(),
             .found = true};
+}
+
+// Without its law, as for a state that the table doesn't cover, a tax looks like one that is never verified.
+bool LacksItsLaw(const CCPayItem& item) {
+    constexpr std::int16_t federalLaws[] = {SocialSecurityEmployeeLaw, SocialSecurityCompanyLaw, MedicareEmployeeLaw,
+                                            MedicareCompanyLaw,        FutaWithCreditLaw,        FutaWithoutCreditLaw};
+    const std::int16_t type = item.GetPayItemType();
+    if (type != StateUnemploymentItem && type != StateDisabilityItem &&
+        (type != FederalTaxItem || std::ranges::count(federalLaws, item.GetTaxLaw()) == 0))
+        return false;
+    const CTaxTable* const table = VerifState::TaxTable();
+    return !table || !table->DescribeLaw(item.GetTaxLaw());
 }
 
 } // namespace
@@ -48,6 +61,8 @@ std::int32_t CVfyEmpAmts::VerifyPeriodAmounts(std::string& message, DateType32 f
         const bool verified = item.IsSelfAdjustingTax() || IsWapfmlCheckupItem(item);
         const std::optional<CVfyTaxAmounts> expected = verified ? Expect(expectation, record) : std::nullopt;
         CVfyResult result = ResultOf(item, record.Total(first, last), expected);
+        if (!verified && result.actualTax.IsNonZero() && PassesFilter(item.GetRecNum()) && LacksItsLaw(item))
+            m_uncheckedTax = true;
         const BalType difference = BalSubtract(result.expectedTax, result.actualTax);
         const bool isProblem = expected && std::abs(BalToCents(difference)) > (m_correct ? 0 : toleranceInCents);
         if (!isProblem && !showAll) continue;

@@ -4,6 +4,7 @@
 
 bool CLogFile::Open(Util::TextView name) {
     Close();
+    m_lostText = false;
     m_path = AppFolder() + std::string(name);
     m_file = std::fopen(NativePath(m_path.c_str()).c_str(), "a");
     return m_file != nullptr;
@@ -11,11 +12,11 @@ bool CLogFile::Open(Util::TextView name) {
 
 void CLogFile::Clear() {
     if (m_file) m_file = std::freopen(NativePath(m_path.c_str()).c_str(), "w", m_file);
+    if (!m_file) m_lostText = true;
 }
 
 void CLogFile::Write(const std::string& text) {
-    std::fwrite(text.data(), 1, text.size(), m_file);
-    std::fflush(m_file);
+    if (std::fwrite(text.data(), 1, text.size(), m_file) != text.size() || std::fflush(m_file) != 0) m_lostText = true;
 }
 
 void CLogFile::Close() {

@@ -24,11 +24,13 @@ public:
     }
     void Close();
     Util::TString GetFileName() const { return m_path; }
+    bool LostText() const { return m_lostText; } // since the file was opened, as on a full disk
 
 private:
     void Write(const std::string& text);
     std::FILE* m_file = nullptr;
     std::string m_path;
+    bool m_lostText = false;
 };
 
 #pragma GCC visibility pop

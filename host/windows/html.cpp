@@ -171,6 +171,7 @@ private:
         Skip(1);
         const std::string name = element.m_name;
         BreakPlainAt(name);
+        if ((name == "td" || name == "th") && !m_plain.empty() && !m_plain.ends_with('\n')) AddPlain("| ");
         m_elements.push_back(std::move(element));
         if (std::find(voidElements.begin(), voidElements.end(), name) != voidElements.end()) return;
         if (name == "script" || name == "style") { // their content is not page text

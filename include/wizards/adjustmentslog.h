@@ -11,7 +11,7 @@ class CPayrollEmployee;
 
 class PAYROLL_API CWageAndTaxAdjsLog : public CLogFile {
 public:
-    bool Start(); // replaces the log of the previous run; returns false if the file cannot be opened
+    bool Start(); // replaces the log of the previous run; returns false if the file cannot be written
     // The three texts are the adjustments as they are shown.
     bool AddAdjustmentLine(DateType32 date, const CPayrollEmployee& employee, const CCPayItem& item,
                            Util::TextView wageBase, Util::TextView income, Util::TextView tax);

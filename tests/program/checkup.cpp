@@ -46,8 +46,10 @@ TEST_F(CheckupStep, FindsNothingAfterANewPayrollAndANewTaxTable) {
 TEST_F(CheckupStep, SaysWhatItBookedAndWhatItCouldNotCheck) {
     ASSERT_EQ(Run({"show"}).code, 0);
     Sql("UPDATE line SET wageBase = wageBase + 1 WHERE rec = " + MedicareLineOfRosa("max"));
-    const Outcome booked = Run({"checkup"});
-    EXPECT_TRUE(booked.code == 0 && booked.Has("to correct wage bases: 1\n")) << booked.text;
+    const Outcome booked = Walk("20003"); // the wizard books it, not the verification after it
+    EXPECT_TRUE(booked.code == 0 && booked.Has("to correct wage bases:\n")) << booked.text;
+    EXPECT_TRUE(booked.Has("  1        Medicare Employee ") && booked.Count(" -0.01 ") == 1) << booked.text;
+    EXPECT_FALSE(Run({"checkup"}).Has("wage bases"));
 
     CompanyFile::Open(state + "/bakery.company");
     CCPayItem unemployment = Named<CCPayItem>("NY - Unemployment Company");

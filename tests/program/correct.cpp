@@ -44,10 +44,11 @@ TEST_F(Correct, BooksAllQuartersInOneRunAndShowsWhatItBooked) {
 
     const Outcome run = Run({"correct", "garage"});
     EXPECT_EQ(run.code, 0) << run.text;
-    const std::string columns = "\nPayroll item Tax Wage base Taxable income\n";
-    EXPECT_TRUE(run.Has("Q1, 2025: " + early + columns + "Medicare Employee 1.01 -- --\n")) << run.text;
-    EXPECT_TRUE(run.Has("Q2, 2025: " + late + columns + "Medicare Employee 1.00 -- --\n")) << run.text;
-    EXPECT_EQ(run.Count(" -- --"), 2);
+    const std::string columns = "\nPayroll item | Tax | Wage base | Taxable income\n";
+    EXPECT_TRUE(run.Has("Q1, 2025: " + early + columns + "Medicare Employee | 1.01 | -- | --\n")) << run.text;
+    EXPECT_TRUE(run.Has("Q2, 2025: " + late + columns + "Medicare Employee | 1.00 | -- | --\n")) << run.text;
+    EXPECT_EQ(run.Count(" | -- | --"), 2);
+    EXPECT_TRUE(run.Has("/application/PayrollAdjustments.htm\n")) << run.text;
     EXPECT_EQ(CountTransactions(), before + 2);
 
     EXPECT_TRUE(Run({"correct", "garage"}).Has("No adjustments were made."));
@@ -62,8 +63,26 @@ TEST_F(Correct, ReportsAnEmployeeWhomAnotherUserHasLocked) {
     locked.ReleaseWriteLock();
     EXPECT_EQ(run.code, 1);
     EXPECT_TRUE(run.Has("Not corrected: " + locked.GetName().str())) << run.text;
-    EXPECT_TRUE(run.Has("Medicare Employee 1.01") && !run.Has("Medicare Employee 0.01")) << run.text;
-    EXPECT_TRUE(Run({"correct", "garage"}).Has("Medicare Employee 0.01"));
+    EXPECT_TRUE(run.Has("Medicare Employee | 1.01") && !run.Has("Medicare Employee | 0.01")) << run.text;
+    EXPECT_TRUE(Run({"correct", "garage"}).Has("Medicare Employee | 0.01"));
+}
+
+TEST_F(Correct, BooksNothingWhenTheLogDoesNotFitOnTheDisk) {
+    WithholdLess(101, false);
+    const std::int64_t before = CountTransactions();
+    const std::string log = state + "/application/PayrollAdjustments.htm";
+    std::filesystem::remove(log);
+    std::filesystem::create_symlink("/dev/full", log);
+    const Outcome run = Run({"correct", "garage"});
+    EXPECT_TRUE(run.code == 1 && run.Has("Nothing was corrected")) << run.text;
+    EXPECT_EQ(CountTransactions(), before);
+}
+
+TEST_F(Correct, BlamesNoOtherUserWhenTheAdjustmentCannotBeStored) {
+    const std::string name = WithholdLess(101, false).GetName().str();
+    RunSql("CREATE TRIGGER refuse BEFORE INSERT ON trans BEGIN SELECT RAISE(ABORT, 'refused'); END");
+    const Outcome run = Run({"correct", "garage"});
+    EXPECT_TRUE(run.code == 1 && run.Has("Not corrected: " + name) && !run.Has("other user")) << run.text;
 }
 
 TEST_F(ProgramTest, TaxesThatTheTaxServicePaysAreNotCorrected) {

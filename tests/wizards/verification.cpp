@@ -59,13 +59,21 @@ TEST_F(Verification, CorrectsEveryCentOfEveryQuarterOnce) {
                             "6/30 Social Security Company: -100 / 0 / 0", "8/20 Social Security Employee: -101 / 0 / 0",
                             "10/1 Social Security Employee: 5 / 0 / 0"));
     EXPECT_THAT(HtmlToPlainText(LogPage()),
-                HasSubstr("Q2, 2025: Ann <b>%s\nPayroll item Tax Wage base Taxable income\n"
-                          "Social Security Company -- 100.00 --\nSocial Security Company -1.00 -- --\n"));
+                HasSubstr("Q2, 2025: Ann <b>%s\nPayroll item | Tax | Wage base | Taxable income\n"
+                          "Social Security Company | -- | 100.00 | --\nSocial Security Company | -1.00 | -- | --\n"));
     EXPECT_THAT(LogPage(), HasSubstr("<td>Social Security Employee</td><td>1.01</td>"));
 
     EXPECT_EQ(Correct(), nothingFound);
     EXPECT_THAT(Booked(), IsEmpty());
     EXPECT_THAT(LogPage(), HasSubstr("No adjustments"));
+}
+
+TEST_F(Verification, ATaxThatTheTableLacksIsReportedAsNotChecked) {
+    PayShort(ann, 7, 0);
+    Pay(Hire("Bob"), 7, 15, 0, {{Item("Medicare Employee"), -14'50}});
+    Correct();
+    EXPECT_THAT(left.notChecked, ElementsAre("Bob"));
+    EXPECT_THAT(Booked(), IsEmpty());
 }
 
 TEST_F(Verification, TheLimitCountsTheWagesOfEarlierQuartersAndOnlyTaxableItems) {
