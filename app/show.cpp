@@ -4,12 +4,15 @@
 #include "app/commands.h"
 #include "app/paydates.h"
 #include "app/state.h"
+#include "app/terminaldesk.h"
+#include "host/commandhub/runner.h"
 #include "host/companysettings/prefs.h"
 #include "host/hostbase/money.h"
 #include "host/hostbase/query.h"
 #include "host/ledgerentries/payitem.h"
 #include "host/recordstore/lists.h"
 #include "host/wagecalc/employee.h"
+#include "host/windows/results.h"
 
 #include <cstdio>
 #include <iostream>
@@ -88,6 +91,15 @@ void ShowLastPayroll() {
 }
 
 } // namespace
+
+void ServeEmployeesCommand(const std::string& company) {
+    SetHostCommand("vxw:employee_domain", [company](const CArguments&, const VXCommandMap*) {
+        Terminal().EndLine();
+        ShowPeople();
+        std::cout << "\n./run pay " << company << " writes their next payroll and sends it.\n";
+        return S_OK;
+    });
+}
 
 int ShowCompany(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("show takes one company at most.");

@@ -2,4 +2,8 @@
 // The step that shows a company.
 #include "app/commands.h"
 
+#include <string>
+
 int ShowCompany(const Arguments& arguments);
+// Serves "vxw:employee_domain", the application's page of the employees, from which they are paid.
+void ServeEmployeesCommand(const std::string& company);

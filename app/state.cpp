@@ -1,5 +1,6 @@
 #include "app/state.h"
 
+#include "app/backup.h"
 #include "app/commands.h"
 #include "app/connection.h"
 #include "app/example/example.h"
@@ -9,6 +10,7 @@
 #include "app/host/host.h"
 #include "app/output.h"
 #include "app/send.h"
+#include "app/show.h"
 #include "app/terminaldesk.h"
 #include "app/today.h"
 #include "host/corekit/log.h"
@@ -147,6 +149,8 @@ void SetUp(const std::string& company, const std::string& path) {
     host::Start({.folder = AppFolder()});
     CloudGate::Register(); // nobody is signed in until a step connects
     ServeSendCommand(company);
+    ServeBackupCommand();
+    ServeEmployeesCommand(company);
     host::CheckCatalogue(AppFolder());
     if (!fs::exists(path)) Make(company, path);
 }

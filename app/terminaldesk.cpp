@@ -3,9 +3,12 @@
 #include "app/output.h"
 #include "app/terminal/actions.h"
 #include "app/terminal/display.h"
+#include "app/terminal/editors.h"
 #include "app/terminal/words.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/modeless.h"
+#include "host/ledgerentries/name.h"
+#include "host/recordstore/lists.h"
 #include "host/windows/html.h"
 #include "host/windows/http.h"
 
@@ -205,6 +208,13 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     EndLine();
     if (!m_answers.Failure().empty()) return false;
     if (name == "pin") return AskForPin(values);
+    if (name == "show_file") return terminal::ShowFile(values["command"], values["path"]);
+    if (m_cancelling) return false;
+    if (name == "employee_taxes") return terminal::EditEmployeeTaxes(m_answers, values);
+    if (name == "employee_deposit") return terminal::EditEmployeeDeposit(m_answers, values);
+    if (name == "ytd_setup") return terminal::EnterEarlierPay(m_answers);
+    if (name == "list editor" && values["list"] == std::to_string(GetNameListPtr()->type))
+        return terminal::EditEmployeeList(m_answers);
     std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
     return false;
 }

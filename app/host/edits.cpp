@@ -9,6 +9,8 @@
 #include "host/filingbridge/blobs.h"
 #include "host/hostbase/query.h"
 #include "host/hostbase/writelockguard.h"
+#include "host/ledgerentries/account.h"
+#include "host/ledgerentries/calcpayitem.h"
 #include "host/postings/liability.h"
 #include "host/postings/paycheck.h"
 #include "host/recordstore/lists.h"
@@ -195,6 +197,29 @@ EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date) {
     copy.SetDate(date.Date());
     const EditResult calculated = ResultOf(RecalculateTaxes(copy));
     return calculated ? SaveNewPaycheck(copy, date) : calculated;
+}
+
+EditResult SaveOpeningBalance(const CPayrollEmployee& employee, DateType32 date,
+                              const std::map<std::int32_t, std::int64_t>& amounts) {
+    std::unique_ptr<CBeginBal> balance;
+    const CAccnt equity = CAccnt::FindSpecial(OpeningBalances);
+    if (!equity.IsValid() || CBeginBal::Create(0, nullptr, balance) < 0 || balance->SetDate(date) < 0 ||
+        balance->SetPayPeriodBegin(date) < 0 || balance->SetPayPeriodEnd(date) < 0 || balance->SetPayee(employee) < 0 ||
+        balance->SetAccount(equity) < 0) {
+        return Failed();
+    }
+    for (const auto& [record, cents] : amounts) {
+        const CCPayItem item(record);
+        CCalcPayItem* const line = item.IsValid() ? balance->NewPayLine(CBeginBal::otherLines) : nullptr;
+        if (!line) return Failed();
+        const bool withheld = item.GetPayItemType() == DeductionItem || (item.IsTax() && !item.IsCompanyPaidTax());
+        line->SetPayItem(item);
+        line->amount = BalFromCents(withheld ? -cents : cents);
+    }
+    if (EditResult calculated = ResultOf(CalculateWageBases(*balance)); !calculated) return calculated;
+    if (BalToCents(balance->GetAmount()) > 0) return {EditOutcome::Refused, 0, "More is withheld than was paid."};
+    for (std::int32_t i = 0; TargType* const line = balance->GetLine(i); ++i) line->SetIsBeginBal(1);
+    return LockAndSave(*balance);
 }
 
 EditResult SaveTransaction(CPayrollTransaction& transaction) {

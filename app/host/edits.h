@@ -6,6 +6,7 @@
 #include "host/hostbase/dates.h"
 
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -61,6 +62,9 @@ EditResult SaveNewPaycheck(CPaycheck& paycheck, const CheckedPayDate& date);
 // The same for a copy of another paycheck, whose self-adjusting taxes are first calculated for that date. The caller
 // holds a host transaction, so that nobody else pays the employee in between.
 EditResult SaveWithNewTaxes(CPaycheck& copy, const CheckedPayDate& date);
+// Records what an employee was paid up to that date outside this file: cents by payroll item, all positive.
+EditResult SaveOpeningBalance(const CPayrollEmployee& employee, DateType32 date,
+                              const std::map<std::int32_t, std::int64_t>& amounts);
 // Payroll transactions of any kind, changed in memory or new.
 EditResult SaveTransaction(CPayrollTransaction& transaction);
 EditResult VoidTransaction(CPayrollTransaction& transaction);

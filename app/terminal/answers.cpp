@@ -13,7 +13,7 @@ namespace {
 std::optional<std::string> NamedWindow(std::string line) {
     const std::string kind = LowerCase(TakeWord(line));
     if (kind == "page" && line.empty()) return kind;
-    if (kind != "box" && kind != "form" && kind != "pane") return std::nullopt;
+    if (kind != "box" && kind != "form" && kind != "pane" && kind != "dialog") return std::nullopt;
     return kind + " " + line;
 }
 

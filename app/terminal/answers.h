@@ -1,9 +1,9 @@
 #pragma once
 // Where the lines for a window come from: a person at the terminal, a script on the input, or nobody if that is empty.
 //
-// A script names each window before the lines for it: "box 10175/438", "form 32510", "pane 200", "page". After a window
-// that opened on top of another, the lower one may be named again. Empty lines and lines that begin with "#" are
-// skipped. Once a script has failed, it gives no more lines.
+// A script names each window before the lines for it: "box 10175/438", "form 32510", "pane 200", "page",
+// "dialog ytd_setup". After a window that opened on top of another, the lower one may be named again. Empty lines and
+// lines that begin with "#" are skipped. Once a script has failed, it gives no more lines.
 #include "app/terminal/input.h"
 
 #include <cstdint>

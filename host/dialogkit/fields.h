@@ -7,6 +7,7 @@
 #include "host/corekit/functor.h"
 #include "host/corekit/tstring.h"
 #include "host/hostbase/dates.h"
+#include "host/hostbase/typedamount.h"
 #include "host/wageassets/picklist.h"
 
 #include <charconv>
@@ -27,7 +28,6 @@ struct TableTag;
 
 // Formatting and parsing of single types. `percentage` is set for fields in percentage format.
 std::string ShowAmount(const BalType& amount);
-bool ReadAmount(const std::string& text, bool percentage, BalType& amount);
 bool ReadDate(const std::string& text, DateType32& date);
 // The start of a text that fits into `maxBytes` bytes without splitting a UTF-8 character.
 std::string TruncateToBytes(const std::string& text, std::size_t maxBytes);

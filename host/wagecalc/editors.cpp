@@ -2,9 +2,14 @@
 
 #include "host/desk/desk.h"
 #include "host/hostbase/codes.h"
+#include "host/hostbase/money.h"
 #include "host/hostbase/states.h"
+#include "host/hostbase/texts.h"
+#include "host/hostbase/typedamount.h"
+#include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/filingstatus.h"
+#include "resources/texts/service.h"
 
 #include <algorithm>
 #include <functional>
@@ -86,25 +91,125 @@ bool UpdateStatusVersion(Employee& employee, DateType32 today) {
     return true;
 }
 
+void Warn(const std::string& text, TextId source = {}) {
+    Box box;
+    box.kind = BoxKind::Warning;
+    box.icon = IconWarning;
+    box.module = source.module;
+    box.list = source.list;
+    box.entry = source.entry;
+    box.text = text;
+    GetDesk().Message(box);
+}
+
+// Shows the dialog until the user cancels it or `take` returns no objection to the values.
+bool Edit(const char* dialog, Values& values, const std::function<std::string()>& take) {
+    while (GetDesk().Dialog(dialog, values)) {
+        const std::string objection = take();
+        if (objection.empty()) return true;
+        Warn(objection);
+    }
+    return false;
+}
+
+// --- direct deposit
+
+constexpr const char* usesDeposit = "paid by direct deposit";
+
+std::string AccountField(std::int16_t index, const char* field) {
+    return "account " + std::to_string(index + 1) + " " + field;
+}
+
+Values DepositValues(const Employee& employee, std::int16_t accounts) {
+    Values values{{"employee", employee.GetName().str()}, {usesDeposit, employee.GetUseDirDep() ? "1" : "0"}};
+    for (std::int16_t i = 0; i < accounts; ++i) {
+        values[AccountField(i, "amount")] =
+            i < employee.GetNumDirDep() ? Money2Str(employee.GetDirDepAcct(i).amount).str() : "";
+        values[AccountField(i, "bank")] = employee.GetDirDepBankName(i).str();
+        values[AccountField(i, "kind")] = employee.GetDirDepAccntType(i) == DepositToSavings ? "savings" : "checking";
+        values[AccountField(i, "number")] = employee.GetDirDepAccntNum(i).str();
+        values[AccountField(i, "routing number")] = employee.GetDirDepRoutingNum(i).str();
+    }
+    return values;
+}
+
+// Returns what is wrong with the account, or "".
+std::string ReadAccount(Values& values, std::int16_t index, DirDepAcctTag& account) {
+    const auto field = [&](const char* name) { return values[AccountField(index, name)]; };
+    const auto wrong = [&](const char* name, const char* rule) { return "The " + AccountField(index, name) + rule; };
+    const std::string bank = field("bank"), routing = field("routing number"), number = field("number");
+    if (bank.size() >= sizeof account.name) return wrong("bank", " has too long a name. Shorten it.");
+    if (!ACHCheckDigitOK(routing)) return wrong("routing number", " is not valid. Check its nine digits.");
+    if (number.size() >= sizeof account.accountNumber || number.find_first_not_of("0123456789-") != number.npos)
+        return wrong("number", " is not valid. Enter up to 26 digits and hyphens.");
+    if (field("kind") != "checking" && field("kind") != "savings")
+        return wrong("kind", " must be checking or savings.");
+    if (!ReadAmount(field("amount"), false, account.amount) || account.amount.IsNegative() ||
+        (account.amount.IsPercentage() && QntyCreate(true, 100, 0, true) < account.amount)) {
+        return wrong("amount", " must be a sum such as 250.00, or a share such as 20%.");
+    }
+    CopyText(account.name, sizeof account.name, bank);
+    CopyText(account.routingNumber, sizeof account.routingNumber, routing);
+    CopyText(account.accountNumber, sizeof account.accountNumber, number);
+    account.kind = field("kind") == "savings" ? DepositToSavings : DepositToChecking;
+    return "";
+}
+
+// Changes the employee only if all values are right. Otherwise returns what is wrong.
+std::string TakeDeposit(Values& values, std::int16_t shown, Employee& employee) {
+    std::vector<DirDepAcctTag> accounts;
+    for (std::int16_t i = 0; i < shown; ++i) {
+        if (values[AccountField(i, "number")].empty()) continue;
+        if (!accounts.empty() && !accounts.back().amount.IsNonZero())
+            return "Enter an amount for every account but the last, which gets the rest of the pay.";
+        if (std::string objection = ReadAccount(values, i, accounts.emplace_back()); !objection.empty())
+            return objection;
+    }
+    const std::string& uses = values[usesDeposit];
+    if (uses != "0" && uses != "1") return "Enter 1 if the employee is paid by direct deposit, and 0 if not.";
+    if (uses == "1" && accounts.empty()) return "Direct deposit needs a bank account. Enter its number.";
+    employee.SetUseDirDep(uses == "1");
+    employee.SetNumDirDep(static_cast<std::int16_t>(accounts.size()));
+    for (std::int16_t i = 0; const DirDepAcctTag& account : accounts) employee.SetDirDepAcct(i++, account);
+    return "";
+}
+
 } // namespace
 
 VXPEditEmpTaxResult VXPEditEmpTaxes(const void*, std::int32_t, CPayrollEmployee& employee, DateType32 today,
                                     EmpTaxTabIDType tab) {
-    std::vector<TaxField> fields = FieldsOf(employee, tab);
+    const std::vector<TaxField> fields = FieldsOf(employee, tab);
     Values values{{"employee", employee.GetName().str()}, {"tab", std::to_string(tab)}};
     for (const TaxField& field : fields) values[field.name] = field.text;
-    if (!GetDesk().Dialog("employee_taxes", values)) return {};
-
-    std::erase_if(fields, [&](const TaxField& field) { return values[field.name] == field.text; });
-    const auto apply = [&](Employee& to) {
-        if (!std::ranges::all_of(fields, [&](const TaxField& field) { return field.set(to, values[field.name]); }))
-            return false;
-        return (tab == StateTaxTab && UpdateStatusVersion(to, today)) || !fields.empty();
-    };
     Employee trial = employee;
-    if (!apply(trial) || !trial.Save()) return {};
+    bool changed = false;
+    const auto take = [&]() -> std::string {
+        trial = employee;
+        changed = tab == StateTaxTab && UpdateStatusVersion(trial, today);
+        for (const TaxField& field : fields) {
+            const std::string& typed = values[field.name];
+            if (typed == field.text) continue;
+            if (!field.set(trial, typed)) return "\"" + typed + "\" is not a value for " + field.name + ". Correct it.";
+            changed = true;
+        }
+        return "";
+    };
+    if (!Edit("employee_taxes", values, take) || !changed) return {};
+    if (!trial.Save()) {
+        Warn(ResourceText(text::ChangeNotSaved).str(), text::ChangeNotSaved);
+        return {};
+    }
     employee.SetRecNum(employee.GetRecNum()); // reads it again, and keeps the lock
     return {true, tab == FederalTaxTab, tab == StateTaxTab};
+}
+
+bool VXPEditEmpDirectDeposit(CPayrollEmployee& employee) {
+    const auto shown =
+        static_cast<std::int16_t>(std::min<std::int32_t>(employee.GetNumDirDep() + 1, Employee::maxDirDep));
+    const Values before = DepositValues(employee, shown);
+    Values values = before;
+    const auto take = [&] { return values == before ? "" : TakeDeposit(values, shown, employee); };
+    return Edit("employee_deposit", values, take) && DepositValues(employee, shown) != before;
 }
 
 void DoSetupYTD() {

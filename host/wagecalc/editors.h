@@ -18,10 +18,14 @@ struct VXPEditEmpTaxResult {
 };
 
 // Shows the dialog "employee_taxes" with the fields of one tab. If the user changes any, the employee is saved, with
-// the caller's changes too. Otherwise, and on failure, the object is left as it was and the result is all false. The
-// caller holds the locks of the employee and of the name list.
+// the caller's changes too. Otherwise, and after the warning that the save has failed, the object is left as it was
+// and the result is all false. The caller holds the locks of the employee and of the name list.
 VXPEditEmpTaxResult VXPEditEmpTaxes(const void* form, std::int32_t mode, CPayrollEmployee& employee, DateType32 today,
                                     EmpTaxTabIDType tab);
+
+// Shows the dialog "employee_deposit" with the employee's bank accounts and an empty one. An account whose number is
+// emptied is removed. Returns whether the object was changed; the caller saves it.
+bool VXPEditEmpDirectDeposit(CPayrollEmployee& employee);
 
 // Shows the dialog "ytd_setup", for the amounts that were paid before payroll was kept in this file.
 void DoSetupYTD();

@@ -13,7 +13,7 @@
 
 namespace {
 
-std::vector<CCalcPayItem*> LinesOf(CPaycheck& paycheck, std::initializer_list<std::int32_t> kinds) {
+std::vector<CCalcPayItem*> LinesOf(CCalcPayrollTransaction& paycheck, std::initializer_list<std::int32_t> kinds) {
     std::vector<CCalcPayItem*> lines;
     for (const std::int32_t kind : kinds) {
         for (std::int32_t i = 0; CCalcPayItem* line = paycheck.GetPayLine(kind, i); ++i) lines.push_back(line);
@@ -96,4 +96,21 @@ TaxRecalculation RecalculateTaxes(CPaycheck& paycheck) {
     }
     if (reads.Failed()) return TaxRecalculation::NotRead;
     return ChangeNetPay(paycheck, check, change) ? TaxRecalculation::Done : TaxRecalculation::ExceedsPay;
+}
+
+TaxRecalculation CalculateWageBases(CBeginBal& balance) {
+    const CTaxTable* const table = CTaxTable::GetTaxTable();
+    if (!table) return TaxRecalculation::NoTaxTable;
+    const ReadWatch reads;
+    auto stored = ReadQuarterToDate(balance.GetPayee(), balance.GetDate());
+    for (CCalcPayItem* line : LinesOf(balance, {CBeginBal::taxLines, CBeginBal::otherLines})) {
+        if (!line->IsTax()) continue;
+        const TaxLaw* const law = table->DescribeLaw(line->GetTaxLaw());
+        const QuarterToDateTotals& before = stored[line->GetRecNum()];
+        RunningTax running{before.earlierIncome, {before.income, before.wageBase, 0}};
+        line->taxableWages = balance.GetIncomeSubjectToTax(*line);
+        const TaxedPay pay = running.Add(BalToCents(line->taxableWages), BalType(), law ? LimitOf(*law) : std::nullopt);
+        line->wageBase = BalFromCents(pay.wageBase);
+    }
+    return reads.Failed() ? TaxRecalculation::NotRead : TaxRecalculation::Done;
 }

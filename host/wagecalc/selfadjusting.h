@@ -8,6 +8,7 @@
 
 #pragma GCC visibility push(default)
 
+class CBeginBal;
 class CPaycheck;
 
 // Amounts in cents. The tax is positive, whoever pays it.
@@ -31,5 +32,7 @@ enum class TaxRecalculation : std::uint8_t { Done, NoTaxTable, NoRate, NotRead, 
 // Calculates the self-adjusting taxes of a paycheck that is dated but not stored yet, by the tax table and the
 // employee's year-to-date records. Its deposits follow the net pay. After a failure the paycheck must be discarded.
 TaxRecalculation RecalculateTaxes(CPaycheck& paycheck);
+// Gives the taxes of an opening balance that is not stored yet their wage bases, and leaves their amounts as they are.
+TaxRecalculation CalculateWageBases(CBeginBal& balance);
 
 #pragma GCC visibility pop

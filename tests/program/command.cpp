@@ -27,6 +27,8 @@ TEST_F(CommandStep, PrintsTheResult) {
         {{"command", "vxw:payroll_post_send_result", "ResultCode=1", "garage"}, 0, "succeeded with result 0"},
         {{"command", "vxw:send_payroll_balance_file", "garage"}, 1, "failed with result 0x80004005"},
         {{"command", "vxbrowser", "url=https://localhost:1/", "garage"}, 1, "its page could not be shown"},
+        {{"command", "employee_domain", "context=DashboardPayEmp", "garage"}, 0, "Tomas Berg"},
+        {{"command", "backuponly_wizard", "garage"}, 0, "is backed up as"},
         {{"command", "vxw:nothing", "garage"}, 2, "There is no command \"vxw:nothing\"."},
         {{"command", "vxw:vxhelp", "garag"}, 2, "\"garag\" is neither"},
         {{"command", "garage"}, 2, "command needs a name"},
