@@ -7,7 +7,6 @@
 #include "app/terminal/words.h"
 #include "host/corekit/scopedvalue.h"
 #include "host/dialogkit/modeless.h"
-#include "host/ledgerentries/name.h"
 #include "host/recordstore/lists.h"
 #include "host/windows/html.h"
 #include "host/windows/http.h"
@@ -213,7 +212,7 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     if (name == "employee_taxes") return terminal::EditEmployeeTaxes(m_answers, values);
     if (name == "employee_deposit") return terminal::EditEmployeeDeposit(m_answers, values);
     if (name == "ytd_setup") return terminal::EnterEarlierPay(m_answers);
-    if (name == "list editor" && values["list"] == std::to_string(GetNameListPtr()->type))
+    if (name == "list editor" && values["list"] == std::to_string(nameList))
         return terminal::EditEmployeeList(m_answers);
     std::cout << "The dialog \"" << name << "\" is not available at the terminal, so it is cancelled.\n";
     return false;

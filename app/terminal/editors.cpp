@@ -6,6 +6,7 @@
 #include "host/hostbase/codes.h"
 #include "host/hostbase/states.h"
 #include "host/hostbase/typedamount.h"
+#include "host/ledgerentries/name.h"
 #include "host/recordstore/lists.h"
 #include "host/storehost/failedreads.h"
 #include "host/wagecalc/editors.h"
