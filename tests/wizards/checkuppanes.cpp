@@ -395,6 +395,7 @@ TEST_F(CheckupPanes, TheTaxReviewListsItsReasonsUntilTheyAreEdited) {
         EXPECT_EQ(state(), "The state filing status is out of date.|There is no state for unemployment insurance.|");
 
         Refuse(StoreOperation::Write, {.table = "employee"});
+        desk.Answer(text::ChangeNotSaved);
         EXPECT_FALSE(checkup.EditFedOrStateTaxes(0, FederalTaxTab).changed);
         EXPECT_TRUE(checkup.EditFedOrStateTaxes(0, FederalTaxTab).federalChanged);
         EXPECT_EQ(federal(), "Not subject to Social Security.|");
