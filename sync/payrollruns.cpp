@@ -22,10 +22,12 @@
 
 namespace {
 
-// The service starts at a later date and does not need earlier payroll.
-bool IsBeforeItsService() {
+// The service starts at a later date and does not need earlier payroll. A first upload may be repeated after its
+// activation.
+bool IsBeforeItsService(bool isFirstUpload) {
     const PrefsTag& company = *PrefGetPrefHandle();
-    return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() && TaxServiceIsPending();
+    return company.GetBIsEarlySignUp() && GetSystemDate() < company.GetDtSuggstActDate() &&
+           (isFirstUpload || TaxServiceIsPending());
 }
 
 std::unique_ptr<OEDirectDeposit> DepositToOfx(const CPayrollEmployee& employee, const CCalcPayItem& line) {
@@ -50,7 +52,8 @@ CPayrollRunDataManager::CPayrollRunDataManager(OEPayrollRq& request, const CUplo
 
 bool CPayrollRunDataManager::AddOfxPayrollRun() {
     const StepTiming timing("AddingOfPayrollRun_Ofx");
-    return IsBeforeItsService() || (InitOfxPayrollRuns() && AddDisburseAdvices());
+    const bool isFirstUpload = m_level.Lists(OE_ID_HALVPS_SYNCSWITCHES, OE_ID_HALVPS_SYNCPRESERVICEADVICE);
+    return IsBeforeItsService(isFirstUpload) || (InitOfxPayrollRuns() && AddDisburseAdvices());
 }
 
 bool CPayrollRunDataManager::InitOfxPayrollRuns() {

@@ -96,8 +96,9 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
                         WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
     if (!Finish(progress.message, applied) && applied) return Failed(PSStatNotProcessed);
     if (!applied) return result;
-    // This code stops the exchange before the upload, so that the user can look at the payroll first.
-    if (warned || m_freedTooOldDeposit) result = PSStatSuccessWithText;
+    // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
+    // of a first upload are history, so their age does not matter.
+    if (warned || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
     RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result);
     return result;
 }

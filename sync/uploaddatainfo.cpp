@@ -37,12 +37,15 @@ bool IsPaycheck(TViewType view) { return PSGetTxKind(view) == PSTXN_PAYCHECK; }
 
 bool CUploadDataInfo::Collect(const UploadLevel& level) {
     const auto sends = [&](OETagID records) { return level.Lists(OE_ID_HALVPS_SYNCSWITCHES, records); };
+    // A first upload has the January payments for last year, also when it is repeated after the activation.
+    const DateType32 since = sends(OE_ID_HALVPS_SYNCPRESERVICEADVICE) ? DateType32(1, 1, GetSystemDate().GetYear() - 1)
+                                                                      : PSGetLastValidServiceDate();
     Reset();
     const WithoutLockAssertions quiet;
     // Employees come last, because paychecks may name employees who are not marked.
     return (!sends(OE_ID_HALVPS_SYNCPITEMS) || AcquireToSendPayrollItemLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCPAYROLLTXS) ||
-            AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES))) &&
+            AcquireToSendPayrollTransactionLocks(sends(OE_ID_HALVPS_SYNCALLTXTABLES), since)) &&
            (!sends(OE_ID_HALVPS_SYNCPAYCHKS) || AcquireToSendPaycheckLocks()) &&
            (!sends(OE_ID_HALVPS_SYNCEMPS) || AcquireToSendEmployeeLocks());
 }
@@ -69,7 +72,7 @@ bool CUploadDataInfo::AcquireToSendPayrollItemLocks() {
     return true;
 }
 
-bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks) {
+bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, DateType32 since) {
     DQEWrapper query(true);
     query.SetTrans(RowKind::Paychecks);
     if (otherThanPaychecks) {
@@ -79,7 +82,7 @@ bool CUploadDataInfo::AcquireToSendPayrollTransactionLocks(bool otherThanPaychec
     for (const ColumnId column : {Col::Line, Col::View, Col::Transaction, Col::EffectiveDate}) query.SetSelect(column);
     query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
     query.SetStatement(Col::ServiceId, SelectOp::NotEqual, 0);
-    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, PSGetLastValidServiceDate());
+    query.SetStatement(Col::EffectiveDate, SelectOp::AtLeast, since);
     query.SetSorting(Col::ServiceId, DQE::Ascending);
     if (!query.DoQuery().Succeeded()) return QueryFailed("payroll transactions");
     for (bool row = query.First(); row; row = query.Next()) {

@@ -51,7 +51,7 @@ public:
 private:
     void Reset();
     bool AcquireToSendPayrollItemLocks();
-    bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks);
+    bool AcquireToSendPayrollTransactionLocks(bool otherThanPaychecks, DateType32 since);
     bool AcquireToSendPaycheckLocks();
     bool AcquireToSendEmployeeLocks();
     bool AcquireOneToSendPayrollTransactionLock(const PendingTxEntry& entry);

@@ -8,7 +8,7 @@
 #include "webservices/modalcommand.h"
 #include "webservices/nondddatacommand.h"
 #include "webservices/usagedatacommand.h"
-#include "wizards/initialpsdata.h"
+#include "wizards/initialsend.h"
 
 #include <algorithm>
 #include <new>

@@ -38,6 +38,8 @@
 #include "service/servicesguidefile.h"
 #include "webservices/psppostprocesscontroller.h"
 #include "webservices/wendravxcommandfactory.h"
+#include "wizards/balancingexports.h"
+#include "wizards/pdfforms.h"
 
 #include <filesystem>
 #include <mutex>
@@ -63,24 +65,37 @@ void PlaceFiles(const Settings& settings) {
 
 // Runs inside the transaction that updates an older file, so the file stays as it was when this throws.
 void ConvertOldFile(std::int32_t dataVersion) {
-    constexpr std::int32_t oldestConvertible = 550; // older files hold sign-up data that the library can't convert yet
     const auto refuse = [](const std::string& why) {
         throw StoreError(StoreError::Kind::Refused, "The company file is of an older version and could not be "
                                                     "updated; it was left as it is. " +
                                                         why);
     };
-    if (dataVersion < oldestConvertible) refuse("It is too old. Open it with the version that made it.");
     Util::Status approval = Util::Status::GetSucceeded();
     Approve<ApproveFileOpenBeforeUpdate>::ApproveAll(approval, ApproveFileOpenBeforeUpdate(StoredMajorVersion()));
     if (!approval.Succeeded()) refuse("The update was not approved. Open the file with the version that made it.");
     if (!CWendraVoidPaycheckLog().UpdateData(static_cast<std::uint32_t>(dataVersion))) {
         refuse("Its log of voided paychecks could not be converted. Try again, or restore a backup copy.");
     }
+    if (!WendraUpdateData(static_cast<std::uint32_t>(dataVersion)))
+        refuse("The amounts of its sign-up could not be converted. Try again, or restore a backup copy.");
 }
 
 std::int32_t ShowWorkersCompReport(const CArguments&, const VXCommandMap*) {
     VXInfoMsgO({HERE}, "This program has no workers compensation summary report.");
     return S_OK;
+}
+
+std::int32_t AdviseBackup(const CArguments&, const VXCommandMap*) {
+    VXInfoMsgO({HERE}, "This is a good time for a backup. To make one, copy the company file while it is closed.");
+    return S_OK;
+}
+
+// The program has no employee center to return to.
+std::int32_t ShowEmployeeCenter(const CArguments&, const VXCommandMap*) { return S_FALSE; }
+
+template <auto show>
+std::int32_t ShowDocument(const CArguments& arguments, const VXCommandMap*) {
+    return show(arguments) ? S_OK : E_FAIL;
 }
 
 std::int32_t TakeSendResult(const CArguments& arguments, const VXCommandMap* map) {
@@ -105,6 +120,10 @@ void ConnectCommands() {
     SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
     SetHostCommand("vxw:PayrollOnlineOfflineLanding", PassArguments<PayrollOnlineOfflineGenericLanding>);
     SetHostCommand("vxw:payroll_w2_print_options", PassArguments<DoOpenW2PrintOptionPage>);
+    SetHostCommand("vxw:backuponly_wizard", AdviseBackup);
+    SetHostCommand("vxw:employee_domain", ShowEmployeeCenter);
+    SetHostCommand("vxw:employment_guide", ShowDocument<StartEmploymentGuidePDF>);
+    SetHostCommand("vxw:hr_forms", ShowDocument<StartHrOrganizerPDF>);
     OnLaunchBrowser(ShowUnsignedPage);
     OnOpenSendCenter([] { ExecuteCommand(CCommandAndArgs("vxw:update_service")); });
 }

@@ -5,6 +5,7 @@
 
 #include <map>
 #include <set>
+#include <vector>
 
 namespace {
 
@@ -108,8 +109,8 @@ public:
         }
     }
 
-    // A first upload carries the whole year. Each run advises the payments of a day, the accruals of a day, or those of
-    // a quarter.
+    // A first upload advises the whole year. Each run advises the payments of a day, the accruals of a day, or those of
+    // a quarter. They are compared with the account, since a repeated upload need not carry what has already arrived.
     void CheckFirstUpload() {
         TaxesByDay accrued, paid;
         const auto add = [&](const OEDataObj& transaction) {
@@ -118,10 +119,8 @@ public:
             TaxesByDay& days = isPayment ? paid : accrued;
             Add(days[EffectiveDay(transaction)], TaxesOf(transaction, OE_ID_HALVPS_TXLINE, isPayment));
         };
-        for (std::uint32_t i = 0; i < m_upload.GetNumPayrollTx(); ++i) add(*m_upload.GetPayrollTx(i));
-        for (std::uint32_t i = 0; i < m_upload.GetNumPayrollTxMod(); ++i) add(*m_upload.GetPayrollTxMod(i));
-        for (std::uint32_t i = 0; i < m_upload.GetNumPayrollRun(); ++i)
-            Add(accrued[DayOfRun(*m_upload.GetPayrollRun(i))], AccruedBy(*m_upload.GetPayrollRun(i)));
+        EachHeld(Kind::Transaction, add);
+        AddHeldPaychecks(accrued);
 
         for (std::uint32_t i = 0; i < m_upload.GetNumPayrollRun(); ++i) {
             const OEPayrollRun& run = *m_upload.GetPayrollRun(i);
@@ -142,6 +141,30 @@ private:
         std::unique_ptr<OEPayrollUpdateData> records = ReadRecords(kept.text);
         if (!records || records->GetContent().children.empty()) throw DamagedAccount();
         return records;
+    }
+
+    // The records are read first, because `visit` may query the account too.
+    template <class Visit>
+    void EachHeld(Kind kind, Visit visit) {
+        std::vector<KeptRecord> held;
+        m_account.Each(kind, [&](const KeptRecord& kept) {
+            if (!kept.deleted && !kept.withoutPin) held.push_back(kept);
+        });
+        for (const KeptRecord& kept : held) visit(*ReadKept(kept));
+    }
+
+    // An opening balance counts for the day of its run, which may not be its own date.
+    void AddHeldPaychecks(TaxesByDay& accrued) {
+        const auto idOf = [](const OEDataObj& paycheck) { return NumberOf(paycheck, OE_ID_HALVPS_PAYCHKID); };
+        std::map<std::optional<std::int64_t>, std::string> days;
+        EachChild(m_upload, OE_ID_HALVPS_PAYROLLRUN, [&](const OEDataObj& run) {
+            EachChild(run, OE_ID_HALVPS_PAYCHK,
+                      [&](const OEDataObj& paycheck) { days[idOf(paycheck)] = DayOf(run, OE_ID_HALVPS_DTPAYCHKS); });
+        });
+        EachHeld(Kind::Paycheck, [&](const OEDataObj& paycheck) {
+            const std::string& day = days.try_emplace(idOf(paycheck), DayOf(paycheck, OE_ID_HALVPS_DTTX)).first->second;
+            if (!IsVoid(paycheck)) Add(accrued[day], TaxesOf(paycheck, OE_ID_HALVPS_TAXLINE));
+        });
     }
 
     // Payments show what they settle. Accruals show a company-paid tax as an expense, with the opposite sign.
@@ -200,8 +223,10 @@ private:
 
 } // namespace
 
-void CheckDisburseAdvices(const OEPayrollRq& upload, bool paysTaxes, Account& account, Judge& judge) {
-    const OEDataObj* const company = upload.GetCompanyInfoMod();
-    if (company && ValueOf(*company, OE_ID_HALVPS_TAXREADY) == "Y") Checker(upload, account, judge).CheckFirstUpload();
-    else if (paysTaxes) Checker(upload, account, judge).CheckPayroll();
+void CheckDisburseAdvices(const OEPayrollRq& upload, Account& account, Judge& judge) {
+    Checker(upload, account, judge).CheckPayroll();
+}
+
+void CheckFirstUploadAdvices(const OEPayrollRq& upload, Account& account, Judge& judge) {
+    Checker(upload, account, judge).CheckFirstUpload();
 }

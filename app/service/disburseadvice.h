@@ -8,6 +8,8 @@ class Account;
 class Judge;
 class OEPayrollRq;
 
-// Throws a Refusal for a wrong advice. A first upload is always checked, any other only with `paysTaxes`. Call this
-// after the upload's payroll items are stored and before its paychecks are.
-void CheckDisburseAdvices(const OEPayrollRq& upload, bool paysTaxes, Account& account, Judge& judge);
+// Throws a Refusal for a wrong advice. Call this after the upload's payroll items are stored and before its paychecks
+// are.
+void CheckDisburseAdvices(const OEPayrollRq& upload, Account& account, Judge& judge);
+// The same for a first upload. Call this after all of it is stored.
+void CheckFirstUploadAdvices(const OEPayrollRq& upload, Account& account, Judge& judge);

@@ -331,9 +331,11 @@ private:
 
     // People and items first: paychecks name them.
     void Take(OEDataObj& data) {
-        const bool paysDeposits = !m_withoutDeposits && !DepositsHaveEnded();
-        if (m_signedOn && !m_withoutDeposits) m_withdrawals.emplace(paysDeposits, PaysTaxes());
-        Judge judge(*m_account, !paysDeposits);
+        const bool paysDeposits = !m_withoutDeposits && !HasEnded("direct deposit");
+        const std::optional<OEPayrollDateTime> taxStart = TakeTaxStart(static_cast<OEPayrollRq&>(data));
+        // The payroll of a first upload has been paid already.
+        if (m_signedOn && !m_withoutDeposits && !taxStart) m_withdrawals.emplace(paysDeposits, PaysTaxes());
+        Judge judge(*m_account, !paysDeposits || taxStart);
         constexpr struct {
             OETagID element;
             Kind kind;
@@ -348,7 +350,7 @@ private:
             {OE_ID_HALVPS_COINFOMOD, Kind::Company, false},
         };
         for (const auto& [element, kind, known] : order) TakeAll(data, element, kind, known, judge);
-        if (m_withdrawals) CheckDisburseAdvices(static_cast<OEPayrollRq&>(data), PaysTaxes(), *m_account, judge);
+        if (m_withdrawals && PaysTaxes()) CheckDisburseAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
         for (const OEContent::Child& child : data.GetContent().children) {
             if (child.object->GetType() != OE_ID_HALVPS_PAYROLLRUN) continue;
             judge.LookAtDeposits(*child.object, m_signedOn);
@@ -358,10 +360,30 @@ private:
         }
         for (const Kind kind : {Kind::Person, Kind::Item, Kind::Transaction, Kind::Paycheck}) TakeDeletions(data, kind);
         if (m_withdrawals) m_withdrawals->Book(*m_account);
+        if (!taxStart) return;
+        CheckFirstUploadAdvices(static_cast<OEPayrollRq&>(data), *m_account, judge);
+        m_account->StartTaxService(*taxStart);
+        m_account->SetMode("direct deposit", OEModeActive);
     }
 
-    bool DepositsHaveEnded() {
-        const auto [mode, changed] = m_account->GetMode("direct deposit");
+    // Returns the day on which the tax service starts if this is a company's first upload. What marks it as one is
+    // removed: stored with the company, it would become part of every later change of the company's data.
+    std::optional<OEPayrollDateTime> TakeTaxStart(OEPayrollRq& upload) {
+        OECompanyInfoMod* const company = upload.GetCompanyInfoMod();
+        if (!company || ValueOf(*company, OE_ID_HALVPS_TAXREADY) != "Y") return std::nullopt;
+        if (!m_signedOn) throw Refusal(Code::BadSignOn, "A first upload needs the PIN.", "Send again and enter it.");
+        if (HasEnded("tax service"))
+            throw Refusal(Code::General, "The company has not applied for the tax service.", "Sign up for it first.");
+        if (DayOf(*company, OE_ID_HALVPS_DTFILEQTRSTART).empty())
+            throw Refusal(Code::BadDate, "The first upload has no start date.", advice::programFault);
+        const OEPayrollDateTime start = company->GetFileQuarterStartDate();
+        DropValues(*company, {OE_ID_HALVPS_TAXREADY, OE_ID_HALVPS_DTFILEQTRSTART});
+        return start;
+    }
+
+    // Also true for a service that the company is known not to have.
+    bool HasEnded(std::string_view service) {
+        const auto [mode, changed] = m_account->GetMode(service);
         return changed != 0 && (mode == OEModeNone || mode == OEModeTerminated);
     }
 

@@ -2,5 +2,4 @@
 // Operations that are called but not built yet, and what they do until then. Remove an entry when it is built.
 //
 // clang-format off
-// SendInitialPSData                               nothing is sent; it fails     wizards/initialpsdata.h
 // clang-format on

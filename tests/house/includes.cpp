@@ -64,7 +64,7 @@ const std::map<std::string, std::set<std::string>> mutualHeaders = {
     {"rules/editchecks.h", {"updates"}},
 
     // A command starts the first upload of the sign-up.
-    {"wizards/initialpsdata.h", {"webservices"}},
+    {"wizards/initialsend.h", {"webservices"}},
 
     // The save hooks and the eligibility check apply the edit rules.
     {"rules/employeemandatoryfieldhelper.h", {"sync"}},

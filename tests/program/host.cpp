@@ -17,13 +17,17 @@
 
 namespace {
 
+using Bytes = std::vector<std::uint8_t>;
+
 class OldFile : public PayrollTest, public Approve<ApproveFileOpenBeforeUpdate> {
 public:
     // With one voided paycheck line in the old layout: item 7, three amounts of 1.00 in six bytes each, no date.
-    void Make(std::int32_t dataVersion) {
+    void Make(std::int32_t dataVersion, const Bytes& balancing = {}) {
         CompanyFile::Create(path).SetProperty("majorVersion", "21");
         constexpr char line[26] = {7, 0, 0, 0, 0, 100, 0, 0, 0, 0, 0, 100, 0, 0, 0, 0, 0, 100};
         ASSERT_TRUE(DBRecord(1, 326, 1).Write(line, sizeof line));
+        const auto size = static_cast<std::uint32_t>(balancing.size());
+        ASSERT_TRUE(size == 0 || DBRecord(6, 74).Write(balancing.data(), size));
         RunSql("PRAGMA user_version = " + std::to_string(dataVersion));
         CompanyFile::Close();
     }
@@ -52,9 +56,16 @@ TEST_F(OldFile, IsConvertedOnceAndNotStampedWhenThatFails) {
     EXPECT_EQ(approved, (std::vector{21, 21}));
 }
 
-TEST_F(OldFile, ThatCannotBeConvertedIsRefused) {
-    Make(549);
-    EXPECT_THROW(host::OpenCompany(path, "Rosa"), StoreError);
+TEST_F(OldFile, HasItsBalancingAmountsConvertedOnce) {
+    // One entry of 2024: quarter 1, payroll item 9, line 2, 2.58.
+    Make(549, {1, 0, 0xE8, 7, 1, 0, 9, 0, 0, 0, 2, 0, 0, 2, 1, 0, 0, 0, 0, 0, 0, 0});
+    const Bytes converted = {1, 0, 0xE8, 7, 1, 0, 0, 0, 9, 0, 0, 0, 2, 0, 0, 2, 1, 0, 0, 0, 0, 0, 0, 0};
+    for (std::int32_t opened = 0; opened < 2; ++opened) {
+        const host::OpenedCompany company(path, "Rosa");
+        Bytes stored(DBRecord(6, 74).GetSize());
+        DBRecord(6, 74).Read(stored.data(), static_cast<std::uint32_t>(stored.size()));
+        EXPECT_EQ(stored, converted);
+    }
 }
 
 using ServiceStatus = BakeryTest;

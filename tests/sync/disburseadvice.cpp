@@ -185,6 +185,7 @@ public:
         const UploadLevel level{Levels(which)};
         CPayrollServiceManager manager(nullptr);
         manager.m_bSendTaxReady = which == Levels::BalanceFileLevel;
+        if (manager.m_bSendTaxReady) manager.m_dtFileQuarterStart = {7, 1, 2024};
         auto upload = std::make_unique<OEPayrollRq>();
         return manager.AddOfxUploadData(upload.get()) ? std::move(upload) : nullptr;
     }

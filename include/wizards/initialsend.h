@@ -1,0 +1,31 @@
+#pragma once
+// The first upload after a company has signed up for the tax service: its employees, its payroll items and this year's
+// payroll. The service pays nothing for it, and activates the company in its reply. An upload that failed can be
+// repeated.
+#include "api.h"
+#include "host/hostbase/dates.h"
+
+#include <cstdint>
+
+enum InitialPSDataResultType : std::int32_t {
+    InitialDataNotSent = 0, // the payroll lock was refused, or the send failed while the services are active
+    InitialDataSent = 1,
+    InitialDataBadStart = 2,      // the date is out of range, or no quarter was chosen
+    InitialDataClockDiffers = 3,  // from the service's, by more than `initialDateTolerance`
+    InitialDataNotActivated = 4,  // the services are not active after the attempt
+    InitialDataPaychecksWait = 5, // they must be sent first, or they would never be paid
+};
+
+inline constexpr std::int16_t initialDateTolerance = 3; // days
+
+// With `earlySignup` the service starts next year, and no transactions are sent. Filing starts with the quarter of
+// `initialDate`, or with the next one unless `fileThisQuarter` is set.
+PAYROLL_API InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
+
+// Marks the data, sends it and fetches the payroll patches. The caller holds the payroll lock and has checked the date.
+// Returns InitialDataSent, InitialDataNotSent or InitialDataClockDiffers; the marks stay if the exchange fails.
+InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
+
+// Whether the sign-up is to offer a backup when it ends.
+bool IsBackupToBeOffered();
+void SetBackupToBeOffered(bool offer);

@@ -1,0 +1,216 @@
+// The first upload, against the local service.
+#include "foundation/psdates.h"
+#include "host/commandhub/runner.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/storehost/refuse.h"
+#include "resources/texts/service.h"
+#include "service/servicerecordchange.h"
+#include "service/servicestates.h"
+#include "tests/sync/withlocalservice.h"
+#include "wizards/balancingexports.h"
+#include "wizards/taxformreconciler.h"
+
+#include <gmock/gmock.h>
+#include <sqlite3.h>
+#include <cstring>
+
+namespace {
+
+using namespace withservice;
+using Status = host::LocalService::Status;
+using Pass = host::LocalService::Pass;
+using testing::IsEmpty;
+
+class FirstUpload : public WithLocalService {
+public:
+    FirstUpload() : WithLocalService(Plan::DirectDeposit) {}
+
+    // Replaces the bakery by a company that has paid by check since last year and has just enrolled.
+    void EnrolNewCompany(DateType32 today, DateType32 lastPayDay) {
+        host::CloseCompany();
+        SetDay(today);
+        example::MakeGarage(Path("new"), {3, 20, lastPayDay});
+        SetServiceKey(example::bakerySubscription.key, example::bakerySubscription.subtype);
+        ASSERT_TRUE(ChangeServiceRecord([&](ClassicPayrollService& record) {
+            char id[32] = {};
+            std::strcpy(id, userId.c_str());
+            record.SetEsWendraUserID(id);
+            return 0;
+        }));
+        Open("new");
+        SetFeatureStatus(FeatureDD, ESG_FS_APPLIED_FOR);
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, Status::Applied, Status::Applied);
+    }
+
+    // The bakery sends its deposits, and then applies for the tax service.
+    void ApplyWithDirectDeposit() {
+        ASSERT_TRUE(Send().sent);
+        SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+        service.SetServices(userId, std::nullopt, Status::Applied);
+    }
+
+    static InitialPSDataResultType Upload() { return SendInitialPSData(false, true, GetSystemDate()); }
+    static std::string ThisYear() { return " AND t.date >> 16 = " + std::to_string(GetSystemDate().GetYear()); }
+    bool WasShown(TextId text) const { return std::ranges::count(desk.boxes, text.entry, &Box::entry) != 0; }
+
+    // Sums by payroll item what the service holds in the lines of that kind.
+    Texts LinesAtService(const std::string& kind) const {
+        std::map<std::int64_t, std::int64_t> sums;
+        for (const auto& paycheck : service.Holdings(userId).paychecks) {
+            for (const auto& line : paycheck.lines) sums[line.item] += line.kind == kind ? line.cents : 0;
+        }
+        Texts lines;
+        for (const auto& [item, cents] : sums) {
+            if (cents != 0) lines.insert(std::to_string(item) + ": " + std::to_string(cents));
+        }
+        return lines;
+    }
+
+    std::int64_t PeopleWithTaxData() const {
+        sqlite3* file = nullptr;
+        sqlite3_open_v2(AccountPath().c_str(), &file, SQLITE_OPEN_READWRITE, nullptr);
+        std::int64_t count = 0;
+        const auto add = [](void* counter, int, char**, char**) {
+            ++*static_cast<std::int64_t*>(counter);
+            return 0;
+        };
+        EXPECT_EQ(sqlite3_exec(file, "SELECT 1 FROM record WHERE text LIKE '%<EMPTAXINFO>%'", add, &count, nullptr), 0);
+        sqlite3_close(file);
+        return count;
+    }
+
+    void ExpectTheYearOnceOnBothSides() const {
+        EXPECT_TRUE(BothServicesAreActive());
+        EXPECT_EQ(AllAtService(), AllInFile());
+        EXPECT_EQ(Number("SELECT count(*) FROM trans t WHERE view = 20 AND payrollServiceID = 0" + ThisYear()), 0);
+        EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), 0);
+        EXPECT_EQ(
+            LinesAtService("TAXLINE"),
+            Rows("SELECT service_id || ': ' || sum(l.amount) FROM line l JOIN trans t ON t.rec = l.trans "
+                 "JOIN pay_item i ON i.rec = l.payItem WHERE view = 20 AND NOT minor AND i.type BETWEEN 6 AND 10" +
+                 ThisYear() + " GROUP BY service_id HAVING sum(l.amount)"));
+    }
+    static std::int64_t Transactions() { return Number("SELECT count(*) FROM trans"); }
+};
+
+TEST_F(FirstUpload, ActivatesTheCompanyAndOnlyTheNextPayrollIsWithdrawn) {
+    EnrolNewCompany({8, 20, 2025}, {8, 15, 2025});
+    const std::int64_t before = Transactions();
+    ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+    EXPECT_EQ(Transactions(), before);
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(7, 1, 2025));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), GetSystemDate());
+    EXPECT_TRUE(IsBackupToBeOffered());
+
+    // A later change of the company's data does not make a first upload of the send.
+    PayAgain(service.Holdings(userId).paychecks.back().id, {8, 29, 2025});
+    GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1);
+    const host::SendReport next = Send();
+    EXPECT_TRUE(next.sent) << next.message;
+    EXPECT_EQ(Transactions(), before + 2); // the paycheck and the withdrawal of its taxes
+}
+
+TEST_F(FirstUpload, OfAnEarlySignUpHasNoTransactionsAlsoWhenRepeated) {
+    EnrolNewCompany({12, 22, 2025}, {12, 19, 2025});
+    ASSERT_EQ(IsQTStartCorrect(0), StartsNextYear);
+    EXPECT_EQ(GetQTStartFiling(), 4);
+    service.Misbehave("cut", 1, Pass::Data);
+    ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataNotActivated);
+    ASSERT_EQ(SendInitialPSData(true, false, GetSystemDate()), InitialDataSent);
+    EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
+    EXPECT_EQ(AllAtService(), AllInFile());
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(1, 1, 2026));
+    EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), DateType32(1, 1, 2026));
+}
+
+TEST_F(FirstUpload, FromTheReconcilerBringsTheTaxDataAndPaysNoDepositAgain) {
+    ApplyWithDirectDeposit();
+    const std::int64_t before = Transactions(), deposited = service.Holdings(userId).Deposited();
+    ASSERT_GT(deposited, 0);
+    ASSERT_THAT(LinesAtService("TAXLINE"), IsEmpty());
+    ASSERT_EQ(PeopleWithTaxData(), 0);
+
+    VXCPS::TaxFormReconciler reconciler(VXCPS::DeferGathering);
+    ASSERT_EQ(reconciler.SendInitialData(0, 1, GetSystemDate()), InitialDataSent);
+    host::RunMessages();
+    ExpectTheYearOnceOnBothSides();
+    EXPECT_EQ(PeopleWithTaxData(), Number("SELECT count(*) FROM employee JOIN name USING (rec) WHERE NOT deleted"));
+    EXPECT_EQ(Transactions(), before); // nothing was withdrawn
+}
+
+TEST_F(FirstUpload, WaitsForThePaychecksThatTheServiceIsToPay) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+    EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
+
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    ApplyWithDirectDeposit();
+    service.Misbehave("cut", 1, Pass::Data);
+    ASSERT_EQ(Upload(), InitialDataNotActivated);
+    PayAgain(Deposit(), {3, 25, 2025});
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+    Update(); // brings the activation
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+}
+
+TEST_F(FirstUpload, NeedsARecentDateOfThisQuarterAndAStart) {
+    EnrolNewCompany({7, 3, 2025}, {6, 27, 2025});
+    for (const DateType32 date : {DateType32(6, 30, 2025), DateType32(7, 5, 2025), DateType32()})
+        EXPECT_EQ(SendInitialPSData(false, true, date), InitialDataBadStart);
+    EXPECT_FALSE(WasShown(text::ChooseStartQuarter));
+    EXPECT_EQ(SendInitialPSData(false, false, {7, 4, 2025}), InitialDataBadStart);
+    EXPECT_TRUE(WasShown(text::ChooseStartQuarter));
+    SetDay({7, 5, 2025});
+    EXPECT_EQ(SendInitialPSData(false, true, {7, 1, 2025}), InitialDataBadStart);
+    EXPECT_EQ(SendInitialPSData(false, true, {7, 2, 2025}), InitialDataSent);
+
+    desk.AnswerText("Time of the payroll service", "Yes");
+    service.SetClock(Clock::Seconds() + 4 * 24 * 3600);
+    EXPECT_EQ(Upload(), InitialDataClockDiffers);
+}
+
+TEST_F(FirstUpload, IsNotSentWhenARecordCannotBeMarked) {
+    ApplyWithDirectDeposit();
+    const Texts before = AllAtService();
+    Refuse(StoreOperation::Write, {.table = "employee"}, -1);
+    EXPECT_EQ(Upload(), InitialDataNotActivated);
+    ClearRefusals();
+    EXPECT_EQ(AllAtService(), before);
+    EXPECT_THAT(WaitingMarks(), IsEmpty());
+}
+
+// The fault of the first attempt, whether an update follows it, and whether the company has direct deposit.
+class RepeatedFirstUpload : public FirstUpload,
+                            public testing::WithParamInterface<std::tuple<std::string, bool, bool>> {};
+
+TEST_P(RepeatedFirstUpload, LeavesEverythingOnceOnBothSides) {
+    const auto& [fault, withUpdate, hasDeposits] = GetParam();
+    if (hasDeposits) ApplyWithDirectDeposit();
+    else EnrolNewCompany({5, 20, 2025}, {5, 16, 2025});
+    const std::int64_t before = Transactions();
+    CArguments arguments("earlySignup=false&fileThisQtr=true");
+    arguments.PutDate("initialDate", GetSystemDate());
+    const CCommandAndArgs command("vxw:send_payroll_balance_file", arguments);
+    // The service refuses a paycheck whose lines don't add up.
+    const char* const raiseNetPay =
+        "UPDATE line SET amount = amount - ? WHERE position = 0 AND trans = (SELECT max(rec) FROM trans WHERE "
+        "view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> ''))";
+    if (fault == "refused") RunSql(raiseNetPay, 1);
+    else service.Misbehave(fault, 1, Pass::Data);
+    ASSERT_LT(ExecuteCommand(command), 0);
+    if (fault == "refused") RunSql(raiseNetPay, -1);
+    if (withUpdate) Update();
+    desk.boxes.clear();
+    ASSERT_EQ(ExecuteCommand(command), 0) << testing::PrintToString(desk.Texts());
+    ExpectTheYearOnceOnBothSides();
+    EXPECT_EQ(Transactions(), before);
+}
+
+INSTANTIATE_TEST_SUITE_P(Faults, RepeatedFirstUpload,
+                         testing::Combine(testing::Values("refused", "cut", "gateway-down"), testing::Bool(),
+                                          testing::Bool()));
+
+} // namespace

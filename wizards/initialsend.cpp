@@ -1,0 +1,182 @@
+#include "wizards/initialsend.h"
+
+#include "exchange/psqitems.h"
+#include "exchange/queueguard.h"
+#include "foundation/psdebug.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "foundation/psrecords.h"
+#include "foundation/recordchange.h"
+#include "foundation/waitingpaychecks.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/corekit/format.h"
+#include "host/corekit/log.h"
+#include "host/dialogkit/messages.h"
+#include "host/filingbridge/payrolllock.h"
+#include "host/hostbase/query.h"
+#include "host/hostshell/delivery.h"
+#include "host/journalengine/targtype.h"
+#include "host/ledgerentries/payitem.h"
+#include "host/ledgerentries/payitemsearch.h"
+#include "host/recordstore/lists.h"
+#include "host/small/statereset.h"
+#include "host/wageassets/resources.h"
+#include "host/wagecalc/employee.h"
+#include "resources/texts/service.h"
+#include "service/servicestates.h"
+#include "service/serviceutils.h"
+#include "updates/updatechannels.h"
+#include "updates/updatesteps.h"
+#include "wizards/signupchecks.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+constexpr std::int16_t sendingSetupStep = 1; // the step of a full setup that sends the data
+
+bool offerBackup = false;
+const StateReset stateReset([] { offerBackup = false; });
+
+// Whether a paycheck waits that the service is to pay and may not have yet. A failed query counts as one.
+bool UnpaidPaychecksWait() {
+    DQEWrapper query;
+    query.SetTrans(RowKind::Paychecks);
+    query.SetSelect(Col::Line);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::OnService, SelectOp::NotEqual, 0);
+    query.SetStatement(Col::EverSent, SelectOp::NotEqual, EverSent);
+    query.SetExistsOnly();
+    return !query.DoQuery().Succeeded() || query.ResultExists();
+}
+
+// The service pays nothing for a first upload, so the paychecks that it is to pay must go before. A failed first upload
+// leaves the year's paychecks waiting and the flag for full modifications set; those must not bar its repetition.
+bool PaychecksMustGoFirst(bool taxPending) {
+    if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified)) return false;
+    const bool isRepeated = !taxPending || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+    return isRepeated ? UnpaidPaychecksWait() : ExistPaychecksToSend();
+}
+
+bool IsRecent(DateType32 initialDate, DateType32 today) {
+    if (!initialDate.IsValid() || DateToQuarter(initialDate) != DateToQuarter(today)) return false;
+    const std::int32_t age = DateMinusDate(today, initialDate);
+    return age >= -1 && age <= initialDateTolerance;
+}
+
+// Also marks the records that the service already has: it knows them without their tax data.
+template <class Record>
+bool MarkAll(EdListViewIter all) {
+    std::vector<std::int32_t> numbers;
+    Record record;
+    for (all.First(record); record.IsValid(); all.Next(record)) numbers.push_back(record.GetRecNum());
+    return std::ranges::all_of(numbers, [](std::int32_t number) {
+        Record one(number);
+        const auto mark = [&] {
+            if (one.GetPayrollServiceID() == 0) one.SetPayrollServiceID();
+            one.SetToSend(1);
+            return one.GetPayrollServiceID() != 0;
+        };
+        return ChangeRecord(one, mark) == RecordChange::Done;
+    });
+}
+
+// Marks everything or nothing: the service would take a part of the year for the whole.
+bool MarkInitialData(bool earlySignup) {
+    SetStartupDDItem();
+    CreatePayrollServiceVendor();
+    const ReadWatch reads;
+    RollbackOnExit transaction;
+    return transaction && SetDefaultServerIDs(false) &&
+           MarkPayrollServiceItems(GetSystemDate(), false, earlySignup, ClearEverSent) &&
+           MarkAll<CCPayItem>({GetPayItemListPtr(), AllRecordsView, ShowInactive}) &&
+           MarkAll<CPayrollEmployee>({GetNameListPtr(), EmployeeView, ShowInactive}) &&
+           GetPPayrollDynPrefs()->SetWendraSendFullPaycheckMods(1) && !reads.Failed() && transaction.Commit();
+}
+
+// The start date depends on today, so the sign-on compares today with the service's date.
+class SignOnDateCheck {
+public:
+    SignOnDateCheck() { SetSignOnDateTolerance(initialDateTolerance, text::StartDateNotRecent.entry); }
+    ~SignOnDateCheck() { SetSignOnDateTolerance(-1, 0); }
+    SignOnDateCheck(const SignOnDateCheck&) = delete;
+    SignOnDateCheck& operator=(const SignOnDateCheck&) = delete;
+};
+
+InitialPSDataResultType Exchange(const QueueGuard& queue, DateType32 filingStart) {
+    const SignOnDateCheck dateCheck;
+    if (!WarnAboutMissingUserID()) return InitialDataNotSent;
+    const bool succeeded =
+        queue->PSSendUpdateAndDataRequests(false, false, false, false, /*taxReady=*/true, filingStart);
+    // The session also succeeds when the update makes it hold the data back.
+    if (succeeded) return queue->GetPayrollDataQueueItem() ? InitialDataNotSent : InitialDataSent;
+    return IsSignOnDateOutOfTolerance() ? InitialDataClockDiffers : InitialDataNotSent;
+}
+
+InitialPSDataResultType GoOnline(bool earlySignup, DateType32 today) {
+    CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    const DateType32 from = earlySignup ? GetPreferences()->GetDtSuggstActDate() : today;
+    if (!prefs.SetPSOnlineActiveDate(from)) {
+        Log::CheckFailed("SetPSOnlineActiveDate");
+        return InitialDataNotSent;
+    }
+    const MessageContextContainer message({HERE});
+    if (prefs.GetFullSetup()) {
+        message.InfoMsgO(text::DataSentInSetup);
+    } else {
+        const Util::TString format = ResourceText(text::InitialDataWasSent);
+        message.InfoMsgO(textlist::Service, Util::FormatText(format.c_str(), DateToString(from, FourDigitYear)));
+    }
+    if (AnyServiceIsActive()) offerBackup = true;
+    return InitialDataSent;
+}
+
+} // namespace
+
+bool IsBackupToBeOffered() { return offerBackup; }
+
+void SetBackupToBeOffered(bool offer) { offerBackup = offer; }
+
+InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+    if (!MarkInitialData(earlySignup)) {
+        Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
+        WarnMsgO({HERE}, textlist::Service,
+                 "Your payroll data could not be prepared, so nothing was sent. Make sure that nobody is editing an "
+                 "employee, a payroll item or a paycheck, and try again.");
+        return InitialDataNotSent;
+    }
+    const QueueGuard queue(BalanceFileTransfer);
+    if (!queue) return InitialDataNotSent;
+    const OnlineConnectionGuard connection;
+    const std::int32_t quarter = DateToQuarter(initialDate) + (fileThisQuarter ? 0 : 1);
+    const InitialPSDataResultType result = Exchange(queue, QuarterToDate(quarter, FirstDayOfPeriod));
+    if (result == InitialDataSent && PSDebugFlag("DebugDownloadPatch", true))
+        DownloadChannelInForeground(DeliverySystemChannelMap::Instance().MapPatchNameInChannelList("Patch~Payroll"));
+    return result;
+}
+
+InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
+    const DateType32 today = GetSystemDate();
+    VXPLock lock;
+    if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
+    const bool taxPending = TaxServiceIsPending();
+    if (PaychecksMustGoFirst(taxPending)) {
+        MessageContextContainer({HERE}).InfoMsgO(
+            IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
+        return InitialDataPaychecksWait;
+    }
+    if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
+        WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
+        return InitialDataBadStart;
+    }
+
+    const InitialPSDataResultType result = UploadInitialData(earlySignup, fileThisQuarter, initialDate);
+    const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    const bool isActive = DirectDepositIsActive() && (TaxServiceIsActive() || !taxPending);
+    const bool setupIsElsewhere = prefs.GetFullSetup() && prefs.GetSetupStep() != sendingSetupStep;
+    if (isActive && !setupIsElsewhere) return result == InitialDataSent ? GoOnline(earlySignup, today) : result;
+    if (!earlySignup && !ResetPayrollServiceTxInfo(today)) Log::CheckFailed("ResetPayrollServiceTxInfo(today)");
+    return InitialDataNotActivated;
+}
