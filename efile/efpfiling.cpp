@@ -59,7 +59,7 @@ HRESULT EFPFiling::Initialize() {
     agencies->GetAgency(m_rules.agencyId, m_agency);
 
     // A filing that is submitted again keeps its ID, by which the engine takes it only once.
-    if (m_taxForm.GetRecordId() == 0) {
+    if (m_taxForm.GetRecordId() == 0 || GetTransactionID() == 0) {
         const std::optional<std::uint32_t> id = NewFilingId();
         if (!id) return E_FAIL;
         SetLocalTransactionId(*id);
@@ -89,6 +89,7 @@ HRESULT EFPFiling::SetTaxFormData() {
         m_taxForm = form;
         return S_OK;
     }
+    if (m_taxForm.GetEfpServerId() == 0) form = m_taxForm; // the host may have stored it before Submit, without an ID
     form.SetFormTemplateId(formTemplate.GetRecordId());
     form.SetPeriodStart(m_content.periodStart);
     form.SetPeriodEnd(m_content.periodEnd);

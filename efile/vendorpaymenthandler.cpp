@@ -146,7 +146,8 @@ HRESULT VendorPaymentHandler::SendVendorPaymentsToPSP(const ISenderInfoAdapter& 
     for (const std::uint32_t record : payments) {
         const auto payment = OpenPayment(record, "SUCCEEDED ( ret ) && pTrans != NULL");
         if (!payment) return E_FAIL;
-        if (payment->GetDirectDepositStatus() != VendorDepositToSend) continue; // changed since the list was made
+        // Since the list was made, the payment may have been sent, voided, or turned into a paper check.
+        if (!payment->GetVendorDirectDeposit() || payment->GetDirectDepositStatus() != VendorDepositToSend) continue;
         const std::optional<IPaymentInfoAdapter> info = PaymentInfoOf(*payment);
         if (!info) return E_FAIL;
         request.Add(*info);

@@ -45,6 +45,26 @@ TEST_F(TaxFiling, IsRecordedSentAndLaterAcknowledged) {
     EXPECT_EQ(times[2].timestamp, engine.responses[0].serverTime);
 }
 
+TEST_F(TaxFiling, AFormThatTheHostStoredFirstIsFiledUnderAnId) {
+    EFP::EFPFiling filing = Filing();
+    filing.GetRulesFormTemplate() = Rules().forms->templates["941"];
+    ASSERT_EQ(filing.SetTaxFormData(), S_OK);
+    EXPECT_EQ(filing.Submit(), S_OK);
+    EXPECT_EQ(FormStatuses(), Texts{"EFESubmit"});
+}
+
+TEST_F(TaxFiling, AFailedSearchForTheFormHoldsTheToken) {
+    engine.losesReply = true;
+    EXPECT_EQ(Filing().Submit(), EfeOutcomeUnknown);
+    engine.losesReply = false;
+    Refuse(StoreOperation::Read, {.table = "tax_form"}, -1);
+    EXPECT_EQ(Sync(), E_FAIL);
+    ClearRefusals();
+    EXPECT_EQ(Token(), 0u);
+    EXPECT_EQ(Sync(), S_OK);
+    EXPECT_EQ(FormStatuses(), Texts{"EFESubmit"});
+}
+
 TEST_F(TaxFiling, IdsPassThoseOfOtherUsers) {
     const std::uint32_t now = GetVXRealSystemTime();
     NewCheck([&](auto& check) { check.SetEfpServerId(now + 2); }); // this also uses up `now`

@@ -216,6 +216,21 @@ TEST_F(VendorHandler, AFailedBookingKeepsNothingOfTheResponse) {
     }
 }
 
+TEST_F(VendorHandler, AFeeCheckThatCannotBeRewrittenIsNotBookedAgain) {
+    ReportFee(2);
+    ASSERT_EQ(Send(), S_OK);
+    const std::uint32_t fee = FeeChecks().at(0).record;
+    host::VoidVendorPayment(check);
+    ReportFee(1);
+    for (const StoreOperation operation : {StoreOperation::Read, StoreOperation::Write}) {
+        Refuse(operation, {.table = "trans", .record = fee});
+        EXPECT_EQ(SendVoids({check}), VendorBookingFailed);
+        ASSERT_EQ(FeeChecks().size(), 1u);
+        EXPECT_EQ(FeeChecks()[0].cents, 300);
+        EXPECT_EQ(StatusOf(check), VendorDepositVoidToSend);
+    }
+}
+
 TEST_F(VendorHandler, VoidsOfAnotherUserAreNeitherPaidNorLost) {
     host::VoidVendorPayment(check); // after the lists were made
     meanwhile = [this] { host::VoidVendorPayment(bill); };
@@ -223,6 +238,13 @@ TEST_F(VendorHandler, VoidsOfAnotherUserAreNeitherPaidNorLost) {
     EXPECT_EQ(requests.at(0).payments.GetCount(), 1);
     EXPECT_EQ(StatusOf(check), VendorDepositVoidToSend);
     EXPECT_EQ(StatusOf(bill), VendorDepositVoidToSend);
+}
+
+TEST_F(VendorHandler, APaymentThatBecameAPaperCheckIsNotAlsoDeposited) {
+    Change(check, [](CTransaction& payment) { payment.SetVendorDirectDeposit(false); }); // after the lists were made
+    ASSERT_EQ(Send(), S_OK);
+    ASSERT_EQ(requests.at(0).payments.GetCount(), 1);
+    EXPECT_EQ(ItemOf(requests[0].payments, 0).transactionGuid, Open(bill)->GetDirectDepositGuid().str());
 }
 
 TEST_F(VendorHandler, ALockedPaymentKeepsWaiting) {
