@@ -4,6 +4,7 @@
 #include "app/checkup.h"
 #include "app/correct.h"
 #include "app/dump.h"
+#include "app/efile.h"
 #include "app/enrol.h"
 #include "app/getupdates.h"
 #include "app/messages.h"
@@ -48,6 +49,12 @@ constexpr Command commands[] = {
     {"send", "[company]", "sends the payroll that waits to the payroll service", SendNewest, true},
     {"pay", "[company]", "writes a new payroll, as the application does, and sends it", WritePayroll},
     {"pay-vendors", "[DATE] [company]", "writes direct deposits to vendors and sends them", PayVendors},
+    {"pay-taxes", "[TAX] [company]", "pays the bookshop's oldest liability: federal, unemployment or state", PayTaxes},
+    {"file-form", "FORM [pay] [company]", "files the bookshop's 941, 940, NY-1 or W-2, with pay also its tax",
+     FileForm},
+    {"efile-sync", "[acknowledge|reject] [company]", "fetches the agencies' responses, which can be chosen",
+     SynchroniseEFile},
+    {"efile-token", "[company]", "sets the e-file token back, so that responses come again", ResetEFileToken},
     {"update", "[company]", "applies the service's changes and reports them; sends no payroll", UpdateFromService},
     {"get-updates", "[FOLDER] [company]", "installs the newest tax table, or the update disk in FOLDER", GetUpdates},
     {"show", "[company]", "people, payroll items and the last payroll", ShowCompany},

@@ -83,6 +83,7 @@ void CreateExampleAccounts(host::LocalService& service) {
         const auto status = static_cast<Status>(company.fullService ? ESG_FS_ACTIVE : ESG_FS_INACTIVE);
         if (!known) service.SetServices(company.userId, status, status);
         if (!known && company.fullService) service.SetVendorDeposits(company.userId, status);
+        if (!known && company.eFile) service.SubscribeToEFile(company.userId, company.key);
     }
 }
 
@@ -128,6 +129,7 @@ void SetServiceAddress(const std::string& address) {
     host::SetCatalogueValue(state::AppFolder(), "DirectDeposit", "DDEmpPayUrl", address);
     host::SetCatalogueValue(state::AppFolder(), "DDPayrollService", "DDEmpPayUrl", address); // for signed-in users
     RedirectAddressSettings(HostOf(address));
+    SetAddressSetting("EFileHost", HostOf(address));
     SetAddressSetting("UpdateHost", HostOf(address));
     SetAddressSetting("AccountServiceHost", HostOf(address));
 }
@@ -181,6 +183,11 @@ bool Connection::SetStatus(FSFeature feature, std::int32_t status) {
     m_local->SetServices(id, of(FeatureDD), of(FeatureTFP));
     if (const auto vendors = of(FeatureDD4V)) m_local->SetVendorDeposits(id, *vendors);
     return true;
+}
+
+bool Connection::DecideForAgencies(bool acknowledge) {
+    if (m_local) m_local->DecideForAgency(UserId(), "", acknowledge);
+    return m_local.has_value();
 }
 
 void Connection::WriteUpdateDisk() {

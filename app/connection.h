@@ -24,6 +24,10 @@ public:
     // when another service is used.
     bool SetStatus(FSFeature feature, std::int32_t status);
 
+    // Has the agencies acknowledge or reject the open company's payments and filings that wait. Returns false when
+    // another service is used.
+    bool DecideForAgencies(bool acknowledge);
+
     // Has the local service write its newest package to state::UpdateDiskFolder. Another service writes none.
     void WriteUpdateDisk();
 

@@ -113,6 +113,7 @@ void WriteCompany(const std::string& name, const std::string& path) {
     if (services) {
         example::GiveServices();
         example::GiveVendorDeposits();
+        example::GiveEFiling();
     }
     if (!services.Commit()) throw StoreError(StoreError::Kind::Failed, CompanyFile::LastError());
     host::CloseCompany();
@@ -196,8 +197,10 @@ void Reset() {
     }
     RemoveMatching(UpdateDiskFolder() + "/Payroll", {"PAYRL*.vxc"});
     RemoveMatching(UpdateDiskFolder(), {"update3.dat"});
-    RemoveMatching(folder + "/service", {"*.account", "*.account-wal", "*.account-shm", "*.account-journal",
-                                         "authority-[0-9]*.pem", "channels.key*", "service.log"});
+    RemoveMatching(
+        folder + "/service",
+        {"*.account", "*.account-wal", "*.account-shm", "*.account-journal", "*.vendors", "*.vendors-journal",
+         "*.efile", "*.efile-journal", "authority-[0-9]*.pem", "channels.key*", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
     if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
     for (const char* file : {"/pin", "/authorization", "/service.lock", setupLock, logFile, olderLogFile, trackingFile,

@@ -2,6 +2,7 @@
 
 #include "app/output.h"
 #include "app/terminal/actions.h"
+#include "app/terminal/agencysignin.h"
 #include "app/terminal/display.h"
 #include "app/terminal/editors.h"
 #include "app/terminal/words.h"
@@ -209,6 +210,7 @@ bool TerminalDesk::Dialog(const std::string& name, Values& values) {
     if (name == "pin") return AskForPin(values);
     if (name == "show_file") return terminal::ShowFile(values["command"], values["path"]);
     if (m_cancelling) return false;
+    if (name == "agency_sign_in") return terminal::AskForAgencySignIn(m_answers, values);
     if (name == "employee_taxes") return terminal::EditEmployeeTaxes(m_answers, values);
     if (name == "employee_deposit") return terminal::EditEmployeeDeposit(m_answers, values);
     if (name == "ytd_setup") return terminal::EnterEarlierPay(m_answers);

@@ -36,7 +36,8 @@ constexpr Profile bakery{
     "Morning Mill Bakery", "Morning Mill Bakery Inc.", "13-4567809", "10 Mill Street", "First Mill Bank", bakeryCodes};
 constexpr Profile garage{"Corner Garage", "Corner Garage LLC", "13-7654302", "4 Canal Street", "Harbor Savings", {}};
 constexpr Profile bookshop{
-    "Lantern Bookshop", "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {}};
+    "Lantern Bookshop",   "Lantern Books LLC", "13-2345671", "27 Chapel Street", "Harbor Savings", {},
+    History::WithTaxesDue};
 constexpr Profile florist{
     "Bluebell Florist", "Bluebell Flowers LLC", "13-3456712", "9 Garden Row", "First Mill Bank", {}};
 constexpr Profile cafe{

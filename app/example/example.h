@@ -4,7 +4,8 @@
 //
 // The bakery has people of every kind, payroll items of every type, a quarter of paychecks, the payments of what was
 // owed for it, vendors and workers comp codes. Its newest payroll is dated a week ahead. The garage is smaller, and
-// nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll.
+// nobody there is paid by direct deposit. Nor is anybody at the bookshop, which has two years of payroll and has
+// not paid last month's liabilities.
 // At the florist, as at the bakery, people have bank accounts and payrolls have deposits.
 // The cafe has paid by check every other Friday since October of last year, and has nothing dated ahead.
 //

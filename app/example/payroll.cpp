@@ -338,7 +338,8 @@ void SettleWithAgencies(Payroll& payroll, const Company& company, DateType32 new
         return payroll.PayAgencies(GetSystemDate());
     }
     const DateType32 today = DateSub(newest, 7);
-    payroll.PayAgencies(today);
+    const DateType32 endOfLastMonth = MonthToDate(DateToMonth(std::min(today, GetSystemDate())) - 1, LastDayOfPeriod);
+    payroll.PayAgencies(history == History::WithTaxesDue ? endOfLastMonth : today);
     payroll.Correction(TVIEW_LIABADJUST, LIABADJUST_ADJUST, owner, DateSub(today, 10), -cents);
     payroll.Correction(TVIEW_REFUNDCHECK, LIABADJUST_REFUND, owner, DateSub(today, 8), -cents);
 }
@@ -352,7 +353,7 @@ void MakePayroll(const Company& company, const std::vector<DateType32>& dates, H
     std::int64_t funds = 0; // for one payroll
     for (const Person& person : company.people) funds += std::max<std::int64_t>(2'500'00, person.rate);
     payroll.PayIn(DateSub(dates.front(), 20), funds * std::ssize(dates));
-    if (history == History::WithPayrollAhead) payroll.OpeningBalance(0, DateSub(dates.front(), 14));
+    if (history != History::UpToToday) payroll.OpeningBalance(0, DateSub(dates.front(), 14));
     for (std::size_t d = 0; d < dates.size(); ++d) {
         for (std::size_t i = 0; i < company.people.size(); ++i) {
             const Person& person = company.people[i];

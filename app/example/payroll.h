@@ -9,6 +9,7 @@ namespace example {
 
 enum class History : std::uint8_t {
     WithPayrollAhead, // the newest payroll is a week ahead; there is an opening balance and a refund too
+    WithTaxesDue,     // the same, but last month's liabilities are unpaid
     UpToToday,
 };
 

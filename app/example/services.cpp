@@ -3,6 +3,7 @@
 #include "app/example/services.h"
 
 #include "app/example/example.h"
+#include "app/host/taxrules.h"
 
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -98,6 +99,12 @@ void StartUsageReporting() {
 }
 
 } // namespace
+
+void GiveEFiling() {
+    if (PrefGetPrefHandle()->GetCompanyName() != "Lantern Bookshop") return;
+    PSOnStatusChange(FeatureFP, ESG_FS_ACTIVE, 0);
+    host::StoreFilingRules();
+}
 
 void GiveServices() {
     if (PrefGetPrefHandle()->GetCompanyName() == "Bluebell Florist") return;

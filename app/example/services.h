@@ -11,6 +11,8 @@ namespace example {
 // takes part in the sync without direct deposit. The florist has no service yet. The cafe has a plan that
 // includes the tax service, but has not signed up.
 void GiveServices();
+// Gives the bookshop e-file and e-pay, with its rules and form templates. Leaves other companies as they are.
+void GiveEFiling();
 
 // An example company as the provider knows it from its sign-up.
 struct Subscription {
@@ -19,11 +21,12 @@ struct Subscription {
     std::int32_t subtype;
     bool fullService; // direct deposit, also for vendors, and the tax service are active
     const char* realm = "";
+    bool eFile = false; // it pays taxes and files forms electronically
 };
 
 inline constexpr Subscription bakerySubscription{"4MILL-7781-20", "100200301", 3, true};
 inline constexpr Subscription garageSubscription{"4LANE-1190-08", "100200302", 1, false};
-inline constexpr Subscription bookshopSubscription{"4LAMP-5264-13", "100200303", 2, false, "9130350004"};
+inline constexpr Subscription bookshopSubscription{"4LAMP-5264-13", "100200303", 2, false, "9130350004", true};
 inline constexpr Subscription cafeSubscription{"4BEAN-3308-41", "", 3, false};
 // Those that have an account at the service.
 inline constexpr Subscription subscriptions[] = {bakerySubscription, garageSubscription, bookshopSubscription};

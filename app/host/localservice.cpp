@@ -291,6 +291,24 @@ VendorHoldings LocalService::VendorPayments(const std::string& userId) const {
     return held;
 }
 
+void LocalService::SubscribeToEFile(const std::string& userId, const std::string& serviceKey) {
+    m_process->RunCommand(fields::Join({"e-file key", userId, serviceKey}));
+}
+
+void LocalService::DecideForAgency(const std::string& userId, const std::string& agency, bool acknowledge) {
+    m_process->RunCommand(fields::Join({"agency", userId, agency, acknowledge ? "acknowledge" : "reject"}));
+}
+
+std::vector<EFileSubmission> LocalService::EFileSubmissions(const std::string& userId) const {
+    std::vector<EFileSubmission> held;
+    for (const std::string& line : m_process->RunCommand(fields::Join({"e-file holdings", userId}))) {
+        const Tokens tokens = fields::Split(line);
+        held.push_back({std::stoi(tokens.at(0)), static_cast<std::uint32_t>(Number(tokens.at(1))), tokens.at(2),
+                        Number(tokens.at(3)), tokens.at(4)});
+    }
+    return held;
+}
+
 std::vector<std::string> LocalService::Companies() const { return m_process->RunCommand("companies"); }
 
 ServiceHoldings LocalService::Holdings(const std::string& userId) const {

@@ -92,11 +92,21 @@ struct VendorHoldings {
     std::int64_t Fees() const;
 };
 
+// A payment, a filing or both, as the e-file engine holds it.
+struct EFileSubmission {
+    std::int32_t type = 0; // an EfeTransactionType
+    std::uint32_t clientId = 0;
+    std::string agency; // "" for W-2 forms
+    std::int64_t cents = 0;
+    std::string status;
+};
+
 class LocalService {
 public:
     // A send has two passes: sign-on with the update, then sign-on with the payroll data. The confirming link of a page
-    // counts as a pass too; its response can only be cut. So does each request to the bill-payment service.
-    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3, Vendors = 4 };
+    // counts as a pass too; its response can only be cut. So does each request to the bill-payment service, and
+    // each one to the e-file engine.
+    enum class Pass : std::uint8_t { Any = 0, Update = 1, Data = 2, Page = 3, Vendors = 4, EFile = 5 };
     enum class Status : std::uint8_t { No = 0, Applied = 1, Active = 2, Terminated = 3, Verified = 4 };
 
     // Starts the service, waits until it is ready and trusts its certificate authority. Throws std::runtime_error if it
@@ -128,6 +138,11 @@ public:
     void SetServices(const std::string& userId, std::optional<Status> directDeposit, std::optional<Status> taxService);
     void SetVendorDeposits(const std::string& userId, Status status);
     VendorHoldings VendorPayments(const std::string& userId) const; // throws like Holdings
+
+    void SubscribeToEFile(const std::string& userId, const std::string& serviceKey); // creates the account if needed
+    // Has an agency ("US", "NY"), or each one for "", acknowledge or reject the submissions that wait.
+    void DecideForAgency(const std::string& userId, const std::string& agency, bool acknowledge);
+    std::vector<EFileSubmission> EFileSubmissions(const std::string& userId) const; // throws like Holdings
 
     std::vector<std::string> Companies() const;                // their user IDs
     ServiceHoldings Holdings(const std::string& userId) const; // throws std::runtime_error for one it doesn't know

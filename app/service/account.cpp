@@ -186,20 +186,26 @@ void Account::SetNumber(std::string_view name, std::int64_t value) {
 
 bool Account::HasPin() { return Query::Rows(Query::Of(*this, "SELECT 1 FROM setting WHERE name = 'pin'")).Next(); }
 
-bool Account::IsPin(std::string_view pin) {
-    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = 'pin'"));
+bool Account::IsPin(std::string_view pin) { return IsSecret("pin", pin); }
+void Account::SetPin(std::string_view pin) { SetSecret("pin", pin); }
+
+bool Account::HasSecret(std::string_view name) { return !Detail(name).empty(); }
+
+bool Account::IsSecret(std::string_view name, std::string_view secret) {
+    Query::Rows rows(Query::Of(*this, "SELECT value FROM setting WHERE name = ?"), name);
     if (!rows.Next()) return false;
     const std::string kept = rows.Text(0);
-    const std::string given = Sealed(pin, kept.substr(0, saltSize));
+    const std::string given = Sealed(secret, kept.substr(0, saltSize));
     return given.size() == kept.size() && CRYPTO_memcmp(given.data(), kept.data(), kept.size()) == 0;
 }
 
-void Account::SetPin(std::string_view pin) {
+void Account::SetSecret(std::string_view name, std::string_view secret) {
     std::string salt(saltSize, '\0');
     if (RAND_bytes(reinterpret_cast<unsigned char*>(salt.data()), saltSize) != 1)
-        throw std::runtime_error("The system supplied no random numbers, so the PIN was not set. Try again.");
-    const std::string sealed = Sealed(pin, std::move(salt));
-    Query::Run(*this, "REPLACE INTO setting VALUES ('pin', ?)", Bytes{sealed});
+        throw std::runtime_error(
+            "The system supplied no random numbers, so the PIN or password was not set. Try again.");
+    const std::string sealed = Sealed(secret, std::move(salt));
+    Query::Run(*this, "REPLACE INTO setting VALUES (?, ?)", name, Bytes{sealed});
 }
 
 void Account::ForgetPin() { Query::Run(*this, "DELETE FROM setting WHERE name = 'pin'"); }

@@ -51,6 +51,10 @@ public:
     bool IsPin(std::string_view pin);
     void SetPin(std::string_view pin);
     void ForgetPin(); // the next sign-on sets a new one
+    // Other secrets, by name. Like the PIN they are stored as salted hashes.
+    bool HasSecret(std::string_view name);
+    bool IsSecret(std::string_view name, std::string_view secret);
+    void SetSecret(std::string_view name, std::string_view secret);
 
     // What the company gave or got at its enrolment, such as its "service key"; "" if there is none.
     std::string Detail(std::string_view name);

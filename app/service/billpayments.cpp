@@ -2,6 +2,7 @@
 
 #include "app/service/account.h"
 #include "app/service/exchange.h"
+#include "app/service/faultyreplies.h"
 #include "app/service/fields.h"
 #include "app/service/vendorstore.h"
 #include "app/service/webserver.h"
@@ -19,7 +20,7 @@ namespace {
 
 using State = VendorStore::State;
 
-constexpr std::int32_t badRequest = 400, forbidden = 403, serverError = 500, badGateway = 502, unavailable = 503;
+constexpr std::int32_t badRequest = 400, serverError = 500;
 constexpr std::size_t longestRequest = 16u << 20;
 
 enum class ErrorCode : std::int32_t {
@@ -176,10 +177,7 @@ XmlNode Parse(const WebRequest& web, XmlDocument& document) {
 WebReply RespondToBillPaymentRequest(Exchange& service, const WebRequest& request) {
     const std::lock_guard lock(service.Mutex());
     const Fault fault = service.faults.Next(Pass::Vendors);
-    if (fault == Fault::Silence) return {.delivery = WebReply::Delivery::Silence};
-    if (fault == Fault::Gateway) return {.status = unavailable};
-    if (fault == Fault::GatewayClient) return {.status = forbidden};
-    if (fault == Fault::GatewayDown) return {.status = badGateway};
+    if (const auto reply = ReplyInPlaceOfTaking(fault)) return *reply;
 
     const auto refuse = [&](std::int32_t status, const char* why) {
         service.Log("", "vendor payments", why);
@@ -189,11 +187,7 @@ WebReply RespondToBillPaymentRequest(Exchange& service, const WebRequest& reques
     const XmlNode root = Parse(request, document);
     if (!root) return refuse(badRequest, "not a readable request");
     try {
-        WebReply reply{.body = Group("Response", Take(service, root, fault)), .mediaType = mediaType};
-        if (fault == Fault::Several) reply.body += reply.body;
-        if (fault == Fault::Cut) reply.delivery = WebReply::Delivery::Cut;
-        if (fault == Fault::Endless) reply.delivery = WebReply::Delivery::Endless;
-        return reply;
+        return Spoiled({.body = Group("Response", Take(service, root, fault)), .mediaType = mediaType}, fault);
     } catch (const std::exception& error) {
         return refuse(serverError, error.what());
     }

@@ -23,8 +23,9 @@ enum class Fault : std::uint8_t {
 
 // The passes of a send: sign-on with the update, then sign-on with the payroll data. The confirming link of a page
 // counts as a pass too; its response can only be cut. So does each request to the bill-payment service, whose
-// response lacks the fees with Missing, and their references with NoToken.
-enum class Pass : std::uint8_t { Any, Update, Data, Page, Vendors };
+// response lacks the fees with Missing, and their references with NoToken. So does each request to the e-file engine,
+// where Missing drops the last response and WrongPin refuses the agency sign-in.
+enum class Pass : std::uint8_t { Any, Update, Data, Page, Vendors, EFile };
 
 struct FaultName {
     std::string_view name;

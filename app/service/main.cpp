@@ -4,11 +4,13 @@
 #include "app/service/billpayments.h"
 #include "app/service/certificate.h"
 #include "app/service/channels.h"
+#include "app/service/efileengine.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
 #include "app/service/orders.h"
 #include "app/service/pages.h"
 #include "app/service/webserver.h"
+#include "host/filingbridge/efexml.h"
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -55,6 +57,7 @@ int Run(const std::string& folder) {
         if (request.path.starts_with("/pages/")) return pages.Respond(request);
         if (request.path == accountServicePath) return RespondToAccountRequest(exchange, request);
         if (request.path.ends_with(billPaymentPathEnd)) return RespondToBillPaymentRequest(exchange, request);
+        if (request.path == efexml::path) return RespondToEFileRequest(exchange, request);
         if (request.path.starts_with("/channels/")) return channels.Respond(request);
         return exchange.Respond(request);
     });

@@ -3,6 +3,7 @@
 #include "app/service/account.h"
 #include "app/service/billpayments.h"
 #include "app/service/channels.h"
+#include "app/service/efileengine.h"
 #include "app/service/exchange.h"
 #include "app/service/fields.h"
 #include "app/service/staff.h"
@@ -136,7 +137,23 @@ std::string SetVendorDeposits(Exchange& service, const Tokens& tokens) {
     return {};
 }
 
+std::string SubscribeToEFile(Exchange& service, const Tokens& tokens) {
+    KnownOrNew(service, tokens.at(1)).SetDetail(eFileKeyDetail, tokens.at(2));
+    return {};
+}
+
+std::string DecideAsAgency(Exchange& service, const Tokens& tokens) {
+    Known(service, tokens.at(1));
+    DecideForAgency(service, tokens.at(1), tokens.at(2), tokens.at(3) == "acknowledge");
+    return {};
+}
+
 // --- what the service holds
+
+std::string ShowEFileHoldings(Exchange& service, const Tokens& tokens) {
+    Known(service, tokens.at(1));
+    return ListEFileHoldings(service.Folder(), tokens.at(1));
+}
 
 std::string ShowVendorHoldings(Exchange& service, const Tokens& tokens) {
     Known(service, tokens.at(1));
@@ -199,6 +216,9 @@ const std::map<std::string, std::function<std::string(Exchange&, const Tokens&)>
     {"holdings", ShowHoldings},
     {"vendor holdings", ShowVendorHoldings},
     {"vendor deposits", SetVendorDeposits},
+    {"e-file holdings", ShowEFileHoldings},
+    {"e-file key", SubscribeToEFile},
+    {"agency", DecideAsAgency},
     {"add", AddRecord},
     {"change", ChangeRecord},
     {"delete", DeleteRecord},

@@ -1,14 +1,12 @@
 #pragma once
 // What the bill-payment service holds of one company, in a file of its own: every payment GUID that it has seen, and
 // one fee for each send that brought new payments. It holds no bank numbers.
+#include "app/service/storefile.h"
+
 #include <cstdint>
-#include <initializer_list>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
-
-struct sqlite3;
 
 // An object is one transaction on the file, which is rolled back unless Commit is called. Everything throws
 // std::runtime_error if the file cannot be read or written.
@@ -45,9 +43,8 @@ public:
     std::vector<Fee> Fees();
 
 private:
-    using Row = std::vector<std::string>;
-    std::vector<Row> Run(const char* sql, std::initializer_list<std::string> values = {});
+    using Row = StoreFile::Row;
     static Payment PaymentIn(const Row& row);
 
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> m_file;
+    StoreFile m_file;
 };

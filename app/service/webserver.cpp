@@ -49,6 +49,7 @@ public:
         };
         m_server.Post(R"((?:/\w+)*/payrollwebexchange\.dll)", handle);
         m_server.Post(R"((?:/\w+)*/BillPaymentWebServices)", handle);
+        m_server.Post("/efile/engine", handle);
         m_server.Get("/pages/.*", handle);
         m_server.Post("/pages/.*", handle);
         m_server.Post("/EWSAdapter/.*", handle);

@@ -75,6 +75,17 @@ std::optional<std::string> Answers::Line(const std::string& window, const std::s
     return std::nullopt;
 }
 
+std::optional<std::string> Answers::SecretLine(const std::string& window, const std::string& prompt) {
+    if (m_input.IsTerminal()) {
+        std::optional<std::string> line = m_input.ReadSecret(prompt);
+        if (!line) ClearInterrupt();
+        return line;
+    }
+    if (Peek()) m_lastRead = "(hidden)";
+    std::cout << prompt << "(hidden)\n";
+    return ScriptLine(window);
+}
+
 std::optional<std::string> Answers::ScriptLine(const std::string& window) {
     if (!m_failure.empty()) return std::nullopt;
     if (std::exchange(m_front, window) != window && Peek() && NamedWindow(*m_next) == window) m_next.reset();

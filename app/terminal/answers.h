@@ -24,6 +24,8 @@ public:
     void Notice(const std::string& window);
     // The next line for the open window; nothing if it is to be cancelled.
     std::optional<std::string> Line(const std::string& window, const std::string& prompt);
+    // The same for a password, which is neither shown nor quoted in a failure.
+    std::optional<std::string> SecretLine(const std::string& window, const std::string& prompt);
     // The last line could not be carried out. A person is told why and may try again; a script fails.
     void Refuse(const std::string& why);
     // The run is over: a script fails if it has lines left.

@@ -42,6 +42,7 @@ using Lines = std::unique_ptr<curl_slist, decltype(&curl_slist_free_all)>;
 HttpReply Failed(HttpFailure failure, std::string message) {
     HttpReply reply;
     reply.failure = failure;
+    reply.unsent = failure == HttpBadAddress || failure == HttpNoConnection || failure == HttpNoRequest;
     reply.message = std::move(message);
     reply.message.resize(std::min(reply.message.size(), maxMessageLength));
     return reply;
@@ -264,7 +265,12 @@ std::string ErrorText(CURLcode result) {
 
 HttpReply Transfer::Finish(CURLcode result) {
     if (m_tooLong) return MakeReply(HttpTransport, "The reply is too long.");
-    if (result != CURLE_OK) return MakeReply(HttpTransport, ErrorText(result));
+    if (result != CURLE_OK) {
+        HttpReply reply = MakeReply(HttpTransport, ErrorText(result));
+        reply.unsent = result == CURLE_COULDNT_RESOLVE_PROXY || result == CURLE_COULDNT_RESOLVE_HOST ||
+                       result == CURLE_COULDNT_CONNECT || result == CURLE_PEER_FAILED_VERIFICATION;
+        return reply;
+    }
     if (!m_headersComplete) return MakeReply(HttpTransport, "The reply broke off.");
     Report(true);
     return MakeReply(HttpReplied, "");

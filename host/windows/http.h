@@ -44,6 +44,7 @@ struct HttpReply {
     std::int32_t status = 0;
     std::vector<std::pair<std::string, std::string>> headers;
     std::string body;
+    bool unsent = false; // it failed before the server could get any of the request
 
     std::optional<std::string> Header(std::string_view name) const; // case-insensitive
 };

@@ -1,0 +1,152 @@
+#include "app/efile.h"
+
+#include "app/connection.h"
+#include "app/host/efiling.h"
+#include "app/state.h"
+#include "app/terminaldesk.h"
+#include "efile/efpaudittrail.h"
+#include "efile/filepaytokenreset.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/money.h"
+#include "host/storehost/failedreads.h"
+
+#include <cstdio>
+#include <iostream>
+
+namespace {
+
+using namespace LiabilityPayment;
+using Outcome = host::EFileResult::Outcome;
+
+// Removes the company from the end of the arguments.
+std::string TakeCompany(Arguments& arguments) {
+    if (arguments.empty() || !state::IsCompany(arguments.back())) return "bookshop";
+    std::string company = arguments.back();
+    arguments.pop_back();
+    return company;
+}
+
+std::string Money(std::int64_t cents) { return Money2Str(BalFromCents(cents)).str(); }
+std::string Day(DateType32 date) { return DateToString(date, FourDigitYear).str(); }
+
+void PrintTrail(const host::TaxSubmission& submission) {
+    const EFPHistoryType type = submission.isPayment ? EFPHistoryPayment : EFPHistoryFiling;
+    for (const EFP::EFPAuditTrail::Data& entry : EFP::EFPAuditTrail().GetAuditTrail(type, submission.record)) {
+        std::string line = Day(DateAndTimeToDate(entry.serverTimestamp)) + "  " + entry.statusMessage.str();
+        if (!entry.agencyAckNumber.IsEmpty()) line += ", number " + entry.agencyAckNumber.str();
+        if (!entry.errorCode.IsEmpty())
+            line += ": " + (entry.errorCode + " " + entry.errorMessage + " " + entry.errorHelpText).str();
+        std::cout << "        trail: " << line << "\n";
+    }
+}
+
+void PrintSubmissions() {
+    const ReadWatch reads;
+    const std::vector<host::TaxSubmission> submissions = host::TaxSubmissions();
+    if (!submissions.empty()) std::cout << "\nPayments and forms, with the end of their period\n";
+    for (const host::TaxSubmission& one : submissions) {
+        std::printf("  %-5s %-28s %s %10s  %s%s\n", one.isPayment ? "check" : "form", one.name.c_str(),
+                    Day(one.periodEnd).c_str(), one.isPayment ? Money(one.cents).c_str() : "",
+                    EFPGetStatusMessage(one.status).c_str(), one.isVoid ? "; void" : "");
+        PrintTrail(one);
+    }
+    if (reads.Failed()) throw ReadFailure("The audit trail");
+}
+
+void PrintDue() {
+    const std::vector<host::Liability> due = host::DueLiabilities();
+    std::cout << (due.empty() ? "\nNo taxes are due.\n" : "\nTaxes that are due\n");
+    for (const host::Liability& one : due) {
+        std::printf("  %-12s %-25s %s %10s  due on %s\n", one.kind->name, one.kind->description,
+                    Day(one.payment.periodEnd).c_str(), Money(one.Cents()).c_str(), Day(one.payment.dueDate1).c_str());
+    }
+}
+
+// The outcome comes first, so that it is shown even if the lists cannot be read.
+int Report(const host::EFileResult& result, const std::string& headline) {
+    Terminal().EndLine();
+    std::cout << headline << (headline.empty() || result.reason.empty() ? "" : " ") << result.reason << "\n";
+    PrintSubmissions();
+    PrintDue();
+    return result ? 0 : 1;
+}
+
+int ReportSubmission(const host::EFileResult& result, const std::string& what) {
+    switch (result.outcome) {
+    case Outcome::NotSent: return Report(result, "Nothing was sent.");
+    case Outcome::Unknown:
+        return Report(result, "It is not known yet whether the filing service got " + what +
+                                  ". Do not submit it in another way; ./run efile-sync finds out.");
+    default: return Report(result, "Submitted: " + what + ".");
+    }
+}
+
+std::uint32_t StoredToken() {
+    const ReadWatch reads;
+    const std::uint32_t token = GetPPayrollDynPrefs()->GetFPLastToken();
+    if (reads.Failed()) throw ReadFailure("The e-file token");
+    return token;
+}
+
+} // namespace
+
+int PayTaxes(const Arguments& given) {
+    Arguments arguments = given;
+    const std::string company = TakeCompany(arguments);
+    const host::TaxKind* const kind = arguments.empty() ? nullptr : host::FindTaxKind(arguments.front());
+    if (arguments.size() > (kind ? 1u : 0u))
+        throw UsageError("pay-taxes takes federal, unemployment or state, and one company at most.");
+    const state::Session session(company);
+    const Connection connection;
+    return ReportSubmission(host::EFiling().Pay(kind), "the payment");
+}
+
+int FileForm(const Arguments& given) {
+    Arguments arguments = given;
+    const std::string company = TakeCompany(arguments);
+    const host::TaxFormKind* const form = arguments.empty() ? nullptr : host::FindTaxFormKind(arguments.front());
+    const bool pays = arguments.size() == 2 && arguments.back() == "pay";
+    if (!form || arguments.size() > (pays ? 2u : 1u))
+        throw UsageError("file-form takes 941, 940, NY-1 or W-2, then pay to pay with it, and one company at most.");
+    const state::Session session(company);
+    const Connection connection;
+    return ReportSubmission(
+        host::EFiling().File(*form, pays), std::string("form ") + form->name + (pays ? " with its payment" : ""));
+}
+
+int SynchroniseEFile(const Arguments& given) {
+    Arguments arguments = given;
+    const std::string company = TakeCompany(arguments);
+    const bool acknowledges = arguments == Arguments{"acknowledge"};
+    if (!arguments.empty() && !acknowledges && arguments != Arguments{"reject"})
+        throw UsageError("efile-sync takes acknowledge or reject, and one company at most.");
+    const state::Session session(company);
+    Connection connection;
+    host::EFiling filing;
+    if (!arguments.empty() && !connection.DecideForAgencies(acknowledges))
+        throw std::runtime_error("Only the local service can be told to acknowledge or reject.");
+    const host::EFileResult result = filing.Synchronise();
+    return Report(result, result ? "All responses of the filing service are applied." : "The synchronisation failed.");
+}
+
+int ResetEFileToken(const Arguments& given) {
+    Arguments arguments = given;
+    const std::string company = TakeCompany(arguments);
+    if (!arguments.empty()) throw UsageError("efile-token takes one company at most.");
+    const state::Session session(company);
+    const host::EFiling filing; // no exchange may change the token meanwhile
+    const std::uint32_t before = StoredToken();
+    FilePayTokenReset::Create();
+    const std::uint32_t after = StoredToken();
+    if (after < before) {
+        std::cout << "The token was set back from " << before << " to " << after
+                  << ". ./run efile-sync fetches the later responses again.\n";
+        return 0;
+    }
+    // A response that is skipped would have its payment deleted as unanswered, and paid again.
+    if (after > before && !GetPPayrollDynPrefs()->SetFPLastToken(before))
+        throw std::runtime_error("The token could not be restored. Set it to " + std::to_string(before) + " again.");
+    std::cout << "The token stays at " << before << ". It can only be set back.\n";
+    return 1;
+}

@@ -1,0 +1,53 @@
+#pragma once
+// The host's side of paying taxes and filing forms: what it does before and after each of the library's submissions.
+#include "app/host/taxrules.h"
+#include "host/filingbridge/efeclient.h"
+#include "host/filingbridge/payrolllock.h"
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+
+namespace EFP {
+class EFPTransaction;
+}
+
+namespace host {
+
+struct EFileResult {
+    enum class Outcome : std::uint8_t {
+        Done,
+        NotSent,    // the engine has nothing of this call
+        Rejected,   // by the engine or the agency
+        Unknown,    // the engine may have it; its records stay until a synchronisation tells
+        Incomplete, // the engine has responded, but the company file does not reflect all of it
+    };
+    Outcome outcome = Outcome::Done;
+    std::string reason = {}; // for the user
+
+    explicit operator bool() const { return outcome == Outcome::Done; }
+};
+
+// Holds the payroll lock while it exists: another user's exchange would delete a check that is still on its way.
+// Everything throws std::runtime_error if the company file cannot be read.
+class EFiling {
+public:
+    EFiling(); // also throws if the company has no e-file and e-pay, or another user has the lock
+
+    EFileResult Synchronise();
+    // These first settle what is unanswered, and send nothing if that fails.
+    EFileResult Pay(const TaxKind* kind); // the oldest liability of that kind, or of any kind for null
+    EFileResult File(const TaxFormKind& form, bool withPayment);
+
+private:
+    EFileResult Settle();
+    EFileResult FileAndPay(const TaxFormKind& form, const TaxPeriod& period);
+    EFileResult Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack);
+    EFileResult Finish(EFileResult result);
+
+    VXPLock m_lock;
+    std::shared_ptr<HttpsEfeEngine> m_engine = std::make_shared<HttpsEfeEngine>();
+};
+
+} // namespace host

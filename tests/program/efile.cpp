@@ -1,0 +1,118 @@
+// The steps that pay taxes and file forms, with the local service as the e-file engine.
+#include "app/example/services.h"
+#include "app/host/localservice.h"
+#include "app/host/wholefile.h"
+#include "tests/program/program.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+const std::string signIn = "dialog agency_sign_in\nlantern-clerk\nheron-4711\nyes\n";
+
+class EFile : public ProgramTest {
+public:
+    std::string Step(const Arguments& step, std::int32_t code = 0, const std::string& lines = "") {
+        const Outcome outcome = Pipe(step, lines, address);
+        EXPECT_EQ(outcome.code, code) << outcome.text;
+        shown += outcome.text;
+        return outcome.text;
+    }
+    Arguments Checks() const {
+        return Sql(
+            "SELECT ePayStatus || iif(isVoid, ' void', '') FROM trans WHERE efpServerId ORDER BY rec", "bookshop");
+    }
+
+    std::string address; // "" for a service that each step starts itself
+    std::string shown;
+};
+
+TEST_F(EFile, PaysAndFilesWithOneSignInAndARejectedPaymentIsDueAgain) {
+    const std::string paid = Step({"pay-taxes", "federal"}, 0, signIn);
+    EXPECT_THAT(paid, ContainsRegex("check Federal 941 taxes +02/28/2025 +[0-9,.]+  Received by the filing service"));
+    EXPECT_THAT(paid, Not(HasSubstr("  federal  ")));
+    EXPECT_THAT(Step({"file-form", "941"}), ContainsRegex("form  Federal quarterly return +12/31/2024 +Received"));
+
+    const std::string rejected = Step({"efile-sync", "reject"});
+    EXPECT_THAT(rejected, HasSubstr("Rejected; void"));
+    EXPECT_THAT(rejected, HasSubstr("trail: 03/04/2025  Rejected: R-100"));
+    EXPECT_THAT(rejected, ContainsRegex("  federal +Federal 941 taxes +02/28/2025"));
+
+    Step({"pay-taxes", "federal"});
+    Step({"file-form", "NY-1", "pay"});
+    Step({"file-form", "W-2"});
+    today = "2025-03-05";
+    const std::string acknowledged = Step({"efile-sync"});
+    EXPECT_THAT(acknowledged, ContainsRegex("form  New York monthly return +02/28/2025 +Acknowledged"));
+    EXPECT_THAT(acknowledged, HasSubstr("Acknowledged by the agency, number US-700003"));
+    EXPECT_THAT(acknowledged, Not(HasSubstr("W-2")));
+    EXPECT_THAT(Step({"file-form", "NY-1"}, 1), HasSubstr("has been filed"));
+
+    const Arguments memos = Sql("SELECT memo FROM line WHERE memo LIKE '%Tracking%'", "bookshop");
+    EXPECT_EQ(memos.size(), 3u);
+    Step({"efile-token"}, 0, "form 8365\ntype 102 0\npress OK\nbox 10072/3\nyes\nbox 10072/5\nyes\nbox 10072/6\n");
+    EXPECT_EQ(Step({"efile-sync"}), acknowledged);
+    EXPECT_EQ(Sql("SELECT memo FROM line WHERE memo LIKE '%Tracking%'", "bookshop"), memos);
+    EXPECT_THAT(Checks(), ElementsAre("EFEReject void", "AgencyAck", "AgencyAck"));
+
+    for (const char* const log : {"/payroll.log", "/tracking.log", "/service/service.log"}) {
+        std::string text;
+        std::getline(std::ifstream(state + log), text, '\0');
+        for (const char* const secret : {"lantern-clerk", "heron-4711", "021000021", "200300400", "13-2345671",
+                                         "of employer", "466f726d20", example::bookshopSubscription.key})
+            EXPECT_EQ(text.find(secret), text.npos) << log << " " << secret;
+        EXPECT_EQ(text.find(Pin()), text.npos) << log;
+    }
+    EXPECT_THAT(shown, Not(HasSubstr("heron-4711")));
+    for (const auto& file : std::filesystem::recursive_directory_iterator(state)) {
+        const std::string bytes = file.is_regular_file() ? host::ReadFile(file.path()) : "";
+        for (const char* const secret : {"lantern-clerk", "heron-4711"})
+            EXPECT_EQ(bytes.find(secret), bytes.npos) << file.path();
+    }
+}
+
+TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
+    constexpr auto pass = host::LocalService::Pass::EFile;
+    const std::string userId = example::bookshopSubscription.userId;
+    host::LocalService service(state + "/service");
+    service.SubscribeToEFile(userId, example::bookshopSubscription.key);
+
+    address = "https://localhost:1/";
+    EXPECT_THAT(Step({"pay-taxes"}, 1, signIn), HasSubstr("Nothing was sent. The server does not answer."));
+    EXPECT_THAT(Checks(), IsEmpty());
+
+    address = service.Address();
+    service.Misbehave("wrong-pin", 1, pass);
+    service.Misbehave("cut", 1, pass); // the engine takes the payment
+    EXPECT_THAT(Step({"pay-taxes"}, 1, signIn + signIn), HasSubstr("It is not known yet"));
+    service.Misbehave("missing", 1, pass);
+    EXPECT_THAT(Step({"pay-taxes"}, 1), HasSubstr("Nothing was sent. An earlier payment"));
+    EXPECT_THAT(Checks(), ElementsAre("VXSent"));
+    Step({"efile-sync"});
+
+    service.Misbehave("gateway", 1, pass); // the engine never gets these two
+    Step({"file-form", "NY-1", "pay"}, 1);
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit", "VXSent"));
+    service.DecideForAgency(userId, "US", /*acknowledge=*/true);
+    const std::string window = Step({"efile-sync"}, 0, "form 30832\npress OK\n");
+    EXPECT_THAT(window, ContainsRegex("No Answer Yet.*New York taxes.*New York monthly return.*press OK"));
+    EXPECT_THAT(window, Not(HasSubstr("form  New York")));
+    EXPECT_THAT(Checks(), ElementsAre("AgencyAck"));
+
+    const std::vector<host::EFileSubmission> held = service.EFileSubmissions(userId);
+    ASSERT_EQ(held.size(), 1u);
+    // The check pays what the month's paychecks owe.
+    EXPECT_THAT(Sql("SELECT -sum(l.amount) FROM line l JOIN trans t ON t.rec = l.trans JOIN pay_item p ON p.rec = "
+                    "l.payItem WHERE t.view = 20 AND t.date / 256 = 2025 * 256 + 2 AND l.amount < 0 AND (p.name = "
+                    "'Federal Withholding' OR p.name LIKE 'Social%' OR p.name LIKE 'Medicare%')",
+                    "bookshop"),
+                ElementsAre(std::to_string(held[0].cents)));
+}
+
+} // namespace
