@@ -14,6 +14,7 @@
 #include "app/runcommand.h"
 #include "app/send.h"
 #include "app/show.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "app/status.h"
 #include "app/terminaldesk.h"
@@ -67,6 +68,7 @@ constexpr Command commands[] = {
      VerifyCompany},
     {"checkup", "[company]", "the payroll checkup; lists this year's taxes that are wrong", RunCheckup},
     {"correct", "[company]", "books what this year's taxes and wage bases lack or have too much", CorrectTaxes},
+    {"sign-up", "[company]", "the wizard that signs the cafe up for the tax service", SignUpForTaxService},
     {"messages", "[NUMBER] [company]", "lists the service's messages and shows that one, or the first unread",
      ShowMessages},
     {"dump", "[company]", "the state of the payroll service in the company file, for support", DumpCompany},

@@ -81,7 +81,7 @@ void ShowTotalDue(FormMgrTag* form, const BalancingData::Due& total) {
     if (!total.amount.IsNonZero()) {
         ObjClick({form, PayMyself}); // the pane needs a choice, but has none to offer
         ObjSetText({form, PaneTitleObject}, ResourceText(text::NoPaymentsDue).str());
-        Hide(form, {Text3, Text4, Text5, Text7, PayMyself, AlreadyPaid});
+        Hide(form, {Text3, Text4, Text5, Text7, PayMyself, PayFirst});
         const Rect first = ObjBounds({form, Text3});
         ObjMove({form, Text9}, first.left, first.top);
     }

@@ -300,6 +300,15 @@ bool CWizPayDiag::LeaveDatesPane() {
     });
 }
 
+void CWizPayDiag::ShowStoredFutaStatus() {
+    EmpTemplate defaults;
+    GetPreferences()->CopyFromEmpTemplate(defaults);
+    m_applyData->futaCredit = StoredFutaStatus(CCPayItem().FindSpecialPayItem(FederalUnemployment), defaults);
+    for (const std::int16_t choice :
+         {form::Checkup::FutaFullRate, form::Checkup::FutaWithCredit, form::Checkup::FutaNotPaid})
+        ObjRefresh({m_form, choice});
+}
+
 bool CWizPayDiag::LeaveFutaPane() {
     const ReadWatch reads;
     PrefsTag* preferences = PrefGetPrefHandle();

@@ -51,6 +51,7 @@ enum NextAction : std::int32_t {
 
 class VXPTaxComplianceInstaller;
 enum PayComponentStartType : std::int32_t;
+enum PayrollClearLevel : std::int32_t;
 
 // The members for updates are defined in updates/.
 class PAYROLL_API PayrollValidator {
@@ -65,6 +66,10 @@ public:
 
     // Asks for the PIN and has the service check it. Returns true if the bank account may be changed.
     virtual bool AuthenticateIfValidPayrollUser(DDBankChangeType change);
+
+    // Ends both services in this file, and forgets the user ID, the service IDs and the send marks. Returns false and
+    // changes nothing on failure.
+    bool ClearPayrollServiceInfo(PayrollClearLevel level);
 
     // --- pages of the service. These return whether the page was completed.
     virtual bool OpenServicePage(ServicePageKind kind, bool modal);

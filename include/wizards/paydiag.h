@@ -102,6 +102,8 @@ public:
 
 protected:
     bool ShowInRatesSlide(const CCPayItem& item, bool& readOnly) override;
+    bool LeaveCompanyIDsPane();  // returns false if the user must stay on the pane
+    void ShowStoredFutaStatus(); // as the choice of its pane
 
     std::unique_ptr<applyWizardData> m_applyData; // from PayDiagInit to PayDiagDestroy
     bool m_verifyTaxOnly = false;
@@ -146,7 +148,6 @@ private:
     bool LeaveFutaPane();
     bool LeaveTrackingPane();
     bool LeaveTaxabilityPane();
-    bool LeaveCompanyIDsPane();
 
     bool ShowTaxTrackItem(std::int32_t position);
     void CompleteStateTaxes();

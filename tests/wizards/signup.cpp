@@ -1,0 +1,509 @@
+// The sign-up wizard, walked by a scripted user of the cafe against the local service.
+#include "foundation/psdates.h"
+#include "host/companysettings/prefs.h"
+#include "host/companysettings/users.h"
+#include "host/dialogkit/wizard.h"
+#include "host/hostbase/money.h"
+#include "host/hostbase/rawrecord.h"
+#include "host/hostbase/working.h"
+#include "host/recordstore/lists.h"
+#include "host/storehost/refuse.h"
+#include "host/wagecalc/taxtablefile.h"
+#include "host/windows/paths.h"
+#include "resources/texts/service.h"
+#include "rules/restrictiongate.h"
+#include "service/derozurirav.h"
+#include "service/servicestates.h"
+#include "service/validate.h"
+#include "tests/sync/withlocalservice.h"
+#include "wizards/balancingdata.h"
+#include "wizards/othertaxchecks.h"
+#include "wizards/psapply.h"
+#include "wizards/signuprecord.h"
+
+#include <gmock/gmock.h>
+#include <cstring>
+#include <random>
+
+namespace {
+
+using namespace withservice;
+using namespace form::SignUp;
+using testing::Contains;
+using testing::HasSubstr;
+using testing::Not;
+using Pass = host::LocalService::Pass;
+using User = std::function<void(WizardDriver&)>;
+
+class SignUpWalk : public WithLocalService {
+public:
+    SignUpWalk() : WithLocalService(Plan::UploadsOnly) {
+        desk.AllowBoxes();
+        desk.Answer(text::StateIDsRightQuestion, "Yes", -1);
+        desk.Answer(text::NoTrackingQuestion, "Yes", -1);
+        desk.Answer(text::BackUpQuestion, "No", -1);
+        desk.Answer(text::SignUpHelpQuestion, "No", -1);
+        desk.OnDialog("show_file", [this](Values& values) {
+            shownLog = ReadWholeFile(values["path"].c_str()).value_or("");
+            return true;
+        });
+        desk.OnWizard(Id, [this](WizardDriver& wizard) { Walk(wizard); });
+        AnswerEverything();
+    }
+
+    void OpenCafe(DateType32 today = {8, 20, 2025}) {
+        host::CloseCompany();
+        SetDay(today);
+        ASSERT_TRUE(LoadTaxTable());
+        example::MakeCafe(Path("cafe"));
+        example::GiveServices();
+        Open("cafe");
+    }
+
+    void Run() {
+        const auto held = HeldLocks();
+        desk.panes.clear();
+        desk.boxes.clear();
+        DoWendraApply(ApplySignUp, true, nullptr);
+        host::RunMessages();
+        EXPECT_EQ(HeldLocks(), held);
+        EXPECT_EQ(OpenWorkingDialogs(), 0);
+        EXPECT_EQ(CompanyFile::Active()->Depth(), 0);
+        EXPECT_FALSE(log.Has("The desk left wizard") || log.Has("has no pane"));
+    }
+    void RunUntil(std::int16_t pane) {
+        m_cancelAt = pane;
+        Run();
+        m_cancelAt = 0;
+        ASSERT_EQ(desk.panes.back(), pane) << Story();
+    }
+    void RunToTheEnd() {
+        Run();
+        ASSERT_EQ(desk.panes.back(), SentPane) << Story();
+    }
+    std::string Story() const {
+        std::string panes;
+        for (const std::int16_t pane : desk.panes) panes += std::to_string(pane) + " ";
+        return panes + testing::PrintToString(desk.Texts());
+    }
+
+    static std::string UserId() { return CachedClassicServiceRecord()->GetEsWendraUserID(); }
+    std::int64_t PaychecksHeld() const { return std::ssize(service.Holdings(UserId()).paychecks); }
+    static std::int64_t PaychecksThisYear() {
+        return Number(
+            "SELECT count(*) FROM trans WHERE view = 20 AND date >> 16 = " + std::to_string(GetSystemDate().GetYear()));
+    }
+
+    // What the user does on a pane before pressing Next. If that is refused the user cancels.
+    std::map<std::int16_t, User> at;
+    std::int64_t incomeTaxError = 0; // in cents, in the first quarter
+    std::string shownLog;
+
+protected:
+    void Walk(WizardDriver& wizard) {
+        const std::int32_t shown = wizard.PanesShown();
+        if (wizard.Pane() != m_cancelAt) {
+            if (const auto user = at.find(wizard.Pane()); user != at.end()) user->second(wizard);
+            if (!wizard.IsOpen() || wizard.PanesShown() != shown) return;
+            if (wizard.CanNext() ? wizard.Next() : wizard.Finish()) return;
+        }
+        wizard.Cancel();
+    }
+
+private:
+    void AnswerEverything() {
+        const auto tick = [this](std::int16_t pane, std::int16_t object) {
+            at[pane] = [object](WizardDriver& wizard) { EXPECT_TRUE(wizard.Tick(object, true)) << object; };
+        };
+        const auto press = [this](std::int16_t pane, std::int16_t button) {
+            at[pane] = [button](WizardDriver& wizard) { EXPECT_TRUE(wizard.Press(button)) << button; };
+        };
+        tick(BankPane, BankConfirmed);
+        tick(FrequencyPane, Monthly);
+        tick(SchedulePane, StandardSchedule);
+        tick(EarlierPayrollPane, PayrollComplete);
+        tick(LastPayrollPane, PayrollEntered);
+        at[PaymentsDuePane] = [](WizardDriver& wizard) { wizard.Tick(PayMyself, true); };
+        press(ApplyPane, SendApplication);
+        press(AgreementPane, OpenAgreement);
+        press(DifferencesFoundPane, WriteLog);
+        press(SendNowPane, SendData);
+        at[FederalAmountsPane] = at[TaxAmountsPane] = [this](WizardDriver& wizard) { EnterAmounts(wizard); };
+    }
+
+    void EnterAmounts(WizardDriver& wizard) const {
+        const BalancingData records(GetSystemDate(), true);
+        const std::int32_t quarter = wizard.Text(PaneTitleObject).back() - '1';
+        std::int32_t tax = BalancingData::federal;
+        std::vector<std::int16_t> fields = {
+            IncomeTaxEntry, SocialSecurityWagesEntry, TipsEntry, MedicareWagesEntry, CreditEntry};
+        if (wizard.Pane() == TaxAmountsPane) {
+            CCPayItem item;
+            ASSERT_TRUE(item.StringToItem(wizard.Text(form::Checkup::PaneText).c_str()));
+            tax = records.GetTaxes().FindIndex(item.GetRecNum()).value();
+            fields = {WageBaseEntry, EmployeeTaxEntry, CompanyTaxEntry};
+        }
+        for (std::size_t line = 0; line < fields.size(); ++line) {
+            const std::int64_t error = fields[line] == IncomeTaxEntry && quarter == 0 ? incomeTaxError : 0;
+            const std::int64_t cents = BalToCents(records.Find(quarter, tax)->computed[line]) + error;
+            if (!wizard.IsShown(fields[line])) continue;
+            EXPECT_TRUE(wizard.Type(fields[line], Money2Str(BalFromCents(cents)).str()));
+        }
+    }
+
+    std::int16_t m_cancelAt = 0;
+};
+
+TEST_F(SignUpWalk, HandsTheYearToTheServiceOnAnyDay) {
+    for (const DateType32 day : {DateType32(1, 2, 2025), DateType32(5, 20, 2025), DateType32(12, 29, 2025)}) {
+        SCOPED_TRACE(day.GetMonth());
+        host::CloseCompany();
+        std::filesystem::remove(Path("cafe"));
+        OpenCafe(day);
+        GetPreferences()->SetEmpID("13-45612" + std::to_string(10 + day.GetMonth())); // a company of its own
+        ASSERT_TRUE(PrefsWriteAll(PrefGroupCompany));
+        const std::int64_t transactions = Number("SELECT count(*) FROM trans");
+        ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+        EXPECT_TRUE(BothServicesAreActive());
+        EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+        EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions) << "nothing is withdrawn or adjusted";
+        EXPECT_EQ(std::ranges::count(desk.panes, FederalAmountsPane), (day.GetMonth() - 1) / 3);
+        EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), PSNextBusinessDay(1));
+    }
+}
+
+TEST_F(SignUpWalk, WithAStartNextYearSendsNoTransactions) {
+    OpenCafe({12, 29, 2025});
+    at[StartPane] = [](WizardDriver& wizard) { wizard.Tick(StartNextQuarter, true); };
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    EXPECT_THAT(desk.panes, Not(Contains(BalancingPane)));
+    EXPECT_EQ(PaychecksHeld(), 0);
+    EXPECT_EQ(GetOnTaxServiceDate(), DateType32(1, 1, 2026));
+}
+
+TEST_F(SignUpWalk, StartedAgainSkipsTheEnrollmentAndOffersWhatWasEntered) {
+    OpenCafe();
+    at[LegalAddressPane] = [](WizardDriver& wizard) { wizard.Type(LegalLine2, "Suite 4"); };
+    RunUntil(MailAddressPane);
+    at[LegalAddressPane] = [](WizardDriver& wizard) { EXPECT_EQ(wizard.Text(LegalLine2), "SUITE 4"); };
+    RunUntil(ComparePane);
+    EXPECT_EQ(desk.panes.front(), WelcomePane);
+
+    at.erase(FederalAmountsPane);
+    at.erase(TaxAmountsPane);
+    RunToTheEnd();
+    EXPECT_EQ(desk.panes[0], StepsPane);
+    EXPECT_EQ(desk.panes[1], CheckPane);
+}
+
+TEST_F(SignUpWalk, AFailedEnrollmentLeavesTheSubscriptionAsItWas) {
+    OpenCafe();
+    const FSService level = WhatClassicService();
+    service.Misbehave("cut", 1);
+    Run();
+    EXPECT_EQ(desk.panes.back(), ApplyPane) << Story();
+    EXPECT_TRUE(PSTestServiceStatus(PSBothServices, PSServiceInactive));
+    EXPECT_STREQ(CachedClassicServiceRecord()->GetEsServiceKey(), example::cafeSubscription.key);
+    EXPECT_EQ(WhatClassicService(), level);
+    RunUntil(AppliedPane);
+    EXPECT_TRUE(TaxServiceIsPending() && HasPSUserID());
+}
+
+TEST_F(SignUpWalk, AFailedUploadCanBeRepeated) {
+    OpenCafe();
+    service.Misbehave("cut", 1, Pass::Data);
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    EXPECT_EQ(std::ranges::count(desk.panes, NotSentPane), 1);
+    EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+}
+
+TEST_F(SignUpWalk, WrongTaxesStopIt) {
+    OpenCafe();
+    RunSql("UPDATE line SET amount = amount - 200 WHERE payItem = (SELECT rec FROM pay_item WHERE name = "
+           "'Medicare Employee')");
+    at[WrongTaxesPane] = [this](WizardDriver&) { at[CheckPane] = &WizardDriver::Cancel; };
+    Run();
+    EXPECT_THAT(std::span(desk.panes).last(3), testing::ElementsAre(WrongTaxesPane, StepsPane, CheckPane));
+}
+
+TEST_F(SignUpWalk, ADifferenceOfMoreThanADollarBarsTheSendUntilItIsCorrected) {
+    OpenCafe();
+    incomeTaxError = 101;
+    at[BalancingPane] = [this](WizardDriver&) {
+        if (!shownLog.empty()) incomeTaxError = 100;
+    };
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const auto found = std::ranges::find(desk.panes, FederalDifferencesPane);
+    ASSERT_NE(found, desk.panes.end());
+    EXPECT_THAT(std::span(found + 1, 3), testing::ElementsAre(DifferencesFoundPane, StepsPane, BalancingPane));
+    EXPECT_EQ(std::ranges::count(desk.panes, DifferencesFoundPane), 1);
+    EXPECT_THAT(shownLog, testing::ContainsRegex("Federal income tax .* 1\\.01\n"));
+    EXPECT_THAT(shownLog, Not(HasSubstr("Medicare")));
+}
+
+TEST_F(SignUpWalk, AnEmptyFileGetsItsDataBackThroughTheRecoveryPane) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const std::string id = UserId();
+    const Texts paychecks = PaychecksInFile();
+    host::CloseCompany();
+    CompanyFile::Create(Path("empty"), "Rosa");
+    StoreUser({.name = "Rosa", .owner = true, .admin = true});
+    Open("empty");
+    at[WelcomePane] = [](WizardDriver& wizard) { wizard.Key(SignUpKey::Recover); };
+    at[RecoveryPane] = [&](WizardDriver& wizard) {
+        wizard.Type(UserID, id);
+        wizard.Press(Connect);
+    };
+    for (const std::int16_t choice : {form::ChooseName::Id, form::ChooseAccount::Id, form::ChooseClass::Id})
+        desk.OnForm(choice, [](FormDriver& form) { form.Press(FormButton::Cancel); }); // there is nothing to choose
+    at[NotRecoveredPane] = &WizardDriver::Cancel;
+    Run();
+    ASSERT_EQ(desk.panes.back(), RecoveredPane) << Story();
+    EXPECT_TRUE(BothServicesAreActive());
+    EXPECT_EQ(PaychecksInFile(), paychecks);
+}
+
+TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
+    OpenCafe();
+    desk.OnWizard(form::DepositSignUp::Id, [this](WizardDriver& wizard) { Walk(wizard); });
+    at[StepsPane] = [](WizardDriver& wizard) { EXPECT_EQ(wizard.Rows(StepList), 3); };
+    OpenPayrollServiceWizard(ApplySignUp, true, nullptr, CWendraAppNum::SERVICE_4);
+    EXPECT_THAT(std::span(desk.panes).last(3), testing::ElementsAre(BankPane, ContactPane, DepositApplyPane));
+}
+
+// --- employees
+
+TEST_F(SignUpWalk, StoresTheAddressesAndPensionPlansOfEmployees) {
+    OpenCafe();
+    const auto number = static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee"));
+    RunSql("UPDATE name SET city = '' WHERE rec = ?", number);
+    Open("cafe");
+    at[AddressPane] = [](WizardDriver& wizard) {
+        EXPECT_FALSE(wizard.Next());
+        wizard.Type(City, "Albany");
+    };
+    at[PensionPane] = [](WizardDriver& wizard) {
+        for (std::int32_t row = 0; row < wizard.Rows(PensionTable); ++row) wizard.EditCell(PensionTable, row, 0, "1");
+    };
+    RunUntil(form::Checkup::FutaPane);
+    EXPECT_EQ(std::ranges::count(desk.panes, AddressPane), 1);
+    EXPECT_EQ(Rows("SELECT city FROM name WHERE rec = " + std::to_string(number)), Texts{"Albany"});
+    EXPECT_TRUE(CPayrollEmployee(number).GetHasPensionPlan());
+}
+
+TEST_F(SignUpWalk, RefusesATaxIDThatTwoEmployeesShare) {
+    OpenCafe();
+    at[form::Checkup::NamesPane] = [](WizardDriver& wizard) {
+        wizard.EditCell(form::Checkup::NamesTable, 1, 3, wizard.Cell(form::Checkup::NamesTable, 0, 3));
+    };
+    desk.AnswerText("also belongs to");
+    Run();
+    EXPECT_EQ(desk.panes.back(), form::Checkup::NamesPane);
+}
+
+using DepositWindow = GarageTest;
+
+TEST_F(DepositWindow, SavesTheAccountOfTheSelectedEmployee) {
+    namespace deposits = form::EmployeeDeposits;
+    ASSERT_TRUE(LoadTaxTable());
+    CPayrollEmployee edited;
+    desk.OnDialog("employee_deposit", [&](Values& values) {
+        edited.StringToItem(values["employee"].c_str());
+        values["account 1 routing number"] = "021000021";
+        values["account 1 number"] = "4711";
+        return true;
+    });
+    desk.OnForm(deposits::Id, [](FormDriver& form) {
+        EXPECT_TRUE(form.ClickRow(deposits::List, 1) && form.Press(deposits::Edit));
+        form.Press(FormButton::Ok);
+    });
+    DirectDepositWindow(0);
+    host::RunMessages();
+    EXPECT_EQ(CPayrollEmployee(edited.GetRecNum()).GetNumDirDep(), 1);
+}
+
+using OtherTaxChecks = GarageTest;
+
+TEST_F(OtherTaxChecks, NameEveryRequiredAssessmentThatIsMissing) {
+    const CPayrollEmployee employee(static_cast<std::int32_t>(Number("SELECT min(rec) FROM employee")));
+    TaxTableData table;
+    for (const std::int16_t locality : {std::int16_t{901}, std::int16_t{902}, std::int16_t{903}}) {
+        TaxLaw& law = table.laws.emplace_back();
+        law.law = law.locality = locality;
+        law.name = "Tax " + std::to_string(locality);
+        law.category = OtherTax;
+        law.jurisdiction = employee.GetStateWorked();
+        law.flags = locality == 902 ? 0u : TaxLaw::Required | TaxLaw::FollowsStateWorked;
+    }
+    CTaxTable::Fill(table);
+    char names[otherTaxNamesSize] = "";
+    EXPECT_FALSE(IsEmpSuiAssSelected(employee, names));
+    EXPECT_STREQ(names, "Tax 901~Tax 903");
+    std::memset(names, 'x', sizeof names - 20);
+    EXPECT_FALSE(IsEmpSuiAssSelected(employee, names));
+    EXPECT_EQ(std::strlen(names), sizeof names - 20);
+}
+
+// --- undoing
+
+class SignUpUndone : public SignUpWalk {
+public:
+    // The first upload fails, so everything is marked.
+    SignUpUndone() {
+        OpenCafe();
+        service.Misbehave("cut", 1, Pass::Data);
+        RunUntil(NotSentPane);
+        EXPECT_GT(Marks(), 0);
+    }
+    static std::int64_t Marks() {
+        std::int64_t marks = Number("SELECT count(*) FROM trans WHERE onlineState = 1 OR payrollServiceID");
+        CPayrollEmployee employee;
+        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
+        for (all.First(employee); employee.IsValid(); all.Next(employee)) marks += employee.GetPayrollServiceID() != 0;
+        return marks;
+    }
+};
+
+TEST_F(SignUpUndone, ByWithdrawal) {
+    desk.Answer(text::WithdrawQuestion, "Yes");
+    at[StepsPane] = &WizardDriver::Back;
+    at[WelcomePane] = [](WizardDriver& wizard) {
+        EXPECT_TRUE(wizard.Press(Withdraw));
+        wizard.Cancel();
+    };
+    Run();
+    EXPECT_TRUE(NoServiceIsInUse());
+    EXPECT_EQ(Marks(), 0);
+}
+
+TEST_F(SignUpUndone, ByEmergencyCancellationOnlyWhileRestrictionsAreSuspended) {
+    desk.Answer(text::EmergencyCancelQuestion, "Yes", 2);
+    desk.Answer(text::NothingCancelled);
+    GetPPayrollDynPrefs()->SetWendraToken("4711");
+    EmergencyCancelPSApply(ClearEverSent);
+    EXPECT_TRUE(TaxServiceIsPending());
+    EXPECT_TRUE(log.Has("Token: <****>") && log.Has("Tax Service Status: APPLIED") && log.Has("AFTER CANCEL"));
+
+    WriteFile("VXData.ini", "[AccessLock]\nMultiplier=10\nAddend=5\nModulus=10\n"); // the answer is always 5
+    desk.OnForm(form::SuspendRestrictions::Id, [](FormDriver& form) {
+        form.Type(form::SuspendRestrictions::Answer, "5");
+        form.Press(FormButton::Ok);
+    });
+    PSRestrictionsPasswordManager::AttemptSuspension();
+    desk.AnswerText("service of JUNIPER CAFE LLC?", "Yes");
+    desk.Answer(text::ServiceCancelled);
+    EmergencyCancelPSApply(ClearEverSent);
+    EXPECT_TRUE(NoServiceIsInUse());
+    EXPECT_FALSE(HasPSUserID());
+    EXPECT_EQ(Marks(), 0);
+}
+
+// --- the stored answers
+
+using SignUpAnswers = GarageTest;
+
+TEST_F(SignUpAnswers, AreReadBackAndStartAnewInAnotherVersion) {
+    applyWizardData data = SignUpRecord::New();
+    std::strcpy(data.streetAddress.city, "Albany");
+    data.seasonal = 1;
+    data.taxPaymentFrequency = 0;
+    ASSERT_TRUE(SignUpRecord::Write(data));
+    applyWizardData read = SignUpRecord::Resume().value();
+    EXPECT_EQ(std::memcmp(&read, &data, sizeof data), 0);
+
+    const applyWizardData fresh = SignUpRecord::New();
+    ASSERT_TRUE(DBRecord(6, 65).Write(&data, sizeof data - 1));
+    read = SignUpRecord::Resume().value();
+    EXPECT_EQ(std::memcmp(&read, &fresh, sizeof fresh), 0);
+    data.version = 17;
+    ASSERT_TRUE(SignUpRecord::Write(data));
+    read = SignUpRecord::Resume().value();
+    EXPECT_EQ(std::memcmp(&read, &fresh, sizeof fresh), 0);
+}
+
+TEST_F(SignUpAnswers, SurviveARunWithoutATaxTable) {
+    applyWizardData data = SignUpRecord::New();
+    std::strcpy(data.legalZip, "12205");
+    ASSERT_TRUE(SignUpRecord::Write(data));
+    CTaxTable::Remove();
+    DoWendraApply(ApplySignUp, false, nullptr);
+    EXPECT_STREQ(SignUpRecord::Resume().value().legalZip, "12205");
+}
+
+TEST_F(SignUpWalk, OpensOnMutatedAnswers) {
+    OpenCafe();
+    std::mt19937 random(65);
+    at[ApplyPane] = &WizardDriver::Cancel;
+    for (std::int32_t round = 0; round < 300; ++round) {
+        const applyWizardData fresh = SignUpRecord::New();
+        std::vector<std::uint8_t> bytes(sizeof fresh);
+        std::memcpy(bytes.data(), &fresh, sizeof fresh);
+        const std::size_t from = sizeof fresh.version + random() % (bytes.size() - sizeof fresh.version);
+        for (std::size_t i = from; i < std::min(bytes.size(), from + round * 3); ++i)
+            bytes[i] = static_cast<std::uint8_t>(1 + random() % 255);
+        if (round % 7 == 0) bytes.resize(1 + random() % 1200);
+        ASSERT_TRUE(DBRecord(6, 65).Write(bytes.data(), static_cast<std::uint32_t>(bytes.size())));
+        const applyWizardData data = SignUpRecord::Resume().value();
+        EXPECT_LT(strnlen(data.contact.eMail, sizeof data.contact.eMail), sizeof data.contact.eMail);
+        EXPECT_LT(strnlen(data.streetZip, sizeof data.streetZip), sizeof data.streetZip);
+        if (round % 10 == 0) Run();
+    }
+}
+
+// --- a user who does anything
+
+class SignUpRandomWalk : public SignUpWalk, public testing::WithParamInterface<std::uint32_t> {
+public:
+    std::int32_t Below(std::int64_t count) {
+        return static_cast<std::int32_t>(m_random() % static_cast<std::uint32_t>(count));
+    }
+
+    void TrySomething(WizardDriver& wizard) {
+        constexpr const char* texts[] = {"", "0", "NY", "2.5", "Smith", "12-345678", "10013"};
+        const std::vector<std::int16_t> objects = wizard.Objects();
+        const auto button = std::ranges::find(objects, ObjectKind::Button, [&](auto one) { return wizard.Kind(one); });
+        const bool presses = button != objects.end() && Below(2) == 0;
+        const std::int16_t object = presses ? *button : objects[static_cast<std::size_t>(Below(std::ssize(objects)))];
+        switch (wizard.Kind(object)) {
+        case ObjectKind::Button: m_presses += wizard.Press(object); break;
+        case ObjectKind::Edit: wizard.Type(object, texts[Below(std::ssize(texts))]); break;
+        case ObjectKind::List:
+        case ObjectKind::Table: wizard.ClickRow(object, Below(wizard.Rows(object) + 1)); break;
+        default: wizard.Tick(object, Below(3) != 0);
+        }
+    }
+
+    void Act(WizardDriver& wizard) {
+        constexpr std::int32_t maxPanes = 250;
+        const std::int32_t shown = wizard.PanesShown();
+        if (Below(12) == 0) Refuse(StoreOperation::Lock, {}, 1, lockHeldElsewhere, Below(3));
+        if (Below(2) == 0) TrySomething(wizard);
+        if (Below(5) == 0 && wizard.PanesShown() == shown) wizard.Back();
+        if (shown < maxPanes && wizard.IsOpen() && wizard.PanesShown() == shown) Walk(wizard);
+        ClearRefusals();
+        if (wizard.PanesShown() == shown) wizard.Cancel();
+    }
+
+protected:
+    std::int32_t m_presses = 0;
+
+private:
+    std::mt19937 m_random{GetParam()};
+};
+
+TEST_P(SignUpRandomWalk, LeavesNothingOpenAndSendsEachPaycheckOnce) {
+    OpenCafe();
+    for (const char* name : {"list editor", "employee_deposit", "employee_taxes", "ytd_setup", "update_settings"})
+        desk.OnDialog(name, [](Values&) { return false; });
+    desk.OnWizard(Id, [this](WizardDriver& wizard) { Act(wizard); });
+    for (std::int32_t run = 0; run < 12 && !TaxServiceIsActive(); ++run) Run();
+    EXPECT_GT(m_presses, 0);
+    if (TaxServiceIsActive()) {
+        EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(, SignUpRandomWalk, testing::Range(1u, 5u));
+
+} // namespace
