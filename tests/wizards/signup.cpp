@@ -217,6 +217,27 @@ TEST_F(SignUpWalk, AFailedUploadCanBeRepeated) {
     EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
 }
 
+TEST_F(SignUpWalk, AnUnansweredUploadCanBeRepeatedAfterAnUpdate) {
+    OpenCafe();
+    const std::int64_t transactions = Number("SELECT count(*) FROM trans");
+    service.Misbehave("gateway-down", 1, Pass::Data);
+    RunUntil(NotSentPane);
+    Update();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+    EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
+}
+
+TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
+    OpenCafe();
+    at[ComparePane] = [](WizardDriver&) {
+        RunSql("UPDATE line SET amount = amount + 500 WHERE amount > 0 AND payItem = (SELECT rec FROM pay_item WHERE "
+               "name = 'Federal Withholding')");
+    };
+    RunUntil(SendPane);
+    EXPECT_THAT(desk.panes, Contains(FederalPaymentsPane));
+}
+
 TEST_F(SignUpWalk, WrongTaxesStopIt) {
     OpenCafe();
     RunSql("UPDATE line SET amount = amount - 200 WHERE payItem = (SELECT rec FROM pay_item WHERE name = "
