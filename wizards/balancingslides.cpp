@@ -96,9 +96,10 @@ bool BalancingSlides::ShouldBeDisplayed(std::int16_t pane) const {
     case DifferencesFoundPane:
     case ComparePane: return true;
     case FederalDifferencesPane: return !m_data.IsBalanced(federal);
-    case TaxDifferencesPane: return !m_data.IsBalanced(m_tax);
+    // A tax whose amounts cannot be entered would always differ, and bar the send for good.
+    case TaxDifferencesPane: return m_data.IsAskedFor(m_tax) && !m_data.IsBalanced(m_tax);
     case FederalPaymentsPane: return m_data.Compare(federal, FederalLine::Payments).Differs();
-    case TaxPaymentsPane: return m_data.Compare(m_tax, TaxLine::Payments).Differs();
+    case TaxPaymentsPane: return m_data.IsAskedFor(m_tax) && m_data.Compare(m_tax, TaxLine::Payments).Differs();
     case FederalDuePane: return IsWorthShowing(m_data.GetFederalDue()) || IsWorthShowing(m_data.GetFutaDue());
     case TaxDuePane: return IsWorthShowing(m_data.GetTaxDue(m_tax));
     case PaymentsDuePane: return IsWorthShowing(m_data.GetTotalDue());

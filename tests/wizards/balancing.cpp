@@ -266,4 +266,16 @@ TEST_F(Slides, ADifferenceInWagesEndsTheWalkAndOneInPaymentsIsOnlyShown) {
     EXPECT_THAT(TakeReportedErrors(), testing::IsEmpty());
 }
 
+TEST_F(Slides, ATaxThatIsNotAskedForDoesNotBarTheSend) {
+    const std::int32_t local = Item("NY - Commuter District");
+    Edit<CCPayItem>(local, [](CCPayItem& item) { item.SetIsEmployeeRec(1); });
+    Pay(ann, 3, 15, 1'000'00, {{local, -5'00, 1'000'00}});
+    File(0, 0);
+    Walk();
+    EXPECT_EQ(end, DifferencesFoundPane);
+    Edit<CCPayItem>(local, [](CCPayItem& item) { item.SetDefaultAmount(BalFromCents(0)); });
+    Walk();
+    EXPECT_EQ(end, QuartersMatchPane);
+}
+
 } // namespace
