@@ -54,10 +54,10 @@ bool UnpaidPaychecksWait() {
 
 // The service pays nothing for a first upload, so the paychecks that it is to pay must go before. A failed first upload
 // leaves the year's paychecks waiting and the flag for full modifications set; those must not bar its repetition.
-bool PaychecksMustGoFirst(bool taxPending) {
+bool PaychecksMustGoFirst() {
     if (!PSTestServiceStatus(PSDirectDeposit, PSServiceActiveOrVerified)) return false;
-    const bool isRepeated = !taxPending || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
-    return isRepeated ? UnpaidPaychecksWait() : ExistPaychecksToSend();
+    const bool isRepeated = !TaxServiceIsPending() || GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods();
+    return UnpaidPaychecksWait() || (!isRepeated && ExistPaychecksToSend()); // the latter is false if its query fails
 }
 
 bool IsRecent(DateType32 initialDate, DateType32 today) {
@@ -139,6 +139,13 @@ bool IsBackupToBeOffered() { return offerBackup; }
 
 void SetBackupToBeOffered(bool offer) { offerBackup = offer; }
 
+bool CheckNoPaychecksWait() {
+    if (!PaychecksMustGoFirst()) return true;
+    MessageContextContainer({HERE}).InfoMsgO(
+        IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
+    return false;
+}
+
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {
     if (!MarkInitialData(earlySignup)) {
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
@@ -162,11 +169,7 @@ InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter
     VXPLock lock;
     if (!lock.LockFeature(nullptr, true)) return InitialDataNotSent;
     const bool taxPending = TaxServiceIsPending();
-    if (PaychecksMustGoFirst(taxPending)) {
-        MessageContextContainer({HERE}).InfoMsgO(
-            IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
-        return InitialDataPaychecksWait;
-    }
+    if (!CheckNoPaychecksWait()) return InitialDataPaychecksWait;
     if (const bool isRecent = IsRecent(initialDate, today); !isRecent || !(earlySignup || fileThisQuarter)) {
         WarnMsgO({HERE}, isRecent ? text::ChooseStartQuarter : text::StartDateNotRecent);
         return InitialDataBadStart;

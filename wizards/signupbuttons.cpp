@@ -148,6 +148,7 @@ void CWizApply::SendEnrollment() {
 }
 
 void CWizApply::SendPayrollData() {
+    if (!CheckNoPaychecksWait()) return;
     const DateType32 today = GetSystemDate();
     const std::int32_t age = DateMinusDate(today, GetToday());
     const auto checkAgain = [this] {

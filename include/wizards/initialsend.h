@@ -22,8 +22,12 @@ inline constexpr std::int16_t initialDateTolerance = 3; // days
 // `initialDate`, or with the next one unless `fileThisQuarter` is set.
 PAYROLL_API InitialPSDataResultType SendInitialPSData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
 
-// Marks the data, sends it and fetches the payroll patches. The caller holds the payroll lock and has checked the date.
-// Returns InitialDataSent, InitialDataNotSent or InitialDataClockDiffers; the marks stay if the exchange fails.
+// Returns false, and tells the user, if paychecks must be sent before the first upload, which would leave them unpaid.
+bool CheckNoPaychecksWait();
+
+// Marks the data, sends it and fetches the payroll patches. The caller holds the payroll lock and has checked the date
+// and the waiting paychecks. Returns InitialDataSent, InitialDataNotSent or InitialDataClockDiffers; the marks stay if
+// the exchange fails.
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate);
 
 // Whether the sign-up is to offer a backup when it ends.

@@ -3,6 +3,7 @@
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
+#include "host/hostbase/query.h"
 #include "host/storehost/refuse.h"
 #include "resources/texts/service.h"
 #include "service/servicerecordchange.h"
@@ -143,6 +144,8 @@ TEST_F(FirstUpload, FromTheReconcilerBringsTheTaxDataAndPaysNoDepositAgain) {
 
 TEST_F(FirstUpload, WaitsForThePaychecksThatTheServiceIsToPay) {
     SetFeatureStatus(FeatureTFP, ESG_FS_APPLIED_FOR);
+    EXPECT_EQ(Upload(), InitialDataPaychecksWait);
+    FailQuery(QueryFailure::Fails);
     EXPECT_EQ(Upload(), InitialDataPaychecksWait);
     EXPECT_THAT(service.Holdings(userId).paychecks, IsEmpty());
 

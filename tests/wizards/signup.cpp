@@ -293,6 +293,22 @@ TEST_F(SignUpWalk, ForDirectDepositOnlySkipsTheTaxPanes) {
     EXPECT_THAT(std::span(desk.panes).last(3), testing::ElementsAre(BankPane, ContactPane, DepositApplyPane));
 }
 
+// The service pays nothing for a first upload.
+TEST_F(SignUpWalk, DoesNotUploadPaychecksThatTheServiceIsToPay) {
+    OpenCafe();
+    at[SendNowPane] = [](WizardDriver& wizard) {
+        SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+        RunSql("UPDATE trans SET onlineState = 1, onService = 1 WHERE rec = (SELECT max(rec) FROM trans WHERE view = "
+               "20)");
+        EXPECT_TRUE(wizard.Press(SendData));
+        if (wizard.Pane() == SendNowPane) wizard.Cancel();
+    };
+    Run();
+    EXPECT_EQ(desk.panes.back(), SendNowPane) << Story();
+    EXPECT_EQ(std::ranges::count(desk.boxes, text::SendPaychecksBeforeData.entry, &Box::entry), 1);
+    EXPECT_EQ(PaychecksHeld(), 0);
+}
+
 // --- employees
 
 TEST_F(SignUpWalk, StoresTheAddressesAndPensionPlansOfEmployees) {
