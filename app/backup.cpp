@@ -5,6 +5,7 @@
 #include "host/commandhub/runner.h"
 #include "host/hostshell/application.h"
 #include "host/small/hostinfo.h"
+#include "host/windows/paths.h"
 #include "host/windows/results.h"
 
 #include <iostream>
@@ -19,7 +20,8 @@ void ServeBackupCommand() {
                          "backuponly_wizard with the company's name.\n";
             return E_FAIL;
         }
-        std::cout << "The company file is backed up as " << CreatedBackups().back() << "\n";
+        std::cout << "The company file is backed up as " << NativePath(CreatedBackups().back().c_str()).string()
+                  << "\n";
         return S_OK;
     });
 }

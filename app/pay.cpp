@@ -11,6 +11,7 @@
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
 #include "app/send.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "foundation/waitingpaychecks.h"
@@ -122,6 +123,7 @@ int WritePayroll(const Arguments& arguments) {
     const std::string company = arguments.empty() ? "bakery" : arguments.front();
     const state::Session session(company);
     RequireEnrolment(company); // the copies would be checks, and so would every later payroll
+    if (WaitsForSignUp(company)) return 1;
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
 

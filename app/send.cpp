@@ -9,6 +9,7 @@
 #include "app/paycheckquery.h"
 #include "app/paydates.h"
 #include "app/payvendors.h"
+#include "app/signup.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "exchange/psqueue.h"
@@ -368,6 +369,7 @@ bool UploadsInBackground() {
 }
 
 int SendWaiting(const Connection& connection, const std::string& company) {
+    if (WaitsForSignUp(company)) return 1;
     if (UploadsInBackground()) return UploadNextBatch(connection, company);
     if (!CanSend()) {
         std::cout << "Nothing can be sent: the company has no payroll service that takes its payroll.\n";

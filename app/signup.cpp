@@ -4,7 +4,9 @@
 #include "app/host/host.h"
 #include "app/state.h"
 #include "app/terminaldesk.h"
+#include "host/small/hostinfo.h"
 #include "host/wagecalc/taxtable.h"
+#include "host/windows/paths.h"
 #include "resources/forms.h"
 #include "service/servicestates.h"
 #include "wizards/psapply.h"
@@ -13,12 +15,16 @@
 
 namespace {
 
+constexpr char planHasEnded[] = "The plan has ended. ./run reset recreates all examples, and the cafe with its plan.";
+
 void RequireReadyToSignUp(const std::string& company) {
     if (TaxServiceIsActive()) throw std::runtime_error("The " + company + " already has the tax service.");
     if (DirectDepositIsActive() && !TaxServiceIsPending())
         throw std::runtime_error("A company with direct deposit applies with ./run enrol tax-service " + company + ".");
-    if (!IsFeatureIncluded(FeatureTFP))
-        throw std::runtime_error("The plan of the " + company + " does not include the tax service. Try the cafe.");
+    if (!IsFeatureIncluded(FeatureTFP)) {
+        throw std::runtime_error("The plan of the " + company + " does not include the tax service. " +
+                                 (company == "cafe" ? planHasEnded : "Try the cafe."));
+    }
     if (!CTaxTable::GetTaxTable()) throw std::runtime_error("There is no tax table. Run ./run get-updates first.");
     if (!Terminal().IsAnybodyThere()) throw std::runtime_error("The sign-up needs somebody to answer its questions.");
 }
@@ -32,11 +38,31 @@ bool HasFailed() {
            Terminal().HasShownPane(NotSentPane);
 }
 
+// The wizard does not report on the backup that it offers after an exchange.
+void PrintBackup(const std::string& company) {
+    using namespace form::SignUp;
+    const auto shown = [](std::int16_t pane) { return Terminal().HasShownPane(pane); };
+    if (!shown(AppliedPane) && !shown(AppliedWithPatchPane) && !shown(SentPane)) return;
+    const std::vector<std::string> backups = CreatedBackups();
+    if (backups.empty())
+        std::cout << "No backup was made. ./run command backuponly_wizard " << company << " makes one.\n";
+    else std::cout << "The company file is backed up as " << NativePath(backups.back().c_str()).string() << "\n";
+}
+
 } // namespace
+
+bool WaitsForSignUp(const std::string& company) {
+    const bool waits = TaxServiceIsPending() && DirectDepositIsPending() && IsFeatureIncluded(FeatureTFP);
+    if (waits) std::cout << "No payroll can be sent before the sign-up is complete: ./run sign-up " << company << "\n";
+    return waits;
+}
 
 int SignUpForTaxService(const Arguments& arguments) {
     if (arguments.size() > 1) throw UsageError("sign-up takes one company at most.");
     const std::string company = arguments.empty() ? "cafe" : arguments.front();
+    // This comes before the company is opened, so that a sign-up that had to wait sees what the other one did.
+    const state::PathLock turn(state::Folder() + "/signup.lock", state::PathLock::Mode::Exclusive,
+                               "Another sign-up is running. This one waits for its end.\n");
     const state::Session session(company);
     RequireReadyToSignUp(company);
     const Connection connection;
@@ -48,8 +74,13 @@ int SignUpForTaxService(const Arguments& arguments) {
         throw std::runtime_error("The sign-up did not start. Another user may be working with payroll; try again when "
                                  "they are done.");
     }
+    PrintBackup(company);
     if (TaxServiceIsActive()) {
         std::cout << "The tax service is active. ./run pay " << company << " sends the next payroll.\n";
+        return 0;
+    }
+    if (!IsFeatureIncluded(FeatureTFP)) {
+        std::cout << planHasEnded << "\n";
         return 0;
     }
     std::cout << "The sign-up is not complete. ./run sign-up " << company << " goes on with it.\n";

@@ -203,8 +203,8 @@ void Reset() {
          "*.efile", "*.efile-journal", "authority-[0-9]*.pem", "channels.key*", "service.log"});
     RemoveMatching(folder + "/SharedInfo", {"SharedInfo.ini"});
     if (fs::exists(AppFolderMark())) fs::remove_all(AppFolder());
-    for (const char* file : {"/pin", "/authorization", "/service.lock", setupLock, logFile, olderLogFile, trackingFile,
-                             olderTrackingFile}) {
+    for (const char* file : {"/pin", "/authorization", "/service.lock", "/signup.lock", setupLock, logFile,
+                             olderLogFile, trackingFile, olderTrackingFile}) {
         if (fs::is_regular_file(folder + file)) fs::remove(folder + file);
     }
 }

@@ -151,7 +151,7 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
         Log::Error("PS_ERROR: the data of the first upload could not be marked\n");
         WarnMsgO({HERE}, textlist::Service,
                  "Your payroll data could not be prepared, so nothing was sent. Make sure that nobody is editing an "
-                 "employee, a payroll item or a paycheck, and try again.");
+                 "employee, a payroll item or a paycheck and that the disk is not full, and try again.");
         return InitialDataNotSent;
     }
     const QueueGuard queue(BalanceFileTransfer);

@@ -359,7 +359,7 @@ bool CWizApply::OnCancel(std::int16_t pane) {
     if (m_exchanging) return Refuse(text::WaitForSignUpExchange);
     m_closing = true;
     const bool unfinished = m_reachedStep < checkStep || PSTestServiceStatus(PSEitherService, PSServicePending);
-    if (unfinished && std::ranges::count(quietPanes, pane) == 0)
+    if (unfinished && std::ranges::count(quietPanes, pane) == 0 && StoreAnswers())
         MessageContextContainer({HERE}).InfoMsgO(text::SignUpAnswersSaved);
     if (pane == AppliedWithPatchPane) return true;
     const WaitCursor waiting;
@@ -386,6 +386,6 @@ std::int64_t CWizApply::UserFormProc(FormWinTag* window, FormEventType event, Fo
     }
     if (closing) return result;
     if (!Ask(text::StopSignUpQuestion, DefaultNo, text::StopSignUpCaption)) return FormReply::DoNotAccept;
-    MessageContextContainer({HERE}).InfoMsgO(text::SignUpAnswersSaved);
+    if (StoreAnswers()) MessageContextContainer({HERE}).InfoMsgO(text::SignUpAnswersSaved);
     return result;
 }

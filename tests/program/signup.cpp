@@ -16,11 +16,14 @@ public:
         return "pane " + std::to_string(pane) + "\n" + lines + "next\n";
     }
 
-    static std::string Application() {
+    static std::string Enrolment() {
         return On(19906, "") + "box 10175/136\nno\n" + Next({19905, 19962, 19908, 20016, 19913}) +
                On(19974, "tick 18355\n") + On(19910, "choose 18309\n") + On(19911, "choose 18220\n") + Next({19988}) +
-               "box 10175/333\nno\n" + Next({19915}) + "pane 19916\npress 18302\nbox 0\n" +
-               Next({19917, 19905, 19934}) + On(20014, "press 18422\nbox 10175/372\npane 20014\n") +
+               "box 10175/333\nno\n" + Next({19915}) + "pane 19916\npress 18302\nbox 0\n";
+    }
+
+    static std::string Application() {
+        return Enrolment() + Next({19917, 19905, 19934}) + On(20014, "press 18422\nbox 10175/372\npane 20014\n") +
                "box 10175/356\nyes\n" + Next({19937, 19939, 19940, 19905, 19945});
     }
 
@@ -68,6 +71,7 @@ public:
     void ExpectActiveAndPaying(const Outcome& signedUp) const {
         ASSERT_EQ(signedUp.code, 0) << signedUp.text;
         EXPECT_TRUE(signedUp.Has("The tax service is active."));
+        EXPECT_TRUE(signedUp.Has("The company file is backed up as " + state));
         const Outcome paid = Run({"pay", "cafe"});
         EXPECT_EQ(paid.code, 0) << paid.text;
         EXPECT_EQ(Sql("SELECT count(*) FROM trans WHERE onlineState = 1", "cafe"), Arguments{"0"});
@@ -96,6 +100,46 @@ TEST_F(SignUpStep, InLateDecemberForNextYear) {
     today = "2025-12-29";
     ExpectActiveAndPaying(Pipe({"sign-up", "cafe"}, Application() + On(19921, "choose 185\n") + Next({20023, 19946}) +
                                                         Employees() + Next({19922}) + Upload()));
+}
+
+class UnfinishedSignUp : public SignUpStep {
+    void SetUp() override {
+        const Outcome enrolled =
+            Pipe({"sign-up", "cafe"}, Enrolment() + "pane 19917\ncancel\nbox 10175/238\nbox 10175/236\nno\n");
+        ASSERT_EQ(enrolled.code, 0) << enrolled.text;
+        EXPECT_TRUE(enrolled.Has("No backup was made."));
+    }
+};
+
+TEST_F(UnfinishedSignUp, BarsPayAndSend) {
+    const Arguments before = Sql("SELECT count(*) FROM trans", "cafe");
+    for (const char* const step : {"pay", "send"}) {
+        const Outcome refused = Run({step, "cafe"});
+        EXPECT_EQ(refused.code, 1) << refused.text;
+        EXPECT_TRUE(refused.Has("./run sign-up cafe")) << refused.text;
+    }
+    EXPECT_EQ(Sql("SELECT count(*) FROM trans", "cafe"), before);
+}
+
+TEST_F(UnfinishedSignUp, NamesTheWayOnAfterAWithdrawal) {
+    const Outcome withdrawn =
+        Pipe({"sign-up", "cafe"}, "pane 19905\nback\npane 19906\npress 18407\nbox 10175/257\nyes\n"
+                                  "box 10175/256\npane 19906\ncancel\n");
+    EXPECT_EQ(withdrawn.code, 0) << withdrawn.text;
+    EXPECT_TRUE(withdrawn.Has("./run reset")) << withdrawn.text;
+    EXPECT_TRUE(Run({"sign-up", "cafe"}).Has("./run reset"));
+}
+
+TEST_F(UnfinishedSignUp, ASecondOneWaitsAndSeesWhatTheFirstDid) {
+    SecondTerminal first(state), second(state);
+    first.Start({"sign-up", "cafe"});
+    ASSERT_TRUE(first.Shows("pane 19905>")) << first.shown;
+    second.Start({"sign-up", "cafe"});
+    EXPECT_TRUE(second.Shows("waits for its end")) << second.shown;
+    first.Type("back\npress 18407\nyes\ncancel\n"); // withdraws the application
+    EXPECT_EQ(first.End(), 0) << first.shown;
+    second.Type("cancel\n");
+    EXPECT_EQ(second.End(), 1) << second.shown;
 }
 
 } // namespace
