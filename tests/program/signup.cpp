@@ -130,6 +130,18 @@ TEST_F(UnfinishedSignUp, NamesTheWayOnAfterAWithdrawal) {
     EXPECT_TRUE(Run({"sign-up", "cafe"}).Has("./run reset"));
 }
 
+TEST_F(UnfinishedSignUp, DoesNotCallAnswersSavedThatAreNot) {
+    SecondTerminal user(state);
+    user.Start({"sign-up", "cafe"});
+    ASSERT_TRUE(user.Shows("pane 19905>")) << user.shown;
+    Sql("CREATE TRIGGER full BEFORE INSERT ON raw BEGIN SELECT raise(ABORT, 'no room'); END", "cafe");
+    user.Type("cancel\n");
+    user.End();
+    const Outcome cancelled{.text = user.shown};
+    EXPECT_TRUE(cancelled.Has("could not be saved")) << cancelled.text;
+    EXPECT_FALSE(cancelled.Has("answers are saved")) << cancelled.text;
+}
+
 TEST_F(UnfinishedSignUp, ASecondOneWaitsAndSeesWhatTheFirstDid) {
     SecondTerminal first(state), second(state);
     first.Start({"sign-up", "cafe"});
