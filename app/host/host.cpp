@@ -85,14 +85,6 @@ std::int32_t ShowWorkersCompReport(const CArguments&, const VXCommandMap*) {
     return S_OK;
 }
 
-std::int32_t AdviseBackup(const CArguments&, const VXCommandMap*) {
-    VXInfoMsgO({HERE}, "This is a good time for a backup. To make one, copy the company file while it is closed.");
-    return S_OK;
-}
-
-// The program has no employee center to return to.
-std::int32_t ShowEmployeeCenter(const CArguments&, const VXCommandMap*) { return S_FALSE; }
-
 template <auto show>
 std::int32_t ShowDocument(const CArguments& arguments, const VXCommandMap*) {
     return show(arguments) ? S_OK : E_FAIL;
@@ -120,8 +112,6 @@ void ConnectCommands() {
     SetHostCommand("vxw:workers_comp_summary_report", ShowWorkersCompReport);
     SetHostCommand("vxw:PayrollOnlineOfflineLanding", PassArguments<PayrollOnlineOfflineGenericLanding>);
     SetHostCommand("vxw:payroll_w2_print_options", PassArguments<DoOpenW2PrintOptionPage>);
-    SetHostCommand("vxw:backuponly_wizard", AdviseBackup);
-    SetHostCommand("vxw:employee_domain", ShowEmployeeCenter);
     SetHostCommand("vxw:employment_guide", ShowDocument<StartEmploymentGuidePDF>);
     SetHostCommand("vxw:hr_forms", ShowDocument<StartHrOrganizerPDF>);
     OnLaunchBrowser(ShowUnsignedPage);
