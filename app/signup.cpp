@@ -9,6 +9,7 @@
 #include "host/windows/paths.h"
 #include "resources/forms.h"
 #include "service/servicestates.h"
+#include "wizards/initialsend.h"
 #include "wizards/psapply.h"
 
 #include <iostream>
@@ -17,9 +18,11 @@ namespace {
 
 constexpr char planHasEnded[] = "The plan has ended. ./run reset recreates all examples, and the cafe with its plan.";
 
+bool IsSignedUp() { return TaxServiceIsActive() && !SignUpUploadIsUnconfirmed(); }
+
 void RequireReadyToSignUp(const std::string& company) {
-    if (TaxServiceIsActive()) throw std::runtime_error("The " + company + " already has the tax service.");
-    if (DirectDepositIsActive() && !TaxServiceIsPending())
+    if (IsSignedUp()) throw std::runtime_error("The " + company + " already has the tax service.");
+    if (DirectDepositIsActive() && !TaxServiceIsPending() && !TaxServiceIsActive())
         throw std::runtime_error("A company with direct deposit applies with ./run enrol tax-service " + company + ".");
     if (!IsFeatureIncluded(FeatureTFP)) {
         throw std::runtime_error("The plan of the " + company + " does not include the tax service. " +
@@ -75,7 +78,7 @@ int SignUpForTaxService(const Arguments& arguments) {
                                  "they are done.");
     }
     PrintBackup(company);
-    if (TaxServiceIsActive()) {
+    if (IsSignedUp()) {
         std::cout << "The tax service is active. ./run pay " << company << " sends the next payroll.\n";
         return 0;
     }

@@ -2,6 +2,7 @@
 
 #include "exchange/psqitems.h"
 #include "exchange/queueguard.h"
+#include "foundation/psdates.h"
 #include "foundation/psdebug.h"
 #include "foundation/psids.h"
 #include "foundation/psmark.h"
@@ -29,6 +30,7 @@
 #include "updates/updatechannels.h"
 #include "updates/updatesteps.h"
 #include "wizards/signupchecks.h"
+#include "wizards/signuprecord.h"
 
 #include <algorithm>
 #include <vector>
@@ -144,6 +146,16 @@ bool CheckNoPaychecksWait() {
     MessageContextContainer({HERE}).InfoMsgO(
         IsSimplePayrollEdition() ? text::SendPayrollBeforeData : text::SendPaychecksBeforeData);
     return false;
+}
+
+bool SignUpUploadIsUnconfirmed() {
+    const CPayrollDynPrefs& prefs = *GetPPayrollDynPrefs();
+    if (!TaxServiceIsActive() || !prefs.GetWendraSendFullPaycheckMods() || prefs.GetPSOnlineActiveDate().IsValid())
+        return false;
+    // A repetition must neither move the start of the service nor carry paychecks that the service is to pay.
+    if (DateToQuarter(GetOnTaxServiceDate()) < DateToQuarter(GetSystemDate()) || UnpaidPaychecksWait()) return false;
+    const std::optional<applyWizardData> answers = SignUpRecord::Resume();
+    return answers && answers->hasService;
 }
 
 InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter, DateType32 initialDate) {

@@ -9,6 +9,7 @@
 #include "service/servicerecordchange.h"
 #include "service/servicestates.h"
 #include "updates/upgraderpagemsg.h"
+#include "wizards/initialsend.h"
 #include "wizards/signuphelpers.h"
 #include "wizards/wizapply.h"
 
@@ -139,7 +140,7 @@ bool CWizApply::LeaveCheckupPane(std::int16_t pane, std::int16_t& next) {
     case CheckPane: return LeaveCheckPane(next);
     case StartPane: return LeaveStartPane(next);
     case DepositsPane:
-        if (!TaxServiceIsPending()) next = DepositActivePane;
+        if (!TaxServiceIsPending() && !SignUpUploadIsUnconfirmed()) next = DepositActivePane;
         return true;
     case AddressPane: return LeaveAddressPane(next);
     case EmployeeTaxesPane: return LeaveReviewPane(next);

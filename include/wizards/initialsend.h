@@ -33,3 +33,7 @@ InitialPSDataResultType UploadInitialData(bool earlySignup, bool fileThisQuarter
 // Whether the sign-up is to offer a backup when it ends.
 bool IsBackupToBeOffered();
 void SetBackupToBeOffered(bool offer);
+
+// Returns true if an update has brought the activation, but the reply to the wizard's first upload was lost and the
+// wizard can still repeat it.
+PAYROLL_API bool SignUpUploadIsUnconfirmed();

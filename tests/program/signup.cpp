@@ -1,4 +1,7 @@
 // The step "sign-up", with piped answers. The earlier quarters are entered as the step "totals" prints them.
+#include "app/host/localservice.h"
+#include "host/hostbase/clocktime.h"
+#include "host/hostbase/dates.h"
 #include "tests/program/program.h"
 
 #include <sstream>
@@ -72,8 +75,11 @@ public:
         ASSERT_EQ(signedUp.code, 0) << signedUp.text;
         EXPECT_TRUE(signedUp.Has("The tax service is active."));
         EXPECT_TRUE(signedUp.Has("The company file is backed up as " + state));
+        const std::string withdrawals = "SELECT count(*) FROM trans WHERE view = 21 AND onService";
+        EXPECT_EQ(Sql(withdrawals, "cafe"), Arguments{"0"});
         const Outcome paid = Run({"pay", "cafe"});
         EXPECT_EQ(paid.code, 0) << paid.text;
+        EXPECT_EQ(Sql(withdrawals, "cafe"), Arguments{"1"}) << paid.text;
         EXPECT_EQ(Sql("SELECT count(*) FROM trans WHERE onlineState = 1", "cafe"), Arguments{"0"});
     }
 };
@@ -100,6 +106,20 @@ TEST_F(SignUpStep, InLateDecemberForNextYear) {
     today = "2025-12-29";
     ExpectActiveAndPaying(Pipe({"sign-up", "cafe"}, Application() + On(19921, "choose 185\n") + Next({20023, 19946}) +
                                                         Employees() + Next({19922}) + Upload()));
+}
+
+TEST_F(SignUpStep, RepeatsACutUploadAfterAnUpdateHasBroughtTheActivation) {
+    today = "2025-12-29";
+    const std::string check = On(19921, "choose 185\n") + Next({20023, 19946}) + Employees() + Next({19922});
+    {
+        host::LocalService service(state + "/service");
+        service.SetClock(DateToDateAndTime(StringToDate(today), 9, 0, 0));
+        service.Misbehave("cut", 1, host::LocalService::Pass::Data);
+        const Outcome cut = Pipe({"sign-up", "cafe"}, Application() + check + Upload(), service.Address());
+        ASSERT_TRUE(cut.Has("Not Sent")) << cut.text; // the script does not expect that pane, so it is cancelled
+    }
+    ASSERT_EQ(Run({"update", "cafe"}).code, 0);
+    ExpectActiveAndPaying(Pipe({"sign-up", "cafe"}, Next({19906, 19905, 19945, 19973}) + check + Upload()));
 }
 
 class UnfinishedSignUp : public SignUpStep {

@@ -6,7 +6,6 @@
 #include "host/hostbase/money.h"
 #include "host/hostbase/rawrecord.h"
 #include "host/hostbase/working.h"
-#include "host/recordstore/lists.h"
 #include "host/storehost/refuse.h"
 #include "host/wagecalc/taxtablefile.h"
 #include "host/windows/paths.h"
@@ -17,9 +16,11 @@
 #include "service/validate.h"
 #include "tests/sync/withlocalservice.h"
 #include "wizards/balancingdata.h"
+#include "wizards/initialsend.h"
 #include "wizards/othertaxchecks.h"
 #include "wizards/psapply.h"
 #include "wizards/signuprecord.h"
+#include "wizards/taxformreconciler.h"
 
 #include <gmock/gmock.h>
 #include <cstring>
@@ -88,10 +89,29 @@ public:
     }
 
     static std::string UserId() { return CachedClassicServiceRecord()->GetEsWendraUserID(); }
-    std::int64_t PaychecksHeld() const { return std::ssize(service.Holdings(UserId()).paychecks); }
-    static std::int64_t PaychecksThisYear() {
-        return Number(
-            "SELECT count(*) FROM trans WHERE view = 20 AND date >> 16 = " + std::to_string(GetSystemDate().GetYear()));
+
+    // These two list the wages, taxes and payments as "kind ID, item: cents".
+    Texts AmountsAtService() const {
+        const host::ServiceHoldings held = service.Holdings(UserId());
+        Texts amounts;
+        const auto add = [&](const std::string& kind, const host::ServiceHoldings::Entry& entry) {
+            std::map<std::int64_t, std::int64_t> sums;
+            for (const auto& line : entry.lines) sums[line.item] += line.cents;
+            for (const auto& [item, cents] : sums) {
+                if (item == 0 || cents == 0) continue;
+                amounts.insert(
+                    kind + std::to_string(entry.id) + ", " + std::to_string(item) + ": " + std::to_string(cents));
+            }
+        };
+        for (const auto& paycheck : held.paychecks) add("paycheck ", paycheck);
+        for (const auto& transaction : held.transactions) add("transaction ", transaction);
+        return amounts;
+    }
+    static Texts AmountsOfThisYear() {
+        return Rows("SELECT printf('%s %d, %d: %d', iif(view = 20, 'paycheck', 'transaction'), t.payrollServiceID, "
+                    "service_id, sum(l.amount)) FROM line l JOIN trans t ON t.rec = l.trans "
+                    "JOIN pay_item i ON i.rec = l.payItem WHERE NOT minor AND t.date >> 16 = " +
+                    std::to_string(GetSystemDate().GetYear()) + " GROUP BY t.rec, i.rec HAVING sum(l.amount)");
     }
 
     // What the user does on a pane before pressing Next. If that is refused the user cancels.
@@ -165,11 +185,68 @@ TEST_F(SignUpWalk, HandsTheYearToTheServiceOnAnyDay) {
         const std::int64_t transactions = Number("SELECT count(*) FROM trans");
         ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
         EXPECT_TRUE(BothServicesAreActive());
-        EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+        EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
+        EXPECT_EQ(AmountsAtService().empty(), day.GetMonth() == 1);
         EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions) << "nothing is withdrawn or adjusted";
         EXPECT_EQ(std::ranges::count(desk.panes, FederalAmountsPane), (day.GetMonth() - 1) / 3);
         EXPECT_EQ(GetPPayrollDynPrefs()->GetPSOnlineActiveDate(), PSNextBusinessDay(1));
     }
+}
+
+TEST_F(SignUpWalk, TheNextPayrollIsSentWithItsDisburseAdvice) {
+    OpenCafe();
+    ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
+    const host::ServiceHoldings before = service.Holdings(UserId());
+    PayAgain(before.paychecks.back().id, {8, 29, 2025});
+    std::string requests;
+    PSRestrictionsPasswordManager::SetQATest();
+    WriteFile("VXData.ini", "[PayrollService]\nDebugShowOFXRequest=Y\n");
+    desk.OnForm(form::OfxView::Id, [&](FormDriver& form) {
+        requests += form.Text(form::OfxView::Text);
+        form.Press(FormButton::Ok);
+    });
+    const std::filesystem::path former = std::filesystem::current_path();
+    std::filesystem::current_path(Folder()); // for the copies of the requests
+    const host::SendReport report = Send();
+    std::filesystem::current_path(former);
+    ASSERT_TRUE(report.sent) << report.message;
+    EXPECT_THAT(requests, HasSubstr("DISBURSEADVICE>")); // the service refuses one that is off by a cent
+
+    const host::ServiceHoldings after = service.Holdings(UserId());
+    ASSERT_EQ(after.transactions.size(), before.transactions.size() + 1);
+    const std::int64_t taxes = Number(
+        "SELECT sum(abs(amount)) FROM line JOIN pay_item i ON i.rec = payItem WHERE NOT minor AND i.type BETWEEN 6 "
+        "AND 10 AND trans = " +
+        std::to_string(Paycheck(after.paychecks.back().id)));
+    EXPECT_EQ(after.transactions.back().cents, -taxes) << "only the new paycheck's taxes are withdrawn";
+}
+
+TEST_F(SignUpWalk, FindsTheAmountsThatTheReconcilerSaved) {
+    using namespace VXCPS;
+    OpenCafe();
+    TaxFormReconciler reconciler(GatherNow);
+    const auto file = [&](std::int32_t quarter, FederalOtherType kind, std::int32_t tax, std::int32_t lines) {
+        for (std::int32_t line = 0; line < lines; ++line) {
+            const BalType recorded = reconciler.GetAmount(quarter, kind, tax, CompanyFileAmount, line);
+            reconciler.StoreUserAmount(quarter, kind, tax, line, recorded);
+        }
+    };
+    std::vector<std::string> saved, offered;
+    for (const std::int32_t quarter : {0, 1}) {
+        file(quarter, FederalTaxes, 0, FederalLine::Payments);
+        for (std::int32_t tax = 0; tax < reconciler.GetNumOtherTaxes(); ++tax)
+            file(quarter, StateOrLocalTax, tax, TaxLine::Payments);
+        // The cafe has no tips, so the wizard cannot have this amount from the payroll.
+        const BalType tips = BalFromCents(11 + quarter);
+        reconciler.StoreUserAmount(quarter, FederalTaxes, 0, FederalLine::SocialSecurityTips, tips);
+        saved.push_back(Money2Str(tips).str());
+    }
+    ASSERT_TRUE(reconciler.SaveState());
+
+    at[FederalAmountsPane] = [&](WizardDriver& wizard) { offered.push_back(wizard.Text(TipsEntry)); };
+    at.erase(TaxAmountsPane);
+    RunUntil(SendPane); // nothing is typed, and yet the quarters balance
+    EXPECT_EQ(offered, saved);
 }
 
 TEST_F(SignUpWalk, WithAStartNextYearSendsNoTransactions) {
@@ -177,7 +254,7 @@ TEST_F(SignUpWalk, WithAStartNextYearSendsNoTransactions) {
     at[StartPane] = [](WizardDriver& wizard) { wizard.Tick(StartNextQuarter, true); };
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     EXPECT_THAT(desk.panes, Not(Contains(BalancingPane)));
-    EXPECT_EQ(PaychecksHeld(), 0);
+    EXPECT_EQ(AmountsAtService(), Texts{});
     EXPECT_EQ(GetOnTaxServiceDate(), DateType32(1, 1, 2026));
 }
 
@@ -214,18 +291,54 @@ TEST_F(SignUpWalk, AFailedUploadCanBeRepeated) {
     service.Misbehave("cut", 1, Pass::Data);
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
     EXPECT_EQ(std::ranges::count(desk.panes, NotSentPane), 1);
-    EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+    EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
 }
 
-TEST_F(SignUpWalk, AnUnansweredUploadCanBeRepeatedAfterAnUpdate) {
+// The fault of the first attempt, and whether an update follows it.
+class SignUpRepeated : public SignUpWalk, public testing::WithParamInterface<std::pair<std::string, bool>> {};
+
+TEST_P(SignUpRepeated, LeavesTheYearOnceOnBothSides) {
+    const auto& [fault, withUpdate] = GetParam();
     OpenCafe();
     const std::int64_t transactions = Number("SELECT count(*) FROM trans");
-    service.Misbehave("gateway-down", 1, Pass::Data);
-    RunUntil(NotSentPane);
-    Update();
+    // The service refuses a paycheck whose lines don't add up.
+    const char* const raiseNetPay =
+        "UPDATE line SET amount = amount - ? WHERE position = 0 AND trans = (SELECT "
+        "max(rec) FROM trans WHERE view = 20)";
+    if (fault == "refused") RunSql(raiseNetPay, 1);
+    else service.Misbehave(fault, 1, Pass::Data);
+    ASSERT_NO_FATAL_FAILURE(RunUntil(NotSentPane));
+    if (fault == "refused") {
+        EXPECT_EQ(AmountsAtService(), Texts{});
+        RunSql(raiseNetPay, -1);
+    }
+    if (withUpdate) Update();
+    EXPECT_EQ(SignUpUploadIsUnconfirmed(), fault == "cut" && withUpdate);
     ASSERT_NO_FATAL_FAILURE(RunToTheEnd());
-    EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+    EXPECT_TRUE(BothServicesAreActive());
+    EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     EXPECT_EQ(Number("SELECT count(*) FROM trans"), transactions);
+    EXPECT_EQ(Number("SELECT count(*) FROM trans WHERE onlineState = 1"), 0);
+    EXPECT_FALSE(SignUpUploadIsUnconfirmed());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Faults, SignUpRepeated,
+    testing::ValuesIn(std::vector<SignUpRepeated::ParamType>{
+        {"refused", false}, {"refused", true}, {"cut", false}, {"cut", true}, {"gateway-down", true}}));
+
+TEST_F(SignUpWalk, APayrollAfterACutUploadAndAnUpdateIsPaidByAnOrdinarySend) {
+    OpenCafe();
+    service.Misbehave("cut", 1, Pass::Data);
+    ASSERT_NO_FATAL_FAILURE(RunUntil(NotSentPane));
+    Update();
+    const host::ServiceHoldings before = service.Holdings(UserId());
+    PayAgain(before.paychecks.back().id, {8, 29, 2025});
+    EXPECT_FALSE(SignUpUploadIsUnconfirmed()) << "a first upload would not pay the new paycheck's taxes";
+    const host::SendReport report = Send();
+    ASSERT_TRUE(report.sent) << report.message;
+    EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
+    EXPECT_EQ(service.Holdings(UserId()).transactions.size(), before.transactions.size() + 1);
 }
 
 TEST_F(SignUpWalk, ADifferenceInPaymentsIsOnlyShown) {
@@ -306,7 +419,7 @@ TEST_F(SignUpWalk, DoesNotUploadPaychecksThatTheServiceIsToPay) {
     Run();
     EXPECT_EQ(desk.panes.back(), SendNowPane) << Story();
     EXPECT_EQ(std::ranges::count(desk.boxes, text::SendPaychecksBeforeData.entry, &Box::entry), 1);
-    EXPECT_EQ(PaychecksHeld(), 0);
+    EXPECT_EQ(AmountsAtService(), Texts{});
 }
 
 // --- employees
@@ -391,13 +504,22 @@ public:
         OpenCafe();
         service.Misbehave("cut", 1, Pass::Data);
         RunUntil(NotSentPane);
-        EXPECT_GT(Marks(), 0);
+        EXPECT_EQ(Marks(), (std::set<std::string>{"employee ID", "employee mark", "item ID", "item mark",
+                                                  "transaction ID", "transaction mark"}));
     }
-    static std::int64_t Marks() {
-        std::int64_t marks = Number("SELECT count(*) FROM trans WHERE onlineState = 1 OR payrollServiceID");
-        CPayrollEmployee employee;
-        EdListViewIter all(GetNameListPtr(), EmployeeView, ShowInactive);
-        for (all.First(employee); employee.IsValid(); all.Next(employee)) marks += employee.GetPayrollServiceID() != 0;
+    // Returns the kinds of send marks and service IDs that the file holds.
+    static std::set<std::string> Marks() {
+        std::set<std::string> marks;
+        if (Number("SELECT count(*) FROM trans WHERE onlineState = 1")) marks.insert("transaction mark");
+        if (Number("SELECT count(*) FROM trans WHERE payrollServiceID")) marks.insert("transaction ID");
+        const auto add = [&marks](const std::string& kind, const auto& record) {
+            if (record.GetToSend()) marks.insert(kind + " mark");
+            if (record.GetPayrollServiceID() != 0) marks.insert(kind + " ID");
+        };
+        for (const std::string& record : Rows("SELECT rec FROM employee"))
+            add("employee", CPayrollEmployee(std::stoi(record)));
+        for (const std::string& record : Rows("SELECT rec FROM pay_item WHERE NOT deleted"))
+            add("item", CCPayItem(std::stoi(record)));
         return marks;
     }
 };
@@ -411,7 +533,7 @@ TEST_F(SignUpUndone, ByWithdrawal) {
     };
     Run();
     EXPECT_TRUE(NoServiceIsInUse());
-    EXPECT_EQ(Marks(), 0);
+    EXPECT_THAT(Marks(), testing::IsEmpty());
 }
 
 TEST_F(SignUpUndone, ByEmergencyCancellationOnlyWhileRestrictionsAreSuspended) {
@@ -433,7 +555,7 @@ TEST_F(SignUpUndone, ByEmergencyCancellationOnlyWhileRestrictionsAreSuspended) {
     EmergencyCancelPSApply(ClearEverSent);
     EXPECT_TRUE(NoServiceIsInUse());
     EXPECT_FALSE(HasPSUserID());
-    EXPECT_EQ(Marks(), 0);
+    EXPECT_THAT(Marks(), testing::IsEmpty());
 }
 
 // --- the stored answers
@@ -537,7 +659,7 @@ TEST_P(SignUpRandomWalk, LeavesNothingOpenAndSendsEachPaycheckOnce) {
     for (std::int32_t run = 0; run < 12 && !TaxServiceIsActive(); ++run) Run();
     EXPECT_GT(m_presses, 0);
     if (TaxServiceIsActive()) {
-        EXPECT_EQ(PaychecksHeld(), PaychecksThisYear());
+        EXPECT_EQ(AmountsAtService(), AmountsOfThisYear());
     }
 }
 
