@@ -3,13 +3,14 @@
 #include "api.h"
 #include "host/corekit/status.h"
 #include "host/corekit/tstring.h"
-#include "host/small/statereset.h"
 #include "rules/employeejobtitlefieldmandatehelper.h"
 
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
+
+class StateReset;
 
 class CName;
 class CPayrollEmployee;
