@@ -25,7 +25,7 @@ std::string NameOf(const Box& box) {
     return "box " + (box.list ? std::to_string(box.list) + "/" : "") + std::to_string(box.entry);
 }
 
-// The button that a line such as "2", "no" or "press No" stands for.
+// The button that a line such as "2", "no" or "press No" selects.
 std::optional<std::int32_t> FindButton(const Box& box, std::string line) {
     if (line.empty()) return box.defaultButton;
     if (std::string rest = line; terminal::LowerCase(terminal::TakeWord(rest)) == "press") line = rest;

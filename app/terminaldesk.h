@@ -33,7 +33,7 @@ public:
     // Ends the line that shows running work, so that other text starts on its own.
     void EndLine();
 
-    // Whether a person or a script answers. Waits for the first line or the end of a redirected input.
+    // Whether a user or a script provides input. Waits for the first line or the end of a redirected input.
     bool IsAnybodyThere() { return m_answers.IsAnybodyThere(); }
     // Whether the person has left a window with Ctrl-C or by ending the input, which is no decision.
     bool HasLeftUnanswered() const { return m_answers.HasLeftUnanswered(); }

@@ -116,7 +116,7 @@ bool IsRestricted(const TaxFormKind& form, const TaxPeriod& period) {
     return (form.months > 3 ? PSRestrictForm940Year(year) : PSRestrictForm941Date(period.end)) != 0;
 }
 
-// The program prints no forms, so this text stands for one.
+// The program prints no forms, so this text is used in place of one.
 ByteArray FormData(const TaxFormKind& form, const TaxPeriod& period) {
     const std::string text =
         Util::FormatText("Form %s of employer %s, period ending %s", form.name, GetPreferences()->GetEmpID().c_str(),

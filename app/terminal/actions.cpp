@@ -119,7 +119,7 @@ constexpr Verb verbs[] = {
     {"help", "", "this list", &Action::Help},
 };
 
-// The button that a number or a caption stands for.
+// The button that a number or a caption selects.
 std::optional<std::int16_t> FindButton(const FormDriver& form, const std::string& typed) {
     std::vector<std::int16_t> buttons;
     std::vector<std::string> captions;

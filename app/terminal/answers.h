@@ -18,7 +18,7 @@ public:
 
     // Whether there is a person or a script. Waits for the first line or the end of a redirected input.
     bool IsAnybodyThere();
-    // A window has opened. Returns whether somebody answers it. A script that does not expect it fails.
+    // Called when a window opens. Returns whether there is input for it. A script that does not expect it fails.
     bool Open(const std::string& window);
     // The same for a window that needs no answer, and therefore does not wait for a script to begin.
     void Notice(const std::string& window);

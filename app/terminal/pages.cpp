@@ -122,7 +122,7 @@ void PrintContent(const std::string& html, const std::vector<Link>& links) {
     std::cout << "\n";
 }
 
-// The link that a line such as "2", "apply" or "follow Apply" stands for.
+// The link that a line such as "2", "apply" or "follow Apply" selects.
 const Link* FindLink(const std::vector<Link>& links, std::string line) {
     if (std::string rest = line; LowerCase(TakeWord(rest)) == "follow") line = rest;
     if (const std::optional<std::int32_t> number = ToNumber(line))
