@@ -1,15 +1,16 @@
 #include "foundation/ddsendhelper.h"
 
 #include "foundation/payqueries.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/psids.h"
 #include "foundation/putils.h"
+#include "foundation/trackedrealm.h"
 #include "host/corekit/log.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/switches.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "service/flexsubs.h"
 #include "service/fsfeatures.h"
 
@@ -20,6 +21,8 @@ namespace {
 // Company preferences that hold a time.
 constexpr char firstSend[] = "DDSEND_START_TIMESTAMP";
 constexpr char lastSend[] = "DDSEND_LAST_SENT_TIMESTAMP";
+
+constexpr char defaultExperiment[] = "63775";
 
 void TrackMarked(const char* format, std::int32_t count) {
     if (count > 0) DDSendHelper::TrackOperation("FORCE_MARKING_MODIFIED", Util::FormatText(format, count));
@@ -39,13 +42,14 @@ void MarkAfterLastSend() {
     }
 }
 
+// The first time is stored only after the last one: with the first time alone, no changed record would be marked.
 void RecordSendTime() {
     const Util::TString now = GetVXSystemTimeString();
-    DBPreferences::SetCompanyDBPreference(lastSend, now);
+    if (!DBPreferences::SetCompanyDBPreference(lastSend, now).Succeeded()) return;
+    const ReadWatch reads;
     std::string first;
     DBPreferences::GetCompanyDBPreference(firstSend, first);
-    if (!first.empty()) return;
-    DBPreferences::SetCompanyDBPreference(firstSend, now);
+    if (!first.empty() || reads.Failed() || !DBPreferences::SetCompanyDBPreference(firstSend, now).Succeeded()) return;
     std::int32_t active = 0, inactive = 0;
     GetEmployeeCount(active, inactive);
     DDSendHelper::TrackOperation(
@@ -68,7 +72,7 @@ bool DDSendHelper::IsFeatureEnableInTVQ() {
     }
     std::string experiment;
     FileSystem::DCE::GetValue2("DDSend", "ExperimentNumber", experiment);
-    if (experiment.empty()) experiment = "63775";
+    if (experiment.empty()) experiment = defaultExperiment;
     const TVQExperimentHelper& helper = TVQExperimentHelper::getInstance();
     return helper.IsFeatureAvailableInTvq(experiment, helper.getValue(0));
 }
@@ -92,9 +96,7 @@ void DDSendHelper::UpdateTimestampOnPayrollSend() {
 }
 
 void DDSendHelper::TrackOperation(Util::TString operation, Util::TString parameters) {
-    const Util::TString realm = PayrollStatus::GetRealmID();
-    std::string text = realm.IsEmpty() ? "NoRealm" : realm.str();
-    text += "; PSID=" + GetPsid().str() + "; ";
+    std::string text = TrackedRealm() + "; PSID=" + GetPsid().str() + "; ";
     if (!parameters.IsEmpty()) text += parameters.str() + "; ";
     TrackAction("PAYROLL_DDSEND", "SEND_TO_HALVERN", operation.str(), text);
 }

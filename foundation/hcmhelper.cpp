@@ -15,6 +15,8 @@
 #include "host/hostshell/permissions.h"
 #include "host/recordstore/lists.h"
 #include "host/small/statereset.h"
+#include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/employee.h"
 #include "host/wagecalc/payrollcds.h"
@@ -113,9 +115,10 @@ GUIDELINESTATUS HcmHelper::GetGuidelineStatus() {
         const std::int32_t stored = index < 0 ? ESG_FS_INACTIVE : record->GetFeatureStatus(index);
         record->Unlock();
         status = FromFeatureStatus(stored);
+        const ReadWatch reads;
         // The integration was started on this computer, and the service does not know of it yet.
         if (status == GUIDELINE_NONE && PreferenceIs(statusPreference, "1")) return GUIDELINE_STARTED;
-        WritePreference(statusPreference, Util::FormatText("%d", status));
+        if (!reads.Failed()) WritePreference(statusPreference, Util::FormatText("%d", status));
     } catch (const std::exception& error) {
         Log::Trace("Error while getting Duduruzur Pref from ESG Services. Exception: %s", error.what());
     } catch (...) {
@@ -195,8 +198,9 @@ void HcmHelper::TrackingForGuideline(Util::TString action, Util::TString accessP
 }
 
 void UpdateGuidelineStatus() {
-    WritePreference(
-        "CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL", HasValue(provider, "ForcePayrollValidationDR") ? "F" : "T");
+    const char* const validated = HasValue(provider, "ForcePayrollValidationDR") ? "F" : "T";
+    if (!DBPreferences::SetCompanyDBPreference("CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL", validated).Succeeded())
+        Log::Error("UpdateGuidelineStatus: the result of the validation was not stored");
 }
 
 const StateReset stateReset([] {

@@ -8,18 +8,21 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/corekit/log.h"
 #include "host/recordstore/lists.h"
+#include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "host/wagecalc/employee.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 
 #include <optional>
+#include <vector>
 
 namespace {
 
 struct Employees {
     using Record = CPayrollEmployee;
     static constexpr auto name = "EMPLOYEE";
+    static constexpr bool stopsWithoutTransaction = false;
     static EdListViewIter All() { return {GetNameListPtr(), EmployeeView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextEmployeeID() <= INITIAL_ID_VALUE; }
 };
@@ -27,6 +30,7 @@ struct Employees {
 struct PayItems {
     using Record = CCPayItem;
     static constexpr auto name = "PITEM";
+    static constexpr bool stopsWithoutTransaction = true;
     static EdListViewIter All() { return {GetPayItemListPtr(), AllRecordsView, ShowInactive}; }
     static bool IsFirstID() { return GetPPayrollDynPrefs()->GetLocalNextPayrollItemID() <= INITIAL_ID_VALUE; }
 };
@@ -36,6 +40,7 @@ struct Change {
     enum class ID : std::uint8_t { Keep, New, None } id = ID::Keep;
     std::optional<bool> mark; // empty to keep the mark
     std::int32_t record = 0;
+    bool dropsOldID = false;
 };
 
 // During a download the mark is left unchanged, because the service already knows those changes.
@@ -55,6 +60,7 @@ std::vector<Change> PlanChanges(Decide decide) {
         Change change = decide(record);
         if (change.id == Change::ID::Keep && !change.mark) continue;
         change.record = record.GetRecNum();
+        change.dropsOldID = change.id != Change::ID::Keep && record.GetPayrollServiceID() != 0;
         changes.push_back(change);
     }
     return changes;
@@ -75,6 +81,19 @@ RecordChange Apply(const Change& change) {
         if (change.mark) record.SetToSend(*change.mark);
         return true;
     });
+}
+
+// A record that is in use is skipped and gets its ID later. That is a failure only if it keeps an outdated ID.
+template <class List, class Decide>
+bool ChangeAll(Decide decide) {
+    const ReadWatch reads; // a record that cannot be read cannot be locked either
+    bool succeeded = true;
+    for (const Change& change : PlanChanges<List>(decide)) {
+        const RecordChange result = Apply<List>(change);
+        succeeded &= result == RecordChange::Done || (result == RecordChange::InUse && !change.dropsOldID);
+        if (result == RecordChange::NotStarted && List::stopsWithoutTransaction) break;
+    }
+    return succeeded && !reads.Failed();
 }
 
 // Returns the number of records marked, even if it had to stop early.
@@ -124,11 +143,7 @@ bool EmployeeAssignPSIDs(bool clearAll, bool markByState) {
         if (keeps && !markByState) return {};
         return {keeps ? Change::ID::Keep : Change::ID::New, Mark(!markByState || isToSend(employee))};
     };
-    bool succeeded = true;
-    for (const Change& change : PlanChanges<Employees>(decide)) {
-        const RecordChange result = Apply<Employees>(change);
-        succeeded &= result == RecordChange::Done || result == RecordChange::InUse;
-    }
+    const bool succeeded = ChangeAll<Employees>(decide);
     return transaction.Commit() && succeeded;
 }
 
@@ -143,12 +158,7 @@ bool PayrollItemAssignPSIDs(bool clearAll, bool remarkNumbered) {
         if (keeps && !remarkNumbered) return {};
         return {keeps ? Change::ID::Keep : Change::ID::New, Mark(true)};
     };
-    bool succeeded = true;
-    for (const Change& change : PlanChanges<PayItems>(decide)) {
-        const RecordChange result = Apply<PayItems>(change);
-        succeeded &= result == RecordChange::Done || result == RecordChange::InUse;
-        if (result == RecordChange::NotStarted) break;
-    }
+    const bool succeeded = ChangeAll<PayItems>(decide);
     return transaction.Commit() && succeeded;
 }
 

@@ -132,6 +132,13 @@ void ClearServiceState(TargType& line, PayrollClearLevel level) {
     line.SetPayrollEverSent(keepsMark ? EverSent : NeverSent);
 }
 
+bool RenamesServiceAccount(CAccnt& edited) {
+    CAccnt liability;
+    GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
+    return liability.IsValid() && liability == edited &&
+           edited.GetQualifiedNameNoANum() != edited.GetStoredVersion().GetQualifiedNameNoANum();
+}
+
 // The transaction for marking many records. Half a numbering cannot be completed later, because the counters have left
 // their initial values and a retry keeps the old IDs of the remaining records. It is therefore stored whole or not at
 // all. Inside another transaction the rollback is left to that one's owner: a nested one would be slow.
@@ -182,14 +189,16 @@ bool PSMarkEmpAndTxForPayItem(CCPayItem& item, bool allDates) {
 bool MarkPayrollServiceItems(DateType32 from, bool clearAllItems, bool isEarlySignup, PayrollClearLevel level) {
     Log::Trace("ClearAllItems=%d, IsEarlySignup=%d, PayrollClearLevel=%d", clearAllItems, isEarlySignup, level);
     MarkingTransaction transaction(/*numbers=*/!clearAllItems);
-    if (!transaction || !PayrollItemAssignPSIDs(clearAllItems, false) || !EmployeeAssignPSIDs(clearAllItems, false))
-        return false;
-    if (isEarlySignup) return transaction.Commit();
+    if (!transaction) return false;
+    const bool items = PayrollItemAssignPSIDs(clearAllItems, false);
+    const bool lists = EmployeeAssignPSIDs(clearAllItems, false) && items;
+    if (!lists && !clearAllItems) return false; // a company that leaves the service clears all that it can
+    if (isEarlySignup) return transaction.Commit() && lists;
     if (!clearAllItems && CreateAdjustingTxns(GetSystemDate()) != 1) return false;
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
     const bool renumber =
         counters.GetLocalNextPayrollTxID() <= INITIAL_ID_VALUE && counters.GetLocalNextPayCheckID() <= INITIAL_ID_VALUE;
-    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && transaction.Commit();
+    return MarkPayrollServiceTxs(from, nullptr, clearAllItems, renumber, level) && transaction.Commit() && lists;
 }
 
 bool MarkPayrollServiceTxs(DateType32 from, CPayrollEmployee* employee, bool clearAll, bool renumber,
@@ -248,13 +257,10 @@ bool MarkPayrollServiceTx(std::uint32_t line, TViewType view, bool renumber) {
 }
 
 void PSChangeServiceAccount(CAccnt& account) {
-    if (!PSTestServiceStatus(PSEitherService, PSServiceActive)) return;
-    CAccnt liability;
-    GetPPayrollDynPrefs()->GetServiceLiabAccnt(liability);
-    if (!liability.IsValid() || liability != account) return;
-    if (account.GetQualifiedNameNoANum() != account.GetStoredVersion().GetQualifiedNameNoANum()) {
-        if (!GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1)) Log::CheckFailed("SetWendraSendCompanyInfo(1)");
-    }
+    const ReadWatch reads; // when in doubt, the company information is sent
+    const bool renamed = PSTestServiceStatus(PSEitherService, PSServiceActive) && RenamesServiceAccount(account);
+    if ((renamed || reads.Failed()) && !GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(1))
+        Log::CheckFailed("SetWendraSendCompanyInfo(1)");
 }
 
 void CheckForMod() {

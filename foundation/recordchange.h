@@ -20,11 +20,11 @@ enum class RecordChange : std::uint8_t {
 // everything is rolled back.
 template <class Element, class Edit>
 RecordChange ChangeRecord(Element& record, Edit edit) {
+    const ReadWatch reads; // taking the lock reads the record again, and an edit may read more
     const WriteLockGuard lock(record);
-    if (!lock) return RecordChange::InUse;
+    if (!lock) return reads.Failed() ? RecordChange::Failed : RecordChange::InUse;
     RollbackOnExit transaction;
     if (!transaction) return RecordChange::NotStarted;
-    const ReadWatch reads; // an edit that could not read all it needs may have left something out
     if (!edit() || reads.Failed() || (record.NeedsToBeWritten() && !record.WriteToDisk(WriteChanged))) {
         transaction.Rollback();
         record.ClearNeedsToBeWritten();

@@ -7,6 +7,7 @@
 #include "host/recordstore/lists.h"
 #include "host/small/eventbeacon.h"
 #include "host/storedsettings/dbpreferences.h"
+#include "host/storehost/refuse.h"
 #include "host/wagecalc/employee.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -77,6 +78,13 @@ TEST_F(DirectDepositSend, OnlyTheFirstSendIsTracked) {
     EXPECT_EQ(Stored("DDSEND_START_TIMESTAMP"), first);
     EXPECT_GT(Stored("DDSEND_LAST_SENT_TIMESTAMP"), first);
     EXPECT_EQ(TrackingLines::All().size(), 1u);
+}
+
+TEST_F(DirectDepositSend, ASendWhoseTimeIsNotStoredIsNotTheFirst) {
+    Refuse(StoreOperation::Write, {.table = "preference"});
+    DDSendHelper::UpdateTimestampOnPayrollSend();
+    EXPECT_EQ(Stored("DDSEND_START_TIMESTAMP"), "");
+    EXPECT_TRUE(TrackingLines::All().empty());
 }
 
 TEST_F(DirectDepositSend, LaterOnlyWhatChangedIsMarked) {

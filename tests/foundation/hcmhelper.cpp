@@ -56,6 +56,8 @@ TEST_F(Provider, IsNeverAvailableInSampleFiles) {
 TEST_F(Provider, StatusComesFromTheRecordBeforeThePreference) {
     constexpr char preference[] = "GUIDELINE401KSTATUS";
     SetPreference(preference, "1");
+    Refuse(StoreOperation::Read, {.table = "preference"}); // an unreadable value is not overwritten
+    EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_NONE);
     EXPECT_EQ(HcmHelper::GetGuidelineStatus(), GUIDELINE_STARTED);
     EXPECT_EQ(Preference(preference), "1");
     EXPECT_TRUE(HcmHelper::IsGuidelineIntegrationInProgress());
@@ -103,6 +105,12 @@ TEST_F(Provider, AnyValueSwitchesDisasterRecoveryOff) {
         UpdateGuidelineStatus();
         EXPECT_EQ(Preference("CF_RESTORE_PAYROLL_VALIDATION_SUCCESSFULL"), kept);
     }
+}
+
+TEST_F(Provider, AValidationThatCannotBeStoredDoesNotThrow) {
+    Refuse(StoreOperation::Write, {.table = "preference"});
+    UpdateGuidelineStatus();
+    EXPECT_TRUE(log.Has("validation was not stored"));
 }
 
 TEST_F(Provider, OwnPayrollItemsAreProtected) {

@@ -146,6 +146,23 @@ TEST_F(ServiceIDs, ALockedEmployeeIsNumberedLater) {
     EXPECT_EQ(Employees()[1], 8);
 }
 
+TEST_F(ServiceIDs, ALockedEmployeeWhoKeepsAnOutdatedIDIsAFailure) {
+    SetEmployee(2, 77, false);
+    LockElsewhere(2);
+    EXPECT_FALSE(EmployeeAssignPSIDs(false, false));
+    EXPECT_FALSE(EmployeeAssignPSIDs(true, false));
+    EXPECT_EQ(Employees(), (IDs{0, -77, 0, 0, 0, 0, 0, 0}));
+}
+
+TEST_F(ServiceIDs, AnUnreadableEmployeeDoesNotCountAsLocked) {
+    const StoreTarget third{.table = "name", .record = static_cast<std::uint32_t>(Employee(3))};
+    for (const std::int32_t goodReads : {1, 2}) { // the list is read, then the record, then again with its lock
+        Refuse(StoreOperation::Read, third, 1, lockHeldElsewhere, goodReads);
+        EXPECT_FALSE(EmployeeAssignPSIDs(false, false)) << goodReads;
+        EXPECT_EQ(Employees(), (IDs{1, 2, 0, 3, 4, 5, 6, 7}));
+    }
+}
+
 TEST_F(ServiceIDs, FailuresAreReported) {
     Refuse(StoreOperation::Begin);
     EXPECT_FALSE(EmployeeAssignPSIDs(false, false));

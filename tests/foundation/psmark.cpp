@@ -177,6 +177,13 @@ TEST_F(SendMarks, LeavingTheServiceClearsIDsAndMarks) {
     EXPECT_EQ(CCPayItem(1).GetPayrollServiceID(), 0);
 }
 
+TEST_F(SendMarks, LeavingTheServiceClearsTransactionsAlthoughAnEmployeeIsInUse) {
+    ASSERT_TRUE(MarkPayrollServiceItems(GetSystemDate(), false));
+    Refuse(StoreOperation::Lock, {.lock = LockKind::ListElement, .group = nameList});
+    EXPECT_FALSE(MarkPayrollServiceItems(GetSystemDate(), true));
+    EXPECT_EQ(Transactions().front().GetPayrollServiceID(), 0u);
+}
+
 TEST_F(SendMarks, AnUnansweredPaycheckThatLosesItsIDIsNoLongerUnanswered) {
     const std::uint32_t line = Store(TVIEW_PAYCHECK, {1, 5, 2024}, CCPayItem(1));
     const struct {
@@ -349,6 +356,11 @@ TEST_F(SendMarks, RenamingTheServiceAccountMarksTheCompanyInfo) {
     PSChangeServiceAccount(other);
     EXPECT_EQ(Counters().GetWendraSendCompanyInfo(), 0);
     account.SetName("Renamed too");
+    PSChangeServiceAccount(account);
+    EXPECT_EQ(Counters().GetWendraSendCompanyInfo(), 1);
+
+    Counters().SetWendraSendCompanyInfo(0);
+    Refuse(StoreOperation::Read, {.table = "account"});
     PSChangeServiceAccount(account);
     EXPECT_EQ(Counters().GetWendraSendCompanyInfo(), 1);
 }
