@@ -7,9 +7,9 @@
 #include "exchange/summarydata.h"
 #include "exchange/vendordataresponseformatter.h"
 #include "foundation/ddsendhelper.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/performancemonitor.h"
+#include "foundation/trackedrealm.h"
 #include "host/storedsettings/dbpreferences.h"
 #include "host/wageassets/resources.h"
 #include "host/windows/clock.h"
@@ -29,10 +29,8 @@ bool HistoricalPaychecksPending() {
 }
 
 void TrackHistoricalPaychecks(std::uint32_t elapsed) {
-    const Util::TString realm = PayrollStatus::GetRealmID();
-    TrackAction(
-        "PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
-        Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, realm.IsEmpty() ? "NoRealm" : realm.c_str()));
+    TrackAction("PAYROLL_HISTPAYCHECK", "OPEN_SENDCENTRE", "SEND_PAYCHECKS",
+                Util::FormatText("SENDTIMEELAPSED=%ld; REALMID=%s", elapsed, TrackedRealm()));
 }
 
 PSStatErrCode VendorStatusOf(HRESULT failure) {

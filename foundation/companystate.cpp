@@ -5,6 +5,7 @@
 #include "foundation/payrolltracking.h"
 #include "foundation/psdates.h"
 #include "foundation/putils.h"
+#include "foundation/trackedrealm.h"
 #include "host/commandhub/desktop.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/format.h"
@@ -44,9 +45,7 @@ void ForEachEmployee(EdListHideType hide, Use use) {
 
 void PayrollStatus::PayrollQuickLogToSplunkAndDataLake(std::string event, std::string action, std::string accessPoint,
                                                        std::string message) {
-    const std::string realm = GetRealmID();
-    std::string parameters = "REALMID=" + (realm.empty() ? "NoRealm" : realm) + "; ";
-    parameters += "PSID=" + GetPsid().str() + "; ";
+    std::string parameters = "REALMID=" + TrackedRealm() + "; PSID=" + GetPsid().str() + "; ";
     if (!message.empty()) parameters += "MESSAGE=" + message + "; ";
     TrackAction(std::move(event), std::move(action), std::move(accessPoint), std::move(parameters));
 }

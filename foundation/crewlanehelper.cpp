@@ -2,6 +2,7 @@
 
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/trackedrealm.h"
 #include "host/corekit/format.h"
 #include "host/hostbase/clocktime.h"
 #include "host/storedsettings/dbpreferences.h"
@@ -21,9 +22,7 @@ bool HasSecondPortal() { return IsFeatureAvailable(FeatureSRK2); }
 const char* BoolText(bool yes) { return yes ? "TRUE" : "FALSE"; }
 
 void Track(const char* action, std::string accessPoint, const std::string& parameters) {
-    const std::string realm = PayrollStatus::GetRealmID();
-    TrackAction("PAYROLL_AUTOSRK", action, std::move(accessPoint),
-                parameters + " REALMID=" + (realm.empty() ? "NoRealm" : realm) + ";");
+    TrackAction("PAYROLL_AUTOSRK", action, std::move(accessPoint), parameters + " REALMID=" + TrackedRealm() + ";");
 }
 
 } // namespace

@@ -84,9 +84,13 @@ bool CWendraDeletedItemsLog::Remove(std::int32_t id, DeletedItemTypeType kind) {
     return entry == 0 ? !reads.Failed() : DBRecord(companyDataFile, deletedItemsTable, entry).Delete();
 }
 
+bool CWendraDeletedItemsLog::ElementExists(std::int32_t id, DeletedItemTypeType kind) {
+    return FindEntry(id, kind) != 0;
+}
+
 bool CWendraDeletedItemsLog::Append(std::int32_t id, DeletedItemTypeType kind) {
     const ReadWatch reads;
-    if (id == 0 || FindEntry(id, kind) != 0) return true;
+    if (id == 0 || ElementExists(id, kind)) return true;
     if (reads.Failed()) return false;
     DeletedItem item{kind, id};
     return AppendRecord(deletedItemsTable, {&item, deletedItemLayout});

@@ -1,5 +1,4 @@
 #pragma once
-// What the payroll service has to pay out of the company's liabilities.
 
 class CCPayItem;
 class OETxLine;

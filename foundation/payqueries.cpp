@@ -1,7 +1,7 @@
 #include "foundation/payqueries.h"
 
 #include "host/commandhub/runner.h"
-#include "host/corekit/log.h"
+#include "host/corekit/check.h"
 #include "host/hostbase/errors.h"
 #include "host/hostbase/query.h"
 #include "host/journalengine/lists.h"
@@ -30,10 +30,6 @@ constexpr VendorPayments vendorPayments[] = {
     {PrepareQueryForDD4VChecks, DQE::TXNCheTransaction_id, RECKIND_CHECK},
     {PrepareQueryForDD4VBillPaymentChecks, DQE::TXNBchTransaction_id, RECKIND_BILLPMTCHECK},
 };
-
-void Select(DQEWrapper& dqe, ColumnId column, const char* check, Log::Place place = {}) {
-    if (!dqe.SetSelect(column).Succeeded()) Log::CheckFailed(check, place);
-}
 
 // Selects payments that are marked for direct deposit and still pending.
 void SelectPending(DQEWrapper& query, ColumnId status, std::int32_t kind) {
@@ -98,27 +94,32 @@ void StopAtFirstLine(TxList* list, std::int32_t message) {
 } // namespace
 
 void PrepareQueryForDD4VChecks(DQEWrapper& dqe) {
-    Select(dqe, DQE::TXNCheTransaction_id, "dqe.SetSelect(DQE::TXNCheTransaction_id).Succeeded()");
-    Select(dqe, DQE::TXNCheDirect_deposit_status, "dqe.SetSelect(DQE::TXNCheDirect_deposit_status).Succeeded()");
+    Log::Check(
+        dqe.SetSelect(DQE::TXNCheTransaction_id).Succeeded(), "dqe.SetSelect(DQE::TXNCheTransaction_id).Succeeded()");
+    Log::Check(dqe.SetSelect(DQE::TXNCheDirect_deposit_status).Succeeded(),
+               "dqe.SetSelect(DQE::TXNCheDirect_deposit_status).Succeeded()");
     SelectPending(dqe, DQE::TXNCheDirect_deposit_status, RowKind::Checks);
 }
 
 void PrepareQueryForDD4VBillPaymentChecks(DQEWrapper& dqe) {
-    Select(dqe, DQE::TXNBchTransaction_id, "dqe.SetSelect(DQE::TXNBchTransaction_id).Succeeded()");
-    Select(dqe, DQE::TXNBchDirect_deposit_status, "dqe.SetSelect(DQE::TXNBchDirect_deposit_status).Succeeded()");
+    Log::Check(
+        dqe.SetSelect(DQE::TXNBchTransaction_id).Succeeded(), "dqe.SetSelect(DQE::TXNBchTransaction_id).Succeeded()");
+    Log::Check(dqe.SetSelect(DQE::TXNBchDirect_deposit_status).Succeeded(),
+               "dqe.SetSelect(DQE::TXNBchDirect_deposit_status).Succeeded()");
     SelectPending(dqe, DQE::TXNBchDirect_deposit_status, RowKind::BillPaymentChecks);
 }
 
 std::uint8_t ExistPendingDD4VChecks() { return std::ranges::any_of(vendorPayments, IsAnyDue); }
 
 std::int32_t NumberOfPendingDD4VChecks() {
+    constexpr std::int32_t countColumn = 2; // follows the two columns of the prepared query
     std::int32_t total = 0;
     for (const VendorPayments& payments : vendorPayments) {
         DQEWrapper query;
         payments.prepare(query);
         query.SetSelect(payments.transaction, DQE::Count);
         if (!query.DoQuery().Succeeded()) continue;
-        for (bool row = query.First(); row; row = query.Next()) total += query.GetInt(2);
+        for (bool row = query.First(); row; row = query.Next()) total += query.GetInt(countColumn);
     }
     return total;
 }
@@ -147,6 +148,7 @@ bool IsReportedTipsForTax(std::int32_t payItem, std::int32_t taxPayItem) {
 }
 
 BalType GetTipsIncomeSubjectToTax(std::int32_t taxPayItem, std::uint32_t transaction) {
+    enum : std::int32_t { itemColumn, amountColumn, stateColumn };
     BalType sum;
     DQEWrapper query(true);
     query.SetTrans(RowKind::AdjustmentLines);
@@ -160,8 +162,8 @@ BalType GetTipsIncomeSubjectToTax(std::int32_t taxPayItem, std::uint32_t transac
     query.SetStatement(Col::CompanyPaidHalf, SelectOp::NotEqual, MajorHalf);
     if (!query.DoQuery().Succeeded()) return sum;
     for (bool row = query.First(); row; row = query.Next()) {
-        if (!IsReportedTipsForTax(query.GetListElementIDType(0), taxPayItem)) continue;
-        const BalType tips = query.GetBalType(1, 2);
+        if (!IsReportedTipsForTax(query.GetListElementIDType(itemColumn), taxPayItem)) continue;
+        const BalType tips = query.GetBalType(amountColumn, stateColumn);
         BalAddPtr(&sum, &tips);
     }
     return sum;

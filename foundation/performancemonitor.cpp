@@ -247,7 +247,7 @@ void PerformanceDataMonitor::SendDataToSplunk(const std::string& data) {
         switches.localLog =
             _UtilGetPrivateProfileInt(monitorSection, "EnableVXWinLog", 0, GetVXDataIniFileName().c_str()) != 0;
     }
-    const std::string line = "Event=PayrollPerformance, " + data;
+    const std::string line = Util::FormatText("Event=PayrollPerformance, %s", data);
     TrackPayrollEvent(payrollCategory, line);
     if (*switches.localLog) Log::Trace("%s", line);
 }

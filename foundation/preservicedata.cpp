@@ -86,7 +86,7 @@ namespace {
 
 enum LineColumn : std::int32_t { Item, Half, View, EffectiveDate, Amount, AmountState, WageBase, TipsWageBase };
 
-// Selects the lines with a payroll item that are dated in this year. They may count for another.
+// Selects the lines with a payroll item that are dated in this year. Their effective date may lie in another.
 DQEWrapper LinesOfThisYear() {
     DQEWrapper query;
     query.SetTransForPayroll();

@@ -21,11 +21,13 @@
 #include <algorithm>
 #include <cstring>
 #include <optional>
+#include <string_view>
 
 namespace {
 
 // Daylight time runs from the second Sunday of March to the first Sunday of November, changing at 2 am.
-constexpr TimeZone pacific{480, {11, 1, 0, 2}, 0, {3, 2, 0, 2}, -60};
+constexpr std::int32_t minutesBehindUtc = 480, daylightMinutes = -60;
+constexpr TimeZone pacific{minutesBehindUtc, {11, 1, 0, 2}, 0, {3, 2, 0, 2}, daylightMinutes};
 constexpr std::int32_t closingHour = 17;
 
 std::optional<SystemTime> PacificTime() {
@@ -56,14 +58,18 @@ bool FindsServiceTransaction(DQEWrapper& query) {
     return false;
 }
 
-char ReleaseLetter(std::int32_t kind) { return kind >= 1 && kind <= 4 ? "PABR"[kind - 1] : 'P'; }
+char ReleaseLetter(std::int32_t kind) {
+    constexpr std::string_view letters = "PABR"; // of the release kinds from 1 on
+    return kind >= 1 && kind <= std::ssize(letters) ? letters[static_cast<std::size_t>(kind - 1)] : letters.front();
+}
+
+enum PaycheckColumn : std::int32_t { DateColumn, EverSentColumn, IDColumn };
 
 // Builds a query for the marked or sent paychecks from two quarters before `quarter` on, the latest first.
 DQEWrapper PaychecksAround(std::int32_t quarter) {
     DQEWrapper query;
     query.SetTrans(RowKind::Paychecks);
-    for (const ColumnId selected : {Col::Date, Col::View, Col::OnlineState, Col::EverSent, Col::ServiceId})
-        query.SetSelect(selected);
+    for (const ColumnId selected : {Col::Date, Col::EverSent, Col::ServiceId}) query.SetSelect(selected);
     query.SetStatement(Col::Date, SelectOp::AtLeast, QuarterToDate(quarter - 2, FirstDayOfPeriod));
     query.SetStatement(Col::OnlineState, SelectOp::Greater, ONLINE_NOT_TO_SEND);
     query.SetSorting(Col::Date, DQE::Descending);
@@ -141,10 +147,10 @@ std::int32_t PSGetQuarterEditStatus(DateType32 date) {
     DQEWrapper paychecks = PaychecksAround(quarter);
     const bool ran = paychecks.DoQuery().Succeeded();
     for (bool row = ran && paychecks.First(); row; row = paychecks.Next()) {
-        const std::int32_t rowQuarter = DateToQuarter(paychecks.GetDateType(0));
-        const std::int32_t mark = paychecks.GetInt(3);
+        const std::int32_t rowQuarter = DateToQuarter(paychecks.GetDateType(DateColumn));
+        const std::int32_t mark = paychecks.GetInt(EverSentColumn);
         const bool sent = mark != NeverSent;
-        const std::uint32_t id = paychecks.GetUnsignedLong(4);
+        const std::uint32_t id = paychecks.GetUnsignedLong(IDColumn);
         const bool acknowledged = sent && mark != SentUnanswered && id != 0 && id < serverNextId;
         if (rowQuarter != last) {
             last = rowQuarter;

@@ -13,8 +13,6 @@
 
 namespace {
 
-bool IsPaycheckView(TViewType view) { return view == TVIEW_PAYCHECK || view == TVIEW_BEGINBALCHECK; }
-
 // Builds a query for the main lines of transactions with that ID: of paychecks, or of all other payroll transactions.
 DQEWrapper LinesWithID(bool paychecks, SelectOp op, const QueryValue& id) {
     DQEWrapper query;
@@ -77,8 +75,8 @@ std::vector<LineOfID> TargsFromIDs(bool paychecks, const std::vector<std::uint32
 
 bool WendraIDEverAcked(TViewType view, std::uint32_t id) {
     const CPayrollDynPrefs& counters = *GetPPayrollDynPrefs();
-    return id != 0 &&
-           id < (IsPaycheckView(view) ? counters.GetServerNextPayCheckID() : counters.GetServerNextPayrollTxID());
+    const bool isPaycheck = PSGetTxKind(view) == PSTXN_PAYCHECK;
+    return id != 0 && id < (isPaycheck ? counters.GetServerNextPayCheckID() : counters.GetServerNextPayrollTxID());
 }
 
 bool WendraTargEverSent(TargType* line) { return ViewIsPayroll(line->GetView()) && line->GetPayrollEverSent(); }

@@ -391,6 +391,7 @@ bool OfxPayrollTxModToVXTrans(const OEPayrollTxMod* change, TransLockList* trans
 
 bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
     constexpr OETagID switches = 1222, fromService = 1235;
+    constexpr std::int32_t hostError = 1816, unknownTypeDetail = 10000;
     if (IsPayrollFieldSupported(switches, fromService, true)) return true;
     switch (transaction->GetPayrollTxType()) {
     case OECarryOverTx:
@@ -401,6 +402,6 @@ bool PSIsTxFromService(const OEPayrollTxMod* transaction) {
     case OEDirectDepositTx:
     case OEOtherDirectDepositTx:
     case OETransferTx: return true;
-    default: ErrorHandler(1816, {HERE}, 10000, 0, 1, LogAndShowError); return false;
+    default: ErrorHandler(hostError, {HERE}, unknownTypeDetail, 0, /*abortKind=*/1, LogAndShowError); return false;
     }
 }

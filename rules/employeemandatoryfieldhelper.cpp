@@ -2,6 +2,7 @@
 
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/trackedrealm.h"
 #include "host/companysettings/prefs.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -265,14 +266,13 @@ void Helper::ResetEmployeeRequiredInfoFields() {
 
 void Helper::TrackEmployeeRequiredInfo(std::string userAction, std::string accessPoint, std::int32_t employeeRecNum,
                                        std::uint8_t isInactive, Util::TString extra) {
-    Util::TString realm = PayrollStatus::GetRealmID();
-    if (realm.IsEmpty()) realm = "NoRealm";
     Util::TString parameters;
     parameters.Format(
         "REALMID=%s; PSID=%s; EMPRECNUM=%s; EMPLOYEESTATUS=%s; CUSTOMERTYPE=%s; OSTREL=%s; SRK=%s; DIRECTDEPOSIT=%s; ",
-        realm, PayrollStatus::GetCompanyPSID(), std::to_string(employeeRecNum), isInactive ? "Inactive" : "Active",
-        IsCompanyNTTFForEmployeeRequiredInfo() ? "NTTF" : "Existing", YesOrNo(IsFeatureIncluded(FeatureTFP)),
-        YesOrNo(IsFeatureAvailable(FeatureSRK2)), YesOrNo(IsFeatureIncluded(FeatureDD)));
+        TrackedRealm(), PayrollStatus::GetCompanyPSID(), std::to_string(employeeRecNum),
+        isInactive ? "Inactive" : "Active", IsCompanyNTTFForEmployeeRequiredInfo() ? "NTTF" : "Existing",
+        YesOrNo(IsFeatureIncluded(FeatureTFP)), YesOrNo(IsFeatureAvailable(FeatureSRK2)),
+        YesOrNo(IsFeatureIncluded(FeatureDD)));
     parameters += extra;
     SendTrackingEvent(
         payrollCategory, "EMPLOYEE_REQUIRED_INFO", std::move(userAction), std::move(accessPoint), parameters.str());

@@ -5,6 +5,7 @@
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
 #include "foundation/psverify.h"
+#include "foundation/trackedrealm.h"
 #include "host/commandhub/runner.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -75,11 +76,10 @@ bool PayeeWaitIsOver() {
 }
 
 void TrackBanner(const Util::TString& accessPoint, bool display) {
-    const Util::TString realm = PayrollStatus::GetRealmID();
     TrackPayrollEvent(
-        payrollCategory, Util::FormatText("Event=%s,ACTION=%s,PARAMS=ACCESSPOINT=%s;REALMID=%s", "PAYROLL_MTL",
-                                          display ? "VX_Banner_MTL_SHOW" : "VX_Banner_MTL_CLICKED", accessPoint,
-                                          realm.IsEmpty() ? "NoRealm" : realm.c_str()));
+        payrollCategory,
+        Util::FormatText("Event=%s,ACTION=%s,PARAMS=ACCESSPOINT=%s;REALMID=%s", "PAYROLL_MTL",
+                         display ? "VX_Banner_MTL_SHOW" : "VX_Banner_MTL_CLICKED", accessPoint, TrackedRealm()));
 }
 
 } // namespace

@@ -1,8 +1,8 @@
 #include "service/servicesguide.h"
 
 #include "foundation/fields.h"
-#include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/trackedrealm.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/text.h"
@@ -162,10 +162,9 @@ std::string LookupDDepositUrl(const char* key, const char* name) {
     } catch (const std::exception& error) {
         Log::Error("ServicesGuide::%s:Exception while getting the URL. Exception: %s", name, error.what());
     }
-    const Util::TString realm = PayrollStatus::GetRealmID();
-    TrackAction("PAYROLL_DDPAYMENT", "DDPAYMENTSERVICE", "SERVER_TYPE",
-                Util::FormatText("REALMID=%s;  SERVER_TYPE=%s;", realm.IsEmpty() ? "NoRealm" : realm.c_str(),
-                                 isNewServer ? "NEW SERVER" : "OLD SERVER"));
+    TrackAction(
+        "PAYROLL_DDPAYMENT", "DDPAYMENTSERVICE", "SERVER_TYPE",
+        Util::FormatText("REALMID=%s;  SERVER_TYPE=%s;", TrackedRealm(), isNewServer ? "NEW SERVER" : "OLD SERVER"));
     return url;
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/payrolltracking.h"
 #include "foundation/putils.h"
+#include "foundation/trackedrealm.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
 #include "host/recordstore/lists.h"

@@ -2,6 +2,7 @@
 
 #include "foundation/ddsendhelper.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/trackedrealm.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/codes.h"
 #include "host/hostbase/switches.h"

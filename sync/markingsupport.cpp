@@ -30,8 +30,3 @@ void TrackNonDD(const char* action, const std::string& message) {
     PayrollStatus::PayrollQuickLogToSplunkAndDataLake(
         "PAYROLL_NONDD", action, NonDDStateHelper::GetInstance().GetAccessPoint(), message);
 }
-
-std::string TrackedRealm() {
-    const std::string realm = PayrollStatus::GetRealmID();
-    return realm.empty() ? "NoRealm" : realm;
-}

@@ -31,5 +31,4 @@ bool AnyRecord(const EdListTag* list, std::int16_t view, Condition condition) {
 
 // Sends a tracking line of the sync without direct deposit.
 void TrackNonDD(const char* action, const std::string& message);
-std::string TrackedRealm(); // "NoRealm" if the company has none
 inline const char* YesNo(bool value) { return value ? "Yes" : "No"; }

@@ -4,6 +4,7 @@
 #include "foundation/payqueries.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/payrolltracking.h"
+#include "foundation/trackedrealm.h"
 #include "host/companysettings/users.h"
 #include "host/corekit/log.h"
 #include "host/hostbase/switches.h"
@@ -152,11 +153,10 @@ std::string DescribeCompany() {
         "REALMID=%s; PSID=%s; TOTAL_EMPLOYEES=%d; ACTIVE_EMPLOYEES=%d; INACTIVE_EMPLOYEES=%d; EMPLOYEES_WITH_SSN=%d; "
         "EMPLOYEES_WITH_UNIQUE_SSN=%d; ACTIVE_EMPLOYEES_WITH_UNIQUE_SSN=%d; "
         "ACTIVE_EMPLOYEES_WITH_COMPLETE_PROFILE=%d; SRK=%s; ORVANTA=%s; LEGAL_ADDRESS_PRESENT=%s; USER_LOGGED_IN=%s",
-        realm.IsEmpty() ? "NoRealm" : realm.c_str(), PayrollStatus::GetCompanyPSID(), active + inactive, active,
-        inactive, all.given, all.unique, GetCountOfEmployeesWithSSN(HideInactive).unique,
-        GetCountOfActiveEmployeesWithCompleteProfile(), YesNo(IsFeatureAvailable(FeatureSRK2)),
-        YesNo(IsFeatureActivated(FeatureUSAGERPT)), YesNo(CPayrollServiceHelper::ValidateLegalInformation()),
-        YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));
+        TrackedRealm(), PayrollStatus::GetCompanyPSID(), active + inactive, active, inactive, all.given, all.unique,
+        GetCountOfEmployeesWithSSN(HideInactive).unique, GetCountOfActiveEmployeesWithCompleteProfile(),
+        YesNo(IsFeatureAvailable(FeatureSRK2)), YesNo(IsFeatureActivated(FeatureUSAGERPT)),
+        YesNo(CPayrollServiceHelper::ValidateLegalInformation()), YesNo(PayrollStatus::IsUserMmaOrCAOfRealm(realm)));
 }
 
 const char* RoleIn(const Util::TString& realm) {

@@ -65,10 +65,11 @@ public:
     // upload.
     std::uint32_t LastEntry() const { return m_key.GetLastRecNum().value_or(0); }
     bool ClearUpTo(std::uint32_t entry); // returns false and changes nothing on failure
-    // For a record that exists again. Returns false on failure; an ID that is not logged is none.
+    // Removes the entry of a record that exists again. Returns true if the ID is no longer logged.
     bool Remove(std::int32_t id, DeletedItemTypeType kind);
 
 private:
+    static bool ElementExists(std::int32_t id, DeletedItemTypeType kind);
     bool Append(std::int32_t id, DeletedItemTypeType kind);
     std::int32_t First(DeletedItemTypeType kind) { return Find(m_key.First(), kind); }
     std::int32_t Next(DeletedItemTypeType kind) { return Find(m_key.Next(), kind); }

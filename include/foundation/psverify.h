@@ -22,4 +22,4 @@ PAYROLL_API bool PSPromptForLiabilityWithMissing(CAccnt* account, const char* mi
 // they cannot be read or stored.
 PAYROLL_API bool DoPayrollServicesPreferences();
 
-bool IsValidServiceAccount(const CAccnt* account); // only a bank account is
+bool IsValidServiceAccount(const CAccnt* account); // true for a bank account
