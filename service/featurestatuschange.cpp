@@ -8,6 +8,7 @@
 #include "foundation/psrecords.h"
 #include "host/commandhub/arguments.h"
 #include "host/companysettings/dynamicprefs.h"
+#include "host/corekit/check.h"
 #include "host/corekit/log.h"
 #include "host/dialogkit/messages.h"
 #include "host/hostbase/clocktime.h"
@@ -39,15 +40,11 @@ Log::Place Here(const char* function = "PSOnStatusChange", Log::Place caller = {
 
 bool IsOff(std::int32_t status) { return status == ESG_FS_INACTIVE || status == ESG_FS_TERMINATED; }
 
-// Logs the check if it failed, and returns `succeeded`.
-bool Checked(bool succeeded, const char* check, Log::Place caller = {}) {
-    if (!succeeded) Log::CheckFailed(check, Here("PSOnStatusChange", caller));
-    return succeeded;
-}
+// --- the effects of a status change; each returns false if a write failed, and the caller rolls back
 
-// --- the effects of a status change; each continues after a failed write and then returns false
+bool ResetSyncState() { return Log::Check(ResetTokenAndServerNextIDs(), "ResetTokenAndServerNextIDs()", Here()); }
 
-bool ResetSyncState() { return Checked(ResetTokenAndServerNextIDs(), "ResetTokenAndServerNextIDs()"); }
+bool ResetNextIDs() { return Log::Check(SetDefaultServerIDs(false), "SetDefaultServerIDs(FALSE)", Here()); }
 
 bool DirectDepositEnds() {
     if (IsFeatureAvailable(FeatureRESETPIN)) ClearPinResetKeys(false);
@@ -55,24 +52,23 @@ bool DirectDepositEnds() {
 }
 
 bool DirectDepositBegins(bool initialise) {
-    bool stored = Checked(SetDefaultServerIDs(false), "SetDefaultServerIDs(FALSE)");
+    if (!ResetNextIDs()) return false;
     if (!PayrollServiceInDisasterRecovery() || !TaxServiceIsActive()) SetStartupDDItem();
     if (initialise) PSSetDebugUserID();
-    stored &= Checked(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)");
+    if (!Log::Check(GetPPayrollDynPrefs()->SetWendraSendCompanyInfo(0), "SetWendraSendCompanyInfo(FALSE)", Here()))
+        return false;
     CreatePayrollServiceVendor();
-    return stored;
+    return true;
 }
 
 bool TaxServiceBegins(bool initialise) {
-    bool stored = Checked(SetDefaultServerIDs(false), "SetDefaultServerIDs(FALSE)");
-    if (!initialise) return stored;
+    if (!ResetNextIDs()) return false;
+    if (!initialise) return true;
     PSSetDebugUserID();
-    stored &=
-        Checked(GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime()), "SetWendraDtActive(GetVXSystemTime())");
-    stored &=
-        Checked(MarkPayrollServiceItems(GetSystemDate(), false), "MarkPayrollServiceItems(GetSystemDate(),FALSE)");
-    VXWarnMsgO({HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
-    return stored;
+    const bool dated = GetPPayrollDynPrefs()->SetWendraDtActive(GetVXSystemTime());
+    if (!Log::Check(dated, "SetWendraDtActive(GetVXSystemTime())", Here())) return false;
+    const bool marked = MarkPayrollServiceItems(GetSystemDate(), false);
+    return Log::Check(marked, "MarkPayrollServiceItems(GetSystemDate(),FALSE)", Here());
 }
 
 // The company leaves the service: the whole record is reset, direct deposit included.
@@ -81,15 +77,14 @@ bool TaxServiceEnds() {
         record.Reset();
         return 0;
     };
-    bool stored = Checked(ChangeServiceRecord(reset), "FALSE");
-    if (stored) ESGService::ResetServicesCache();
-    const auto clear = [&](ClassicPayrollService&) {
-        stored &= ResetSyncState();
-        stored &=
-            Checked(MarkPayrollServiceItems(GetSystemDate(), true), "MarkPayrollServiceItems(GetSystemDate(),TRUE)");
-        return 0;
+    if (!Log::Check(ChangeServiceRecord(reset), "FALSE", Here())) return false;
+    ESGService::ResetServicesCache();
+    const auto clearMarks = [](ClassicPayrollService&) { // runs while the record is locked
+        if (!ResetSyncState()) return E_FAIL;
+        const bool cleared = MarkPayrollServiceItems(GetSystemDate(), true);
+        return Log::Check(cleared, "MarkPayrollServiceItems(GetSystemDate(),TRUE)", Here()) ? S_OK : E_FAIL;
     };
-    return Checked(ChangeServiceRecord(clear), "FALSE") && stored;
+    return Log::Check(ChangeServiceRecord(clearMarks), "FALSE", Here());
 }
 
 bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status, bool initialise) {
@@ -99,21 +94,31 @@ bool ApplyEffects(FSFeature feature, std::int32_t oldStatus, std::int32_t status
     if (feature == FeatureTFP && status == ESG_FS_ACTIVE) return TaxServiceBegins(initialise);
     if (feature == FeatureTFP && IsOff(status)) return TaxServiceEnds();
     if (feature != FeatureCLOUD2 || status != ESG_FS_ACTIVE) return true;
-    const bool itemsNumbered = PayrollItemAssignPSIDs(false, true);
-    return EmployeeAssignPSIDs(false, true) && itemsNumbered;
+    return PayrollItemAssignPSIDs(false, true) && EmployeeAssignPSIDs(false, true);
 }
 
+// The status and its effects share a transaction: a status stored without them would count as unchanged on a retry.
 bool StoreStatus(FSFeature feature, std::int32_t newStatus, bool initialise) {
     const Util::TString code = GetCodeFromFeature(feature);
     if (code.IsEmpty()) return false;
+    RollbackOnExit transaction;
     const ReadWatch reads;
-    const std::int32_t oldStatus = GetFeatureActivationStatus(feature);
-    if (!Checked(!reads.Failed(), "FALSE")) return false; // the effects depend on the old status
+    const std::int32_t oldStatus = GetFeatureActivationStatus(feature); // the effects depend on it
+    if (!Log::Check(transaction && !reads.Failed(), "FALSE", Here())) return false;
     if (feature == FeatureCLOUD2) CrewlaneHelper::TrackFeatureStatusChange(oldStatus, newStatus);
 
     const auto store = [&](ClassicPayrollService& record) { return SetFeature(record, code.c_str(), newStatus); };
-    if (!Checked(ChangeServiceRecord(store), "FALSE")) return false;
-    return (newStatus == oldStatus || ApplyEffects(feature, oldStatus, newStatus, initialise)) && !reads.Failed();
+    if (!Log::Check(ChangeServiceRecord(store), "FALSE", Here())) return false;
+    const bool changed = newStatus != oldStatus;
+    if (changed && !ApplyEffects(feature, oldStatus, newStatus, initialise)) return false;
+    if (!Log::Check(!reads.Failed() && transaction.Commit(), "FALSE", Here())) return false;
+
+    // The message is shown after the commit, so that other users do not wait for it to be closed.
+    if (changed && initialise && feature == FeatureTFP && newStatus == ESG_FS_ACTIVE) {
+        VXWarnMsgO(
+            {HERE}, "All current-year payroll data should have valid IDs and will be sent next time you go on-line");
+    }
+    return true;
 }
 
 // --- the result of a sign-up
@@ -193,11 +198,7 @@ void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t in
     StoreStatus(feature, newStatus, initialise != 0);
 }
 
-// A status that was stored without its effects would count as unchanged the next time.
-bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) {
-    RollbackOnExit transaction;
-    return transaction && StoreStatus(feature, newStatus, false) && transaction.Commit();
-}
+bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus) { return StoreStatus(feature, newStatus, false); }
 
 std::int32_t ProcessSignupRespArgumentsV2(const CArguments& arguments) {
     constexpr std::string_view prefix = "FeatureStatus";

@@ -7,10 +7,10 @@
 
 class CArguments;
 
-// Stores a new status and applies its effects. `initialise` is set when the company starts the service from scratch.
+// Stores a new status and applies its effects, all or nothing. `initialise` is set when the company starts the service
+// from scratch.
 PAYROLL_API void PSOnStatusChange(FSFeature feature, std::int32_t newStatus, std::uint8_t initialise);
-// The same, in one transaction, for a status that the service reports only once. Returns false and changes nothing on
-// failure.
+// The same without `initialise`. Returns false on failure.
 bool ChangeFeatureStatus(FSFeature feature, std::int32_t newStatus);
 // Applies what a page or the account service hands back: first "PSID", "ServiceKey" and "Subtype", in one write, then
 // each pair "FeatureStatus" + code. Stops with E_FAIL if a value does not fit or cannot be stored; else returns 0.

@@ -261,6 +261,27 @@ TEST_F(Features, EndOfTheTaxServiceEmptiesTheRecord) {
     EXPECT_TRUE(HeldLocks().empty());
 }
 
+TEST_F(Features, AStatusIsNotStoredWithoutItsEffects) {
+    Subscribe("4key", 5); // without usage reporting
+    SetFeatureStatus(FeatureDD, ESG_FS_ACTIVE);
+    GetPPayrollDynPrefs()->SetWendraToken("77");
+    Refuse(StoreOperation::Write, {.table = "payroll_preferences"}, -1);
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 1);
+    ClearRefusals();
+    EXPECT_TRUE(IsDirectDepositActive(0));
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_INACTIVE);
+    EXPECT_TRUE(desk.boxes.empty());
+    EXPECT_TRUE(HeldLocks().empty());
+
+    PSOnStatusChange(FeatureDD, ESG_FS_TERMINATED, 0);
+    EXPECT_TRUE(GetPPayrollDynPrefs()->GetWendraToken().IsEmpty());
+    desk.AnswerText("should have valid IDs");
+    PSOnStatusChange(FeatureTFP, ESG_FS_ACTIVE, 1);
+    EXPECT_EQ(GetFeatureActivationStatus(FeatureTFP), ESG_FS_ACTIVE);
+    EXPECT_NE(GetPPayrollDynPrefs()->GetWendraDtActive(), 0u);
+}
+
 TEST_F(Features, LevelWithoutUsageReportingClearsTheToken) {
     SetFeatureStatus(FeatureTFP, ESG_FS_ACTIVE);
     GetPPayrollDynPrefs()->SetWendraToken("77");
