@@ -42,14 +42,20 @@ std::int32_t GetFundingModelFromDB() {
     return stored.IsEmpty() ? defaultFundingDays : std::atoi(stored.c_str());
 }
 
-void ProcessFundingModel(const Util::TString& model) {
+bool ProcessFundingModel(const Util::TString& model) {
     PrefsTag* preferences = GetPreferences();
-    if (!preferences || !IsNextDayPayrollOn()) return;
+    if (!preferences || !IsNextDayPayrollOn()) return true;
     std::string_view days = model;
     days = days.substr(0, days.find('D'));
     days.remove_prefix(std::min(days.find_first_not_of(' '), days.size()));
     const Util::TString stored = preferences->ReadDBPreferences(fundingModel);
-    if (stored.IsEmpty() || stored != days) preferences->WriteDBPreferences(fundingModel, days);
+    try {
+        if (stored.IsEmpty() || stored != days) preferences->WriteDBPreferences(fundingModel, days);
+    } catch (...) {
+        Log::UnexpectedError("ProcessFundingModel");
+        return false;
+    }
+    return true;
 }
 
 bool GetNamedValue(const char* text, const char* name, char* value, std::int32_t size) {

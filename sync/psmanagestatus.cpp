@@ -76,7 +76,8 @@ PSStatErrCode CPayrollServiceManager::UpdateDirectDepositStatus(const OEDirectDe
                                                                 OEString& message) {
     const OEString reason = ReadOfxText(status->GetReason());
     const OEString model = ReadOfxText(status->GetFundingModel());
-    if (!model.IsEmpty()) ProcessFundingModel(Util::TString(model.View()));
+    if (!model.IsEmpty() && !ProcessFundingModel(Util::TString(model.View())))
+        return Recorded(PSStatNotProcessed, reason);
     if (!status->ValidateTag(OE_ID_HALVPS_DIRDEPMODE)) return Recorded(PSStatSuccess, reason);
 
     const std::uint16_t mode = status->GetDirectDepositMode();

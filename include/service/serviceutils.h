@@ -13,8 +13,8 @@ PAYROLL_API bool ApplySickAccrualFix();
 
 // How many banking days direct deposit and tax payments need; 2 unless the company has another model.
 PAYROLL_API std::int32_t GetFundingModelFromDB();
-// Stores the funding model that the service sent, such as "5D".
-void ProcessFundingModel(const Util::TString& model);
+// Stores the funding model that the service sent, such as "5D". Returns false if the write failed.
+bool ProcessFundingModel(const Util::TString& model);
 
 // Copies the value after the first occurrence of `name` and the next "=": in quotes, or up to "&", a space, "<" or ">".
 // Returns false and leaves `value` unchanged if there is none or it doesn't fit.

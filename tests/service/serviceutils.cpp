@@ -3,6 +3,7 @@
 #include "host/companysettings/prefs.h"
 #include "host/corekit/remoteconfig.h"
 #include "host/small/netstate.h"
+#include "host/storehost/refuse.h"
 #include "tests/fixture/fixture.h"
 
 #include <cstring>
@@ -115,9 +116,11 @@ TEST_F(Funding, ModelAppliesOnlyWithItsSwitch) {
     FileSystem::SetRemoteValue({"Payroll", "EnableNextDayPayroll"}, "1");
     EXPECT_EQ(GetFundingModelFromDB(), 2);
     for (const auto& [text, days] : {std::pair("5D", 5), {"  1D0", 1}, {"3", 3}, {"D", 2}}) {
-        ProcessFundingModel(text);
+        EXPECT_TRUE(ProcessFundingModel(text));
         EXPECT_EQ(GetFundingModelFromDB(), days) << text;
     }
+    Refuse(StoreOperation::Write, {.table = "preference"});
+    EXPECT_FALSE(ProcessFundingModel("5D"));
 }
 
 TEST_F(Funding, SickPayFixNeedsPreferenceAndSwitch) {
