@@ -1,5 +1,6 @@
 #include "service/derozurirav.h"
 
+#include "host/corekit/check.h"
 #include "host/corekit/inifile.h"
 #include "host/corekit/log.h"
 #include "host/corekit/status.h"
@@ -20,6 +21,8 @@
 
 namespace {
 
+constexpr std::int32_t lastReadSuccess = 102; // the results from dbFound to this one all deliver the record
+
 enum class Stored : std::uint8_t { Found, Absent, Unreadable };
 
 // Reads the record from the company file. The result is Absent only if the file confirms that there is none: an
@@ -28,7 +31,7 @@ Stored ReadImage(std::int32_t number, ESGServiceInfoTag& image) {
     ESGServiceCallback callback;
     const DBRecord record(companyDataFile, serviceRecordTable, static_cast<std::uint32_t>(number), &callback);
     const std::int32_t result = record.Read(DataDictRecordBuffer(&image, ServiceRecordDictionary()));
-    if (result >= dbFound && result <= dbFound + 2) return Stored::Found;
+    if (result >= dbFound && result <= lastReadSuccess) return Stored::Found;
     return result == dbNone && !record.Exists() ? Stored::Absent : Stored::Unreadable;
 }
 
@@ -49,15 +52,14 @@ Log::Place Here(Log::Place place = {}) {
     return place;
 }
 
-void TraceLastStatus(Log::Format format) {
-    Log::Trace(format, Util::GetStatusHistory().GetLastStatus().GetStatusMessage());
-}
+Util::TString LastStatusMessage() { return Util::GetStatusHistory().GetLastStatus().GetStatusMessage(); }
 
+// Fills the rest of the field with zeros, since the whole field is stored. `from` may be the field itself.
 template <std::size_t size>
 void CopyText(char (&to)[size], const char* from) {
     const std::size_t length = from ? strnlen(from, size - 1) : 0;
-    std::memset(to, 0, size);
-    if (length > 0) std::memcpy(to, from, length);
+    if (length > 0) std::memmove(to, from, length);
+    std::memset(to + length, 0, size - length);
 }
 
 ESGServiceFeature FromEntry(const FeatureEntry& entry) {
@@ -150,7 +152,7 @@ private:
 ESGService::DEROzuriravList ESGService::m_ServicesList;
 
 std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
-    TraceLastStatus({"DEROzuriravList::WriteService CurrentStatus:%s", Here()});
+    Log::Trace({"DEROzuriravList::WriteService CurrentStatus:%s", Here()}, LastStatusMessage());
     if (!record.IsLocked()) return serviceNotLocked;
     if (!record.IsDirty() && !record.IsNew()) return 0;
     const std::int32_t number = record.GetRecNum();
@@ -158,7 +160,7 @@ std::int32_t ESGService::DEROzuriravList::WriteService(ESGService& record) {
     RollbackOnExit transaction;
     // A new record has no lock. Another user may have been first.
     if (!transaction || (!record.m_lock.IsHeld() && ChangedByAnotherUser(number))) return serviceNotWritten;
-    TraceLastStatus({"DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", Here()});
+    Log::Trace({"DEROzuriravList::WriteService Just Before Write - CurrentStatus:%s", Here()}, LastStatusMessage());
     if (!WriteImage(number, record.GetInfo()) || !transaction.Commit()) return serviceNotWritten;
     Log::Trace({"DEROzuriravList::WriteService DBRecord Write succeeded", Here()});
     Cache(number, record.GetInfo());
@@ -302,29 +304,20 @@ std::int32_t ESGService::AddFeature(const char* code, std::int32_t status) {
 }
 
 std::int32_t ESGService::AddFeature(const ESGServiceFeature* feature) {
-    if (!feature) {
-        Log::CheckFailed("serviceFeature!=NULL", Here());
-        return -1;
-    }
+    if (!Log::Check(feature, "serviceFeature!=NULL", Here())) return -1;
     m_isDirty = true;
     return GetInfo().features.Append(ToEntry(*feature)) ? GetNumFeatures() : -1;
 }
 
 std::int32_t ESGService::GetFeatureByIndex(std::int32_t index, ESGServiceFeature* feature) const {
-    if (index == -1 || !feature) {
-        Log::CheckFailed("index!=-1 && serviceFeature!=NULL", Here());
-        return E_FAIL;
-    }
+    if (!Log::Check(index != -1 && feature, "index!=-1 && serviceFeature!=NULL", Here())) return E_FAIL;
     if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
     *feature = FromEntry(GetInfo().features.Entries()[static_cast<std::size_t>(index)]);
     return 0;
 }
 
 std::int32_t ESGService::GetFeatureCode(std::int32_t index, char* code) const {
-    if (index == -1 || !code) {
-        Log::CheckFailed("index!=-1 && featureCode!=NULL", Here());
-        return E_FAIL;
-    }
+    if (!Log::Check(index != -1 && code, "index!=-1 && featureCode!=NULL", Here())) return E_FAIL;
     ESGServiceFeature feature;
     if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     std::strcpy(code, feature.featureCode);
@@ -342,10 +335,7 @@ std::int32_t ESGService::GetFeatureStatus(std::int32_t index) const {
 }
 
 std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& status) const {
-    if (index == -1) {
-        Log::CheckFailed("index!=-1", Here());
-        return E_FAIL;
-    }
+    if (!Log::Check(index != -1, "index!=-1", Here())) return E_FAIL;
     ESGServiceFeature feature;
     if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     status = feature.featureStatus;
@@ -353,10 +343,7 @@ std::int32_t ESGService::GetFeatureStatus(std::int32_t index, std::int32_t& stat
 }
 
 std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
-    if (!code) {
-        Log::CheckFailed("featureCode!=NULL", Here());
-        return -1;
-    }
+    if (!Log::Check(code, "featureCode!=NULL", Here())) return -1;
     const std::span<const FeatureEntry> features = GetInfo().features.Entries();
     const auto found = std::ranges::find_if(features, [&](const FeatureEntry& feature) {
         return Util::CompareStrings(feature.code.data(), code, Util::CaseIgnored) == 0;
@@ -365,10 +352,7 @@ std::int32_t ESGService::GetIndexByFeatureCode(const char* code) const {
 }
 
 std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeature* feature) {
-    if (index == -1 || !feature) {
-        Log::CheckFailed("index!=-1 && serviceFeature!=NULL", Here());
-        return E_FAIL;
-    }
+    if (!Log::Check(index != -1 && feature, "index!=-1 && serviceFeature!=NULL", Here())) return E_FAIL;
     if (index < 0 || index >= GetNumFeatures()) return E_FAIL;
     GetInfo().features.Entries()[static_cast<std::size_t>(index)] = ToEntry(*feature);
     m_isDirty = true;
@@ -376,10 +360,7 @@ std::int32_t ESGService::UpdateFeature(std::int32_t index, const ESGServiceFeatu
 }
 
 std::int32_t ESGService::UpdateFeatureCode(std::int32_t index, const char* code) {
-    if (index == -1 || !code) {
-        Log::CheckFailed("index!=-1 && featureCode!=NULL", Here());
-        return E_FAIL;
-    }
+    if (!Log::Check(index != -1 && code, "index!=-1 && featureCode!=NULL", Here())) return E_FAIL;
     ESGServiceFeature feature;
     if (GetFeatureByIndex(index, &feature) != 0) return E_FAIL;
     CopyText(feature.featureCode, code);

@@ -63,6 +63,14 @@ TEST_F(ServiceRecord, IsStoredFieldByField) {
     EXPECT_EQ(bytes.substr(bytes.size() - 83, 15), std::string("DD\0\0\0\0\0\0\0\0\0\2\0\0\0", 15));
 }
 
+TEST_F(ServiceRecord, KeepsATextThatIsSetToItself) {
+    const Record record = Fetch();
+    const char id[32] = "12345";
+    ASSERT_EQ(record->SetEsWendraUserID(id), 0);
+    ASSERT_EQ(record->SetEsWendraUserID(record->GetEsWendraUserID()), 0);
+    EXPECT_STREQ(record->GetEsWendraUserID(), id);
+}
+
 TEST_F(ServiceRecord, IsCreatedBlankOnRequest) {
     EXPECT_EQ(CachedServiceRecord(FSService{4}, false), nullptr);
     EXPECT_FALSE(IsStored());
