@@ -11,6 +11,7 @@
 #include "host/hostbase/texts.h"
 #include "host/hostshell/application.h"
 #include "host/small/statereset.h"
+#include "host/storehost/failedreads.h"
 #include "host/wageassets/resources.h"
 #include "host/wagecalc/taxtable.h"
 #include "resources/texts/servicemessages.h"
@@ -37,6 +38,21 @@ std::uint32_t StatusBit(FSFeature service) {
     case ESG_FS_TERMINATED: return PSMessageTag::Terminated;
     default: return 0;
     }
+}
+
+// Returns the states in which the employees live or work, or nothing if they cannot be read.
+std::optional<std::vector<VxEnumerations::StateType>> CompanyStates() {
+    constexpr std::size_t maxStates = 53;
+    VxEnumerations::StateType states[maxStates];
+    std::int16_t count = 0;
+    try {
+        FindAllStatesLivedOrWorked(states, count);
+    } catch (const StoreError& error) {
+        ReportFailedRead(error);
+        return std::nullopt;
+    }
+    Log::Trace("CMessageList:CheckStates() -> FindAllStatesLivedOrWorked :: m_stateList is updated with states.");
+    return std::vector<VxEnumerations::StateType>(states, states + count);
 }
 
 std::int32_t CopyOut(const std::string& text, char* buffer, std::int32_t size, std::int32_t needed) {
@@ -126,14 +142,8 @@ bool CMessageList::CheckTTNumber(std::int32_t index) const {
 bool CMessageList::CheckStates(std::int32_t index) {
     const PSMessageTag& message = At(index);
     if (message.allStates) return true;
-    if (!m_stateList) {
-        VxEnumerations::StateType states[53];
-        std::int16_t count = 0;
-        FindAllStatesLivedOrWorked(states, count);
-        m_stateList.emplace(states, states + count);
-        Log::Trace("CMessageList:CheckStates() -> FindAllStatesLivedOrWorked :: m_stateList is updated with states.");
-    }
-    return std::ranges::find_first_of(message.states, *m_stateList) != message.states.end();
+    if (!m_stateList) m_stateList = CompanyStates();
+    return m_stateList && std::ranges::find_first_of(message.states, *m_stateList) != message.states.end();
 }
 
 bool CMessageList::CheckDDStatus(std::int32_t index) const { return (At(index).ddService & StatusBit(FeatureDD)) != 0; }

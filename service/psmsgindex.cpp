@@ -1,5 +1,6 @@
 #include "service/psmsgindex.h"
 
+#include "foundation/fields.h"
 #include "host/corekit/settingstext.h"
 #include "host/corekit/text.h"
 #include "host/hostbase/states.h"
@@ -36,18 +37,6 @@ bool Is(std::string_view text, std::string_view word) {
 
 bool IsAll(std::string_view text) { return Is(text, "All") || Is(text, "Any"); }
 
-// Returns the items of a comma-separated list without their surrounding blanks, empty ones too.
-std::vector<std::string> Items(std::string_view list) {
-    constexpr std::string_view blanks = " \t";
-    std::vector<std::string> items;
-    for (std::size_t start = 0, end = 0; end < list.size(); start = end + 1) {
-        end = std::min(list.find(',', start), list.size());
-        std::string& item = items.emplace_back(list.substr(start, end - start));
-        item.erase(item.find_last_not_of(blanks) + 1).erase(0, item.find_first_not_of(blanks));
-    }
-    return items;
-}
-
 // Whether the name stays inside the folder and cannot add arguments to a browser command.
 bool IsBareName(std::string_view name) {
     return !name.empty() && name.find_first_of("\\/:&?#%") == name.npos && name.find("..") == name.npos;
@@ -63,15 +52,15 @@ bool ParseVersion(const std::string& text, VersionTag& version) {
 }
 
 bool ParseVersionList(const std::string& list, PSMessageTag& message) {
-    for (const std::string& item : Items(list)) {
-        if (!item.empty() && !ParseVersion(item, message.versions.emplace_back())) return false;
+    for (const std::string_view item : Fields(list, ',')) {
+        if (!item.empty() && !ParseVersion(std::string(item), message.versions.emplace_back())) return false;
     }
     return true;
 }
 
 std::uint32_t ParseServiceFlags(const std::string& list) {
     std::uint32_t mask = 0;
-    for (const std::string& word : Items(list)) {
+    for (const std::string_view word : Fields(list, ',')) {
         if (Is(word, "No")) mask |= PSMessageTag::No;
         else if (Is(word, "Applied")) mask |= PSMessageTag::Applied;
         else if (Is(word, "Active")) mask |= PSMessageTag::Active;
@@ -79,6 +68,19 @@ std::uint32_t ParseServiceFlags(const std::string& list) {
         else if (IsAll(word)) mask |= PSMessageTag::Any;
     }
     return mask;
+}
+
+void ParseStateList(const std::string& list, PSMessageTag& message) {
+    for (const std::string_view name : Fields(list, ',')) message.states.push_back(GetStateTypeFromString(name));
+}
+
+// The list ends at its first empty item. Returns false if it has no code.
+bool ParseFeatureList(const std::string& list, PSMessageTag& message) {
+    for (const std::string_view code : Fields(list, ',')) {
+        if (code.empty()) break;
+        message.features.emplace_back(code);
+    }
+    return !message.features.empty();
 }
 
 // Reads "3/4/2025", "03/04/2025" and "03042025".
@@ -136,36 +138,46 @@ bool ReadFlags(const Section& section, PSMessageTag& message) {
 bool ReadStates(const Section& section, PSMessageTag& message) {
     const std::string list = section.Text("States", Width::Text);
     message.allStates = IsAll(list);
-    if (message.allStates) return true;
-    for (const std::string& name : Items(list)) message.states.push_back(GetStateTypeFromString(name));
+    if (!message.allStates) ParseStateList(list, message);
     return !Is(list, "None");
 }
 
 bool ReadFeatureList(const Section& section, PSMessageTag& message) {
     const std::string list = section.Text("FeatureList", Width::Features, "Any");
-    if (Is(list, "Any")) return true;
-    for (const std::string& code : Items(list)) {
-        if (code.empty()) break;
-        message.features.emplace_back(code);
-    }
-    return !message.features.empty();
+    return Is(list, "Any") || ParseFeatureList(list, message);
 }
 
-// No value of these keys rejects the message.
-void ReadOtherKeys(const Section& section, PSMessageTag& message) {
-    message.header = section.Text("Header", Width::Text, "");
+void ReadServiceFlags(const Section& section, PSMessageTag& message) {
     message.taxService = ParseServiceFlags(section.Text("TaxService", Width::Text));
     message.ddService = ParseServiceFlags(section.Text("DDService", Width::Text));
     message.lundaService = ParseServiceFlags(section.Text("LundaService", Width::Text));
+}
+
+void ReadHeader(const Section& section, PSMessageTag& message) {
+    message.header = section.Text("Header", Width::Text, "");
+}
+
+void ReadTaxTableRange(const Section& section, PSMessageTag& message) {
+    constexpr std::int32_t noUpperBound = -1; // the numbers are compared unsigned
     message.minTaxTable = section.file.Number(section.name, "TaxTableMin", 0);
-    message.maxTaxTable = section.file.Number(section.name, "TaxTableMax", -1);
+    message.maxTaxTable = section.file.Number(section.name, "TaxTableMax", noUpperBound);
+}
+
+void ReadServiceLevel(const Section& section, PSMessageTag& message) {
     message.serviceLevel = std::atoi(section.Text("ServiceLevel", Width::Name, "Any").c_str()); // "Any" gives 0
+}
+
+void ReadFeatureStatus(const Section& section, PSMessageTag& message) {
     message.featureStatus = GetFeatureStatusFromText(section.Text("FeatureStatus", Width::Status, "Any"));
 }
 
 bool ReadMessage(const Section& section, EnumMessageType wanted, PSMessageTag& message) {
     message.section = section.name;
-    ReadOtherKeys(section, message);
+    ReadServiceFlags(section, message);
+    ReadHeader(section, message);
+    ReadTaxTableRange(section, message);
+    ReadServiceLevel(section, message);
+    ReadFeatureStatus(section, message);
     return ReadMessageType(section, wanted, message) && ReadFileName(section, message) &&
            ReadVersions(section, message) && ReadDates(section, message) && ReadFlags(section, message) &&
            ReadStates(section, message) && ReadFeatureList(section, message);

@@ -6,6 +6,7 @@
 #include "host/corekit/folders.h"
 #include "host/corekit/inifile.h"
 #include "host/desk/drivers.h"
+#include "host/storehost/statement.h"
 #include "host/wagecalc/taxtable.h"
 #include "tests/fixture/fixture.h"
 #include "tests/fixture/service.h"
@@ -110,6 +111,15 @@ TEST_F(Messages, EachConditionSelectsItsCompanies) {
     }
     SetFeatureStatus(FeatureDD, ESG_FS_VERIFIED);
     EXPECT_TRUE(Applies("DDService=Applied"));
+}
+
+TEST_F(Messages, TheCompanysStatesAreReadAgainAfterAFailedRead) {
+    Define({"States=NY"});
+    CMessageList list(AnyMessage);
+    RunSql("ALTER TABLE employee RENAME TO lost");
+    EXPECT_FALSE(list.CheckStates(0));
+    RunSql("ALTER TABLE lost RENAME TO employee");
+    EXPECT_TRUE(list.CheckStates(0));
 }
 
 TEST_F(Messages, TheContextChoosesTheSecondService) {
