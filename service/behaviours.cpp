@@ -9,6 +9,7 @@
 #include "service/fsfeatures.h"
 #include "service/servicelevel.h"
 #include "service/servicestates.h"
+#include "service/vendorpermission.h"
 #include "sync/nonddhelper.h"
 
 #include <algorithm>
@@ -126,16 +127,11 @@ std::uint8_t COnlineFeatureSendStatus::m_srkV2 = 0;
 std::uint8_t COnlineFeatureSendStatus::m_signInFailed = 0;
 
 void COnlineFeatureSendStatus::Init() {
-    const auto allowed = [](std::int32_t feature, std::int32_t action) {
-        return FeaturePermissionAvailable(feature, action, false);
-    };
     m_signInFailed = 0;
     m_cloudV2 = m_srkV2 = EmployeeManagement::SubscriptionDrivenBehaviors().CanUploadCloudData();
-    m_showDD = allowed(ProgramFeature::Payroll, 0);
-    m_showDD4V = allowed(ProgramFeature::VendorPayments, 1) && allowed(ProgramFeature::VendorPayments, 3) &&
-                 allowed(ProgramFeature::VendorPayments, 5) && allowed(ProgramFeature::VendorPayments, 9) &&
-                 IsFeatureAvailable(FeatureDD4V);
-    m_showCloud = allowed(ProgramFeature::Payroll, 0) && m_cloudV2;
+    m_showDD = FeaturePermissionAvailable(ProgramFeature::Payroll, 0, false);
+    m_showDD4V = UserMayPayVendors() && IsFeatureAvailable(FeatureDD4V);
+    m_showCloud = m_showDD && m_cloudV2;
 }
 
 const StateReset stateReset([] {

@@ -15,6 +15,7 @@
 #include "updates/paystubstore.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -260,7 +261,7 @@ void DumpSRKMessages() {
     SvcMsgGetPaystubIDList().Tokenize(",", ids);
     for (const Util::TString& id : ids) {
         Util::TString message;
-        SvcMsgReadThisMessage(std::stoi(id.str()), message);
+        if (!SvcMsgReadThisMessage(std::atoi(id.c_str()), message)) continue;
         StringConvertCRAndLFToSpaces(message);
         std::string text = message;
         for (const char* element : {"SSN", "DDItem", "NameAddrFedId"}) MaskElements(text, element);

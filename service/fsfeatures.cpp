@@ -156,8 +156,8 @@ bool PSTestServiceStatus(PSServiceType services, PSServiceStatus accepted) {
     const auto directDepositMatches = [&] {
         if ((services & PSDirectDeposit) == 0) return false;
         const std::int32_t status = StatusOf("DD");
-        return accepts(status) ||
-               (status == ESG_FS_VERIFIED && accepted == PSServiceActive); // verified counts as active
+        const bool countsAsActive = status == ESG_FS_VERIFIED && accepted == PSServiceActive;
+        return accepts(status) || countsAsActive;
     };
     return services == PSBothServices ? taxServiceMatches() && directDepositMatches()
                                       : taxServiceMatches() || directDepositMatches();

@@ -89,7 +89,7 @@ std::int32_t CGenericSubscription::DoSignup() {
     if (url.code != EmployeeManagement::CatalogueFound) return url.code;
     if (HttpsServerOf(url.text).empty()) return EmployeeManagement::CatalogueAbsent;
     const PageRequest page = BuildRequest(level, url.text);
-    // With an unread user ID the service would take the company for a new one.
+    // With an unread user ID the service would treat the company as a new one.
     if (reads.Failed()) return SignupNothingReturned;
     return ShowPage(level, page);
 }
@@ -134,7 +134,7 @@ std::int32_t CGenericSubscription::ShowPage(const ServiceLevel& level, const Pag
 }
 
 std::int32_t CGenericSubscription::ChangeParam(FSService, FSRequest, std::string&, std::string& value) {
-    return value.empty() ? SignupNoParam : SignupDone;
+    return value.empty() ? std::int32_t{SignupNoParam} : 0;
 }
 
 std::int32_t CGenericSubscription::AddParam(FSService, FSRequest, std::int32_t, std::string&, std::string&) {
@@ -144,7 +144,7 @@ std::int32_t CGenericSubscription::AddParam(FSService, FSRequest, std::int32_t, 
 std::int32_t CGenericSubscription::ExternalCheck() {
     const bool allowed =
         !IsFileSample() && ApproveLaunchFeature(ProgramFeature::PayrollSetup, 0, false).ApproveAll().Succeeded();
-    return allowed ? SignupDone : SignupNotAllowed;
+    return allowed ? 0 : std::int32_t{SignupNotAllowed};
 }
 
 std::int32_t CSignupWithNewAction::ChangeParam(FSService, FSRequest, std::string& name, std::string& value) {

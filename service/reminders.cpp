@@ -115,6 +115,7 @@ bool NeedToShowPayLiabilitiesReminder() {
 
 void PostWorkersCompPromoReminder() {
     constexpr char alert[] = "VEXLEY.Payroll.WorkersComp.PromoReminder";
+    constexpr std::int32_t daysUntilDue = 30, daysShownAfter = 14;
     constexpr std::string_view statesWithoutOffer[] = {"AK", "ND", "OH", "WA", "WY"};
     if (!PayrollStatus::GetWCReminderActivationFlag() || AlertStore::AlertExists(payrollAlertProfile, alert)) return;
     const PrefsTag* const preferences = PrefGetPrefHandle();
@@ -130,9 +131,9 @@ void PostWorkersCompPromoReminder() {
     arguments.PutString("action", "vxw:browser?url=http://" + host + "/wc_30day_alert");
     arguments.PutString("context", "Company Navigator,AlertsManager");
     arguments.PutString("profile", "");
-    arguments.PutInt("daysuntildue", 30);
+    arguments.PutInt("daysuntildue", daysUntilDue);
     arguments.PutInt("daysbefore", 0);
-    arguments.PutInt("daysafter", 14);
+    arguments.PutInt("daysafter", daysShownAfter);
     arguments.PutBool("confirm", false);
     ExecuteCommandInCurrentContext({"vxw:new_alert", arguments});
 }

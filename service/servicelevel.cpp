@@ -19,6 +19,10 @@ constexpr FSService lastOnline = 198;
 constexpr FSService firstDisk = 300;
 constexpr FSService lastDisk = 398;
 
+// The numbers between the two ranges carry no subtype, although they pass the first test.
+bool ContainsEncodedSubtype(FSService service) { return service >= firstOnline && service <= lastDisk; }
+bool ContainsEncodedDiskSubtype(FSService service) { return service >= firstDisk && service <= lastDisk; }
+
 CWendraAppNum::ServiceType CurrentType() {
     const ClassicPayrollService* record = CachedClassicServiceRecord();
     return record ? record->GetServiceLevel().GetType() : CWendraAppNum::SERVICE_NONE;
@@ -47,9 +51,9 @@ ServiceLevel::ServiceLevel(ServiceType type)
     : m_type(type), m_subtype(HasSubType(type) ? FetchSubtypeFromServiceRecord() : 0) {}
 
 ServiceLevel::ServiceLevel(FSService service) {
-    if (service >= firstOnline && service <= lastOnline) {
+    if (ContainsEncodedSubtype(service) && service <= lastOnline) {
         *this = {CWendraAppNum::SERVICE_4, service - firstOnline + 1};
-    } else if (service >= firstDisk && service <= lastDisk) {
+    } else if (ContainsEncodedDiskSubtype(service)) {
         *this = {CWendraAppNum::SERVICE_8, service - firstDisk + 1};
     } else {
         *this = ServiceLevel(static_cast<ServiceType>(service));

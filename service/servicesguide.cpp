@@ -25,6 +25,11 @@
 namespace EmployeeManagement {
 namespace {
 
+// The latest category is cached briefly, whichever level it was read for.
+constexpr std::int64_t categoryCacheSeconds = 3;
+FSServiceCat cachedCategory = CategoryNone;
+std::int64_t cachedAt = -1; // in seconds; -1 if no category is cached
+
 struct CatalogueKey {
     const char* section;
     const char* key; // null if the catalogue has no such key
@@ -219,13 +224,6 @@ std::string ServicesGuide::GetESGServiceDescription(const ServiceLevel& level) {
     return Lookup(level, "ServiceDescription").text;
 }
 
-// The latest category is cached briefly, whichever level it was read for.
-namespace {
-constexpr std::int64_t categoryCacheSeconds = 3;
-FSServiceCat cachedCategory = CategoryNone;
-std::int64_t cachedAt = -1; // in seconds; -1 if no category is cached
-} // namespace
-
 FSServiceCat ServicesGuide::GetESGServiceCategory(const ServiceLevel& level) {
     if (!level.IsValid() || !IsESGFileSigned()) return CategoryNone;
     const std::int64_t now = Clock::Seconds();
@@ -310,9 +308,10 @@ CatalogueParams ServicesGuide::GetESGBeyondPayrollParams(BPUrlType type) {
 
 std::vector<Util::TString> ServicesGuide::GetDefinedFeatures() {
     constexpr std::string_view prefix = "Feature_";
+    constexpr std::size_t initialSize = 2048;
     if (!IsESGFileSigned()) return {};
     const Util::TString path = GetServicesGuideFilePath(false);
-    std::string names(2048, '\0');
+    std::string names(initialSize, '\0');
     const auto read = [&] {
         const auto capacity = static_cast<std::uint32_t>(names.size());
         return GetPrivateProfileStringA(nullptr, nullptr, "", names.data(), capacity, path.c_str());
@@ -323,7 +322,7 @@ std::vector<Util::TString> ServicesGuide::GetDefinedFeatures() {
     std::vector<Util::TString> codes;
     for (std::size_t at = 0; at < length; at = names.find('\0', at) + 1) {
         const std::string_view name = names.c_str() + at;
-        if (name.find(prefix) != name.npos) codes.emplace_back(name.substr(std::min(prefix.size(), name.size())));
+        if (name.find(prefix) != name.npos) codes.emplace_back(name.substr(prefix.size()));
     }
     return codes;
 }

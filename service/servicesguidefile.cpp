@@ -19,6 +19,7 @@ enum class Choice : std::uint8_t { Undecided, Regular, Alternative };
 Choice choice = Choice::Undecided; // decided by the first read, for the life of the process
 
 constexpr std::uint32_t valueBufferSize = 1000;
+constexpr std::uint32_t checksumBufferSize = 100;
 
 Util::TString Redirected(const Util::TString& path) {
     return Util::ReDirectFile::GetReDirectFileInstance().GetRedirectedFileWithSourceInfo(path, __FILE__, __LINE__);
@@ -29,9 +30,14 @@ bool FileExists(const Util::TString& path) {
     return GlueMakeStartupFSSpec(path.c_str(), spec) == 0 && GlueExists(spec);
 }
 
-std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path) {
+std::optional<std::string> ReadSignedFileBody(const Util::TString& path) {
     const std::optional<std::string> file = ReadWholeFile(path.c_str());
-    const auto body = file ? signedfile::Body(*file) : std::nullopt;
+    const std::optional<std::string_view> body = file ? signedfile::Body(*file) : std::nullopt;
+    return body ? std::optional(std::string(*body)) : std::nullopt;
+}
+
+std::optional<std::int32_t> ComputeSignedFileChecksum(const Util::TString& path) {
+    const std::optional<std::string> body = ReadSignedFileBody(path);
     return body ? std::optional(signedfile::Checksum(*body)) : std::nullopt;
 }
 
@@ -70,7 +76,7 @@ void ServicesGuideFileMonitor::FileChanged(const char*) {
 
 bool IsFileSignedInternal(Util::TString path) {
     const Util::TString file = Redirected(path);
-    char expected[100];
+    char expected[checksumBufferSize];
     if (_UtilGetPrivateProfileString(
             "Control", "Value", "", expected, sizeof expected, file.c_str(), __FILE__, __LINE__) == 0) {
         return false;

@@ -7,7 +7,7 @@
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
 #include "host/companysettings/users.h"
-#include "host/corekit/log.h"
+#include "host/corekit/check.h"
 #include "host/corekit/text.h"
 #include "host/filingbridge/blobs.h"
 #include "host/hostbase/product.h"
@@ -26,6 +26,7 @@
 #include "service/derozurirav.h"
 #include "service/sessionpin.h"
 #include "service/validate.h"
+#include "service/vendorpermission.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -74,7 +75,7 @@ void FillLegalState(Param& param) {
     param.AppendOrDefault(preferences ? StateNameFromStateType(preferences->GetLegalState()) : Text());
 }
 
-// The library keeps no other EINs than the company's own.
+// The library keeps no EIN besides the company's own.
 void FillEinList(Param& param) {
     const PrefsTag* preferences = PrefGetPrefHandle();
     param.AppendNumbered(1, preferences ? preferences->GetEmpID() : Text());
@@ -202,10 +203,7 @@ void FillOwnerName(Param& param) {
 
 // Whom the current user may pay: "E" for employees, "V" for vendors.
 void FillTransactionType(Param& param) {
-    constexpr std::int32_t vendorActions[] = {1, 3, 5, 9};
-    const bool vendors = std::ranges::all_of(vendorActions, [](std::int32_t action) {
-        return FeaturePermissionAvailable(ProgramFeature::VendorPayments, action, false);
-    });
+    const bool vendors = UserMayPayVendors();
     const bool employees = FeaturePermissionAvailable(ProgramFeature::Payroll, 0, false);
     param.Append(std::string(employees ? "E" : "") + (vendors ? "V" : ""));
 }
@@ -287,18 +285,13 @@ bool Fill(Param& param, Util::TextView catalogueName) {
     return true;
 }
 
-bool IsGiven(const void* argument, const char* check, Log::Place caller = {}) {
-    if (!argument) Log::CheckFailed(check, caller);
-    return argument != nullptr;
-}
-
 } // namespace
 
 std::int32_t UrlBuilder::GetRequestValueFromParam(const ServiceLevel& level, FSRequest request, NVPairs* pairs,
                                                   const char* param, char* name, char* value) {
     constexpr std::size_t bufferSize = 1000;
-    if (!IsGiven(param, "param!=NULL") || !IsGiven(name, "name!=NULL") || !IsGiven(value, "value!=NULL") ||
-        !IsGiven(pairs, "pairs!=NULL"))
+    if (!Log::Check(param, "param!=NULL") || !Log::Check(name, "name!=NULL") || !Log::Check(value, "value!=NULL") ||
+        !Log::Check(pairs, "pairs!=NULL"))
         return 1;
     Param filled{level, request, *pairs, "", value};
     if (!Fill(filled, param)) return 0;
@@ -318,7 +311,7 @@ UrlBuilder::NVPairs UrlBuilder::GetRequestPairs(const ServiceLevel& level, FSReq
 }
 
 bool UrlBuilder::IsPersonalIdentifiableInfo(const char* name) {
-    if (!IsGiven(name, "name!=NULL")) return true;
+    if (!Log::Check(name, "name!=NULL")) return true;
     const Row* row = FindRow(&Row::requestName, name);
     return !row || row->privacy == Personal;
 }

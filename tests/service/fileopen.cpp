@@ -11,6 +11,7 @@
 #include "host/filingbridge/subscriptionstatus.h"
 #include "host/hostbase/payloads.h"
 #include "host/hostshell/application.h"
+#include "host/small/remotesession.h"
 #include "service/constrictor.h"
 #include "service/statusnotification.h"
 #include "tests/fixture/fixture.h"
@@ -69,6 +70,17 @@ TEST_F(FileOpen, TheDeferredMessageStartsTheScanAndAnnouncesAWaitingChangeOnce) 
     EXPECT_TRUE(GetPPayrollDynPrefs()->GetPayrollUsageTrackingUpgradeDone());
     EXPECT_EQ(ScansAfterOpening(), 1);
     EXPECT_EQ(listener.rebuilds, std::vector{1});
+}
+
+TEST_F(FileOpen, APlanWithUsageReportingButNoStartDateGetsAnUpdate) {
+    EXPECT_FALSE(LacksUsageDataDate());
+    SetServiceKey("4MILL", 2);
+    ASSERT_TRUE(LacksUsageDataDate());
+    SetDownloadResult(0);
+    desk.AllowBoxes(); // the result of the update
+    desk.OnPage([](PageDriver& page) { page.Close(); });
+    EXPECT_GE(ScansAfterOpening(), 1);
+    EXPECT_FALSE(LacksUsageDataDate());
 }
 
 TEST_F(FileOpen, NothingRunsOnAServerForASampleOrWithPayrollSetting3) {
