@@ -29,10 +29,7 @@ public:
     // Does not prompt the user.
     bool HasPayroll() {
         if (!AddQueueItems(nullptr)) return true; // not known to be empty; the send reports the failure
-        const auto waits = SummaryOf(COnlineSendManager::PayrollData);
-        return waits && (waits->GetNewPaycheckCount() != 0 || waits->GetVoidedPaycheckCount() != 0 ||
-                         waits->GetModifiedPaycheckCount() != 0 || waits->GetDeletedPaycheckCount() != 0 ||
-                         waits->HasOtherChanges());
+        return SummaryHasPayroll();
     }
 
     SendReport Run() {
@@ -41,12 +38,14 @@ public:
         if (IsTooLate() && !SendsVendorPayments()) return m_report;
         for (const ItemType type : {COnlineSendManager::PayrollUpdate, COnlineSendManager::PayrollData}) {
             if (!SummaryOf(type)) continue; // no summary to show
-            const std::string summary = GetRequestSummary(type);
+            const std::string summary = type == COnlineSendManager::PayrollData ? Heading() : GetRequestSummary(type);
             Add(m_report.requests, {summary, GetRequestDetail(type), SendReport::Text::Request});
         }
-        EnableRequest(COnlineSendManager::PayrollData, true);
+        const bool uploads = !HasOnlyVendorPayments(); // an empty upload would be confirmed as a payroll of 0.00
+        EnableRequest(COnlineSendManager::PayrollData, uploads);
         const bool good = GoOnline();
-        m_report.sent = good && !GetItemOfType(COnlineSendManager::PayrollData); // a completed request is dequeued
+        // A completed request is dequeued.
+        m_report.sent = good && (!uploads || !GetItemOfType(COnlineSendManager::PayrollData));
         return Finished();
     }
 
@@ -91,6 +90,36 @@ private:
     std::shared_ptr<CWendraSummaryData> SummaryOf(ItemType type) const {
         COfxQueueItem* const item = GetItemOfType(type);
         return item ? item->GetRequestSummary() : nullptr;
+    }
+
+    bool SummaryHasPayroll() const {
+        const auto waits = SummaryOf(COnlineSendManager::PayrollData);
+        return waits && (waits->GetNewPaycheckCount() != 0 || waits->GetVoidedPaycheckCount() != 0 ||
+                         waits->GetModifiedPaycheckCount() != 0 || waits->GetDeletedPaycheckCount() != 0 ||
+                         waits->HasOtherChanges());
+    }
+
+    // Also true if they are held back.
+    bool HasOnlyVendorPayments() const {
+        const auto waits = SummaryOf(COnlineSendManager::PayrollData);
+        if (!waits || SummaryHasPayroll()) return false;
+        const VendorDataRequestSummary& vendors = waits->GetVendorRequestSummary();
+        return vendors.GetUnsentCount() != 0 || vendors.GetVoidedCount() != 0 || vendors.HasTooOldPayments();
+    }
+
+    // The library's default line ignores vendor payments, and calls every paycheck of a direct deposit transfer a
+    // direct deposit, also the checks that are uploaded with it.
+    std::string Heading() {
+        constexpr ItemType data = COnlineSendManager::PayrollData;
+        const auto line = [this](SummaryLineType type) { return std::string(GetRequestSummary(data, type)); };
+        if (HasOnlyVendorPayments() && SendsVendorPayments()) return line(SummaryLineVendorPayments) + "...";
+        const auto waits = std::static_pointer_cast<CPayrollDataRequestSummary>(SummaryOf(data));
+        if (!waits->IsDirectDepositTransfer() || !COnlineFeatureSendStatus::GetShowDDAndUsageDataInSendCenter() ||
+            waits->GetDirectDepositPaycheckCount() == waits->GetNewPaycheckCount()) {
+            return GetRequestSummary(data);
+        }
+        const std::string deposits = line(SummaryLineDirectDeposit);
+        return line(SummaryLinePaychecks) + (deposits.empty() ? "" : "; " + deposits) + "...";
     }
 
     // Returns true if the user declined to send late, or a direct deposit is too old.

@@ -17,6 +17,7 @@
 #include "service/sessionpin.h"
 #include "tests/exchange/service.h"
 #include "tests/fixture/fixture.h"
+#include "tests/fixture/service.h"
 
 #include <gmock/gmock.h>
 
@@ -66,6 +67,13 @@ TEST_F(SendCenterTest, SendsThePayroll) {
     EXPECT_EQ(COfxPayrollQueue::GetQueue(), nullptr);
     EXPECT_TRUE(HeldLocks().empty());
     EXPECT_FALSE(log.Has("4711"));
+}
+
+TEST_F(SendCenterTest, TheHeadingCountsNoCheckAsADirectDeposit) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE);
+    const host::SendReport report = host::SendPayroll();
+    ASSERT_EQ(report.requests.size(), 1u);
+    EXPECT_EQ(report.requests[0].summary, "6 paychecks; Direct Deposit for 4 paychecks: 4,986.75...");
 }
 
 TEST_F(SendCenterTest, AFailedSendKeepsEveryMarkAndDeletion) {
