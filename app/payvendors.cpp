@@ -7,13 +7,16 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "host/hostbase/money.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
 #include "host/storehost/transactionguards.h"
 #include "service/fsfeatures.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <iostream>
+#include <map>
 
 namespace {
 
@@ -60,6 +63,55 @@ void WritePayments(DateType32 date) {
               << " were written.\n\n";
 }
 
+// Where the service's payments differ from the company file's, as they do after a backup has been restored.
+struct Differences {
+    std::vector<host::VendorHoldings::Payment> missing; // paid, but not in the company file
+    std::vector<host::VendorCheck> cancelled;           // not paid, but not void in the company file
+};
+
+Differences DifferencesFrom(const Connection& connection) {
+    Differences differences;
+    const auto held = connection.VendorHoldings();
+    if (!held) return differences;
+    std::map<std::string, host::VendorCheck> checks;
+    for (const host::VendorCheck& check : host::VendorChecks()) checks[check.guid] = check;
+    for (const host::VendorHoldings::Payment& payment : held->payments) {
+        const bool paid = payment.state != host::VendorHoldings::State::Cancelled;
+        const auto found = checks.find(payment.guid);
+        if (found == checks.end() && paid) differences.missing.push_back(payment);
+        if (found != checks.end() && !paid && !found->second.isVoid) differences.cancelled.push_back(found->second);
+    }
+    return differences;
+}
+
+void Print(const Differences& differences) {
+    if (!differences.missing.empty())
+        std::cout
+            << "\nThe payroll service has paid these too, which the company file lacks, as after restoring a backup\n";
+    for (const host::VendorHoldings::Payment& payment : differences.missing)
+        std::printf("%20s%-24s %10s\n", "", payment.payee.c_str(), Money2Str(BalFromCents(payment.cents)).c_str());
+    if (!differences.cancelled.empty())
+        std::cout
+            << "\nThese are not paid: they were voided at the payroll service. Void them here: ./run void NUMBER\n";
+    std::ranges::for_each(differences.cancelled, PrintCheck);
+}
+
+// Returns true if the service has payments that the company file lacks. The user is told only once of the same ones.
+bool TellOfMissingPayments(const Connection& connection) {
+    constexpr char preference[] = "MISSING_VENDOR_PAYMENTS_TOLD"; // their number
+    const Differences differences = DifferencesFrom(connection);
+    const std::string count = std::to_string(differences.missing.size());
+    std::string told;
+    DBPreferences::GetCompanyDBPreference(preference, told); // if it cannot be read, the user is told again
+    if (differences.missing.empty() || told == count) return false;
+    std::cout << "No payments were written.\n";
+    Print(differences);
+    std::cout << "\nCheck that no vendor would be paid twice, then run this step again." << std::endl;
+    if (!DBPreferences::SetCompanyDBPreference(preference, count).Succeeded())
+        throw std::runtime_error("The company file could not be written. Try again.");
+    return true;
+}
+
 } // namespace
 
 bool VendorPaymentsWait() { return HasVendorDeposits() && !host::WaitingVendorPayments().empty(); }
@@ -71,6 +123,7 @@ void ShowVendorChecks(const Connection& connection) {
     if (!held) return;
     std::cout << "The payroll service pays vendors " << Money2Str(BalFromCents(held->Paid())).str()
               << " in all, for fees of " << Money2Str(BalFromCents(held->Fees())).str() << ".\n";
+    Print(DifferencesFrom(connection));
 }
 
 bool ReportWaitingVendorPayments(const std::string& company) {
@@ -109,7 +162,9 @@ int VoidVendorCheck(std::uint32_t number, const std::string& company) {
 int PayVendors(const Arguments& arguments) {
     const DateType32 given = arguments.empty() ? NullDate : StringToDate(arguments.front());
     const std::size_t dates = given.IsValid() ? 1 : 0;
-    if (arguments.size() > dates + 1)
+    const bool badDate =
+        dates == 0 && !arguments.empty() && std::isdigit(static_cast<unsigned char>(arguments.front()[0]));
+    if (badDate || arguments.size() > dates + 1)
         throw UsageError("pay-vendors takes a date as YYYY-MM-DD and one company at most.");
     const std::string company = arguments.size() > dates ? arguments.back() : "bakery";
     const state::Session session(company);
@@ -118,6 +173,7 @@ int PayVendors(const Arguments& arguments) {
         throw std::runtime_error("The company has no direct deposit for vendors: ./run enrol vendors " + company);
     const Connection connection;
     Terminal().SupplyPin(Connection::Pin());
+    if (TellOfMissingPayments(connection)) return 1;
     // Running the step again after a failure must not pay the vendors twice.
     if (std::ranges::all_of(host::WaitingVendorPayments(), &host::VendorCheck::isVoid))
         WritePayments(given.IsValid() ? given : InAWeek());

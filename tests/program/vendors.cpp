@@ -25,7 +25,9 @@ TEST_F(Vendors, ArePaidWithOrWithoutPayrollAndAVoidLowersTheFee) {
     for (const char* const part : {"Payroll Confirmation Report", "Vendor Payment Confirmation Report",
                                    "Flour & Grain Supply", "1156.28", "1,152.50 in all, for fees of 3.78"})
         EXPECT_THAT(first, HasSubstr(part));
-    EXPECT_THAT(Step({"pay-vendors"}), HasSubstr("2,305.00 in all, for fees of 7.56"));
+    const std::string alone = Step({"pay-vendors"});
+    EXPECT_THAT(alone, testing::ContainsRegex("2 Direct Deposit vendor payments for 1,152.50.*fees of 7.56"));
+    EXPECT_THAT(alone, testing::Not(HasSubstr("Payroll Confirmation Report")));
 
     const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
     EXPECT_THAT(Step({"delete", number}, 1), HasSubstr("cannot be deleted"));
@@ -67,6 +69,23 @@ TEST_F(Vendors, AreSentAlongWithTheNextPayroll) {
     Sql("UPDATE trans SET directDepositStatus = 0 WHERE directDepositStatus = 1"); // as after a lost response
     EXPECT_THAT(Step({"pay"}), HasSubstr("1,152.50 in all, for fees of 3.78"));
     EXPECT_TRUE(Waiting().empty());
+}
+
+TEST_F(Vendors, ARestoredBackupIsToldWhatItLacksBeforeAnythingIsPaid) {
+    Step({"pay-vendors"});
+    const std::string file = state + "/bakery.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
+    const std::string number = Sql("SELECT rec FROM trans WHERE vendorDirectDeposit ORDER BY rec").at(0);
+    Step({"void", number});
+    Step({"pay-vendors"});
+    std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
+
+    EXPECT_THAT(Step({"pay-vendors"}, 1),
+                testing::ContainsRegex("No payments were written.*file lacks.*310.00.*not paid.* " + number + " "));
+    Step({"void", number});
+    const std::string next = Step({"pay-vendors"});
+    EXPECT_THAT(next, HasSubstr("2,615.00 in all"));
+    EXPECT_THAT(next, testing::Not(HasSubstr("not paid")));
 }
 
 } // namespace
