@@ -5,8 +5,6 @@
 #include "app/state.h"
 #include "app/terminaldesk.h"
 #include "efile/efpaudittrail.h"
-#include "efile/filepaytokenreset.h"
-#include "host/companysettings/dynamicprefs.h"
 #include "host/hostbase/clocktime.h"
 #include "host/hostbase/money.h"
 #include "host/storehost/failedreads.h"
@@ -82,13 +80,6 @@ int ReportSubmission(const host::EFileResult& result, const std::string& what) {
     }
 }
 
-std::uint32_t StoredToken() {
-    const ReadWatch reads;
-    const std::uint32_t token = GetPPayrollDynPrefs()->GetFPLastToken();
-    if (reads.Failed()) throw ReadFailure("The e-file token");
-    return token;
-}
-
 } // namespace
 
 int PayTaxes(const Arguments& given) {
@@ -135,18 +126,15 @@ int ResetEFileToken(const Arguments& given) {
     const std::string company = TakeCompany(arguments);
     if (!arguments.empty()) throw UsageError("efile-token takes one company at most.");
     const state::Session session(company);
-    const host::EFiling filing; // no exchange may change the token meanwhile
-    const std::uint32_t before = StoredToken();
-    FilePayTokenReset::Create();
-    const std::uint32_t after = StoredToken();
+    host::EFiling filing;
+    const std::uint32_t before = filing.Token();
+    filing.ResetToken();
+    const std::uint32_t after = filing.Token();
     if (after < before) {
         std::cout << "The token was set back from " << before << " to " << after
                   << ". ./run efile-sync fetches the later responses again.\n";
         return 0;
     }
-    // A response that is skipped would have its payment deleted as unanswered, and paid again.
-    if (after > before && !GetPPayrollDynPrefs()->SetFPLastToken(before))
-        throw std::runtime_error("The token could not be restored. Set it to " + std::to_string(before) + " again.");
     std::cout << "The token stays at " << before << ". It can only be set back.\n";
     return 1;
 }

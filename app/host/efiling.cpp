@@ -4,6 +4,7 @@
 #include "efile/efpcommunicationmanager.h"
 #include "efile/efppaymentandfiling.h"
 #include "efile/efpsynchrequest.h"
+#include "efile/filepaytokenreset.h"
 #include "efile/w2warehousing.h"
 #include "host/companysettings/dynamicprefs.h"
 #include "host/companysettings/prefs.h"
@@ -11,11 +12,16 @@
 #include "host/ledgerentries/payitem.h"
 #include "host/postings/epayrules.h"
 #include "host/postings/liability.h"
+#include "host/storedsettings/dbpreferences.h"
 #include "host/storehost/failedreads.h"
+#include "host/wageassets/resources.h"
+#include "resources/texts/submitmethods.h"
 #include "rules/editchecks.h"
 #include "service/flexsubs.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <set>
 #include <stdexcept>
 
 namespace host {
@@ -25,10 +31,15 @@ using namespace LiabilityPayment;
 using Outcome = EFileResult::Outcome;
 
 constexpr std::int32_t originalReturn = 1; // a form's number; there are no amended ones
-constexpr char notApplied[] = "A response of the filing service could not be saved, or concerns a payment or form "
-                              "that the company file lacks, as after restoring a backup.";
+constexpr char notApplied[] = "A response of the filing service could not be saved, or concerns a tax or form "
+                              "that this program does not know. Synchronise again.";
+constexpr char tokenBeforeReset[] = "EFILE_TOKEN_BEFORE_RESET"; // a company preference; "" when no reset is under way
 
 EFileResult NotSent(std::string reason) { return {Outcome::NotSent, std::move(reason)}; }
+
+void AddReason(EFileResult& result, const std::string& sentence) {
+    result.reason += (result.reason.empty() || sentence.empty() ? "" : " ") + sentence;
+}
 
 // --- checks
 
@@ -53,21 +64,20 @@ void AddLine(CLiabilityCheck& check, const CCPayItem& item, std::int64_t cents) 
 }
 
 // Returns the record number of the new check, or 0 if none was written.
-std::uint32_t WriteCheck(const Liability& liability) {
+std::uint32_t WriteCheck(const Liability& liability, std::uint32_t filingId, DateType32 date) {
     const ReadWatch reads;
-    const std::optional<std::uint32_t> id = EFP::NewFilingId();
     const auto check = OpenCheck(0);
-    if (!id || !check) return 0;
+    if (!check) return 0;
     CAccnt bank;
     GetPPayrollDynPrefs()->GetServiceLiabAccnt(bank);
     for (const auto& [item, cents] : liability.amounts) AddLine(*check, CCPayItem(item), cents);
     const BalType amount = BalFromCents(liability.Cents());
     const std::int32_t worst = std::min(
-        {check->SetDate(NextBusinessDay()), check->SetThruDate(liability.payment.periodEnd), check->SetAccount(bank),
+        {check->SetDate(date), check->SetThruDate(liability.payment.periodEnd), check->SetAccount(bank),
          check->SetPayee(CCPayItem(liability.amounts.begin()->first).GetTaxAuthority()), check->SetAmount(-amount),
          check->SetMemo(liability.kind->description), check->SetEPayRules(EPayRules(liability.rules)),
          check->SetEPayAmount(amount), check->SetEPayOtherAmount(BalFromCents(0)),
-         check->SetPaymentReasonCode(depositReasonCode), check->SetEPaySubmit(true), check->SetEfpServerId(*id),
+         check->SetPaymentReasonCode(depositReasonCode), check->SetEPaySubmit(true), check->SetEfpServerId(filingId),
          check->SetEPayStatus(EFPStatusText(EFPSent).c_str())});
     return worst >= 0 && !reads.Failed() && SaveTransaction(*check) ? check->GetRecNum() : 0;
 }
@@ -82,7 +92,8 @@ std::uint32_t WriteCheckFor(const TaxKind* kind, const TaxPeriod& period, Liabil
     else if (found->rules == 0) reason = "The company has no e-pay rules for this tax.";
     if (!reason.empty()) return 0;
     liability = *found;
-    const std::uint32_t check = WriteCheck(liability);
+    const std::optional<std::uint32_t> id = EFP::NewFilingId();
+    const std::uint32_t check = id ? WriteCheck(liability, *id, NextBusinessDay()) : 0;
     if (check == 0) reason = "The liability check could not be saved. Try again.";
     return check;
 }
@@ -126,6 +137,64 @@ ByteArray FormData(const TaxFormKind& form, const TaxPeriod& period) {
 
 std::int32_t SizeOf(const ByteArray& data) { return static_cast<std::int32_t>(data.size()); }
 
+// --- records that the company file lacks; they are stored as unanswered, and the library applies their responses
+
+bool EnterCheck(const TaxKind& kind, const EfeReceipt& receipt) {
+    Liability liability;
+    liability.kind = &kind;
+    liability.rules = RulesOf(kind);
+    liability.payment.periodEnd = receipt.periodEnd;
+    for (const auto& [name, cents] : receipt.amounts) {
+        CCPayItem item;
+        if (!item.StringToItem(name.c_str()))
+            throw std::runtime_error("The payroll item \"" + name + "\" was not found.");
+        liability.amounts[item.GetRecNum()] += cents;
+    }
+    return liability.rules != 0 && WriteCheck(liability, receipt.clientId, receipt.checkDate) != 0;
+}
+
+bool EnterForm(const TaxFormKind& kind, const EfeReceipt& receipt) {
+    VXPayrollTaxFormTemplate formTemplate;
+    if (FAILED(VXPayrollTaxFormTemplateBusinessObject().FindByRulesId(kind.rulesId, formTemplate))) return false;
+    VXPayrollTaxForm form;
+    form.SetFormTemplateId(formTemplate.GetRecordId());
+    form.SetPeriodStart(receipt.periodStart);
+    form.SetPeriodEnd(receipt.periodEnd);
+    form.SetSubmitMethod(ResourceText(text::SubmitMethodFiling));
+    form.SetDescription(kind.description);
+    form.SetEfpFilingStatus(EFPStatusText(EFPSent));
+    form.SetEfpServerId(static_cast<std::int32_t>(receipt.clientId));
+    return SUCCEEDED(VXPayrollTaxFormBusinessObject().Save(form));
+}
+
+// Returns false for a tax or form that the program never submits. Throws if the record cannot be stored.
+bool Enter(const EfeReceipt& receipt) {
+    const TaxKind* const tax = receipt.isPayment ? TaxKindWithRules(receipt.rulesId) : nullptr;
+    const TaxFormKind* const form = receipt.isPayment ? nullptr : TaxFormKindWithRules(receipt.rulesId);
+    if (!tax && !form) return false;
+    if (!(tax ? EnterCheck(*tax, receipt) : EnterForm(*form, receipt)))
+        throw std::runtime_error("A payment or form could not be saved. Try again.");
+    return true;
+}
+
+// IDs come from the clock, so a restored company file can repeat one. The engine has not taken the later submission,
+// whose record must not get the responses to the earlier one.
+bool HasIdOfAnother(const TaxSubmission& one, const std::vector<EfeReceipt>& receipts) {
+    return one.Has(EFPSent) && std::ranges::any_of(receipts, [&](const EfeReceipt& receipt) {
+               if (receipt.isPayment != one.isPayment || receipt.clientId != one.filingId) return false;
+               std::int64_t cents = 0;
+               for (const auto& amount : receipt.amounts) cents += amount.second;
+               return receipt.rulesId != one.rulesId || receipt.periodEnd != one.periodEnd || cents != one.cents;
+           });
+}
+
+bool Delete(const TaxSubmission& one) {
+    if (one.isPayment) return DeleteCheck(one.record);
+    return SUCCEEDED(VXPayrollTaxFormBusinessObject().Delete(static_cast<std::int32_t>(one.record)));
+}
+
+// --- results
+
 // The status of the transaction's own latest response.
 EFileResult ResultOfResponses(EFP::EFPTransaction& transaction) {
     const IEFPTransactionResponseListAdapter& responses = transaction.GetTransactionResponseList();
@@ -156,17 +225,68 @@ EFiling::EFiling() {
     if (!active) throw std::runtime_error("The company does not pay or file electronically. The bookshop does.");
     if (!m_lock.LockFeature(nullptr, /*warnUser=*/false))
         throw std::runtime_error("Another user is working with the payroll service. Try again in a moment.");
+    UndoRaisedToken();
+    m_engine->onReceipts = [this](const std::vector<EfeReceipt>& receipts) { return EnterMissing(receipts); };
     SetEfeEngine(m_engine);
     SetFilingRulesSource(ShippedFilingRules);
+}
+
+EFiling::~EFiling() { m_engine->onReceipts = nullptr; }
+
+// Runs before the library sees the responses: it raises the token past those that have no record, and their
+// liabilities would stay due. Returns the problem, or "".
+std::string EFiling::EnterMissing(const std::vector<EfeReceipt>& receipts) try {
+    if (receipts.empty()) return "";
+    std::set<std::pair<bool, std::uint32_t>> known;
+    for (const TaxSubmission& one : TaxSubmissions()) {
+        if (!HasIdOfAnother(one, receipts)) known.emplace(one.isPayment, one.filingId);
+        else if (!Delete(one)) throw std::runtime_error("A payment or form could not be deleted. Try again.");
+    }
+    for (const EfeReceipt& receipt : receipts) {
+        if (known.emplace(receipt.isPayment, receipt.clientId).second && Enter(receipt)) ++m_entered;
+    }
+    return "";
+} catch (const std::runtime_error& error) {
+    return std::string("The responses of the filing service were not applied. ") + error.what();
+}
+
+std::uint32_t EFiling::Token() const {
+    const ReadWatch reads;
+    const std::uint32_t token = GetPPayrollDynPrefs()->GetFPLastToken();
+    if (reads.Failed()) throw std::runtime_error("The e-file token could not be read. Try again.");
+    return token;
+}
+
+void EFiling::UndoRaisedToken() {
+    const ReadWatch reads;
+    std::string text;
+    DBPreferences::GetCompanyDBPreference(tokenBeforeReset, text);
+    if (!reads.Failed() && text.empty()) return;
+    const auto before = static_cast<std::uint32_t>(std::strtoul(text.c_str(), nullptr, /*base=*/10));
+    if (reads.Failed() || (Token() > before && !GetPPayrollDynPrefs()->SetFPLastToken(before)) ||
+        !DBPreferences::SetCompanyDBPreference(tokenBeforeReset, "").Succeeded()) {
+        throw std::runtime_error("The e-file token could not be checked and saved. Try again.");
+    }
+}
+
+void EFiling::ResetToken() {
+    if (!DBPreferences::SetCompanyDBPreference(tokenBeforeReset, std::to_string(Token())).Succeeded())
+        throw std::runtime_error("The company file could not be written, so the token stays. Try again.");
+    FilePayTokenReset::Create();
+    UndoRaisedToken();
 }
 
 // Follows every submission, also a failed one.
 EFileResult EFiling::Finish(EFileResult result) {
     EFP::EFPCommunicationManager::GetEFPCommunicationManager()->HandleLimboTransactions();
+    if (const std::int32_t entered = std::exchange(m_entered, 0)) {
+        AddReason(result, "The company file lacked " + std::to_string(entered) +
+                              " of the payments and forms that the filing service has, as happens with a restored "
+                              "backup. They were entered, and are listed below.");
+    }
     if (VoidRejectedChecks()) return result;
     if (result) result.outcome = Outcome::Incomplete;
-    result.reason += std::string(result.reason.empty() ? "" : " ") +
-                     "A rejected check could not be voided, so its liability is not shown as due yet.";
+    AddReason(result, "A rejected check could not be voided, so its liability is not shown as due yet.");
     return result;
 }
 
@@ -184,15 +304,24 @@ EFileResult EFiling::Synchronise() {
 EFileResult EFiling::Settle() {
     if (!AnyUnanswered()) return Finish({}); // a process may have ended between a rejection and its void
     const EFileResult result = Synchronise();
-    return result ? result : NotSent("An earlier payment or form had no answer yet. " + result.reason);
+    // A synchronisation that is done has a reason only if it has entered records, which the user should see first.
+    if (result) return result.reason.empty() ? result : NotSent(result.reason);
+    return NotSent("An earlier payment or form had no answer yet. " + result.reason);
 }
 
 EFileResult EFiling::Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack) {
     const HRESULT result = transaction.Submit();
     const std::string& problem = m_engine->Problem();
     if (result == EFP::NotTaken || result == E_POINTER || result == E_FAIL) {
-        const std::string reason = problem.empty() ? "The request could not be prepared." : problem;
-        return Finish(NotSent(rollBack() ? reason : reason + " Its record is deleted by the next synchronisation."));
+        EFileResult refused = NotSent(problem.empty() ? "The request could not be prepared." : problem);
+        const bool conflict = m_engine->HadConflict();
+        if (!rollBack()) {
+            AddReason(refused, "Its record is deleted by the next synchronisation.");
+            return Finish(refused);
+        }
+        refused = Finish(refused);
+        if (conflict) AddReason(refused, Synchronise().reason);
+        return refused;
     }
     if (result != S_OK && result != EFP::Unresolved) return Finish({Outcome::Unknown, problem});
     EFileResult own = ResultOfResponses(transaction);

@@ -34,13 +34,22 @@ struct EFileResult {
 class EFiling {
 public:
     EFiling(); // also throws if the company has no e-file and e-pay, or another user has the lock
+    ~EFiling();
 
+    // Each exchange also enters the payments and forms that the engine reports and the company file lacks.
     EFileResult Synchronise();
     // These first settle what is unanswered, and send nothing if that fails.
     EFileResult Pay(const TaxKind* kind); // the oldest liability of that kind, or of any kind for null
     EFileResult File(const TaxFormKind& form, bool withPayment);
 
+    // Shows the token's form. A raised token is set back, by the next EFiling if this process ends first: a skipped
+    // response would have its payment deleted as unanswered, and paid again.
+    void ResetToken();
+    std::uint32_t Token() const;
+
 private:
+    std::string EnterMissing(const std::vector<EfeReceipt>& receipts);
+    void UndoRaisedToken();
     EFileResult Settle();
     EFileResult FileAndPay(const TaxFormKind& form, const TaxPeriod& period);
     EFileResult Submit(EFP::EFPTransaction& transaction, const std::function<bool()>& rollBack);
@@ -48,6 +57,7 @@ private:
 
     VXPLock m_lock;
     std::shared_ptr<HttpsEfeEngine> m_engine = std::make_shared<HttpsEfeEngine>();
+    std::int32_t m_entered = 0; // missing records that the user has not been told of
 };
 
 } // namespace host

@@ -42,14 +42,6 @@ constexpr std::pair<const char*, const char*> agencies[] = {{"US", "Federal Trea
     throw std::runtime_error("The company's taxes could not be read from the company file. Try again.");
 }
 
-// Returns 0 if the company lacks them. Rules are never deleted, so their record numbers have no gaps.
-std::uint32_t RulesOf(const TaxKind& kind) {
-    for (std::uint32_t record = 1;; ++record) {
-        const EPayRules rules(record);
-        if (!rules.IsValid() || rules.GetCode(0) == kind.rulesId) return rules.GetRecNum();
-    }
-}
-
 struct Balance {
     std::int64_t owed = 0, wageBase = 0; // in cents
 };
@@ -138,15 +130,28 @@ bool IsFiledIn(const std::vector<TaxSubmission>& submissions, const TaxFormKind&
 }
 
 template <class Kind, std::size_t count>
-const Kind* Named(const Kind (&kinds)[count], const std::string& name) {
-    const Kind* const found = std::ranges::find(kinds, name, &Kind::name);
+const Kind* Find(const Kind (&kinds)[count], const char* Kind::*member, const std::string& text) {
+    const Kind* const found = std::ranges::find(kinds, text, member);
     return found == std::end(kinds) ? nullptr : found;
 }
 
 } // namespace
 
-const TaxKind* FindTaxKind(const std::string& name) { return Named(taxKinds, name); }
-const TaxFormKind* FindTaxFormKind(const std::string& name) { return Named(formKinds, name); }
+const TaxKind* FindTaxKind(const std::string& name) { return Find(taxKinds, &TaxKind::name, name); }
+const TaxFormKind* FindTaxFormKind(const std::string& name) { return Find(formKinds, &TaxFormKind::name, name); }
+const TaxKind* TaxKindWithRules(const std::string& rulesId) { return Find(taxKinds, &TaxKind::rulesId, rulesId); }
+
+const TaxFormKind* TaxFormKindWithRules(const std::string& rulesId) {
+    return rulesId.empty() ? nullptr : Find(formKinds, &TaxFormKind::rulesId, rulesId);
+}
+
+// Rules are never deleted, so their record numbers have no gaps.
+std::uint32_t RulesOf(const TaxKind& kind) {
+    for (std::uint32_t record = 1;; ++record) {
+        const EPayRules rules(record);
+        if (!rules.IsValid() || rules.GetCode(0) == kind.rulesId) return rules.GetRecNum();
+    }
+}
 
 FilingRules ShippedFilingRules() {
     FilingRules rules;

@@ -34,6 +34,10 @@ struct TaxFormKind {
 
 const TaxKind* FindTaxKind(const std::string& name); // null for an unknown one
 const TaxFormKind* FindTaxFormKind(const std::string& name);
+const TaxKind* TaxKindWithRules(const std::string& rulesId);
+const TaxFormKind* TaxFormKindWithRules(const std::string& rulesId);
+
+std::uint32_t RulesOf(const TaxKind& kind); // the record of its e-pay rules, or 0 if the company lacks them
 
 inline constexpr char depositReasonCode[] = "D";
 

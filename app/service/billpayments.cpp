@@ -56,7 +56,6 @@ bool IsActive(Account& account) {
 
 std::int64_t AmountOf(const XmlNode& payment) {
     constexpr std::size_t routingDigits = 9;
-    constexpr std::int64_t mostCents = 9'999'999'999; // of one bank transfer
     std::int64_t total = 0;
     for (const XmlNode& split : Children(payment, "Split")) {
         const std::string routing = TextIn(split, "RoutingNumber");

@@ -9,7 +9,9 @@
 #include "host/filingbridge/eferecords.h"
 #include "host/filingbridge/efexml.h"
 
+#include <algorithm>
 #include <ctime>
+#include <set>
 
 using namespace efexml;
 using namespace LiabilityPayment;
@@ -23,7 +25,7 @@ constexpr std::int64_t agencyDelay = 20 * 3600; // seconds; by the next morning
 
 struct Refused {
     Refusal code;
-    const char* why; // for the user and the log
+    std::string why; // for the user and the log
 };
 
 void Require(bool condition, Refusal code, const char* why) {
@@ -46,10 +48,32 @@ std::string SubscriberOf(const std::string& folder, const XmlNode& sender) {
     throw Refused{Refusal::NotSubscribed, "The filing service does not know the company's service key."};
 }
 
+// The sign-in is checked for the agency that the request names, so the rules must be that agency's.
+void CheckAgency(const XmlNode& part, const std::string& agency) {
+    Require(TextIn(part, "Rules").starts_with(agency + "-"), Refusal::BadValue, "The agency has no such tax or form.");
+}
+
 std::string SubjectOf(const XmlNode& part) {
     const DateType32 start = StringToDate(TextIn(part, "Start")), end = StringToDate(TextIn(part, "End"));
     Require(start.IsValid() && end.IsValid() && start <= end, Refusal::BadValue, "The tax period is not valid.");
-    return TextIn(part, "Rules") + " " + TextIn(part, "Start") + " " + TextIn(part, "End") + ";";
+    return Field("Rules", TextIn(part, "Rules")) + Field("Start", DMDateType(start).GetString().str()) +
+           Field("End", DMDateType(end).GetString().str());
+}
+
+// Returns the date and the parts of a payment as XML.
+std::string DetailsOf(const XmlNode& payment, std::int64_t cents) {
+    constexpr char wrongParts[] = "The parts of the payment do not add up to its amount.";
+    Require(StringToDate(TextIn(payment, "Date")).IsValid(), Refusal::BadValue, "The payment's date is not valid.");
+    std::string xml = Field("Date", TextIn(payment, "Date"));
+    std::int64_t sum = 0;
+    for (const XmlNode& part : Children(payment, "Part")) {
+        const auto amount = AmountOfPart(part);
+        Require(amount.has_value(), Refusal::BadValue, wrongParts);
+        sum += *amount;
+        xml += Group("Part", Field("Item", TextIn(part, "Item")) + Field("Amount", *amount));
+    }
+    Require(sum == cents, Refusal::BadValue, wrongParts);
+    return xml;
 }
 
 std::int64_t AmountOf(const XmlNode& payment) {
@@ -70,17 +94,27 @@ Submission SubmissionIn(const XmlNode& request, std::int32_t type) {
     const bool pays = type == EfePayment || type == EfePaymentAndFiling;
     const bool files = type == EfeFiling || type == EfePaymentAndFiling || type == EfeW2;
     const XmlNode first = pays ? payment : filing;
-    Submission one{.type = type, .clientId = TextIn(first, "ClientId"), .agency = TextIn(first, "Agency")};
-    Require((pays || files) && NumberIn<std::uint32_t>(first, "ClientId") && (type == EfeW2 || !one.agency.empty()),
-            Refusal::BadValue, "The submission lacks its type, ID or agency.");
+    const std::uint32_t clientId = NumberIn<std::uint32_t>(first, "ClientId").value_or(0);
+    Submission one;
+    one.type = type;
+    one.clientId = std::to_string(clientId);
+    one.agency = TextIn(first, "Agency");
+    Require((pays || files) && clientId != 0 && (type == EfeW2 || !one.agency.empty()), Refusal::BadValue,
+            "The submission lacks its type, ID or agency.");
     if (pays) {
-        one.subject = SubjectOf(payment);
+        CheckAgency(payment, one.agency);
+        one.paid = SubjectOf(payment);
         one.cents = AmountOf(payment);
+        one.receipt = Group("Paid", one.paid + DetailsOf(payment, one.cents));
     }
     if (files) {
-        one.subject += SubjectOf(filing);
+        one.filed = SubjectOf(filing);
         one.formData = TextIn(filing, "Data");
         Require(!one.formData.empty(), Refusal::BadValue, "The form is empty.");
+    }
+    if (files && type != EfeW2) {
+        CheckAgency(filing, one.agency);
+        one.receipt += Group("Filed", one.filed);
     }
     return one;
 }
@@ -96,21 +130,37 @@ void CheckSignIn(Account account, const std::string& agency, const XmlNode& sign
 
 // --- responding
 
+// Whether a submission that was taken after the token, and not rejected, pays or files the same as this one.
+bool RepeatsUnseen(EFileStore& store, const Submission& one, std::int32_t token) {
+    std::set<std::int64_t> earlier;
+    for (const Submission& other : store.ResponsesAfter(token)) {
+        const bool same =
+            (!one.paid.empty() && other.paid == one.paid) || (!one.filed.empty() && other.filed == one.filed);
+        if (same && WaitsForAgency(other)) earlier.insert(other.id);
+        if (other.status == Status(EFPRejected)) earlier.erase(other.id);
+    }
+    return !earlier.empty();
+}
+
 // Returns the submission with its latest response.
-Submission Take(EFileStore& store, const Submission& one, std::int64_t now) {
-    if (const auto known = store.Find(one.type, one.clientId)) {
-        if (known->subject == one.subject && known->cents == one.cents && known->formData == one.formData)
+Submission Take(EFileStore& store, const Submission& one, std::int32_t token, std::int64_t now) {
+    const bool isW2 = one.type == EfeW2;
+    if (const auto known = store.Find(one.clientId, isW2)) {
+        if (known->paid == one.paid && known->filed == one.filed && known->cents == one.cents &&
+            known->formData == one.formData)
             return *known;
         // The company keeps no record of W-2 forms, so it can use their ID again.
-        Require(one.type == EfeW2, Refusal::Conflict, "Another submission has the same ID. Try again in a moment.");
+        Require(isW2, Refusal::Conflict, "The filing service has another submission with the same ID.");
     }
+    Require(!RepeatsUnseen(store, one, token), Refusal::Conflict,
+            "The filing service already has a payment or form for this tax and period.");
     store.Respond(store.Add(one), Status(EFPSubmitted), now);
-    return store.Find(one.type, one.clientId).value();
+    return store.Find(one.clientId, isW2).value();
 }
 
 std::string ResponseXml(const Submission& one, Fault fault) {
     std::string xml = Field("Type", one.type) + Field("ClientId", one.clientId) + Field("FilingId", one.id) +
-                      Field("Status", one.status) + Field("Time", one.time);
+                      Field("Status", one.status) + Field("Time", one.time) + one.receipt;
     if (fault != Fault::NoToken) xml += Field("Token", one.token);
     if (one.status == Status(EFPAcknowledged)) xml += Field("Ack", one.agency + "-" + std::to_string(one.id));
     if (one.status == Status(EFPRejected)) {
@@ -138,7 +188,8 @@ std::string Serve(const Exchange& service, const std::string& userId, const XmlN
         const Submission submitted = SubmissionIn(request, *type);
         if (*type == EfePayment || *type == EfeFiling) // the other types carry no sign-in
             CheckSignIn(Account(service.Folder(), userId), submitted.agency, Child(request, "SignIn"), fault);
-        if (const Submission own = Take(store, submitted, now); own.token <= *token) xml = ResponseXml(own, fault);
+        if (const Submission own = Take(store, submitted, *token, now); own.token <= *token)
+            xml = ResponseXml(own, fault);
     }
     std::vector<Submission> responses = store.ResponsesAfter(*token);
     if (fault == Fault::Missing && !responses.empty()) responses.pop_back();
@@ -189,8 +240,10 @@ WebReply RespondToEFileRequest(Exchange& service, const WebRequest& request) {
 void DecideForAgency(const Exchange& service, const std::string& userId, const std::string& agency, bool acknowledge) {
     EFileStore store(service.Folder(), userId);
     for (const Submission& one : store.All()) {
-        if (WaitsForAgency(one) && (agency.empty() || one.agency == agency))
-            store.Respond(one.id, Status(acknowledge ? EFPAcknowledged : EFPRejected), Now(service));
+        if (!WaitsForAgency(one) || (!agency.empty() && one.agency != agency)) continue;
+        // Audit trails are sorted by time, and the clock may have been set back.
+        store.Respond(
+            one.id, Status(acknowledge ? EFPAcknowledged : EFPRejected), std::max(Now(service), one.time + 1));
     }
     store.Commit();
 }

@@ -1,6 +1,8 @@
 #pragma once
 // The e-file engine and the agencies behind it. It takes each payment and filing once, and returns every response above
 // the company's token. An agency acknowledges a submission after a day, unless it has been told to decide before.
+// It refuses to pay or file for a period again while the company lacks the response to the earlier submission, as
+// happens with a restored backup.
 // A company is known by its service key. Its first sign-in at an agency sets the user and password there.
 #include <string>
 

@@ -16,7 +16,8 @@ public:
         std::int32_t type = 0;
         std::string clientId;
         std::string agency;
-        std::string subject; // the rules and periods of its payment and form
+        std::string paid, filed; // the rules and period of its payment and of its form; "" if it has none
+        std::string receipt;     // the XML that each response repeats
         std::int64_t cents = 0;
         std::string formData;
         // Of its latest response:
@@ -32,7 +33,7 @@ public:
     void Respond(std::int64_t id, const std::string& status, std::int64_t time);
 
     // These return a submission with its latest response.
-    std::optional<Submission> Find(std::int32_t type, const std::string& clientId);
+    std::optional<Submission> Find(const std::string& clientId, bool isW2); // W-2 forms have IDs of their own
     std::vector<Submission> All();
 
     std::int64_t LastToken();

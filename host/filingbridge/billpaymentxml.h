@@ -17,6 +17,7 @@
 namespace billpayment {
 
 inline constexpr char mediaType[] = "text/xml; charset=utf-8";
+inline constexpr std::int64_t mostCents = 9'999'999'999; // of one bank transfer
 
 inline std::string Group(const std::string& name, const std::string& elements) {
     return "<" + name + ">" + elements + "</" + name + ">";
@@ -43,14 +44,21 @@ inline std::string TextIn(const XmlNode& parent, const char* name) {
     return child ? child.text() : "";
 }
 
-// Returns nothing unless the element holds a number that fits the type and is not negative.
-template <class Number = std::int32_t>
-std::optional<Number> NumberIn(const XmlNode& parent, const char* name) {
+// Returns nothing unless the element holds a number that fits the type.
+template <class Number>
+std::optional<Number> SignedNumberIn(const XmlNode& parent, const char* name) {
     const std::string text = TextIn(parent, name);
     Number number = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size() || number < 0) return {};
+    if (error != std::errc() || end != text.data() + text.size()) return {};
     return number;
+}
+
+// The same for a number that may not be negative.
+template <class Number = std::int32_t>
+std::optional<Number> NumberIn(const XmlNode& parent, const char* name) {
+    const std::optional<Number> number = SignedNumberIn<Number>(parent, name);
+    return number && *number >= Number{} ? number : std::nullopt;
 }
 
 } // namespace billpayment

@@ -8,6 +8,7 @@
 #include "host/windows/http.h"
 
 #include <string.h>
+#include <cstdlib>
 #include <utility>
 
 using namespace efexml;
@@ -66,11 +67,17 @@ std::optional<std::string> PaymentXml(const IEFPPaymentAdapter& payment) {
     return Group("Payment", xml);
 }
 
+// The library writes a filing's ID as a signed number, which is negative from 2038 on. The engine's are unsigned.
+std::string ClientIdOf(const IEFPFilingAdapter& filing) {
+    return std::to_string(
+        static_cast<std::uint32_t>(std::strtoll(filing.clientFilingId.c_str(), nullptr, /*base=*/10)));
+}
+
 std::string FilingXml(const IEFPFilingAdapter& filing) {
     constexpr char digits[] = "0123456789abcdef";
     std::string data;
     for (const std::uint8_t byte : filing.formData) data += {digits[byte / 16], digits[byte % 16]};
-    return Group("Filing", Text("ClientId", filing.clientFilingId) + Text("Agency", filing.agencyText1) +
+    return Group("Filing", Field("ClientId", ClientIdOf(filing)) + Text("Agency", filing.agencyText1) +
                                Text("AgencyName", filing.agencyText2) + Text("Rules", filing.rulesId) +
                                Text("Frequency", filing.frequency) + Text("FirstText", filing.firstText) +
                                Text("SecondText", filing.secondText) + Text("Number", filing.filingNumber) +
@@ -120,7 +127,7 @@ std::optional<IEFPTransactionResponseAdapter> ReadResponse(const XmlNode& node) 
 bool Answers(const IEFPTransactionResponseAdapter& response, const EfeRequest& request) {
     if (response.type != request.type) return false;
     if (request.payment) return response.clientFilingId == request.payment->transactionNumber;
-    return request.filing && response.clientFilingId == request.filing->clientFilingId;
+    return request.filing && response.clientFilingId.str() == ClientIdOf(*request.filing);
 }
 
 // Returns false unless the reply is complete. The caller would delete the payment of a response that is missing.
@@ -138,6 +145,38 @@ bool ReadResponses(const XmlNode& reply, const EfeRequest& request, IEFPTransact
         out.Add(*response);
     }
     return answered && NumberIn(reply, "LastToken") == token;
+}
+
+std::optional<EfeReceipt> ReadReceipt(const XmlNode& response, const XmlNode& node) {
+    EfeReceipt receipt;
+    receipt.isPayment = node.name() == "Paid";
+    receipt.clientId = NumberIn<std::uint32_t>(response, "ClientId").value_or(0);
+    receipt.rulesId = TextIn(node, "Rules");
+    receipt.periodStart = StringToDate(TextIn(node, "Start"));
+    receipt.periodEnd = StringToDate(TextIn(node, "End"));
+    receipt.checkDate = StringToDate(TextIn(node, "Date"));
+    for (const XmlNode& part : Children(node, "Part")) {
+        const auto cents = AmountOfPart(part);
+        if (!cents) return {};
+        receipt.amounts.emplace_back(TextIn(part, "Item"), *cents);
+    }
+    if (receipt.clientId == 0 || !receipt.periodStart.IsValid() || !receipt.periodEnd.IsValid()) return {};
+    if (receipt.isPayment && (!receipt.checkDate.IsValid() || receipt.amounts.empty())) return {};
+    return receipt;
+}
+
+// Returns nothing if one of them cannot be read.
+std::optional<std::vector<EfeReceipt>> ReadReceipts(const XmlNode& reply) {
+    std::vector<EfeReceipt> receipts;
+    for (const XmlNode& response : Children(reply, "Response")) {
+        for (const XmlNode& node : {Child(response, "Paid"), Child(response, "Filed")}) {
+            if (!node) continue;
+            const std::optional<EfeReceipt> receipt = ReadReceipt(response, node);
+            if (!receipt) return {};
+            receipts.push_back(*receipt);
+        }
+    }
+    return receipts;
 }
 
 // Returns false if the user cancels.
@@ -188,10 +227,14 @@ HttpsEfeEngine::Outcome HttpsEfeEngine::Post(const EfeRequest& request, IEFPTran
     const XmlNode refused = Child(root, "Refused");
     if (const auto code = NumberIn(refused, "Code")) {
         const bool signIn = *code == static_cast<std::int32_t>(Refusal::SignIn);
+        m_conflict = *code == static_cast<std::int32_t>(Refusal::Conflict);
         return Fail(signIn ? Outcome::SignInRefused : Outcome::Refused, TextIn(refused, "Message"));
     }
     IEFPTransactionResponseListAdapter read;
-    if (!ReadResponses(root, request, read)) return Fail(Outcome::Unknown, "The reply is incomplete.");
+    const auto receipts = ReadReceipts(root);
+    if (!receipts || !ReadResponses(root, request, read)) return Fail(Outcome::Unknown, "The reply is incomplete.");
+    if (const std::string problem = onReceipts ? onReceipts(*receipts) : ""; !problem.empty())
+        return Fail(Outcome::Unknown, problem);
     responses = std::move(read);
     m_problem.clear();
     return Outcome::Answered;
@@ -210,6 +253,7 @@ HttpsEfeEngine::Outcome HttpsEfeEngine::PostSignedIn(const EfeRequest& request,
 }
 
 HRESULT HttpsEfeEngine::Exchange(const EfeRequest& request, IEFPTransactionResponseListAdapter& responses) {
+    m_conflict = false;
     const Outcome outcome = request.signIn ? PostSignedIn(request, responses) : Post(request, responses);
     if (outcome == Outcome::Answered) return S_OK;
     Log::Error("An exchange with the e-file engine failed, outcome %d", static_cast<std::int32_t>(outcome));

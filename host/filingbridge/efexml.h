@@ -6,6 +6,10 @@
 //     <EFileReply><LastToken/><Response/>...</EFileReply>
 //     <EFileReply><Refused><Code/><Message/></Refused></EFileReply>
 //
+// A response repeats what its submission paid and filed, except for W-2 forms:
+//
+//     <Paid><Rules/><Start/><End/><Date/><Part><Item/><Amount/></Part>...</Paid><Filed><Rules/><Start/><End/></Filed>
+//
 // A company's tokens count from 1 without gaps, so a client can tell whether a reply is complete.
 #include "host/filingbridge/billpaymentxml.h"
 
@@ -23,5 +27,11 @@ inline constexpr char path[] = "/efile/engine";
 
 // Why a request was refused. Nothing of it has been stored.
 enum class Refusal : std::int32_t { BadValue = 100, NotSubscribed = 101, SignIn = 102, Conflict = 103, Token = 104 };
+
+// The amount of one payroll item is negative if too much of it was paid before.
+inline std::optional<std::int64_t> AmountOfPart(const XmlNode& part) {
+    const auto cents = billpayment::SignedNumberIn<std::int64_t>(part, "Amount");
+    return cents && *cents >= -billpayment::mostCents && *cents <= billpayment::mostCents ? cents : std::nullopt;
+}
 
 } // namespace efexml

@@ -16,6 +16,10 @@ using testing::Not;
 
 const std::string signIn = "dialog agency_sign_in\nlantern-clerk\nheron-4711\nyes\n";
 
+std::string SetToken(const std::string& token) {
+    return "form 8365\ntype 102 " + token + "\npress OK\nbox 10072/3\nyes\nbox 10072/5\nyes\nbox 10072/6\n";
+}
+
 class EFile : public ProgramTest {
 public:
     std::string Step(const Arguments& step, std::int32_t code = 0, const std::string& lines = "") {
@@ -56,7 +60,7 @@ TEST_F(EFile, PaysAndFilesWithOneSignInAndARejectedPaymentIsDueAgain) {
 
     const Arguments memos = Sql("SELECT memo FROM line WHERE memo LIKE '%Tracking%'", "bookshop");
     EXPECT_EQ(memos.size(), 3u);
-    Step({"efile-token"}, 0, "form 8365\ntype 102 0\npress OK\nbox 10072/3\nyes\nbox 10072/5\nyes\nbox 10072/6\n");
+    Step({"efile-token"}, 0, SetToken("0"));
     EXPECT_EQ(Step({"efile-sync"}), acknowledged);
     EXPECT_EQ(Sql("SELECT memo FROM line WHERE memo LIKE '%Tracking%'", "bookshop"), memos);
     EXPECT_THAT(Checks(), ElementsAre("EFEReject void", "AgencyAck", "AgencyAck"));
@@ -113,6 +117,68 @@ TEST_F(EFile, OnlyWhatTheEngineNeverGotIsDeleted) {
                     "'Federal Withholding' OR p.name LIKE 'Social%' OR p.name LIKE 'Medicare%')",
                     "bookshop"),
                 ElementsAre(std::to_string(held[0].cents)));
+}
+
+// IDs come from the clock: on the same day the restored file repeats them, on the next it does not.
+TEST_F(EFile, NothingIsPaidOrFiledAgainAfterABackupIsRestored) {
+    Step({"pay-taxes", "unemployment"}, 0, signIn);
+    const std::string file = state + "/bookshop.company", backup = state + "/backup";
+    std::filesystem::copy_file(file, backup);
+    Step({"pay-taxes", "federal"});
+    Step({"file-form", "941"});
+    Step({"file-form", "NY-1", "pay"});
+    const std::string lines = "SELECT efpServerId || ' ' || t.date || ' ' || payItem || ' ' || amount FROM line JOIN "
+                              "trans t ON t.rec = trans WHERE efpServerId ORDER BY 1";
+    const Arguments booked = Sql(lines, "bookshop");
+
+    const std::pair<const char*, Arguments> cases[] = {
+        {"2025-03-04", {"file-form", "NY-1", "pay"}},
+        {"2025-03-05", {"pay-taxes"}},
+        {"2025-03-05", {"file-form", "941"}}};
+    for (const auto& [day, step] : cases) {
+        today = day;
+        std::filesystem::copy_file(backup, file, std::filesystem::copy_options::overwrite_existing);
+        EXPECT_THAT(Step(step, 1), ContainsRegex("Nothing was sent.*lacked 4 of.*No taxes are due"));
+        EXPECT_EQ(Sql(lines, "bookshop"), booked);
+    }
+    EXPECT_THAT(Step({"file-form", "941"}, 1), HasSubstr("has been filed"));
+    const host::LocalService service(state + "/service");
+    EXPECT_EQ(service.EFileSubmissions(example::bookshopSubscription.userId).size(), 4u);
+}
+
+TEST_F(EFile, ACheckThatRepeatsAnIdIsNotTakenForThePaidOne) {
+    host::LocalService service(state + "/service");
+    service.SubscribeToEFile(example::bookshopSubscription.userId, example::bookshopSubscription.key);
+    address = service.Address();
+    Step({"pay-taxes", "federal"}, 0, signIn);
+    // As if a restored file had used the ID for another tax, and the engine's refusal had been lost.
+    Step({"efile-token"}, 0, SetToken("0"));
+    Sql("UPDATE trans SET ePayStatus = 'VXSent', ePayRules = ePayRules + 1 WHERE efpServerId", "bookshop");
+    EXPECT_THAT(Step({"efile-sync"}), ContainsRegex("lacked 1 of.*check Federal 941 taxes"));
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
+}
+
+TEST_F(EFile, ASignInThatIsNotRememberedIsAskedAgainAndAWrongOnePaysNothing) {
+    Step({"pay-taxes"}, 0, "dialog agency_sign_in\nlantern-clerk\nheron-4711\nno\n");
+    const std::string wrong = "dialog agency_sign_in\nlantern-clerk\nguess\nyes\n";
+    EXPECT_THAT(
+        Step({"pay-taxes"}, 1, wrong + wrong + wrong), HasSubstr("Nothing was sent. The agency refused the sign-in."));
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
+}
+
+TEST_F(EFile, AFormIsFiledWhenItsIdNeedsAll32Bits) {
+    today = "2039-03-04";
+    EXPECT_THAT(Step({"file-form", "941"}, 0, signIn), HasSubstr("12/31/2038             Received"));
+}
+
+TEST_F(EFile, ARaisedTokenDoesNotOutliveAKilledStep) {
+    Step({"pay-taxes"}, 0, signIn);
+    EXPECT_THAT(Step({"efile-token"}, 1, SetToken("2")), HasSubstr("The token stays at 1."));
+    // A step that is killed after the form has raised the token from 0 leaves this behind.
+    Sql("UPDATE preference SET value = '0' WHERE name = 'EFILE_TOKEN_BEFORE_RESET'", "bookshop");
+    Sql("UPDATE trans SET ePayStatus = 'VXSent' WHERE efpServerId", "bookshop");
+    Step({"efile-sync"});
+    EXPECT_THAT(Checks(), ElementsAre("EFESubmit"));
 }
 
 } // namespace
