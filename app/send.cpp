@@ -233,7 +233,9 @@ Outcome Send(Next next) {
         }
     }
     const ReadWatch reads;
+    const bool hadTaxService = TaxServiceIsActive();
     const host::SendReport result = SendOrRenew();
+    const bool taxServiceBegan = !hadTaxService && TaxServiceIsActive(); // the library has told the user
     const bool allSent = result.sent && !ExistPaychecksToSend();
     if (reads.Failed()) throw ReadFailure("What waits to be sent");
     if (allSent) return Outcome::Sent;
@@ -241,7 +243,7 @@ Outcome Send(Next next) {
     PrintWhyHeldBack(result.heldBack);
     PrintHowToResetPin(result);
     if (result.sent) std::cout << "Some paychecks were left out or changed during the send. Send again.\n";
-    if (!result.sent && result.status == PSStatSuccessWithText) PrintServiceHadMorePaychecks();
+    if (!result.sent && result.status == PSStatSuccessWithText && !taxServiceBegan) PrintServiceHadMorePaychecks();
     std::cout << "The payroll still waits to be sent.\n"; // the service may have it if only its response was lost
     return Outcome::Failed;
 }

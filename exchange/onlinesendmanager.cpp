@@ -5,6 +5,7 @@
 #include "exchange/olsuimessagehandler.h"
 #include "exchange/payrolldatarequestsummary.h"
 #include "exchange/psqueue.h"
+#include "foundation/firstuploadmarks.h"
 #include "foundation/payrollstatus.h"
 #include "foundation/psdebug.h"
 #include "foundation/psids.h"
@@ -161,6 +162,7 @@ bool COnlineSendManager::IsThereNothingToSend() const {
 bool COnlineSendManager::Init(bool stopBeforeFundingQuestions, bool withWarnings) {
     if (m_initFailed || !m_pSendQueue || !SubscriptionDrivenBehaviors().CanUploadPayrollData()) return false;
     if (m_type == OstrelTransfer && !CreateCompanyAdjustmentTxns()) return false;
+    if (m_type == DirectDepositTransfer && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/false)) return false;
     return AddQueueItems() && (!withWarnings || ShowSendWarnings(stopBeforeFundingQuestions));
 }
 

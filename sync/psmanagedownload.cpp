@@ -3,6 +3,7 @@
 #include "exchange/pspalvosession.h"
 #include "exchange/psqueue.h"
 #include "exchange/psqueuedebug.h"
+#include "foundation/firstuploadmarks.h"
 #include "foundation/hcmhelper.h"
 #include "foundation/ofxtext.h"
 #include "foundation/performancemonitor.h"
@@ -18,6 +19,7 @@
 #include "host/windows/results.h"
 #include "resources/messages.h"
 #include "resources/texts/restrictions.h"
+#include "resources/texts/service.h"
 #include "service/behaviours.h"
 #include "service/servicestates.h"
 #include "sync/downloadmanager.h"
@@ -60,6 +62,17 @@ void RecordRecoveryFigure(bool recovering) {
     }
 }
 
+bool ActivatesTaxService(const OEPayrollUpdateRs& response) {
+    const OETaxServiceStatus* const tax = response.GetTaxServiceStatus();
+    return tax && tax->ValidateTag(OE_ID_HALVPS_TAXSERVICEMODE) && tax->GetTaxServiceMode() == ESG_FS_ACTIVE;
+}
+
+// Whether the update is followed by an upload of direct deposits, which has no taxes.
+bool DepositUploadFollows(const COfxPayrollQueue& queue) {
+    const COfxQueueItem* const data = queue.GetPayrollDataQueueItem();
+    return COfxPayrollQueue::GetTransferType() == DirectDepositTransfer && data && data->GetState() == REQUEST_PENDING;
+}
+
 // Returns whether a warning was shown.
 bool WarnOfRecovery(bool transRecreated, bool companyInfoChanged) {
     const bool deposits = COfxPayrollQueue::GetTransferType() == DirectDepositTransfer;
@@ -96,9 +109,14 @@ PSStatErrCode CPayrollServiceManager::UpdateVXData(OEPayrollUpdateRs* response, 
                         WarnOfRecovery(progress.transRecreated, progress.companyInfoChanged);
     if (!Finish(progress.message, applied) && applied) return Failed(PSStatNotProcessed);
     if (!applied) return result;
+    const bool sendsDeposits = DepositUploadFollows(*m_pQueue);
+    // The update may have shown that an unanswered first upload never arrived.
+    if (sendsDeposits && !UnmarkHistoryOfFailedUpload(/*afterUpdate=*/true)) return Failed(PSStatNotProcessed);
+    const bool lacksTaxes = sendsDeposits && TaxServiceIsActive();
+    if (lacksTaxes) WarnMsgO({HERE}, text::TaxServiceBeganDuringSend);
     // This code stops the exchange before the upload, so that the user can look at the payroll first. The deposits
     // of a first upload are history, so their age does not matter.
-    if (warned || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
+    if (warned || lacksTaxes || (m_freedTooOldDeposit && !m_bSendTaxReady)) result = PSStatSuccessWithText;
     RecordStatus(attended || result != PSStatSuccess ? PSKindConfirmation : PSKindServiceStatus, result);
     return result;
 }
@@ -108,6 +126,8 @@ PSStatErrCode CPayrollServiceManager::ApplyUpdate(OEPayrollUpdateRs& response, U
     if (!DisplayComplSettingsMessage(response)) return PSStatAborted;
     const ReadWatch reads; // with a service that could not be read, data would be skipped and never sent again
     if (!IsBackground() && !NonDDHelper::GetInstance().GetNonDDEligibilityStatus()) {
+        if (!m_bSendTaxReady && ActivatesTaxService(response) && !MarkAdditionsToUnansweredUpload())
+            return Failed(PSStatNotProcessed);
         const PSStatErrCode statuses = UpdateServiceStatuses(response, progress.message);
         if (!PSStatusLog::IsStatusOK(statuses)) return statuses;
     }

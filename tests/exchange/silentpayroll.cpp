@@ -34,6 +34,7 @@ public:
 };
 
 TEST_F(SilentSend, PayrollWithoutDirectDeposit) {
+    SetFeatureStatus(FeatureTFP, ESG_FS_INACTIVE); // this send has no taxes
     desk.AllowBoxes();
     EXPECT_EQ(RunSilentNonDDPayrollSend(), PSStatSuccess);
     ASSERT_EQ(service.Posts().size(), 2u);

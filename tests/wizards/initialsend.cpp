@@ -82,6 +82,17 @@ public:
         return count;
     }
 
+    // Lets an attempt fail. The service refuses a paycheck whose lines don't add up.
+    void WithFault(const std::string& fault, const std::function<void()>& attempt) {
+        const char* const raiseNetPay =
+            "UPDATE line SET amount = amount - ? WHERE position = 0 AND trans = (SELECT max(rec) FROM trans WHERE "
+            "view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> ''))";
+        if (fault == "refused") RunSql(raiseNetPay, 1);
+        else service.Misbehave(fault, 1, Pass::Data);
+        attempt();
+        if (fault == "refused") RunSql(raiseNetPay, -1);
+    }
+
     void ExpectTheYearOnceOnBothSides() const {
         EXPECT_TRUE(BothServicesAreActive());
         EXPECT_EQ(AllAtService(), AllInFile());
@@ -197,14 +208,7 @@ TEST_P(RepeatedFirstUpload, LeavesEverythingOnceOnBothSides) {
     CArguments arguments("earlySignup=false&fileThisQtr=true");
     arguments.PutDate("initialDate", GetSystemDate());
     const CCommandAndArgs command("vxw:send_payroll_balance_file", arguments);
-    // The service refuses a paycheck whose lines don't add up.
-    const char* const raiseNetPay =
-        "UPDATE line SET amount = amount - ? WHERE position = 0 AND trans = (SELECT max(rec) FROM trans WHERE "
-        "view = 20 AND rec NOT IN (SELECT trans FROM line WHERE ddAccountNumber <> ''))";
-    if (fault == "refused") RunSql(raiseNetPay, 1);
-    else service.Misbehave(fault, 1, Pass::Data);
-    ASSERT_LT(ExecuteCommand(command), 0);
-    if (fault == "refused") RunSql(raiseNetPay, -1);
+    WithFault(fault, [&] { EXPECT_LT(ExecuteCommand(command), 0); });
     if (withUpdate) Update();
     desk.boxes.clear();
     ASSERT_EQ(ExecuteCommand(command), 0) << testing::PrintToString(desk.Texts());
@@ -215,5 +219,43 @@ TEST_P(RepeatedFirstUpload, LeavesEverythingOnceOnBothSides) {
 INSTANTIATE_TEST_SUITE_P(Faults, RepeatedFirstUpload,
                          testing::Combine(testing::Values("refused", "cut", "gateway-down"), testing::Bool(),
                                           testing::Bool()));
+
+// The fault of the first upload, and whether the company has direct deposit.
+class SendAfterFailedUpload : public FirstUpload, public testing::WithParamInterface<std::tuple<std::string, bool>> {};
+
+// The upload is the wizard's, which leaves the year marked. A check and, if possible, a deposit are written after it.
+TEST_P(SendAfterFailedUpload, PaysOnlyTheNewDepositAndLosesNothing) {
+    const auto& [fault, hasDeposits] = GetParam();
+    if (hasDeposits) ApplyWithDirectDeposit();
+    else EnrolNewCompany({5, 20, 2025}, {5, 16, 2025});
+    const std::size_t held = service.Holdings(userId).paychecks.size();
+    const std::int64_t deposit = hasDeposits ? Deposit() : 0;
+    WithFault(fault, [] { EXPECT_EQ(UploadInitialData(false, true, GetSystemDate()), InitialDataNotSent); });
+    const DateType32 payDay = hasDeposits ? DateType32(3, 25, 2025) : DateType32(5, 30, 2025);
+    PayAgain(Number("SELECT max(payrollServiceID) FROM trans WHERE view = 20 AND rec NOT IN "
+                    "(SELECT trans FROM line WHERE ddAccountNumber <> '')"),
+             payDay);
+    if (hasDeposits) PayAgain(deposit, payDay);
+    const std::int64_t withdrawn = Withdrawn();
+
+    const bool arrived = fault == "cut";
+    const bool sentAtOnce = Send().sent;
+    EXPECT_EQ(WasShown(text::TaxServiceBeganDuringSend), arrived);
+    ASSERT_TRUE((sentAtOnce && !arrived) || Send().sent) << testing::PrintToString(desk.Texts());
+    const std::string due = arrived ? "(ddAccountNumber <> '' OR i.type BETWEEN 6 AND 10)" : "ddAccountNumber <> ''";
+    const std::int64_t paid = Number(
+        "SELECT coalesce(sum(abs(amount)), 0) FROM line JOIN pay_item i ON i.rec = payItem WHERE NOT minor AND " + due +
+        " AND trans = (SELECT max(rec) FROM trans WHERE view = 20 AND onService)");
+    EXPECT_EQ(paid > 0, hasDeposits);
+    EXPECT_EQ(Withdrawn(), withdrawn + paid);
+    if (!arrived) {
+        EXPECT_EQ(service.Holdings(userId).paychecks.size(), held + (hasDeposits ? 1 : 0));
+        ASSERT_EQ(Upload(), InitialDataSent) << testing::PrintToString(desk.Texts());
+    }
+    ExpectTheYearOnceOnBothSides();
+}
+
+INSTANTIATE_TEST_SUITE_P(Faults, SendAfterFailedUpload,
+                         testing::Combine(testing::Values("refused", "cut", "gateway-down"), testing::Bool()));
 
 } // namespace

@@ -1,0 +1,67 @@
+#include "foundation/firstuploadmarks.h"
+
+#include "foundation/psidqueries.h"
+#include "foundation/psids.h"
+#include "foundation/psmark.h"
+#include "host/companysettings/dynamicprefs.h"
+#include "host/companysettings/prefs.h"
+#include "host/hostbase/query.h"
+#include "host/journalengine/targtype.h"
+#include "host/storehost/failedreads.h"
+#include "host/storehost/transactionguards.h"
+#include "service/servicestates.h"
+
+#include <utility>
+#include <vector>
+
+namespace {
+
+// A first upload asks for full modifications, and only an accepted upload clears that flag.
+bool FirstUploadHasFailed() { return TaxServiceIsPending() && GetPPayrollDynPrefs()->GetWendraSendFullPaycheckMods(); }
+
+enum Column : std::int32_t { Line, View, ServiceId, EverSentMark };
+
+// Builds a query for the waiting transactions for which the service pays nothing.
+DQEWrapper WaitingHistory() {
+    DQEWrapper query;
+    for (const std::int32_t kind : {RowKind::Adjustments, RowKind::LiabilityPayments, RowKind::Paychecks})
+        query.SetTrans(kind);
+    for (const ColumnId column : {Col::Line, Col::View, Col::ServiceId, Col::EverSent}) query.SetSelect(column);
+    query.SetStatement(Col::OnlineState, SelectOp::Equal, ONLINE_TO_SEND);
+    query.SetStatement(Col::OnService, SelectOp::Equal, 0);
+    return query;
+}
+
+// Only paychecks have a mark of their own for a post without a reply.
+bool IsUnknownToService(const DQEWrapper& row, bool afterUpdate) {
+    if (PSGetTxKind(row.GetInt(View)) == PSTXN_PAYCHECK) return row.GetInt(EverSentMark) == NeverSent;
+    return afterUpdate && !WendraIDEverAcked(row.GetInt(View), row.GetUnsignedLong(ServiceId));
+}
+
+} // namespace
+
+bool UnmarkHistoryOfFailedUpload(bool afterUpdate) {
+    const ReadWatch reads;
+    if (!FirstUploadHasFailed()) return !reads.Failed();
+    RollbackOnExit transaction;
+    DQEWrapper query = WaitingHistory();
+    if (!transaction || !query.DoQuery().Succeeded()) return false;
+    std::vector<std::pair<std::uint32_t, TViewType>> lines; // no query may run over data that is being changed
+    for (bool row = query.First(); row; row = query.Next()) {
+        if (IsUnknownToService(query, afterUpdate)) lines.emplace_back(query.GetUnsignedLong(Line), query.GetInt(View));
+    }
+    for (const auto& [line, view] : lines) {
+        if (!ClearPayrollServiceTx(line, view, ClearEverSent)) return false;
+    }
+    return !reads.Failed() && transaction.Commit();
+}
+
+bool MarkAdditionsToUnansweredUpload() {
+    const ReadWatch reads;
+    if (!FirstUploadHasFailed() || !GetPPayrollDynPrefs()->GetErrorRecoveryState()) return !reads.Failed();
+    const PrefsTag& company = *GetPreferences();
+    const DateType32 today = GetSystemDate();
+    const bool startsLater = company.GetBIsEarlySignUp() && today < company.GetDtSuggstActDate();
+    RollbackOnExit transaction;
+    return transaction && MarkPayrollServiceItems(today, false, startsLater) && !reads.Failed() && transaction.Commit();
+}

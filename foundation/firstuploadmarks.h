@@ -1,0 +1,13 @@
+#pragma once
+// The send marks after a first upload that failed. That upload marks the whole year, and an ordinary send may come
+// before it is repeated. These functions do nothing for any other company, and return false if a read or write fails.
+
+// Unmarks the transactions that only the first upload is to carry and that the service does not have, before a send of
+// direct deposits. That send would ask for old deposits to be paid again or be blocked by their age, and its withdrawal
+// would get the ID of a tax payment. Whether a tax payment has arrived is known only `afterUpdate`. The caller holds
+// the payroll lock.
+bool UnmarkHistoryOfFailedUpload(bool afterUpdate);
+
+// Marks what was entered after a first upload whose response was lost, as a repetition of that upload would. Call it
+// before the activation from an update is stored: until then, edits are not marked for the tax service.
+bool MarkAdditionsToUnansweredUpload();
